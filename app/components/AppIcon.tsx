@@ -1,0 +1,45 @@
+import { StyleSheet, View } from 'react-native';
+import { AppImage } from './AppImage.tsx';
+import { Icon, type IconName } from './Icon.tsx';
+
+interface Props {
+  /** A mini-app's `icon`: an asset's name. */
+  source?: string;
+  /** Without a picture: a white glyph on `colour`, as for engines and features that are no mini-apps. */
+  icon?: IconName;
+  colour?: string;
+  size?: number;
+}
+
+/** A mini-app's picture, glowing in its own colour. */
+export function AppIcon({ source, icon, colour = '#2b7fd8', size = 100 }: Props) {
+  const shape = { width: size, height: size, borderRadius: size * 0.28 };
+  if (!source) {
+    const light = 'linear-gradient(155deg, rgba(255,255,255,0.32), rgba(255,255,255,0) 60%)';
+    const glow = `0 ${size * 0.08}px ${size * 0.26}px -${size * 0.06}px ${colour}`;
+    const fill = { backgroundColor: colour, backgroundImage: light, boxShadow: glow } as object;
+    return (
+      <View style={[styles.middle, shape, fill]}>
+        <Icon name={icon ?? 'ph:puzzle-piece-fill'} size={size * 0.5} />
+      </View>
+    );
+  }
+  return (
+    <View style={shape}>
+      <AppImage
+        source={source}
+        style={[
+          styles.glow,
+          { inset: size * 0.08, top: size * 0.16, bottom: -size * 0.02, filter: `blur(${size * 0.1}px)` },
+        ]}
+      />
+      <AppImage source={source} style={[shape, styles.clear]} />
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  middle: { alignItems: 'center', justifyContent: 'center' },
+  clear: { backgroundColor: 'transparent' },
+  glow: { position: 'absolute', backgroundColor: 'transparent', opacity: 0.9, overflow: 'visible' },
+});

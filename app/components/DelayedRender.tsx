@@ -1,0 +1,12 @@
+import { type ReactNode, useEffect, useState } from 'react';
+
+/** Shows its content after a moment, so that a dialog with a long list opens at once. */
+export function DelayedRender({ delay = 100, children }: { delay?: number; children: ReactNode }) {
+  const [shown, setShown] = useState(false);
+  useEffect(() => {
+    if (shown) return;
+    const timer = setTimeout(() => setShown(true), delay);
+    return () => clearTimeout(timer);
+  }, [delay, shown]);
+  return shown ? children : null;
+}

@@ -1,0 +1,70 @@
+import { type CSSProperties, memo, useDeferredValue, useMemo } from 'react';
+import { colour, type } from '../theme.ts';
+import { highlight, type Run } from './highlight.ts';
+
+// Each at least 4.5 to 1 on the light paper.
+const BLUE = '#0a4f94';
+const BROWN = '#8a3600';
+const SHADES: Record<string, string> = {
+  keyword: '#7a1f8f',
+  'selector-tag': '#7a1f8f',
+  built_in: BLUE,
+  title: BLUE,
+  name: BLUE,
+  attr: BLUE,
+  attribute: BLUE,
+  type: BLUE,
+  string: '#17593a',
+  regexp: '#17593a',
+  number: BROWN,
+  literal: BROWN,
+  variable: BROWN,
+  symbol: BROWN,
+  comment: '#4d5b6b',
+  meta: '#4d5b6b',
+};
+
+const style = {
+  ...(type.code as CSSProperties),
+  lineHeight: `${type.code.lineHeight}px`,
+  margin: 0,
+  whiteSpace: 'pre',
+} as const;
+
+/** Plain elements: a long listing has thousands of runs. Text that has just arrived gets its colours a moment later. */
+export function CodeLines({ code, language, overrides }: { code: string; language: string; overrides?: object }) {
+  const settled = useDeferredValue(code);
+  const lines = useMemo(() => highlight(settled, language), [settled, language]);
+  const newest = code.startsWith(settled) ? code.slice(settled.length) : '';
+  return (
+    <pre style={{ ...style, ...overrides }}>
+      {lines.map((runs, i) => (
+        <Line key={i} runs={runs} last={i === lines.length - 1} />
+      ))}
+      {newest}
+    </pre>
+  );
+}
+
+const sameRuns = (a: Run[], b: Run[]) =>
+  a.length === b.length && a.every(([text, kind], i) => text === b[i]?.[0] && kind === b[i]?.[1]);
+
+const Line = memo(
+  function Line({ runs, last }: { runs: Run[]; last: boolean }) {
+    return (
+      <>
+        {runs.map(([text, kind], i) =>
+          kind ? (
+            <span key={i} style={{ color: SHADES[kind] ?? colour.background }}>
+              {text}
+            </span>
+          ) : (
+            text
+          ),
+        )}
+        {last ? null : '\n'}
+      </>
+    );
+  },
+  (a, b) => a.last === b.last && sameRuns(a.runs, b.runs),
+);

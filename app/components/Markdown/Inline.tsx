@@ -1,0 +1,79 @@
+import type { Token, Tokens } from 'marked';
+import { Fragment, type ReactNode } from 'react';
+import { StyleSheet, Text, View } from 'react-native';
+import { colour, type } from '../theme.ts';
+import { isLink, openLink } from './links.ts';
+import type { MathToken } from './parse.ts';
+import type { MarkdownStyles } from './styles.ts';
+import { Tex } from './Tex.web.tsx';
+
+/** What stands in a line of text. */
+export function inline(tokens: Token[] = [], overrides: MarkdownStyles): ReactNode {
+  return tokens.map((token, i) => <Fragment key={i}>{piece(token as Tokens.Generic, overrides)}</Fragment>);
+}
+
+function piece(token: Tokens.Generic, overrides: MarkdownStyles): ReactNode {
+  const inner = () => (token.tokens ? inline(token.tokens, overrides) : token.text);
+  switch (token.type) {
+    case 'strong':
+      return <Text style={[styles.strong, overrides.strong]}>{inner()}</Text>;
+    case 'em':
+      return <Text style={[styles.em, overrides.em]}>{inner()}</Text>;
+    case 'del':
+      return <Text style={styles.del}>{inner()}</Text>;
+    case 'codespan':
+      return <Text style={[styles.code, overrides.code_inline]}>{token.text}</Text>;
+    case 'link':
+      return link(token.href, inner());
+    // Loading a stranger's picture would tell him who reads it.
+    case 'image':
+      return link(token.href, token.text || token.href);
+    case 'math':
+      return <Tex text={(token as unknown as MathToken).text} display={(token as unknown as MathToken).display} />;
+    case 'br':
+      return '\n';
+    default:
+      return inner() ?? token.raw;
+  }
+}
+
+function link(address: string, text: ReactNode): ReactNode {
+  if (!isLink(address)) return text;
+  const open = (event: { preventDefault(): void }) => {
+    event.preventDefault();
+    openLink(address);
+  };
+  // With its address the browser treats it as a link: keyboard, middle click, "copy address".
+  const anchor = { href: address, hrefAttrs: { target: 'blank', rel: 'noopener noreferrer' } } as object;
+  return (
+    <Text role="link" {...anchor} style={styles.link} onPress={open}>
+      {text}
+    </Text>
+  );
+}
+
+/** The end of a reply that is still being written. */
+export const Caret = () => <View style={styles.caret} testID="caret" />;
+
+const styles = StyleSheet.create({
+  strong: { fontWeight: '800' },
+  em: { fontStyle: 'italic', color: colour.muted },
+  del: { textDecorationLine: 'line-through' },
+  code: {
+    ...type.code,
+    lineHeight: undefined,
+    paddingHorizontal: 5,
+    paddingVertical: 2,
+    borderRadius: 5,
+    backgroundColor: colour.paper,
+  },
+  link: { color: colour.link, textDecorationLine: 'underline' },
+  caret: {
+    width: 10,
+    height: 10,
+    marginLeft: 6,
+    borderRadius: 5,
+    backgroundColor: colour.text,
+    boxShadow: `0 0 10px 2px ${colour.primary}`,
+  },
+});

@@ -1,0 +1,108 @@
+import { cleanup, fireEvent, render, screen } from '@testing-library/react';
+import { afterEach, expect, test, vi } from 'vitest';
+import { connectPhone } from '../../../phone/ports/phone.ts';
+import { Markdown } from './Markdown.tsx';
+import { MarkdownReader } from './parse.ts';
+
+afterEach(cleanup);
+
+const reply = `## A **plan**
+
+"Three days" *she said* -- and $x^2 + 1$ of \`them\`:
+
+1. First see [the list](https://example.org/a)
+   - nested **bold**
+2. Second
+
+$$
+\\frac{1}{2}
+
+= y
+$$
+
+| Day | Place |
+|-----|-------|
+| 1 | **Lido** |
+
+\`\`\`js
+const a = "**";
+
+const b = 2;
+\`\`\`
+
+The end costs $5.`;
+
+test('a reply that is cut off anywhere shows no bare marks, and its blocks never change their kind', () => {
+  const reader = new MarkdownReader();
+  let kinds: string[] = [];
+  for (let end = 1; end <= reply.length; end++) {
+    const { blocks } = reader.read(reply.slice(0, end), true);
+    const now = blocks.map((block) => block.type);
+    const cut = JSON.stringify(reply.slice(Math.max(0, end - 20), end));
+    expect(now.slice(0, kinds.length), cut).toEqual(kinds);
+    kinds = now;
+    const plain = texts(blocks.filter((block) => block.type !== 'code'));
+    expect(plain, cut).not.toMatch(/\*\*|\$\$|`|\]\(|^\||---|\\frac|x\^/);
+  }
+  const whole = new MarkdownReader().read(reply, false).blocks;
+  expect(reader.read(reply, true).blocks.map((block) => block.raw)).toEqual(whole.map((block) => block.raw));
+});
+
+/** All plain text below these tokens. */
+function texts(tokens: readonly object[]): string {
+  return tokens
+    .map((token) => {
+      const { type, text, tokens, items, header, rows } = token as Record<string, never>;
+      if (items) return texts(items);
+      if (rows) return texts([header, ...(rows as object[])].flat() as object[]);
+      if (tokens) return texts(tokens);
+      return type === 'text' ? text : '';
+    })
+    .join('\n');
+}
+
+test('finished blocks stay the same elements while a reply grows', () => {
+  const { rerender } = render(<Markdown text="First block.\n\nSec" growing />);
+  rerender(<Markdown text={'First block.\n\nSec'} growing />);
+  const first = screen.getByText('First block.');
+  rerender(<Markdown text={'First block.\n\nSecond **bl'} growing />);
+  expect(screen.getByText('First block.')).toBe(first);
+  expect(screen.getByText('bl').textContent).toBe('bl');
+  expect(screen.getByTestId('caret')).toBeTruthy();
+  rerender(<Markdown text={'First block.\n\nSecond **block**'} />);
+  expect(screen.queryByTestId('caret')).toBeNull();
+});
+
+test('links open through the phone, and only with schemes that it knows', () => {
+  const open = vi.fn(async () => {});
+  connectPhone({ links: { open } });
+  render(
+    <Markdown
+      text={
+        '[good](https://example.org) [bad](javascript:alert(1)) [data](data:text/html,x) [file](file:///etc/passwd) ![seen](https://spy.example/p.png)'
+      }
+    />,
+  );
+  expect(screen.getAllByRole('link').map((link) => link.textContent)).toEqual(['good', 'seen']);
+  fireEvent.click(screen.getByText('good'));
+  expect(open).toHaveBeenCalledWith('https://example.org');
+});
+
+test('HTML is text, and loads nothing', () => {
+  const { container } = render(
+    <Markdown
+      text={'<img src=x onerror=alert(1)> <b>bold</b><br>new\n\n<script>alert(1)</script>\n\n$\\href{javascript:a}{x}$'}
+    />,
+  );
+  expect(container.querySelector('img, script, b, a[href]')).toBeNull();
+  expect(container.textContent).toContain('<script>alert(1)</script>');
+  expect(container.textContent).toContain('<b>bold</b>\nnew');
+});
+
+test('code is copied as it was written', () => {
+  const setText = vi.fn(async () => {});
+  connectPhone({ clipboard: { setText } });
+  render(<Markdown text={'```python\nprint("a -- b")\n\n# c\n```'} />);
+  fireEvent.click(screen.getByRole('button', { name: 'Copy code' }));
+  expect(setText).toHaveBeenCalledWith('print("a -- b")\n\n# c');
+});

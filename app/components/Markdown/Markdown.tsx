@@ -1,0 +1,161 @@
+import type { Token, Tokens } from 'marked';
+import { memo, type ReactNode, useState } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { Icon } from '../Icon.tsx';
+import { Text } from '../Text.tsx';
+import { colour, radius, space, textScale } from '../theme.ts';
+import { Code } from './Code.tsx';
+import { Caret, inline } from './Inline.tsx';
+import { MarkdownReader } from './parse.ts';
+import type { MarkdownStyles } from './styles.ts';
+import { Table } from './Table.tsx';
+import { Tex } from './Tex.web.tsx';
+
+interface Props {
+  text: string;
+  /** A reply that is still being written: open marks are closed for now, and a caret stands at the end. */
+  growing?: boolean;
+  /** Keep the same object between redraws. */
+  styles?: MarkdownStyles;
+}
+
+const PLAIN: MarkdownStyles = {};
+
+export const Markdown = memo(function Markdown({ text, growing = false, styles = PLAIN }: Props) {
+  const [reader] = useState(() => new MarkdownReader());
+  const { blocks, references } = reader.read(text, growing);
+  return (
+    <View style={looks.column}>
+      {blocks.length === 0 && growing ? <Caret /> : null}
+      {blocks.map((token, i) => (
+        <Block
+          key={i}
+          token={token}
+          styles={styles}
+          references={references}
+          growing={growing && i === blocks.length - 1}
+        />
+      ))}
+    </View>
+  );
+});
+
+interface BlockProps {
+  token: Token;
+  styles: MarkdownStyles;
+  /** Links below may have found their addresses when this changes. */
+  references: number;
+  /** The text's end is in here. */
+  growing: boolean;
+}
+
+// A reply grows at its end: blocks whose source stayed the same aren't drawn again.
+const Block = memo(
+  function Block(props: BlockProps) {
+    return drawBlock(props.token as Tokens.Generic, props);
+  },
+  (a, b) =>
+    a.token.raw === b.token.raw &&
+    a.token.type === b.token.type &&
+    a.styles === b.styles &&
+    a.references === b.references &&
+    a.growing === b.growing,
+);
+
+function drawBlock(token: Tokens.Generic, props: BlockProps): ReactNode {
+  const { styles, growing } = props;
+  const line = (tokens: Token[] | undefined) => (
+    <>
+      {inline(tokens, styles)}
+      {growing ? <Caret /> : null}
+    </>
+  );
+  switch (token.type) {
+    case 'heading':
+      return (
+        <Text as={token.depth < 3 ? 'title' : 'heading'} role="heading" aria-level={token.depth} style={styles.body}>
+          {line(token.tokens)}
+        </Text>
+      );
+    case 'code':
+      return <Code text={token.text} language={token.lang} style={styles.fence} />;
+    case 'blockquote':
+      return <View style={[looks.quote, looks.column, styles.blockquote]}>{drawBlocks(token.tokens, props)}</View>;
+    case 'list':
+      return <List list={token as Tokens.List} {...props} />;
+    case 'table':
+      return (
+        <Table
+          table={token as Tokens.Table}
+          cell={(cell, head) => (
+            <Text style={[styles.body, looks.cell, { textAlign: cell.align ?? 'left' }, head && looks.bold]}>
+              {inline(cell.tokens, styles)}
+            </Text>
+          )}
+        />
+      );
+    case 'hr':
+      return <View style={looks.rule} role="separator" />;
+    case 'mathBlock':
+      return <Tex text={token.text} display />;
+    default:
+      return (
+        <Text as="chat" style={styles.body}>
+          {line(token.tokens ?? [token as Token])}
+        </Text>
+      );
+  }
+}
+
+function drawBlocks(tokens: Token[] = [], props: BlockProps): ReactNode {
+  const shown = tokens.filter(({ type }) => type !== 'space' && type !== 'checkbox');
+  return shown.map((token, i) => (
+    <Block key={i} {...props} token={token} growing={props.growing && i === shown.length - 1} />
+  ));
+}
+
+function List({ list, ...props }: BlockProps & { list: Tokens.List }) {
+  const last = list.items.length - 1;
+  return (
+    <View role="list" style={list.loose ? looks.looseList : looks.list}>
+      {list.items.map((item, i) => (
+        <View key={i} role="listitem" style={looks.item}>
+          {item.task ? (
+            <View role="img" aria-label={item.checked ? 'Done' : 'To do'} style={looks.box}>
+              <Icon name={item.checked ? 'ph:check-square-fill' : 'ph:square'} size={20} color={colour.muted} />
+            </View>
+          ) : (
+            <Text as="chat" style={looks.mark}>
+              {list.ordered ? `${Number(list.start) + i}.` : '•'}
+            </Text>
+          )}
+          <View style={looks.itemText}>
+            {item.tokens.length === 0 && props.growing && i === last ? <Caret /> : null}
+            {drawBlocks(item.tokens, { ...props, growing: props.growing && i === last })}
+          </View>
+        </View>
+      ))}
+    </View>
+  );
+}
+
+const looks = StyleSheet.create({
+  column: { gap: space.m },
+  bold: { fontWeight: '700' },
+  cell: { fontSize: 16 * textScale, lineHeight: 23 * textScale },
+  quote: {
+    paddingVertical: space.s,
+    paddingHorizontal: space.m,
+    borderRadius: radius.s,
+    borderLeftWidth: 4,
+    borderLeftColor: '#CCC',
+    backgroundColor: colour.secondaryBg,
+  },
+  list: { gap: 6 },
+  looseList: { gap: space.m },
+  item: { flexDirection: 'row', gap: space.s },
+  itemText: { flex: 1, gap: 6 },
+  mark: { minWidth: 12, color: colour.muted },
+  box: { paddingTop: 3 },
+  rule: { height: 1, marginVertical: space.xs, backgroundColor: 'rgba(255, 255, 255, 0.2)' },
+});

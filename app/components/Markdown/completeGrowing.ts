@@ -1,0 +1,149 @@
+// A reply arrives in pieces that end anywhere: in the middle of **bold text**, a table's head, a formula. Shown as it
+// stands, such an end would flicker between signs and style. These functions close what is open and hold back signs
+// that mean nothing yet.
+
+/** The last line is a mark whose text hasn't come: "-", "3.", "##", "|", "``". Alone it would be a rule or a heading. */
+const LONELY_MARK = /(^|\n)[ \t>]*(?:[-*+_=]+|#{1,6}|\d{1,3}[.)]?|>|`{1,2}|~{1,2}|\||\$|\\)[ \t]*$/;
+
+export function completeGrowing(text: string): string {
+  const grown = text.trimEnd();
+  const { closedAt, open } = readFences(grown);
+  if (open?.code) return grown.replace(/\n[ \t]*(?:`{1,2}|~{1,2})$/, '');
+  const kept = grown.slice(0, open?.at).replace(LONELY_MARK, '$1').trimEnd();
+  const table = completeTable(kept);
+  if (table !== kept) return table;
+  const start = Math.max(lastRun(kept), Math.min(closedAt, kept.length));
+  return (kept.slice(0, start) + closeInline(kept.slice(start))).replace(LONELY_MARK, '$1');
+}
+
+interface Fences {
+  /** The end of the last whole block of code or formula. */
+  closedAt: number;
+  /** The one that is still being written. */
+  open?: { at: number; code: boolean };
+}
+
+/** Code and formulas that begin on a line of their own. */
+function readFences(text: string): Fences {
+  const starts = /(?:^|\n)[ \t>]*(`{3,}|~{3,}|\$\$|\\\[)/g;
+  let closedAt = 0;
+  for (let found = starts.exec(text); found; found = starts.exec(text)) {
+    const mark = found[1] as string;
+    const end = fenceEnd(mark);
+    end.lastIndex = starts.lastIndex;
+    const closing = end.exec(text);
+    if (!closing) return { closedAt, open: { at: found.index, code: /[`~]/.test(mark) } };
+    closedAt = closing.index + closing[0].length;
+    starts.lastIndex = closedAt;
+  }
+  return { closedAt };
+}
+
+function fenceEnd(mark: string): RegExp {
+  if (mark === '$$') return /\$\$/g;
+  if (mark === '\\[') return /\\\]/g;
+  return new RegExp(`\\n[ \\t>]*${mark}[\`~]*[ \\t]*(?=\\n|$)`, 'g');
+}
+
+/** A table is one from its first line on: its head gets the line of dashes that follows later. */
+function completeTable(text: string): string {
+  const lines = text.split('\n');
+  const isRow = (line: string | undefined) => line?.trimStart().startsWith('|') ?? false;
+  const isRule = (line: string) => /^[\s|:-]*[|:-][\s|:-]*$/.test(line);
+  const rule = isRule(lines.at(-1) ?? '') ? 1 : 0;
+  const head = lines.at(-1 - rule);
+  if (!head || !isRow(head) || isRow(lines.at(-2 - rule))) return text;
+  const columns = head
+    .trim()
+    .replace(/^\||\|$/g, '')
+    .split(/(?<!\\)\|/).length;
+  const before = lines.slice(0, lines.length - 1 - rule);
+  return [...before, closeInline(head.trimEnd()).replace(/(?<!\|)$/, '|'), `|${'---|'.repeat(columns)}`].join('\n');
+}
+
+/** Where the last paragraph, list item or table row begins: inline marks never reach further back. */
+function lastRun(text: string): number {
+  const starts = /(?:^|\n)[ \t>]*(?:\n|(?:[-*+]|\d{1,9}[.)]|#{1,6}|\|)[ \t]+)/g;
+  let at = 0;
+  for (const found of text.matchAll(starts)) at = found.index + found[0].length;
+  return at;
+}
+
+interface OpenMark {
+  mark: string;
+  end: number;
+}
+
+/** Closes what is open at the end of a line of text. */
+export function closeInline(text: string): string {
+  const open: OpenMark[] = [];
+  let at = 0;
+  while (at < text.length) {
+    const rest = text.slice(at);
+    const formula = /^(?:\$\$|\\\[|\\\()/.exec(rest)?.[0];
+    if (formula) {
+      const close = { $$: '$$', '\\[': '\\]', '\\(': '\\)' }[formula] as string;
+      const end = text.indexOf(close, at + 2);
+      if (end < 0) return closeMarks(text.slice(0, at), open);
+      at = end + close.length;
+    } else if (rest.startsWith('\\')) {
+      if (rest.length === 1) return closeMarks(text.slice(0, at), open);
+      at += 2;
+    } else if (rest.startsWith('`')) {
+      const mark = /^`+/.exec(rest)?.[0] as string;
+      const end = text.indexOf(mark, at + mark.length);
+      if (end < 0) {
+        const code = rest.slice(mark.length);
+        return code.trim() ? text + mark : closeMarks(text.slice(0, at), open);
+      }
+      at = end + mark.length;
+    } else if (rest.startsWith('$')) {
+      const end = /^\$(?!\s)(?:\\.|[^$\n\\])+?(?<!\s)\$(?!\d)/.exec(rest)?.[0].length;
+      if (!end && isFormulaBegun(rest.slice(1))) return closeMarks(text.slice(0, at), open);
+      at += end ?? 1;
+    } else if (/^!?\[/.test(rest)) {
+      const link = /^!?\[([^\]\n]*)\]\([^)\n]*$/.exec(rest);
+      if (link) return closeMarks(text.slice(0, at) + link[1], open);
+      at += 1;
+    } else if (/^[*_~]/.test(rest)) {
+      const run = /^(.)\1*/.exec(rest)?.[0] as string;
+      const left = readMarks(text, at, run, open);
+      // At the text's very end: half of a closing mark, or an opening one without its text.
+      if (left && run === rest) return closeMarks(text.slice(0, -left.length), open);
+      at += run.length;
+    } else {
+      at += /^[^\\`$![*_~]+|^./s.exec(rest)?.[0].length ?? 1;
+    }
+  }
+  return closeMarks(text, open);
+}
+
+/** "$x^2 +" is on its way to a formula; "$HOME is" and "$5" aren't. */
+const isFormulaBegun = (rest: string) => /^(?![\s\d])[^\n]*$/.test(rest) && !/(?:^|[^\\a-z])[a-z]{3}/i.test(rest);
+
+/** Takes a run of stars, underscores or tildes, as closing or opening marks. Gives those that are neither. */
+function readMarks(text: string, at: number, run: string, open: OpenMark[]): string {
+  const [before = ' ', after = ' '] = [text[at - 1], text[at + run.length]];
+  const sign = run[0];
+  if (sign === '_' && /\w/.test(before) && /\w/.test(after)) return '';
+  let left = run;
+  while (left && /\S/.test(before)) {
+    const last = open.at(-1);
+    if (!last || last.mark[0] !== sign || last.mark.length > left.length) break;
+    left = left.slice(last.mark.length);
+    open.pop();
+  }
+  if (!left || /\s/.test(after)) return left;
+  const marks = sign === '~' ? ['~~'] : [sign?.repeat(2), sign];
+  const fitting = left.length === 3 ? marks : marks.filter((mark) => mark === left);
+  open.push(...fitting.map((mark) => ({ mark: mark as string, end: at + run.length })));
+  return '';
+}
+
+function closeMarks(text: string, open: OpenMark[]): string {
+  let kept = text.trimEnd();
+  const marks = open.toReversed();
+  // An opening mark without its text.
+  while (marks[0] && marks[0].end >= kept.length) kept = kept.slice(0, -(marks.shift()?.mark.length ?? 0)).trimEnd();
+  return kept + marks.map(({ mark }) => mark).join('');
+}

@@ -1,0 +1,138 @@
+import { StyleSheet, View } from 'react-native';
+import { phone } from '../../../phone/ports/phone.ts';
+import { DIRECT_APK } from '../../config/build.ts';
+import { PRIVACY_POLICY_URL } from '../../config/services.ts';
+import type { RecalledMemory } from '../../services/chat/context/sources.ts';
+import { IconButton } from '../IconButton.tsx';
+import { LocalisedText } from '../LocalisedText.tsx';
+import { Portrait } from '../Portrait.tsx';
+import { colour, onPicture, space } from '../theme.ts';
+
+export interface MessageHeadProps {
+  charName: string;
+  userImg?: string | null;
+  hideAvatar?: boolean;
+  /** Undefined or null outside selection mode. */
+  selected?: boolean | null;
+  memory?: RecalledMemory | null;
+  onViewMemory?: (memory: RecalledMemory) => void;
+  lorebookContext?: string | null;
+  onViewLorebookContext?: (context: string) => void;
+  nonLocal?: boolean;
+}
+
+interface Props extends MessageHeadProps {
+  withActions: boolean;
+  onSelect: (selected: boolean) => void;
+  onCopy: () => void;
+  onOpenMenu: (place: number) => void;
+}
+
+const tellNonLocal = () =>
+  phone.alerts.show(
+    'Data has left your device',
+    `For various reasons, the contents of this message has left your device for processing. It has been uploaded to Veyra's servers. You can view what we do with non-local data here in our privacy policy: ${PRIVACY_POLICY_URL}`,
+  );
+
+const tellFlagged = () =>
+  phone.alerts.show(
+    'Inappropriate content flagged',
+    'Thank you for reporting inappropriate content to us. We will review this content and use it to improve our models to reduce the chance of this happening again.',
+  );
+
+/** Who speaks, and small icons for what belongs to the message. */
+export function MessageHead(props: Props) {
+  const { charName, userImg, hideAvatar, selected, memory, lorebookContext, nonLocal, withActions } = props;
+  const { onViewMemory, onViewLorebookContext, onSelect, onCopy, onOpenMenu } = props;
+  return (
+    <View style={styles.head}>
+      {hideAvatar ? null : typeof selected === 'boolean' ? (
+        <IconButton
+          role="checkbox"
+          aria-checked={selected}
+          icon={selected ? 'ph:check-circle-fill' : 'ph:circle'}
+          label="Select message"
+          color={selected ? colour.good : colour.secondaryText}
+          reach={9}
+          style={styles.toggle}
+          onPress={() => onSelect(!selected)}
+        />
+      ) : (
+        <Portrait source={userImg} name={charName} size={25} />
+      )}
+      <LocalisedText as="strong" numberOfLines={1} style={[onPicture, styles.name]}>
+        {charName}
+      </LocalisedText>
+      {memory ? (
+        <IconButton
+          icon="ph:brain"
+          label="Recalled memory"
+          size={18}
+          color={colour.primary}
+          style={styles.icon}
+          onPress={() => onViewMemory?.(memory)}
+        />
+      ) : null}
+      {lorebookContext ? (
+        <IconButton
+          icon="ph:book-open"
+          label="Reference text"
+          size={18}
+          color={colour.good}
+          style={styles.icon}
+          onPress={() => onViewLorebookContext?.(lorebookContext)}
+        />
+      ) : null}
+      {nonLocal ? (
+        <IconButton
+          icon="ph:lock-open"
+          label="Data has left your device"
+          size={18}
+          color={colour.error}
+          style={styles.icon}
+          onPress={tellNonLocal}
+        />
+      ) : null}
+      <View style={styles.gap} />
+      {withActions ? (
+        <>
+          {DIRECT_APK ? null : (
+            <IconButton
+              icon="ph:flag"
+              label="Flag"
+              size={18}
+              color={colour.muted}
+              style={styles.icon}
+              onPress={tellFlagged}
+            />
+          )}
+          <IconButton
+            icon="ph:copy"
+            label="Copy message"
+            size={18}
+            color={colour.muted}
+            style={styles.icon}
+            onPress={onCopy}
+          />
+          <IconButton
+            icon="ph:dots-three"
+            label="Message actions"
+            size={20}
+            color={colour.muted}
+            style={styles.icon}
+            onPress={(event) => onOpenMenu(event.nativeEvent.pageY)}
+          />
+        </>
+      ) : null}
+    </View>
+  );
+}
+
+// The icons reach over the lines above and below: 36 by 44 to touch.
+const styles = StyleSheet.create({
+  head: { flexDirection: 'row', alignItems: 'center', minHeight: 25 },
+  name: { flexShrink: 1, marginLeft: space.s },
+  toggle: { width: 25, height: 25 },
+  icon: { width: 36, height: 44, marginVertical: -10 },
+  gap: { flex: 1 },
+});

@@ -1,0 +1,52 @@
+import { StyleSheet, View } from 'react-native';
+import { Icon, type IconName } from '../Icon.tsx';
+import { LocalisedText } from '../LocalisedText.tsx';
+import { Menu } from '../Menu.tsx';
+import { Press } from '../Press.tsx';
+import { colour, radius, space, textScale } from '../theme.ts';
+
+export interface MessageAction {
+  icon: IconName;
+  label: string;
+  onPress: () => void;
+  isDanger?: boolean;
+}
+
+interface Props {
+  visible: boolean;
+  /** Distance from the window's top. */
+  top: number;
+  actions: readonly MessageAction[];
+  onClose: () => void;
+}
+
+/** What can be done with one message: icons over their names. */
+export const MessageMenu = ({ visible, top, actions, onClose }: Props) => (
+  <Menu visible={visible} onClose={onClose} top={top} width={268}>
+    <View style={styles.actions}>
+      {actions.map(({ icon, label, onPress, isDanger }) => (
+        <Press key={label} role="menuitem" onPress={onPress} style={styles.action}>
+          <Icon name={icon} size={22} color={isDanger ? colour.danger : colour.text} />
+          <LocalisedText as="small" boxed numberOfLines={2} style={[styles.label, isDanger && styles.danger]}>
+            {label}
+          </LocalisedText>
+        </Press>
+      ))}
+    </View>
+  </Menu>
+);
+
+const styles = StyleSheet.create({
+  actions: { flexDirection: 'row', flexWrap: 'wrap', marginHorizontal: -space.s },
+  action: {
+    // Large words need a third of the row.
+    width: textScale > 1.1 ? '33.33%' : '25%',
+    minHeight: 60,
+    alignItems: 'center',
+    gap: 6,
+    paddingVertical: space.s,
+    borderRadius: radius.m,
+  },
+  label: { textAlign: 'center', color: colour.text },
+  danger: { color: colour.danger },
+});

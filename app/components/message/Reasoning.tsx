@@ -1,0 +1,58 @@
+import { useEffect, useRef, useState } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { formatTimeMs } from '../../services/utils/dates.ts';
+import { LocalisedText } from '../LocalisedText.tsx';
+import { Press } from '../Press.tsx';
+import { Text } from '../Text.tsx';
+import { useTranslation } from '../Translation.tsx';
+import { colour, onPicture, space } from '../theme.ts';
+
+interface Props {
+  text: string;
+  /** No more of it is to come. */
+  isFinished: boolean;
+}
+
+/** What the model thought before it answered: folded, with the time it took. */
+export function Reasoning({ text, isFinished }: Props) {
+  const { t } = useTranslation();
+  const [isOpen, setOpen] = useState(false);
+  const duration = useThinkingTime(text, isFinished);
+  return (
+    <View style={styles.reasoning}>
+      {isOpen ? (
+        <Text as="note" style={[onPicture, styles.text]}>
+          {text}
+        </Text>
+      ) : null}
+      <Press aria-expanded={isOpen} onPress={() => setOpen(!isOpen)} style={styles.line}>
+        <Text as="note" style={onPicture}>
+          {duration > 0 ? `${t('Thinks for')} ${formatTimeMs(duration)} ` : null}
+          <LocalisedText as="note" style={styles.more}>
+            {isOpen ? 'Hide' : 'Show reasoning'}
+          </LocalisedText>
+        </Text>
+      </Press>
+    </View>
+  );
+}
+
+/** Milliseconds from the first piece to the latest. A text that was there from the start took none. */
+function useThinkingTime(text: string, isFinished: boolean): number {
+  const started = useRef(0);
+  const [duration, setDuration] = useState(0);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each new piece takes the time.
+  useEffect(() => {
+    if (isFinished) return;
+    started.current ||= Date.now();
+    setDuration(Date.now() - started.current);
+  }, [text, isFinished]);
+  return duration;
+}
+
+const styles = StyleSheet.create({
+  reasoning: { gap: space.xs },
+  text: { color: colour.text },
+  line: { alignSelf: 'flex-start', minHeight: 28, justifyContent: 'center' },
+  more: { textDecorationLine: 'underline', color: colour.text },
+});

@@ -1,0 +1,45 @@
+import type { ChatHistoryEntry } from '../../services/database/ChatTables.ts';
+import type { MessageAction } from './MessageMenu.tsx';
+
+/** What a screen lets its user do with a message. */
+export interface MessageHandlers {
+  onEdit?: (entry: ChatHistoryEntry) => void;
+  onRegen?: () => void;
+  onContinue?: () => void;
+  onDelete?: (entry: ChatHistoryEntry) => void;
+  onTTS?: (text: string) => void;
+  onGenerateChatImg?: (text: string) => void;
+}
+
+interface Offer extends MessageHandlers {
+  message: string;
+  chatHistoryEntry?: ChatHistoryEntry;
+  onCopy: () => void;
+  onTranslate?: () => void;
+  closeMenu: () => void;
+}
+
+/** The menu's entries: each only when what it needs is given. */
+export function messageActions(offer: Offer): MessageAction[] {
+  const { message, chatHistoryEntry: entry, closeMenu, onCopy, onTranslate } = offer;
+  const { onEdit, onRegen, onContinue, onDelete, onTTS, onGenerateChatImg } = offer;
+  const closing = (step: () => void) => () => {
+    closeMenu();
+    step();
+  };
+  const actions: (MessageAction | false | undefined)[] = [
+    { icon: 'ph:copy', label: 'Copy', onPress: onCopy },
+    entry && onEdit && { icon: 'ph:pencil-simple', label: 'Edit', onPress: closing(() => onEdit(entry)) },
+    onRegen && { icon: 'ph:arrows-clockwise', label: 'Regen', onPress: closing(onRegen) },
+    onContinue && { icon: 'ph:arrow-line-right', label: 'Continue', onPress: closing(onContinue) },
+    entry && onDelete && { icon: 'ph:trash', label: 'Delete', isDanger: true, onPress: () => onDelete(entry) },
+    onTTS && { icon: 'ph:speaker-high', label: 'Speak', onPress: closing(() => onTTS(message)) },
+    onGenerateChatImg && {
+      icon: 'ph:image',
+      label: 'Generate Image',
+      onPress: closing(() => onGenerateChatImg(message)),
+    },
+    onTranslate && { icon: 'ph:translate', label: 'Translate', onPress: closing(onTranslate) },
+  ];
+  return actions.filter((action): action is MessageAction => Boolean(action));
+}

@@ -1,0 +1,55 @@
+import { expect, test } from 'vitest';
+import { parseStreamingFlatJSON } from './parseStreamingFlatJSON.ts';
+import { type MessageParts, type SplitOptions, splitMessage } from './splitMessage.ts';
+
+const record = (entries: Record<string, string>) => new Map(Object.entries(entries));
+
+test.each<[message: string, parts: Partial<MessageParts>, options?: SplitOptions]>([
+  ['Just a reply, with a < b.', { text: 'Just a reply, with a < b.', reasoning: '' }],
+  ['<think>pl', { text: '', reasoning: 'pl', isThoughtOut: false }],
+  ['<think> plan\n</think>Done', { text: 'Done', reasoning: 'plan', isThoughtOut: true }],
+  ['<think></think>The answer', { text: 'The answer', reasoning: '' }],
+  ['plan</think>Done', { text: 'plan</think>Done', reasoning: '' }],
+  ['[THINK]plan[/THINK]Done', { text: 'Done', reasoning: 'plan', isThoughtOut: true }],
+  ['<|channel|>analysis<|message|>Hm', { text: '', reasoning: 'Analysis: Hm', isThoughtOut: false }],
+  [
+    '<|channel|>analysis<|message|>Hm<|end|><|start|>assistant<|channel|>commentary<|message|>So<|end|><|channel|>final<|message|>Yes',
+    { text: 'Yes', reasoning: 'Analysis: Hm\n\nCommentary: So', isThoughtOut: true },
+  ],
+  [
+    'plan</thought>Done',
+    { text: 'Done', reasoning: 'plan</thought>', isThoughtOut: true },
+    { startsWithThinking: true },
+  ],
+  ['plan', { text: '', reasoning: 'plan', isThoughtOut: false }, { startsWithThinking: true }],
+  ['Wait.\n<tool_call>{"name": "sea', { text: 'Wait.', toolCall: '{"name": "sea' }],
+  ['Wait. <tool_call>{}</tool_call> Now.', { text: 'Wait.  Now.', toolCall: '{}' }],
+  [
+    'Look <stable_diffusion_prompt>a cat</stable_diffusion_prompt>',
+    { text: 'Look', imagePrompt: 'a cat', toolCall: null },
+  ],
+  ['Hi<status>', { text: 'Hi', status: null }],
+  [
+    '<think>plan</think>Done<status>{"mood":"happy","hp":10}</status>',
+    { text: 'Done', reasoning: 'plan', status: record({ mood: 'happy', hp: '10' }) },
+  ],
+  ['Done<stat', { text: 'Done' }, { isGrowing: true }],
+  ['<think>plan</thi', { text: '', reasoning: 'plan' }, { isGrowing: true }],
+  ['1 < 2 and [', { text: '1 < 2 and ' }, { isGrowing: true }],
+  ['Done<stat', { text: 'Done<stat' }],
+])('%s', (message, parts, options) => {
+  expect(splitMessage(message, options)).toMatchObject(parts);
+});
+
+test.each<[text: string, entries: Record<string, string>]>([
+  ['{"mo', { mo: '' }],
+  ['{"mood"', { mood: '' }],
+  ['{"mood": "hap', { mood: 'hap' }],
+  ['{"mood": "happy", "hp": 1', { mood: 'happy', hp: '1' }],
+  ['{"mood": "happy", "hp": 10}', { mood: 'happy', hp: '10' }],
+  ['{"a": {"b": [1, 2], "x": "}"}, "c": 3 }', { a: '{"b": [1, 2], "x": "}"}', c: '3' }],
+  ['{"say": "\\"Hi\\"\\nthere", "say2": null}', { say: '"Hi"\nthere', say2: 'null' }],
+  ['nothing', {}],
+])('the record %s', (text, entries) => {
+  expect([...parseStreamingFlatJSON(text)]).toEqual(Object.entries(entries));
+});

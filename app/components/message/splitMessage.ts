@@ -1,0 +1,119 @@
+import { parseStreamingFlatJSON } from './parseStreamingFlatJSON.ts';
+
+/** A message told apart into what the view draws. */
+export interface MessageParts {
+  /** The body, without the sections below. */
+  text: string;
+  /** "" for none. */
+  reasoning: string;
+  /** The reasoning has come to its end. */
+  isThoughtOut: boolean;
+  toolCall: string | null;
+  imagePrompt: string | null;
+  status: ReadonlyMap<string, string> | null;
+}
+
+interface Section {
+  /** The text between the tags; several when an open section has further opening tags in it. */
+  inside: string[];
+  rest: string;
+  isClosed: boolean;
+}
+
+/** Takes the first section out of a text. Without its closing tag it reaches to the end. */
+function cutSection(text: string, opening: string, closing: string): Section | undefined {
+  const start = text.indexOf(opening);
+  if (start < 0) return undefined;
+  const before = text.slice(0, start);
+  const from = start + opening.length;
+  const end = text.indexOf(closing, from);
+  if (end >= 0) {
+    const rest = (before + text.slice(end + closing.length)).trim();
+    return { inside: [text.slice(from, end).trim()], rest, isClosed: true };
+  }
+  const inside = text
+    .slice(from)
+    .split(opening)
+    .map((piece) => piece.trim());
+  return { inside, rest: before.trim(), isClosed: false };
+}
+
+const REASONING_TAGS = [
+  ['<think>', '</think>'],
+  ['[THINK]', '[/THINK]'],
+] as const;
+
+const TAGS = [
+  ...REASONING_TAGS.flat(),
+  ...['tool_call', 'stable_diffusion_prompt', 'status'].flatMap((name) => [`<${name}>`, `</${name}>`]),
+];
+
+/** While a reply grows, the beginning of a tag isn't shown as text. */
+function withoutHalfTag(text: string): string {
+  const start = Math.max(text.lastIndexOf('<'), text.lastIndexOf('['));
+  if (start < 0) return text;
+  const end = text.slice(start);
+  return TAGS.some((tag) => tag.length > end.length && tag.startsWith(end)) ? text.slice(0, start) : text;
+}
+
+const channel = (name: string) => `<|channel|>${name}<|message|>`;
+
+/** What a model says on one of its channels; undefined when it hasn't begun. */
+const saidOn = (text: string, name: string): string | undefined =>
+  text.split(channel(name))[1]?.split('<|end|>')[0]?.trim();
+
+function readChannels(parts: MessageParts): void {
+  const { text } = parts;
+  const analysis = saidOn(text, 'analysis');
+  const commentary = saidOn(text, 'commentary');
+  const final = text.split(channel('final'))[1]?.trim();
+  if (analysis !== undefined) parts.reasoning = `Analysis: ${analysis}`;
+  if (commentary !== undefined) parts.reasoning += `\n\nCommentary: ${commentary}`;
+  parts.text = final ?? '';
+  if (final !== undefined) parts.isThoughtOut = true;
+}
+
+export interface SplitOptions {
+  /** More is to come. */
+  isGrowing?: boolean;
+  /** The message begins inside a reasoning section that "</thought>" closes. */
+  startsWithThinking?: boolean;
+}
+
+/** Cuts reasoning, requests and the status record out of a message, also while they are still being written. */
+export function splitMessage(message: string, { isGrowing, startsWithThinking }: SplitOptions = {}): MessageParts {
+  const parts: MessageParts = {
+    text: isGrowing ? withoutHalfTag(message) : message,
+    reasoning: '',
+    isThoughtOut: false,
+    toolCall: null,
+    imagePrompt: null,
+    status: null,
+  };
+  const cut = (opening: string, closing: string) => {
+    const section = cutSection(parts.text, opening, closing);
+    if (section) parts.text = section.rest;
+    return section;
+  };
+
+  for (const [opening, closing] of REASONING_TAGS) {
+    const thought = cut(opening, closing);
+    if (!thought) continue;
+    parts.reasoning = thought.inside.join('');
+    parts.isThoughtOut ||= thought.isClosed;
+  }
+  if (parts.text.includes('<|channel|>')) readChannels(parts);
+  parts.toolCall = cut('<tool_call>', '</tool_call>')?.inside[0] || null;
+  parts.imagePrompt = cut('<stable_diffusion_prompt>', '</stable_diffusion_prompt>')?.inside[0] || null;
+  const status = cut('<status>', '</status>');
+  const record = status?.inside.join('');
+  if (record) parts.status = parseStreamingFlatJSON(record);
+  parts.isThoughtOut ||= Boolean(status?.isClosed);
+  if (startsWithThinking) {
+    const [thought = '', said] = parts.text.split('</thought>');
+    parts.reasoning = said === undefined ? thought : `${thought}</thought>`;
+    parts.text = said ?? '';
+    parts.isThoughtOut ||= said !== undefined;
+  }
+  return parts;
+}

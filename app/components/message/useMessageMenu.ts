@@ -1,0 +1,44 @@
+import { useRef, useState } from 'react';
+import { Dimensions, type GestureResponderEvent } from 'react-native';
+
+/** The menu needs so much room below its top. */
+const HEIGHT = 200;
+
+/** The menu of one message: where it opens, and by what. */
+export function useMessageMenu() {
+  const [menu, setMenu] = useState<{ top: number; visible: boolean }>();
+  /** The first long press shows the action buttons for good. */
+  const [isRevealed, setRevealed] = useState(false);
+  const opensUnderFinger = useRef(false);
+
+  const openAt = (top: number) => setMenu({ top, visible: true });
+  const reveal = (place: number) => {
+    const lowest = Dimensions.get('window').height - HEIGHT;
+    setRevealed(true);
+    openAt(Math.max(0, Math.min(place, lowest)));
+  };
+
+  return {
+    menu,
+    isRevealed,
+    openAt,
+    close: () => setMenu((open) => open && { ...open, visible: false }),
+    /** For the part of the message that is pressed long; on a keyboard, Enter does the same. */
+    area: {
+      onTouchStart: () => {
+        opensUnderFinger.current = false;
+      },
+      onLongPress: ({ nativeEvent }: GestureResponderEvent) => {
+        opensUnderFinger.current = true;
+        reveal((nativeEvent.touches?.[0] ?? nativeEvent).pageY);
+      },
+      // The finger leaves the open menu: that is no press beside it.
+      onTouchEnd: (event: GestureResponderEvent) => {
+        if (opensUnderFinger.current) event.preventDefault();
+      },
+      onPress: ({ nativeEvent }: GestureResponderEvent) => {
+        if ('key' in nativeEvent) reveal(HEIGHT);
+      },
+    },
+  };
+}

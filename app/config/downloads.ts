@@ -1,0 +1,159 @@
+/** Where the app's data comes from while the configuration names no store: public addresses. */
+
+export interface PublicFile {
+  url: string;
+  /** Where it is recorded, a file that differs is refused. */
+  sha256?: string;
+}
+
+/** A file of an archive that the app puts together itself. */
+export type ArchivePart = PublicFile &
+  (
+    | { path: string }
+    /** The address gives a ZIP archive, of which only these members are taken, each to its place. */
+    | { members: Record<string, string> }
+  );
+
+/** An archive as it is, or the files that it is made of: none when the mini-app needs nothing from outside. */
+export type ArchiveSource = PublicFile | { parts: readonly ArchivePart[] };
+
+export interface Licence {
+  name: string;
+  url: string;
+}
+
+export interface ChatModelSource extends PublicFile {
+  /** Terms that bind whoever uses the model: the user sees them before the download. */
+  licence?: Licence;
+}
+
+const hub = (repository: string, file: string) => `https://huggingface.co/${repository}/resolve/main/${file}`;
+
+const GEMMA: Licence = { name: 'Gemma Terms of Use', url: 'https://ai.google.dev/gemma/terms' };
+const LLAMA_3_1: Licence = {
+  name: 'Llama 3.1 Community License',
+  url: 'https://www.llama.com/llama3_1/license/',
+};
+const LLAMA_3_2: Licence = {
+  name: 'Llama 3.2 Community License',
+  url: 'https://www.llama.com/llama3_2/license/',
+};
+
+/** By the name that the file gets in the models folder. */
+export const CHAT_MODELS: Record<string, ChatModelSource> = {
+  'gemma-2-2b-it-Q4_K_M.gguf': {
+    url: hub('bartowski/gemma-2-2b-it-GGUF', 'gemma-2-2b-it-Q4_K_M.gguf'),
+    sha256: 'e0aee85060f168f0f2d8473d7ea41ce2f3230c1bc1374847505ea599288a7787',
+    licence: GEMMA,
+  },
+  'Impish_LLAMA_3B-Q4_K_M.gguf': {
+    url: hub('SicariusSicariiStuff/Impish_LLAMA_3B_GGUF', 'Impish_LLAMA_3B-Q4_K_M.gguf'),
+    sha256: '77f78ad8624d66a0f695a6b3308beb2b46a579deef105c063cc5ec40a79a26e3',
+    licence: LLAMA_3_2,
+  },
+  'Gemmasutra-Mini-2B-v1-Q4_K_M.gguf': {
+    url: hub('TheDrummer/Gemmasutra-Mini-2B-v1-GGUF', 'Gemmasutra-Mini-2B-v1-Q4_K_M.gguf'),
+    sha256: '29ba3db911fbadef4452ba757ddd9ce58fb892b7a872f19eefd0743c961797fb',
+    licence: GEMMA,
+  },
+  'Violet_Twilight-v0.2.i1-Q2_K.gguf': {
+    url: hub('mradermacher/Violet_Twilight-v0.2-i1-GGUF', 'Violet_Twilight-v0.2.i1-Q2_K.gguf'),
+  },
+  'Violet_Twilight-v0.2-Q4_0.gguf': {
+    url: hub('tensorblock/Violet_Twilight-v0.2-GGUF', 'Violet_Twilight-v0.2-Q4_0.gguf'),
+  },
+  'gemma-3n-E4B-it-Q4_K_M.gguf': {
+    url: hub('unsloth/gemma-3n-E4B-it-GGUF', 'gemma-3n-E4B-it-Q4_K_M.gguf'),
+    licence: GEMMA,
+  },
+  'Wingless_Imp_8B-Q4_K_M.gguf': {
+    url: hub('Triangle104/Wingless_Imp_8B-Q4_K_M-GGUF', 'wingless_imp_8b-q4_k_m.gguf'),
+    licence: LLAMA_3_1,
+  },
+  'L3-Rhaenys-8B-Q4_K_M.gguf': {
+    url: hub('MaziyarPanahi/L3-Rhaenys-8B-GGUF', 'L3-Rhaenys-8B.Q4_K_M.gguf'),
+  },
+};
+
+const KROKO = 'csukuangfj/sherpa-onnx-streaming-zipformer-en-kroko-2025-08-06';
+const WHISPER = 'sherpa-onnx-whisper-tiny.en';
+const UPSCALER =
+  'https://raw.githubusercontent.com/nihui/realsr-ncnn-vulkan/b7f890ee2704ccea76c73d9fd4d5b3298dd1beca/models/models-DF2K';
+
+/** By the archive's name without ".zip". A mini-app whose archive isn't here has no data to offer yet. */
+export const ARCHIVES: Record<string, ArchiveSource> = {
+  viduvuzureda: {
+    parts: [
+      {
+        path: 'eco.json',
+        url: 'https://raw.githubusercontent.com/hayatbiralem/eco.json/8bfcaea75ef550dfd7518fb9c4f98da69700f296/eco.json',
+        sha256: 'ea0df3a1b1810d5fb45deed572638e131f0f7a0a5bea3dc56cb1773ab18042a2',
+      },
+    ],
+  },
+  'long-term-memory-v4': {
+    parts: [
+      { path: 'bge_quantized.onnx', url: hub('Xenova/bge-m3', 'onnx/model_quantized.onnx') },
+      { path: 'bge-m3-tokenizer.json', url: hub('Xenova/bge-m3', 'tokenizer.json') },
+      {
+        path: 'gemma3-270m-knowledge-graph-Q8_0.gguf',
+        url: hub('ggml-org/gemma-3-270m-it-GGUF', 'gemma-3-270m-it-Q8_0.gguf'),
+        sha256: '0ef57d2c838458a1952664260dcba38e5bdda37494f3af732f06e4add24068e3',
+      },
+      ...[
+        'onnx/encoder_model_quantized.onnx',
+        'onnx/decoder_model_merged_quantized.onnx',
+        'tokenizer.json',
+        'vocab.json',
+        'merges.txt',
+      ].map((file) => ({
+        path: `bart-large-cnn/${file.replace('onnx/', '')}`,
+        url: hub('Xenova/bart-large-cnn', file),
+      })),
+    ],
+  },
+  characterexpressions: {
+    parts: [
+      {
+        path: 'model_quantized.onnx',
+        url: hub('SamLowe/roberta-base-go_emotions-onnx', 'onnx/model_quantized.onnx'),
+      },
+      { path: 'tokenizer.json', url: hub('SamLowe/roberta-base-go_emotions-onnx', 'tokenizer.json') },
+    ],
+  },
+  'mobilevlm-v2': {
+    parts: [
+      { path: 'mobilevlm2-1.7b.gguf', url: hub('ZiangWu/MobileVLM_V2-1.7B-GGUF', 'ggml-model-q4_k.gguf') },
+      { path: 'mmproj-model-f16.gguf', url: hub('ZiangWu/MobileVLM_V2-1.7B-GGUF', 'mmproj-model-f16.gguf') },
+    ],
+  },
+  'voice-chat-v2': {
+    parts: [
+      { path: 'kroko-en/en_encoder.onnx', url: hub(KROKO, 'encoder.onnx') },
+      { path: 'kroko-en/en_decoder.onnx', url: hub(KROKO, 'decoder.onnx') },
+      { path: 'kroko-en/en_joiner.onnx', url: hub(KROKO, 'joiner.onnx') },
+      { path: 'kroko-en/en_tokens.txt', url: hub(KROKO, 'tokens.txt') },
+      ...['tiny.en-encoder.int8.onnx', 'tiny.en-decoder.int8.onnx', 'tiny.en-tokens.txt'].map((file) => ({
+        path: `${WHISPER}/${file}`,
+        url: hub(`csukuangfj/${WHISPER}`, file),
+      })),
+    ],
+  },
+  upscaler: {
+    parts: [
+      { path: 'realsr_x4.param', url: `${UPSCALER}/x4.param` },
+      { path: 'realsr_x4.bin', url: `${UPSCALER}/x4.bin` },
+      {
+        url: 'https://github.com/tumuyan/RealSR-NCNN-Android/releases/download/1.11.1/assets.zip',
+        members: {
+          'realsr/models-Real-ESRGANv3-anime/x4.param': 'realesrganv3_anime_x4.param',
+          'realsr/models-Real-ESRGANv3-anime/x4.bin': 'realesrganv3_anime_x4.bin',
+          'realsr/models-Real-ESRGAN/x4.param': 'realesrgan_x4.param',
+          'realsr/models-Real-ESRGAN/x4.bin': 'realesrgan_x4.bin',
+        },
+      },
+    ],
+  },
+  // Its interpreter comes with the app.
+  'python-v2': { parts: [] },
+};

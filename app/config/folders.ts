@@ -1,0 +1,34 @@
+export const DOCUMENTS = '/documents';
+export const CACHES = '/caches';
+export const TEMPORARY = '/temporary';
+
+export const MODEL_LOCAL_FILE_PATH_BASE = `${DOCUMENTS}/models/`;
+export const MODEL_VISION_LOCAL_FILE_PATH_BASE = `${DOCUMENTS}/models/vision`;
+export const CHAR_EXT_LOCAL_FILE_PATH_BASE = `${DOCUMENTS}/character_exts/`;
+export const VECTRA_PATH = `${DOCUMENTS}/vectra/`;
+
+/** One folder for each installed mini-app. */
+export const APP_DATA_PATH = `${DOCUMENTS}/app-data`;
+export const LTM_PATH = `${APP_DATA_PATH}/long-term-memory`;
+export const LTM_SUMMARISER_PATH = `${LTM_PATH}/bart-large-cnn`;
+export const REFERENCES_APP_PATH = `${APP_DATA_PATH}/references`;
+export const DREAM_APP_PATH = `${APP_DATA_PATH}/dream`;
+export const LIVE2D_APP_DATA_PATH = `${APP_DATA_PATH}/live2d`;
+
+export const TASK_MGR_PATH = `${DOCUMENTS}/task-manager`;
+export const TASK_MGR_PENDING_PATH = `${TASK_MGR_PATH}/pending`;
+export const TASK_MGR_COMPLETED_PATH = `${TASK_MGR_PATH}/completed`;
+export const TASK_MGR_ERROR_PATH = `${TASK_MGR_PATH}/error`;
+
+/** Names below the documents folder: stored image paths begin with them. */
+export const USER_LOCAL_FILE_FOLDER = 'users';
+export const USER_CHARACTER_LOCAL_FILE_FOLDER = 'user-characters';
+export const USER_CHAT_IMAGE_LOCAL_FILE_FOLDER = 'user-chat-images';
+
+export const USER_ROLEPLAY_SCENE_LOCAL_FILE_PATH_BASE = `${DOCUMENTS}/user-roleplay-scenes/`;
+
+export const SESSIONS_LOCAL_FILE_PATH_BASE = `${CACHES}/sessions`;
+export const PROMPT_CACHE_LOCAL_FILE_PATH_BASE = `${CACHES}/prompts`;
+export const LOGS_PATH = `${CACHES}/logs`;
+export const LLAMACPP_LOG_PATH = `${LOGS_PATH}/llamacpp/`;
+export const IMAGE_GEN_CACHE_PATH = `${CACHES}/gen`;

@@ -1,0 +1,44 @@
+/**
+ * Addresses of outside services. "" means that there is none: whatever needs it says so.
+ * The device reads them from its settings and hands them to the page before the app loads.
+ */
+export interface ServiceAddresses {
+  /** The vendor's cloud: scheme and host. */
+  VEYRA_API_URL: string;
+  /**
+   * All chat models (below "models") and mini-app archives (below "app-data") in one place, instead of their public
+   * sources. The settings may also name a folder, which the device then serves.
+   */
+  DOWNLOAD_STORE: string;
+  /** Archives of the mini-apps; ends with "/app-data". */
+  APP_DATA_URL_BASE: string;
+  /** Character extension files; ends with "/character_exts/". */
+  CHAR_EXT_URL_BASE: string;
+  ELEVEN_LABS_API_BASE_URL: string;
+  /** Host name of the sign-in service, and this app's identifier there. */
+  AUTH0_DOMAIN: string;
+  AUTH0_CLIENT_ID: string;
+  /** The vendor's web site, named to the cloud services that ask who sends a request. */
+  VEYRA_WEBSITE_URL: string;
+  /** What the vendor does with data that leaves the device. */
+  PRIVACY_POLICY_URL: string;
+  /** The Cohere API: scheme and host. */
+  COHERE_API_URL: string;
+}
+
+declare global {
+  var veyraConfig: Partial<ServiceAddresses> | undefined;
+}
+
+const given = globalThis.veyraConfig ?? {};
+
+export const VEYRA_API_URL = given.VEYRA_API_URL ?? '';
+export const DOWNLOAD_STORE = given.DOWNLOAD_STORE ?? '';
+export const APP_DATA_URL_BASE = given.APP_DATA_URL_BASE ?? (DOWNLOAD_STORE && `${DOWNLOAD_STORE}/app-data`);
+export const CHAR_EXT_URL_BASE = given.CHAR_EXT_URL_BASE ?? '';
+export const ELEVEN_LABS_API_BASE_URL = given.ELEVEN_LABS_API_BASE_URL ?? '';
+export const AUTH0_DOMAIN = given.AUTH0_DOMAIN ?? '';
+export const AUTH0_CLIENT_ID = given.AUTH0_CLIENT_ID ?? '';
+export const VEYRA_WEBSITE_URL = given.VEYRA_WEBSITE_URL ?? '';
+export const PRIVACY_POLICY_URL = given.PRIVACY_POLICY_URL ?? '';
+export const COHERE_API_URL = given.COHERE_API_URL ?? 'https://api.cohere.com';

@@ -1,0 +1,29 @@
+/** The sections of the mini-app browser. */
+export type MiniAppTag = 'engine' | 'entertainment' | 'tools' | 'TTS' | 'experimental';
+
+export interface MiniAppDefinition {
+  name: string;
+  icon: string;
+  thumbnail: string;
+  /** The route of its screen: the name by which the whole app knows it. */
+  screen: string;
+  tagline: string;
+  description: string;
+  /** Size of its data archive; 0 when nothing is downloaded. */
+  additional_download_bytes: number;
+  /** Its folder below APP_DATA_PATH. */
+  app_data_dirname?: string;
+  /** The archive's name without ".zip". */
+  additional_download_filename?: string;
+  tags: MiniAppTag[];
+  /** The one platform that offers it. */
+  platform_specific?: 'android';
+  /** Screens of mini-apps that must be installed first. */
+  dependencies?: string[];
+  /** Screens of mini-apps that must not be installed beside it. */
+  incompatible_with?: string[];
+  onInstall?: () => Promise<void>;
+  onUninstall?: () => Promise<void>;
+  /** The installed data is outdated or incomplete. */
+  needsUpdate?: () => Promise<boolean>;
+}

@@ -1,0 +1,136 @@
+import { Modal, ScrollView, StyleSheet, View } from 'react-native';
+import { AppIcon } from '../../components/AppIcon.tsx';
+import { AppImage } from '../../components/AppImage.tsx';
+import { Gradient } from '../../components/Gradient.tsx';
+import { Icon } from '../../components/Icon.tsx';
+import { IconButton } from '../../components/IconButton.tsx';
+import { LocalisedText } from '../../components/LocalisedText.tsx';
+import { Press } from '../../components/Press.tsx';
+import { Text } from '../../components/Text.tsx';
+import { useTranslation } from '../../components/Translation.tsx';
+import { colour, onFill, onPicture, radius, space } from '../../components/theme.ts';
+import type { MiniAppDefinition } from '../../models/apps/MiniAppDefinition.ts';
+import type { MiniAppInstallState } from '../../services/download-manager-service/AppBrowser.ts';
+import { formatBytes } from '../../services/utils/numbers.ts';
+import { addIcon, InstallIndicator } from './InstallControl.tsx';
+
+interface Props {
+  app: MiniAppDefinition;
+  state: MiniAppInstallState | undefined;
+  onAdd: () => void;
+  onOpen: () => void;
+  onClose: () => void;
+}
+
+/** All about one mini-app. */
+export function AppDetails({ app, state, onAdd, onOpen, onClose }: Props) {
+  const { t, tA } = useTranslation();
+  const { additional_download_bytes: bytes } = app;
+  return (
+    <Modal transparent animationType="fade" onRequestClose={onClose} aria-label={t(app.name)}>
+      <View style={styles.sheet}>
+        <ScrollView contentContainerStyle={styles.content}>
+          <View style={styles.header}>
+            <AppImage source={app.thumbnail} style={StyleSheet.absoluteFill} />
+            <Gradient colors={['rgba(28, 28, 28, 0)', colour.background]} style={styles.shade} />
+          </View>
+          <View style={styles.icon}>
+            <AppIcon source={app.icon} size={96} />
+          </View>
+          <View style={styles.titles}>
+            <LocalisedText as="title" role="heading" style={styles.middle}>
+              {app.name}
+            </LocalisedText>
+            <LocalisedText as="note" style={styles.middle}>
+              {app.tagline}
+            </LocalisedText>
+            {bytes > 0 ? (
+              <Text as="small" style={styles.middle}>{`${t('Additional download:')} ${formatBytes(bytes)}`}</Text>
+            ) : null}
+          </View>
+          <ActionButton app={app} state={state} onAdd={onAdd} onOpen={onOpen} />
+          <View style={styles.description}>
+            <LocalisedText as="heading" role="heading" aria-level={2}>
+              Description
+            </LocalisedText>
+            <LocalisedText style={styles.words}>{tA(app.screen, 'description')}</LocalisedText>
+          </View>
+        </ScrollView>
+        {state && state.downloadedPercent >= 100 ? (
+          <View style={[styles.corner, styles.left]}>
+            <Icon name="ph:check-circle-fill" color={colour.good} />
+          </View>
+        ) : (
+          <IconButton
+            icon={addIcon(app)}
+            label={t(bytes ? 'Download' : 'Add to Veyra')}
+            backed
+            onPress={onAdd}
+            style={[styles.corner, styles.left]}
+          />
+        )}
+        <IconButton icon="ph:x" label={t('Close')} backed onPress={onClose} style={[styles.corner, styles.right]} />
+      </View>
+    </Modal>
+  );
+}
+
+function ActionButton({ app, state, onAdd, onOpen }: Omit<Props, 'onClose'>) {
+  if (!state) {
+    return (
+      <Press onPress={onAdd} style={styles.action}>
+        <Icon name={addIcon(app)} />
+        <LocalisedText as="label" style={onFill}>
+          {app.additional_download_bytes > 0 ? 'Download' : 'Add to Veyra'}
+        </LocalisedText>
+      </Press>
+    );
+  }
+  if (state.downloadedPercent >= 100 && !state.installing) {
+    return (
+      <Press onPress={onOpen} style={[styles.action, styles.ready]}>
+        <Icon name="ph:check-circle-fill" color={colour.background} />
+        <LocalisedText as="label" style={styles.dark}>
+          Go to App
+        </LocalisedText>
+      </Press>
+    );
+  }
+  return (
+    <View style={styles.action} aria-live="polite">
+      <InstallIndicator state={state} size={26} onButton />
+      <LocalisedText as="label" style={onFill}>
+        {state.installing ? 'Installing...' : 'Downloading...'}
+      </LocalisedText>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  sheet: { flex: 1, backgroundColor: colour.background },
+  content: { paddingBottom: space.xxl },
+  header: { height: 280 },
+  shade: { position: 'absolute', left: 0, right: 0, bottom: 0, height: 160 },
+  icon: { alignSelf: 'center', marginTop: -72 },
+  titles: { gap: space.xs, marginTop: space.l, marginHorizontal: space.xl },
+  middle: { textAlign: 'center' },
+  action: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    justifyContent: 'center',
+    gap: space.s,
+    minHeight: 48,
+    margin: space.xl,
+    paddingVertical: 11,
+    paddingHorizontal: space.l,
+    borderRadius: radius.m,
+    backgroundColor: colour.primary,
+  },
+  ready: { backgroundColor: colour.good },
+  dark: { color: colour.background },
+  description: { gap: space.s, marginHorizontal: space.xl },
+  words: { ...onPicture, color: colour.secondaryText },
+  corner: { position: 'absolute', top: space.m },
+  left: { left: space.m, width: 44, height: 44, alignItems: 'center', justifyContent: 'center' },
+  right: { right: space.m },
+});

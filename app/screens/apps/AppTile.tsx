@@ -1,0 +1,101 @@
+import { StyleSheet, View } from 'react-native';
+import { AppIcon } from '../../components/AppIcon.tsx';
+import type { IconName } from '../../components/Icon.tsx';
+import { IconButton } from '../../components/IconButton.tsx';
+import { LocalisedText } from '../../components/LocalisedText.tsx';
+import { Press } from '../../components/Press.tsx';
+import { Ring } from '../../components/Ring.tsx';
+import { useTranslation } from '../../components/Translation.tsx';
+import { colour, onPicture, radius, space } from '../../components/theme.ts';
+import { isReady, type MiniAppTile } from '../../services/download-manager-service/AppGrid.ts';
+
+interface TileSize {
+  width: number;
+  height: number;
+  icon: number;
+}
+
+export const NORMAL_TILE: TileSize = { width: 150, height: 200, icon: 100 };
+export const SMALL_TILE: TileSize = { width: 80, height: 120, icon: 60 };
+
+/** The button on a tile's corner. */
+export type Badge = 'remove' | 'resume' | 'update';
+
+const BADGES: Record<Badge, { icon: IconName; label: string; color: string }> = {
+  remove: { icon: 'ph:minus-bold', label: 'Uninstall', color: colour.danger },
+  resume: { icon: 'ph:cloud-arrow-down-fill', label: 'Continue the download of', color: colour.primary },
+  update: { icon: 'ph:cloud-arrow-down-fill', label: 'Update', color: colour.primary },
+};
+
+interface Props {
+  tile: MiniAppTile;
+  size: TileSize;
+  badge?: Badge;
+  onPress: () => void;
+  onBadge: Record<Badge, () => void>;
+}
+
+export function AppTile({ tile, size, badge, onPress, onBadge }: Props) {
+  const { t } = useTranslation();
+  const isSmall = size === SMALL_TILE;
+  // The badge is a button of its own, so it can't stand inside the tile's.
+  return (
+    <View style={[styles.tile, { width: size.width }]}>
+      <Press onPress={onPress} aria-label={t(tile.name)} style={[styles.press, isSmall && styles.small]}>
+        <View>
+          <AppIcon source={tile.icon} size={size.icon} />
+          {isReady(tile) ? null : (
+            <View style={[styles.loading, { borderRadius: size.icon * 0.28 }]}>
+              <Ring
+                share={(tile.downloadedPercent || 0) / 100}
+                size={size.icon * 0.84}
+                width={size.icon * 0.05}
+                label={t('Download')}
+              />
+            </View>
+          )}
+        </View>
+        <LocalisedText as={isSmall ? 'small' : 'label'} boxed numberOfLines={2} style={styles.name}>
+          {tile.name}
+        </LocalisedText>
+      </Press>
+      {badge ? (
+        <IconButton
+          icon={BADGES[badge].icon}
+          label={`${t(BADGES[badge].label)} ${t(tile.name)}`}
+          size={isSmall ? 16 : 20}
+          reach={5}
+          onPress={onBadge[badge]}
+          style={[
+            styles.badge,
+            { backgroundColor: BADGES[badge].color, left: (size.width - size.icon) / 2 - 10 },
+            isSmall && styles.smallBadge,
+          ]}
+        />
+      ) : null}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  tile: { alignSelf: 'center' },
+  press: { alignItems: 'center', gap: space.m, paddingTop: space.m },
+  small: { gap: 6 },
+  name: { ...onPicture, textAlign: 'center', color: colour.text },
+  loading: {
+    ...StyleSheet.absoluteFill,
+    alignItems: 'center',
+    justifyContent: 'center',
+    backgroundColor: 'rgba(0, 0, 0, 0.55)',
+  },
+  badge: {
+    position: 'absolute',
+    top: 2,
+    width: 34,
+    height: 34,
+    borderRadius: radius.full,
+    borderWidth: 3,
+    borderColor: colour.background,
+  },
+  smallBadge: { width: 28, height: 28 },
+});

@@ -1,0 +1,86 @@
+import { useFocusEffect } from '@react-navigation/native';
+import { useCallback, useState } from 'react';
+import { ScrollView, StyleSheet, useWindowDimensions } from 'react-native';
+import { useStore } from 'zustand';
+import { BusyPopup } from '../../components/BusyPopup.tsx';
+import { DragGrid } from '../../components/DragGrid.tsx';
+import { useGlobalState } from '../../components/GlobalState.tsx';
+import { Header } from '../../components/Header.tsx';
+import { IconButton } from '../../components/IconButton.tsx';
+import type { ScreenProps } from '../../components/navigation/routes.ts';
+import { Screen } from '../../components/Screen.tsx';
+import { useTranslation } from '../../components/Translation.tsx';
+import { colour, space } from '../../components/theme.ts';
+import { AppGrid, type MiniAppTile } from '../../services/download-manager-service/AppGrid.ts';
+import { AppTile, NORMAL_TILE, SMALL_TILE } from './AppTile.tsx';
+
+const GAP = 10;
+
+/** The user's own arrangement of the mini-apps. */
+export default function AppsScreen({ navigation }: ScreenProps<'AppsScreen'>) {
+  const { t } = useTranslation();
+  const { width } = useWindowDimensions();
+  const { useSmallAppIcon, wallpaper } = useGlobalState().globalState;
+  const [grid] = useState(() => new AppGrid());
+  const [isDeleting, setDeleting] = useState(false);
+  const { tiles, needsUpdate, updating } = useStore(grid.state);
+  const size = useSmallAppIcon ? SMALL_TILE : NORMAL_TILE;
+  useFocusEffect(useCallback(() => grid.show(), [grid]));
+
+  const press = (tile: MiniAppTile) => {
+    if (!isDeleting && grid.canOpen(tile)) navigation.navigate(tile.screen as 'SettingsScreen');
+  };
+  return (
+    <Screen picture={wallpaper ?? 'dark_bg.jpg'} cover={0.35}>
+      <Header title={t('Apps')} onBack={navigation.goBack}>
+        <IconButton
+          icon={isDeleting ? 'ph:check-circle' : 'ph:minus-circle'}
+          label={t(isDeleting ? 'Done' : 'Remove apps')}
+          color={isDeleting ? colour.good : colour.danger}
+          size={26}
+          onPress={() => setDeleting(!isDeleting)}
+        />
+        <IconButton
+          icon="ph:plus-circle"
+          label={t('Browse Apps')}
+          size={26}
+          onPress={() => navigation.navigate('BrowseAppsScreen', {})}
+        />
+      </Header>
+      <ScrollView contentContainerStyle={styles.grid}>
+        <DragGrid
+          makesRoom
+          items={tiles}
+          columns={Math.max(1, Math.floor(width / (size.width + GAP)))}
+          rowHeight={size.height}
+          keyOf={({ screen }) => screen}
+          onRelease={(ordered) => grid.arrange(ordered)}
+          render={(tile) => (
+            <AppTile
+              tile={tile}
+              size={size}
+              badge={
+                isDeleting
+                  ? 'remove'
+                  : tile.paused
+                    ? 'resume'
+                    : needsUpdate.includes(tile.screen)
+                      ? 'update'
+                      : undefined
+              }
+              onPress={() => press(tile)}
+              onBadge={{
+                remove: () => grid.disableApp(tile.screen),
+                resume: () => grid.resume(tile),
+                update: () => grid.updateApp(tile),
+              }}
+            />
+          )}
+        />
+      </ScrollView>
+      <BusyPopup visible={updating !== undefined}>{t(updating ?? '')}</BusyPopup>
+    </Screen>
+  );
+}
+
+const styles = StyleSheet.create({ grid: { paddingTop: space.xl, paddingBottom: space.xxl } });

@@ -1,0 +1,94 @@
+import { useEffect, useState } from 'react';
+import { ScrollView, StyleSheet } from 'react-native';
+import { useStore } from 'zustand';
+import { AppIcon } from '../../components/AppIcon.tsx';
+import { Header } from '../../components/Header.tsx';
+import { ListRow } from '../../components/ListRow.tsx';
+import type { ScreenProps } from '../../components/navigation/routes.ts';
+import { Screen } from '../../components/Screen.tsx';
+import { Section } from '../../components/Section.tsx';
+import { useTranslation } from '../../components/Translation.tsx';
+import { space } from '../../components/theme.ts';
+import type { MiniAppDefinition } from '../../models/apps/MiniAppDefinition.ts';
+import {
+  APP_SECTIONS,
+  AppBrowser,
+  FEATURED_APPS,
+  findApp,
+} from '../../services/download-manager-service/AppBrowser.ts';
+import { disableDrawerOnEntry } from '../../services/utils/drawer.ts';
+import { formatBytes } from '../../services/utils/numbers.ts';
+import { AppDetails } from './AppDetails.tsx';
+import { FeaturedCard } from './FeaturedCard.tsx';
+import { InstallControl } from './InstallControl.tsx';
+
+const LEAVE_AFTER_MS = 100;
+
+/** All mini-apps, to look at and to add. */
+export default function BrowseAppsScreen({ navigation, route }: ScreenProps<'BrowseAppsScreen'>) {
+  const { t } = useTranslation();
+  const [browser] = useState(() => new AppBrowser(t));
+  const states = useStore(browser.states);
+  const [selected, selectApp] = useState(() => findApp(route.params?.showApp ?? ''));
+  useEffect(() => {
+    void browser.readStates();
+  }, [browser]);
+  useEffect(() => disableDrawerOnEntry(navigation), [navigation]);
+
+  const goToApp = ({ screen }: MiniAppDefinition) => {
+    selectApp(undefined);
+    setTimeout(() => navigation.navigate(screen as 'SettingsScreen'), LEAVE_AFTER_MS);
+  };
+  const control = (app: MiniAppDefinition) => (
+    <InstallControl app={app} state={states[app.screen]} onAdd={() => browser.enableApp(app)} />
+  );
+  return (
+    <Screen picture="dark_bg.jpg" cover={0.85}>
+      <Header title={t('Browse Apps')} onBack={navigation.goBack} />
+      <ScrollView contentContainerStyle={styles.content}>
+        <ScrollView
+          horizontal
+          showsHorizontalScrollIndicator={false}
+          contentContainerStyle={styles.featured}
+          style={styles.wide}
+        >
+          {FEATURED_APPS.map((app) => (
+            <FeaturedCard key={app.screen} app={app} control={control(app)} onPress={() => selectApp(app)} />
+          ))}
+        </ScrollView>
+        {APP_SECTIONS.map(({ title, apps }) => (
+          <Section key={title} title={t(title)} gap={14}>
+            {apps.map((app) => (
+              <ListRow
+                key={app.screen}
+                picture={<AppIcon source={app.icon} size={54} />}
+                title={t(app.name)}
+                aside={app.additional_download_bytes ? formatBytes(app.additional_download_bytes) : undefined}
+                text={t(app.tagline)}
+                onPress={() => selectApp(app)}
+              >
+                {control(app)}
+              </ListRow>
+            ))}
+          </Section>
+        ))}
+      </ScrollView>
+      {selected ? (
+        <AppDetails
+          app={selected}
+          state={states[selected.screen]}
+          onAdd={() => browser.enableApp(selected)}
+          onOpen={() => goToApp(selected)}
+          onClose={() => selectApp(undefined)}
+        />
+      ) : null}
+    </Screen>
+  );
+}
+
+const styles = StyleSheet.create({
+  content: { gap: 28, paddingHorizontal: space.xl, paddingTop: space.s, paddingBottom: space.xxl },
+  // From edge to edge.
+  wide: { flexGrow: 0, marginHorizontal: -space.xl },
+  featured: { gap: space.m, paddingHorizontal: space.xl },
+});

@@ -1,0 +1,65 @@
+import { ActivityIndicator, StyleSheet, View } from 'react-native';
+import { Icon, type IconName } from '../../components/Icon.tsx';
+import { IconButton } from '../../components/IconButton.tsx';
+import { Ring } from '../../components/Ring.tsx';
+import { Text } from '../../components/Text.tsx';
+import { useTranslation } from '../../components/Translation.tsx';
+import { colour } from '../../components/theme.ts';
+import type { MiniAppDefinition } from '../../models/apps/MiniAppDefinition.ts';
+import type { MiniAppInstallState } from '../../services/download-manager-service/AppBrowser.ts';
+
+export const addIcon = ({ additional_download_bytes: bytes }: MiniAppDefinition): IconName =>
+  bytes > 0 ? 'ph:cloud-arrow-down' : 'ph:plus-circle';
+
+interface IndicatorProps {
+  state: MiniAppInstallState;
+  size?: number;
+  /** White, on a coloured button. */
+  onButton?: boolean;
+}
+
+/** How far a mini-app has come. */
+export function InstallIndicator({ state, size = 28, onButton }: IndicatorProps) {
+  const { t } = useTranslation();
+  const { downloadedPercent: percent, installing } = state;
+  const tint = onButton ? colour.text : colour.primary;
+  if (percent >= 100 && !installing) {
+    return (
+      <View role="img" aria-label={t('Installed')}>
+        <Icon name="ph:check-circle-fill" size={size} color={onButton ? colour.text : colour.good} />
+      </View>
+    );
+  }
+  if (installing || !(percent > 0))
+    return <ActivityIndicator size={size} color={tint} aria-label={t('Installing...')} />;
+  return (
+    <Ring share={percent / 100} size={size} width={3} label={t('Download')}>
+      <Text style={[styles.percent, { color: tint }]}>{Math.round(percent)}</Text>
+    </Ring>
+  );
+}
+
+interface Props {
+  app: MiniAppDefinition;
+  state: MiniAppInstallState | undefined;
+  onAdd: () => void;
+}
+
+/** Adds a mini-app, or shows how far it has come. */
+export function InstallControl({ app, state, onAdd }: Props) {
+  const { t } = useTranslation();
+  if (!state) {
+    const label = `${t(app.additional_download_bytes ? 'Download' : 'Add to Veyra')}: ${t(app.name)}`;
+    return <IconButton icon={addIcon(app)} label={label} size={28} color={colour.primary} onPress={onAdd} />;
+  }
+  return (
+    <View style={styles.place}>
+      <InstallIndicator state={state} />
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  place: { width: 44, height: 44, alignItems: 'center', justifyContent: 'center' },
+  percent: { fontSize: 10, lineHeight: 12 },
+});

@@ -1,0 +1,56 @@
+import { createStore } from 'zustand/vanilla';
+import type { RecalledMemory } from '../../services/chat/context/sources.ts';
+import type { ChatSession } from '../../services/chat/session/ChatSession.ts';
+
+/** What lies over the chat: one thing at a time. */
+export type Overlay =
+  | { kind: 'menu' }
+  | { kind: 'actions' }
+  | { kind: 'instruction' }
+  | { kind: 'info' }
+  | { kind: 'edit'; key: string; text: string }
+  | { kind: 'memory'; memory: RecalledMemory }
+  | { kind: 'reference'; text: string }
+  | { kind: 'picture'; imgPath: string };
+
+interface ChatViewState {
+  overlay: Overlay | null;
+  /** Keys of messages, in the order of choosing; null outside selection mode. */
+  selection: readonly string[] | null;
+  showsQuickPrompts: boolean;
+}
+
+/** What a screen adds to a chat session: menus, dialogs and the selection. */
+export class ChatView {
+  readonly store = createStore<ChatViewState>(() => ({ overlay: null, selection: null, showsQuickPrompts: false }));
+
+  constructor(readonly session: ChatSession) {}
+
+  readonly show = (overlay: Overlay): void => this.store.setState({ overlay });
+
+  /** Only what is still on show: something else may have taken its place. */
+  readonly close = (kind: Overlay['kind']): void => {
+    if (this.store.getState().overlay?.kind === kind) this.store.setState({ overlay: null });
+  };
+
+  startSelecting(): void {
+    this.store.setState({ selection: [], overlay: null });
+  }
+
+  stopSelecting(): void {
+    this.store.setState({ selection: null, overlay: null });
+  }
+
+  select(key: string, selected: boolean): void {
+    const others = (this.store.getState().selection ?? []).filter((known) => known !== key);
+    this.store.setState({ selection: selected ? [...others, key] : others });
+  }
+
+  showQuickPrompts(showsQuickPrompts: boolean): void {
+    this.store.setState({ showsQuickPrompts });
+  }
+
+  edit(key: string, text: string): void {
+    if (!this.session.store.getState().modelHasControl) this.show({ kind: 'edit', key, text });
+  }
+}

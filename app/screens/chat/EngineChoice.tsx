@@ -1,0 +1,38 @@
+import { StyleSheet, View } from 'react-native';
+import { Card } from '../../components/Card.tsx';
+import { Dialog } from '../../components/Dialog.tsx';
+import { LocalisedText } from '../../components/LocalisedText.tsx';
+import { useTranslation } from '../../components/Translation.tsx';
+import { space } from '../../components/theme.ts';
+import type { ChatView } from './ChatView.ts';
+import { useChat } from './useChat.ts';
+
+/** The chat waits until one of the character's engines is chosen. */
+export function EngineChoice({ view }: { view: ChatView }) {
+  const { t } = useTranslation();
+  const choices = useChat(view, (state) => state.engineChoices);
+  if (!choices.length) return null;
+  return (
+    <Dialog icon="ph:cpu" title={t('Inference Engine')}>
+      <LocalisedText as="note" style={styles.text}>
+        You have multiple Inference Engines attached to this character. Please choose one.
+      </LocalisedText>
+      <View style={styles.cards}>
+        {choices.map((settings, index) => (
+          <Card
+            key={index}
+            lead="ph:book-open"
+            title={settings.title || `Custom Engine #${index + 1}`}
+            detail={settings.modelPath}
+            onPress={() => view.session.selectInferenceSettings(settings)}
+          />
+        ))}
+      </View>
+    </Dialog>
+  );
+}
+
+const styles = StyleSheet.create({
+  text: { textAlign: 'center' },
+  cards: { gap: space.m, marginTop: space.l },
+});

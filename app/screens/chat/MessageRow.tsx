@@ -1,0 +1,100 @@
+import { memo } from 'react';
+import { useStore } from 'zustand';
+import type { MarkdownStyles } from '../../components/Markdown/styles.ts';
+import { ChatMsgComponent, type ChatMsgProps } from '../../components/message/ChatMsgComponent.tsx';
+import { Pages } from '../../components/message/Pages.web.tsx';
+import type { Character } from '../../models/characters/Character.ts';
+import type { ChatMessage } from '../../services/chat/session/ChatSessionState.ts';
+import type { ChatView } from './ChatView.ts';
+import { useGrowing } from './useGrowing.ts';
+
+/** How the chat's speakers look. */
+export interface Speakers {
+  character: Character;
+  userImage: string | null;
+  userColours: MarkdownStyles | undefined;
+  characterColours: MarkdownStyles | undefined;
+}
+
+interface Props {
+  view: ChatView;
+  speakers: Speakers;
+  /** Null for the reply that is being written: the row follows it by itself. */
+  entry: ChatMessage | null;
+  /** Nothing stands below it, and nothing is being written. */
+  isNewest?: boolean;
+  /** Earlier versions of the newest reply. */
+  alternatives?: readonly string[];
+  chosenPage?: number;
+}
+
+const NONE: readonly string[] = [];
+
+/** One message of the chat. The newest reply comes with its other versions. */
+export const MessageRow = memo(function MessageRow(props: Props) {
+  const { view, speakers, entry, isNewest, alternatives = NONE, chosenPage = 0 } = props;
+  const message = useGrowing(view, !entry) ?? entry;
+  if (!message) return null;
+  const text = message.displayMsg ?? message.message;
+  const common = { view, speakers, message };
+  if (message.characterId === 'user') return <Message {...common} text={text} />;
+  return (
+    <Pages chosen={chosenPage} onChoose={(page) => view.session.chooseVersion(page)}>
+      <Message {...common} text={text} isGrowing={!entry} isNewestReply={isNewest} />
+      {alternatives.map((version, index) => (
+        <Message key={index} {...common} text={version} isNewestReply />
+      ))}
+    </Pages>
+  );
+});
+
+interface MessageProps {
+  view: ChatView;
+  speakers: Speakers;
+  message: ChatMessage;
+  /** The message's own, or an earlier version of it. */
+  text: string;
+  isGrowing?: boolean;
+  /** It can be written again, and gone on with. */
+  isNewestReply?: boolean;
+}
+
+function Message({ view, speakers, message, text, isGrowing, isNewestReply }: MessageProps) {
+  const { session } = view;
+  const isMine = message.characterId === 'user';
+  const { character, userImage, userColours, characterColours } = speakers;
+  const selected = useStore(view.store, ({ selection }) => selection?.includes(message.key));
+  const { key, memory } = message;
+  const actions: Partial<ChatMsgProps> = isGrowing
+    ? {}
+    : {
+        chatHistoryEntry: message,
+        onEdit: () => view.edit(key, text),
+        onDelete: () => session.deleteMessage(key),
+        onToggleSelect: (_id, isSelected) => view.select(key, isSelected),
+      };
+  if (isNewestReply) {
+    actions.alwaysShowActionButtons = true;
+    actions.onRegen = () => session.regenerate();
+    actions.onContinue = () => session.continueReply();
+  }
+  return (
+    <ChatMsgComponent
+      {...actions}
+      message={text}
+      charName={isMine ? 'Me' : character.charCard.data.name}
+      userImg={isMine ? userImage : character.imageName}
+      isMine={isMine}
+      isGrowing={isGrowing}
+      selected={isGrowing ? undefined : selected}
+      memory={memory}
+      onViewMemory={() => memory && view.show({ kind: 'memory', memory })}
+      lorebookContext={message.lorebookContext}
+      onViewLorebookContext={(context) => view.show({ kind: 'reference', text: context })}
+      nonLocal={message.nonLocal > 0}
+      chatImgPath={message.imgPath}
+      onPressChatImg={(imgPath) => view.show({ kind: 'picture', imgPath })}
+      extraMarkdownStyles={isMine ? userColours : characterColours}
+    />
+  );
+}

@@ -1,0 +1,74 @@
+import { useEffect, useState } from 'react';
+import type { ScreenProps } from '../../components/navigation/routes.ts';
+import { useTranslation } from '../../components/Translation.tsx';
+import { ChatSession } from '../../services/chat/session/ChatSession.ts';
+import type { ScreenWish } from '../../services/chat/session/ChatSessionOptions.ts';
+import type { ChatSessionState } from '../../services/chat/session/ChatSessionState.ts';
+import { LinkService } from '../../services/links/LinkService.ts';
+import { ChatView } from './ChatView.ts';
+
+type Navigation = ScreenProps<'ChatScreen'>['navigation'];
+
+/** How a chat looked when it was to be read anew. */
+export type Seen = Partial<ChatSessionState>;
+
+/** What stays on show until the messages have been read again. */
+function look({ entries, displayPrompt, userImage, userColours, characterColours, ...rest }: ChatSessionState): Seen {
+  const { background, coverOpacity } = rest;
+  return { entries, displayPrompt, userImage, userColours, characterColours, background, coverOpacity };
+}
+
+interface Reading {
+  /** Of the same chat, before. */
+  seen?: Seen;
+  readAnew: (seen: Seen) => void;
+}
+
+/** The session behind the screen, from its first moment to its last. */
+export function useChatView({ route, navigation }: ScreenProps<'ChatScreen'>, { seen, readAnew }: Reading): ChatView {
+  const { t } = useTranslation();
+  const [translated] = useState({ t });
+  useEffect(() => {
+    translated.t = t;
+  }, [translated, t]);
+
+  const [view] = useState(() => {
+    const opened = new ChatSession({
+      params: route.params,
+      translate: (text) => translated.t(text),
+      onWish: (wish) => {
+        if (!('params' in wish) || wish.params.sessionId !== route.params.sessionId) return fulfil(wish, navigation);
+        // The same chat is read where it stands: nothing slides in.
+        const reload = () => {
+          navigation.setParams(wish.params);
+          readAnew(look(opened.store.getState()));
+        };
+        if (!opened.holdsLeaving(reload)) reload();
+      },
+    });
+    if (seen) opened.store.setState(seen);
+    return new ChatView(opened);
+  });
+  const { session } = view;
+
+  useEffect(() => {
+    session.open();
+    return () => void session.close();
+  }, [session]);
+
+  useEffect(
+    () =>
+      navigation.addListener('beforeRemove', (event) => {
+        if (session.holdsLeaving(() => navigation.dispatch(event.data.action))) event.preventDefault();
+      }),
+    [session, navigation],
+  );
+  return view;
+}
+
+function fulfil(wish: ScreenWish, navigation: Navigation): void | Promise<void> {
+  if (wish.kind === 'open link') return LinkService.openLink(wish.link, navigation);
+  if (wish.kind === 'open') navigation.navigate(wish.screen);
+  else if (wish.screen === 'ChatScreen') navigation.replace(wish.screen, wish.params);
+  else navigation.replace(wish.screen);
+}

@@ -1,0 +1,119 @@
+import type { ReactNode } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { Icon, type IconName } from '../../components/Icon.tsx';
+import { Press } from '../../components/Press.tsx';
+import { Tag } from '../../components/Tag.tsx';
+import { Text } from '../../components/Text.tsx';
+import { colour, radius, space } from '../../components/theme.ts';
+
+interface Props {
+  picture: ReactNode;
+  title: string;
+  lines?: readonly string[];
+  tags?: readonly string[];
+  /** The one in use. */
+  chosen?: boolean;
+  onPress?: () => void;
+  /** A button of its own at the right. */
+  end?: ReactNode;
+  /** Below the rest: what else can be done with it. */
+  children?: ReactNode;
+}
+
+/** One choice on a sheet or in a dialog. */
+export function ChoiceCard({ picture, title, lines = [], tags = [], chosen, onPress, end, children }: Props) {
+  const Box = onPress ? Press : View;
+  return (
+    <View style={[styles.card, chosen && styles.chosen]}>
+      <View style={styles.row}>
+        <Box style={styles.main} {...(onPress && { onPress, 'aria-current': chosen })}>
+          {picture}
+          <View style={styles.words}>
+            <Text as="label" style={chosen && styles.blue}>
+              {title}
+            </Text>
+            {lines.map((line) => (
+              <Text key={line} as="note">
+                {line}
+              </Text>
+            ))}
+            {tags.length ? (
+              <View style={styles.tags}>
+                {tags.map((tag) => (
+                  <Tag key={tag}>{tag}</Tag>
+                ))}
+              </View>
+            ) : null}
+          </View>
+        </Box>
+        {end}
+      </View>
+      {children ? <View style={styles.actions}>{children}</View> : null}
+    </View>
+  );
+}
+
+interface ActionProps {
+  icon: IconName;
+  children: string;
+  /** What the card is there for. */
+  main?: boolean;
+  danger?: boolean;
+  onPress: () => void;
+}
+
+/** A button at the foot of a card. */
+export function CardAction({ icon, children, main, danger, onPress }: ActionProps) {
+  const shade = main ? colour.primary : danger ? colour.danger : colour.secondaryText;
+  return (
+    <Press onPress={onPress} style={[styles.action, main && styles.mainAction]}>
+      <Icon name={icon} size={18} color={shade} />
+      <Text as="strong" style={{ color: shade }}>
+        {children}
+      </Text>
+    </Press>
+  );
+}
+
+const styles = StyleSheet.create({
+  card: {
+    borderRadius: radius.l,
+    borderWidth: 1,
+    borderColor: 'transparent',
+    backgroundColor: colour.raised,
+  },
+  chosen: { borderColor: colour.tintLine, backgroundColor: colour.tint },
+  row: { flexDirection: 'row', alignItems: 'center', paddingRight: space.s },
+  main: {
+    flex: 1,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: space.m,
+    minHeight: 66,
+    paddingVertical: space.m,
+    paddingLeft: space.l,
+    paddingRight: space.s,
+    borderRadius: radius.l,
+  },
+  words: { flex: 1, gap: 2, overflowWrap: 'anywhere' } as object,
+  blue: { color: colour.primary },
+  tags: { flexDirection: 'row', flexWrap: 'wrap', gap: 6, marginTop: 6 },
+  actions: {
+    flexDirection: 'row',
+    flexWrap: 'wrap',
+    gap: space.s,
+    paddingHorizontal: space.s,
+    paddingBottom: space.s,
+  },
+  action: {
+    flexGrow: 1,
+    flexDirection: 'row',
+    alignItems: 'center',
+    justifyContent: 'center',
+    gap: 6,
+    minHeight: 44,
+    paddingHorizontal: space.m,
+    borderRadius: radius.m,
+  },
+  mainAction: { backgroundColor: colour.tint },
+});

@@ -1,0 +1,47 @@
+import { Modal, StyleSheet, View } from 'react-native';
+import { useStore } from 'zustand';
+import { Ring } from '../../components/Ring.tsx';
+import { Text } from '../../components/Text.tsx';
+import { useTranslation } from '../../components/Translation.tsx';
+import { colour, elevation, radius, space } from '../../components/theme.ts';
+import type { EngineSettings } from '../../services/inference/EngineSettings.ts';
+
+const NOTE =
+  "Copying model to Veyra's storage. You can delete your original file to save space on your device afterwards.";
+
+/** While a picked model is copied. */
+export function CopyOverlay({ settings }: { settings: EngineSettings }) {
+  const { t } = useTranslation();
+  const copying = useStore(settings.state, (state) => state.copying);
+  const share = copying ?? 1;
+  return (
+    <Modal transparent visible={copying !== null} animationType="fade" aria-label={t(NOTE)}>
+      <View style={styles.backdrop}>
+        <View style={styles.card}>
+          <Ring share={share} size={72} width={5} label="Copying">
+            <Text as="strong" style={styles.blue}>{`${Math.floor(share * 100)} %`}</Text>
+          </Ring>
+          <Text style={styles.text}>{t(NOTE)}</Text>
+        </View>
+      </View>
+    </Modal>
+  );
+}
+
+const styles = StyleSheet.create({
+  backdrop: { flex: 1, alignItems: 'center', justifyContent: 'center', backgroundColor: 'rgba(0, 0, 0, 0.7)' },
+  card: {
+    alignItems: 'center',
+    gap: space.l,
+    width: '80%',
+    maxWidth: 360,
+    padding: 28,
+    borderRadius: radius.l,
+    borderWidth: 1,
+    borderColor: colour.hairline,
+    backgroundColor: colour.dialog,
+    ...elevation.float,
+  },
+  text: { textAlign: 'center', color: colour.secondaryText },
+  blue: { color: colour.primary },
+});

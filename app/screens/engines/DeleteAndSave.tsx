@@ -1,0 +1,25 @@
+import { Button } from '../../components/Button.tsx';
+import { useTranslation } from '../../components/Translation.tsx';
+
+/** The foot of an editor. */
+export function DeleteAndSave({
+  save = 'Save',
+  onDelete,
+  onSave,
+}: {
+  save?: string;
+  onDelete: () => void;
+  onSave: () => void;
+}) {
+  const { t } = useTranslation();
+  return (
+    <>
+      <Button kind="quiet" share onPress={onDelete}>
+        {t('Delete')}
+      </Button>
+      <Button share onPress={onSave}>
+        {t(save)}
+      </Button>
+    </>
+  );
+}

@@ -1,0 +1,145 @@
+import { useState } from 'react';
+import { StyleSheet, type TextInputProps, View } from 'react-native';
+import { Dialog } from '../../components/Dialog.tsx';
+import { Field } from '../../components/Field.tsx';
+import { Press } from '../../components/Press.tsx';
+import { Text } from '../../components/Text.tsx';
+import { useTranslation } from '../../components/Translation.tsx';
+import { colour, space } from '../../components/theme.ts';
+import type { EndpointKind, Endpoints, EngineSettings } from '../../services/inference/EngineSettings.ts';
+import { deleteEndpoint, saveEndpoint } from '../../services/inference/endpoints.ts';
+import { DeleteAndSave } from './DeleteAndSave.tsx';
+import { ModelSearchField } from './ModelSearchField.tsx';
+
+const LOCAL_KEY = 'If you are using a local API, you can leave this blank';
+const DEFAULT_MODEL = 'Leave blank to use default model';
+const EXTRA_JSON =
+  'Any extra JSON settings to pass to the API (e.g. {"temperature": 0.7}) - this should be a valid JSON object, and it will be merged with the request sent to your OpenAI endpoint.';
+
+interface Form<Entry> {
+  title: string;
+  empty: Entry;
+  fields: [field: keyof Entry & string, label: string, placeholder: string][];
+}
+
+const FORMS: { [Kind in EndpointKind]: Form<Endpoints[Kind]> } = {
+  openai: {
+    title: 'Edit OpenAI API Settings',
+    empty: { title: '', apiEndpoint: '', apiKey: '', openAIModel: '', extraJson: '' },
+    fields: [
+      ['title', 'Name', 'OpenAI API settings name'],
+      ['apiEndpoint', 'Endpoint', 'OpenAI API Endpoint (usually ends with /v1/chat/completion)'],
+      ['apiKey', 'API Key', LOCAL_KEY],
+      ['openAIModel', 'Model', DEFAULT_MODEL],
+      ['extraJson', 'Extra JSON', EXTRA_JSON],
+    ],
+  },
+  claude: {
+    title: 'Edit Claude API Settings',
+    empty: { title: '', apiEndpoint: '', apiKey: '', claudeModel: '' },
+    fields: [
+      ['title', 'Name', 'Claude API settings name'],
+      ['apiEndpoint', 'Endpoint', 'Claude API Endpoint'],
+      ['apiKey', 'API Key', LOCAL_KEY],
+      ['claudeModel', 'Model', DEFAULT_MODEL],
+    ],
+  },
+  cohere: {
+    title: 'Edit Cohere API Settings',
+    empty: { title: '', apiKey: '', cohereModel: '' },
+    fields: [
+      ['title', 'Name', 'Cohere API settings name'],
+      ['apiKey', 'API Key', 'Your Cohere API key'],
+      ['cohereModel', 'Model', DEFAULT_MODEL],
+    ],
+  },
+};
+
+const PLAIN: TextInputProps = { autoCapitalize: 'none', autoCorrect: false, spellCheck: false };
+
+/** What sets a field apart from an ordinary one. */
+const INPUTS: Record<string, TextInputProps> = {
+  // Long addresses, and the example of one, wrap.
+  apiEndpoint: { multiline: true, blurOnSubmit: true, style: { minHeight: 48 } },
+  apiKey: { secureTextEntry: true, autoComplete: 'off', style: { textOverflow: 'ellipsis' } as object },
+  extraJson: { multiline: true },
+};
+
+interface Props<Kind extends EndpointKind> {
+  settings: EngineSettings;
+  kind: Kind;
+  /** The entry's place in its list; -1 for a new one, null while the editor is closed. */
+  index: number | null;
+  onClose: () => void;
+}
+
+/** It stays mounted: a new entry starts with what the fields last held. */
+export function EndpointEditor<Kind extends EndpointKind>({ settings, kind, index, onClose }: Props<Kind>) {
+  const { t } = useTranslation();
+  const { title, empty, fields } = FORMS[kind];
+  const [entry, setEntry] = useState(empty);
+  const [shownIndex, setShownIndex] = useState(index);
+  const [advanced, setAdvanced] = useState(false);
+  if (index !== shownIndex) {
+    setShownIndex(index);
+    const stored = settings.now.endpoints[kind][index ?? -1];
+    if (stored) setEntry({ ...empty, ...stored });
+  }
+  const end = (change: (at: number) => Promise<void>) => {
+    if (index !== null) change(index);
+    onClose();
+  };
+
+  return (
+    <Dialog
+      icon="ph:plugs-connected"
+      title={t(title)}
+      visible={index !== null}
+      onClose={onClose}
+      actions={
+        <DeleteAndSave
+          onDelete={() => end((at) => deleteEndpoint(settings, kind, at))}
+          onSave={() => end((at) => saveEndpoint(settings, kind, at, entry))}
+        />
+      }
+    >
+      <View style={styles.form}>
+        {fields.map(([field, label, placeholder]) => {
+          const input = {
+            label: t(label),
+            placeholder: t(placeholder),
+            value: String(entry[field] ?? ''),
+            onChangeText: (text: string) => setEntry((now) => ({ ...now, [field]: text })),
+          };
+          if (field === 'openAIModel') {
+            const endpoint = entry as Endpoints['openai'];
+            return <ModelSearchField key={field} settings={settings} endpoint={endpoint} {...input} />;
+          }
+          if (field === 'extraJson' && !advanced) {
+            return <AdvancedLink key={field} onPress={() => setAdvanced(true)} />;
+          }
+          // A secret has one line, which this would not fit in.
+          const words = placeholder === LOCAL_KEY ? { placeholder: '', hint: t(placeholder) } : {};
+          return <Field key={field} {...input} {...PLAIN} {...INPUTS[field]} {...words} />;
+        })}
+      </View>
+    </Dialog>
+  );
+}
+
+function AdvancedLink({ onPress }: { onPress: () => void }) {
+  const { t } = useTranslation();
+  return (
+    <Press role="link" onPress={onPress} style={styles.link}>
+      <Text as="strong" style={styles.linkText}>
+        {t('Show Advanced Settings')}
+      </Text>
+    </Press>
+  );
+}
+
+const styles = StyleSheet.create({
+  form: { gap: space.l },
+  link: { alignSelf: 'flex-start', minHeight: 36, justifyContent: 'center' },
+  linkText: { color: colour.link, textDecorationLine: 'underline' },
+});

@@ -1,0 +1,50 @@
+import { StyleSheet, View } from 'react-native';
+import { Dialog } from '../../components/Dialog.tsx';
+import { useTranslation } from '../../components/Translation.tsx';
+import { space } from '../../components/theme.ts';
+import type { EndpointKind } from '../../services/inference/EngineSettings.ts';
+import { CardAction, ChoiceCard } from './ChoiceCard.tsx';
+import { Seal } from './Seal.tsx';
+
+const SERVICES: [kind: EndpointKind, title: string, text: string][] = [
+  ['openai', 'OpenAI API', 'Any compatible OpenAI API backend'],
+  ['claude', 'Claude API', 'Use your own Claude API key'],
+  ['cohere', 'Cohere API', 'Use your own Cohere API key'],
+];
+
+interface Props {
+  visible: boolean;
+  onClose: () => void;
+  /** `internal`: the file is copied into the app's storage. */
+  onPickFile: (internal: boolean) => void;
+  onAddEndpoint: (kind: EndpointKind) => void;
+}
+
+export function EngineChooser({ visible, onClose, onPickFile, onAddEndpoint }: Props) {
+  const { t } = useTranslation();
+  return (
+    <Dialog icon="ph:brain" title={t('Choose an inference engine')} visible={visible} onClose={onClose}>
+      <View style={styles.list}>
+        <ChoiceCard picture={<Seal engine="local" />} title={t('Pick a Local File')} lines={[t('GGUF or PTE')]}>
+          <CardAction main icon="ph:folder-open" onPress={() => onPickFile(true)}>
+            {t('Internal Storage')}
+          </CardAction>
+          <CardAction main icon="ph:link" onPress={() => onPickFile(false)}>
+            {t('SD Card')}
+          </CardAction>
+        </ChoiceCard>
+        {SERVICES.map(([kind, title, text]) => (
+          <ChoiceCard
+            key={kind}
+            picture={<Seal engine={kind} />}
+            title={t(title)}
+            lines={[t(text)]}
+            onPress={() => onAddEndpoint(kind)}
+          />
+        ))}
+      </View>
+    </Dialog>
+  );
+}
+
+const styles = StyleSheet.create({ list: { gap: space.s } });

@@ -1,0 +1,78 @@
+import { useState } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { DropDown } from '../../components/DropDown.tsx';
+import { Field } from '../../components/Field.tsx';
+import { IconButton } from '../../components/IconButton.tsx';
+import { Text } from '../../components/Text.tsx';
+import { useTranslation } from '../../components/Translation.tsx';
+import { colour, space } from '../../components/theme.ts';
+import type { EngineSettings } from '../../services/inference/EngineSettings.ts';
+import { searchOpenAIModels } from '../../services/inference/searchOpenAIModels.ts';
+
+interface Props {
+  settings: EngineSettings;
+  endpoint: { apiEndpoint: string; apiKey: string };
+  label: string;
+  placeholder: string;
+  value: string;
+  onChangeText: (model: string) => void;
+}
+
+/** A model's name, typed or chosen from what the server offers. */
+export function ModelSearchField({ settings, endpoint, label, placeholder, value, onChangeText }: Props) {
+  const { t } = useTranslation();
+  const [found, setFound] = useState<string[]>([]);
+  const [searching, setSearching] = useState(false);
+  const search = async () => {
+    setSearching(true);
+    setFound(await searchOpenAIModels(settings, endpoint));
+    setSearching(false);
+  };
+  const choose = (model: string) => {
+    onChangeText(model);
+    setFound([]);
+  };
+  return (
+    <View>
+      <View style={styles.head}>
+        <Text as="strong">{label}</Text>
+        {found.length ? null : (
+          <IconButton
+            icon={searching ? 'ph:hourglass-medium' : 'ph:magnifying-glass'}
+            label={t('Search')}
+            size={20}
+            reach={4}
+            color={colour.primary}
+            disabled={searching}
+            aria-busy={searching}
+            onPress={search}
+            style={styles.search}
+          />
+        )}
+      </View>
+      {found.length ? (
+        <DropDown
+          label={label}
+          options={found.map((id) => ({ label: id, value: id }))}
+          value={value}
+          onChange={choose}
+        />
+      ) : (
+        <Field
+          aria-label={label}
+          placeholder={placeholder}
+          value={value}
+          onChangeText={onChangeText}
+          autoCapitalize="none"
+          autoCorrect={false}
+          spellCheck={false}
+        />
+      )}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  head: { flexDirection: 'row', alignItems: 'center', justifyContent: 'space-between', marginBottom: space.xs },
+  search: { width: 36, height: 36, backgroundColor: colour.tint },
+});

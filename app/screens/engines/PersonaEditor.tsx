@@ -1,0 +1,100 @@
+import { useState } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { AppImage } from '../../components/AppImage.tsx';
+import { Dialog } from '../../components/Dialog.tsx';
+import { Field } from '../../components/Field.tsx';
+import { Icon } from '../../components/Icon.tsx';
+import { Press } from '../../components/Press.tsx';
+import { useTranslation } from '../../components/Translation.tsx';
+import { colour, glyphOnFill, radius, space } from '../../components/theme.ts';
+import { DOCUMENTS } from '../../config/folders.ts';
+import type { Persona } from '../../models/User.ts';
+import type { EngineSettings } from '../../services/inference/EngineSettings.ts';
+import { deletePersona, savePersona, selectProfileImage } from '../../services/inference/personas.ts';
+import { DeleteAndSave } from './DeleteAndSave.tsx';
+
+const EMPTY: Persona = { name: '', desc: '', profileImg: null };
+const PICTURE = 112;
+
+interface Props {
+  settings: EngineSettings;
+  /** The persona's place among the user's own; -1 for a new one, null while the editor is closed. */
+  index: number | null;
+  onClose: () => void;
+}
+
+export function PersonaEditor({ settings, index, onClose }: Props) {
+  const { t } = useTranslation();
+  const [persona, setPersona] = useState(EMPTY);
+  const [shownIndex, setShownIndex] = useState(index);
+  if (index !== shownIndex) {
+    setShownIndex(index);
+    if (index !== null) setPersona({ ...EMPTY, ...settings.now.personas[index] });
+  }
+  const set = (change: Partial<Persona>) => setPersona((now) => ({ ...now, ...change }));
+  const pickPicture = async () => {
+    const profileImg = await selectProfileImage(settings);
+    if (profileImg) set({ profileImg });
+  };
+  const save = async () => {
+    if (index === null || (await savePersona(settings, index, persona))) onClose();
+  };
+  const remove = () => {
+    if (index !== null) deletePersona(settings, index);
+    onClose();
+  };
+  const { name, desc, profileImg } = persona;
+
+  return (
+    <Dialog
+      icon="ph:user"
+      title={t('Edit Persona')}
+      visible={index !== null}
+      onClose={onClose}
+      actions={<DeleteAndSave onDelete={remove} onSave={save} />}
+    >
+      <View style={styles.form}>
+        <Press aria-label={t('Change picture')} onPress={pickPicture} style={styles.picture}>
+          <AppImage
+            source={profileImg?.startsWith('file://') ? profileImg : profileImg && `${DOCUMENTS}/${profileImg}`}
+            fallback="default_character_img.jpg"
+            style={styles.image}
+          />
+          <View style={[styles.change, glyphOnFill]}>
+            <Icon name="ph:image" size={18} />
+          </View>
+        </Press>
+        <Field
+          label={t('Name')}
+          placeholder={t('Your name')}
+          value={name}
+          onChangeText={(text) => set({ name: text })}
+        />
+        <Field
+          label={t('Persona')}
+          placeholder={t('A short description to let Veyra know who you are')}
+          multiline
+          value={desc}
+          onChangeText={(text) => set({ desc: text })}
+        />
+      </View>
+    </Dialog>
+  );
+}
+
+const styles = StyleSheet.create({
+  form: { gap: space.l },
+  picture: { alignSelf: 'center', width: PICTURE, height: PICTURE },
+  image: { width: PICTURE, height: PICTURE, borderRadius: radius.full },
+  change: {
+    position: 'absolute',
+    right: 0,
+    bottom: 0,
+    width: 36,
+    height: 36,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderRadius: radius.full,
+    backgroundColor: colour.primary,
+  },
+});

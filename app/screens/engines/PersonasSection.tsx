@@ -1,0 +1,87 @@
+import { useState } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { useStore } from 'zustand';
+import { AppIcon } from '../../components/AppIcon.tsx';
+import { BottomSheet } from '../../components/BottomSheet.tsx';
+import { Card } from '../../components/Card.tsx';
+import { IconButton } from '../../components/IconButton.tsx';
+import { Portrait } from '../../components/Portrait.tsx';
+import { Section } from '../../components/Section.tsx';
+import { useTranslation } from '../../components/Translation.tsx';
+import { colour, space } from '../../components/theme.ts';
+import { DOCUMENTS } from '../../config/folders.ts';
+import type { Persona } from '../../models/User.ts';
+import type { EngineSettings } from '../../services/inference/EngineSettings.ts';
+import { isSamePersona, selectPersona } from '../../services/inference/personas.ts';
+import { truncate } from '../../services/utils/text.ts';
+import { ChoiceCard } from './ChoiceCard.tsx';
+import { PersonaEditor } from './PersonaEditor.tsx';
+import { SwitchButton } from './SwitchButton.tsx';
+
+const PersonaPicture = ({ name, profileImg }: Persona) =>
+  profileImg ? (
+    <Portrait name={name} source={`${DOCUMENTS}/${profileImg}`} size={44} />
+  ) : (
+    <AppIcon icon="ph:users-fill" colour="#2f8f7a" size={44} />
+  );
+
+export function PersonasSection({ settings }: { settings: EngineSettings }) {
+  const { t } = useTranslation();
+  const current = useStore(settings.state, (state) => state.current.persona);
+  const first = useStore(settings.state, (state) => state.defaultPersona);
+  const own = useStore(settings.state, (state) => state.personas);
+  const [sheet, setSheet] = useState(false);
+  const [editing, setEditing] = useState<number | null>(null);
+  const close = () => setSheet(false);
+
+  return (
+    <Section title={t('My Personas')}>
+      <Card
+        adds
+        lead="ph:plus"
+        title={t('Add Persona')}
+        detail={t('Add/edit a new persona to use when chatting')}
+        onPress={() => setEditing(-1)}
+      />
+      <Card
+        chosen
+        lead={<PersonaPicture {...(current ?? first)} />}
+        title={current?.name || first.name}
+        detail={truncate(current?.desc || first.desc, 200)}
+        end={<SwitchButton what={t('My Personas')} onPress={() => setSheet(true)} />}
+        onPress={() => setSheet(true)}
+      />
+      <BottomSheet title={t('Select Persona')} visible={sheet} onClose={close}>
+        <View style={styles.list}>
+          {[first, ...own].map((persona, index) => (
+            <ChoiceCard
+              key={index}
+              picture={<PersonaPicture {...persona} />}
+              title={persona.name || `${t('My Persona')} #${index + 1}`}
+              lines={[persona.desc ? truncate(persona.desc, 100) : t('My custom persona')]}
+              chosen={isSamePersona(current, persona)}
+              onPress={() => {
+                selectPersona(settings, persona);
+                close();
+              }}
+              end={
+                index > 0 ? (
+                  <IconButton
+                    icon="ph:pencil-simple"
+                    label={`${t('Edit')}: ${persona.name}`}
+                    size={20}
+                    color={colour.secondaryText}
+                    onPress={() => setEditing(index - 1)}
+                  />
+                ) : null
+              }
+            />
+          ))}
+        </View>
+      </BottomSheet>
+      <PersonaEditor settings={settings} index={editing} onClose={() => setEditing(null)} />
+    </Section>
+  );
+}
+
+const styles = StyleSheet.create({ list: { gap: space.m } });

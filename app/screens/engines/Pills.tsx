@@ -1,0 +1,49 @@
+import { StyleSheet, View } from 'react-native';
+import { Press } from '../../components/Press.tsx';
+import { Text } from '../../components/Text.tsx';
+import { colour, radius } from '../../components/theme.ts';
+
+interface Props {
+  /** What they do, for screen readers. */
+  label: string;
+  options: readonly string[];
+  /** For pills that are switched on and off. */
+  chosen?: readonly string[];
+  onPress: (option: string) => void;
+}
+
+/** Small buttons that wrap. */
+export const Pills = ({ label, options, chosen, onPress }: Props) => (
+  <View role="group" aria-label={label} style={styles.row}>
+    {options.map((option) => {
+      const on = chosen?.includes(option);
+      return (
+        <Press
+          key={option}
+          {...({ 'aria-pressed': on } as object)}
+          onPress={() => onPress(option)}
+          style={[styles.pill, on && styles.on]}
+        >
+          <Text as="strong" style={on && styles.blue}>
+            {option}
+          </Text>
+        </Press>
+      );
+    })}
+  </View>
+);
+
+const styles = StyleSheet.create({
+  row: { flexDirection: 'row', flexWrap: 'wrap', gap: 8 },
+  pill: {
+    minHeight: 36,
+    justifyContent: 'center',
+    paddingHorizontal: 14,
+    borderRadius: radius.full,
+    borderWidth: 1,
+    borderColor: colour.hairline,
+    backgroundColor: colour.raised,
+  },
+  on: { borderColor: colour.tintLine, backgroundColor: colour.tint },
+  blue: { color: colour.primary },
+});

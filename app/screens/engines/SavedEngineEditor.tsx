@@ -1,0 +1,91 @@
+import { useState } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { useStore } from 'zustand';
+import { Choices } from '../../components/Choices.tsx';
+import { Dialog } from '../../components/Dialog.tsx';
+import { Field } from '../../components/Field.tsx';
+import { SelectCharacters } from '../../components/SelectCharacters.tsx';
+import { Text } from '../../components/Text.tsx';
+import { useTranslation } from '../../components/Translation.tsx';
+import { space } from '../../components/theme.ts';
+import type { EngineSettings } from '../../services/inference/EngineSettings.ts';
+import {
+  deleteInferenceEngine,
+  type SavedEngineLabel,
+  saveInferenceEngine,
+} from '../../services/inference/savedEngines.ts';
+import { DeleteAndSave } from './DeleteAndSave.tsx';
+
+const EMPTY: SavedEngineLabel = { title: '', attachedCharId: null, samplerPresetId: null };
+const GLOBAL = 'global';
+
+interface Props {
+  settings: EngineSettings;
+  /** The engine's place in the list; -1 for a new one, null while the editor is closed. */
+  index: number | null;
+  onClose: () => void;
+}
+
+export function SavedEngineEditor({ settings, index, onClose }: Props) {
+  const { t } = useTranslation();
+  const { characters, samplerPresets } = useStore(settings.state);
+  const [label, setLabel] = useState(EMPTY);
+  const [shownIndex, setShownIndex] = useState(index);
+  if (index !== shownIndex) {
+    setShownIndex(index);
+    if (index !== null) {
+      const { title, attachedCharId, samplerPresetId } = settings.now.savedEngines[index] ?? EMPTY;
+      setLabel({ title, attachedCharId, samplerPresetId });
+    }
+  }
+  const set = (change: Partial<SavedEngineLabel>) => setLabel((now) => ({ ...now, ...change }));
+  const end = (change: (at: number) => Promise<void>) => {
+    if (index !== null) change(index);
+    onClose();
+  };
+  const presets = samplerPresets.map(({ id, name }) => ({ value: id, label: name }));
+
+  return (
+    <Dialog
+      icon="ph:engine"
+      title={t('Edit Inference Preset')}
+      visible={index !== null}
+      onClose={onClose}
+      actions={
+        <DeleteAndSave
+          onDelete={() => end((at) => deleteInferenceEngine(settings, at))}
+          onSave={() => end((at) => saveInferenceEngine(settings, at, label))}
+        />
+      }
+    >
+      <View style={styles.form}>
+        <Field
+          label={t('Name')}
+          placeholder={t('Type here...')}
+          value={label.title ?? ''}
+          onChangeText={(title) => set({ title })}
+        />
+        <View style={styles.part}>
+          <Text as="strong">{t('Attach Sampler Preset')}</Text>
+          <Choices
+            label={t('Attach Sampler Preset')}
+            options={[{ value: GLOBAL, label: t('Global') }, ...presets]}
+            value={label.samplerPresetId ?? GLOBAL}
+            onChange={(id) => set({ samplerPresetId: id === GLOBAL ? null : id })}
+          />
+        </View>
+        <View style={styles.part}>
+          <Text as="strong">{t('Attach to Character')}</Text>
+          <SelectCharacters
+            chars={characters}
+            multiple
+            initiallySelected={label.attachedCharId?.split(',').filter(Boolean)}
+            onSelect={(ids) => set({ attachedCharId: ids.join(',') })}
+          />
+        </View>
+      </View>
+    </Dialog>
+  );
+}
+
+const styles = StyleSheet.create({ form: { gap: space.l }, part: { gap: space.s } });

@@ -1,0 +1,62 @@
+import { useState } from 'react';
+import { useStore } from 'zustand';
+import { AppIcon } from '../../components/AppIcon.tsx';
+import { Card } from '../../components/Card.tsx';
+import { IconButton } from '../../components/IconButton.tsx';
+import { Section } from '../../components/Section.tsx';
+import { useTranslation } from '../../components/Translation.tsx';
+import { colour } from '../../components/theme.ts';
+import type { Character } from '../../models/characters/Character.ts';
+import type { EngineSettings } from '../../services/inference/EngineSettings.ts';
+import { areObjectsEqual } from '../../services/utils/values.ts';
+import { SavedEngineEditor } from './SavedEngineEditor.tsx';
+
+function namesOf(ids: string | null, characters: Character[]): string {
+  const nameOf = (id: string) => characters.find((character) => character.id === id)?.charCard.data.name ?? '';
+  return ids ? ids.split(',').map(nameOf).join(', ') : 'None';
+}
+
+export function SavedEnginesSection({ settings }: { settings: EngineSettings }) {
+  const { t } = useTranslation();
+  const { current, savedEngines, characters } = useStore(settings.state);
+  const [editing, setEditing] = useState<number | null>(null);
+
+  return (
+    <Section title={t('Saved Engines')}>
+      <Card
+        adds
+        lead="ph:plus"
+        title={t('Save Current as Custom Engine')}
+        detail={t('Save the current model + vision + prompt settings as a preset for later use')}
+        onPress={() => setEditing(-1)}
+      />
+      {savedEngines.map((engine, index) => {
+        const inUse = areObjectsEqual(engine, current);
+        const title = engine.title || `${t('Custom Preset')} #${index + 1}`;
+        return (
+          <Card
+            key={index}
+            chosen={inUse}
+            lead={<AppIcon icon="ph:engine-fill" colour={inUse ? colour.primary : '#5d6f88'} size={44} />}
+            title={title}
+            detail={`${t('Attached Character(s):')} ${namesOf(engine.attachedCharId, characters)}`}
+            onPress={() => settings.updateInferenceSettings(engine)}
+            end={
+              <IconButton
+                icon="ph:pencil-simple"
+                label={`${t('Edit')}: ${title}`}
+                size={20}
+                color={colour.secondaryText}
+                onPress={() => {
+                  settings.updateInferenceSettings(engine);
+                  setEditing(index);
+                }}
+              />
+            }
+          />
+        );
+      })}
+      <SavedEngineEditor settings={settings} index={editing} onClose={() => setEditing(null)} />
+    </Section>
+  );
+}

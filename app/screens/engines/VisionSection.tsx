@@ -1,0 +1,107 @@
+import { useState } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { useStore } from 'zustand';
+import { AppIcon } from '../../components/AppIcon.tsx';
+import { BottomSheet } from '../../components/BottomSheet.tsx';
+import { Card } from '../../components/Card.tsx';
+import { Section } from '../../components/Section.tsx';
+import { useTranslation } from '../../components/Translation.tsx';
+import { space } from '../../components/theme.ts';
+import type { EngineSettings } from '../../services/inference/EngineSettings.ts';
+import {
+  deleteLocalModelByPath,
+  exportLocalModel,
+  pickVisionModel,
+  selectVisionModel,
+} from '../../services/inference/localModels.ts';
+import { isSameFile } from '../../services/inference/modelFiles.ts';
+import { CardAction, ChoiceCard } from './ChoiceCard.tsx';
+import { fileTexts } from './modelTexts.ts';
+import { SwitchButton } from './SwitchButton.tsx';
+
+const STOPS = [0.75, 0.95] as const;
+
+const PICTURES = {
+  none: <AppIcon icon="ph:eye-slash-fill" colour="#5d6f88" size={44} />,
+  mobilevlm: <AppIcon source="apps/mobilevlm/icon.webp" size={44} />,
+  file: <AppIcon icon="ph:eye-fill" colour="#2b7fd8" size={44} />,
+};
+
+const pictureOf = (choice: string) => (choice === 'none' || choice === 'mobilevlm' ? PICTURES[choice] : PICTURES.file);
+
+/** In the words of the card of what is in use, and of the list. */
+function textsOf(choice: string, inUse: boolean) {
+  if (choice === 'none') {
+    const text = inUse ? 'No vision capabilities enabled.' : 'Do not enable vision capabilities';
+    return { title: 'No vision model', lines: [text] };
+  }
+  if (choice === 'mobilevlm') {
+    const text = inUse ? 'Using MobileVLM + RAG for vision capabilities.' : 'Vision capabilities with MobileVLM + RAG';
+    return { title: 'MobileVLM', lines: [text] };
+  }
+  return fileTexts(choice);
+}
+
+export function VisionSection({ settings }: { settings: EngineSettings }) {
+  const { t } = useTranslation();
+  const current = useStore(settings.state, (state) => state.current.visionModelPath) ?? 'none';
+  const files = useStore(settings.state, (state) => state.visionModels);
+  const [sheet, setSheet] = useState(false);
+  const close = () => setSheet(false);
+  const { title, lines } = textsOf(current, true);
+
+  return (
+    <Section title={t('LLM Vision')}>
+      <Card
+        adds
+        lead="ph:plus"
+        title={t('Add Vision Model')}
+        detail={t('Can be a local vision encoder or an RAG based')}
+        onPress={() => pickVisionModel(settings)}
+      />
+      <Card
+        chosen
+        lead={pictureOf(current)}
+        title={t(title)}
+        detail={lines.map((line) => t(line)).join('\n')}
+        end={<SwitchButton what={t('LLM Vision')} onPress={() => setSheet(true)} />}
+        onPress={() => setSheet(true)}
+      />
+      <BottomSheet title={t('Select Vision Model')} snapPoints={STOPS} visible={sheet} onClose={close}>
+        <View style={styles.list}>
+          {['none', 'mobilevlm', ...files].map((choice) => {
+            const texts = textsOf(choice, false);
+            const chosen = isSameFile(choice, current);
+            const isFile = files.includes(choice);
+            return (
+              <ChoiceCard
+                key={choice}
+                picture={pictureOf(choice)}
+                title={t(texts.title)}
+                lines={texts.lines.map((line) => t(line))}
+                chosen={chosen}
+                onPress={() => {
+                  selectVisionModel(settings, choice);
+                  close();
+                }}
+              >
+                {isFile ? (
+                  <CardAction icon="ph:export" onPress={() => exportLocalModel(settings, choice)}>
+                    {t('Export')}
+                  </CardAction>
+                ) : null}
+                {isFile && !chosen ? (
+                  <CardAction icon="ph:trash" danger onPress={() => deleteLocalModelByPath(settings, choice)}>
+                    {t('Delete')}
+                  </CardAction>
+                ) : null}
+              </ChoiceCard>
+            );
+          })}
+        </View>
+      </BottomSheet>
+    </Section>
+  );
+}
+
+const styles = StyleSheet.create({ list: { gap: space.m } });

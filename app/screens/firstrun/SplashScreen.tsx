@@ -1,0 +1,64 @@
+import { useEffect, useState } from 'react';
+import { ScrollView, StyleSheet } from 'react-native';
+import { useStore } from 'zustand';
+import { phone } from '../../../phone/ports/phone.ts';
+import { LocalisedText } from '../../components/LocalisedText.tsx';
+import type { ScreenProps } from '../../components/navigation/routes.ts';
+import { Press } from '../../components/Press.tsx';
+import { Screen } from '../../components/Screen.tsx';
+import { colour, onPicture, space } from '../../components/theme.ts';
+import { FirstRun } from '../../services/download-manager-service/FirstRun.ts';
+import type { UseCase } from '../../services/download-manager-service/USE_CASES.ts';
+import { disableDrawerOnEntry } from '../../services/utils/drawer.ts';
+import { messageOf } from '../../services/utils/errors.ts';
+import { Features } from './Features.tsx';
+import { UseCaseCarousel } from './UseCaseCarousel.tsx';
+
+const tellError = (error: unknown) => void phone.alerts.show('Error', messageOf(error));
+
+/** The cards show what is in a picture; behind the text stand its colours. */
+const coloursOf = (picture: string) => picture.replace(/(?=\.\w+$)/, '_soft');
+
+/** A new user's first screen: what to use the app for, and what that needs. */
+export default function SplashScreen({ navigation }: ScreenProps<'SplashScreen'>) {
+  const [firstRun] = useState(() => new FirstRun());
+  const state = useStore(firstRun.state);
+  const selected = state.useCases.find(({ id }) => id === state.selected);
+  const [last] = state.useCases.slice(-1);
+
+  useEffect(() => disableDrawerOnEntry(navigation), [navigation]);
+  useEffect(() => {
+    firstRun.prepare().catch(tellError);
+  }, [firstRun]);
+
+  const start = (useCase: UseCase) => {
+    firstRun.start(useCase).then((next) => {
+      // Each pair of them is a route with its parameters.
+      navigation.replace(next.screen as 'WelcomeScreen', next.params as { qaContext?: string });
+    }, tellError);
+  };
+
+  if (!selected) return <Screen>{null}</Screen>;
+  return (
+    <Screen picture={coloursOf(selected.image)} cover={0.75}>
+      <ScrollView>
+        <LocalisedText as="display" role="heading" style={styles.heading}>
+          How would you like to use Veyra?
+        </LocalisedText>
+        <Press role="link" onPress={() => last && firstRun.select(last.id)} style={styles.link}>
+          <LocalisedText as="note" style={styles.linkText}>
+            I know what I'm doing
+          </LocalisedText>
+        </Press>
+        <UseCaseCarousel firstRun={firstRun} state={state} onStart={start} onError={tellError} />
+        <Features useCase={selected} state={state} />
+      </ScrollView>
+    </Screen>
+  );
+}
+
+const styles = StyleSheet.create({
+  heading: { ...onPicture, textAlign: 'center', marginTop: 36, marginHorizontal: 40 },
+  link: { alignSelf: 'center', justifyContent: 'center', minHeight: 44, paddingHorizontal: space.m },
+  linkText: { ...onPicture, color: colour.text, textDecorationLine: 'underline' },
+});

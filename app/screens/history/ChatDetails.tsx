@@ -1,0 +1,55 @@
+import { useEffect, useState } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { phone } from '../../../phone/ports/phone.ts';
+import { Button } from '../../components/Button.tsx';
+import { Dialog } from '../../components/Dialog.tsx';
+import { Text } from '../../components/Text.tsx';
+import { useTranslation } from '../../components/Translation.tsx';
+import { colour, space } from '../../components/theme.ts';
+import type { DrawerEntry } from '../../services/history/DrawerEntry.ts';
+import { readCacheSize, shareReplLog } from '../../services/history/storedChats.ts';
+import { messageOf } from '../../services/utils/errors.ts';
+import { formatBytes } from '../../services/utils/numbers.ts';
+
+/** What is known of one chat beyond its messages. */
+export function ChatDetails({ entry, onClose }: { entry: DrawerEntry; onClose: () => void }) {
+  const { t } = useTranslation();
+  const [size, setSize] = useState<number>();
+  useEffect(() => {
+    readCacheSize(entry.sessionId).then(setSize, console.error);
+  }, [entry]);
+  const share = () =>
+    shareReplLog(entry).catch((error) =>
+      phone.alerts.show(t('Error'), `Failed to share log file: ${messageOf(error)}`),
+    );
+  return (
+    <Dialog
+      title={t('Chat Details')}
+      icon="ph:info"
+      onClose={onClose}
+      actions={
+        <Button kind="quiet" share icon="ph:share-network" onPress={share}>
+          {t('Share Debug Logs')}
+        </Button>
+      }
+    >
+      <View style={styles.facts}>
+        <Fact name={t('Cache file size:')} value={size === undefined ? '' : formatBytes(size)} />
+        {Object.entries(entry.metaData ?? {}).map(([key, value]) => (
+          <Fact key={key} name={`${key}:`} value={typeof value === 'object' ? JSON.stringify(value) : String(value)} />
+        ))}
+      </View>
+    </Dialog>
+  );
+}
+
+const Fact = ({ name, value }: { name: string; value: string }) => (
+  <Text as="note" selectable style={styles.fact}>
+    <Text as="note">{name}</Text> {value}
+  </Text>
+);
+
+const styles = StyleSheet.create({
+  facts: { gap: space.s },
+  fact: { color: colour.text, overflowWrap: 'anywhere' } as object,
+});

@@ -1,0 +1,79 @@
+import { memo } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { IconButton } from '../../components/IconButton.tsx';
+import { ListRow } from '../../components/ListRow.tsx';
+import { Portrait } from '../../components/Portrait.tsx';
+import { colour, radius, space, textScale } from '../../components/theme.ts';
+import type { Character } from '../../models/characters/Character.ts';
+import { type DrawerEntry, getParticipantImgs } from '../../services/history/DrawerEntry.ts';
+import { getHumanReadableDate } from '../../services/utils/dates.ts';
+import { truncate } from '../../services/utils/text.ts';
+
+interface Props {
+  entry: DrawerEntry;
+  /** Whoever may play in a scene; for other entries none. */
+  characters: Character[];
+  onOpen: (entry: DrawerEntry) => void;
+  onDetails: (entry: DrawerEntry) => void;
+  onDelete: (entry: DrawerEntry) => void;
+}
+
+const SIZE = 54;
+const GAP = 11;
+/** Large text puts the date on a line of its own. */
+const TEXT_HEIGHT = (textScale > 1.3 ? 60 : 43) * textScale;
+export const ROW_HEIGHT = Math.ceil(Math.max(SIZE, TEXT_HEIGHT)) + 2 * GAP;
+
+export const HistoryRow = memo(function HistoryRow({ entry, characters, onOpen, onDetails, onDelete }: Props) {
+  const { displayName, image, lastMsg, date, unreadMsgId } = entry;
+  return (
+    <View style={styles.row}>
+      <ListRow
+        picture={
+          entry.roleplay ? (
+            <SceneFace image={image} players={getParticipantImgs(entry.roleplay, characters)} />
+          ) : (
+            <Portrait source={image} name={displayName} size={SIZE} />
+          )
+        }
+        title={truncate(displayName, 15)}
+        aside={getHumanReadableDate(new Date(date))}
+        text={truncate(lastMsg ?? '', 35)}
+        fresh={unreadMsgId !== null}
+        onPress={() => onOpen(entry)}
+      >
+        <IconButton {...quiet} icon="ph:info" label="Details" onPress={() => onDetails(entry)} />
+        <IconButton {...quiet} icon="ph:trash" label="Delete" onPress={() => onDelete(entry)} />
+      </ListRow>
+    </View>
+  );
+});
+
+/** The scene, and who plays in it. Without a picture of its own the first player stands for it. */
+function SceneFace({ image, players }: { image: string | null; players: string[] }) {
+  const [first = 'default_roleplay_img.jpg', ...others] = players;
+  return (
+    <View>
+      <Portrait source={image ?? first} name="" size={SIZE} square />
+      <View style={styles.cast}>
+        {(image ? players : others).slice(0, MOST_PLAYERS).map((player, index) => (
+          <View key={index} style={styles.player}>
+            <Portrait source={player} name="" size={18} />
+          </View>
+        ))}
+      </View>
+    </View>
+  );
+}
+
+/** More don't fit under the picture. */
+const MOST_PLAYERS = 3;
+
+const styles = StyleSheet.create({
+  row: { height: ROW_HEIGHT, justifyContent: 'center', paddingLeft: space.l, paddingRight: 6 },
+  action: { width: 36 },
+  cast: { position: 'absolute', bottom: -7, left: 0, right: 0, flexDirection: 'row', justifyContent: 'center' },
+  player: { marginHorizontal: -2, padding: 2, borderRadius: radius.full, backgroundColor: '#0a0b0e' },
+});
+
+const quiet = { size: 20, color: colour.muted, style: styles.action };

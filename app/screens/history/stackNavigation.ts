@@ -1,0 +1,46 @@
+import type { DrawerContentComponentProps } from '@react-navigation/drawer';
+import { CommonActions, StackActions } from '@react-navigation/native';
+import type { RouteName, Routes } from '../../components/navigation/routes.ts';
+
+type Navigation = DrawerContentComponentProps['navigation'];
+
+/** The screens beside the drawer; nothing before they have been shown. */
+function shown(navigation: Navigation) {
+  const stack = navigation.getState().routes[0]?.state;
+  const routes = stack?.routes ?? [];
+  const index = stack?.index ?? routes.length - 1;
+  return { key: stack?.key, index, route: routes[index] };
+}
+
+/** On top of what is open, but in the place of the same screen, and of a `left` one that isn't the first. */
+export function openScreen<Name extends RouteName>(
+  navigation: Navigation,
+  screen: Name,
+  params?: Routes[Name],
+  left?: RouteName,
+): void {
+  const { key, index, route } = shown(navigation);
+  if (key && (route?.name === screen || (route?.name === left && index > 0))) {
+    navigation.dispatch({ ...StackActions.replace(screen, params), target: key });
+  } else {
+    navigation.navigate('Main', { screen, params });
+  }
+  navigation.closeDrawer();
+}
+
+export function isChatShown(navigation: Navigation, sessionId: string): boolean {
+  const params = shown(navigation).route?.params as { sessionId?: string } | undefined;
+  return params?.sessionId === sessionId;
+}
+
+/** A new chat that is opened from another one takes the place of all screens. */
+export function openNewChat(navigation: Navigation, params: Routes['ChatScreen']): void {
+  const { key, index, route } = shown(navigation);
+  if (!key || route?.name !== 'ChatScreen' || index === 0) {
+    openScreen(navigation, 'ChatScreen', params);
+    return;
+  }
+  const routes = [{ name: 'ChatScreen', params }];
+  navigation.dispatch({ ...CommonActions.reset({ index: 0, routes }), target: key });
+  navigation.closeDrawer();
+}

@@ -1,0 +1,58 @@
+import type { DrawerContentComponentProps } from '@react-navigation/drawer';
+import { useMemo, useRef } from 'react';
+import { phone } from '../../../phone/ports/phone.ts';
+import type { RouteName } from '../../components/navigation/routes.ts';
+import { useTranslation } from '../../components/Translation.tsx';
+import type { Character } from '../../models/characters/Character.ts';
+import { buildChatScreenParamsFromCharacter } from '../../services/chat/characters/buildChatScreenParams.ts';
+import type { ChatHistory } from '../../services/history/ChatHistory.ts';
+import type { DrawerEntry } from '../../services/history/DrawerEntry.ts';
+import { openSceneChat, openStoredChat } from '../../services/history/openChat.ts';
+import { messageOf } from '../../services/utils/errors.ts';
+import { isChatShown, openNewChat, openScreen } from './stackNavigation.ts';
+
+/** What the rows and buttons of the history do. */
+export function useHistoryActions(history: ChatHistory, navigation: DrawerContentComponentProps['navigation']) {
+  const { t } = useTranslation();
+  const opening = useRef(false);
+
+  return useMemo(() => {
+    const attempt = (work: Promise<void>) =>
+      work.catch((error) => void phone.alerts.show(t('Error'), messageOf(error)));
+
+    /** A second tap while a chat opens does nothing. */
+    const open = async (action: () => Promise<void>) => {
+      if (opening.current) return;
+      opening.current = true;
+      void phone.haptics.selection();
+      await attempt(action());
+      opening.current = false;
+    };
+
+    return {
+      attempt,
+      startChatHistory: (entry: DrawerEntry) =>
+        open(async () => {
+          const { characters } = history.store.getState();
+          const { sessionId, roleplay, unreadMsgId } = entry;
+          if (unreadMsgId === null && isChatShown(navigation, sessionId)) {
+            navigation.closeDrawer();
+          } else if (roleplay) {
+            openScreen(navigation, 'GroupChatScreen', await openSceneChat(sessionId, roleplay, characters));
+          } else {
+            openScreen(navigation, 'ChatScreen', await openStoredChat(entry, characters));
+          }
+        }),
+      startChat: (character: Character) =>
+        open(async () => openNewChat(navigation, await buildChatScreenParamsFromCharacter(character))),
+      deleteChatHistory: async (entry: DrawerEntry) => {
+        const pressed = await phone.alerts.show(t('Delete Chat History'), t('Are you sure you want to delete?'), [
+          { text: 'Cancel', style: 'cancel' },
+          { text: 'Delete', style: 'destructive' },
+        ]);
+        if (pressed === 1) await attempt(history.deleteChatHistory(entry));
+      },
+      navigateTo: (route: RouteName) => openScreen(navigation, route, undefined, 'ChatScreen'),
+    };
+  }, [history, navigation, t]);
+}

@@ -1,0 +1,67 @@
+import { useEffect, useState } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { Orb } from '../../components/Orb.tsx';
+import { radius } from '../../components/theme.ts';
+
+const SHORTEST_WAIT_MS = 2000;
+const LONGEST_WAIT_MS = 10_000;
+const randomWait = () => SHORTEST_WAIT_MS + Math.floor(Math.random() * (LONGEST_WAIT_MS - SHORTEST_WAIT_MS + 1));
+
+export const SIZE = 200;
+
+/** The assistant, alive: now and then sparks fly off. */
+export function Assistant() {
+  const [bursts, setBursts] = useState(0);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each burst starts the wait for the next.
+  useEffect(() => {
+    const timer = setTimeout(() => setBursts((count) => count + 1), randomWait());
+    return () => clearTimeout(timer);
+  }, [bursts]);
+  return (
+    <View pointerEvents="none">
+      <Orb size={SIZE} />
+      {bursts ? <Sparks key={bursts} /> : null}
+    </View>
+  );
+}
+
+const Sparks = () => (
+  <View style={[StyleSheet.absoluteFill, styles.middle]}>
+    {FLIGHTS.map((flight, index) => (
+      <View key={index} style={[styles.spark, flight]} />
+    ))}
+  </View>
+);
+
+const COUNT = 14;
+/** From the head outwards, each a little different. */
+const FLIGHTS = Array.from({ length: COUNT }, (_, index) => {
+  const angle = (index / COUNT) * 2 * Math.PI;
+  const at = (distance: number) =>
+    `translate(${Math.cos(angle) * distance}px, ${Math.sin(angle) * distance - SIZE * 0.16}px)`;
+  // Only what is registered may have key frames.
+  return StyleSheet.create({
+    flight: {
+      width: 3 + 4 * Math.random(),
+      aspectRatio: 1,
+      animationDuration: `${900 + 700 * Math.random()}ms`,
+      animationKeyframes: {
+        '0%': { transform: at(SIZE * 0.25), opacity: 0 },
+        '20%': { opacity: 1 },
+        '100%': { transform: at(SIZE * (0.5 + 0.25 * Math.random())), opacity: 0 },
+      },
+    } as object,
+  }).flight;
+});
+
+const styles = StyleSheet.create({
+  middle: { alignItems: 'center', justifyContent: 'center' },
+  spark: {
+    position: 'absolute',
+    borderRadius: radius.full,
+    backgroundColor: '#d9f0ff',
+    boxShadow: '0 0 8px 1px #47a6ff',
+    opacity: 0,
+    animationTimingFunction: 'ease-out',
+  } as object,
+});

@@ -1,0 +1,34 @@
+import { StyleSheet, View } from 'react-native';
+import { LocalisedText } from '../../components/LocalisedText.tsx';
+import { Portrait } from '../../components/Portrait.tsx';
+import { Press } from '../../components/Press.tsx';
+import { Text } from '../../components/Text.tsx';
+import { colour, onPicture, radius } from '../../components/theme.ts';
+import type { Character } from '../../models/characters/Character.ts';
+import { getFirstName } from '../../services/utils/text.ts';
+import { Assistant, SIZE } from './Assistant.tsx';
+
+/** The character who waits for the user. */
+export function Hero({ character, onPress }: { character: Character; onPress: () => void }) {
+  const { name } = character.charCard.data;
+  return (
+    <Press aria-label={`Chat with ${name}`} onPress={onPress} style={styles.hero}>
+      <Text numberOfLines={1} style={[onPicture, styles.name]}>
+        {getFirstName(name)}
+      </Text>
+      <LocalisedText as="display" style={[onPicture, styles.invitation]}>
+        Tap to chat
+      </LocalisedText>
+      <View style={styles.face}>
+        {character.id === 'veyra' ? <Assistant /> : <Portrait source={character.imageName} name="" size={SIZE} ring />}
+      </View>
+    </Press>
+  );
+}
+
+const styles = StyleSheet.create({
+  hero: { alignSelf: 'center', alignItems: 'center', borderRadius: radius.xl },
+  name: { color: colour.secondaryText },
+  invitation: { textAlign: 'center' },
+  face: { marginVertical: 28 },
+});

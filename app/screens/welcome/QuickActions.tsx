@@ -1,0 +1,151 @@
+import { useEffect, useState } from 'react';
+import { Modal, ScrollView, StyleSheet, View } from 'react-native';
+import { useStore } from 'zustand';
+import { AppIcon } from '../../components/AppIcon.tsx';
+import { Icon, type IconName } from '../../components/Icon.tsx';
+import { LocalisedText } from '../../components/LocalisedText.tsx';
+import { Portrait } from '../../components/Portrait.tsx';
+import { Press } from '../../components/Press.tsx';
+import { Text } from '../../components/Text.tsx';
+import { colour, radius, space } from '../../components/theme.ts';
+import { QUICK_ACTIONS_APP } from '../../models/apps/VEYRA_APPS.ts';
+import { DEFAULT_QUICK_ACTIONS } from '../../models/quickActions.ts';
+import type { ChatScreenParams } from '../../services/chat/ChatScreenParams.ts';
+import { Database } from '../../services/database/Database.ts';
+import type { QuickAction } from '../../services/database/SmallTables.ts';
+import { home } from '../../services/history/home.ts';
+import { characterOf, openQuickActionChat } from '../../services/history/quickActionChat.ts';
+import { truncate } from '../../services/utils/text.ts';
+
+interface Props {
+  /** Shared or selected in another app. */
+  text: string;
+  onClose: () => void;
+  onChat: (params: ChatScreenParams) => void;
+}
+
+const [summarise, explain, remind, search] = DEFAULT_QUICK_ACTIONS;
+const TEMPLATES: [label: string, icon: IconName, action: QuickAction][] = [
+  ['Summarise this', 'ph:book-open', summarise],
+  ['Explain this', 'ph:lightbulb', explain],
+  ['Remind me about this in a few hours', 'ph:calendar-blank', remind],
+  ['Search the web for more info', 'ph:globe', search],
+];
+
+/** Asks what to do with a text from outside. */
+export function QuickActions({ text, onClose, onChat }: Props) {
+  const stored = useStoredActions(text);
+  const known = useStore(home);
+
+  const startQAChat = async (action: QuickAction) => {
+    const character = characterOf(action, known);
+    if (!character) return;
+    const params = await openQuickActionChat(action, text, character);
+    onClose();
+    setTimeout(() => onChat(params), 0);
+  };
+
+  // Until the user's own actions are there, the buttons below would move.
+  if (!stored) return null;
+  return (
+    <Modal transparent animationType="fade" onRequestClose={onClose}>
+      <ScrollView style={styles.cover} contentContainerStyle={styles.content}>
+        <AppIcon source={QUICK_ACTIONS_APP.icon} size={72} />
+        <LocalisedText as="title" role="heading" style={styles.title}>
+          Quick Actions
+        </LocalisedText>
+        <Text as="note" style={styles.text}>
+          {truncate(text, 100)}
+        </Text>
+        {stored.length ? (
+          <>
+            <View style={styles.actions}>
+              {stored.map((action) => (
+                <ActionButton
+                  key={action.id}
+                  label={action.title}
+                  picture={<Portrait source={characterOf(action, known)?.imageName} name="" size={28} />}
+                  onPress={() => startQAChat(action)}
+                />
+              ))}
+            </View>
+            <LocalisedText as="heading" role="heading" style={styles.heading}>
+              Default Actions
+            </LocalisedText>
+          </>
+        ) : null}
+        <View style={styles.actions}>
+          {TEMPLATES.map(([label, icon, action]) => (
+            <ActionButton
+              key={label}
+              label={label}
+              picture={<Icon name={icon} size={28} color={colour.primary} />}
+              onPress={() => startQAChat(action)}
+            />
+          ))}
+        </View>
+        <Press onPress={onClose} style={styles.cancel}>
+          <LocalisedText as="label" style={styles.danger}>
+            Cancel
+          </LocalisedText>
+        </Press>
+      </ScrollView>
+    </Modal>
+  );
+}
+
+function useStoredActions(text: string): QuickAction[] | undefined {
+  const [actions, setActions] = useState<QuickAction[]>();
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each text finds the actions of its time.
+  useEffect(() => {
+    Database.getInstance()
+      .then((database) => database.getAllQuickActions())
+      .then(setActions, (error) => {
+        console.error(error);
+        setActions((known) => known ?? []);
+      });
+  }, [text]);
+  return actions;
+}
+
+const ActionButton = ({
+  label,
+  picture,
+  onPress,
+}: {
+  label: string;
+  picture: React.ReactNode;
+  onPress: () => void;
+}) => (
+  <Press onPress={onPress} style={styles.action}>
+    {picture}
+    <LocalisedText as="strong" style={styles.label}>
+      {label}
+    </LocalisedText>
+  </Press>
+);
+
+const styles = StyleSheet.create({
+  cover: { flex: 1, backgroundColor: 'rgba(0, 0, 0, 0.9)', backdropFilter: 'blur(12px)' } as object,
+  content: { flexGrow: 1, alignItems: 'center', justifyContent: 'center', padding: space.xl },
+  title: { marginTop: space.l },
+  text: { marginTop: space.s, marginBottom: space.xl, textAlign: 'center', overflowWrap: 'anywhere' } as object,
+  heading: { alignSelf: 'flex-start', marginTop: space.xl, marginBottom: space.m },
+  actions: { alignSelf: 'stretch', flexDirection: 'row', flexWrap: 'wrap', gap: space.m },
+  action: {
+    flexGrow: 1,
+    flexBasis: '45%',
+    minHeight: 92,
+    alignItems: 'center',
+    justifyContent: 'center',
+    gap: space.s,
+    padding: space.m,
+    borderRadius: radius.l,
+    borderWidth: 1,
+    borderColor: colour.hairline,
+    backgroundColor: colour.raised,
+  },
+  label: { textAlign: 'center' },
+  cancel: { minHeight: 48, justifyContent: 'center', paddingHorizontal: space.xxl, marginTop: space.l },
+  danger: { color: colour.danger },
+});

@@ -1,0 +1,110 @@
+import { DrawerActions, useFocusEffect } from '@react-navigation/native';
+import { useCallback, useState } from 'react';
+import { ScrollView, StyleSheet, View } from 'react-native';
+import { useStore } from 'zustand';
+import { phone } from '../../../phone/ports/phone.ts';
+import { Card } from '../../components/Card.tsx';
+import { useGlobalState } from '../../components/GlobalState.tsx';
+import { IconButton } from '../../components/IconButton.tsx';
+import { LocalisedText } from '../../components/LocalisedText.tsx';
+import type { ScreenProps } from '../../components/navigation/routes.ts';
+import { Screen } from '../../components/Screen.tsx';
+import { useTranslation } from '../../components/Translation.tsx';
+import { onPicture, space } from '../../components/theme.ts';
+import { buildChatScreenParamsFromCharacter } from '../../services/chat/characters/buildChatScreenParams.ts';
+import { home, refreshHome } from '../../services/history/home.ts';
+import { UserSettingKey } from '../../services/settings/UserSettingKey.ts';
+import { UserSettingsService } from '../../services/settings/UserSettingsService.ts';
+import { Hero } from './Hero.tsx';
+import { QuickActions } from './QuickActions.tsx';
+
+/** Home: the character that the user prefers, ways into the app, and what to do with a text from outside. */
+export default function WelcomeScreen({ route, navigation }: ScreenProps<'WelcomeScreen'>) {
+  const { t } = useTranslation();
+  const { wallpaper } = useGlobalState().globalState;
+  const { character, isProfileEdited } = useStore(home);
+  const { qaContext } = route.params;
+  const [answered, setAnswered] = useState<string>();
+
+  const openDrawer = useCallback(() => navigation.getParent()?.dispatch(DrawerActions.openDrawer()), [navigation]);
+  useFocusEffect(
+    useCallback(() => {
+      let isFocused = true;
+      void refreshHome();
+      UserSettingsService.getSetting(UserSettingKey.START_SCREEN).then(
+        (screen) => isFocused && screen === 'history' && openDrawer(),
+        console.error,
+      );
+      return () => {
+        isFocused = false;
+      };
+    }, [openDrawer]),
+  );
+
+  // What stands here depends on both. They are known within a few milliseconds, and nothing moves afterwards.
+  if (!character || isProfileEdited === undefined) return <Screen>{null}</Screen>;
+
+  const startChat = async () => {
+    void phone.haptics.selection();
+    navigation.navigate('ChatScreen', await buildChatScreenParamsFromCharacter(character));
+  };
+  return (
+    <Screen picture={wallpaper ?? character.backgroundImageName}>
+      <ScrollView contentContainerStyle={styles.column}>
+        <Hero character={character} onPress={startChat} />
+        <View style={styles.advice}>
+          <LocalisedText as="note" style={onPicture}>
+            To get the most out of Veyra
+          </LocalisedText>
+          <LocalisedText as="heading" style={onPicture}>
+            Try the following
+          </LocalisedText>
+        </View>
+        {isProfileEdited ? null : (
+          <Card
+            opens
+            lead="ph:pencil-simple"
+            title={t('Edit profile')}
+            detail={t('It looks like this is your first time using Veyra. Tell her a bit about yourself!')}
+            onPress={() => navigation.navigate('ProfileScreen')}
+          />
+        )}
+        <Card
+          opens
+          lead="ph:users-three"
+          title={t('Choose personalities')}
+          detail={t('Try talking to Veyra as a different character')}
+          onPress={() => navigation.navigate('CharacterSelectionScreen')}
+        />
+        <Card
+          opens
+          lead="ph:squares-four"
+          title={t('Your apps')}
+          detail={t('Add features to Veyra in the form of "mini-apps"')}
+          onPress={() => navigation.navigate('AppsScreen')}
+        />
+        <Card opens lead="ph:gear-six" title={t('Settings')} onPress={() => navigation.navigate('SettingsScreen')} />
+      </ScrollView>
+      <IconButton
+        icon="ph:clock-counter-clockwise"
+        label={t('Chat history')}
+        backed
+        style={styles.history}
+        onPress={openDrawer}
+      />
+      {qaContext && qaContext !== answered ? (
+        <QuickActions
+          text={qaContext}
+          onClose={() => setAnswered(qaContext)}
+          onChat={(params) => navigation.navigate('ChatScreen', params)}
+        />
+      ) : null}
+    </Screen>
+  );
+}
+
+const styles = StyleSheet.create({
+  column: { gap: space.m, paddingHorizontal: space.xl, paddingTop: 72, paddingBottom: 30 },
+  advice: { alignItems: 'center', marginBottom: space.m },
+  history: { position: 'absolute', top: 17, right: 20 },
+});

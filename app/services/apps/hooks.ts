@@ -1,0 +1,92 @@
+/** What mini-apps do when they are installed or removed, and how they find out that their data is outdated. */
+import { phone } from '../../../phone/ports/phone.ts';
+import { APP_DATA_PATH } from '../../config/folders.ts';
+import { Database } from '../database/Database.ts';
+import { ImageGenService } from '../imagegen/ImageGenService.ts';
+import { LongTermMemoryService } from '../memory/LongTermMemoryService.ts';
+import { PROACTIVE_MESSAGE_NOTIF_ID_PREFIX } from '../notifications/noticeIds.ts';
+import { ReferenceService } from '../references/ReferenceService.ts';
+import { UserSettingKey } from '../settings/UserSettingKey.ts';
+import { UserSettingsService } from '../settings/UserSettingsService.ts';
+
+/** A refusal doesn't stop an installation, so neither of these tells the answer. */
+export async function askForNotifications(): Promise<void> {
+  await phone.permissions.request('notifications');
+}
+
+export async function askForMicrophone(): Promise<void> {
+  await phone.permissions.request('microphone');
+}
+
+/** Doesn't wait for the answer: an installation goes on while the alert is open. */
+function tell(title: string, message: string, onOk = async () => {}): void {
+  phone.alerts
+    .show(title, message, [{ text: 'OK' }])
+    .then((button) => (button === 0 ? onOk() : undefined))
+    .catch((error) => console.warn(`${title}: ${error.message}`));
+}
+
+async function askForExactAlarms(reason: string): Promise<void> {
+  const { exactAlarms } = await phone.notices.settings();
+  if (!exactAlarms) tell('Alarm Permission Required', reason, () => phone.notices.openAlarmSettings());
+}
+
+export async function installDream(): Promise<void> {
+  await askForNotifications();
+  await askForExactAlarms(
+    'To ensure timely delivery of proactive messages, please enable Alarm permission in the next screen.',
+  );
+}
+
+export async function uninstallDream(): Promise<void> {
+  for (const { notice } of await phone.notices.scheduled()) {
+    if (notice.id.startsWith(PROACTIVE_MESSAGE_NOTIF_ID_PREFIX)) await phone.notices.cancel(notice.id);
+  }
+  await UserSettingsService.saveSetting(UserSettingKey.PROACTIVE_CHAT_ALLOWED_CHARACTERS_SETTING, []);
+  await UserSettingsService.saveSetting(UserSettingKey.PROACTIVE_CHAT_FREQUENCY_SETTING, 'moderate');
+}
+
+export async function installAgents(): Promise<void> {
+  await askForNotifications();
+  await askForExactAlarms(
+    'In order for Veyra Agents to set alarms and reminders, please enable Alarm permission in the next screen.',
+  );
+}
+
+export async function installLive2d(): Promise<void> {
+  await askForMicrophone();
+  await phone.permissions.request('audioSettings');
+}
+
+export async function uninstallLongTermMemory(): Promise<void> {
+  const database = await Database.getInstance();
+  await database.MEMORY.deleteAllMemories();
+}
+
+export async function uninstallReferences(): Promise<void> {
+  const database = await Database.getInstance();
+  await database.REFERENCES.deleteAllReferences();
+  await ReferenceService.deleteAllLorebookTasks();
+}
+
+export async function uninstallHexagonInference(): Promise<void> {
+  await UserSettingsService.saveSetting(UserSettingKey.GPU_DEVICE, null);
+  await UserSettingsService.saveSetting(UserSettingKey.NGL, 0);
+  tell(
+    'NPU Inference Disabled',
+    'Your hardware acceleration setting has been disabled automatically. Please restart the app for the changes to take effect.',
+  );
+}
+
+const isMissing = async (file: string) => !(await phone.files.exists(`${APP_DATA_PATH}/${file}`));
+
+export const isExecutorchOutdated = () => isMissing('executorch/gemma3_tokenizer.model');
+export const isMobileVlmOutdated = () => isMissing('mobilevlm/mobilevlm2-1.7b.gguf');
+export const isVoiceChatOutdated = () => isMissing('voice-chat/kroko-en/en_decoder.onnx');
+export const isStableDiffusionOutdated = async () => !(await ImageGenService.isCvtBaseDownloaded());
+
+export async function isLongTermMemoryOutdated(): Promise<boolean> {
+  return !(
+    (await LongTermMemoryService.isSummariserDownloaded()) && (await LongTermMemoryService.isKgModelDownloaded())
+  );
+}

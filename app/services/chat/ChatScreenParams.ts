@@ -1,0 +1,30 @@
+import type { Character } from '../../models/characters/Character.ts';
+import type { ChatType } from '../../models/promptFormats.ts';
+
+/** What opens the chat with one character. */
+export interface ChatScreenParams {
+  sessionId: string;
+  /** Chats with the same id share what the engine has read of their common start. */
+  promptCacheId: string;
+  /** The system prompt, its placeholders not filled yet. */
+  prompt: string;
+  /** Shown above the first message. */
+  displayPrompt: string | null;
+  /** Takes the place of the character's own scenario. */
+  overrideScene: string | null;
+  /** Put into the message input. */
+  defaultInput: string | null;
+  greeting: string | null;
+  chatType: ChatType;
+  chatName: string;
+  character: Character;
+  referenceIds: number[];
+  rolePlayId: number | null;
+  non_interactive: boolean;
+  forceUseSession?: boolean;
+  examplePrompts: string[];
+  temp: number;
+  dynTempRange: number;
+  topP: number;
+  minP: number;
+}

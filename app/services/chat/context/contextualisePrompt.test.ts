@@ -1,0 +1,173 @@
+import { expect, test, vi } from 'vitest';
+import { phone } from '../../../../phone/ports/phone.ts';
+import { APP_DATA_PATH } from '../../../config/folders.ts';
+import { VEYRA } from '../../../models/characters/CHARACTERS.ts';
+import type { Character } from '../../../models/characters/Character.ts';
+import { SDBaseType } from '../../../models/SDModels.ts';
+import { DEFAULT_INFERENCE_SETTINGS } from '../../../models/User.ts';
+import { contextualisePrompt, type MessageToContextualise } from './contextualisePrompt.ts';
+import { IMAGE_PROMPT_GRAMMAR } from './imageRequest.ts';
+import type { AgentSource, MemorySource, RecalledMemory, ReferenceSource, ToolResult } from './sources.ts';
+
+const PAINTER: Character = {
+  ...VEYRA,
+  imgGenSettings: {
+    sdModel: { id: 'a', type: SDBaseType.SD1_5 } as never,
+    allowSendImg: true,
+    alwaysIncludeCharDescInImgPrompt: false,
+    imgGenFallbackPhrase: '',
+    promptPrefix: '',
+  },
+};
+
+const memory = (more: Partial<RecalledMemory> = {}): RecalledMemory => ({
+  id: 1,
+  summary: 'They met.',
+  rawText: 'raw',
+  maxTimestamp: Date.now() - 7_200_000,
+  ...more,
+});
+const memories = (...found: RecalledMemory[]): MemorySource => ({ recall: async () => found });
+const references: ReferenceSource = { getContext: async () => [{ content: 'Page 1' }, { content: 'Page 2' }] };
+const agents = (...results: ToolResult[]): AgentSource => ({ getGrammar: () => 'tools', run: async () => results });
+
+async function contextualise(message: string, more: Partial<MessageToContextualise> = {}) {
+  const turns = await contextualisePrompt({
+    message,
+    inferenceSettings: DEFAULT_INFERENCE_SETTINGS,
+    character: VEYRA,
+    agentContext: {
+      chatHistory: [],
+      abortSignal: null,
+      is_output: false,
+      is_voice_mode: false,
+      characterId: 'veyra',
+      sessionId: 'session',
+    },
+    ...more,
+  });
+  return turns.map(({ role, msg, grammar }) => [role, msg, grammar]);
+}
+
+test('references and memories stand before the message, agents behind it', async () => {
+  const onMemoryRecalled = vi.fn();
+  const recalled = memory();
+  const turns = await contextualise('Hi', {
+    referenceService: references,
+    memoryService: memories(recalled, memory({ id: 2, summary: '' })),
+    agentsService: agents({ output: 'x' }, { output: 'Hi\n{{user}} said Hi.', grammar: 'answer' }),
+    onMemoryRecalled,
+  });
+  expect(turns).toEqual([
+    ['context', '[Related information: Page 1]\n\n', null],
+    ['context', 'Veyra remembers a previously 2 hours ago:\n[They met.\nraw]', null],
+    ['user', 'Hi', 'answer'],
+    ['context', 'User said Hi.', null],
+  ]);
+  expect(onMemoryRecalled).toHaveBeenCalledExactlyOnceWith(recalled);
+});
+
+test.each<[name: string, message: string, Partial<MessageToContextualise>, unknown[][]]>([
+  ['nothing to add', 'Hi', { memoryService: memories(), agentsService: agents() }, [['user', 'Hi', 'tools']]],
+  [
+    'a notice that nothing is remembered',
+    'Hi',
+    { memoryService: memories(memory({ id: 0, summary: 'Nothing.', rawText: '' })) },
+    [
+      ['context', 'Nothing.', null],
+      ['user', 'Hi', null],
+    ],
+  ],
+  [
+    'an agent that says nothing new',
+    'a\nb',
+    { agentsService: agents({ output: 'a\nb' }) },
+    [['user', 'a\nb', 'tools']],
+  ],
+  [
+    'an agent that answers with a record',
+    'a',
+    { agentsService: agents({ output: { a: 1 } }) },
+    [
+      ['user', 'a', 'tools'],
+      ['context', '{"a":1}', null],
+    ],
+  ],
+  [
+    'a picture, which a painter is asked to describe',
+    'Please SEND ME A PIC',
+    { character: PAINTER, memoryService: memories(memory()) },
+    [
+      ['user', 'Please SEND ME A PIC', null],
+      [
+        'context',
+        expect.stringMatching(/^User has asked you to generate an image\. Veyra should reply/),
+        IMAGE_PROMPT_GRAMMAR,
+      ],
+    ],
+  ],
+  [
+    'a picture that nobody can paint',
+    'send me a pic',
+    { agentsService: agents() },
+    [
+      ['user', 'send me a pic', 'tools'],
+      ['context', expect.stringContaining('Veyra does not have this capability yet'), null],
+    ],
+  ],
+])('%s', async (_name, message, more, turns) => {
+  expect(await contextualise(message, more)).toEqual(turns);
+});
+
+test('a document is read, then kept among the references', async () => {
+  const runs: unknown[] = [];
+  const turns = await contextualise('Read this', {
+    attachedFile: { name: null, uri: 'file:///caches/a.txt' },
+    createTool: ({ toolId, parameters }) => ({
+      name: toolId,
+      icon: '',
+      async execute(previous, _trigger, { originalInput }) {
+        runs.push([toolId, parameters, previous.output, originalInput]);
+        return { output: `${toolId} of {{user}}`, grammar: null };
+      },
+    }),
+  });
+  const uri = 'file:///caches/a.txt';
+  expect(runs).toEqual([
+    ['extract-text-from-file', { fileUri: '{{input}}' }, uri, uri],
+    [
+      'veyra-add-to-references',
+      { fileName: 'unnamed-file', text: '{{input}}', summaryThreshold: '1024' },
+      'extract-text-from-file of {{user}}',
+      uri,
+    ],
+  ]);
+  expect(turns).toEqual([
+    ['user', 'Read this', null],
+    ['context', 'veyra-add-to-references of User', null],
+  ]);
+});
+
+test('a picture goes small to the model, or in words when the model sees none', async () => {
+  await phone.files.copyAsset('default_character_img.jpg', '/documents/a.jpg');
+  const request = { imageUri: 'file:///documents/a.jpg' };
+  const [seen] = await contextualisePrompt({
+    ...request,
+    message: 'Look',
+    inferenceSettings: DEFAULT_INFERENCE_SETTINGS,
+    character: VEYRA,
+    agentContext: {} as never,
+  });
+  expect(seen?.imgPath).toMatch(/\.jpe?g$/);
+
+  const inferenceSettings = { ...DEFAULT_INFERENCE_SETTINGS, visionModelPath: 'mobilevlm' };
+  await expect(contextualise('Look', { ...request, inferenceSettings })).rejects.toThrow('MobileVLM model not found.');
+  await phone.files.makeFolder(`${APP_DATA_PATH}/mobilevlm`);
+  await phone.files.writeText(`${APP_DATA_PATH}/mobilevlm/mobilevlm2-1.7b.gguf`, '');
+  vi.spyOn(phone.LlamaCpp, 'describe_img').mockResolvedValue('a face</s>');
+  const onNonLocal = vi.fn();
+  expect(await contextualise('Look', { ...request, inferenceSettings, onNonLocal })).toEqual([
+    ['user', '(Shows an image: a face)\n\nLook', null],
+  ]);
+  expect(onNonLocal).not.toHaveBeenCalled();
+});

@@ -1,0 +1,109 @@
+import type { ClaudeAPISetting } from '../../settings/cloudAccounts.ts';
+import type { MessageListener } from '../ChatService.ts';
+import { CloudChatServiceBase, type Conversation } from './CloudChatServiceBase.ts';
+import { type CloudMessage, textOf } from './cloudMessages.ts';
+import { type RefusedRequest, reportedFailure, streamCloudRequest } from './cloudRequest.ts';
+
+const MAX_TOKENS = 8192;
+
+function describeRefusal({ status, statusText, body }: RefusedRequest): string {
+  const answer = `(${status} ${statusText} ${body})`;
+  if (status === 404) return `Error: either the API endpoint or the model is not found. ${answer}`;
+  if (status === 429) return `Error: You do not have enough credits to use the Claude API. ${answer}`;
+  return `Error, please configure Claude API key correctly. ${answer}`;
+}
+
+function imageBlock(url: string) {
+  const [, mediaType, data] = /^data:(image\/\w+);base64,(.*)$/s.exec(url) ?? [];
+  if (!mediaType) throw new Error(`Unsupported image URL format: ${url.slice(0, 50)}`);
+  const media_type = mediaType.toLowerCase().replace('image/jpg', 'image/jpeg');
+  return { type: 'image', source: { type: 'base64', media_type, data } };
+}
+
+/** The API refuses turns without text: a reply that was stopped before its first word stays out. */
+export function getToClaudeMessages(messages: CloudMessage[]) {
+  return messages
+    .filter((message) => message.role !== 'system' && textOf(message))
+    .map(({ role, content }) => {
+      if (typeof content === 'string') return { role, content };
+      return { role, content: content.map((part) => (part.type === 'text' ? part : imageBlock(part.image_url.url))) };
+    });
+}
+
+/** Splits an event stream at its blank lines into [event line, data] pairs; other blocks say nothing here. */
+class EventBlocks {
+  private open = '';
+
+  process(text: string): [event: string, data: string][] {
+    const blocks = (this.open + text.replaceAll('\r', '')).split('\n\n');
+    this.open = blocks.pop() ?? '';
+    return blocks
+      .map((block) => block.split('\n').filter(Boolean))
+      .filter((lines) => lines.length === 2)
+      .map(([event = '', data = '']) => [event, data.replace(/^data: ?/, '').trim()]);
+  }
+}
+
+function parseData(data: string): { delta?: { text?: string } } {
+  try {
+    return data ? JSON.parse(data) : {};
+  } catch (error) {
+    console.warn(`failed to parse JSON from line : ${data}; Error: ${(error as Error).message}`);
+    return {};
+  }
+}
+
+export class ClaudeChatService extends CloudChatServiceBase {
+  private readonly systemPrompt: string;
+
+  constructor(
+    conversation: Conversation,
+    private readonly claudeSettings: ClaudeAPISetting,
+  ) {
+    super(conversation);
+    this.systemPrompt = conversation.systemPrompt;
+  }
+
+  protected async requestReply(
+    messages: CloudMessage[],
+    stopped: AbortSignal,
+    onPiece: MessageListener,
+  ): Promise<string> {
+    const { apiEndpoint, apiKey, claudeModel } = this.claudeSettings;
+    const events = new EventBlocks();
+    let reply = '';
+    await streamCloudRequest({
+      url: apiEndpoint,
+      headers: { 'X-Api-Key': apiKey, 'Content-Type': 'application/json', 'anthropic-version': '2023-06-01' },
+      body: {
+        messages: getToClaudeMessages(messages),
+        model: claudeModel,
+        system: this.systemPrompt,
+        max_tokens: MAX_TOKENS,
+        stream: true,
+      },
+      stopped,
+      secret: apiKey,
+      describeRefusal,
+      onText(text) {
+        for (const [event, data] of events.process(text)) {
+          if (event === 'event: message_stop') return true;
+          if (event === 'event: error') throw new Error(reportedFailure(parseData(data)) ?? data);
+          const piece = event === 'event: content_block_delta' && parseData(data).delta?.text;
+          if (!piece) continue;
+          reply += piece;
+          onPiece(reply, piece);
+        }
+      },
+    });
+    return reply;
+  }
+
+  override async infer(): Promise<string> {
+    throw new Error('Infer is not implemented for Claude API.');
+  }
+
+  override async sendRawMessage(): Promise<void> {
+    throw new Error('Send raw message is not implemented for Claude API.');
+  }
+}

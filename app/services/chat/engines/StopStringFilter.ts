@@ -1,0 +1,48 @@
+/** How many characters at the end of `text` may be the beginning of `stopString`. */
+function lengthOfPossibleStart(text: string, stopString: string): number {
+  let length = Math.min(text.length, stopString.length - 1);
+  while (length > 0 && !stopString.startsWith(text.slice(-length))) length--;
+  return Math.max(length, 0);
+}
+
+/**
+ * Keeps the stop string out of a reply that arrives in pieces, however it is cut. What listeners get, joined, is the
+ * reply: text that may turn out to be the stop string waits, and what was reported is never taken back.
+ */
+export class StopStringFilter {
+  private text = '';
+  private held = '';
+  private reported = 0;
+  private ended = false;
+
+  constructor(
+    private readonly stopString: string,
+    private readonly report: (fullText: string, piece: string) => void,
+  ) {}
+
+  add(piece: string): void {
+    if (this.ended) return;
+    const open = this.held + piece;
+    const stop = this.stopString ? open.indexOf(this.stopString) : -1;
+    this.ended = stop >= 0;
+    const sure = this.ended ? stop : open.length - lengthOfPossibleStart(open, this.stopString);
+    this.text += open.slice(0, sure);
+    this.held = this.ended ? '' : open.slice(sure);
+    if (!this.held) this.reportNew();
+  }
+
+  /** The reply is over: the beginning of a stop string is no part of it, everything before it is. */
+  end(): void {
+    this.reportNew();
+    this.text = '';
+    this.held = '';
+    this.reported = 0;
+    this.ended = false;
+  }
+
+  private reportNew(): void {
+    const piece = this.text.slice(this.reported);
+    this.reported = this.text.length;
+    if (piece) this.report(this.text, piece);
+  }
+}

@@ -1,0 +1,97 @@
+import { phone } from '../../../../phone/ports/phone.ts';
+import { APP_DATA_PATH, LLAMACPP_LOG_PATH, PROMPT_CACHE_LOCAL_FILE_PATH_BASE } from '../../../config/folders.ts';
+import type { PromptSettings } from '../../../models/promptFormats.ts';
+import type { InferenceSettings } from '../../../models/User.ts';
+import { KVCacheType, UserSettingKey } from '../../settings/UserSettingKey.ts';
+import { UserSettingsService } from '../../settings/UserSettingsService.ts';
+import type { ChatServiceMessage } from '../ChatService.ts';
+import { NativeChatService } from './NativeChatService.ts';
+import { formatBatch } from './turnFormat.ts';
+
+const HEXAGON_LIBRARY = `${APP_DATA_PATH}/hexagon-inference/libggml-hexagon.so`;
+
+/** GGUF models on this device. */
+export class VeyraChatService extends NativeChatService {
+  constructor(
+    formattedModelSettings: PromptSettings,
+    private readonly inferenceSettings: InferenceSettings,
+  ) {
+    super(formattedModelSettings, phone.LlamaCpp);
+  }
+
+  /** Prepares the compute back end, before every loop and every one-shot text. */
+  static async llamaBackendInit(): Promise<{ kvCacheType: string; ngl: number }> {
+    const settings = await UserSettingsService.getMultipleSettings([
+      UserSettingKey.GPU_DEVICE,
+      UserSettingKey.NGL,
+      UserSettingKey.KV_CACHE_TYPE,
+      UserSettingKey.HA_DEVICES,
+      UserSettingKey.ENABLE_CPU_REPACK,
+    ]);
+    const device = settings[UserSettingKey.GPU_DEVICE];
+    const isNpu = device === 'qualcomm';
+    if (isNpu && !(await phone.files.exists(HEXAGON_LIBRARY))) {
+      throw new Error('Hexagon library not found. Please download the Hexagon Inference mini-app first.');
+    }
+    const devices = isNpu ? settings[UserSettingKey.HA_DEVICES].join(',') : (device ?? '');
+    await phone.LlamaCpp.llamaBackendInit(devices, isNpu, settings[UserSettingKey.ENABLE_CPU_REPACK]);
+    return {
+      kvCacheType: device ? KVCacheType.F16 : settings[UserSettingKey.KV_CACHE_TYPE],
+      ngl: settings[UserSettingKey.NGL],
+    };
+  }
+
+  async sendMessage(batch: ChatServiceMessage[]): Promise<void> {
+    if (!batch.length) return this.send('', null, null, null);
+    const { text, grammar, mode, image } = formatBatch(batch, this.formattedModelSettings);
+    return this.send(text, grammar, mode, image);
+  }
+
+  async regenLastMessage(): Promise<void> {
+    return this.send('', null, 'REGEN', null);
+  }
+
+  async continueLastMessage(prefix: string): Promise<void> {
+    return this.send(prefix, null, 'REGEN', null);
+  }
+
+  async stopGenerating(): Promise<void> {
+    return this.command('STOP', 1);
+  }
+
+  async sendRawMessage(text: string, grammar: string | null): Promise<void> {
+    return this.send(text, grammar, null, null);
+  }
+
+  async infer(prompt: string, grammar: string | null): Promise<string> {
+    await VeyraChatService.llamaBackendInit();
+    return phone.LlamaCpp.infer(
+      this.inferenceSettings.modelPath.replace(/^file:\/\//, ''),
+      `${PROMPT_CACHE_LOCAL_FILE_PATH_BASE}/infer_cache`,
+      `${LLAMACPP_LOG_PATH}infer.log`,
+      prompt,
+      this.formattedModelSettings.antiprompt,
+      grammar,
+      await UserSettingsService.getSetting(UserSettingKey.CONTEXT_LENGTH_SETTING),
+      0.2,
+      0,
+      0.2,
+      0,
+      1024,
+      -1,
+      this.run,
+    );
+  }
+
+  protected endLoop(): Promise<void>[] {
+    return [this.command('KILL', 1), this.command('###KILL###', 0)];
+  }
+
+  private send(text: string, grammar: string | null, mode: 'REGEN' | null, image: string | null): Promise<void> {
+    return phone.LlamaCpp.repl_send_msg(text, 0, grammar, mode, image, this.run);
+  }
+
+  private command(text: string, flag: 0 | 1): Promise<void> {
+    return phone.LlamaCpp.repl_send_msg(text, flag, null, null, null, this.run);
+  }
+}

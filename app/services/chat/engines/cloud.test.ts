@@ -1,0 +1,261 @@
+import { afterAll, beforeEach, expect, test, vi } from 'vitest';
+import { phone } from '../../../../phone/ports/phone.ts';
+import { OpenAiServer, type ScriptedAnswer } from '../../../../tests/support/openAiServer.ts';
+import { VEYRA } from '../../../models/characters/CHARACTERS.ts';
+import { CLOUD_PROMPT_SETTINGS } from '../../../models/promptFormats.ts';
+import { DEFAULT_INFERENCE_SETTINGS, type InferenceSettings } from '../../../models/User.ts';
+import type { ChatService, ChatServiceMessage } from '../ChatService.ts';
+
+const server = await OpenAiServer.start();
+globalThis.veyraConfig = { COHERE_API_URL: server.url };
+const { getChatService } = await import('./getChatService.ts');
+
+const KEY = 'secret-key-1234';
+const IMAGE = '/documents/red.png';
+await phone.files.writeBase64(IMAGE, 'AAAA');
+
+afterAll(() => server.close());
+beforeEach(() => {
+  server.requests.length = 0;
+});
+
+interface Chat {
+  engine: ChatService;
+  heard: [string, string][];
+  onReady: ReturnType<typeof vi.fn>;
+}
+
+async function open(type: InferenceSettings['type'], settings: Partial<InferenceSettings> = {}): Promise<Chat> {
+  const onReady = vi.fn();
+  const engine = await getChatService({
+    sessionId: 'session',
+    systemPrompt: 'S',
+    inferenceSettings: {
+      ...DEFAULT_INFERENCE_SETTINGS,
+      type,
+      modelPath: server.chatEndpoint,
+      apiKey: KEY,
+      apiModel: 'test-model',
+      promptSettings: { ...CLOUD_PROMPT_SETTINGS, sys_prompt_end: '' },
+      ...settings,
+    },
+    history: [],
+    character: VEYRA,
+    greeting: 'G',
+    onReady,
+  });
+  const heard: Chat['heard'] = [];
+  engine.onMessage((fullText, piece) => heard.push([fullText, piece]));
+  return { engine, heard, onReady };
+}
+
+const turn = (role: ChatServiceMessage['role'], msg: string, imgPath: string | null = null): ChatServiceMessage => ({
+  role,
+  msg,
+  grammar: null,
+  imgPath,
+});
+const user = (text: string, imgPath: string | null = null) => turn('user', text, imgPath);
+const sentMessages = () => server.requests.at(-1)?.body.messages;
+const START = [
+  { role: 'system', content: 'S' },
+  { role: 'assistant', content: 'G' },
+];
+
+test('an OpenAI-compatible endpoint streams a reply', async () => {
+  const { engine, heard, onReady } = await open('openai', { openAIExtraJson: '{"model":"other","top_k":3}' });
+  expect(onReady).toHaveBeenCalledTimes(1);
+  server.willAnswer({ pieces: ['Hel', 'lo'] });
+  await engine.sendMessage([user('Hi')]);
+  expect(heard).toEqual([
+    ['Hel', 'Hel'],
+    ['Hello', 'lo'],
+  ]);
+  expect(onReady).toHaveBeenCalledTimes(2);
+  expect(server.requests[0]).toMatchObject({
+    headers: { authorization: `Bearer ${KEY}`, 'x-title': 'Veyra' },
+    body: { model: 'other', top_k: 3, stream: true },
+  });
+  expect(sentMessages()).toEqual([...START, { role: 'user', content: 'Hi' }]);
+});
+
+const event = (object: unknown) => `data: ${JSON.stringify(object)}\n\n`;
+const delta = (fields: object) => event({ choices: [{ delta: fields }] });
+const cut = (text: string) => [...new TextEncoder().encode(text)].map((byte) => Uint8Array.of(byte));
+
+test.each<[name: string, answer: ScriptedAnswer, pieces: string[]]>([
+  ['reasoning', { reasoning: ['r1', 'r2'], pieces: ['c'] }, ['<think>r1', 'r2', '</think>c']],
+  [
+    'reasoning by its other name, and some that comes too late',
+    { raw: [delta({ reasoning_content: 'r' }), delta({ content: 'c' }), delta({ reasoning: 'late', content: 'd' })] },
+    ['<think>r', '</think>c', 'd'],
+  ],
+  [
+    'events cut within characters',
+    { raw: cut(`: hi\n\n${delta({ content: 'Grüße 👋' })}data: [DONE]\n\n`) },
+    ['Grüße 👋'],
+  ],
+  ['objects without content', { raw: [event({ usage: {} }), event({ choices: [] }), delta({ content: null })] }, []],
+  ['an answer in one object', { raw: [JSON.stringify({ choices: [{ message: { content: 'all' } }] })] }, ['all']],
+])('reads %s', async (_name, answer, pieces) => {
+  const { engine, heard } = await open('openai');
+  server.willAnswer(answer);
+  await engine.sendMessage([user('Hi')]);
+  expect(heard.map(([, piece]) => piece)).toEqual(pieces);
+  expect(heard.at(-1)?.[0] ?? '').toBe(pieces.join(''));
+});
+
+test.each<[type: InferenceSettings['type'], answer: ScriptedAnswer, message: string]>([
+  [
+    'openai',
+    { status: 404, body: 'nothing' },
+    'Error: either the API endpoint or the model is not found. (404 Not Found)',
+  ],
+  ['openai', { status: 500, body: 'x' }, '500 x'],
+  ['openai', { status: 401, body: `wrong key ${KEY}` }, '401 wrong key [key]'],
+  [
+    'openai',
+    { raw: [delta({ content: 'a' }), event({ error: { code: 503, message: `busy, ${KEY}` } })] },
+    '503 busy, [key]',
+  ],
+  ['cohere', { status: 500, body: 'x' }, '500 x'],
+  [
+    'claude',
+    { status: 429, body: 'x' },
+    'Error: You do not have enough credits to use the Claude API. (429 Too Many Requests x)',
+  ],
+  [
+    'claude',
+    { raw: [`event: error\n${event({ type: 'error', error: { type: 'overloaded_error', message: 'Overloaded' } })}`] },
+    'overloaded_error Overloaded',
+  ],
+])('%s fails with status and cause, never with the key', async (type, answer, message) => {
+  const { engine, onReady } = await open(type);
+  server.willAnswer(answer);
+  await expect(engine.sendMessage([user('Hi')])).rejects.toThrow(new Error(message));
+  expect(onReady).toHaveBeenCalledTimes(1);
+});
+
+test('a connection that breaks fails the message', async () => {
+  const { engine } = await open('openai');
+  server.willAnswer({ pieces: ['a'], breaksOff: true });
+  await expect(engine.sendMessage([user('Hi')])).rejects.toThrow();
+});
+
+test('turns join the conversation', async () => {
+  const { engine } = await open('openai');
+  server.willAnswer('b', 'c', 'd');
+  await engine.sendMessage([user('a', IMAGE), turn('context', 'x')]);
+  const picture = { type: 'image_url', image_url: { url: 'data:image/png;base64,AAAA' } };
+  const question = { role: 'user', content: [{ type: 'text', text: 'a\n\n[x]' }, picture] };
+  expect(sentMessages()).toEqual([...START, question]);
+
+  await engine.regenLastMessage();
+  expect(sentMessages()).toEqual([...START, question]);
+
+  await engine.sendMessage([turn('assistant', 'B'), user('q'), user(' ')]);
+  expect(sentMessages()).toEqual([
+    ...START,
+    question,
+    { role: 'assistant', content: 'B' },
+    { role: 'user', content: 'q' },
+  ]);
+});
+
+test('a failed regeneration says so and changes nothing', async () => {
+  const { engine } = await open('openai');
+  server.willAnswer('b', { status: 500, body: 'x' }, 'c');
+  await engine.sendMessage([user('a')]);
+  await expect(engine.regenLastMessage()).rejects.toThrow('500 x');
+  await engine.sendMessage([user('next')]);
+  expect(sentMessages().map(({ content }: { content: string }) => content)).toEqual(['S', 'G', 'a', 'b', 'next']);
+});
+
+test('a question whose reply failed is the one that is answered again', async () => {
+  const { engine } = await open('openai');
+  server.willAnswer('b', { status: 500, body: 'x' }, 'c');
+  await engine.sendMessage([user('a')]);
+  await expect(engine.sendMessage([user('q')])).rejects.toThrow();
+  await engine.regenLastMessage();
+  expect(sentMessages().map(({ content }: { content: string }) => content)).toEqual(['S', 'G', 'a', 'b', 'q']);
+});
+
+test.each(['openai', 'cohere', 'claude'] as const)('%s stops at once, and the next reply is whole', async (type) => {
+  const piece = {
+    openai: (text: string) => delta({ content: text }),
+    cohere: (text: string) => event({ type: 'content-delta', delta: { message: { content: { text } } } }),
+    claude: (text: string) => `event: content_block_delta\n${event({ delta: { type: 'text_delta', text } })}`,
+  }[type];
+  const { engine, heard, onReady } = await open(type);
+  server.willAnswer({ raw: [piece('a'), piece('b')], pauseMs: 5_000 }, { raw: [piece('c'), piece('d')] });
+  const sending = engine.sendMessage([user('Hi')]);
+  await vi.waitFor(() => expect(heard).toHaveLength(1));
+  const before = performance.now();
+  await engine.stopGenerating();
+  await sending;
+  expect(performance.now() - before).toBeLessThan(100);
+  expect(onReady).toHaveBeenCalledTimes(2);
+
+  await engine.sendMessage([user('More')]);
+  expect(heard.at(-1)?.[0]).toBe('cd');
+  expect(sentMessages().at(-2)).toEqual({ role: 'assistant', content: 'a' });
+});
+
+test('extra JSON that is none is reported once and left out', async () => {
+  const show = vi.spyOn(phone.alerts, 'show').mockResolvedValue(0);
+  const { engine } = await open('openai', { openAIExtraJson: '{top_k' });
+  await engine.sendMessage([user('a')]);
+  await engine.sendMessage([user('b')]);
+  expect(show.mock.calls).toEqual([
+    ['OpenAI Extra JSON Error', 'The extra JSON fields you entered is not valid. Your input: {top_k'],
+  ]);
+});
+
+test('Claude gets the system prompt and pictures its own way, and its events may be cut anywhere', async () => {
+  const { engine, heard } = await open('claude');
+  const data = event({ delta: { type: 'text_delta', text: 'Hé' } });
+  server.willAnswer({
+    raw: cut(`event: ping\ndata: {}\n\nevent: content_block_delta\n${data}event: message_stop\ndata: {}\n\n`),
+  });
+  await phone.files.writeBase64('/documents/red.JPG', 'AAAA');
+  await engine.sendMessage([user('Hi', '/documents/red.JPG')]);
+  expect(heard).toEqual([['Hé', 'Hé']]);
+  expect(server.requests[0]?.headers).toMatchObject({ 'x-api-key': KEY, 'anthropic-version': '2023-06-01' });
+  expect(server.requests[0]?.body).toEqual({
+    model: 'test-model',
+    system: 'S',
+    max_tokens: 8192,
+    stream: true,
+    messages: [
+      START[1],
+      {
+        role: 'user',
+        content: [
+          { type: 'text', text: 'Hi' },
+          { type: 'image', source: { type: 'base64', media_type: 'image/jpeg', data: 'AAAA' } },
+        ],
+      },
+    ],
+  });
+});
+
+test('a text outside the chat sees only the system prompt', async () => {
+  const { engine, heard } = await open('cohere');
+  const pieces: string[] = [];
+  engine.onInfer((piece) => pieces.push(piece));
+  server.willAnswer({ raw: [event({ delta: { message: { content: { text: 'done' } } } })] });
+  expect(await engine.infer('Write', null)).toBe('done');
+  expect(pieces).toEqual(['done']);
+  expect(heard).toEqual([]);
+  expect(server.requests[0]?.path).toBe('/v2/chat');
+  expect(sentMessages()).toEqual([START[0], { role: 'user', content: 'Write' }]);
+});
+
+test('the vendor cloud needs a sign-in, and an unknown kind of engine keeps the key to itself', async () => {
+  await expect(open('veyra-cloud')).rejects.toThrow(
+    'Veyra Cloud requires you to login first. Please login via the Veyra Cloud App in Veyra.',
+  );
+  const unknown = open('other' as InferenceSettings['type']);
+  await expect(unknown).rejects.toThrow(/^Unsupported inference setting: \{"type":"other"/);
+  await expect(unknown).rejects.not.toThrow(KEY);
+});

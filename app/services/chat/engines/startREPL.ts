@@ -1,0 +1,73 @@
+import { phone } from '../../../../phone/ports/phone.ts';
+import { DEFAULT_PERSONA, type SamplerPreset } from '../../../models/User.ts';
+import { UserSettingKey } from '../../settings/UserSettingKey.ts';
+import { UserSettingsService } from '../../settings/UserSettingsService.ts';
+import type { ChatService } from '../ChatService.ts';
+import { replacePromptPlaceholders } from '../prompts/placeholders.ts';
+import { formatPromptWithChatHistory } from '../prompts/startPrompt.ts';
+import { type ChatServiceRequest, getChatService } from './getChatService.ts';
+import { NativeChatService } from './NativeChatService.ts';
+import { startReplExecutorch } from './startReplExecutorch.ts';
+import { startReplLiteRTLM } from './startReplLiteRTLM.ts';
+import { startReplLlamaCpp } from './startReplLlamaCpp.ts';
+import { VeyraExecutorchChatService } from './VeyraExecutorchChatService.ts';
+import { VeyraLiteRTLMChatService } from './VeyraLiteRTLMChatService.ts';
+
+export interface ChatStart extends ChatServiceRequest {
+  /** Chats with the same id share what the engine has read of their common start. */
+  promptCacheId: string;
+  samplerPreset: SamplerPreset;
+}
+
+/** Starts a chat with the engine that the set-up names. On this device it loads on: `onReady` tells when it listens. */
+export async function startREPL(start: ChatStart): Promise<ChatService> {
+  const engine = await getChatService(start);
+  try {
+    if (await UserSettingsService.getSetting(UserSettingKey.LOGCAT_ENABLED)) {
+      await phone.VeyraNativeUtils.startLogCat();
+    }
+    if (engine instanceof NativeChatService) {
+      engine.onReady(start.onReady);
+      await startLoop(engine, start);
+    }
+    return engine;
+  } catch (error) {
+    engine.dispose();
+    throw error;
+  }
+}
+
+async function startLoop(engine: NativeChatService, start: ChatStart): Promise<void> {
+  const { systemPrompt, inferenceSettings, history, character, greeting, samplerPreset } = start;
+  const format = engine.formattedModelSettings;
+  const modelPath = inferenceSettings.modelPath.replace(/^file:\/\//, '');
+  const fill = (text: string) =>
+    replacePromptPlaceholders(
+      text,
+      inferenceSettings.persona ?? DEFAULT_PERSONA,
+      character.charCard.data.name,
+      character.type,
+    );
+
+  if (engine instanceof VeyraLiteRTLMChatService) {
+    const systemText = fill(format.sys_prompt_start + systemPrompt + format.sys_prompt_end);
+    return startReplLiteRTLM(engine, { modelPath, systemText, history, samplerPreset });
+  }
+  const fullPrompt = fill(formatPromptWithChatHistory(systemPrompt, format, history, character, greeting));
+  if (engine instanceof VeyraExecutorchChatService) {
+    return startReplExecutorch(engine, { modelPath, fullPrompt, samplerPreset });
+  }
+  const apps = await UserSettingsService.getEnabledApps();
+  await phone.LlamaCpp.repl_send_msg('STOP_INFER', 1, null, null, null);
+  return startReplLlamaCpp(engine, {
+    modelPath,
+    visionModelPath: inferenceSettings.visionModelPath === 'mobilevlm' ? null : inferenceSettings.visionModelPath,
+    fullPrompt,
+    systemPrompt,
+    samplerPreset,
+    sessionId: start.sessionId,
+    promptCacheId: start.promptCacheId,
+    mirostat: apps.includes('MiroStatScreen'),
+    inBackground: apps.includes('BackgroundInferenceAppScreen'),
+  });
+}

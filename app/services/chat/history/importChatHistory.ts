@@ -1,0 +1,54 @@
+import { Database } from '../../database/Database.ts';
+
+interface ImportedMessage {
+  timestamp: number;
+  message: string;
+  characterId: string;
+}
+
+const MINUTE_MS = 60_000;
+
+const isText = (value: unknown): value is string => typeof value === 'string';
+
+/** Pairs of a user's text and its reply, a minute apart. The export leaves a text empty where nobody spoke. */
+function readPairs(entries: unknown[], characterId: string, now: number): ImportedMessage[] {
+  const start = now - entries.length * MINUTE_MS;
+  return entries
+    .filter((entry): entry is [string, string] => Array.isArray(entry) && isText(entry[0]) && isText(entry[1]))
+    .flatMap(([question, reply], index) => [
+      { timestamp: start + index * MINUTE_MS, message: question, characterId: 'user' },
+      { timestamp: start + index * MINUTE_MS + MINUTE_MS / 2, message: reply, characterId },
+    ])
+    .filter(({ message }) => message !== '');
+}
+
+const secondsBetween = (least: number, most: number) => least + Math.floor(Math.random() * (most - least + 1));
+
+/** Mostly a quick exchange, now and then a longer break. */
+const pauseMs = () => 1000 * (Math.random() < 0.8 ? secondsBetween(10, 30) : secondsBetween(60, 300));
+
+/** A list of roles and contents; the last message gets the present time. */
+function readMessages(entries: unknown[], characterId: string, now: number): ImportedMessage[] {
+  const messages: ImportedMessage[] = [];
+  let timestamp = now;
+  for (const entry of [...entries].reverse()) {
+    const { role, content } = (entry ?? {}) as { role?: unknown; content?: unknown };
+    if (role !== 'system' && isText(content)) {
+      messages.push({ timestamp, message: content, characterId: role === 'user' ? 'user' : characterId });
+    }
+    timestamp -= pauseMs();
+  }
+  return messages.reverse();
+}
+
+/** The file's messages take the place of the session's. A file without any fails and changes nothing. */
+export async function importChatHistory(sessionId: string, characterId: string, text: string): Promise<void> {
+  const { internal, messages } = (JSON.parse(text) ?? {}) as { internal?: unknown; messages?: unknown };
+  const now = Date.now();
+  let imported: ImportedMessage[] = [];
+  if (Array.isArray(internal) && internal.length) imported = readPairs(internal, characterId, now);
+  else if (Array.isArray(messages)) imported = readMessages(messages, characterId, now);
+  if (!imported.length) throw new Error('Unsupported chat history format');
+  const database = await Database.getInstance();
+  await database.replaceChatHistory(sessionId, imported);
+}

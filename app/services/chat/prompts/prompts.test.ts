@@ -1,0 +1,98 @@
+import { expect, test } from 'vitest';
+import { VEYRA } from '../../../models/characters/CHARACTERS.ts';
+import type { Character, CharacterCardData } from '../../../models/characters/Character.ts';
+import {
+  CHATML_PROMPT,
+  DEFAULT_PROMPT_SETTINGS,
+  GEMMA_PROMPT,
+  HARMONY_PROMPT,
+  LLAMA3_PROMPT,
+  MISTRAL_INSTRUCT_PROMPT,
+  type PromptSettings,
+} from '../../../models/promptFormats.ts';
+import type { ChatHistoryTurn } from '../ChatService.ts';
+import { getBestPromptFormatFromName } from './bestPromptFormat.ts';
+import { replacePromptPlaceholders } from './placeholders.ts';
+import { formatPromptSettings } from './promptSettings.ts';
+import { formatPromptWithChatHistory } from './startPrompt.ts';
+import { buildCharacterDescription } from './systemPrompt.ts';
+
+const ANN = { name: 'Ann', desc: '', profileImg: null };
+
+function characterWith(data: Partial<CharacterCardData>): Character {
+  return { ...VEYRA, charCard: { ...VEYRA.charCard, data: { ...VEYRA.charCard.data, first_mes: '', ...data } } };
+}
+
+test('placeholders take names as they are, in any letter case', () => {
+  const persona = { ...ANN, name: '$& Ann', desc: '{{user}} likes {{char}}' };
+  expect(replacePromptPlaceholders('{{USER}}: {{user_desc}}', persona, 'Max', 'preset')).toBe(
+    '$& Ann: {{user}} likes Max',
+  );
+  expect(replacePromptPlaceholders('{{char}}. {{instruction}}', ANN, 'Max', 'roleplay')).toBe(
+    'assistant. The User is Ann. You are roleplaying with the User. You are Max. Embody the character and personality completely.',
+  );
+});
+
+test('a format gets the names of the chat', () => {
+  const format = formatPromptSettings(DEFAULT_PROMPT_SETTINGS, ANN, 'Max', 'preset');
+  expect(format.input_prefix).toBe('\n<|im_start|>Ann\n');
+  expect(format.input_suffix).toBe('<|im_end|>\n<|im_start|>Max\n');
+  expect(format.sys_prompt_end).toMatch(/You are Max\. .*<\|im_end\|>$/);
+  expect(format.context_prefix).toBe(DEFAULT_PROMPT_SETTINGS.context_prefix);
+});
+
+const BARE_HARMONY = { ...HARMONY_PROMPT, sys_prompt_start: '<|start|>system<|message|>', sys_prompt_end: '' };
+const WITHOUT_STOP = { ...CHATML_PROMPT, antiprompt: '', input_suffix: '\nBot: ', input_prefix: '\nYou: ' };
+const HELLO: ChatHistoryTurn[] = [
+  { fromUser: true, message: 'Hi' },
+  { fromUser: false, message: 'Hello' },
+];
+
+test.each<[name: string, format: PromptSettings, system: string, greeting: string, ChatHistoryTurn[], string]>([
+  [
+    'a greeting',
+    { ...CHATML_PROMPT, sys_prompt_end: '<|im_end|>' },
+    'S',
+    'G',
+    [],
+    '<|im_start|>system\nS<|im_end|>\n<|im_start|>assistant\nG<|im_end|>',
+  ],
+  ['nothing at all', CHATML_PROMPT, '', '', [], '<|im_end|>'],
+  [
+    'earlier turns',
+    CHATML_PROMPT,
+    '',
+    '',
+    HELLO,
+    '<|im_end|>\n<|im_start|>user\nHi<|im_end|>\n<|im_start|>assistant\nHello<|im_end|>',
+  ],
+  ['a format without stop string', WITHOUT_STOP, '', 'G', HELLO, '\nBot: G\nYou: Hi\nBot: Hello'],
+  [
+    'Harmony, which marks each text',
+    BARE_HARMONY,
+    'S',
+    '',
+    HELLO,
+    '<|start|>system<|message|>S<|return|><|end|>\n<|start|>user<|message|>Hi<|end|>\n<|start|>assistant<|message|>Hello<|return|>',
+  ],
+])('the start prompt of %s', (_name, format, system, greeting, history, prompt) => {
+  expect(formatPromptWithChatHistory(system, format, history, characterWith({}), greeting)).toBe(prompt);
+});
+
+test('a scene passed in takes the place of the scenario', () => {
+  const { charCard } = characterWith({ description: 'D', personality: '', scenario: 'S' });
+  expect(buildCharacterDescription(charCard)).toBe('D\n\nS');
+  expect(buildCharacterDescription(charCard, 'T')).toBe('D\n\nT');
+  expect(buildCharacterDescription(charCard, 'T', false)).toBe('D');
+});
+
+test.each([
+  ['Qwen3-4B-Q4_K_M.gguf', CHATML_PROMPT],
+  ['gemma-3-1b-it.gguf', GEMMA_PROMPT],
+  ['gpt-oss-20b.gguf', HARMONY_PROMPT],
+  ['DeepSeek-R1-Distill-Llama-8B.gguf', LLAMA3_PROMPT],
+  ['Ministral-8B.gguf', MISTRAL_INSTRUCT_PROMPT],
+  ['tiny-chat.gguf', undefined],
+])('%s names its format', (name, format) => {
+  expect(getBestPromptFormatFromName(name)).toBe(format);
+});

@@ -1,0 +1,31 @@
+import type { Character } from '../../../models/characters/Character.ts';
+import type { PromptSettings } from '../../../models/promptFormats.ts';
+import type { ChatHistoryTurn } from '../ChatService.ts';
+import { isHarmonyPrompt, withoutDoubledStopString } from './promptSettings.ts';
+
+/**
+ * The whole text with which a chat on this device starts: system block, greeting and earlier turns. `format` has its
+ * placeholders filled; those of the other texts are the caller's to fill in the result.
+ */
+export function formatPromptWithChatHistory(
+  systemPrompt: string,
+  format: PromptSettings,
+  history: ChatHistoryTurn[],
+  character: Character,
+  greeting?: string | null,
+): string {
+  const { antiprompt: stopString, input_prefix: prefix, input_suffix: suffix } = format;
+  const harmony = isHarmonyPrompt(format);
+  const marker = harmony ? '<|message|>' : '';
+  const endingWith = (text: string, end: string) => (text.endsWith(end) ? text : text + end);
+
+  let prompt = systemPrompt ? format.sys_prompt_start + systemPrompt + format.sys_prompt_end : '';
+  const firstMessage = greeting ?? character.charCard.data.first_mes;
+  if (firstMessage) prompt += suffix + marker + firstMessage + (harmony ? '' : stopString);
+  for (const { fromUser, message } of history) {
+    prompt = fromUser
+      ? endingWith(prompt, stopString) + prefix + message + suffix
+      : endingWith(prompt, suffix) + marker + message + (harmony ? stopString : '');
+  }
+  return withoutDoubledStopString(harmony ? prompt : endingWith(prompt, stopString), stopString);
+}

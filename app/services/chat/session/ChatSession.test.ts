@@ -1,0 +1,447 @@
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import type { Emitter } from '../../../../phone/ports/events.ts';
+import { phone } from '../../../../phone/ports/phone.ts';
+import { OpenAiServer } from '../../../../tests/support/openAiServer.ts';
+import { VEYRA } from '../../../models/characters/CHARACTERS.ts';
+import { CLOUD_PROMPT_SETTINGS } from '../../../models/promptFormats.ts';
+import { DEFAULT_INFERENCE_SETTINGS } from '../../../models/User.ts';
+import { Database } from '../../database/Database.ts';
+import { UserSettingKey } from '../../settings/UserSettingKey.ts';
+import { UserSettingsService } from '../../settings/UserSettingsService.ts';
+import { makeStartFolders } from '../../startup/storageFolders.ts';
+import { TaskMgrService } from '../../tasks/TaskMgrService.ts';
+import type { ChatScreenParams } from '../ChatScreenParams.ts';
+import { buildChatScreenParamsFromCharacter } from '../characters/buildChatScreenParams.ts';
+import { ChatSession } from './ChatSession.ts';
+import type { ChatSessionOptions, ScreenWish } from './ChatSessionOptions.ts';
+import type { ChatSessionState } from './ChatSessionState.ts';
+import { chatImageAddress } from './chatImages.ts';
+import type { SessionAgents, Translator } from './SessionServices.ts';
+
+const server = await OpenAiServer.start();
+const opened: ChatSession[] = [];
+const wishes: ScreenWish[] = [];
+const alerts = vi.fn(async (_title: string, _message?: string) => 1);
+
+beforeAll(async () => {
+  await makeStartFolders();
+  await UserSettingsService.saveInferenceSettings({
+    ...DEFAULT_INFERENCE_SETTINGS,
+    type: 'openai',
+    modelPath: server.chatEndpoint,
+    apiKey: 'secret-key-1234',
+    apiModel: 'test-model',
+    promptSettings: CLOUD_PROMPT_SETTINGS,
+  });
+});
+beforeEach(() => {
+  server.requests.length = 0;
+  wishes.length = 0;
+  alerts.mockClear();
+  vi.spyOn(phone.alerts, 'show').mockImplementation(alerts as never);
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+});
+afterEach(async () => {
+  vi.restoreAllMocks();
+  await Promise.all(opened.splice(0).map((session) => session.close()));
+  await phone.store.remove('unsent_msg_veyra');
+});
+afterAll(() => server.close());
+
+const newChat = () => buildChatScreenParamsFromCharacter(VEYRA, null, 'Hello, it is {{time}}.');
+
+async function open(params: ChatScreenParams, options: Partial<ChatSessionOptions> = {}): Promise<ChatSession> {
+  const session = new ChatSession({ params, onWish: (wish) => void wishes.push(wish), ...options });
+  opened.push(session);
+  await session.open();
+  await until(session, ({ loading }) => !loading);
+  return session;
+}
+
+function until(session: ChatSession, isSo: (state: ChatSessionState) => boolean): Promise<ChatSessionState> {
+  return vi.waitFor(
+    () => {
+      const state = session.store.getState();
+      if (!isSo(state)) throw new Error(`Still waiting with ${JSON.stringify(texts(session))}`);
+      return state;
+    },
+    { timeout: 5000, interval: 5 },
+  );
+}
+
+const replied = (session: ChatSession) => until(session, ({ modelHasControl }) => !modelHasControl);
+
+async function say(session: ChatSession, text: string): Promise<void> {
+  await session.sendMessage(text);
+  await replied(session);
+}
+
+/** As the user sees them, oldest first. */
+const texts = (session: ChatSession) =>
+  session.store
+    .getState()
+    .entries.map((entry) => entry.displayMsg ?? entry.message)
+    .reverse();
+
+async function stored({ sessionId }: ChatScreenParams): Promise<string[]> {
+  const database = await Database.getInstance();
+  return (await database.findChatHistoryBySessionId(sessionId)).map(({ message }) => message);
+}
+
+const asked = () =>
+  server.requests
+    .at(-1)
+    ?.body.messages.map(({ content }: { content: string }) => content)
+    .slice(2);
+
+test('a message and its reply are shown, stored and found again', async () => {
+  const params = await newChat();
+  const session = await open(params);
+  server.willAnswer({ reasoning: ['plan'], pieces: ['Hi ', 'there'] });
+  await say(session, 'Hello');
+  expect(texts(session)).toEqual(['Hello', '<think>plan</think>Hi there']);
+  await session.close();
+  expect(await stored(params)).toEqual(['Hello', '<think>plan</think>Hi there']);
+
+  const again = await open(params);
+  expect(texts(again)).toEqual(['Hello', '<think>plan</think>Hi there']);
+  await say(again, 'And?');
+  expect(asked()).toEqual(['Hello', '<think>plan</think>Hi there', 'And?']);
+});
+
+test('while a reply streams, only the streaming entry changes, and the store follows', async () => {
+  const params = await newChat();
+  const session = await open(params);
+  await say(session, 'One');
+  const { entries } = session.store.getState();
+  server.willAnswer({ pieces: Array.from({ length: 30 }, (_, index) => `${index} `), pauseMs: 50 });
+  await session.sendMessage('Two');
+  const { streaming, entries: during } = await until(session, (state) => Boolean(state.streaming?.message));
+  expect(during.slice(1)).toEqual(entries);
+  expect(during[1]).toBe(entries[0]);
+  await vi.waitFor(async () => expect(await stored(params)).toHaveLength(4));
+  await until(session, (state) => (state.streaming?.message.length ?? 0) > 60);
+  expect(session.store.getState().entries).toBe(during);
+  expect((await stored(params))[3]?.length).toBeGreaterThan(10);
+  const { entries: after } = await replied(session);
+  expect(after[0]?.key).toBe(streaming?.key);
+  expect(after.slice(1)).toEqual(during);
+});
+
+test('what a page that is gone has shown stands there once, in order', async () => {
+  const params = await newChat();
+  const abandoned = await open(params);
+  server.willAnswer({ pieces: ['Once ', 'upon ', 'a ', 'time'], pauseMs: 400 });
+  await abandoned.sendMessage('A story, please');
+  await until(abandoned, (state) => Boolean(state.streaming?.message.startsWith('Once upon a')));
+  const again = await open(params);
+  expect(texts(again)).toEqual(['A story, please', expect.stringMatching(/^Once /)]);
+  expect(again.store.getState().inputText).toBe('');
+});
+
+test('a message without an answer goes back to the field, in front of what was typed since', async () => {
+  const params = await newChat();
+  const session = await open(params);
+  server.willAnswer({ status: 404 });
+  const image = 'file:///temporary/photo.J/P?x';
+  await phone.files.makeFolder('/temporary/photo.J');
+  await phone.files.writeBase64('/temporary/photo.J/P?x', 'AAAA');
+  vi.spyOn(phone.images, 'resize').mockImplementation(async (path) => path);
+  session.attachImage(image);
+  await say(session, 'Hello');
+  expect(alerts.mock.calls).toEqual([['Error sending message', expect.stringContaining('not found')]]);
+  const { entries, inputText } = session.store.getState();
+  expect([entries.length, inputText]).toEqual([1, '']);
+  expect(entries[0]?.imgPath).toMatch(/^[0-9a-f-]{36}\.png$/);
+  session.setInput('Later');
+  await session.close();
+
+  const again = await open(params);
+  expect(again.store.getState()).toMatchObject({
+    entries: [],
+    inputText: 'Hello\nLater',
+    attachedImage: `file:///documents/user-chat-images/${entries[0]?.imgPath}`,
+  });
+  expect(await stored(params)).toEqual([]);
+  expect(await phone.store.get('unsent_msg_veyra')).toBe('Hello\nLater');
+  await say(again, again.store.getState().inputText);
+  expect(await phone.store.get('unsent_msg_veyra')).toBeNull();
+});
+
+test('a text that opens the chat wins over the draft, which stays for later', async () => {
+  await phone.store.set('unsent_msg_veyra', 'Draft');
+  const session = await open({ ...(await newChat()), defaultInput: 'Shared' });
+  expect(session.store.getState().inputText).toBe('Shared');
+  await say(session, 'Shared');
+  await session.close();
+  const again = await open(await newChat());
+  expect(again.store.getState().inputText).toBe('Draft');
+});
+
+test('what is typed right after sending stays, and so does what could not be sent', async () => {
+  const session = await open(await newChat());
+  await session.sendMessage('One');
+  session.setInput('Two');
+  await new Promise((resolve) => setTimeout(resolve, 600));
+  expect(session.store.getState().inputText).toBe('Two');
+  await replied(session);
+
+  session.attachImage('file:///temporary/missing.png');
+  await session.sendMessage('Two');
+  expect(session.store.getState()).toMatchObject({
+    inputText: 'Two',
+    attachedImage: 'file:///temporary/missing.png',
+    modelHasControl: false,
+  });
+  expect(alerts.mock.calls[0]?.[0]).toBe('Error');
+});
+
+test('a connection that breaks leaves what had arrived, and the model knows it', async () => {
+  const params = await newChat();
+  const session = await open(params);
+  server.willAnswer({ pieces: ['Half '], breaksOff: true });
+  await say(session, 'Hello');
+  expect(texts(session)).toEqual(['Hello', 'Half ']);
+  await say(session, 'Go on');
+  expect(asked()).toEqual(['Hello', 'Half ', 'Go on']);
+});
+
+test('the version on show is the one that counts', async () => {
+  const params = await newChat();
+  const session = await open(params);
+  server.willAnswer('First', 'Second', 'Third', 'Fine');
+  await say(session, 'Hello');
+  for (const alternatives of [['First'], ['Second', 'First']]) {
+    await session.regenerate();
+    expect((await replied(session)).alternatives).toEqual(alternatives);
+  }
+  expect(await stored(params)).toEqual(['Hello', 'Third']);
+  session.chooseVersion(2);
+  await say(session, 'Thanks');
+  expect(asked()).toEqual(['Hello', 'First', 'Thanks']);
+  expect(await stored(params)).toEqual(['Hello', 'First', 'Thanks', 'Fine']);
+});
+
+test('an edited reply is what the model goes on from, also right after opening', async () => {
+  const params = await newChat();
+  await say(await open(params), 'Hello');
+  const session = await open(params);
+  const [reply] = session.store.getState().entries;
+  expect(await session.saveMessageEdit(reply?.key ?? '', ' ')).toBe(false);
+  await session.saveMessageEdit(reply?.key ?? '', 'Edited');
+  expect(session.store.getState().alternatives).toEqual(['You said: Hello']);
+  await say(session, 'And?');
+  expect(asked()).toEqual(['Hello', 'Edited', 'And?']);
+  expect(wishes).toEqual([]);
+});
+
+test.each<[name: string, act: (session: ChatSession) => Promise<void>]>([
+  ['going on with it', (session) => session.continueReply()],
+  [
+    'another version of it',
+    (session) => {
+      server.willAnswer({ status: 500, body: 'busy' });
+      return session.regenerate();
+    },
+  ],
+])('a reply stays as it was when the engine refuses %s', async (_name, act) => {
+  const params = await newChat();
+  const session = await open(params);
+  await say(session, 'Hello');
+  const before = session.store.getState();
+  await act(session);
+  expect(session.store.getState()).toMatchObject({
+    entries: before.entries,
+    alternatives: [],
+    streaming: null,
+    modelHasControl: false,
+  });
+  expect(alerts.mock.calls[0]?.[0]).toBe('Error');
+  await session.close();
+  expect(await stored(params)).toEqual(['Hello', 'You said: Hello']);
+});
+
+test('another version that is stopped before its first word changes nothing', async () => {
+  const session = await open(await newChat());
+  await say(session, 'Hello');
+  server.willAnswer({ pieces: ['Late'], pauseMs: 500 });
+  const writing = session.regenerate();
+  await vi.waitFor(() => expect(server.requests).toHaveLength(2));
+  await session.stopGenerating();
+  await writing;
+  expect(texts(session)).toEqual(['Hello', 'You said: Hello']);
+  await say(session, 'And?');
+  expect(asked()).toEqual(['Hello', 'You said: Hello', 'And?']);
+});
+
+test('what was typed is safe once the app is out of view', async () => {
+  const session = await open(await newChat());
+  session.setInput('Unfinished');
+  (phone.appState as unknown as Emitter<{ change: 'background' }>).emit('change', 'background');
+  await vi.waitFor(async () => expect(await phone.store.get('unsent_msg_veyra')).toBe('Unfinished'), { timeout: 300 });
+});
+
+test('deleted messages are gone when the chat opens anew, under its new name', async () => {
+  const params = await newChat();
+  const session = await open(params);
+  await say(session, 'One');
+  await say(session, 'Two');
+  vi.spyOn(phone.alerts, 'prompt').mockResolvedValue({ button: 1, text: 'Renamed' });
+  await session.editChatHistoryGroupName();
+  const keys = session.store
+    .getState()
+    .entries.slice(2)
+    .map(({ key }) => key);
+  await session.deleteSelectedMessages(keys);
+  expect(await stored(params)).toEqual(['Two', 'You said: Two']);
+  expect(wishes).toMatchObject([{ kind: 'replace', params: { sessionId: params.sessionId, chatName: 'Renamed' } }]);
+  expect(session.holdsLeaving(() => {})).toBe(false);
+});
+
+test('a stored chat keeps its name, its scene and the time of its greeting', async () => {
+  const params = { ...(await newChat()), chatName: 'Ours', overrideScene: 'A boat.', prompt: 'On a boat.' };
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date(2020, 1, 1, 12) });
+  await (await open(params)).close();
+  vi.useRealTimers();
+  const again = await open({ ...(await newChat()), sessionId: params.sessionId });
+  expect(again.store.getState().chatName).toBe('Ours');
+  await say(again, 'Hi');
+  const [system, greeting] = server.requests.at(-1)?.body.messages ?? [];
+  expect(system.content).toContain('A boat.');
+  expect(greeting.content).toMatch(/^Hello, it is .*2020/);
+});
+
+test('a copy of the chat has its messages; older ones come page by page, also those of one moment', async () => {
+  const params = await newChat();
+  const database = await Database.getInstance();
+  const messages = Array.from({ length: 70 }, (_, index) => ({
+    timestamp: 1000 + Math.floor(index / 7),
+    message: String(index),
+    characterId: index % 2 ? VEYRA.id : 'user',
+  }));
+  await database.replaceChatHistory(params.sessionId, messages);
+  const session = await open(params);
+  await session.duplicateChatSession();
+  const [wish] = wishes;
+  const copy = await open((wish as { params: ChatScreenParams }).params);
+  expect(copy.store.getState().entries).toHaveLength(30);
+  while (copy.store.getState().hasOlder) await copy.loadOlder();
+  expect(texts(copy)).toEqual(messages.map(({ message }) => message));
+  copy.setReadingOlder(true);
+  await say(copy, 'Hi');
+  expect(copy.store.getState().entries).toHaveLength(72);
+  copy.setReadingOlder(false);
+  await say(copy, 'Hi');
+  expect(copy.store.getState()).toMatchObject({ entries: { length: 20 }, hasOlder: true });
+});
+
+test('agents answer a reply, and the model goes on; a song they found plays once', async () => {
+  const link = 'https://open.spotify.com/track/1';
+  vi.spyOn(UserSettingsService, 'getEnabledApps').mockResolvedValue(['AgentsAppScreen']);
+  const agents: SessionAgents = {
+    getSystemPrompt: () => 'Call tools.',
+    getGrammar: () => null,
+    async run(text, { is_output }, onStatus) {
+      if (!is_output || !text.includes('<tool_call>')) return [];
+      onStatus('Searching', { name: 'Search', icon: 'search' } as never, [
+        { title: 'Song', snippet: '', icon: '', link },
+      ]);
+      return [{ output: '{{user}} gets a song.' }];
+    },
+    dispose: vi.fn(),
+  };
+  const onWish = vi.fn((_wish: ScreenWish) => Promise.reject(new Error('No player.')));
+  const params = await newChat();
+  const session = await open(params, { onWish, services: { createAgents: async () => agents } });
+  server.willAnswer({ pieces: ['Wait <tool_', 'call>x</tool_call> and', ' more'], pauseMs: 20 }, 'Here it is.');
+  await say(session, 'Play something');
+  expect(await stored(params)).toEqual(['Play something', 'Wait <tool_call>x</tool_call>', 'Here it is.']);
+  expect(texts(session)).toEqual(await stored(params));
+  expect(asked().at(-1)).toBe('[User gets a song.]');
+  await say(session, 'Thanks');
+  expect(onWish.mock.calls).toEqual([[{ kind: 'open link', link }]]);
+  expect(alerts.mock.calls).toEqual([['Error opening link', 'No player.']]);
+  await session.close();
+  expect(agents.dispose).toHaveBeenCalledOnce();
+});
+
+test('a translation that comes late goes to the reply it was made from', async () => {
+  vi.spyOn(UserSettingsService, 'getEnabledApps').mockResolvedValue(['TranslatorAppScreen']);
+  await UserSettingsService.saveSetting(UserSettingKey.TRANSLATE_LLM_SETTINGS, {
+    fromLang: 'de',
+    modelLang: 'en',
+    toLang: 'de',
+  });
+  const late: (() => void)[] = [];
+  const translator: Translator = {
+    translate: async (text) => `en ${text}`,
+    translateNext: (text, onResult) => void late.push(() => onResult(`de ${text}`, text)),
+  };
+  const params = await newChat();
+  const session = await open(params, { services: { createTranslator: async () => translator } });
+  server.willAnswer('Hi', 'Bye');
+  await say(session, 'Hallo');
+  await say(session, 'Tschau');
+  for (const arrive of late) arrive();
+  expect(texts(session)).toEqual(['Hallo', 'de Hi', 'Tschau', 'de Bye']);
+  await session.regenerate();
+  await replied(session);
+  expect(texts(session).at(-1)).toMatch(/^You said/);
+  await session.close();
+  await UserSettingsService.removeSetting(UserSettingKey.TRANSLATE_LLM_SETTINGS);
+  expect((await stored(params)).slice(0, 3)).toEqual(['en Hallo', 'Hi', 'en Tschau']);
+});
+
+test('a picture that the reply describes is made while the engine is away', async () => {
+  const painter = { ...VEYRA, imgGenSettings: { imgGenFallbackPhrase: 'none' } as never };
+  const file = '/temporary/painted.png';
+  await phone.files.writeBase64(file, 'AAAA');
+  const generateImage = vi.fn(async () => file);
+  const params = { ...(await newChat()), character: painter };
+  const session = await open(params, { services: { generateImage } });
+  server.willAnswer('<stable_diffusion_prompt>a boat</stable_diffusion_prompt>');
+  await say(session, 'Paint');
+  expect(generateImage).toHaveBeenCalledWith(painter, 'a boat', expect.any(Function));
+  const [reply] = session.store.getState().entries;
+  expect(await phone.files.exists(chatImageAddress(reply?.imgPath ?? ''))).toBe(true);
+  expect(await phone.files.exists(file)).toBe(false);
+  await say(session, 'Nice');
+  expect(asked()).toHaveLength(3);
+});
+
+test('a chat that closes while it opens leaves nothing behind', async () => {
+  const dispose = vi.fn();
+  let finish = (_agents: SessionAgents) => {};
+  vi.spyOn(UserSettingsService, 'getEnabledApps').mockResolvedValue(['AgentsAppScreen']);
+  const createAgents = () => new Promise<SessionAgents>((resolve) => (finish = resolve));
+  const session = new ChatSession({ params: await newChat(), onWish: () => {}, services: { createAgents } });
+  const other = await open(await newChat());
+  const opening = session.open();
+  await vi.waitFor(() => expect(session.store.getState().enabledApps).not.toEqual([]));
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  await session.close();
+  expect(TaskMgrService.backgroundTasksEnabled).toBe(false);
+  finish({ dispose } as never);
+  await opening;
+  expect(dispose).toHaveBeenCalledOnce();
+  expect(session.store.getState().loading).toBe(true);
+  await other.close();
+  expect(TaskMgrService.backgroundTasksEnabled).toBe(true);
+});
+
+test('chosen messages become a memory; with a new summary its old vector no longer counts', async () => {
+  const session = await open(await newChat());
+  await say(session, 'I like tea');
+  await session.addChatMsgsToLTM(session.store.getState().entries.map(({ key }) => key));
+  const { MEMORY } = await Database.getInstance();
+  const [memory] = await MEMORY.findMemoriesByCharacterId(VEYRA.id);
+  expect(memory?.rawText).toBe('Veyra: You said: I like tea\nUser: I like tea');
+  if (!memory) return;
+  await MEMORY.updateMemory({ ...memory, rawTextEmbeddingsCreated: true, summaryEmbeddingsCreated: true });
+  await session.saveMemory(memory, 'Likes tea.');
+  expect(await MEMORY.findMemoryById(memory.id)).toMatchObject({
+    summary: 'Likes tea.',
+    rawTextEmbeddingsCreated: true,
+    summaryEmbeddingsCreated: false,
+  });
+});

@@ -1,0 +1,178 @@
+import { sleep } from '../../utils/values.ts';
+import type { ChatServiceMessage } from '../ChatService.ts';
+import { contextualisePrompt } from '../context/contextualisePrompt.ts';
+import type { AttachedFile, ChatMessage } from './ChatSessionState.ts';
+import type { Control } from './Control.ts';
+import { chatImageAddress, copyChatImage } from './chatImages.ts';
+import type { Draft } from './Draft.ts';
+import type { Replies } from './Replies.ts';
+import type { SessionCore } from './SessionCore.ts';
+import type { SessionEngine } from './SessionEngine.ts';
+import type { Versions } from './Versions.ts';
+
+const TURN_DELAY_MS = 200;
+const CLEAR_AGAIN_MS = 500;
+const LOOKING_AT_IMAGE = 'Looking at your image... (image processing on mobile may take 1 minute or more)';
+
+interface Message {
+  text: string;
+  image: string | null;
+  file: AttachedFile | null;
+}
+
+/** The user's turn: a message on its way from the field through the store to the engine. */
+export class Sending {
+  /** Stop was pressed before the engine had anything to stop. */
+  private isStopped = false;
+  private isPreparing = false;
+
+  constructor(
+    private readonly core: SessionCore,
+    private readonly draft: Draft,
+    private readonly engine: SessionEngine,
+    private readonly control: Control,
+    private readonly replies: Replies,
+    private readonly versions: Versions,
+  ) {}
+
+  async sendMessage(typed: string): Promise<void> {
+    const { core } = this;
+    const { modelHasControl, loading, attachedImage: image, attachedFile: file } = core.state;
+    const text = core.rules.asksAboutAttachments ? typed.trim() || questionAbout(image, file) : typed;
+    if (modelHasControl || loading || (!text && file)) return;
+    core.set({ inputText: '', attachedImage: null, attachedFile: null });
+    if (!text && !image) return;
+    const clearing = setTimeout(() => this.clearAgain(typed), CLEAR_AGAIN_MS);
+    const message: Message = { text, image, file };
+    let entry: ChatMessage;
+    try {
+      await this.control.passControlToVeyra();
+      entry = await this.store(message);
+    } catch (error) {
+      clearTimeout(clearing);
+      this.putBack({ ...message, text: typed });
+      core.tell('Error', error);
+      this.control.passControlToUser({ hasReplied: false });
+      return;
+    }
+    this.draft.sent(core.state.inputText).catch(console.error);
+    const chosen = this.versions.takeChosen();
+    const streaming = core.newMessage(core.params.character.id);
+    this.replies.expect(streaming);
+    core.set({ entries: [entry, ...core.state.entries], streaming });
+    this.deliver(entry, message, chosen).catch((error) => this.fail(error));
+  }
+
+  stopGenerating(): Promise<void> {
+    this.isStopped = this.isPreparing;
+    this.core.agentsWork.abort();
+    return this.engine.stopGenerating();
+  }
+
+  /** The engine may have the message or not: from the store it learns what is so. */
+  private fail(error: unknown): void {
+    if (this.core.isClosed) return;
+    this.core.tell('Error sending message', error);
+    if (this.core.state.inferenceSettings.type !== 'local') this.engine.unloadChat();
+    this.replies.breakOff();
+  }
+
+  private async store({ text, image }: Message): Promise<ChatMessage> {
+    const { core } = this;
+    const translated = await core.helpers.userTranslator?.translate(text);
+    const message = (translated ?? text).trim();
+    this.control.adjustExpression(message);
+    const imgPath = image ? await copyChatImage(image) : null;
+    if (imgPath) core.set({ inProgressImage: chatImageAddress(imgPath), imageStatus: LOOKING_AT_IMAGE });
+    const entry = {
+      ...core.newMessage('user', message),
+      displayMsg: translated === undefined ? null : text.trim(),
+      imgPath,
+    };
+    const database = await core.database();
+    const [inserted] = await database.insertChatHistory(entry);
+    return { ...entry, id: inserted?.insertId ?? entry.id };
+  }
+
+  /** A field that reports late may hold the sent text once more. */
+  private clearAgain(typed: string): void {
+    if (this.core.isClosed || this.core.state.inputText !== typed) return;
+    this.core.set({ inputText: '' });
+    this.draft.sent('').catch(console.error);
+  }
+
+  private putBack({ text, image, file }: Message): void {
+    const { inputText, attachedImage, attachedFile } = this.core.state;
+    this.core.set({
+      inputText: [text, inputText].filter(Boolean).join('\n'),
+      attachedImage: attachedImage ?? image,
+      attachedFile: attachedFile ?? file,
+    });
+    this.draft.change(this.core.state.inputText);
+  }
+
+  private async deliver(entry: ChatMessage, { image, file }: Message, chosen: string | null): Promise<void> {
+    const { core } = this;
+    this.isStopped = false;
+    this.isPreparing = true;
+    let turns: ChatServiceMessage[];
+    try {
+      await sleep(TURN_DELAY_MS);
+      if (core.isClosed) return;
+      turns = await this.contextualise(entry.message, image, file);
+    } finally {
+      this.isPreparing = false;
+    }
+    if (core.isClosed) return;
+    if (this.isStopped) {
+      this.replies.breakOff();
+      return;
+    }
+    const { instruction } = core.state;
+    if (instruction) turns.unshift(turn('context', instruction));
+    if (chosen !== null) turns.unshift(turn('assistant', chosen));
+    core.set({ instruction: '' });
+    await this.engine.ask((service) => service.sendMessage(turns), entry);
+  }
+
+  private contextualise(
+    message: string,
+    imageUri: string | null,
+    attachedFile: AttachedFile | null,
+  ): Promise<ChatServiceMessage[]> {
+    const { core, replies } = this;
+    const { memories, references, agents } = core.helpers;
+    return contextualisePrompt({
+      message,
+      inferenceSettings: core.state.inferenceSettings,
+      character: core.params.character,
+      imageUri,
+      attachedFile,
+      memoryService: memories,
+      referenceService: references,
+      agentsService: agents,
+      agentContext: replies.agentContext(false),
+      onAgentStatus: this.control.onAgentStatusCallback,
+      onMemoryRecalled: (memory) => {
+        core.set({ memoryGlow: true });
+        if (memory.id > 0) replies.recalledMemory = memory;
+      },
+      onReferenceInjected: (text) => {
+        replies.referenceText = text;
+      },
+      onImageDescribed: () => core.set({ inProgressImage: null, imageStatus: '' }),
+    });
+  }
+}
+
+const turn = (role: ChatServiceMessage['role'], msg: string): ChatServiceMessage => ({
+  role,
+  msg,
+  grammar: null,
+  imgPath: null,
+});
+
+function questionAbout(image: string | null, file: AttachedFile | null): string {
+  if (file) return "What's this document about?";
+  return image ? "What's in this image?" : '';
+}

@@ -1,0 +1,99 @@
+import { mkdtemp, readFile, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import type { Device } from '../../../../phone/device/device.ts';
+import { withoutPage } from '../../../../phone/device/withoutPage.ts';
+import { connectPhone, phone } from '../../../../phone/ports/phone.ts';
+import { startDevice } from '../../../../tests/support/device.ts';
+import { VEYRA } from '../../../models/characters/CHARACTERS.ts';
+import { DEFAULT_INFERENCE_SETTINGS } from '../../../models/User.ts';
+import { Database } from '../../database/Database.ts';
+import { UserSettingKey } from '../../settings/UserSettingKey.ts';
+import { UserSettingsService } from '../../settings/UserSettingsService.ts';
+import { makeStartFolders } from '../../startup/storageFolders.ts';
+import { buildChatScreenParamsFromCharacter } from '../characters/buildChatScreenParams.ts';
+import { ChatSession } from './ChatSession.ts';
+import type { ChatSessionState } from './ChatSessionState.ts';
+
+const MODEL = '/documents/models/tiny-chat.gguf';
+const folder = await mkdtemp(join(tmpdir(), 'veyra-session-'));
+let device: Device;
+
+async function turnOn(): Promise<void> {
+  device = await startDevice(folder);
+  connectPhone({ ...withoutPage(), ...device.ports });
+  vi.spyOn(Database, 'getInstance').mockResolvedValue(new Database(await Database.initDB()));
+}
+
+beforeAll(async () => {
+  await turnOn();
+  await makeStartFolders();
+  await phone.files.writeBytes(MODEL, await readFile('tests/fixtures/tiny-chat.gguf'));
+  await UserSettingsService.saveInferenceSettings({ ...DEFAULT_INFERENCE_SETTINGS, modelPath: MODEL });
+  await UserSettingsService.saveSetting(UserSettingKey.TEMP_SETTING, 0);
+  await UserSettingsService.saveSetting(UserSettingKey.DYN_TEMP_RANGE_SETTING, 0);
+});
+
+afterAll(async () => {
+  await device.close();
+  await rm(folder, { recursive: true, force: true });
+});
+
+const params = {
+  ...(await buildChatScreenParamsFromCharacter(VEYRA, 'session', 'Hello.')),
+  prompt: 'You are a friendly assistant.',
+};
+
+/** Sees every state, however short. */
+function until({ store }: ChatSession, isSo: (state: ChatSessionState) => boolean): Promise<void> {
+  return new Promise((resolve) => {
+    const stop = store.subscribe((state) => look(state));
+    const look = (state: ChatSessionState) => {
+      if (!isSo(state)) return;
+      stop();
+      resolve();
+    };
+    look(store.getState());
+  });
+}
+
+async function open(): Promise<ChatSession> {
+  const session = new ChatSession({ params, onWish: () => {} });
+  await session.open();
+  await until(session, ({ loading }) => !loading);
+  return session;
+}
+
+async function answerTo(session: ChatSession, text: string): Promise<string | undefined> {
+  await session.sendMessage(text);
+  await until(session, ({ modelHasControl }) => !modelHasControl);
+  return session.store.getState().entries[0]?.message;
+}
+
+test('a chat with a model on this device goes on whatever stops in between', async () => {
+  let session = await open();
+  await answerTo(session, 'My name is Tom');
+  expect(await answerTo(session, 'What is the capital of France?')).toBe('The capital of France is Paris.');
+  await session.continueReply();
+  await until(session, ({ modelHasControl }) => !modelHasControl);
+  expect(session.store.getState().entries).toHaveLength(4);
+
+  // The page was away for a moment: its chat loops have ended.
+  device.page.detach();
+  expect(await answerTo(session, 'What is my name?')).toBe('Your name is Tom.');
+  expect(session.store.getState().entries).toHaveLength(6);
+
+  await session.sendMessage('What is the capital of France?');
+  await until(session, ({ streaming }) => Boolean(streaming?.message));
+  const arrived = session.store.getState().streaming?.message ?? '';
+  await device.close();
+  await turnOn();
+  session = await open();
+  const { entries } = session.store.getState();
+  expect(entries).toHaveLength(8);
+  expect(entries[1]?.message).toBe('What is the capital of France?');
+  expect(entries[0]?.message.startsWith(arrived.trim().split(' ')[0] ?? '-')).toBe(true);
+  expect(await answerTo(session, 'What is my name?')).toBe('Your name is Tom.');
+  await session.close();
+});

@@ -1,0 +1,121 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { Database } from './Database.ts';
+
+const database = await Database.getInstance();
+
+beforeEach(async () => {
+  await database.deleteAllChatHistoryGroups();
+  await database.deleteAllChatHistories();
+});
+
+async function addSession(sessionId: string, name: string, roleplayId: number | null = null): Promise<void> {
+  await database.insertOrUpdateChatHistoryGroup({
+    sessionId,
+    name,
+    displayPrompt: null,
+    characterId: 'veyra',
+    overrideGreeting: null,
+    overrideScene: null,
+    created: 1,
+    roleplayId,
+    metaData: null,
+  });
+}
+
+async function addMessage(sessionId: string, timestamp: number, message: string, characterId = 'user'): Promise<void> {
+  await database.insertChatHistory({ sessionId, timestamp, message, characterId });
+}
+
+test('opening happens once', async () => {
+  expect(await Database.getInstance()).toBe(database);
+});
+
+test('the history lists each session once, by its latest message', async () => {
+  await addSession('a', 'Sailing');
+  await addSession('b', 'Cooking');
+  await addSession('empty', 'Sailing too');
+  await addMessage('a', 10, 'first');
+  await addMessage('a', 20, 'twin');
+  await addMessage('a', 20, '100% sure');
+  await addMessage('b', 15, 'Soup');
+  const listed = async (search?: string) =>
+    (await database.getChatHistoryGroups(search)).map((chat) => chat.latestChatMsg);
+  expect(await listed()).toEqual(['100% sure', 'Soup']);
+  expect(await listed('  ')).toEqual(['100% sure', 'Soup']);
+  expect(await listed('SAIL')).toEqual(['100% sure']);
+  expect(await listed('soup')).toEqual(['Soup']);
+  expect(await listed('first')).toEqual([]);
+  expect(await database.getChatHistoryGroups(null, 1, 1)).toMatchObject([{ sessionId: 'b', created: 15 }]);
+});
+
+test('a slice of a session holds its newest messages, oldest first', async () => {
+  for (let time = 1; time <= 100; time++) await addMessage('a', time, `${time}`);
+  const times = (messages: { timestamp: number }[]) => [messages[0]?.timestamp, messages.at(-1)?.timestamp];
+  expect(times(await database.findChatHistoryBySessionId('a', 0, null, 30))).toEqual([71, 100]);
+  expect(times(await database.findChatHistoryBySessionId('a', 0, 70, 30))).toEqual([41, 70]);
+  expect(times(await database.findChatHistoryBySessionId('a', 50))).toEqual([51, 100]);
+  expect((await database.getLatestMessageForSessionId('a'))?.message).toBe('100');
+});
+
+test('a character’s messages are those outside scenes', async () => {
+  await addSession('chat', '');
+  await addSession('scene', '', 1);
+  await addMessage('chat', 1, 'old', 'veyra');
+  await addMessage('chat', 2, 'new', 'veyra');
+  await addMessage('scene', 3, 'act', 'veyra');
+  await addMessage('gone', 4, 'lost', 'veyra');
+  const messages = await database.CHAT.getChatHistoriesByCharacterId('veyra');
+  expect(messages.map(({ message }) => message)).toEqual(['new', 'old']);
+  expect(await database.CHAT.countCharacterMessages('veyra')).toBe(4);
+  expect(await database.CHAT.countCharacterSessions('veyra')).toBe(3);
+});
+
+test('a scene’s characters are replaced whole or not at all', async () => {
+  const scene = {
+    name: 'Harbour',
+    description: '',
+    image: null,
+    backgroundImage: null,
+    chatBackgroundImage: null,
+    participants: '',
+    interactivity: null,
+    attachedLorebookIds: null,
+    basicMode: true,
+  };
+  const id = (await database.insertRoleplayScene(scene))[0]?.insertId ?? 0;
+  await database.updateRoleplaySceneCharacters(id, [{ name: 'Ann', description: null }]);
+  const nameless = { name: null as unknown as string, description: null };
+  await expect(
+    database.updateRoleplaySceneCharacters(id, [{ name: 'Bo', description: null }, nameless]),
+  ).rejects.toThrow();
+  expect(await database.findRoleplaySceneCharactersBySceneId(id)).toMatchObject([{ name: 'Ann' }]);
+  await database.updateRoleplayScene({ ...scene, id, basicMode: false });
+  expect(await database.findRoleplaySceneById(id)).toMatchObject({ name: 'Harbour', basicMode: 0 });
+  await database.deleteRoleplaySceneById(id);
+  expect(await database.getAllRoleplaySceneCharacters()).toEqual([]);
+});
+
+test('an event keeps its instant', async () => {
+  const time = '2024-05-01T13:45:00.000Z';
+  await database.insertEvent('Tea', time, null);
+  const [event] = await database.findEventsBetweenDates(new Date(time), new Date(time));
+  expect(event?.eventDateTime?.toISOString()).toBe(time);
+});
+
+test('an unread message shows once it is due', async () => {
+  vi.useFakeTimers({ now: 1000, toFake: ['Date'] });
+  await database.insertUnreadMessage(1000, 'Hey', 'veyra', 's');
+  expect(await database.getAllUnreadMessages()).toEqual([]);
+  expect(await database.findUnreadMessagesByCharacterId('veyra')).toHaveLength(1);
+  vi.setSystemTime(1001);
+  expect(await database.getAllUnreadMessages()).toMatchObject([{ message: 'Hey', sessionId: 's' }]);
+  vi.useRealTimers();
+});
+
+test('a character has one impression of the user', async () => {
+  await database.insertOrUpdateImpression('veyra', 'Shy', 1);
+  await database.insertOrUpdateImpression('veyra', 'Bold', 2);
+  expect(await database.getAllCharImpressions()).toEqual([
+    { characterId: 'veyra', impression: 'Bold', maxTimestamp: 2 },
+  ]);
+});

@@ -1,0 +1,70 @@
+import { phone } from '../../../phone/ports/phone.ts';
+import { messageOf } from '../utils/errors.ts';
+import { DBCharacterService } from './DBCharacterService.ts';
+import { DBChatService } from './DBChatService.ts';
+import { DBMemoryService } from './DBMemoryService.ts';
+import { DBReferenceService } from './DBReferenceService.ts';
+import { SmallTables } from './SmallTables.ts';
+import { type Connection, executeSqlSuppressErrors } from './sql.ts';
+import { TABLES } from './tables.ts';
+
+/** The one way to the app's database. It is opened once and stays open. */
+export class Database extends SmallTables {
+  private static instance: Promise<Database> | undefined;
+
+  readonly MEMORY: DBMemoryService;
+  readonly CHARACTERS: DBCharacterService;
+  readonly REFERENCES: DBReferenceService;
+  readonly CHAT: DBChatService;
+
+  constructor(db: Connection) {
+    super(db);
+    this.MEMORY = new DBMemoryService(db);
+    this.CHARACTERS = new DBCharacterService(db);
+    this.REFERENCES = new DBReferenceService(db);
+    this.CHAT = new DBChatService(db);
+  }
+
+  /** Where opening fails, every caller gets the same failure until the app starts anew. */
+  static getInstance(): Promise<Database> {
+    Database.instance ??= Database.open();
+    return Database.instance;
+  }
+
+  private static async open(): Promise<Database> {
+    try {
+      return new Database(await Database.initDB());
+    } catch (error) {
+      void phone.alerts.show('Failed to initialize database', messageOf(error));
+      throw error;
+    }
+  }
+
+  /** Brings the tables up to date, whatever version made them. */
+  static async initDB(): Promise<Connection> {
+    const connection = phone.database;
+    await connection.open('veyra.db');
+    // Issued all at once: the phone runs them in this order.
+    await Promise.all([
+      connection.batch(TABLES.map((sql) => ({ sql }))),
+      dropUnread(connection),
+      addColumn(connection, 'UnreadMessage', 'SessionId TEXT'),
+      addColumn(connection, 'ModelBenchmarkRuns', "HardwareAcceleration TEXT DEFAULT 'CPU'"),
+      addColumn(connection, 'ModelBenchmarkRuns', 'NGL INTEGER DEFAULT 0'),
+      DBCharacterService.initDb(connection),
+      DBMemoryService.initDb(connection),
+      DBReferenceService.initDb(connection),
+    ]);
+    return connection;
+  }
+}
+
+async function addColumn(connection: Connection, table: string, column: string): Promise<void> {
+  await executeSqlSuppressErrors(connection, `ALTER TABLE ${table} ADD COLUMN ${column}`);
+}
+
+/** A column that early versions kept. */
+async function dropUnread(connection: Connection): Promise<void> {
+  const [found] = await connection.execute("SELECT 1 FROM pragma_table_info('ChatHistory') WHERE name = 'Unread'");
+  if (found?.rows.length) await executeSqlSuppressErrors(connection, 'ALTER TABLE ChatHistory DROP COLUMN Unread');
+}

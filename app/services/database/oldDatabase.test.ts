@@ -1,0 +1,39 @@
+import { expect, test } from 'vitest';
+import { phone } from '../../../phone/ports/phone.ts';
+import { Database } from './Database.ts';
+
+/** Tables as an early version left them. */
+const OLD = [
+  `CREATE TABLE ChatHistoryGroup (SessionId TEXT PRIMARY KEY, Name TEXT NOT NULL, ChatType INTEGER NOT NULL,
+    DisplayPrompt TEXT, CharacterId TEXT, OverrideGreeting TEXT, RoleplayId INTEGER, MetaData TEXT, OverrideScene TEXT,
+    Created INTEGER DEFAULT 0)`,
+  `CREATE TABLE ChatHistory (Id INTEGER PRIMARY KEY AUTOINCREMENT, SessionId TEXT NOT NULL, Timestamp INTEGER NOT NULL,
+    Message TEXT NOT NULL, CharacterId TEXT NOT NULL, DisplayName TEXT, DisplayMsg TEXT, ImgPath TEXT,
+    NonLocal INTEGER NOT NULL DEFAULT 0, Unread INTEGER NOT NULL DEFAULT 0)`,
+  `CREATE TABLE UnreadMessage (Id INTEGER PRIMARY KEY AUTOINCREMENT, Timestamp INTEGER NOT NULL, Message TEXT NOT NULL,
+    CharacterId TEXT NOT NULL)`,
+  `CREATE TABLE ModelBenchmarkRuns (Id INTEGER PRIMARY KEY AUTOINCREMENT, ModelName TEXT NOT NULL, DateRun TEXT NOT NULL,
+    TimeTakenMs INTEGER NOT NULL, PrefillTps INTEGER NOT NULL, DecodeTps INTEGER NOT NULL, MaxRam INTEGER NOT NULL,
+    MaxCpu INTEGER NOT NULL, Prompt TEXT NOT NULL, Antiprompt TEXT NOT NULL, Response TEXT NOT NULL)`,
+  `INSERT INTO ChatHistoryGroup (SessionId, Name, ChatType) VALUES ('s', 'Old chat', 0)`,
+  `INSERT INTO ChatHistory (SessionId, Timestamp, Message, CharacterId, Unread) VALUES ('s', 5, 'Hello', 'veyra', 1)`,
+  `INSERT INTO UnreadMessage (Timestamp, Message, CharacterId) VALUES (5, 'Hey', 'veyra')`,
+  `INSERT INTO ModelBenchmarkRuns VALUES (1, 'm', '', 1, 10.5, 1, 1, 1, '', '', '')`,
+];
+
+test('a database made by an older version opens and keeps its rows', async () => {
+  await phone.database.open('veyra.db');
+  await phone.database.batch(OLD.map((sql) => ({ sql })));
+
+  const database = await Database.getInstance();
+  expect(await database.getChatHistoryGroups()).toMatchObject([{ name: 'Old chat', latestChatMsg: 'Hello' }]);
+  expect(await database.getAllUnreadMessages()).toMatchObject([{ message: 'Hey', sessionId: null }]);
+  const run = await database.findModelBenchmarkRunById(1);
+  expect(run).toMatchObject({ prefillTps: 10.5, hardwareAcceleration: 'CPU', ngl: 0 });
+  const [message] = await phone.database.execute('SELECT * FROM ChatHistory');
+  expect(message?.rows[0]).not.toHaveProperty('Unread');
+
+  // The next start finds everything in place.
+  await Database.initDB();
+  expect(await database.getNumberOfChatHistoryMessages()).toBe(1);
+});

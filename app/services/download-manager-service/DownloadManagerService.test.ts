@@ -1,0 +1,148 @@
+import { createHash } from 'node:crypto';
+import type { RequestListener } from 'node:http';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { phone } from '../../../phone/ports/phone.ts';
+import { localServer } from '../../../tests/support/localServer.ts';
+import { ARCHIVES } from '../../config/downloads.ts';
+import { APP_DATA_PATH, DOCUMENTS, TEMPORARY } from '../../config/folders.ts';
+import type { MiniAppDefinition } from '../../models/apps/MiniAppDefinition.ts';
+import { VEYRA_APPS } from '../../models/apps/VEYRA_APPS.ts';
+import { UserSettingsService } from '../settings/UserSettingsService.ts';
+import { DownloadManagerService } from './DownloadManagerService.ts';
+import type { DownloadProgress } from './DownloadProgress.ts';
+
+const upscaler = VEYRA_APPS.find(({ screen }) => screen === 'ImageUpscalerAppScreen') as MiniAppDefinition;
+const folder = `${APP_DATA_PATH}/upscaler`;
+const hash = (text: string) => createHash('sha256').update(text).digest('hex');
+const alerts = vi.spyOn(phone.alerts, 'show').mockResolvedValue(0);
+const noWork = () => {};
+
+beforeEach(async () => {
+  alerts.mockClear();
+  await phone.files.delete(folder);
+  await phone.files.makeFolder(folder);
+  await phone.files.writeText(`${folder}/own.txt`, 'kept');
+  await UserSettingsService.saveEnabledApps([]);
+});
+
+/** The upscaler's archive in parts: a file, and two members of a ZIP archive. */
+async function offer(files: Record<string, RequestListener | string>): Promise<void> {
+  await phone.files.makeFolder(`${TEMPORARY}/made/deep`);
+  for (const name of ['a', 'b', 'deep/c'])
+    await phone.files.writeText(`${TEMPORARY}/made/${name}`, `content of ${name}`);
+  await phone.zip.zip(`${TEMPORARY}/made`, `${TEMPORARY}/made.zip`);
+  const archive = await phone.files.readBytes(`${TEMPORARY}/made.zip`);
+  const { url } = await localServer((request, response) => {
+    if (request.url === '/more.zip') return void response.end(archive);
+    const file = files[request.url ?? ''] ?? 'whole';
+    if (typeof file === 'string') response.end(file);
+    else file(request, response);
+  });
+  ARCHIVES.upscaler = {
+    parts: [
+      { path: 'models/first.bin', url: `${url}/first`, sha256: hash('whole') },
+      { url: `${url}/more.zip`, members: { a: 'a.txt', 'deep/c': 'models/c.txt' } },
+    ],
+  };
+}
+
+/** Starts the installation and waits for its last report. */
+async function install(): Promise<DownloadProgress[]> {
+  const reports: DownloadProgress[] = [];
+  const isOver = () =>
+    reports.at(-1)?.failed || (reports.at(-1)?.downloadedPercentage === 100 && !reports.at(-1)?.installing);
+  await DownloadManagerService.downloadApp(upscaler, (_app, progress) => void reports.push(progress), noWork);
+  await vi.waitFor(() => expect(isOver()).toBe(true), 5000);
+  await vi.waitFor(async () => expect(await phone.downloads.list()).toEqual([]), 5000);
+  return reports;
+}
+
+const names = async (path: string) => (await phone.files.list(path)).map(({ name }) => name);
+
+test('an archive is put together from public files, and joins what the mini-app has', async () => {
+  await offer({});
+  const reports = await install();
+  expect(reports[0]).toEqual({ downloadedPercentage: 0, installing: false });
+  expect(reports.some(({ failed }) => failed)).toBe(false);
+  expect(await names(folder)).toEqual(['a.txt', 'models', 'own.txt']);
+  expect(await phone.files.readText(`${folder}/models/first.bin`)).toBe('whole');
+  expect(await phone.files.readText(`${folder}/models/c.txt`)).toBe('content of deep/c');
+  expect(await UserSettingsService.getEnabledApps()).toEqual([upscaler.screen]);
+  expect((await names(DOCUMENTS)).filter((name) => name.startsWith('upscaler'))).toEqual([]);
+});
+
+test('a file that differs from its recorded hash enables nothing, and the next try gets it', async () => {
+  await offer({ '/first': 'other' });
+  const reports = await install();
+  expect(reports.at(-1)).toEqual({ downloadedPercentage: 100, installing: false, failed: true });
+  expect(alerts.mock.calls).toEqual([['Error completing download', expect.stringContaining('damaged')]]);
+  expect(await names(folder)).toEqual(['own.txt']);
+  expect(await UserSettingsService.getEnabledApps()).toEqual([]);
+  await offer({});
+  expect((await install()).at(-1)?.failed).toBeUndefined();
+});
+
+test('a refused file ends the whole download, with one alert', async () => {
+  await offer({ '/first': (_request, response) => response.writeHead(404).end() });
+  const reports = await install();
+  expect(reports.at(-1)).toMatchObject({ installing: false, failed: true });
+  expect(alerts.mock.calls).toEqual([
+    ['Download Error', 'An error occurred while downloading Image Upscaler: 404 - The server answered 404 Not Found'],
+  ]);
+});
+
+test('whoever asks for a finished download meanwhile joins its one installation', async () => {
+  await offer({});
+  const unzip = vi.spyOn(phone.zip, 'unzip');
+  const joined: DownloadProgress[] = [];
+  const onInstall = vi.fn(async () => {
+    // Another screen opens while the first one's installation asks for a permission.
+    void DownloadManagerService.processDownloadedApps((_app, progress) => joined.push(progress), noWork);
+    await vi.waitFor(() => expect(joined.length).toBeGreaterThan(0));
+  });
+  Object.assign(upscaler, { onInstall });
+  await install().catch(noWork);
+  await vi.waitFor(() => expect(joined.at(-1)).toEqual({ downloadedPercentage: 100, installing: false }));
+  expect(onInstall).toHaveBeenCalledTimes(1);
+  expect(unzip.mock.calls.filter(([, target]) => target === folder)).toHaveLength(1);
+  expect(await UserSettingsService.getEnabledApps()).toEqual([upscaler.screen]);
+  Object.assign(upscaler, { onInstall: undefined });
+});
+
+test('the last byte does not count as an installation', async () => {
+  const task = { id: 'last byte', state: 'DOWNLOADING' as const, bytesDownloaded: 5, bytesTotal: 5 };
+  vi.spyOn(phone.downloads, 'list').mockResolvedValueOnce([task]);
+  const report = vi.fn();
+  await DownloadManagerService.linkDownloadCallbacks('key', task, report, async () => {});
+  expect(report.mock.calls).toEqual([['key', { downloadedPercentage: 100, installing: true }]]);
+});
+
+test('an installation whose end the phone did not live to see is not made twice', async () => {
+  await offer({});
+  const release = vi.spyOn(phone.downloads, 'release').mockRejectedValue(new Error('The phone did not answer.'));
+  const install = vi.fn(noWork);
+  await DownloadManagerService.downloadApp(upscaler, noWork, install);
+  await vi.waitFor(() => expect(release).toHaveBeenCalled(), 5000);
+  release.mockRestore();
+  const reports: DownloadProgress[] = [];
+  await DownloadManagerService.processDownloadedApps((_app, progress) => reports.push(progress), install);
+  expect(reports).toEqual([{ downloadedPercentage: 100, installing: false }]);
+  expect(install).toHaveBeenCalledTimes(1);
+  expect(alerts).not.toHaveBeenCalled();
+  expect(await phone.downloads.list()).toEqual([]);
+});
+
+test('a mini-app whose data nobody offers says so', async () => {
+  const agents = VEYRA_APPS.find(({ screen }) => screen === 'AgentsAppScreen') as MiniAppDefinition;
+  await expect(DownloadManagerService.downloadApp(agents, noWork, noWork)).rejects.toThrow("isn't available");
+});
+
+test.each([
+  ['DLMGR_APPS_VoiceChatAppScreen', 'Voice Chat', 'voicechat'],
+  ['DLMGR_APPS_', 'Unknown App', 'downloadmanager'],
+  ['DLMGR_SD_dreamshaper', 'Stable Diffusion Model', 'sd'],
+  ['https://example.org/models/gemma.gguf?key=1', 'General Download', 'downloadmanager'],
+])('%s is shown as %s', (id, title, icon) => {
+  expect(DownloadManagerService.getTitleFromTaskId(id)).toBe(title);
+  expect(DownloadManagerService.getIconFromTaskId(id)).toBe(`apps/${icon}/icon.webp`);
+});

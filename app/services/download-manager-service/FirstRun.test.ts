@@ -1,0 +1,101 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { phone } from '../../../phone/ports/phone.ts';
+import { localServer } from '../../../tests/support/localServer.ts';
+import { CHAT_MODELS } from '../../config/downloads.ts';
+import { MODEL_LOCAL_FILE_PATH_BASE } from '../../config/folders.ts';
+import { UserSettingKey } from '../settings/UserSettingKey.ts';
+import { UserSettingsService } from '../settings/UserSettingsService.ts';
+import { formatBytes } from '../utils/numbers.ts';
+import { FirstRun, getTotalDownloadSize, isBusyFor, isUseCaseFullyDownloaded } from './FirstRun.ts';
+import { USE_CASES, type UseCase, UseCaseId } from './USE_CASES.ts';
+
+const FILE = 'gemma-2-2b-it-Q4_K_M.gguf';
+const alerts = vi.spyOn(phone.alerts, 'show').mockResolvedValue(1);
+const same = (text: string) => text;
+
+beforeEach(async () => {
+  alerts.mockClear();
+  await phone.files.delete(MODEL_LOCAL_FILE_PATH_BASE);
+  await phone.files.makeFolder(MODEL_LOCAL_FILE_PATH_BASE);
+});
+
+async function prepared(memoryBytes: number, hasI8mm = false): Promise<FirstRun> {
+  await phone.control.system({ memoryBytes });
+  vi.spyOn(phone.LlamaCpp, 'isCPUi8mmSupported').mockResolvedValue(hasI8mm);
+  const firstRun = new FirstRun();
+  await firstRun.prepare();
+  return firstRun;
+}
+
+const useCase = (firstRun: FirstRun, id: UseCaseId) =>
+  firstRun.state.getState().useCases.find((known) => known.id === id) as UseCase;
+
+test('the downloads add up', () => {
+  expect(USE_CASES.map((known) => formatBytes(getTotalDownloadSize(known)))).toEqual([
+    '1.59 GB',
+    '1.87 GB',
+    '3.19 GB',
+    '2.35 GB',
+    '1.37 GB',
+    '7.09 GB',
+    '0 Byte',
+    '0 Byte',
+  ]);
+});
+
+test.each([
+  [5.5e9, 'cloud', 0, 'Gemma 2 2B'],
+  [6e9, 'basic', 6, 'Gemma 2 2B'],
+  [7.5e9, 'friend', 6, 'Gemma 2 2B'],
+  [12.5e9, 'friend', 6, 'Gemma 3n E4B'],
+])('a phone with %d bytes of memory opens on %s', async (memory, selected, placeOfCloud, model) => {
+  await phone.store.set('last-selected-usecase-id', 'friend');
+  const firstRun = await prepared(memory, true);
+  const state = firstRun.state.getState();
+  expect(state.selected).toBe(selected);
+  expect(state.useCases.findIndex(({ id }) => id === UseCaseId.CLOUD)).toBe(placeOfCloud);
+  expect(useCase(firstRun, UseCaseId.BASIC).model.modelName).toBe(model);
+});
+
+test('a failed download can be chosen again and again, and a model that is there is not fetched', async () => {
+  let asked = 0;
+  const { url } = await localServer((_request, response) => {
+    asked += 1;
+    if (asked <= 2) response.writeHead(404).end();
+    else response.end('a model');
+  });
+  CHAT_MODELS[FILE] = { url };
+  const firstRun = await prepared(8e9);
+  const basic = useCase(firstRun, UseCaseId.BASIC);
+  const state = () => firstRun.state.getState();
+
+  for (const _attempt of [1, 2]) {
+    alerts.mockClear();
+    await firstRun.selectUseCase(basic, same);
+    await vi.waitFor(() => expect(isBusyFor(state(), basic)).toBe(false), 5000);
+    expect(isUseCaseFullyDownloaded(state(), basic)).toBe(false);
+    expect(alerts.mock.calls.map(([title]) => title)).toEqual(['Additional download required', 'Download Error']);
+  }
+
+  await firstRun.selectUseCase(basic, same);
+  await vi.waitFor(() => expect(isUseCaseFullyDownloaded(state(), basic)).toBe(true), 5000);
+  const again = await prepared(8e9);
+  expect(isUseCaseFullyDownloaded(again.state.getState(), basic)).toBe(true);
+  await again.downloadUseCase(basic);
+  expect(asked).toBe(3);
+});
+
+test.each([
+  [UseCaseId.BASIC, 'WelcomeScreen', 'welcome', `file:///documents/models/${FILE}`],
+  [UseCaseId.FRIEND, 'WelcomeScreen', 'characters', 'file:///documents/models/Impish_LLAMA_3B-Q4_K_M.gguf'],
+  [UseCaseId.CLOUD, 'CharacterSelectionScreen', 'characters', 'veyra/veyra-cloud'],
+  [UseCaseId.EXPERT, 'InferenceSettingsScreen', 'welcome', 'untouched'],
+])('%s starts at %s', async (id, screen, startScreen, modelPath) => {
+  await UserSettingsService.saveSetting(UserSettingKey.START_SCREEN, 'welcome');
+  const [before] = await UserSettingsService.getInferenceSettings();
+  if (before) await UserSettingsService.saveInferenceSettings({ ...before, modelPath: 'untouched' });
+  const firstRun = await prepared(8e9);
+  expect((await firstRun.start(useCase(firstRun, id))).screen).toBe(screen);
+  expect(await UserSettingsService.getSetting(UserSettingKey.START_SCREEN)).toBe(startScreen);
+  expect((await UserSettingsService.getInferenceSettings())[0]?.modelPath).toBe(modelPath);
+});

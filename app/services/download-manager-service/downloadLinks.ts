@@ -1,0 +1,130 @@
+/** Who hears of a download, and what is done when it is complete: one set of handlers for each, one completion. */
+import type { DownloadTask } from '../../../phone/ports/downloads.ts';
+import { phone } from '../../../phone/ports/phone.ts';
+import { messageOf } from '../utils/errors.ts';
+import type { DownloadProgress } from './DownloadProgress.ts';
+import { downloadOf, findDownload, releaseDownload, stopDownload } from './downloadTasks.ts';
+
+export interface DownloadHandlers {
+  /** How alerts call it. */
+  title: string;
+  report(progress: DownloadProgress): void;
+  /** The work on the finished download. */
+  complete(): Promise<unknown>;
+  /** Tells the user that this work failed. */
+  tellFailure(message: string): void;
+}
+
+interface Link extends DownloadHandlers {
+  completion?: Promise<void>;
+  hasFailed?: boolean;
+}
+
+/** The message of every call that a restart of the phone cuts off. */
+export const NO_ANSWER = 'The phone did not answer.';
+
+const links = new Map<string, Link>();
+let isListening = false;
+
+/**
+ * The newest handlers take the place of earlier ones. Done when they are in place and `start` has begun the download,
+ * or when a finished one is handled.
+ */
+export async function linkDownload(id: string, handlers: DownloadHandlers, start?: () => Promise<void>): Promise<void> {
+  listen();
+  const link: Link = Object.assign(links.get(id) ?? {}, handlers);
+  links.set(id, link);
+  if (link.completion) {
+    link.report({ downloadedPercentage: 100, installing: true });
+    return link.completion;
+  }
+  if (start) {
+    link.hasFailed = false;
+    await start();
+  }
+  const task = await findDownload(id);
+  // It may have ended while we looked.
+  if (link.completion || task?.state === 'DONE') return finish(id, link);
+  if (task) link.report(task.state === 'PAUSED' ? failureOf(task) : progressOf(task));
+}
+
+const percentageOf = (task: DownloadTask) => (task.bytesDownloaded / task.bytesTotal) * 100;
+
+function progressOf(task: DownloadTask): DownloadProgress {
+  const downloadedPercentage = percentageOf(task);
+  // With its last byte a download isn't complete: the file must still reach its place, and be installed.
+  return { downloadedPercentage, installing: downloadedPercentage >= 100 };
+}
+
+const failureOf = (task?: DownloadTask): DownloadProgress => ({
+  downloadedPercentage: task ? percentageOf(task) : 0,
+  installing: false,
+  failed: true,
+});
+
+/** Gives a download up, and tells whoever follows it. */
+export async function cancelDownload(id: string): Promise<void> {
+  await stopDownload(id);
+  links.get(id)?.report(failureOf());
+}
+
+/** Whoever comes while a completion runs waits for that one. */
+function finish(id: string, link: Link): Promise<void> {
+  link.completion ??= complete(id, link).finally(() => links.delete(id));
+  return link.completion;
+}
+
+async function complete(id: string, link: Link): Promise<void> {
+  link.report({ downloadedPercentage: 100, installing: true });
+  console.log(`completing download for task ${id.split('?')[0]}`);
+  const failure = await link.complete().then(
+    () => undefined,
+    (error) => messageOf(error),
+  );
+  const end = { downloadedPercentage: 100, installing: false };
+  // The phone restarts. The download stays as it is, and whoever asks for it next finishes it.
+  if (failure === NO_ANSWER) return link.report({ ...end, failed: true });
+  if (failure !== undefined) link.tellFailure(failure);
+  await releaseDownload(id);
+  link.report(failure === undefined ? end : { ...end, failed: true });
+}
+
+function listen(): void {
+  if (isListening) return;
+  isListening = true;
+  phone.downloads.on('begin', ({ id, expectedBytes }) => {
+    console.log(`Download ${id.split('?')[0]} begins: ${expectedBytes} bytes`);
+  });
+  const take = (work: Promise<void>) =>
+    work.catch((error) => console.error('A download could not be followed:', error));
+  phone.downloads.on('progress', ({ id }) => take(look(downloadOf(id))));
+  phone.downloads.on('done', ({ id }) => take(look(downloadOf(id))));
+  phone.downloads.on('error', ({ id, errorCode, error }) => take(takeError(id, errorCode, error)));
+}
+
+async function look(id: string): Promise<void> {
+  const link = links.get(id);
+  const task = link && (await findDownload(id));
+  if (!task || link.completion) return;
+  if (task.state === 'DONE') return finish(id, link);
+  if (task.state !== 'DOWNLOADING') return;
+  link.hasFailed = false;
+  link.report(progressOf(task));
+}
+
+async function takeError(taskId: string, errorCode: number, error: string): Promise<void> {
+  const id = downloadOf(taskId);
+  const link = links.get(id);
+  console.error(`Download ${id.split('?')[0]} failed:`, errorCode, error);
+  // Several files of one download fail together: the user hears of it once.
+  if (!link || link.hasFailed) return;
+  link.hasFailed = true;
+  void phone.alerts.show(
+    'Download Error',
+    `An error occurred while downloading ${link.title}: ${errorCode} - ${error}`,
+  );
+  const tasks = await phone.downloads.list();
+  // A refused file is off the list, and the others are of no use without it.
+  if (!tasks.some((task) => task.id === taskId)) await stopDownload(id);
+  link.report(failureOf(await findDownload(id)));
+}

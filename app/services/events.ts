@@ -1,0 +1,12 @@
+import { Emitter } from '../../phone/ports/events.ts';
+import type { EVENT_REFRESH_CHARACTERS, EVENT_REFRESH_CHAT_HISTORY } from '../config/channels.ts';
+
+interface DeviceEvents {
+  /** The character list reloads. The editor names the id it was opened with. */
+  [EVENT_REFRESH_CHARACTERS]: [characterId: number] | undefined;
+  /** The chat history drawer reloads. */
+  [EVENT_REFRESH_CHAT_HISTORY]: undefined;
+}
+
+/** What one part of the app tells all others. */
+export const deviceEvents = new Emitter<DeviceEvents>();

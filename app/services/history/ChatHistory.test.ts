@@ -1,0 +1,195 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { phone } from '../../../phone/ports/phone.ts';
+import { SESSIONS_LOCAL_FILE_PATH_BASE } from '../../config/folders.ts';
+import { Database } from '../database/Database.ts';
+import { ChatHistory } from './ChatHistory.ts';
+import { openSceneChat, openStoredChat } from './openChat.ts';
+
+const NOW = Date.now();
+const HOUR = 3_600_000;
+let database: Database;
+let history: ChatHistory;
+
+beforeEach(async () => {
+  database = await Database.getInstance();
+  await database.deleteAllChatHistoryGroups();
+  await database.deleteAllChatHistories();
+  await database.deleteAllUnreadMessages();
+  history = new ChatHistory();
+});
+
+/** A chat whose last message is so many hours old. */
+async function store(sessionId: string, hours: number, fields: object = {}, message = `Last words of ${sessionId}`) {
+  await database.insertOrUpdateChatHistoryGroup({
+    sessionId,
+    name: 'Isabella',
+    displayPrompt: null,
+    characterId: 'isabella',
+    overrideGreeting: null,
+    overrideScene: null,
+    created: 0,
+    roleplayId: null,
+    metaData: null,
+    ...fields,
+  });
+  const timestamp = NOW - hours * HOUR;
+  await database.insertChatHistory({ sessionId, timestamp, message, characterId: 'isabella' });
+}
+
+const unread = (message: string, hours: number, sessionId: string | null = null, characterId = 'isabella') =>
+  database.insertUnreadMessage(NOW - hours * HOUR, message, characterId, sessionId);
+
+const shown = () => history.store.getState().entries;
+const texts = () => shown().map(({ lastMsg }) => lastMsg);
+const entry = (text: string) => shown().find(({ lastMsg }) => lastMsg === text) as ReturnType<typeof shown>[number];
+const messagesOf = async (sessionId: string) =>
+  (await database.findChatHistoryBySessionId(sessionId)).map(({ message }) => message);
+
+test('unread messages and chats stand in one list by time, ten unread ones first', async () => {
+  for (let hours = 1; hours <= 12; hours++) await unread(`unread ${hours}`, hours);
+  await unread('from nobody', 0.5, null, 'gone');
+  await store('new', 2.5);
+  await store('old', 100);
+  await history.reInit();
+  expect(shown()).toHaveLength(9);
+  expect(history.store.getState().hasManyUnread).toBe(true);
+  await history.loadMoreChatHistory();
+  expect(texts().slice(0, 4)).toEqual(['unread 1', 'unread 2', 'Last words of new', 'unread 3']);
+  expect(texts().slice(-2)).toEqual(['unread 12', 'Last words of old']);
+});
+
+test('all chats come page by page, also while one of them moves up and another goes', async () => {
+  for (let hours = 1; hours <= 75; hours++) await store(`s${hours}`, hours);
+  await history.reInit();
+  expect(shown()).toHaveLength(10);
+  await store('s70', 0);
+  await history.deleteChatHistory(entry('Last words of s5'));
+  for (let page = 0; page < 3; page++) await history.loadMoreChatHistory();
+  const ids = shown().map(({ sessionId }) => sessionId);
+  expect(ids).toHaveLength(73);
+  expect(new Set(ids).size).toBe(73);
+
+  // It reads at once as far as was shown before.
+  await history.reInit();
+  expect(shown().length).toBeGreaterThanOrEqual(73);
+  expect(shown()[0]?.sessionId).toBe('s70');
+});
+
+test.each([
+  [{ name: '' }, 'Hi', { displayName: 'Isabella', lastMsg: 'Hi' }],
+  [{ name: '', characterId: 'gone' }, 'Hi', { displayName: 'Unnamed', image: null }],
+  [{}, '<think>Hm.</think>\nYes.', { lastMsg: 'Yes.' }],
+  [{}, '<think>Hm, let me', { lastMsg: null }],
+  [{ metaData: '{"modelPath":"m.gguf"}' }, 'Hi', { metaData: { modelPath: 'm.gguf' } }],
+  [{ metaData: '{broken' }, 'Hi', { metaData: null }],
+])('describes a chat %o with %s', async (fields, message, expected) => {
+  await store('s', 1, fields, message);
+  await history.reInit();
+  expect(shown()).toMatchObject([expected]);
+});
+
+test('the search finds names and last words, keeps unread messages, and the last one typed wins', async () => {
+  await store('a', 1, { name: 'Harbour' }, 'fog');
+  await store('b', 2, {}, 'the harbour lights');
+  await store('c', 3, {}, 'nothing');
+  await unread('Hello?', 0.5);
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  history.setSearch('noth');
+  vi.advanceTimersByTime(100);
+  history.setSearch(' harbour ');
+  vi.advanceTimersByTime(100);
+  vi.useRealTimers();
+  await vi.waitFor(() => expect(history.store.getState().searched).toBe(' harbour '));
+  expect(texts()).toEqual(['Hello?', 'fog', 'the harbour lights']);
+});
+
+test('marking all as read keeps every word: in the chat it continues, or in one of its own', async () => {
+  await store('s', 5);
+  await unread('Still there?', 2, 's');
+  await unread('New idea!', 1);
+  await unread('Its chat is gone', 3, 'deleted');
+  await history.reInit();
+  await history.markAllAsRead();
+  expect(shown().every(({ unreadMsgId }) => unreadMsgId === null)).toBe(true);
+  expect(texts()).toEqual(['New idea!', 'Still there?', 'Its chat is gone']);
+  expect(await messagesOf('s')).toEqual(['Last words of s', '*[2 hours passed]*', 'Still there?']);
+  expect(await database.getAllUnreadMessages()).toEqual([]);
+});
+
+test('a deleted chat goes with its messages, what the engine kept and what would have continued it', async () => {
+  await store('s', 1);
+  await store('other', 2);
+  await unread('More?', 0.5, 's');
+  const cache = `${SESSIONS_LOCAL_FILE_PATH_BASE}/s`;
+  await phone.files.makeFolder(SESSIONS_LOCAL_FILE_PATH_BASE);
+  await phone.files.writeText(cache, 'state');
+  await history.reInit();
+  await history.deleteChatHistory(entry('Last words of s'));
+  expect(texts()).toEqual(['Last words of other']);
+  await history.reInit();
+  expect(texts()).toEqual(['Last words of other']);
+  expect(await messagesOf('s')).toEqual([]);
+  expect(await phone.files.exists(cache)).toBe(false);
+});
+
+test('a chat opens as it was stored, also from an unread message', async () => {
+  const stored = { name: 'Our trip', displayPrompt: 'Ciao!', overrideGreeting: 'Ciao!', overrideScene: 'On a boat' };
+  await store('s', 5, stored);
+  await unread('Look, dolphins!', 1, 's');
+  await history.reInit();
+  for (const text of ['Last words of s', 'Look, dolphins!']) {
+    const params = await openStoredChat(entry(text), history.store.getState().characters);
+    expect(params).toMatchObject({
+      sessionId: 's',
+      chatName: 'Our trip',
+      displayPrompt: 'Ciao!',
+      greeting: 'Ciao!',
+      overrideScene: 'On a boat',
+    });
+    expect(params.prompt).toContain('On a boat');
+  }
+  expect((await messagesOf('s')).at(-1)).toBe('Look, dolphins!');
+});
+
+test('an unread message without a chat opens one of its own, which stays in the list', async () => {
+  await unread('Awake?', 1);
+  await history.reInit();
+  const { sessionId } = entry('Awake?');
+  const params = await openStoredChat(entry('Awake?'), history.store.getState().characters);
+  expect(params).toMatchObject({ sessionId, chatName: 'Isabella', displayPrompt: null });
+  expect(await messagesOf(sessionId)).toEqual(['Awake?']);
+  await history.reInit();
+  expect(shown()).toMatchObject([{ sessionId, lastMsg: 'Awake?', unreadMsgId: null }]);
+});
+
+test('a scene opens with its players, and is left out once it is gone', async () => {
+  const scene = {
+    name: 'Glass Forest',
+    description: 'Lanterns',
+    image: 'scenes/a.png',
+    backgroundImage: null,
+    chatBackgroundImage: null,
+    interactivity: 'user',
+    participants: 'ryu,hana',
+    attachedLorebookIds: null,
+    basicMode: false,
+  };
+  const [{ insertId = 0 } = {}] = await database.insertRoleplayScene(scene);
+  await store('s', 1, { roleplayId: insertId, characterId: null });
+  await history.reInit();
+  const { characters } = history.store.getState();
+  const [found] = shown();
+  expect(found).toMatchObject({ displayName: 'Glass Forest', image: 'file:///documents/scenes/a.png' });
+  const roleplay = found?.roleplay;
+  if (!roleplay) throw new Error('No scene');
+  const open = await openSceneChat('s', roleplay, characters);
+  expect(open.participants.map(({ id }) => id).sort()).toEqual(['hana', 'ryu']);
+
+  await database.updateRoleplaySceneCharacters(insertId, [{ name: 'Mole', description: 'digs' }]);
+  const short = await openSceneChat('s', { ...roleplay, basicMode: 1 }, characters);
+  expect(short.participants[0]?.charCard.data.description).toBe('Mole: digs');
+
+  await database.deleteRoleplaySceneById(insertId);
+  await history.reInit();
+  expect(shown()).toEqual([]);
+});

@@ -1,0 +1,79 @@
+import { DOCUMENTS } from '../../config/folders.ts';
+import type { Character } from '../../models/characters/Character.ts';
+import type { ListedChat } from '../database/ChatTables.ts';
+import type { RoleplayScene, UnreadMessage } from '../database/SmallTables.ts';
+
+/** One row of the chat history: a message that a character sent by itself, or a stored chat. */
+export interface DrawerEntry {
+  /** What the row opens. */
+  sessionId: string;
+  /** Milliseconds since the epoch. */
+  date: number;
+  lastMsg: string | null;
+  displayName: string;
+  /** None for a scene. */
+  characterId: string | null;
+  image: string | null;
+  /** Set while the message waits to be read. */
+  unreadMsgId: number | null;
+  roleplay: RoleplayScene | null;
+  metaData: Record<string, unknown> | null;
+}
+
+/** A chat can stand in the list twice: stored, and with a new message. */
+export const keyOf = ({ unreadMsgId, sessionId }: DrawerEntry) => (unreadMsgId === null ? sessionId : `${unreadMsgId}`);
+
+const fileOf = (path: string | null) => (path ? `file://${DOCUMENTS}/${path}` : null);
+
+export function unreadEntry(unread: UnreadMessage, character: Character): DrawerEntry {
+  return {
+    sessionId: unread.sessionId ?? crypto.randomUUID(),
+    date: unread.timestamp,
+    lastMsg: unread.message,
+    displayName: character.charCard.data.name,
+    characterId: character.id,
+    image: character.imageName,
+    unreadMsgId: unread.id,
+    roleplay: null,
+    metaData: null,
+  };
+}
+
+/** Of a scene's chat when `scene` is given. */
+export function sessionEntry(chat: ListedChat, character?: Character, scene?: RoleplayScene): DrawerEntry {
+  return {
+    sessionId: chat.sessionId,
+    date: chat.created,
+    lastMsg: withoutThoughts(chat.displayPrompt ?? '') || null,
+    displayName: scene?.name ?? (chat.name || character?.charCard.data.name || 'Unnamed'),
+    characterId: chat.characterId,
+    image: scene ? fileOf(scene.image) : (character?.imageName ?? null),
+    unreadMsgId: null,
+    roleplay: scene ?? null,
+    metaData: readMetaData(chat.metaData),
+  };
+}
+
+/** Also without thoughts that were cut short. */
+const withoutThoughts = (message: string) => message.replace(/<think>[\s\S]*?(<\/think>|$)/gi, '').trim();
+
+function readMetaData(text: string | null): DrawerEntry['metaData'] {
+  try {
+    return text ? JSON.parse(text) : null;
+  } catch {
+    return null;
+  }
+}
+
+const participantIds = ({ participants }: RoleplayScene) => participants?.split(',') ?? [];
+
+/** In the order of the character list. */
+export function participantsOf(scene: RoleplayScene, characters: Character[]): Character[] {
+  const ids = participantIds(scene);
+  return characters.filter(({ id }) => ids.includes(id));
+}
+
+/** In the scene's own order. */
+export function getParticipantImgs(scene: RoleplayScene, characters: Character[]): string[] {
+  return participantIds(scene).flatMap((id) => characters.find((character) => character.id === id)?.imageName || []);
+}

@@ -1,0 +1,102 @@
+import type { Character } from '../../models/characters/Character.ts';
+import type { ListedChat } from '../database/ChatTables.ts';
+import { Database } from '../database/Database.ts';
+import { type DrawerEntry, sessionEntry, unreadEntry } from './DrawerEntry.ts';
+
+const UNREAD_PAGE = 10;
+/** Fills a screen; the pages after it are larger, so that a fast finger doesn't outrun them. */
+const FIRST_PAGE = 10;
+const PAGE = 50;
+
+/** How far the history has been read: first the unread messages, then the stored chats. */
+export interface HistoryReading {
+  /** Messages that fall due later wait for the next reading. */
+  readonly startedAt: number;
+  readonly search: string;
+  readonly unread: DrawerEntry[];
+  readonly unreadRead: number;
+  readonly hasMoreUnread: boolean;
+  readonly sessions: DrawerEntry[];
+  readonly sessionsRead: number;
+  readonly hasMoreSessions: boolean;
+}
+
+export const startReading = (search = ''): HistoryReading => ({
+  startedAt: Date.now(),
+  search,
+  unread: [],
+  unreadRead: 0,
+  hasMoreUnread: true,
+  sessions: [],
+  sessionsRead: 0,
+  hasMoreSessions: true,
+});
+
+export const lengthOf = ({ unread, sessions }: HistoryReading) => unread.length + sessions.length;
+
+/** Reads one page on, or as many as it takes until the list is that long. */
+export async function readOn(from: HistoryReading, characters: Character[], length = 0): Promise<HistoryReading> {
+  let reading = from;
+  do {
+    if (reading.hasMoreUnread) reading = await readUnread(reading, characters);
+    if (!reading.hasMoreUnread) reading = await readSessions(reading, characters, length - lengthOf(reading));
+  } while (lengthOf(reading) < length && reading.hasMoreSessions);
+  return reading;
+}
+
+async function readUnread(reading: HistoryReading, characters: Character[]): Promise<HistoryReading> {
+  const database = await Database.getInstance();
+  const messages = await database.getAllUnreadMessages(reading.unreadRead, UNREAD_PAGE, reading.startedAt);
+  const entries = messages.flatMap((message) => {
+    const character = characters.find(({ id }) => id === message.characterId);
+    return character ? [unreadEntry(message, character)] : [];
+  });
+  return {
+    ...reading,
+    unread: [...reading.unread, ...entries],
+    unreadRead: reading.unreadRead + messages.length,
+    hasMoreUnread: messages.length === UNREAD_PAGE,
+  };
+}
+
+async function readSessions(reading: HistoryReading, characters: Character[], missing: number) {
+  const { search, sessions, sessionsRead } = reading;
+  const database = await Database.getInstance();
+  const limit = Math.max(sessionsRead ? PAGE : FIRST_PAGE, missing);
+  const chats = await database.getChatHistoryGroups(search, sessionsRead, limit);
+  // A chat that went on meanwhile has moved the others into this page.
+  const known = new Set(sessions.map(({ sessionId }) => sessionId));
+  const entries = await Promise.all(
+    chats.filter(({ sessionId }) => !known.has(sessionId)).map((chat) => describeChat(chat, characters, database)),
+  );
+  return {
+    ...reading,
+    sessions: [...sessions, ...entries.filter((entry) => entry !== undefined)],
+    sessionsRead: sessionsRead + chats.length,
+    hasMoreSessions: chats.length === limit,
+  };
+}
+
+/** Nothing for the chat of a scene that is gone. */
+async function describeChat(chat: ListedChat, characters: Character[], database: Database) {
+  if (chat.roleplayId !== null) {
+    const scene = await database.findRoleplaySceneById(chat.roleplayId);
+    return scene ? sessionEntry(chat, undefined, scene) : undefined;
+  }
+  return sessionEntry(
+    chat,
+    characters.find(({ id }) => id === chat.characterId),
+  );
+}
+
+/** The same reading without a chat and its messages. */
+export function leaveOut(reading: HistoryReading, sessionId: string): HistoryReading {
+  const isOther = (entry: DrawerEntry) => entry.sessionId !== sessionId;
+  const sessions = reading.sessions.filter(isOther);
+  return {
+    ...reading,
+    unread: reading.unread.filter(isOther),
+    sessions,
+    sessionsRead: reading.sessionsRead - (reading.sessions.length - sessions.length),
+  };
+}

@@ -1,0 +1,11 @@
+import type { Character } from '../../models/characters/Character.ts';
+import type { DrawerEntry } from './DrawerEntry.ts';
+
+const MOST = 10;
+
+/** Whom the user talked to last; the rest of the row introduces others. */
+export function recentCharacters(entries: DrawerEntry[], characters: Character[]): Character[] {
+  const known = new Map(characters.map((character) => [character.id, character]));
+  const recent = entries.flatMap(({ characterId }) => known.get(characterId ?? '') ?? []);
+  return [...new Set([...recent, ...characters])].slice(0, MOST);
+}

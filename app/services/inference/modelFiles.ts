@@ -1,0 +1,43 @@
+import type { PickedFile } from '../../../phone/ports/documents.ts';
+import { phone } from '../../../phone/ports/phone.ts';
+import { join } from '../utils/paths.ts';
+
+/** Two paths of one file: "file://" and doubled slashes don't count. */
+export function isSameFile(a: string | null, b: string | null): boolean {
+  return plainPath(a) === plainPath(b);
+}
+
+function plainPath(path: string | null): string {
+  return (path ?? '').replace(/^file:\/\//, '').replace(/\/+/g, '/');
+}
+
+const GGUF_MAGIC = 'GGUF';
+
+/** A web page saved as a model, a pointer to the real file: told here, not by an engine that fails to start. */
+export async function checkGguf({ name, uri }: PickedFile): Promise<void> {
+  const start = await phone.files.readBytes(uri, GGUF_MAGIC.length);
+  if (new TextDecoder('latin1').decode(start) === GGUF_MAGIC) return;
+  throw new Error(`"${name}" is damaged or not a GGUF model. Try to download it again.`);
+}
+
+/** Copies a picked file into a folder of the app and gives its address there. */
+export async function copyInto(
+  folder: string,
+  file: PickedFile,
+  onProgress: (fraction: number) => void,
+): Promise<string> {
+  const path = `file://${join(folder, await freeName(folder, file))}`;
+  await phone.files.copy(file.uri, path, onProgress);
+  return path;
+}
+
+/** The file's own name. Another file that has it already stays: many vision models are called the same. */
+async function freeName(folder: string, { name, size }: PickedFile): Promise<string> {
+  const taken = new Map((await phone.files.list(folder)).map((file) => [file.name, file.isFile ? file.size : -1]));
+  const [, stem = '', ending = ''] = /([^/\\]*?)(\.[^./\\]*)?$/.exec(name) ?? [];
+  const isFree = (wanted: string) => (taken.get(wanted) ?? size) === size;
+  for (let number = 1; ; number++) {
+    const wanted = number === 1 ? stem + ending : `${stem} (${number})${ending}`;
+    if (isFree(wanted)) return wanted;
+  }
+}

@@ -1,0 +1,191 @@
+import { phone } from '../../../phone/ports/phone.ts';
+import {
+  VEYRA_EVENTS_CHAT_CHANNEL,
+  VEYRA_EVENTS_NOTIF_CHANNEL,
+  VEYRA_NOTIF_TASKMGR_CHANNEL,
+} from '../../config/channels.ts';
+import type { Character } from '../../models/characters/Character.ts';
+import { Database } from '../database/Database.ts';
+import { UserSettingKey } from '../settings/UserSettingKey.ts';
+import { UserSettingsService } from '../settings/UserSettingsService.ts';
+import {
+  PERSONALITY_HUB_NEW_CONTENT_NOTIF_ID,
+  PROACTIVE_MESSAGE_NOTIF_ID_PREFIX,
+  VEYRA_HOROSCOPE_NOTIF_ID,
+} from './noticeIds.ts';
+
+const HIGH = 4;
+const LOW = 2;
+
+const HOUR = 3_600_000;
+const DAY = 24 * HOUR;
+
+type Range = [shortest: number, longest: number];
+
+const PROACTIVE_DELAYS: Record<string, Range> = {
+  frequent: [HOUR, 3 * HOUR],
+  moderate: [3 * HOUR, DAY],
+  sporadic: [DAY, 7 * DAY],
+};
+const OTHER_PROACTIVE_DELAY: Range = [HOUR, DAY];
+const HUB_DELAY: Range = [3 * DAY, 7 * DAY];
+
+const HOROSCOPE_HOUR = 8;
+
+const press = { pressAction: 'default' } as const;
+
+/** The app's notices. What a press on one opens is decided by `handleNotification`. */
+export class NotificationService {
+  static async createNotificationChannels(): Promise<void> {
+    const { notices } = phone;
+    await notices.createChannel({ id: VEYRA_EVENTS_NOTIF_CHANNEL, name: 'Veyra Events & Reminders', sound: 'default' });
+    await notices.createChannel({ id: VEYRA_EVENTS_CHAT_CHANNEL, name: 'Veyra Chat Notifications', importance: HIGH });
+    await notices.createChannel({
+      id: VEYRA_NOTIF_TASKMGR_CHANNEL,
+      name: 'Veyra Task Manager Notifications',
+      importance: LOW,
+    });
+  }
+
+  static notifyVeyraCompletedResponse(): Promise<void> {
+    return tellReady('Veyra has finished typing her response. Tap to switch back to the chat screen.');
+  }
+
+  static notifyVeyraCompletedGeneratingImage(): Promise<void> {
+    return tellReady('Veyra has finished generating the image. Tap to view it.');
+  }
+
+  static async requestPermission(): Promise<void> {
+    await phone.permissions.request('notifications');
+  }
+
+  /** A character writes by itself, some time from now. False when it has a message waiting already, or on failure. */
+  static async scheduleProactiveMessage(
+    character: Character,
+    text: string,
+    sessionId: string | null,
+  ): Promise<boolean> {
+    try {
+      if (await isMessageWaiting(character.id)) {
+        console.log(`proactive message for character ${character.id} already scheduled`);
+        return false;
+      }
+      const frequency = await UserSettingsService.getSetting(UserSettingKey.PROACTIVE_CHAT_FREQUENCY_SETTING);
+      const at = Date.now() + delayWithin(PROACTIVE_DELAYS[frequency] ?? OTHER_PROACTIVE_DELAY);
+      await scheduleMessage(character, { text, sessionId, at });
+      return true;
+    } catch (error) {
+      console.warn('No proactive message was scheduled:', error);
+      return false;
+    }
+  }
+
+  /** Reminds of the character hub in a few days, unless a reminder is waiting. Never fails. */
+  static async schedulePersonalityHubNotifications(): Promise<void> {
+    try {
+      await NotificationService.requestPermission();
+      if ((await scheduledIds()).has(PERSONALITY_HUB_NEW_CONTENT_NOTIF_ID)) {
+        console.log('personality hub notification already scheduled');
+        return;
+      }
+      await phone.notices.schedule(
+        {
+          ...press,
+          id: PERSONALITY_HUB_NEW_CONTENT_NOTIF_ID,
+          channelId: VEYRA_EVENTS_NOTIF_CHANNEL,
+          title: 'Personality Hub',
+          body: 'New characters are available on the Personalities Hub! Chat with them now?',
+          largeIcon: 'apps/personalityhub/icon.webp',
+        },
+        { at: Date.now() + delayWithin(HUB_DELAY) },
+      );
+    } catch (error) {
+      console.warn('No personality hub notification was scheduled:', error);
+    }
+  }
+
+  static async scheduleAllNotifications(): Promise<void> {
+    const apps = await UserSettingsService.getEnabledApps();
+    if (apps.includes('PersonalityHubScreen')) void NotificationService.schedulePersonalityHubNotifications();
+  }
+
+  /** Every morning from tomorrow on. */
+  static async scheduleHoroscopeNotifications(): Promise<void> {
+    await NotificationService.requestPermission();
+    const tomorrow = new Date();
+    tomorrow.setDate(tomorrow.getDate() + 1);
+    await phone.notices.schedule(
+      {
+        ...press,
+        id: VEYRA_HOROSCOPE_NOTIF_ID,
+        channelId: VEYRA_EVENTS_NOTIF_CHANNEL,
+        title: 'Veyra Horoscopes',
+        body: 'Your horoscope for today is ready!',
+        largeIcon: 'apps/horoscopes/icon.webp',
+      },
+      { at: tomorrow.setHours(HOROSCOPE_HOUR, 0, 0, 0), repeat: 'daily' },
+    );
+    console.log('Horoscope notification scheduled for tomorrow at 8am');
+  }
+
+  static cancelHoroscopeNotifications(): Promise<void> {
+    return phone.notices.cancel(VEYRA_HOROSCOPE_NOTIF_ID);
+  }
+}
+
+async function tellReady(body: string): Promise<void> {
+  await phone.notices.show({
+    ...press,
+    channelId: VEYRA_EVENTS_CHAT_CHANNEL,
+    title: 'Veyra is ready!',
+    body,
+    category: 'social',
+    importance: HIGH,
+  });
+}
+
+async function isMessageWaiting(characterId: string): Promise<boolean> {
+  const database = await Database.getInstance();
+  const [messages, scheduled] = await Promise.all([
+    database.findUnreadMessagesByCharacterId(characterId),
+    scheduledIds(),
+  ]);
+  return messages.some(({ id }) => scheduled.has(PROACTIVE_MESSAGE_NOTIF_ID_PREFIX + id));
+}
+
+async function scheduledIds(): Promise<Set<string>> {
+  return new Set((await phone.notices.scheduled()).map(({ notice }) => notice.id));
+}
+
+/** The row is the message's record, the notice only announces it: without a notice the row goes again. */
+async function scheduleMessage(
+  character: Character,
+  { text, sessionId, at }: { text: string; sessionId: string | null; at: number },
+): Promise<void> {
+  const database = await Database.getInstance();
+  const [inserted] = await database.insertUnreadMessage(at, text, character.id, sessionId);
+  const id = inserted?.insertId as number;
+  const { name } = character.charCard.data;
+  try {
+    await phone.notices.schedule(
+      {
+        ...press,
+        id: PROACTIVE_MESSAGE_NOTIF_ID_PREFIX + id,
+        channelId: VEYRA_EVENTS_CHAT_CHANNEL,
+        title: name,
+        body: text,
+        largeIcon: character.imageName,
+      },
+      { at },
+    );
+  } catch (error) {
+    await database.deleteUnreadMessageById(id);
+    throw error;
+  }
+  console.log(`${name}: scheduled a proactive message`);
+}
+
+/** Whole milliseconds, both ends included. */
+function delayWithin([shortest, longest]: Range): number {
+  return shortest + Math.floor(Math.random() * (longest - shortest + 1));
+}

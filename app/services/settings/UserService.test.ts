@@ -1,0 +1,111 @@
+import { beforeAll, expect, test } from 'vitest';
+import { phone } from '../../../phone/ports/phone.ts';
+import {
+  APP_DATA_PATH,
+  CHAR_EXT_LOCAL_FILE_PATH_BASE,
+  LTM_PATH,
+  PROMPT_CACHE_LOCAL_FILE_PATH_BASE,
+  SESSIONS_LOCAL_FILE_PATH_BASE,
+  TASK_MGR_COMPLETED_PATH,
+  TASK_MGR_PENDING_PATH,
+} from '../../config/folders.ts';
+import { DEFAULT_INFERENCE_SETTINGS } from '../../models/User.ts';
+import { Database } from '../database/Database.ts';
+import { TaskMgrService } from '../tasks/TaskMgrService.ts';
+import { UserService } from './UserService.ts';
+
+const CHARACTERS = '/documents/user-characters';
+const IMAGES = '/documents/user-chat-images';
+const FOLDERS = [CHARACTERS, IMAGES, APP_DATA_PATH, LTM_PATH, TASK_MGR_PENDING_PATH, TASK_MGR_COMPLETED_PATH];
+const CACHES = [CHAR_EXT_LOCAL_FILE_PATH_BASE, PROMPT_CACHE_LOCAL_FILE_PATH_BASE, SESSIONS_LOCAL_FILE_PATH_BASE];
+
+const database = await Database.getInstance();
+const write = (...paths: string[]) => Promise.all(paths.map((path) => phone.files.writeText(path, 'four')));
+const names = async (folder: string) => (await phone.files.list(folder)).map((file) => file.name);
+
+beforeAll(async () => {
+  for (const folder of [...FOLDERS, ...CACHES]) await phone.files.makeFolder(folder);
+});
+
+test('small preferences have their defaults and come back', async () => {
+  expect(await UserService.getEnterKeyToSendMsg()).toBe(true);
+  expect(await UserService.getDefaultCharIdSetting()).toBe('veyra');
+  expect(await UserService.getMirostatTauSetting()).toBe(1.2);
+  await UserService.setEnterKeyToSendMsg(false);
+  await UserService.setFavouriteCharacterIds(['custom-1']);
+  expect(await UserService.getEnterKeyToSendMsg()).toBe(false);
+  expect(await UserService.getFavouriteCharacterIds()).toEqual(['custom-1']);
+});
+
+test('deleting a character takes what is its own', async () => {
+  const character = {
+    ...blankCharacter(),
+    image: 'user-characters/face.png',
+    // As a restored backup might hold them.
+    backgroundImage: 'user-characters',
+    chatBackgroundImage: '../outside',
+  };
+  const id = await database.CHARACTERS.insertOrUpdateUserCharacterV2({ ...character, id: 0 });
+  const characterId = `custom-${id}`;
+  await write(
+    `${CHARACTERS}/face.png`,
+    `${CHARACTERS}/${characterId}-joy.png`,
+    `${CHARACTERS}/${characterId}2-joy.png`,
+  );
+  await write(`${LTM_PATH}/${characterId}_l0.vvdb`, `${LTM_PATH}/${characterId}2_l0.vvdb`);
+  await database.insertChatHistory({ sessionId: 's', timestamp: 1, message: 'Hi', characterId: 'user' });
+  await database.insertChatHistory({ sessionId: 's', timestamp: 2, message: 'Hello', characterId });
+  const due = (await database.insertUnreadMessage(Date.now() + 1e6, 'Hey', characterId, null))[0]?.insertId;
+  const notice = { id: `proactive-message-${due}`, title: 'Hey', channelId: 'veyra-chats' };
+  await phone.notices.schedule(notice, { at: Date.now() + 1e6 });
+
+  await expect(UserService.deleteCharacter(id + 100)).rejects.toThrow(`Character ID ${id + 100} not found`);
+  await UserService.deleteCharacter(id);
+
+  expect(await names(CHARACTERS)).toEqual([`${characterId}2-joy.png`]);
+  expect(await names(LTM_PATH)).toEqual([`${characterId}2_l0.vvdb`]);
+  expect(await database.findChatHistoryBySessionId('s')).toMatchObject([{ message: 'Hi' }]);
+  expect(await phone.notices.scheduled()).toEqual([]);
+  expect(await database.CHARACTERS.findUserCharacterById(id)).toBeNull();
+});
+
+test('a new engine set-up clears caches and tasks, not folders or memories', async () => {
+  await write(...CACHES.map((folder) => `${folder}/x`), `${TASK_MGR_PENDING_PATH}/ltm_convo_kg_1.json`);
+  expect(await UserService.calculateCacheSize()).toBe(12);
+  const memory = { sessionId: 's', minTimestamp: 1, maxTimestamp: 1, knowledgeGraphJSON: null, characterId: 'veyra' };
+  await database.MEMORY.insertMemory({ ...memory, summary: '', rawText: null });
+  await database.MEMORY.insertMemory({ ...memory, summary: null, rawText: 'kept' });
+  await UserService.saveInferenceSettings({ ...DEFAULT_INFERENCE_SETTINGS, modelPath: 'm.gguf' });
+  expect(await UserService.calculateCacheSize()).toBe(0);
+  for (const folder of CACHES) expect(await names(folder)).toEqual([]);
+  expect(await names(TASK_MGR_PENDING_PATH)).toEqual([]);
+  expect(await database.MEMORY.getAllMemories()).toMatchObject([{ rawText: 'kept' }]);
+});
+
+test('clearing the chat history takes its pictures', async () => {
+  await write(`${IMAGES}/a.png`);
+  await UserService.clearChatHistory();
+  expect(await database.getNumberOfChatHistoryMessages()).toBe(0);
+  expect(await UserService.calculateConversationHistorySize()).toBe(0);
+});
+
+test('uninstalling a mini-app removes its data', async () => {
+  await phone.files.makeFolder(`${APP_DATA_PATH}/upscaler`);
+  await UserService.disableApp('ImageUpscalerAppScreen');
+  await UserService.disableApp('NoSuchScreen');
+  expect(await names(APP_DATA_PATH)).toEqual(['long-term-memory']);
+});
+
+test('background work rests while anybody holds it', () => {
+  const [first, second] = [TaskMgrService.pauseBackgroundTasks(), TaskMgrService.pauseBackgroundTasks()];
+  first();
+  first();
+  expect(TaskMgrService.backgroundTasksEnabled).toBe(false);
+  second();
+  expect(TaskMgrService.backgroundTasksEnabled).toBe(true);
+});
+
+/** A row as the repository gives it, with nothing in it. */
+function blankCharacter() {
+  return database.CHARACTERS.mapRowToUserCharacterV2({});
+}

@@ -1,0 +1,166 @@
+import { phone } from '../../../phone/ports/phone.ts';
+import { CLOUD_ONLY } from '../../config/build.ts';
+import { LTM_SUMMARISER_PATH, REFERENCES_APP_PATH } from '../../config/folders.ts';
+import { STT_MODELS, type STTModel } from '../../models/STTModels.ts';
+import { DEFAULT_PERSONA, type InferenceSettings, type Persona } from '../../models/User.ts';
+import { AgentsService } from '../agents/AgentsService.ts';
+import { BgeM3EmbeddingService } from '../memory/BgeM3EmbeddingService.ts';
+import {
+  ENABLED_APPS_SETTING,
+  INFERENCE_SETTINGS,
+  USER_SETTING_DEFAULTS,
+  UserSettingKey,
+  type UserSettings,
+} from './UserSettingKey.ts';
+
+type Key = keyof UserSettings;
+
+const PERSONA_KEYS = { name: 'user-name', desc: 'user-desc', profileImg: 'user-profile-image' };
+const EDITED_PROFILE_KEY = 'edited-profile';
+
+/** The app's settings. What it hands out is the caller's own: changing it changes nothing here. */
+export class UserSettingsService {
+  /** Reads that all callers share; only the enabled mini-apps are kept so. */
+  private static readonly cachedSettings = new Map<Key, Promise<unknown>>();
+  private static lastChangeOfApps: Promise<unknown> = Promise.resolve();
+
+  static async getSetting<K extends Key>(key: K): Promise<UserSettings[K]> {
+    return readValue(key, await phone.store.get(key));
+  }
+
+  static async getMultipleSettings<K extends Key>(keys: readonly K[]): Promise<Pick<UserSettings, K>> {
+    const texts = keys.length ? await phone.store.getMany([...keys]) : {};
+    return Object.fromEntries(keys.map((key) => [key, readValue(key, texts[key])])) as Pick<UserSettings, K>;
+  }
+
+  /** Null removes the setting, which then reads as its default. */
+  static async saveSetting<K extends Key>(key: K, value: UserSettings[K] | null | undefined): Promise<void> {
+    if (value === null || value === undefined) return UserSettingsService.removeSetting(key);
+    await phone.store.set(key, typeof value === 'object' ? JSON.stringify(value) : String(value));
+    const { cachedSettings } = UserSettingsService;
+    if (cachedSettings.has(key)) cachedSettings.set(key, Promise.resolve(structuredClone(value)));
+  }
+
+  static async removeSetting(key: Key): Promise<void> {
+    await phone.store.remove(key);
+    UserSettingsService.cachedSettings.delete(key);
+  }
+
+  /** The one read that all callers share, with its value. */
+  static getSettingCached<K extends Key>(key: K): Promise<UserSettings[K]> {
+    const { cachedSettings } = UserSettingsService;
+    const known = cachedSettings.get(key);
+    if (known) return known as Promise<UserSettings[K]>;
+    const reading = UserSettingsService.getSetting(key);
+    cachedSettings.set(key, reading);
+    reading.catch(() => cachedSettings.delete(key));
+    return reading;
+  }
+
+  /** The value that a stored text stands for, by the type of the key's default. */
+  static parseSettingValue(key: string, text: string): unknown {
+    const initial = (USER_SETTING_DEFAULTS as Record<string, unknown>)[key];
+    if (typeof initial === 'boolean') return text === 'true';
+    if (typeof initial === 'number') return Number.parseFloat(text);
+    if (typeof initial === 'string') return text;
+    const value = parseJson(text);
+    // Without a default, a setting is a text, such as an id of digits, or a record.
+    return initial === null && typeof value !== 'object' ? text : value;
+  }
+
+  /** Screens of the enabled mini-apps. Three of them count by their downloaded files, whatever the list says. */
+  static async getEnabledApps(): Promise<string[]> {
+    const [saved, hasAgents, hasReferences, hasEmbeddings, hasSummariser] = await Promise.all([
+      UserSettingsService.getSettingCached(ENABLED_APPS_SETTING),
+      AgentsService.isModelDownloaded(),
+      phone.files.exists(REFERENCES_APP_PATH),
+      BgeM3EmbeddingService.isModelDownloaded(),
+      phone.files.exists(LTM_SUMMARISER_PATH),
+    ]);
+    let apps = [...saved];
+    const count = (screen: string, enabled: boolean) => {
+      if (!enabled) apps = apps.filter((app) => app !== screen);
+      else if (!apps.includes(screen)) apps.push(screen);
+    };
+    if (CLOUD_ONLY) count('VeyraCloudScreen', true);
+    count('AgentsAppScreen', hasAgents);
+    count('ReferencesAppScreen', hasReferences && hasEmbeddings);
+    count('LongTermMemoryScreen', hasSummariser);
+    return apps;
+  }
+
+  static async saveEnabledApps(apps: string[]): Promise<void> {
+    await UserSettingsService.saveSetting(ENABLED_APPS_SETTING, apps);
+    UserSettingsService.cachedSettings.set(ENABLED_APPS_SETTING, Promise.resolve([...apps]));
+  }
+
+  /** Reads, changes and saves the list, one change after the other, and gives the new list. */
+  static changeEnabledApps(change: (apps: string[]) => string[]): Promise<string[]> {
+    const changed = UserSettingsService.lastChangeOfApps.then(async () => {
+      const apps = change(await UserSettingsService.getEnabledApps());
+      await UserSettingsService.saveEnabledApps(apps);
+      return apps;
+    });
+    UserSettingsService.lastChangeOfApps = changed.catch(() => {});
+    return changed;
+  }
+
+  static async getVoiceChatSTTModel(): Promise<STTModel> {
+    const id = await UserSettingsService.getSetting(UserSettingKey.VOICE_CHAT_STT_MODEL);
+    return STT_MODELS.find((model) => model.id === id) ?? (STT_MODELS[0] as STTModel);
+  }
+
+  static async getDefaultPersona(): Promise<Persona> {
+    const texts = await phone.store.getMany(Object.values(PERSONA_KEYS));
+    const name = texts[PERSONA_KEYS.name] ?? null;
+    if (name === null) return { ...DEFAULT_PERSONA };
+    return {
+      name,
+      desc: texts[PERSONA_KEYS.desc] ?? DEFAULT_PERSONA.desc,
+      profileImg: texts[PERSONA_KEYS.profileImg] ?? null,
+    };
+  }
+
+  /** Also gives the persona to the global engine set-up. */
+  static async saveDefaultPersona(persona: Persona): Promise<void> {
+    await phone.store.setMany({
+      [PERSONA_KEYS.name]: persona.name ?? '',
+      [PERSONA_KEYS.desc]: persona.desc ?? '',
+      [PERSONA_KEYS.profileImg]: persona.profileImg ?? '',
+      [EDITED_PROFILE_KEY]: 'true',
+    });
+    const [setUp] = await UserSettingsService.getInferenceSettings();
+    if (setUp) await UserSettingsService.saveInferenceSettings({ ...setUp, persona });
+  }
+
+  /** The set-ups saved for a character, else the global one: never an empty list. */
+  static async getInferenceSettings(characterId?: string | null): Promise<InferenceSettings[]> {
+    if (characterId) {
+      const saved = await UserSettingsService.getSetting(UserSettingKey.SAVED_INFERENCE_SETTINGS);
+      const attached = saved.filter((setUp) => setUp.attachedCharId?.split(',').includes(characterId));
+      if (attached.length) return attached;
+    }
+    const setUp = await UserSettingsService.getSetting(INFERENCE_SETTINGS);
+    return [
+      { ...setUp, persona: setUp.persona ?? { ...DEFAULT_PERSONA }, attachedCharId: null, samplerPresetId: null },
+    ];
+  }
+
+  /** Stores the global set-up. `UserService.saveInferenceSettings` also clears what was made for the earlier one. */
+  static async saveInferenceSettings(setUp: InferenceSettings): Promise<void> {
+    await UserSettingsService.saveSetting(INFERENCE_SETTINGS, setUp);
+  }
+}
+
+function readValue<K extends Key>(key: K, text: string | null | undefined): UserSettings[K] {
+  if (text === null || text === undefined) return structuredClone(USER_SETTING_DEFAULTS[key]);
+  return UserSettingsService.parseSettingValue(key, text) as UserSettings[K];
+}
+
+function parseJson(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return text;
+  }
+}

@@ -1,0 +1,30 @@
+/** As many arguments as every engine takes in one call. */
+const CHUNK = 0x8000;
+
+export function stringToBytes(text: string): number[] {
+  return Array.from({ length: text.length }, (_, index) => text.charCodeAt(index));
+}
+
+export function bytesToString(codes: ArrayLike<number>): string {
+  let text = '';
+  for (let start = 0; start < codes.length; start += CHUNK) {
+    text += String.fromCharCode(...Array.prototype.slice.call(codes, start, start + CHUNK));
+  }
+  return text;
+}
+
+export function uint8ArrayToBase64(bytes: Uint8Array): string {
+  return btoa(bytesToString(bytes));
+}
+
+/** Decoded as UTF-8. */
+export function uint8ArrayToString(bytes: Uint8Array): string {
+  return new TextDecoder().decode(bytes);
+}
+
+export async function blobToBase64(blob: Blob): Promise<string> {
+  const content = await blob.arrayBuffer().catch(() => {
+    throw new Error('FileReader encountered an error');
+  });
+  return uint8ArrayToBase64(new Uint8Array(content));
+}

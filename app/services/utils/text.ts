@@ -1,0 +1,91 @@
+export function truncate(text: string, length: number): string {
+  if (text.length <= length) return text;
+  return `${text.replaceAll('\n', ' ').trim().slice(0, length)}...`;
+}
+
+/** One character shorter than asked for, then "...". */
+export function shortenString<Text extends string | null | undefined>(text: Text, length: number): Text | string {
+  return text && text.length > length ? `${text.slice(0, length - 1)}...` : text;
+}
+
+const ARTICLES = ['the', 'a'];
+
+/** "The Wise Owl" gives "Wise". */
+export function getFirstName(name: string | null | undefined): string {
+  const words = (name ?? '').split(' ');
+  const first = words.findIndex((word) => !ARTICLES.includes(word.toLowerCase()));
+  return words[first < 0 ? words.length - 1 : first] ?? '';
+}
+
+/** "max_results" gives "Max Results". */
+export function snakeCaseToDisplay(text: string): string {
+  return text
+    .replaceAll('_', ' ')
+    .split(' ')
+    .map((word) => word.charAt(0).toUpperCase() + word.slice(1))
+    .join(' ');
+}
+
+export function removeThinkingTags(text: string): string {
+  return text.replace(/<think>[\s\S]*?<\/think>/gi, '').trim();
+}
+
+/** The shortest ending of the first text with which the second begins. */
+export function findOverlapAtEnding(first: string, second: string): string | undefined {
+  const longest = Math.min(first.length, second.length);
+  for (let length = 1; length <= longest; length++) {
+    const ending = first.slice(-length);
+    if (second.startsWith(ending)) return ending;
+  }
+  return undefined;
+}
+
+export function splitIntoSentences(text: string): string[] {
+  return text
+    .split(/[;.!?]/)
+    .map((sentence) => sentence.trim())
+    .filter(Boolean);
+}
+
+/** Two halves, cut at a blank near the middle; one where there is no blank. */
+export function splitStringByMiddleSpace(text: string): string[] {
+  const middle = Math.floor(text.length / 2);
+  const after = text.indexOf(' ', middle);
+  const cut = after >= 0 ? after : text.lastIndexOf(' ', middle);
+  return cut < 0 ? [text] : [text.slice(0, cut), text.slice(cut + 1)];
+}
+
+/** Lines for a label about as wide as it is high. The given width is not used. */
+export function breakTextIntoSquare(text: string, _width?: number): string[] {
+  const width = Math.floor(Math.sqrt(text.length));
+  const lines = [''];
+  for (const word of text.split(' ')) {
+    const line = lines.at(-1) ?? '';
+    if (line.length + word.length <= width) lines[lines.length - 1] = line ? `${line} ${word}` : word;
+    else lines.push(word);
+  }
+  return lines.filter(Boolean);
+}
+
+export function countWords(text: string): number {
+  return text.split(/\s+/).length;
+}
+
+export function tryDecodeURIComponent(text: string): string {
+  try {
+    return decodeURIComponent(text);
+  } catch {
+    return text;
+  }
+}
+
+const RECENT_MESSAGES = 5;
+
+/** The newest messages in lower case, newest first, one on a line. */
+export function getLastFewChatHistoriesAsString(history: { message: string }[]): string {
+  return history
+    .slice(-RECENT_MESSAGES)
+    .reverse()
+    .map(({ message }) => message.toLowerCase())
+    .join('\n');
+}

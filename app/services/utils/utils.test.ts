@@ -1,0 +1,110 @@
+import { describe, expect, test, vi } from 'vitest';
+import { formatTimeMs, getHumanFriendlyTimeInterval, humaniseDate, humaniseDuration } from './dates.ts';
+import { cleanFtsQuery, prepareFTS5Query } from './fullTextSearch.ts';
+import {
+  createRegexFromString,
+  replacePersonalPronouns,
+  wordLevelLevenshtein,
+  wordLevelSimilarity,
+} from './language.ts';
+import { formatBytes, humaniseNumber } from './numbers.ts';
+import { getFilenameFromPath, getFilenameWithExtFromPath } from './paths.ts';
+import {
+  breakTextIntoSquare,
+  findOverlapAtEnding,
+  getFirstName,
+  getLastFewChatHistoriesAsString,
+  removeThinkingTags,
+  shortenString,
+  splitStringByMiddleSpace,
+  truncate,
+} from './text.ts';
+import { areObjectsEqual, debounce, deepMerge } from './values.ts';
+
+test.each([
+  [truncate('short\ntext', 10), 'short\ntext'],
+  [truncate('one\ntwo three', 10), 'one two th...'],
+  [shortenString('abcdef', 4), 'abc...'],
+  [getFirstName('The Wise Owl'), 'Wise'],
+  [getFirstName('A The Knight'), 'Knight'],
+  [getFirstName('The A'), 'A'],
+  [getFirstName('the'), 'the'],
+  [getFirstName(undefined), ''],
+  [removeThinkingTags('<THINK>a\nb</think> yes <think>c</think>'), 'yes'],
+  [findOverlapAtEnding('Hello<|im', '<|im_end|>'), '<|im'],
+  [findOverlapAtEnding('xaba', 'abab'), 'a'],
+  [findOverlapAtEnding('abc', 'xyz'), undefined],
+  [breakTextIntoSquare('works at the company of', 12), ['works', 'at', 'the', 'company', 'of']],
+  [splitStringByMiddleSpace('one two three'), ['one two', 'three']],
+  [splitStringByMiddleSpace('one twothree'), ['one', 'twothree']],
+  [getLastFewChatHistoriesAsString(['A', 'B', 'C', 'D', 'E', 'F'].map((message) => ({ message }))), 'f\ne\nd\nc\nb'],
+  [formatBytes(0), '0 Byte'],
+  [formatBytes(1536), '1.5 KB'],
+  [humaniseNumber(1000), '1.0K'],
+  [humaniseNumber(999), '999'],
+  [formatTimeMs(61_500), '1 minute 1.50 seconds'],
+  [formatTimeMs(3_600_000), '1 hour'],
+  [formatTimeMs(0), '0.00 seconds'],
+  [humaniseDuration(59.6), '60s'],
+  [humaniseDuration(3599), '59 minutes'],
+  [getHumanFriendlyTimeInterval(-7200), '2 hours'],
+  [getHumanFriendlyTimeInterval(2_592_000), '1 months'],
+  [getFilenameFromPath('/a/notes.old.txt'), 'notes.old'],
+  [getFilenameWithExtFromPath('https://x/y.gguf?download=1'), 'y.gguf'],
+  [replacePersonalPronouns('I told you about me, You', 'Ann', 'Bo'), 'Ann told Bo about me, You'],
+])('%j is %j', (result, expected) => {
+  expect(result).toEqual(expected);
+});
+
+test('dates are told by how near they are', () => {
+  vi.useFakeTimers({ now: new Date(2025, 2, 20, 12) });
+  expect(humaniseDate(new Date(2025, 2, 20, 11, 55))).toBe('5 minutes ago');
+  expect(humaniseDate(new Date(2025, 2, 3, 16, 5))).toBe('March 3rd, 4:05 PM');
+  expect(humaniseDate(new Date(2023, 2, 3, 16, 5))).toBe('March 3rd, 2023, 4:05 PM');
+  expect(humaniseDate(Number.NaN)).toBe('NaN');
+  vi.useRealTimers();
+});
+
+test('merging and comparing look into records', () => {
+  const merged = deepMerge({ a: { x: 1 }, list: [1, 2] }, { a: { y: 2 }, list: [3] });
+  expect(areObjectsEqual(merged, { a: { x: 1, y: 2 }, list: [3] })).toBe(true);
+  expect(areObjectsEqual({ a: undefined }, { b: undefined })).toBe(false);
+});
+
+test('a debounced action runs once, with the last arguments', () => {
+  vi.useFakeTimers();
+  const action = vi.fn();
+  const debounced = debounce(action, 100);
+  debounced(1);
+  vi.advanceTimersByTime(99);
+  debounced(2);
+  vi.advanceTimersByTime(100);
+  expect(action.mock.calls).toEqual([[2]]);
+  vi.useRealTimers();
+});
+
+describe('words', () => {
+  test('differ as words, however many there are', () => {
+    expect(wordLevelLevenshtein('the old house', 'the house')).toBe(1);
+    expect(wordLevelSimilarity('', '')).toBe(1);
+    const many = Array.from({ length: 63 }, (_, index) => `w${index}`);
+    expect(wordLevelLevenshtein(many.join(' '), [...many.slice(0, 62), 'w0'].join(' '))).toBe(1);
+  });
+
+  test('become a search expression without anything that could break it', () => {
+    expect(prepareFTS5Query('ok go')).toBe('');
+    expect(prepareFTS5Query('Horse!')).toBe('horse*');
+    expect(cleanFtsQuery("dog's")).toBe('dogs');
+    expect(prepareFTS5Query(`"quoted" horses'); DROP TABLE x -- near (the) old river NOT blue*`)).toMatch(
+      /^\([a-z0-9 ]+( AND [a-z0-9 ]+)+\) OR \([a-z0-9 ]+\*( OR [a-z0-9 ]+\*)+\)$/,
+    );
+  });
+
+  test.each([
+    ['/abc/i', 'xABC', true],
+    ['a(b', 'xa(b', true],
+    ['/a/q', 'a', false],
+  ])('%s as a pattern', (pattern, text, matches) => {
+    expect(createRegexFromString(pattern).test(text)).toBe(matches);
+  });
+});

@@ -1,0 +1,30 @@
+import { useEffect } from 'react';
+import { SafeAreaProvider } from 'react-native-safe-area-context';
+import { phone } from '../../phone/ports/phone.ts';
+import { GlobalStateProvider } from '../components/GlobalState.tsx';
+import { TranslationProvider } from '../components/Translation.tsx';
+import { registerBackgroundFetch } from '../services/background/backgroundFetch.ts';
+import { VeyraNavContainer } from './VeyraNavContainer.tsx';
+
+/** What can wait until the first screen stands. */
+const LATER_MS = 1000;
+
+/** The main interface. */
+export function App() {
+  useEffect(() => {
+    const timer = setTimeout(() => registerBackgroundFetch().catch(tellFailure), LATER_MS);
+    return () => clearTimeout(timer);
+  }, []);
+  return (
+    <GlobalStateProvider>
+      <TranslationProvider>
+        <SafeAreaProvider>
+          <VeyraNavContainer />
+        </SafeAreaProvider>
+      </TranslationProvider>
+    </GlobalStateProvider>
+  );
+}
+
+const tellFailure = (error: Error) =>
+  phone.alerts.show('Error', `There was an error initializing Veyra: ${error.message}`);

@@ -1,0 +1,16 @@
+import { StyleSheet, View } from 'react-native';
+import { Picture } from '../components/Picture.web.tsx';
+
+/** The assistant's animation while the app starts; the page itself shows the same before any code runs. */
+export const Splash = () => (
+  <View style={styles.screen} pointerEvents="none">
+    <View style={styles.assistant}>
+      <Picture address="/assets/splash.svg" alt="" fit="contain" />
+    </View>
+  </View>
+);
+
+const styles = StyleSheet.create({
+  screen: { flex: 1, alignItems: 'center', justifyContent: 'center', backgroundColor: '#000000' },
+  assistant: { width: 150, height: 150 },
+});

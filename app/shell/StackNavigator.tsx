@@ -1,0 +1,63 @@
+import { createStackNavigator, type StackNavigationOptions } from '@react-navigation/stack';
+import { type ComponentType, Suspense, useEffect } from 'react';
+import { Easing, StyleSheet, View } from 'react-native';
+import type { RouteName, Routes, Target } from '../components/navigation/routes.ts';
+import { isMotionReduced } from '../components/reducedMotion.ts';
+import { Spinner } from '../components/Spinner.tsx';
+import { colour, motion } from '../components/theme.ts';
+import { GapScreen } from './GapScreen.tsx';
+import { leadHomeOnBack } from './navigator.ts';
+import { preloadScreens, ROUTE_NAMES, screens } from './screens.ts';
+
+const Stack = createStackNavigator<Routes>();
+
+const slide = {
+  animation: 'timing',
+  config: { duration: motion.move, easing: Easing.bezier(0.2, 0.8, 0.2, 1) },
+} as const;
+
+const options = (): StackNavigationOptions => ({
+  headerShown: false,
+  animation: isMotionReduced() ? 'none' : 'slide_from_right',
+  transitionSpec: { open: slide, close: slide },
+  cardStyle: { flex: 1, backgroundColor: colour.background },
+});
+
+/** The screens that may come next are fetched once the first one stands. */
+const PRELOAD_AFTER_MS = 1000;
+
+/** What a route starts from unless its opener says otherwise. */
+const INITIAL_PARAMS: Partial<Routes> = { CreateCharacterScreen: { characterId: 0 } };
+
+const screenOf = (name: RouteName) => (screens[name] ?? GapScreen) as ComponentType<object>;
+
+/** Every screen of the app. */
+export function StackNavigator({ first }: { first: Target }) {
+  useEffect(() => {
+    const timer = setTimeout(preloadScreens, PRELOAD_AFTER_MS);
+    return () => clearTimeout(timer);
+  }, []);
+  useEffect(leadHomeOnBack, []);
+  return (
+    <Stack.Navigator
+      initialRouteName={first.screen}
+      screenOptions={options}
+      screenLayout={({ children, route }) => (
+        <View testID={route.name} style={styles.screen}>
+          <Suspense fallback={<Spinner />}>{children}</Suspense>
+        </View>
+      )}
+    >
+      {ROUTE_NAMES.map((name) => (
+        <Stack.Screen
+          key={name}
+          name={name}
+          component={screenOf(name)}
+          initialParams={name === first.screen ? first.params : INITIAL_PARAMS[name]}
+        />
+      ))}
+    </Stack.Navigator>
+  );
+}
+
+const styles = StyleSheet.create({ screen: { flex: 1 } });

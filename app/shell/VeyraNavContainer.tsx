@@ -1,0 +1,91 @@
+import { createDrawerNavigator } from '@react-navigation/drawer';
+import { DarkTheme, type InitialState, NavigationContainer } from '@react-navigation/native';
+import { useEffect, useState, useSyncExternalStore } from 'react';
+import { Dimensions, View } from 'react-native';
+import { phone } from '../../phone/ports/phone.ts';
+import type { DrawerRoutes } from '../components/navigation/routes.ts';
+import { useTranslation } from '../components/Translation.tsx';
+import { colour, radius } from '../components/theme.ts';
+import { StartUp } from '../services/startup/StartUp.ts';
+import type { StartUpState } from '../services/startup/StartUpState.ts';
+import { HistoryDrawer } from './HistoryDrawer.tsx';
+import { LockView } from './LockView.tsx';
+import { container, navigate, navigatorIsReady } from './navigator.ts';
+import { Splash } from './Splash.tsx';
+import { StackNavigator } from './StackNavigator.tsx';
+import { screens } from './screens.ts';
+
+/** Behind the drawer's round corners. */
+const GROUND = { flex: 1, backgroundColor: '#000000' };
+
+const Drawer = createDrawerNavigator<DrawerRoutes>();
+
+const THEME = { ...DarkTheme, colors: { ...DarkTheme.colors, background: colour.background, card: colour.background } };
+const DRAWER_STYLE = {
+  width: 0.95 * Dimensions.get('window').width,
+  borderTopRightRadius: radius.xl,
+  borderBottomRightRadius: radius.xl,
+  overflow: 'hidden',
+} as const;
+
+/** Open, yet closed by the back button as ever. */
+const OPEN_DRAWER = { routes: [{ name: 'Main' }], history: [{ type: 'drawer', status: 'open' }] } as InitialState;
+
+/** The whole interface: splash, lock, or the screens with the chat history beside them. */
+export function VeyraNavContainer() {
+  const state = useStartUp();
+  const loaded = useLoaded(state);
+  if (state.phase === 'locked') return <LockView />;
+  return loaded === state ? <Screens {...loaded} /> : <Splash />;
+}
+
+type Open = Extract<StartUpState, { phase: 'open' }>;
+
+/** The state whose first screen can show at once: React would hold back one that is still on its way. */
+function useLoaded(state: StartUpState): Open | undefined {
+  const [loaded, setLoaded] = useState<Open>();
+  useEffect(() => {
+    if (state.phase !== 'open') return;
+    const show = () => setLoaded(state);
+    const loading = screens[state.first.screen]?.preload() ?? Promise.resolve();
+    // What can't be loaded fails where it stands.
+    loading.then(show, show);
+  }, [state]);
+  return loaded;
+}
+
+const Screens = ({ first, withHistory }: Open) => (
+  <NavigationContainer
+    ref={container}
+    theme={THEME}
+    documentTitle={{ enabled: false }}
+    initialState={withHistory ? OPEN_DRAWER : undefined}
+    onReady={navigatorIsReady}
+  >
+    <View style={GROUND}>
+      <Drawer.Navigator
+        screenOptions={{ headerShown: false, drawerType: 'slide', drawerStyle: DRAWER_STYLE }}
+        drawerContent={(props) => <HistoryDrawer {...props} />}
+      >
+        <Drawer.Screen name="Main">{() => <StackNavigator first={first} />}</Drawer.Screen>
+      </Drawer.Navigator>
+    </View>
+  </NavigationContainer>
+);
+
+function useStartUp(): StartUpState {
+  const { t } = useTranslation();
+  const [translated] = useState({ t });
+  useEffect(() => {
+    translated.t = t;
+  }, [translated, t]);
+  const [startUp] = useState(
+    () =>
+      new StartUp({
+        navigate,
+        alert: (title, message) => void phone.alerts.show(translated.t(title), message),
+      }),
+  );
+  useEffect(() => startUp.begin(), [startUp]);
+  return useSyncExternalStore(startUp.state.subscribe, startUp.state.getState);
+}

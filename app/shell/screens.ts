@@ -1,0 +1,90 @@
+import type { DrawerContentComponentProps } from '@react-navigation/drawer';
+import type { ComponentType } from 'react';
+import { lazyScreen } from '../components/navigation/lazyScreen.tsx';
+import type { RouteName, ScreenProps } from '../components/navigation/routes.ts';
+
+/** A component in a chunk of its own. */
+type Lazy<Props> = ComponentType<Props> & { preload(): Promise<void> };
+
+/**
+ * Each route's screen: `ChatScreen: lazyScreen(() => import('../screens/chat/ChatScreen.tsx')),`
+ * With null, a notice says that the screen isn't built yet.
+ */
+export const screens: { [Name in RouteName]: Lazy<ScreenProps<Name>> | null } = {
+  WelcomeScreen: lazyScreen(() => import('../screens/welcome/WelcomeScreen.tsx')),
+  ChatScreen: lazyScreen(() => import('../screens/chat/ChatScreen.tsx')),
+  SettingsScreen: null,
+  WallpaperAppScreen: null,
+
+  SplashScreen: lazyScreen(() => import('../screens/firstrun/SplashScreen.tsx')),
+  InferenceSettingsScreen: lazyScreen(() => import('../screens/engines/InferenceSettingsScreen.tsx')),
+  AdvancedSettingsScreen: null,
+  ContextExtendAppScreen: null,
+  ExecutorchAppScreen: null,
+  VeyraCloudScreen: null,
+  MiroStatScreen: null,
+  QNNInferenceAppScreen: null,
+
+  BackgroundInferenceAppScreen: null,
+  DreamAppScreen: null,
+  LongTermMemoryScreen: null,
+  TaskManagerAppScreen: null,
+  ReferencesAppScreen: null,
+  AgentsAppScreen: null,
+  MCPSupportAppScreen: null,
+
+  CharacterSelectionScreen: null,
+  ProfileScreen: null,
+  CharacterExpressionsAppScreen: null,
+  CreateCharacterScreen: null,
+  CreateCharacterAIScreen: null,
+  Live2dAppScreen: null,
+  PersonalityHubScreen: null,
+
+  TTSSettingsScreen: null,
+  ElevenLabsTextToSpeechScreen: null,
+  KokoroTextToSpeechScreen: null,
+  PiperHighTextToSpeechScreen: null,
+  PiperMediumEnGbTextToSpeechScreen: null,
+  PiperMediumEnUsTextToSpeechScreen: null,
+  VITSTextToSpeechScreen: null,
+  TranscriptionAppScreen: null,
+  TranslatorAppScreen: null,
+  VoiceChatAppScreen: null,
+
+  CreateRoleplayScreen: null,
+  DnDChatScreen: null,
+  DnDScreen: null,
+  GroupChatScreen: null,
+  RoleplayScreen: null,
+
+  ImageUpscalerAppScreen: null,
+  MobileVLMAppScreen: null,
+  StableDiffusionAppScreen: null,
+
+  AppsScreen: lazyScreen(() => import('../screens/apps/AppsScreen.tsx')),
+  BrowseAppsScreen: lazyScreen(() => import('../screens/apps/BrowseAppsScreen.tsx')),
+  ViduvuzUredaAppScreen: null,
+  DownloadManagerAppScreen: lazyScreen(() => import('../screens/apps/DownloadManagerAppScreen.tsx')),
+  HoroscopesScreen: null,
+  ModelBenchmarkAppScreen: null,
+  ModelBenchmarkAppDetailsScreen: null,
+  VuruveZizoriviAppScreen: null,
+  PythonAppScreen: null,
+  QuickActionsAppScreen: null,
+};
+
+export const ROUTE_NAMES = Object.keys(screens) as RouteName[];
+
+/** One after the other, so that a press in between is answered at once. */
+export async function preloadScreens(): Promise<void> {
+  for (const name of ROUTE_NAMES) await screens[name]?.preload().catch(() => {});
+}
+
+/** The chat history beside the screens. */
+export const VeyraDrawerContent: Lazy<DrawerContentComponentProps> | null = lazyScreen(
+  () => import('../screens/history/VeyraDrawerContent.tsx'),
+);
+
+/** The assistant over whatever shows. Its root lets touches through: one beside its card closes it. */
+export const AssistantScreen: Lazy<{ initialMessage?: string }> | null = null;

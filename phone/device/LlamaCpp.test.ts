@@ -1,0 +1,400 @@
+import { copyFile, readFile, stat, truncate, writeFile } from 'node:fs/promises';
+import sharp from 'sharp';
+import { beforeAll, describe, expect, it } from 'vitest';
+import { device } from '../../tests/support/device.ts';
+import { writeGguf } from '../../tools/tiny-model/gguf.ts';
+import type { ReplOptions } from '../ports/LlamaCpp.ts';
+import { phone } from '../ports/phone.ts';
+
+const STOP = '<|im_end|>';
+const PREFIX = '\n<|im_start|>user\n';
+const SUFFIX = `${STOP}\n<|im_start|>assistant\n`;
+const MODEL = '/documents/tiny-chat.gguf';
+const SIGHT = '/documents/tiny-chat-mmproj.gguf';
+
+const system = (text: string) => ({ systemPrompt: text, prompt: `<|im_start|>system\n${text}${STOP}` });
+const turn = (question: string) => `${PREFIX}${question}${SUFFIX}`;
+const real = (path: string) => device.context.places.real(path);
+const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
+
+const OPTIONS: ReplOptions = {
+  ...system('You are kind.'),
+  logFile: '/caches/logs/chat.log',
+  model: MODEL,
+  unused: null,
+  visionModel: null,
+  stopString: STOP,
+  inputPrefix: PREFIX,
+  inputSuffix: SUFFIX,
+  sessionFile: '',
+  promptCacheFile: '',
+  npuDevices: '',
+  temperature: 0,
+  dynamicTemperatureRange: 0.5,
+  topP: 1,
+  topK: 40,
+  minP: 0.1,
+  contextSize: 2048,
+  threads: 2,
+  batchSize: 8,
+  flashAttention: false,
+  noMemoryMapping: false,
+  kvCacheType: 'f16',
+  repetitionPenalty: 1,
+  dryMultiplier: 0,
+  dryBase: 1.75,
+  dryAllowedLength: 2,
+  repetitionPenaltyRange: 512,
+  dryPenaltyRange: 1024,
+  xtcProbability: 0,
+  xtcThreshold: 0.1,
+  mirostatMode: 0,
+  mirostatTau: 1.2,
+  mirostatEta: 0.1,
+  groupAttentionFactor: 0,
+  groupAttentionWidth: 0,
+  gpuLayers: 0,
+  longestReply: 200,
+};
+
+/** One chat loop and what it reports. */
+class Chat {
+  private static count = 0;
+  readonly run = `run ${++Chat.count}`;
+  readonly options: ReplOptions;
+  text = '';
+  error = '';
+  /** What came since the last step began, pieces and progress left out. */
+  events: string[] = [];
+  private steps = 0;
+  private settle = () => {};
+
+  constructor(options: Partial<ReplOptions> = {}) {
+    this.options = { ...OPTIONS, logFile: `/caches/logs/${this.run}.log`, ...options };
+    const { LlamaCpp } = phone;
+    LlamaCpp.on('REPL_MSG', (piece, { run }) => {
+      if (run === this.run) this.text += piece;
+    });
+    for (const name of ['REPL_STATS', 'REPL_READY', 'REPL_ERROR'] as const) {
+      LlamaCpp.on(name, (payload, { run }) => {
+        if (run !== this.run) return;
+        this.events.push(name);
+        if (name === 'REPL_ERROR') this.error = payload ?? '';
+        if (name === 'REPL_READY') this.steps++;
+        // After an error the chat may still get ready.
+        if (name === 'REPL_READY') this.settle();
+        if (name === 'REPL_ERROR') setTimeout(this.settle, 50);
+      });
+    }
+  }
+
+  async start(): Promise<this> {
+    await this.until(() => phone.LlamaCpp.repl_start(this.options, this.run));
+    return this;
+  }
+
+  async send(text: string, mode: 'REGEN' | null = null, grammar = '', image = ''): Promise<string> {
+    await this.until(() => phone.LlamaCpp.repl_send_msg(text, 0, grammar, mode, image, this.run));
+    return this.text;
+  }
+
+  ask(question: string, grammar?: string): Promise<string> {
+    return this.send(turn(question), null, grammar);
+  }
+
+  command(text: 'STOP' | 'KILL'): Promise<void> {
+    return phone.LlamaCpp.repl_send_msg(text, 1, null, null, null, this.run);
+  }
+
+  /** Closes the chat; done when its session file is there. */
+  async close(): Promise<void> {
+    const { sessionFile } = this.options;
+    await this.command('KILL');
+    while (sessionFile && !(await stat(await real(sessionFile)).catch(() => null))) await pause(10);
+  }
+
+  /** How many tokens were read for the start and for each reply. */
+  async read(): Promise<number[]> {
+    for (;;) {
+      const log = await readFile(await real(this.options.logFile), 'utf8');
+      const counts = [...log.matchAll(/read (\d+) tokens/g)].map(([, count]) => Number(count));
+      // The log may lag behind the events.
+      if (counts.length === this.steps) return counts;
+      await pause(5);
+    }
+  }
+
+  private async until(step: () => Promise<void>): Promise<void> {
+    this.text = '';
+    this.events = [];
+    const settled = new Promise<void>((resolve) => {
+      this.settle = resolve;
+    });
+    await step();
+    // Nothing comes before the call that causes it is done.
+    expect(this.events).toEqual([]);
+    await settled;
+  }
+}
+
+/** The prompt with which the app opens such a chat again. */
+const reopened = (start: string, questions: string[], replies: string[]) =>
+  start + questions.map((question, index) => turn(question) + replies[index]).join(STOP) + STOP;
+
+beforeAll(async () => {
+  for (const file of [MODEL, SIGHT]) await copyFile(`tests/fixtures/${file.split('/').pop()}`, await real(file));
+});
+
+describe('a chat', () => {
+  it('remembers what was said and reads only what is new', async () => {
+    const chat = await new Chat().start();
+    expect(chat.events).toEqual(['REPL_STATS', 'REPL_READY']);
+    expect(await chat.ask('My name is Tom')).toBe('Nice to meet you, Tom!');
+    expect(await chat.ask('What is the capital of France?')).toBe('The capital of France is Paris.');
+    expect(await chat.ask('What is my name?')).toBe('Your name is Tom.');
+    expect(chat.events).toEqual(['REPL_STATS', 'REPL_READY']);
+    expect(Math.max(...(await chat.read()))).toBeLessThan(20);
+
+    expect(await chat.send('', 'REGEN')).toBe('Your name is Tom.');
+    expect(await chat.send('Your name', 'REGEN')).toBe(' is Tom.');
+    expect((await chat.read()).slice(-2)).toEqual([1, 1]);
+    // Another version of the last reply, and the next question.
+    expect(await chat.send(`${SUFFIX}Who knows?${turn('What colour is snow?')}`, 'REGEN')).toBe('Snow is white.');
+    await chat.close();
+  });
+
+  it('goes on where a reply was cut', async () => {
+    const chat = await new Chat({ longestReply: 4 }).start();
+    const pieces = [await chat.ask('Count to ten')];
+    for (let part = 0; part < 3; part++) pieces.push(await chat.send(''));
+    expect('One, two, three, four, five, six, seven, eight, nine, ten.').toContain(pieces.join(''));
+    expect(pieces.join('').length).toBeGreaterThan(20);
+    await chat.close();
+  });
+
+  it('knows its past from the session file, also from a copy, and does without a damaged one', async () => {
+    const sessionFile = '/caches/sessions/one';
+    const questions = ['My name is Tom', 'Tell me a story', 'Write a poem'];
+    const first = await new Chat({ sessionFile }).start();
+    const replies: string[] = [];
+    for (const question of questions) replies.push(await first.ask(question));
+    await first.command('KILL');
+
+    const prompt = reopened(OPTIONS.prompt, questions, replies);
+    const open = async (name: string) => {
+      const again = await new Chat({ prompt, sessionFile: `/caches/sessions/${name}` }).start();
+      expect(await again.ask('What is my name?')).toBe('Your name is Tom.');
+      await again.close();
+      return (await again.read())[0];
+    };
+    // Opened at once, while the file is still being written.
+    expect(await open('one')).toBeLessThan(5);
+    for (const name of ['copy', 'short'])
+      await copyFile(await real(sessionFile), await real(`/caches/sessions/${name}`));
+    await truncate(await real('/caches/sessions/short'), 50_000);
+    expect(await open('copy')).toBeLessThan(5);
+    expect(await open('short')).toBeGreaterThan(100);
+  });
+
+  it('shares the start with other chats of its character', async () => {
+    const character = { ...system('You live by the sea. '.repeat(30)), promptCacheFile: '/caches/prompts/character' };
+    const first = await new Chat(character).start();
+    while (!(await stat(await real(character.promptCacheFile)).catch(() => null))) await pause(50);
+    await first.close();
+    const second = await new Chat(character).start();
+    expect([(await first.read())[0], (await second.read())[0]]).toEqual([expect.toSatisfy((n) => n > 150), 0]);
+    await second.close();
+  });
+
+  it('loses its oldest turns when the context is full, without reading the rest again', async () => {
+    const options = { contextSize: 256, sessionFile: '/caches/sessions/full' };
+    const chat = await new Chat(options).start();
+    const cycle = ['Tell me a joke', 'What colour is snow?', 'My name is Leo', 'What is my name?', 'Hello'];
+    const questions = Array.from({ length: 20 }, (_, index) => cycle[index % cycle.length] as string);
+    const replies: string[] = [];
+    for (const question of questions) replies.push(await chat.ask(question));
+    expect(replies[18]).toBe('Your name is Leo.');
+    expect(Math.max(...(await chat.read()))).toBeLessThan(20);
+    await chat.close();
+
+    const again = await new Chat({ ...options, prompt: reopened(OPTIONS.prompt, questions, replies) }).start();
+    expect(await again.ask('What is my name?')).toBe('Your name is Leo.');
+    expect(Math.max(...(await again.read()))).toBeLessThan(20);
+    await again.close();
+
+    const tooLong = await new Chat({ ...options, ...system('You are kind. '.repeat(100)) }).start();
+    expect(tooLong.events).toEqual(['REPL_ERROR']);
+    expect(tooLong.error).toContain('larger context');
+  });
+
+  it('stops at once, while it writes and while it reads', async () => {
+    const chat = await new Chat({ longestReply: 0 }).start();
+    const long = 'you are a kind friend who lives in a small house by the sea '.repeat(100);
+    for (const begin of [() => chat.ask('Hello', 'root ::= [a-z ]*'), () => chat.ask(long)]) {
+      const reply = begin();
+      await pause(50);
+      const told = performance.now();
+      await chat.command('STOP');
+      await reply;
+      expect(performance.now() - told).toBeLessThan(100);
+      expect(chat.events).toEqual(['REPL_STATS', 'REPL_READY']);
+    }
+    expect((await chat.read()).at(-1)).toBeLessThan(1000);
+    await chat.close();
+  });
+
+  it('keeps to a grammar, and survives a broken one', async () => {
+    const chat = await new Chat().start();
+    const line = 'root ::= "[" line "]" # a narrator\n\nline ::= [^\\r\\n\\x0b\\x0c\\x85\\u2028\\u2029\\]]{3,9} "\n"';
+    expect(await chat.ask('Hello', line)).toMatch(/^\[[^\r\n\]]{3,9}\n]$/);
+    expect(await chat.ask('What colour is the sky?', 'root ::= "{" ("green" | "blue") "}"')).toMatch(
+      /^\{(green|blue)}$/,
+    );
+
+    for (const [properties, reply] of [
+      [{}, /^<tool>\{\s*}<\/tool>$/],
+      // The little model finds no end to a text of its own.
+      [{ query: { type: 'string', description: 'what to find' } }, /^<tool>\{\s*"query": ?"[^"]{20}/],
+    ] as const) {
+      const schema = JSON.stringify({ type: 'object', required: [], properties });
+      const grammar = (await phone.LlamaCpp.json_schema_to_grammar(schema)).replaceAll('root ::= ', 'argsjson ::= ');
+      expect(await chat.ask('Hello', `root ::= "<tool>" argsjson "</tool>"\n${grammar} \n`)).toMatch(reply);
+    }
+
+    await chat.ask('Hello', 'root ::= [broken');
+    expect(chat.events).toEqual(['REPL_ERROR', 'REPL_STATS', 'REPL_READY']);
+    expect(await chat.ask('What colour is snow?')).toBe('Snow is white.');
+    await chat.close();
+  });
+
+  it('answers with every way of choosing words', async () => {
+    const ways: Partial<ReplOptions>[] = [
+      { temperature: 0.3, dynamicTemperatureRange: 0.2, dryMultiplier: 0.8, repetitionPenalty: 1.03 },
+      { temperature: 0.3, mirostatMode: 2 },
+      { groupAttentionFactor: 4, groupAttentionWidth: 512, kvCacheType: 'q8_0' },
+    ];
+    for (const way of ways) {
+      const chat = await new Chat(way).start();
+      expect(await chat.ask('What is the capital of France?')).toBe('The capital of France is Paris.');
+      await chat.close();
+    }
+  });
+});
+
+it('says in plain words why a model can not be used, and harms no other chat', async () => {
+  const other = await new Chat().start();
+  const whole = await readFile('tests/fixtures/tiny-chat.gguf');
+  await writeFile(await real('/documents/text.gguf'), 'Hello');
+  await writeFile(await real('/documents/half.gguf'), whole.subarray(0, whole.length / 2));
+  const kind = { 'general.architecture': { type: 'string', value: 'llama' } } as const;
+  writeGguf(await real('/documents/old.gguf'), { ...kind, 'general.file_type': { type: 'uint32', value: 33 } }, []);
+  writeGguf(await real('/documents/new.gguf'), { 'general.architecture': { type: 'string', value: 'unheard' } }, []);
+  const reasons = {
+    none: 'does not exist',
+    text: 'no GGUF file',
+    half: 'completely',
+    old: 'Q4_0_4_4',
+    new: '"unheard"',
+  };
+  for (const [name, reason] of Object.entries(reasons)) {
+    const chat = await new Chat({ model: `/documents/${name}.gguf` }).start();
+    expect(chat.events).toEqual(['REPL_ERROR']);
+    expect(chat.error).toMatch(/^failed to initialize llama model: /);
+    expect(chat.error).toContain(reason);
+  }
+  expect(await other.ask('Hello')).toBe('Hello! How are you today?');
+  await other.close();
+});
+
+describe('one text', () => {
+  const infer = (question: string, run: string, grammar?: string) => {
+    const prompt = `<|im_start|>user\n${question}${SUFFIX}`;
+    const files = ['/caches/prompts/infer', '/caches/logs/infer.log'] as const;
+    return phone.LlamaCpp.infer(MODEL, ...files, prompt, 'to the', grammar, 512, 0.2, 0, 0.2, 0, 1024, -1, run);
+  };
+
+  it('is written beside a chat and others, up to its stop string', async () => {
+    const chat = await new Chat().start();
+    let pieces = '';
+    const stop = phone.LlamaCpp.on('INFER_MSG', (piece, { run }) => {
+      if (run === 'joke') pieces += piece;
+    });
+    const [joke, capital, greeting] = await Promise.all([
+      infer('Tell me a joke', 'joke'),
+      infer('What is the capital of Italy?', 'capital'),
+      chat.ask('Hello'),
+    ]);
+    stop();
+    expect(joke).toBe('Why did the model cross the road? To get ');
+    expect(pieces).toBe(joke);
+    expect([capital, greeting]).toEqual(['The capital of Italy is Rome.', 'Hello! How are you today?']);
+    await chat.close();
+  });
+
+  it('fails when it is stopped', async () => {
+    const endless = infer('Hello', 'endless', 'root ::= [a-z ]*');
+    setTimeout(() => phone.LlamaCpp.repl_send_msg('STOP_INFER', 1), 100);
+    await expect(endless).rejects.toThrow('stopped');
+  });
+});
+
+it('describes pictures, also within a chat', async () => {
+  const image = '/documents/red.webp';
+  const red = { width: 64, height: 64, channels: 3, background: '#ff0000' } as const;
+  await sharp({ create: red })
+    .webp({ lossless: true })
+    .toFile(await real(image));
+  expect(await phone.LlamaCpp.describe_img(MODEL, image, SIGHT)).toBe('I see the colour red.');
+
+  const chat = await new Chat({ visionModel: SIGHT }).start();
+  await chat.ask('What do you see?');
+  await chat.send(turn('What do you see?'), null, '', image);
+  const [, without = 0, withPicture = 0] = await chat.read();
+  expect(withPicture).toBeGreaterThan(without + 8);
+  await chat.close();
+});
+
+it('reports a process that was ended from outside, and starts anew', async () => {
+  const chat = await new Chat({ longestReply: 0 }).start();
+  const reply = chat.ask('Hello', 'root ::= [a-z ]*');
+  await pause(50);
+  for (const id of device.context.modelProcesses) process.kill(id, 'SIGKILL');
+  await reply;
+  expect(chat.events).toEqual(['REPL_ERROR']);
+  expect(device.context.modelProcesses.size).toBe(0);
+  await expect(chat.ask('Hello')).rejects.toThrow('Open the chat again');
+  const next = await new Chat().start();
+  expect(await next.ask('Hello')).toBe('Hello! How are you today?');
+  await next.close();
+});
+
+it('ends only the chat that is meant', async () => {
+  const [first, second] = [await new Chat().start(), await new Chat().start()];
+  await first.command('KILL');
+  await phone.LlamaCpp.repl_send_msg('###KILL###', 0, null, null, null, first.run);
+  expect(await second.ask('Hello')).toBe('Hello! How are you today?');
+  device.page.detach();
+  await expect(second.ask('Hello')).rejects.toThrow();
+});
+
+it('runs in the background when it may, and says so while it works', async () => {
+  const { LlamaCpp, control } = phone;
+  const shown = async () => (await control.shownNotices()).map(({ channelId }) => channelId);
+  await control.permission('appearOnTop', false);
+  await expect(LlamaCpp.startReplWidget(OPTIONS, 'background')).rejects.toThrow(/^MISSING_PERMISSION$/);
+  await control.permission('appearOnTop', true);
+
+  const ready = new Promise((resolve) => LlamaCpp.on('REPL_READY', resolve));
+  await LlamaCpp.startReplWidget(OPTIONS, 'background');
+  expect(await shown()).toEqual(['veyra-taskmgr']);
+  await ready;
+  expect(await shown()).toEqual([]);
+  await LlamaCpp.killReplWidget();
+  await expect(LlamaCpp.repl_send_msg('Hello', 0, null, null, null, 'background')).rejects.toThrow();
+});
+
+it('names what it can not run', async () => {
+  await expect(phone.LlamaCpp.llamaBackendInit('HTP0,HTP1', true, false)).rejects.toThrow('HTP0,HTP1');
+  await expect(phone.Executorch.repl_start(MODEL, MODEL, 'gemma', '', 0)).rejects.toThrow(/\.pte.*GGUF/);
+  await expect(phone.LiteRtLm.repl_start(MODEL, '', [], 1, 1, 40)).rejects.toThrow(/\.litertlm.*GGUF/);
+});

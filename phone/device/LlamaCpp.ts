@@ -1,0 +1,143 @@
+import { availableParallelism } from 'node:os';
+import type { EngineEvents } from '../ports/engineEvents.ts';
+import type { Emitter } from '../ports/events.ts';
+import type { LlamaCpp } from '../ports/LlamaCpp.ts';
+import type { Notices } from '../ports/notices.ts';
+import type { DeviceContext } from './context.ts';
+import { ChatRuns } from './llama/ChatRuns.ts';
+import { describePicture } from './llama/describePicture.ts';
+import { Engine } from './llama/Engine.ts';
+import type { RunningCall } from './llama/EngineProcess.ts';
+import { processorHas } from './llama/processorHas.ts';
+import type { Command } from './llama/protocol.ts';
+
+const BACKGROUND_NOTICE = { id: 'veyra-background-chat', channelId: 'veyra-taskmgr', title: 'Veyra is thinking' };
+/** Chats that close with the device may write their session files for so long. */
+const CLOSING_MS = 10_000;
+
+export function createLlamaCpp(
+  context: DeviceContext,
+  events: Emitter<EngineEvents>,
+  notices: Pick<Notices, 'show' | 'remove'>,
+): LlamaCpp {
+  const { places, page, permissionAnswers, modelProcesses } = context;
+  const engine = new Engine(context);
+  const inferring = new Set<RunningCall<string>>();
+  let pictures: Promise<unknown> = Promise.resolve();
+
+  const chats = new ChatRuns(engine, places, {
+    report: (run, name, payload) => events.emit(name, payload, { run }),
+    backgroundWork(isWorking) {
+      const noted = isWorking ? notices.show(BACKGROUND_NOTICE) : notices.remove(BACKGROUND_NOTICE.id);
+      // The chat goes on without its notice.
+      noted.catch(console.error);
+    },
+  });
+  const mayAppearOnTop = () => permissionAnswers.get('appearOnTop') ?? true;
+
+  page.on('detached', () => chats.closeAll('foreground'));
+  context.onClose(async () => {
+    chats.closeAll('all');
+    await Promise.race([chats.allEnded(), new Promise((resolve) => setTimeout(resolve, CLOSING_MS).unref())]);
+    await engine.end();
+  });
+
+  const inputOf = async (text: string, grammar = '', isRegeneration = false, image = ''): Promise<Command> => ({
+    kind: 'input',
+    text,
+    grammar,
+    isRegeneration,
+    image: image && (await places.realSource(image)),
+  });
+
+  return {
+    on: (event, listener) => events.on(event, listener),
+
+    async repl_start(options, run = '') {
+      chats.start(options, run, false);
+    },
+    async startReplWidget(options, run = '') {
+      if (!mayAppearOnTop()) throw new Error('MISSING_PERMISSION');
+      chats.start(options, run, true);
+    },
+    async killReplWidget() {
+      chats.closeAll('background');
+    },
+
+    async repl_send_msg(text, flag, grammar, mode, image, run) {
+      if (flag === 1 && text === 'STOP_INFER') {
+        for (const call of inferring) call.tell({ kind: 'stop' });
+        return;
+      }
+      const chat = chats.find(run);
+      const isKill = text === (flag === 1 ? 'KILL' : '###KILL###');
+      if (isKill) chats.close(chat);
+      else if (flag === 1 && chat && text === 'STOP') await chats.tell(chat, { kind: 'stop' });
+      else if (flag === 0) {
+        if (!chat) throw new Error('The language model has stopped. Open the chat again to go on.');
+        await chats.tell(chat, inputOf(text, grammar ?? '', mode === 'REGEN', image ?? ''));
+      }
+    },
+
+    async infer(
+      model,
+      cacheFile,
+      logFile,
+      prompt,
+      stopString,
+      grammar,
+      contextSize,
+      _a,
+      _b,
+      _c,
+      _d,
+      tokenLimit,
+      _e,
+      run,
+    ) {
+      const input = {
+        devices: engine.devices,
+        workFolder: places.workFolder,
+        model: await places.realSource(model),
+        cacheFile: await places.real(cacheFile),
+        logFile: await places.real(logFile),
+        prompt,
+        stopString,
+        grammar: grammar ?? '',
+        contextSize,
+        tokenLimit,
+      };
+      const call = engine.call('infer', input, ([name, payload]) => events.emit(name, payload, { run: run ?? '' }));
+      inferring.add(call);
+      return call.answer.finally(() => inferring.delete(call));
+    },
+
+    async llamaBackendInit(devices) {
+      const call = engine.call('prepare', devices);
+      // The processor is always there, so nobody need wait for it.
+      if (devices) await call.answer;
+      else call.answer.catch(() => {});
+      engine.devices = devices;
+    },
+
+    async describe_img(model, image, projector) {
+      const request = {
+        model: await places.realSource(model),
+        image: await places.realSource(image),
+        projector: await places.realSource(projector),
+      };
+      // One after the other: each loads the model for itself.
+      const description = pictures.then(() =>
+        describePicture(request, (id, runs) => (runs ? modelProcesses.add(id) : modelProcesses.delete(id))),
+      );
+      pictures = description.catch(() => {});
+      return description;
+    },
+
+    json_schema_to_grammar: (schema) => engine.call('grammar', schema).answer,
+    getNumberOfCPUCores: async () => availableParallelism(),
+    isCPUDotProdSupported: () => processorHas('dotProduct'),
+    isCPUi8mmSupported: () => processorHas('i8mm'),
+    isAppearOnTopGranted: async () => mayAppearOnTop(),
+  };
+}

@@ -1,0 +1,88 @@
+import { readFile, stat } from 'node:fs/promises';
+import { basename } from 'node:path';
+import type { Files } from '../ports/files.ts';
+import type { VeyraNativeUtilsPageSide } from '../ports/pageSide.ts';
+import type { VeyraNativeUtils } from '../ports/VeyraNativeUtils.ts';
+import { Audience } from './audience.ts';
+import type { DeviceContext } from './context.ts';
+import { Logcat } from './logcat.ts';
+import type { DevicePermissions } from './permissions.ts';
+import { missing, plainPath } from './places.ts';
+import { withTextChunk } from './pngText.ts';
+import { documentName, type SharedStorage } from './sharedStorage.ts';
+
+export interface DeviceNativeUtils extends VeyraNativeUtils, Omit<VeyraNativeUtilsPageSide, 'on'> {
+  on: VeyraNativeUtilsPageSide['on'];
+  /** Opens the page anew with this intent. */
+  launch(intent: { action: string; text: string }): void;
+}
+
+interface Neighbours {
+  files: Files;
+  permissions: DevicePermissions;
+  storage: SharedStorage;
+}
+
+export function createNativeUtils(context: DeviceContext, neighbours: Neighbours): DeviceNativeUtils {
+  const { places, onClose } = context;
+  const { files, permissions, storage } = neighbours;
+  const logcat = new Logcat(files);
+  onClose(() => logcat.stop());
+  let intent: { action: string; text: string } | null = null;
+  const events = new Audience<{ restart: undefined; logging: boolean }>((event) => {
+    if (event === 'logging' && logcat.capturing) events.emit('logging', true);
+  });
+
+  return {
+    on: (event, listener) => events.on(event, listener),
+    async getIntent() {
+      const given = intent;
+      intent = null;
+      return given;
+    },
+    copyFile: (source, target, onProgress) => files.copy(source, target, onProgress),
+    async getContentUriMetadata(uri) {
+      const name = documentName(uri);
+      const { size } = await stat(await storage.real(uri)).catch((error) => {
+        throw missing(error, name);
+      });
+      return { _display_name: name, _size: size };
+    },
+    takePersistableUriPermission: (uri) => storage.keep(uri),
+    releasePersistableUriPermission: (uri) => storage.letGo(uri),
+    async androidCopyFileToSafDirectory(path, folderUri) {
+      await files.copy(path, await storage.create(folderUri, basename(plainPath(path))));
+    },
+    async modifyPngTextChunk(source, target, keyword, text) {
+      const png = await readFile(await places.realSource(source)).catch((error) => {
+        throw missing(error, source);
+      });
+      await files.writeBytes(target, withTextChunk(png, keyword, text));
+    },
+    async convertJPG2PNG(source, target) {
+      const picture = await readFile(await places.realSource(source)).catch((error) => {
+        throw missing(error, source);
+      });
+      const { default: sharp } = await import('sharp');
+      await files.writeBytes(target, await sharp(picture).autoOrient().png().toBuffer());
+    },
+    async startLogCat() {
+      await logcat.start();
+      events.emit('logging', true);
+    },
+    async log(lines) {
+      logcat.add(lines);
+    },
+    async forceRestart() {
+      events.emit('restart', undefined);
+    },
+    checkNotificationPermission: async () => permissions.granted('doNotDisturb'),
+    async requestNotificationPermission() {
+      await permissions.request('doNotDisturb');
+    },
+    launch(given) {
+      intent = given;
+      events.emit('restart', undefined);
+    },
+  };
+}

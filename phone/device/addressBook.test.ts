@@ -1,0 +1,70 @@
+import { describe, expect, it } from 'vitest';
+import type { CalendarPageSide } from '../ports/pageSide.ts';
+import { phone } from '../ports/phone.ts';
+import { readContacts } from './vcard.ts';
+
+it('reads contacts of every version', () => {
+  const text = [
+    'BEGIN:VCARD\r\nVERSION:2.1\r\nN;CHARSET=UTF-8;ENCODING=QUOTED-PRINTABLE:M=C3=BCller;J=\r\n=C3=B6rg\r\nTEL;CELL:0170 1\r\nEND:VCARD',
+    'BEGIN:VCARD\nVERSION:3.0\nFN:Ana\\, the\n  Great\nN:Great;Ana;;;\nNICKNAME:Annie,A\nitem1.EMAIL;TYPE=INTERNET:ana@x.org\nTEL;TYPE=HOME:1\nTEL;TYPE="cell,pref":2\nEND:VCARD',
+    'BEGIN:VCARD\nVERSION:4.0\nFN:Bo\nTEL;VALUE=uri;PREF=1:tel:+1-555\nEND:VCARD\nBEGIN:VCARD\nEND:VCARD',
+  ].join('\n');
+  const [jorg, ana, bo, ...others] = readContacts(text);
+  expect(jorg).toMatchObject({ name: 'Jörg Müller', firstName: 'Jörg', lastName: 'Müller', emails: [] });
+  expect(ana).toEqual({
+    name: 'Ana, the Great',
+    fullName: 'Ana, the Great',
+    nickname: 'Annie',
+    firstName: 'Ana',
+    lastName: 'Great',
+    emails: [{ email: 'ana@x.org' }],
+    phoneNumbers: [
+      { number: '1', isPrimary: false },
+      { number: '2', isPrimary: true },
+    ],
+  });
+  expect(bo?.phoneNumbers).toEqual([{ number: '+1-555', isPrimary: true }]);
+  expect(others).toEqual([]);
+});
+
+describe('calendar', () => {
+  const event = {
+    title: 'Tea; with\nAna',
+    notes: 'ä'.repeat(60),
+    start: Date.UTC(2027, 4, 1, 9),
+    end: Date.UTC(2027, 4, 1, 10),
+    allDay: false,
+    recurrence: { frequency: 'weekly', interval: Number.NaN },
+    alarms: [{ relativeOffset: -5 }],
+  };
+
+  it('hands an event over as a file for other calendars', async () => {
+    const { calendar } = phone;
+    const [own] = await calendar.listCalendars();
+    const id = await calendar.createEvent(String(own?.id), event);
+    await calendar.addAttendee(id, {
+      email: 'a@b.c',
+      name: 'A "B"',
+      status: 'invited',
+      type: 'none',
+      role: 'attendee',
+    });
+    const opened = new Promise<{ file: { name: string; text: string } }>((resolve) => {
+      (calendar as unknown as CalendarPageSide).on('open', resolve);
+    });
+    await calendar.open(id);
+    const { file } = await opened;
+    expect(file.name).toBe('Tea_with_Ana.ics');
+    for (const line of file.text.split('\r\n')) expect(Buffer.byteLength(line)).toBeLessThanOrEqual(75);
+    const text = file.text.replaceAll('\r\n ', '');
+    expect(text).toContain('DTSTART:20270501T090000Z\r\nDTEND:20270501T100000Z\r\nSUMMARY:Tea\\; with\\nAna\r\n');
+    expect(text).toContain(`DESCRIPTION:${event.notes}\r\nRRULE:FREQ=WEEKLY;INTERVAL=1\r\n`);
+    expect(text).toContain('ATTENDEE;CN="A B":mailto:a@b.c\r\n');
+    expect(text).toContain('TRIGGER:-PT5M');
+  });
+
+  it('refuses what is not there', async () => {
+    await expect(phone.calendar.open('none')).rejects.toThrow('does not exist');
+    await expect(phone.calendar.createEvent('other', event)).rejects.toThrow('does not exist');
+  });
+});

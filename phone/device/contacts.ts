@@ -1,0 +1,28 @@
+import { readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { Contact, Contacts } from '../ports/contacts.ts';
+import type { DeviceContext } from './context.ts';
+import { readContacts } from './vcard.ts';
+
+export interface DeviceContacts extends Contacts {
+  /** What the control port says instead. */
+  report(contacts: Contact[]): void;
+}
+
+/** The phone's address book is a file that the user may put into the data folder. */
+export function createContacts({ config }: DeviceContext): DeviceContacts {
+  let reported: Contact[] | undefined;
+  return {
+    async list() {
+      return reported ?? readContacts(await readFile(join(config.dataFolder, 'contacts.vcf'), 'utf8').catch(noneYet));
+    },
+    report(contacts) {
+      reported = contacts;
+    },
+  };
+}
+
+function noneYet(error: NodeJS.ErrnoException): string {
+  if (error.code === 'ENOENT') return '';
+  throw error;
+}

@@ -1,0 +1,112 @@
+import type { Readable } from 'node:stream';
+import type { PickedFile } from '../ports/documents.ts';
+import type { EngineEvents } from '../ports/engineEvents.ts';
+import { Emitter } from '../ports/events.ts';
+import type { Phone } from '../ports/phone.ts';
+import { createCalendar } from './calendar.ts';
+import { createContacts } from './contacts.ts';
+import { type DeviceConfig, type DeviceContext, PageLink } from './context.ts';
+import { createControl } from './control.ts';
+import { createDatabase } from './database.ts';
+import { createDocuments } from './documents.ts';
+import { createDownloads } from './downloads.ts';
+import { createExecutorch } from './Executorch.ts';
+import { createEntries } from './entries.ts';
+import { createFetch } from './fetch.ts';
+import { createFiles } from './files.ts';
+import { createHttp } from './http.ts';
+import { createImages } from './images.ts';
+import { createLiteRtLm } from './LiteRtLm.ts';
+import { createLlamaCpp } from './LlamaCpp.ts';
+import { createMonitor } from './monitor.ts';
+import { createNotices } from './notices.ts';
+import { createPermissions } from './permissions.ts';
+import { receiveFile } from './pickedFiles.ts';
+import { Places } from './places.ts';
+import { createSharedStorage } from './sharedStorage.ts';
+import { createSignIn } from './signIn.ts';
+import { createStore } from './store.ts';
+import { createSystem } from './system.ts';
+import { createNativeUtils } from './VeyraNativeUtils.ts';
+import { createZip } from './zip.ts';
+
+export interface Device {
+  /** The ports that this half serves; the page half adds its own. */
+  ports: Partial<Phone>;
+  context: DeviceContext;
+  page: PageLink;
+  /** A file that the user picked in the page. */
+  receiveUpload(name: string, content: Readable): Promise<PickedFile>;
+  /** The sign-in service sent the user back with this address; gives what to tell them. */
+  finishSignIn(address: string): Promise<string>;
+  close(): Promise<void>;
+}
+
+/** The device in this process: the server serves it to a page, headless work and tests use it as it is. */
+export async function createDevice(config: DeviceConfig): Promise<Device> {
+  const steps: (() => void | Promise<void>)[] = [];
+  const places = new Places(config.dataFolder);
+  await places.prepare();
+  const context: DeviceContext = {
+    config,
+    places,
+    page: new PageLink(),
+    fileAddresses: { base: '/files' },
+    ownPorts: new Set(),
+    permissionAnswers: new Map(),
+    modelProcesses: new Set(),
+    onClose: (step) => steps.unshift(step),
+  };
+  const files = createFiles(context);
+  const storage = await createSharedStorage(context);
+  const [calendar, notices, permissions] = await Promise.all([
+    createCalendar(context),
+    createNotices(context),
+    createPermissions(context),
+  ]);
+  const contacts = createContacts(context);
+  const entries = createEntries();
+  const fetch = createFetch(context);
+  const nativeUtils = createNativeUtils(context, { files, permissions, storage });
+  const system = createSystem(context);
+  const store = createStore(context);
+  const signIn = createSignIn(context, store);
+  /** One channel for all engines that chat. */
+  const engineEvents = new Emitter<EngineEvents>();
+  const ports: Partial<Phone> = {
+    calendar,
+    contacts,
+    database: createDatabase(context),
+    documents: createDocuments(context, storage),
+    downloads: await createDownloads(context, notices),
+    entries,
+    fetch,
+    files,
+    http: createHttp(context),
+    images: createImages(context, storage),
+    monitor: createMonitor(context),
+    notices,
+    permissions,
+    signIn,
+    store,
+    system,
+    zip: createZip(context),
+    Executorch: createExecutorch(context, engineEvents),
+    LiteRtLm: createLiteRtLm(engineEvents),
+    LlamaCpp: createLlamaCpp(context, engineEvents, notices),
+    VeyraNativeUtils: nativeUtils,
+  };
+  if (config.checks) {
+    ports.control = createControl(context, { contacts, entries, fetch, nativeUtils, notices, storage, system });
+  }
+  return {
+    ports,
+    context,
+    page: context.page,
+    receiveUpload: (name, content) => receiveFile(places, name, content),
+    finishSignIn: signIn.finish,
+    async close() {
+      for (const step of steps) await step();
+    },
+  };
+}

@@ -1,0 +1,70 @@
+import { readdir, realpath, stat } from 'node:fs/promises';
+import { homedir } from 'node:os';
+import { dirname, join } from 'node:path';
+import type { Documents } from '../ports/documents.ts';
+import type { DocumentsPageSide, MachineFolder } from '../ports/pageSide.ts';
+import { Audience } from './audience.ts';
+import type { DeviceContext } from './context.ts';
+import { receiveFile } from './pickedFiles.ts';
+import { missing } from './places.ts';
+import { DOWNLOADS_FOLDER, type SharedStorage } from './sharedStorage.ts';
+
+export function createDocuments(context: DeviceContext, storage: SharedStorage): Documents & DocumentsPageSide {
+  /** Saved while no page was there to offer them. */
+  let unoffered: { name: string; uri: string }[] = [];
+  const offer = () => {
+    if (!events.hears('saved')) return;
+    const documents = unoffered;
+    unoffered = [];
+    for (const document of documents) events.emit('saved', document);
+  };
+  const events = new Audience<{ saved: { name: string; uri: string } }>(offer);
+  storage.on('saved', (document) => {
+    unoffered.push(document);
+    offer();
+  });
+
+  return {
+    on: (event, listener) => events.on(event, listener),
+    // The page shows the picker; without one nobody chooses.
+    pick: async () => ({ cancelled: true, files: [] }),
+    async requestFolder() {
+      const granted = context.permissionAnswers.get('folder') ?? true;
+      return { granted, uri: granted ? DOWNLOADS_FOLDER : '' };
+    },
+    createFile: (folderUri, name) => storage.create(folderUri, name),
+    folders: (path = homedir()) => listFolder(path),
+    linked: (path) => storage.link(path),
+    received: (name, bytes) => receiveFile(context.places, name, bytes),
+  };
+}
+
+async function listFolder(given: string): Promise<MachineFolder> {
+  const path = await realpath(given).catch((error) => {
+    throw missing(error, given);
+  });
+  const names = await readdir(path).catch((error) => {
+    throw missing(error, path);
+  });
+  const found = await Promise.all(names.map((name) => entryOf(path, name)));
+  const entries = found.filter((entry) => entry !== undefined).sort(byKindThenName);
+  const parent = dirname(path);
+  return { path, parent: parent === path ? null : parent, entries };
+}
+
+const alphabet = new Intl.Collator(undefined, { numeric: true, sensitivity: 'base' });
+
+type Entry = MachineFolder['entries'][number];
+
+/** Nothing for a link that leads nowhere, and for what is neither file nor folder. */
+async function entryOf(folder: string, name: string): Promise<Entry | undefined> {
+  const path = join(folder, name);
+  const found = await stat(path).catch(() => undefined);
+  if (!found?.isFile() && !found?.isDirectory()) return undefined;
+  return { name, path, isFolder: found.isDirectory(), size: found.isFile() ? found.size : 0 };
+}
+
+function byKindThenName(a: Entry, b: Entry): number {
+  const isHidden = (entry: Entry) => Number(entry.name.startsWith('.'));
+  return isHidden(a) - isHidden(b) || Number(b.isFolder) - Number(a.isFolder) || alphabet.compare(a.name, b.name);
+}

@@ -1,0 +1,190 @@
+import { randomUUID } from 'node:crypto';
+import { access, rm, stat } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
+import type { DownloadRequest, Downloads } from '../ports/downloads.ts';
+import { Emitter } from '../ports/events.ts';
+import type { Notices } from '../ports/notices.ts';
+import type { DeviceContext } from './context.ts';
+import { Refusal } from './downloads/fetchRest.ts';
+import { fetchWhole } from './downloads/fetchWhole.ts';
+import { SummaryNotice } from './downloads/SummaryNotice.ts';
+import type { Task } from './downloads/Task.ts';
+import { tidy } from './downloads/tidy.ts';
+import { ForbiddenAddress } from './outgoing.ts';
+import { missing } from './places.ts';
+import { savedState } from './savedState.ts';
+
+const PAUSES_MS = [1_000, 2_000, 4_000, 8_000];
+const PROGRESS_EVERY_MS = 250;
+
+type Payloads = {
+  begin: { id: string; expectedBytes: number };
+  progress: { id: string; bytesDownloaded: number; bytesTotal: number };
+  done: { id: string };
+  error: { id: string; errorCode: number; error: string };
+};
+
+/** Large downloads that outlive the page and the process: each grows in a folder of its own until it is whole. */
+export async function createDownloads(
+  context: DeviceContext,
+  notices: Pick<Notices, 'createChannel' | 'show' | 'remove'>,
+  pauses = PAUSES_MS,
+): Promise<Downloads> {
+  const { config, onClose, ownPorts, places } = context;
+  const folder = join(config.dataFolder, 'downloads');
+  const saved = await savedState<Task[]>(context, 'downloads', []);
+  await tidy(folder, saved.value);
+
+  const events = new Emitter<Payloads>();
+  const runs = new Map<Task, { stop: AbortController; ended: Promise<void> }>();
+  const summary = new SummaryNotice(notices);
+  let isLogging = false;
+
+  const find = (id: string) => saved.value.find((task) => task.id === id);
+  const partOf = (task: Task) => join(folder, task.part);
+  const log = (task: Task, text: string) => {
+    // An id may be an address, and that may hold a key.
+    if (isLogging) console.info(`Download ${task.id.split('?')[0]}: ${text}`);
+  };
+  const tellProgress = ({ id, bytesDownloaded, bytesTotal }: Task) => {
+    events.emit('progress', { id, bytesDownloaded, bytesTotal });
+    summary.update(saved.value);
+  };
+
+  async function drop(task: Task): Promise<void> {
+    saved.value = saved.value.filter((other) => other !== task);
+    summary.update(saved.value);
+    await rm(partOf(task), { force: true });
+  }
+
+  async function end(task: Task): Promise<void> {
+    const run = runs.get(task);
+    run?.stop.abort();
+    const dropped = drop(task);
+    await run?.ended;
+    await dropped;
+    await saved.save();
+  }
+
+  async function fetchTask(task: Task, signal: AbortSignal): Promise<void> {
+    let hasBegun = false;
+    let told = Date.now();
+    await fetchWhole(task, partOf(task), {
+      ownPorts,
+      signal,
+      pauses,
+      onRetry: (reason) => log(task, `${reason}; trying again`),
+      async onAnswer(from) {
+        task.bytesDownloaded = from;
+        await saved.save();
+        if (!hasBegun) events.emit('begin', { id: task.id, expectedBytes: task.bytesTotal });
+        hasBegun = true;
+      },
+      onWritten(bytes) {
+        task.bytesDownloaded += bytes;
+        if (Date.now() - told < PROGRESS_EVERY_MS) return;
+        told = Date.now();
+        tellProgress(task);
+      },
+    });
+  }
+
+  async function putInPlace(task: Task): Promise<void> {
+    const target = await places.realBelowRoot(task.destination);
+    await access(dirname(target)).catch((error) => {
+      throw missing(error, dirname(target));
+    });
+    task.isWhole = true;
+    await saved.save();
+    await places.settle(partOf(task), target);
+    task.bytesDownloaded = task.bytesTotal = (await stat(target)).size;
+  }
+
+  async function finish(task: Task, signal: AbortSignal): Promise<void> {
+    if (!task.isWhole) await fetchTask(task, signal);
+    signal.throwIfAborted();
+    await putInPlace(task);
+    // In one go: whoever finds the task done in the list gets no event.
+    task.state = 'DONE';
+    tellProgress(task);
+    events.emit('done', { id: task.id });
+    log(task, 'done');
+  }
+
+  async function run(task: Task, signal: AbortSignal): Promise<void> {
+    let failure: { errorCode: number; error: string } | undefined;
+    try {
+      await finish(task, signal);
+    } catch (error) {
+      if (!signal.aborted) failure = await giveUp(task, error);
+    }
+    await saved.save().catch((error) => console.error('The list of downloads could not be saved:', error));
+    // Last: whoever hears of the failure may start the download again at once.
+    runs.delete(task);
+    if (failure) events.emit('error', { id: task.id, ...failure });
+  }
+
+  async function giveUp(task: Task, cause: unknown): Promise<{ errorCode: number; error: string }> {
+    const { message } = missing(cause, task.destination);
+    log(task, message);
+    task.state = 'PAUSED';
+    if (cause instanceof Refusal || cause instanceof ForbiddenAddress) await drop(task);
+    else summary.update(saved.value);
+    return { errorCode: cause instanceof Refusal ? cause.status : 0, error: message };
+  }
+
+  /** Harmless for a download that runs, is done, or ended while its caller looked at the list. */
+  async function start(id: string): Promise<void> {
+    const task = find(id);
+    if (!task || task.state === 'DONE' || runs.has(task)) return;
+    task.state = 'DOWNLOADING';
+    const stop = new AbortController();
+    runs.set(task, { stop, ended: run(task, stop.signal) });
+  }
+
+  onClose(async () => {
+    for (const { stop } of runs.values()) stop.abort();
+    await Promise.all([...runs.values()].map(({ ended }) => ended));
+  });
+
+  return Object.assign(events, {
+    async configure(options: Parameters<Downloads['configure']>[0]) {
+      isLogging = options.log;
+      if (options.notices) await summary.enable(options.group);
+    },
+    async create({ id, url, destination }: DownloadRequest) {
+      await places.realBelowRoot(destination);
+      const old = find(id);
+      if (old?.url === url && old.destination === destination && old.state !== 'DONE') return;
+      if (old) await end(old);
+      saved.value.push({
+        id,
+        url,
+        destination,
+        state: 'PENDING',
+        bytesDownloaded: 0,
+        bytesTotal: 0,
+        validator: '',
+        part: randomUUID(),
+        isWhole: false,
+      });
+      await saved.save();
+    },
+    async list() {
+      return saved.value.map(({ id, state, bytesDownloaded, bytesTotal }) => {
+        return { id, state, bytesDownloaded, bytesTotal };
+      });
+    },
+    start,
+    resume: start,
+    async stop(id: string) {
+      const task = find(id);
+      if (task) await end(task);
+    },
+    async release(id: string) {
+      const task = find(id);
+      // Under the same id a new download may have begun meanwhile: that one goes on.
+      if (task?.state === 'DONE') await end(task);
+    },
+  });
+}

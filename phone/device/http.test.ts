@@ -1,0 +1,185 @@
+import { setTimeout as wait } from 'node:timers/promises';
+import { gzipSync } from 'node:zlib';
+import { describe, expect, it } from 'vitest';
+import { device } from '../../tests/support/device.ts';
+import { localServer } from '../../tests/support/localServer.ts';
+import { phone } from '../ports/phone.ts';
+
+const { files, http } = phone;
+
+async function bodyOf(request: AsyncIterable<Buffer>): Promise<string> {
+  let text = '';
+  for await (const part of request) text += part.toString('latin1');
+  return text;
+}
+
+describe('requests', () => {
+  it('gives every status as a result, unpacked, with plain headers', async () => {
+    const { url } = await localServer(async (request, response) => {
+      response.writeHead(418, { 'X-Seen': `${request.method} ${await bodyOf(request)}`, 'content-encoding': 'gzip' });
+      response.end(gzipSync('{"a":"ä"}'));
+    });
+    const answer = await http.request({ method: 'POST', url, headers: { 'Content-Type': 'text/plain' }, body: 'hi' });
+    expect(answer).toMatchObject({ ok: false, status: 418, body: '{"a":"ä"}' });
+    expect(answer.headers['x-seen']).toBe('POST hi');
+    expect(new TextDecoder().decode((await http.request({ url, as: 'bytes' })).body)).toBe('{"a":"ä"}');
+  });
+
+  it('says in plain words that nobody answers', async () => {
+    const { server, url } = await localServer(() => {});
+    server.close();
+    await expect(http.request({ url })).rejects.toThrow('does not answer');
+    await expect(http.request({ url: 'nonsense' })).rejects.toThrow('not a web address');
+  });
+
+  it('ends with its signal', async () => {
+    const { url } = await localServer(() => {});
+    const stop = new AbortController();
+    const answer = http.request({ url, signal: stop.signal });
+    setTimeout(() => stop.abort(), 20);
+    await expect(answer).rejects.toThrow('stopped');
+  });
+
+  it('sends again what a server never got on a connection it had closed', async () => {
+    let requests = 0;
+    const { server, url } = await localServer(async (request, response) => {
+      requests++;
+      response.end(await bodyOf(request));
+    });
+    // Closes idle connections without saying so beforehand.
+    server.keepAliveTimeout = 0;
+    await http.request({ url });
+    for (let round = 0; round < 5; round++) {
+      const [answer] = await Promise.all([
+        http.request({ method: 'POST', url, body: String(round) }),
+        server.closeIdleConnections(),
+      ]);
+      expect(answer.body).toBe(String(round));
+    }
+    expect(requests).toBe(6);
+  });
+});
+
+describe('where requests may go', () => {
+  it('never reaches the phone itself, by any of its names or by a redirect', async () => {
+    let reached = 0;
+    const own = await localServer((_request, response) => response.end(String(++reached)));
+    const outside = await localServer((_request, response) => {
+      response.writeHead(302, { location: `http://localhost:${own.port}/` }).end();
+    });
+    const { ownPorts } = device.context;
+    ownPorts.add(own.port);
+    const hosts = ['127.0.0.1', 'localhost', '[::1]', '[::ffff:127.0.0.1]', '0.0.0.0', '0x7f.1', '127.8.9.1'];
+    const addresses = [...hosts.map((host) => `http://${host}:${own.port}/`), outside.url];
+    for (const url of addresses) await expect(http.request({ url }), url).rejects.toThrow('this phone itself');
+    await expect(http.download(outside.url, '/temporary/own')).rejects.toThrow('this phone itself');
+    ownPorts.delete(own.port);
+    expect(reached).toBe(0);
+  });
+
+  it('takes http and https only, also after a redirect', async () => {
+    const { url } = await localServer((_request, response) => {
+      response.writeHead(302, { location: 'file:///etc/passwd' }).end();
+    });
+    await expect(http.request({ url })).rejects.toThrow('Only http');
+    await expect(http.request({ url: 'file:///etc/passwd' })).rejects.toThrow('Only http');
+  });
+
+  it('follows redirects, and keeps secrets from other servers', async () => {
+    const other = await localServer(async (request, response) => {
+      const { authorization, 'x-api-key': key } = request.headers;
+      response.end(JSON.stringify([request.method, request.url, authorization, key, await bodyOf(request)]));
+    });
+    const { url } = await localServer((request, response) => {
+      const location = request.url === '/start' ? '/next' : `${other.url}/end`;
+      response.writeHead(request.url === '/see-other' ? 303 : 307, { location }).end();
+    });
+    const secrets = { authorization: 'Bearer x', 'x-api-key': 'y' };
+    const kept = await http.request({ method: 'POST', url: `${url}/start`, headers: secrets, body: 'data' });
+    expect(JSON.parse(kept.body)).toEqual(['POST', '/end', null, null, 'data']);
+    const changed = await http.request({ method: 'POST', url: `${url}/see-other`, headers: secrets, body: 'data' });
+    expect(JSON.parse(changed.body)).toEqual(['GET', '/end', null, null, '']);
+  });
+
+  it('gives up on redirects without end', async () => {
+    const { url } = await localServer((_request, response) => response.writeHead(302, { location: '/' }).end());
+    await expect(http.request({ url })).rejects.toThrow('without end');
+  });
+});
+
+describe('streams', () => {
+  it('gives text as it arrives, in whole characters', async () => {
+    const word = Buffer.from('grün €');
+    const { url } = await localServer(async (_request, response) => {
+      for (const byte of word) {
+        response.write(Buffer.from([byte]));
+        await wait(2);
+      }
+      response.end();
+    });
+    const { chunks } = await http.stream({ url });
+    const parts: string[] = [];
+    for await (const chunk of chunks) parts.push(chunk);
+    expect(parts.length).toBeGreaterThan(1);
+    expect(parts.join('')).toBe('grün €');
+    expect(parts.join('')).not.toContain('\uFFFD');
+  });
+
+  it('closes the connection on cancel and when the page goes, and fails when the server breaks off', async () => {
+    let open = 0;
+    const { server, url } = await localServer((request, response) => {
+      open++;
+      response.on('close', () => open--);
+      response.write('first');
+      if (request.url === '/broken') setTimeout(() => response.destroy(), 20);
+    });
+    const read = async (path: string, meanwhile: (cancel: () => void) => void) => {
+      const { chunks, cancel } = await http.stream({ url: url + path });
+      let text = '';
+      for await (const chunk of chunks) {
+        text += chunk;
+        meanwhile(cancel);
+      }
+      return text;
+    };
+    expect(await read('/', (cancel) => cancel())).toBe('first');
+    await expect(read('/', () => device.page.detach())).rejects.toThrow('stopped');
+    await expect(read('/broken', () => {})).rejects.toThrow('broke the connection');
+    await expect.poll(() => open).toBe(0);
+    expect(server.listening).toBe(true);
+  });
+});
+
+describe('files', () => {
+  it('uploads one as a form', async () => {
+    const { url } = await localServer(async (request, response) => response.end(await bodyOf(request)));
+    await files.writeText('/temporary/card.png', 'PNG');
+    const { body } = await http.upload(url, {
+      field: 'data',
+      path: '/temporary/card.png',
+      fileName: 'my "card"\r\n.png',
+      type: 'image/png',
+    });
+    expect(body).toContain(
+      'name="data"; filename="my %22card%22%0D%0A.png"\r\nContent-Type: image/png\r\n\r\nPNG\r\n--',
+    );
+  });
+
+  it('downloads one whole or not at all', async () => {
+    const { url } = await localServer((request, response) => {
+      if (request.url === '/missing') response.writeHead(404).end('no');
+      else response.writeHead(200, { 'content-length': 6 }).write('abc');
+      setTimeout(() => (request.url === '/cut' ? response.destroy() : response.end('def')), 20);
+    });
+    const told: number[][] = [];
+    await http.download(`${url}/whole`, '/temporary/file', {
+      onBegin: (total) => told.push([total]),
+      onProgress: (written, total) => told.push([written, total]),
+    });
+    expect(told).toEqual([[6], [6, 6]]);
+    await expect(http.download(`${url}/cut`, '/temporary/file')).rejects.toThrow('broke the connection');
+    await expect(http.download(`${url}/missing`, '/temporary/file')).rejects.toThrow('404');
+    expect(await files.readText('/temporary/file')).toBe('abcdef');
+    expect(await device.context.places.names(device.context.places.workFolder)).toEqual([]);
+  });
+});

@@ -1,0 +1,63 @@
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import sharp from 'sharp';
+import { afterAll, beforeAll, describe, expect, it } from 'vitest';
+import { device } from '../../tests/support/device.ts';
+import { phone } from '../ports/phone.ts';
+
+const { control, files, images } = phone;
+
+describe('images', () => {
+  let photo: Buffer;
+  const server = createServer((request, response) => {
+    if (request.url === '/a.jpg') response.end(photo);
+    else response.writeHead(404).end();
+  });
+  let address: string;
+  beforeAll(async () => {
+    photo = await sharp({ create: { width: 400, height: 200, channels: 3, background: '#336699' } })
+      .withMetadata({ orientation: 6 })
+      .jpeg()
+      .toBuffer();
+    await files.writeBytes('/temporary/photo.jpg', photo);
+    await new Promise<void>((resolve) => {
+      server.listen(0, '127.0.0.1', resolve);
+    });
+    address = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+  });
+  afterAll(() => {
+    server.close();
+  });
+
+  it.each([
+    [100, 50, 100],
+    [9999, 200, 400],
+  ])('shrink to %i and are never enlarged', async (side, width, height) => {
+    const copy = await sharp(await files.readBytes(await images.resize('/temporary/photo.jpg', side))).metadata();
+    expect(copy).toMatchObject({ format: 'jpeg', width, height });
+    expect([copy.exif, copy.orientation]).toEqual([undefined, undefined]);
+  });
+
+  it('tell their average colour, or the fallback', async () => {
+    const colours = [
+      await images.averageColour(`${address}/a.jpg`, '#000000', 'a'),
+      await images.averageColour(`${address}/none.jpg`, '#000000', 'a'),
+      await images.averageColour(`${address}/none.jpg`, '#228B22', 'b'),
+      await images.averageColour('/temporary/photo.jpg', '#000000', 'c'),
+    ];
+    expect(colours.map((colour) => colour.slice(0, 3))).toEqual(['#33', '#33', '#22', '#33']);
+    const port = Number(new URL(address).port);
+    device.context.ownPorts.add(port);
+    expect(await images.averageColour(`${address}/a.jpg`, '#000000', 'd')).toBe('#000000');
+    device.context.ownPorts.delete(port);
+  });
+
+  it('go into an album, also twice', async () => {
+    await images.saveToAlbum('/temporary/photo.jpg', 'Veyra');
+    await images.saveToAlbum('file:///temporary/photo.jpg', 'Veyra');
+    const saved = await control.sharedFiles();
+    expect(saved).toEqual([0, 1].map(() => ({ name: 'photo.jpg', size: photo.length, uri: expect.any(String) })));
+    await expect(images.saveToAlbum('/temporary/none.jpg', 'Veyra')).rejects.toThrow('does not exist');
+    expect(await control.sharedFiles()).toHaveLength(2);
+  });
+});

@@ -1,0 +1,49 @@
+import type { DeviceContext } from '../context.ts';
+import { EngineProcess, type RunningCall } from './EngineProcess.ts';
+import type { CallName, Devices, EngineCalls, Report } from './protocol.ts';
+
+/** A process with nothing to do stays this long, so that the next call needn't wait for a new one. */
+const IDLE_MS = 5_000;
+
+/** Runs language models apart from the device: starts their process when it is needed, and ends it when it is idle. */
+export class Engine {
+  /** What computes from now on. */
+  devices: Devices = '';
+  private process?: EngineProcess;
+  private idle?: NodeJS.Timeout;
+
+  constructor(private readonly context: DeviceContext) {}
+
+  call<Name extends CallName>(
+    name: Name,
+    input: EngineCalls[Name]['input'],
+    onReport: (report: Report) => void = () => {},
+  ): RunningCall<EngineCalls[Name]['output']> {
+    clearTimeout(this.idle);
+    const process = this.running();
+    const call = process.call(name, input, onReport);
+    const rest = () => {
+      if (process === this.process && process.isIdle) this.idle = setTimeout(() => this.end(), IDLE_MS);
+    };
+    call.answer.then(rest, rest);
+    return call;
+  }
+
+  /** Ends everything at once; done when the memory is free. */
+  async end(): Promise<void> {
+    clearTimeout(this.idle);
+    const ending = this.process;
+    this.process = undefined;
+    await ending?.end();
+  }
+
+  private running(): EngineProcess {
+    if (this.process) return this.process;
+    const process = new EngineProcess(this.context);
+    this.process = process;
+    process.gone.then(() => {
+      if (this.process === process) this.process = undefined;
+    });
+    return process;
+  }
+}

@@ -1,0 +1,109 @@
+import type { LlamaModel } from 'node-llama-cpp';
+import { backendFor } from './backend.ts';
+import { explainFailure, longerContext } from './modelFile.ts';
+import type { Devices } from './protocol.ts';
+
+/** An unused model stays this long, so that the next chat with it starts at once. */
+const KEPT_MS = 3_000;
+
+export interface ModelChoice {
+  devices: Devices;
+  file: string;
+  /** How many times longer than learned the context may be; any will do when left out. */
+  stretch?: number;
+  /** These two only matter to whoever loads the file first. */
+  gpuLayers?: number;
+  memoryMapping?: boolean;
+}
+
+interface LoadedModel {
+  choice: ModelChoice;
+  model: Promise<LlamaModel>;
+  loading: AbortController;
+  users: number;
+  unload?: NodeJS.Timeout;
+}
+
+const loaded = new Set<LoadedModel>();
+/** Memory on its way back. A model is loaded only when it is free again. */
+let unloading: Promise<unknown> = Promise.resolve();
+
+/** Loads a model file once for all who use it in the same way. Each must release it. */
+export async function acquireModel(
+  choice: ModelChoice,
+  signal: AbortSignal,
+  onProgress: (fraction: number) => void,
+): Promise<{ model: LlamaModel; release: () => void }> {
+  const entry = [...loaded].find((other) => serves(other.choice, choice)) ?? beginLoading(choice, onProgress);
+  clearTimeout(entry.unload);
+  entry.users++;
+  const giveUp = () => {
+    if (entry.users > 1) return;
+    // Nobody else may join what is given up.
+    loaded.delete(entry);
+    expectMemoryFrom(entry.model);
+    entry.loading.abort();
+  };
+  signal.addEventListener('abort', giveUp);
+  const release = () => {
+    entry.users--;
+    if (entry.users === 0) entry.unload = setTimeout(() => unload(entry), KEPT_MS);
+  };
+  try {
+    const model = await entry.model;
+    return { model, release };
+  } catch (error) {
+    loaded.delete(entry);
+    throw error;
+  } finally {
+    signal.removeEventListener('abort', giveUp);
+  }
+}
+
+function serves(there: ModelChoice, wanted: ModelChoice): boolean {
+  const fits = wanted.stretch === undefined || (there.stretch ?? 1) === wanted.stretch;
+  return fits && there.file === wanted.file && there.devices === wanted.devices;
+}
+
+function beginLoading(choice: ModelChoice, onProgress: (fraction: number) => void): LoadedModel {
+  const loading = new AbortController();
+  const entry: LoadedModel = { choice, model: load(choice, loading.signal, onProgress), loading, users: 0 };
+  loaded.add(entry);
+  return entry;
+}
+
+/** Whoever loads a model waits until this is done, because it gives memory back. */
+export function expectMemoryFrom(closing: Promise<unknown>): void {
+  unloading = Promise.all([unloading, closing.catch(() => {})]);
+}
+
+async function load(
+  choice: ModelChoice,
+  loadSignal: AbortSignal,
+  onLoadProgress: (fraction: number) => void,
+): Promise<LlamaModel> {
+  // Only what was closed before: later it may be this very load that is given up.
+  await unloading;
+  await Promise.all([...loaded].filter(({ users }) => users === 0).map(unload));
+  const llama = await backendFor(choice.devices);
+  try {
+    return await llama.loadModel({
+      modelPath: choice.file,
+      gpuLayers: choice.gpuLayers,
+      useMmap: choice.memoryMapping,
+      metadataOverrides: await longerContext(choice.file, choice.stretch ?? 1),
+      loadSignal,
+      onLoadProgress,
+    });
+  } catch (error) {
+    throw new Error(await explainFailure(llama, choice.file, error));
+  }
+}
+
+async function unload(entry: LoadedModel): Promise<void> {
+  clearTimeout(entry.unload);
+  if (!loaded.delete(entry)) return;
+  const gone = entry.model.then((model) => model.dispose()).catch(() => {});
+  expectMemoryFrom(gone);
+  await gone;
+}

@@ -1,0 +1,103 @@
+import { randomUUID } from 'node:crypto';
+import { appendFile, mkdir, open, rename, rm, stat } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
+import type { LlamaContextSequence, Token } from 'node-llama-cpp';
+
+/** Long enough for the number that ends the file: how long the closing line before it is. */
+const LENGTH_DIGITS = 12;
+const CLOSING = 'veyra-state';
+
+/**
+ * The last line of a state file. A file without it was cut short, and one made with another model or other settings
+ * would load without a complaint and give nonsense, or end the whole process.
+ */
+interface ClosingLine {
+  kind: typeof CLOSING;
+  stateSize: number;
+  fingerprint: string;
+  tokens: string;
+}
+
+export interface StoredState {
+  file: string;
+  tokens: Token[];
+}
+
+const expected = new Map<string, Promise<unknown>>();
+
+/** Whoever reads this file waits until `written`: a chat that is opened again right after it was closed. */
+export function expectState(file: string, written: Promise<unknown>): void {
+  const settled = written.catch(() => {});
+  expected.set(file, settled);
+  settled.then(() => {
+    if (expected.get(file) === settled) expected.delete(file);
+  });
+}
+
+/** What a state depends on: the model file as it is now, and how its context was made. */
+export async function fingerprint(model: string, settings: readonly unknown[]): Promise<string> {
+  const { size, mtimeMs } = await stat(model);
+  return JSON.stringify([model, size, Math.round(mtimeMs), ...settings]);
+}
+
+/** What a state file holds, when it is whole and fits the fingerprint. */
+export async function readStoredState(file: string, fingerprint: string): Promise<StoredState | undefined> {
+  await expected.get(file);
+  const closing = await readClosingLine(file);
+  if (closing?.fingerprint !== fingerprint) return undefined;
+  const bytes = Buffer.from(closing.tokens, 'base64');
+  const tokens = new Uint32Array(bytes.buffer.slice(bytes.byteOffset, bytes.byteOffset + bytes.byteLength));
+  return { file, tokens: Array.from(tokens) as Token[] };
+}
+
+/** False for a file that is there, but was cut short or is something else. */
+export async function isStateFileReadable(file: string): Promise<boolean> {
+  const size = await stat(file).then(
+    (found) => found.size,
+    () => 0,
+  );
+  return size === 0 || (await readClosingLine(file)) !== undefined;
+}
+
+/** Writes a sequence's state beside the target's place and puts it there when it is whole. */
+export async function storeState(
+  sequence: LlamaContextSequence,
+  file: string,
+  fingerprint: string,
+  workFolder: string,
+): Promise<void> {
+  const growing = join(workFolder, randomUUID());
+  try {
+    const tokens = Buffer.from(Uint32Array.from(sequence.contextTokens).buffer).toString('base64');
+    await sequence.saveStateToFile(growing);
+    const { size } = await stat(growing);
+    const closing: ClosingLine = { kind: CLOSING, stateSize: size, fingerprint, tokens };
+    const line = JSON.stringify(closing);
+    await appendFile(growing, `\n${line}\n${String(Buffer.byteLength(line)).padStart(LENGTH_DIGITS, '0')}`);
+    await mkdir(dirname(file), { recursive: true });
+    await rename(growing, file);
+  } finally {
+    await rm(growing, { force: true });
+  }
+}
+
+async function readClosingLine(file: string): Promise<ClosingLine | undefined> {
+  const handle = await open(file).catch(() => undefined);
+  if (!handle) return undefined;
+  try {
+    const { size } = await handle.stat();
+    const read = async (length: number, position: number) => {
+      const { buffer, bytesRead } = await handle.read(Buffer.alloc(length), 0, length, position);
+      return buffer.toString('utf8', 0, bytesRead);
+    };
+    const length = Number(await read(LENGTH_DIGITS, Math.max(0, size - LENGTH_DIGITS)));
+    const start = size - LENGTH_DIGITS - 1 - length;
+    if (!(length > 0) || start < 1) return undefined;
+    const closing = JSON.parse(await read(length, start)) as ClosingLine;
+    return closing.kind === CLOSING && closing.stateSize === start - 1 ? closing : undefined;
+  } catch {
+    return undefined;
+  } finally {
+    await handle.close();
+  }
+}

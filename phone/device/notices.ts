@@ -1,0 +1,184 @@
+import { randomUUID } from 'node:crypto';
+import type { Notice, Notices, ShownNotice } from '../ports/notices.ts';
+import type { NoticesPageSide } from '../ports/pageSide.ts';
+import { Audience, type Lossless } from './audience.ts';
+import type { DeviceContext } from './context.ts';
+import { type LocalTime, localTime, momentOf, nextDaily } from './localTime.ts';
+import { savedState } from './savedState.ts';
+
+/** Looked at this often, so that a sleep of the machine or a changed clock delays no notice for long. */
+const LONGEST_WAIT_MS = 60_000;
+const LOW_IMPORTANCE = 2;
+/** Notices that nobody looks at don't pile up for ever. */
+const MOST_ON_SHOW = 50;
+
+interface Schedule {
+  notice: ShownNotice;
+  /** A moment, or for a daily notice the time on the wall's clock. */
+  due: number | LocalTime;
+}
+
+interface NoticesState {
+  channels: Record<string, Parameters<Notices['createChannel']>[0]>;
+  schedules: Schedule[];
+  /** On show, oldest first; `seen` once the user could see it in a page. */
+  shown: { notice: ShownNotice; seen: boolean }[];
+  /** Pressed while no app listened. */
+  pressed: ShownNotice | null;
+}
+
+type NoticeEvents = {
+  press: { notice: ShownNotice };
+  dismiss: { notice: ShownNotice };
+  show: { notice: ShownNotice; silent: boolean };
+  hide: { id: string };
+};
+
+export interface DeviceNotices extends Omit<Notices, 'on'>, Omit<NoticesPageSide, 'on'>, Lossless {
+  on: Audience<NoticeEvents>['on'];
+  /** Shows a scheduled notice now. */
+  due(id: string): Promise<void>;
+  shown(): ShownNotice[];
+}
+
+export async function createNotices(context: DeviceContext): Promise<DeviceNotices> {
+  const saved = await savedState<NoticesState>(context, 'notices', {
+    channels: {},
+    schedules: [],
+    shown: [],
+    pressed: null,
+  });
+  const state = saved.value;
+  const events = new Audience<NoticeEvents>((event) => {
+    // What was seen stays where the browser shows it, or was dismissed there.
+    if (event === 'show') for (const entry of state.shown) if (!entry.seen) tell(entry);
+  });
+
+  const tell = ({ notice }: NoticesState['shown'][number]) => events.emit('show', { notice, silent: isQuiet(notice) });
+  const isQuiet = (notice: ShownNotice) =>
+    (notice.importance ?? state.channels[notice.channelId]?.importance ?? LOW_IMPORTANCE + 1) <= LOW_IMPORTANCE;
+
+  const show = (notice: ShownNotice) => {
+    const entry = { notice, seen: false };
+    const others = state.shown.filter((other) => other.notice.id !== notice.id);
+    state.shown = [...others.slice(1 - MOST_ON_SHOW), entry];
+    tell(entry);
+  };
+  const hide = (id: string): ShownNotice | undefined => {
+    const notice = state.shown.find((entry) => entry.notice.id === id)?.notice;
+    if (!notice) return undefined;
+    state.shown = state.shown.filter((entry) => entry.notice !== notice);
+    events.emit('hide', { id });
+    return notice;
+  };
+
+  const fire = (schedule: Schedule) => {
+    if (typeof schedule.due === 'string') schedule.due = nextDaily(schedule.due, Date.now());
+    else state.schedules = state.schedules.filter((other) => other !== schedule);
+    show(schedule.notice);
+  };
+
+  let timer: NodeJS.Timeout | undefined;
+  const watch = () => {
+    clearTimeout(timer);
+    if (!state.schedules.length) return;
+    const next = Math.min(...state.schedules.map(momentDue));
+    timer = setTimeout(fireDue, Math.min(Math.max(next - Date.now(), 0), LONGEST_WAIT_MS)).unref();
+  };
+  const fireDue = () => {
+    const due = state.schedules.filter((schedule) => momentDue(schedule) <= Date.now());
+    for (const schedule of due.sort((a, b) => momentDue(a) - momentDue(b))) fire(schedule);
+    if (due.length) saved.save().catch((error) => console.error('The notices could not be saved:', error));
+    watch();
+  };
+  context.onClose(() => clearTimeout(timer));
+  fireDue();
+
+  return {
+    on: (event, listener) => events.on(event, listener),
+    async createChannel(channel) {
+      state.channels[channel.id] = channel;
+      await saved.save();
+    },
+    async show(notice) {
+      const named = withId(notice);
+      show(named);
+      await saved.save();
+      return named.id;
+    },
+    async schedule(notice, { at, repeat }) {
+      if (!Number.isFinite(at)) throw new Error('A notice needs a time');
+      const named = withId(notice);
+      state.schedules = state.schedules.filter((other) => other.notice.id !== named.id);
+      state.schedules.push({ notice: named, due: repeat === 'daily' ? localTime(at) : at });
+      watch();
+      await saved.save();
+      return named.id;
+    },
+    async scheduled() {
+      return state.schedules.map((schedule) => ({
+        notice: schedule.notice,
+        at: momentDue(schedule),
+        ...(typeof schedule.due === 'string' && { repeat: 'daily' as const }),
+      }));
+    },
+    async remove(id) {
+      if (hide(id)) await saved.save();
+    },
+    async cancel(id) {
+      const left = state.schedules.filter((schedule) => schedule.notice.id !== id);
+      const changed = left.length < state.schedules.length;
+      state.schedules = left;
+      watch();
+      if (hide(id) || changed) await saved.save();
+    },
+    async settings() {
+      return { exactAlarms: context.permissionAnswers.get('exactAlarms') ?? true };
+    },
+    // There is nothing to set: every schedule of this phone is exact.
+    async openAlarmSettings() {},
+    async launching() {
+      const notice = state.pressed;
+      if (!notice) return null;
+      state.pressed = null;
+      await saved.save();
+      return notice;
+    },
+    async seen(id) {
+      const entry = state.shown.find((other) => other.notice.id === id);
+      if (!entry || entry.seen) return;
+      entry.seen = true;
+      await saved.save();
+    },
+    async pressed(id) {
+      const notice = hide(id);
+      if (!notice) return;
+      if (events.hears('press')) events.emit('press', { notice });
+      else state.pressed = notice;
+      await saved.save();
+    },
+    takeBack(event, payload) {
+      if (event !== 'press') return;
+      state.pressed = (payload as NoticeEvents['press']).notice;
+      saved.save().catch((error) => console.error('A pressed notice could not be saved:', error));
+    },
+    async dismissed(id) {
+      const notice = hide(id);
+      if (!notice) return;
+      events.emit('dismiss', { notice });
+      await saved.save();
+    },
+    async due(id) {
+      const schedule = state.schedules.find((other) => other.notice.id === id);
+      if (!schedule) throw new Error(`There is no scheduled notice "${id}"`);
+      fire(schedule);
+      watch();
+      await saved.save();
+    },
+    shown: () => state.shown.map((entry) => entry.notice),
+  };
+}
+
+const withId = (notice: Notice): ShownNotice => ({ ...notice, id: notice.id ?? randomUUID() });
+
+const momentDue = ({ due }: Schedule) => (typeof due === 'string' ? momentOf(due) : due);

@@ -1,0 +1,70 @@
+import type { AskedPermission, PermissionsPageSide } from '../ports/pageSide.ts';
+import type { Permissions } from '../ports/permissions.ts';
+import { Audience } from './audience.ts';
+import type { DeviceContext } from './context.ts';
+import { savedState } from './savedState.ts';
+
+/** What the user is asked where the browser has no such permission. */
+const QUESTIONS: Partial<Record<AskedPermission, string>> = {
+  calendar: 'Allow Veyra to read and change your calendar?',
+  contacts: 'Allow Veyra to read your contacts?',
+  doNotDisturb: 'Allow Veyra to mute other sounds while it listens to you?',
+  mediaLibrary: 'Allow Veyra to save pictures to your albums?',
+};
+
+export interface DevicePermissions extends Permissions, Omit<PermissionsPageSide, 'on'> {
+  on: PermissionsPageSide['on'];
+  request(name: AskedPermission): Promise<boolean>;
+  /** The remembered answer, without asking. */
+  granted(name: AskedPermission): boolean;
+}
+
+export async function createPermissions(context: DeviceContext): Promise<DevicePermissions> {
+  const saved = await savedState<Partial<Record<AskedPermission, boolean>>>(context, 'permissions', {});
+  /** A refusal holds until the next start: the phone has no settings page where it could be taken back. */
+  const refused = new Set<AskedPermission>();
+  const events = new Audience<{ ask: { name: AskedPermission; question: string | null } }>();
+  const asking = new Map<AskedPermission, { answer: Promise<boolean>; settle(granted: boolean): void }>();
+
+  const granted = (name: AskedPermission) => context.permissionAnswers.get(name) ?? saved.value[name] ?? false;
+
+  const ask = (name: AskedPermission, question: string | null) => {
+    const running = asking.get(name);
+    if (running) return running.answer;
+    let settle = (_granted: boolean) => {};
+    const answer = new Promise<boolean>((resolve) => {
+      settle = resolve;
+    });
+    asking.set(name, { answer, settle });
+    events.emit('ask', { name, question });
+    return answer;
+  };
+  const settle = (name: AskedPermission, answer: boolean) => {
+    asking.get(name)?.settle(answer);
+    asking.delete(name);
+  };
+  // Nobody is left to answer: refused this time, and asked again the next.
+  context.page.on('detached', () => {
+    for (const name of [...asking.keys()]) settle(name, false);
+  });
+
+  return {
+    on: (event, listener) => events.on(event, listener),
+    granted,
+    async request(name) {
+      // Every app may change the volume of its own sounds.
+      if (name === 'audioSettings') return context.permissionAnswers.get(name) ?? true;
+      const question = QUESTIONS[name] ?? null;
+      const isDecided =
+        context.permissionAnswers.has(name) || (question !== null && (refused.has(name) || saved.value[name]));
+      // The browser may have changed its mind since, so a page always asks it.
+      return isDecided || !events.hears('ask') ? granted(name) : ask(name, question);
+    },
+    async answer(name, answer) {
+      saved.value[name] = answer;
+      if (!answer) refused.add(name);
+      settle(name, answer);
+      await saved.save();
+    },
+  };
+}

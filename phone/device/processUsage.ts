@@ -1,0 +1,54 @@
+import { execFile } from 'node:child_process';
+import { readFile } from 'node:fs/promises';
+import { promisify } from 'node:util';
+
+export interface ProcessUsage {
+  pid: number;
+  cpuSeconds: number;
+  memoryBytes: number;
+}
+
+/** Linux counts processor time in these, whatever the machine. */
+const TICKS_PER_SECOND = 100;
+
+/** What these processes use; those that have ended are left out. */
+export async function usageOf(pids: number[]): Promise<ProcessUsage[]> {
+  if (!pids.length) return [];
+  if (process.platform !== 'linux') return askPs(pids);
+  const found = await Promise.all(pids.map((pid) => readProc(pid).catch(() => undefined)));
+  return found.filter((usage) => usage !== undefined);
+}
+
+async function readProc(pid: number): Promise<ProcessUsage> {
+  const [stat, status] = await Promise.all([
+    readFile(`/proc/${pid}/stat`, 'utf8'),
+    readFile(`/proc/${pid}/status`, 'utf8'),
+  ]);
+  // The name in brackets may hold anything, so the fields count from its end.
+  const fields = stat.slice(stat.lastIndexOf(')') + 2).split(' ');
+  const [userTicks, systemTicks] = [Number(fields[11]), Number(fields[12])];
+  const kilobytes = Number(/^VmRSS:\s*(\d+)/m.exec(status)?.[1] ?? 0);
+  return { pid, cpuSeconds: (userTicks + systemTicks) / TICKS_PER_SECOND, memoryBytes: kilobytes * 1024 };
+}
+
+export async function askPs(pids: number[]): Promise<ProcessUsage[]> {
+  const columns = ['-o', 'pid=,rss=,time=', '-p', pids.join(',')];
+  // It fails when one of them has ended, and still tells of the others.
+  const { stdout } = await promisify(execFile)('ps', columns).catch((error) => ({
+    stdout: String(error.stdout ?? ''),
+  }));
+  const rows = stdout.split('\n').map((line) => line.trim().split(/\s+/));
+  return rows
+    .filter((row) => row.length === 3)
+    .map(([pid, kilobytes, time]) => ({
+      pid: Number(pid),
+      cpuSeconds: secondsOf(String(time)),
+      memoryBytes: Number(kilobytes) * 1024,
+    }));
+}
+
+/** "1-02:03:04", "02:03:04" or "3:04.56". */
+function secondsOf(time: string): number {
+  const [clock = '', days = '0'] = time.split('-').reverse();
+  return clock.split(':').reduce((sum, part) => sum * 60 + Number(part), 0) + Number(days) * 86_400;
+}

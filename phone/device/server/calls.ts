@@ -1,0 +1,82 @@
+import type { WebSocket } from 'ws';
+import type { Events } from '../../ports/events.ts';
+import type { Phone, PortName } from '../../ports/phone.ts';
+import type { Message } from '../../ports/wire.ts';
+import { errorText, WireEnd } from '../../ports/wireEnd.ts';
+import type { Lossless } from '../audience.ts';
+
+type Operation = (...args: unknown[]) => Promise<unknown>;
+type Call = Extract<Message, { kind: 'call' }>;
+
+/** What a port has for its own half alone. */
+const OWN = new Set(['on', 'emit', 'hears', 'takeBack', 'constructor']);
+
+/**
+ * Serves the device's ports to one page, calls in the order sent, until its socket closes.
+ * Gives the function that ends this before: nothing that still arrives counts then.
+ */
+export function serveCalls(socket: WebSocket, ports: Partial<Phone>, build: string): () => void {
+  const end = new WireEnd((data) => socket.send(data));
+  const listening = new Map<string, () => void>();
+  /** Events without a receipt yet, oldest first, each with what gives it back. */
+  const unheard = new Map<number, () => void>();
+  let nextReceipt = 0;
+  let isOver = false;
+
+  const answer = async ({ id, port, operation, args }: Call) => {
+    try {
+      const value = await operationOf(ports, port, operation)(...args);
+      end.send({ kind: 'result', id, value });
+    } catch (error) {
+      end.send({ kind: 'failure', id, message: errorText(error) });
+    }
+  };
+
+  const listen = (port: string, event: string) => {
+    const events = ports[port as PortName] as (Events<Record<string, unknown>> & Partial<Lossless>) | undefined;
+    if (typeof events?.on !== 'function') return;
+    const stop = events.on(event, (payload, origin) => {
+      const receipt = events.takeBack && nextReceipt++;
+      if (receipt !== undefined) unheard.set(receipt, () => events.takeBack?.(event, payload));
+      end.send({ kind: 'event', port, event, payload, origin, receipt });
+    });
+    listening.set(`${port}.${event}`, stop);
+  };
+  const unlisten = (name: string) => {
+    listening.get(name)?.();
+    listening.delete(name);
+  };
+
+  socket.on('message', (data: Buffer | ArrayBuffer, isBinary) => {
+    if (isOver) return;
+    const message = end.receive(isBinary ? exactBuffer(data) : data.toString());
+    if (message?.kind === 'call') answer(message);
+    if (message?.kind === 'listen') listen(message.port, message.event);
+    if (message?.kind === 'heard') unheard.delete(message.receipt);
+    if (message?.kind === 'unlisten') unlisten(`${message.port}.${message.event}`);
+  });
+  const finish = () => {
+    isOver = true;
+    for (const name of [...listening.keys()]) unlisten(name);
+    for (const giveBack of [...unheard.values()].reverse()) giveBack();
+    unheard.clear();
+    end.close('The page is gone.');
+  };
+  socket.on('close', finish);
+  end.send({ kind: 'hello', ports: Object.keys(ports), build });
+  return finish;
+}
+
+export function operationOf(ports: Partial<Phone>, port: string, name: string): Operation {
+  const served = Object.hasOwn(ports, port)
+    ? (ports[port as PortName] as unknown as Record<string, unknown>)
+    : undefined;
+  const operation = served && !OWN.has(name) && !(name in Object.prototype) ? served[name] : undefined;
+  if (typeof operation !== 'function') throw new Error(`This phone has no "${port}.${name}".`);
+  return operation.bind(served) as Operation;
+}
+
+function exactBuffer(data: Buffer | ArrayBuffer): ArrayBuffer {
+  if (data instanceof ArrayBuffer) return data;
+  return data.buffer.slice(data.byteOffset, data.byteOffset + data.byteLength) as ArrayBuffer;
+}

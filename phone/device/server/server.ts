@@ -1,0 +1,223 @@
+import { createHash } from 'node:crypto';
+import { readFile } from 'node:fs/promises';
+import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { join, sep } from 'node:path';
+import { type WebSocket, WebSocketServer } from 'ws';
+import { errorText } from '../../ports/wireEnd.ts';
+import type { Device } from '../device.ts';
+import { Access } from './access.ts';
+import { operationOf, serveCalls } from './calls.ts';
+import { refuse, sendFile } from './sendFile.ts';
+
+const LARGEST_MESSAGE = 1 << 30;
+const YEAR = 'public, max-age=31536000, immutable';
+const FRESH = 'no-cache';
+
+export interface ServerOptions {
+  device: Device;
+  access: Access;
+  pageFolder: string;
+  /** 0 takes any free one. */
+  port: number;
+}
+
+export interface RunningServer {
+  port: number;
+  close(): Promise<void>;
+}
+
+type Handler = (request: IncomingMessage, response: ServerResponse, path: string, url: URL) => Promise<void> | void;
+
+/** Serves the page, its files and the one socket, on this machine alone. */
+export async function startServer({ device, access, pageFolder, port: wanted }: ServerOptions): Promise<RunningServer> {
+  const { config, places, fileAddresses, ownPorts } = device.context;
+  fileAddresses.base = `/files/${access.fileKey}`;
+
+  /** The longest fitting beginning of the path decides. */
+  const routes: [start: string, handle: Handler][] = [
+    ['/files/', sendStoredFile],
+    ['/assets/', (request, response, name) => sendBelow(config.assetsFolder, name, request, response, FRESH)],
+    ['/code/', (request, response, name) => sendBelow(join(pageFolder, 'code'), name, request, response, YEAR)],
+    ['/config.js', sendConfig],
+    ['/phone', (request, response) => refuse(response, isAllowed(request) ? 204 : 403)],
+    ['/upload', receiveUpload],
+    ['/sign-in', finishSignIn],
+    ['/control/', obey],
+    ['/', sendPage],
+  ];
+
+  const port = { number: wanted };
+  const handle = async (request: IncomingMessage, response: ServerResponse) => {
+    try {
+      response.setHeader('X-Content-Type-Options', 'nosniff');
+      response.setHeader('Cross-Origin-Resource-Policy', 'same-origin');
+      response.setHeader('Referrer-Policy', 'no-referrer');
+      if (!Access.isOwnAddress(request, port.number)) return refuse(response, 403);
+      const url = new URL(request.url ?? '/', 'http://localhost');
+      const route = routes.find(([start]) => url.pathname.startsWith(start));
+      if (route) await route[1](request, response, url.pathname.slice(route[0].length), url);
+    } catch (error) {
+      console.error('A request failed:', error);
+      if (!response.headersSent) refuse(response, error instanceof URIError ? 400 : 500);
+      else response.destroy();
+    }
+  };
+
+  function isAllowed(request: IncomingMessage): boolean {
+    return access.holds(request.headers['x-veyra-token']);
+  }
+
+  /** Files that the app keeps can't act as the app, whatever they hold. */
+  async function sendStoredFile(request: IncomingMessage, response: ServerResponse, path: string): Promise<void> {
+    const [key = '', ...names] = path.split('/').map(decodeURIComponent);
+    if (!access.holdsFileKey(key)) return refuse(response, 403);
+    response.setHeader(
+      'Content-Security-Policy',
+      "default-src 'none'; style-src 'unsafe-inline'; frame-ancestors 'self'; sandbox",
+    );
+    const source = names[0] === 'shared' ? (names[1] ?? '') : `/${names.join('/')}`;
+    const file = await places.realSource(source).catch(() => undefined);
+    if (!file) return refuse(response, 404);
+    await sendFile(request, response, file, 'private, max-age=31536000');
+  }
+
+  async function sendPage(request: IncomingMessage, response: ServerResponse, path: string): Promise<void> {
+    response.setHeader('Content-Security-Policy', pagePolicy(port.number));
+    await sendBelow(pageFolder, path || 'index.html', request, response, FRESH);
+  }
+
+  function sendConfig(_request: IncomingMessage, response: ServerResponse): void {
+    response.setHeader('Content-Type', 'text/javascript; charset=utf-8');
+    response.setHeader('Cache-Control', 'no-store');
+    response.end(`globalThis.veyraConfig = ${JSON.stringify({ ...config.services, checks: config.checks })};`);
+  }
+
+  async function receiveUpload(
+    request: IncomingMessage,
+    response: ServerResponse,
+    _path: string,
+    url: URL,
+  ): Promise<void> {
+    if (request.method !== 'POST' || !isAllowed(request)) return refuse(response, 403);
+    response.setHeader('Content-Type', 'application/json');
+    try {
+      response.end(JSON.stringify(await device.receiveUpload(url.searchParams.get('name') ?? '', request)));
+    } catch (error) {
+      response.writeHead(500).end(JSON.stringify({ message: errorText(error) }));
+    }
+  }
+
+  /** The sign-in service sends the user back here; the state made for that sign-in is the key. */
+  async function finishSignIn(request: IncomingMessage, response: ServerResponse): Promise<void> {
+    const text = await device.finishSignIn(`http://${request.headers.host}${request.url}`);
+    response.setHeader('Content-Type', 'text/html; charset=utf-8');
+    response.setHeader('Content-Security-Policy', "default-src 'none'");
+    response.end(`<!doctype html><title>Veyra</title><p>${text}</p>`);
+  }
+
+  /** What a phone or its user would do, for checks while no page is open. */
+  async function obey(request: IncomingMessage, response: ServerResponse, operation: string): Promise<void> {
+    if (request.method !== 'POST' || !isAllowed(request) || !config.checks) return refuse(response, 403);
+    const parts: Buffer[] = [];
+    for await (const part of request) parts.push(part as Buffer);
+    const args = JSON.parse(Buffer.concat(parts).toString() || '[]') as unknown[];
+    const result = await operationOf(device.ports, 'control', operation)(...args);
+    response.setHeader('Content-Type', 'application/json').end(JSON.stringify(result ?? null));
+  }
+
+  const sockets = new WebSocketServer({ noServer: true, maxPayload: LARGEST_MESSAGE, perMessageDeflate: false });
+  let current: { socket: WebSocket; finish(): void } | undefined;
+  const build = await buildOf(pageFolder);
+
+  const letGo = () => {
+    current?.finish();
+    current = undefined;
+    device.page.detach();
+  };
+  /** One page is the app: a second one takes over, and the first is told. */
+  const welcome = (socket: WebSocket) => {
+    if (current) {
+      const first = current.socket;
+      letGo();
+      first.send(JSON.stringify({ kind: 'replaced' }));
+      first.close();
+    }
+    socket.on('close', () => {
+      if (current?.socket === socket) letGo();
+    });
+    socket.on('error', () => {});
+    current = { socket, finish: serveCalls(socket, device.ports, build) };
+    device.page.attach();
+  };
+
+  const upgrade = (request: IncomingMessage, socket: import('node:stream').Duplex, head: Buffer) => {
+    const [name, token] = String(request.headers['sec-websocket-protocol'] ?? '').split(/, */);
+    const allowed = Access.isOwnAddress(request, port.number) && request.url === '/phone';
+    if (!allowed || name !== 'veyra' || !access.holds(token)) {
+      socket.end('HTTP/1.1 403 Forbidden\r\nConnection: close\r\n\r\n');
+      return;
+    }
+    sockets.handleUpgrade(request, socket, head, welcome);
+  };
+
+  const servers: Server[] = [];
+  const listen = async (host: string) => {
+    const server = createServer(handle).on('upgrade', upgrade);
+    await new Promise<void>((resolve, reject) => {
+      server.once('error', reject).listen(port.number, host, resolve);
+    });
+    port.number = (server.address() as AddressInfo).port;
+    servers.push(server);
+  };
+  await listen('127.0.0.1');
+  // Where there is ::1, no other program may answer for "localhost".
+  await listen('::1').catch((error: NodeJS.ErrnoException) => {
+    if (error.code === 'EADDRINUSE') throw error;
+  });
+  ownPorts.add(port.number);
+
+  return {
+    port: port.number,
+    async close() {
+      for (const client of sockets.clients) client.terminate();
+      for (const server of servers) server.closeAllConnections();
+      await Promise.all(servers.map((server) => new Promise((resolve) => server.close(resolve))));
+    },
+  };
+}
+
+/** Names the page's code: its first file leads to all others by names that change with them. */
+async function buildOf(pageFolder: string): Promise<string> {
+  const page = await readFile(join(pageFolder, 'index.html')).catch(() => '');
+  return createHash('sha256').update(page).digest('base64url');
+}
+
+async function sendBelow(
+  folder: string,
+  name: string,
+  request: IncomingMessage,
+  response: ServerResponse,
+  cacheControl: string,
+): Promise<void> {
+  const file = join(folder, decodeURIComponent(name));
+  if (!file.startsWith(folder + sep)) return refuse(response, 404);
+  await sendFile(request, response, file, cacheControl);
+}
+
+/** The page runs its own code alone; pictures may come from anywhere. */
+function pagePolicy(port: number): string {
+  return [
+    "default-src 'self'",
+    "script-src 'self' 'wasm-unsafe-eval'",
+    "style-src 'self' 'unsafe-inline'",
+    "img-src 'self' data: blob: https: http:",
+    "media-src 'self' data: blob: https: http:",
+    "font-src 'self' data:",
+    `connect-src 'self' data: blob: ws://localhost:${port} ws://127.0.0.1:${port}`,
+    "frame-src 'self' blob: data:",
+    "frame-ancestors 'self'",
+    "base-uri 'none'",
+    "form-action 'none'",
+  ].join('; ');
+}

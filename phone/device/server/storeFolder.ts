@@ -1,0 +1,35 @@
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { join, normalize, resolve } from 'node:path';
+import { Access } from './access.ts';
+import { refuse, sendFile } from './sendFile.ts';
+
+/**
+ * The address of a store of models and archives. A folder of this machine is served at one of its own, to programs on
+ * this machine alone, so that its files arrive like any other download.
+ */
+export async function addressOfStore(store: string, wantedPort: number): Promise<string> {
+  if (/^https?:\/\//.test(store)) return store.replace(/\/+$/, '');
+  const folder = resolve(store);
+  let port = 0;
+  const server = createServer((request, response) => {
+    const path = decodedPath(request.url);
+    if (!Access.isOwnAddress(request, port) || path === undefined) return refuse(response, 403);
+    // "normalize" lets no path of ours begin above its first slash.
+    void sendFile(request, response, join(folder, normalize(path)), 'no-cache');
+  });
+  const listen = (wanted: number) =>
+    new Promise<void>((done, fail) => server.once('error', fail).listen(wanted, '127.0.0.1', done));
+  await listen(wantedPort).catch(() => listen(0));
+  server.unref();
+  port = (server.address() as AddressInfo).port;
+  return `http://127.0.0.1:${port}`;
+}
+
+function decodedPath(url = '/'): string | undefined {
+  try {
+    return decodeURIComponent(new URL(url, 'http://localhost').pathname);
+  } catch {
+    return undefined;
+  }
+}

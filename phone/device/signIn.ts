@@ -1,0 +1,200 @@
+import { createHash, randomBytes } from 'node:crypto';
+import { Emitter } from '../ports/events.ts';
+import type { Credentials, SignInDevice } from '../ports/signIn.ts';
+import type { Store } from '../ports/store.ts';
+import type { DeviceContext } from './context.ts';
+import { type Claims, IdentityProvider, Refused, type Tokens } from './signIn/IdentityProvider.ts';
+
+/** Where the server hands the user's return to `finish`. */
+const RETURN_PATH = '/sign-in';
+const STORE_KEY = 'phone.signIn';
+/** A token that ends within this time is renewed before use. */
+const RENEW_BEFORE_MS = 60_000;
+const DEFAULT_LIFE_S = 3600;
+
+interface Session {
+  accessToken: string;
+  /** Milliseconds since the epoch. */
+  expires: number;
+  refreshToken?: string;
+  user: { name: string; email: string; picture: string };
+}
+
+interface Pending {
+  state: string;
+  nonce: string;
+  verifier: string;
+  returnAddress: string;
+  end(credentials: Credentials | null): void;
+}
+
+export interface DeviceSignIn extends SignInDevice {
+  /** The service sent the user back with this address; gives what to tell them. */
+  finish(address: string): Promise<string>;
+}
+
+/** Hosted sign-in: the page shows the window, and the refresh token never leaves the device. */
+export function createSignIn({ config, ownPorts }: DeviceContext, store: Store): DeviceSignIn {
+  const { AUTH0_DOMAIN = '', AUTH0_CLIENT_ID = '' } = config.services;
+  const provider = new IdentityProvider(AUTH0_DOMAIN, AUTH0_CLIENT_ID, ownPorts);
+  const isSetUp = AUTH0_DOMAIN !== '' && AUTH0_CLIENT_ID !== '';
+  const events = new Emitter<{ open: { url: string }; close: undefined }>();
+  let pending: Pending | undefined;
+  /** The state of a sign-out that the service confirms in the window. */
+  let farewell: string | undefined;
+  let renewing: Promise<Session | null> | undefined;
+
+  const load = async () => JSON.parse((await store.get(STORE_KEY)) ?? 'null') as Session | null;
+
+  const keep = async (tokens: Tokens, user: Session['user'], refreshToken?: string) => {
+    const session: Session = {
+      accessToken: tokens.access_token,
+      expires: Date.now() + (tokens.expires_in ?? DEFAULT_LIFE_S) * 1000,
+      refreshToken: tokens.refresh_token ?? refreshToken,
+      user,
+    };
+    await store.set(STORE_KEY, JSON.stringify(session));
+    return session;
+  };
+
+  const renew = async (session: Session): Promise<Session | null> => {
+    const { refreshToken, user } = session;
+    if (!refreshToken) return session.expires > Date.now() ? session : null;
+    try {
+      const tokens = await provider.tokens({ grant_type: 'refresh_token', refresh_token: refreshToken });
+      // Signed out meanwhile: so it stays.
+      return (await load()) ? await keep(tokens, user, refreshToken) : null;
+    } catch (error) {
+      if (!(error instanceof Refused)) throw error;
+      await store.remove(STORE_KEY);
+      return null;
+    }
+  };
+
+  /** The session with a token that works. Renewed once for all who ask: a refresh token may serve a single time. */
+  const validSession = async (): Promise<Session | null> => {
+    const session = await load();
+    if (!session || session.expires - RENEW_BEFORE_MS > Date.now()) return session;
+    renewing ??= renew(session).finally(() => {
+      renewing = undefined;
+    });
+    return renewing;
+  };
+
+  const endPending = (credentials: Credentials | null) => {
+    pending?.end(credentials);
+    pending = undefined;
+  };
+
+  const returnAddress = () => {
+    const [port] = ownPorts;
+    if (!port) throw new Error('Sign-in needs an open page');
+    return `http://localhost:${port}${RETURN_PATH}`;
+  };
+
+  const openWindow = async (request: { scope: string; audience: string }, current: Pending) => {
+    const url = new URL((await provider.facts()).authorization_endpoint);
+    const fields = {
+      ...request,
+      response_type: 'code',
+      client_id: provider.clientId,
+      redirect_uri: current.returnAddress,
+      state: current.state,
+      nonce: current.nonce,
+      code_challenge: createHash('sha256').update(current.verifier).digest('base64url'),
+      code_challenge_method: 'S256',
+    };
+    for (const [name, value] of Object.entries(fields)) if (value) url.searchParams.set(name, value);
+    if (pending === current) events.emit('open', { url: url.href });
+  };
+
+  const takeIn = async (code: string, { nonce, verifier, returnAddress }: Pending): Promise<Credentials> => {
+    const tokens = await provider.tokens({
+      grant_type: 'authorization_code',
+      code,
+      redirect_uri: returnAddress,
+      code_verifier: verifier,
+    });
+    const claims = await provider.claims(tokens.id_token ?? '', nonce);
+    const { accessToken } = await keep(tokens, profile(claims));
+    return { accessToken };
+  };
+
+  return Object.assign(events, {
+    async signIn(request: { scope: string; audience: string }) {
+      if (!isSetUp) throw new Error('Veyra Cloud is not set up');
+      endPending(null);
+      const address = returnAddress();
+      return new Promise<Credentials | null>((resolve) => {
+        pending = { state: secret(), nonce: secret(), verifier: secret(), returnAddress: address, end: resolve };
+        openWindow(request, pending).catch((error) => {
+          console.warn('The sign-in could not begin:', error.message);
+          resolve(null);
+        });
+      });
+    },
+
+    async closed() {
+      endPending(null);
+    },
+
+    async finish(address: string) {
+      const answer = new URL(address).searchParams;
+      const state = answer.get('state');
+      if (state && state === farewell) {
+        farewell = undefined;
+        events.emit('close', undefined);
+        return 'You are signed out. You can close this window.';
+      }
+      const current = pending;
+      if (!current || state !== current.state) return 'This sign-in is over. You can close this window.';
+      pending = undefined;
+      try {
+        const code = answer.get('code');
+        if (!code) throw new Refused(`The sign-in service said "${answer.get('error')}"`);
+        current.end(await takeIn(code, current));
+        return 'You are signed in. You can close this window.';
+      } catch (error) {
+        console.warn('The sign-in failed:', (error as Error).message);
+        current.end(null);
+        return 'The sign-in did not succeed. You can close this window and try again.';
+      } finally {
+        events.emit('close', undefined);
+      }
+    },
+
+    async signOut() {
+      const session = await load();
+      await store.remove(STORE_KEY);
+      if (!session || !isSetUp) return;
+      const { end_session_endpoint } = await provider.facts();
+      if (end_session_endpoint) {
+        const url = new URL(end_session_endpoint);
+        farewell = secret();
+        url.searchParams.set('state', farewell);
+        url.searchParams.set('client_id', provider.clientId);
+        url.searchParams.set('post_logout_redirect_uri', returnAddress());
+        events.emit('open', { url: url.href });
+      }
+      if (session.refreshToken) await provider.revoke(session.refreshToken);
+    },
+
+    async hasValidCredentials() {
+      const session = await load();
+      return session !== null && (session.refreshToken !== undefined || session.expires > Date.now());
+    },
+
+    async getCredentials() {
+      const session = await validSession();
+      return session && { accessToken: session.accessToken };
+    },
+
+    async currentUser() {
+      return (await load())?.user ?? null;
+    },
+  });
+}
+
+const secret = () => randomBytes(32).toString('base64url');
+
+const profile = ({ name = '', email = '', picture = '' }: Claims) => ({ name, email, picture });

@@ -1,0 +1,110 @@
+import { createWriteStream } from 'node:fs';
+import { writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { pipeline } from 'node:stream/promises';
+import { beforeEach, describe, expect, it } from 'vitest';
+import { ZipFile } from 'yazl';
+import { device } from '../../tests/support/device.ts';
+import { phone } from '../ports/phone.ts';
+import { moveAll } from './zip/moveInto.ts';
+
+const { files, zip } = phone;
+const { places } = device.context;
+
+/** An archive whose members may have any name: placeholders of the same length are overwritten. */
+async function archive(members: Record<string, string>, mode = 0o100644): Promise<string> {
+  const made = new ZipFile();
+  const names = Object.keys(members);
+  names.forEach((name, index) => {
+    made.addBuffer(Buffer.from(members[name] ?? ''), placeholder(name, index), { compress: false, mode });
+  });
+  made.end();
+  const path = await places.real('/temporary/made.zip');
+  await pipeline(made.outputStream, createWriteStream(path));
+  let bytes = (await files.readBytes('/temporary/made.zip')) as Buffer;
+  names.forEach((name, index) => {
+    bytes = Buffer.from(
+      bytes.toString('latin1').replaceAll(placeholder(name, index), () => name),
+      'latin1',
+    );
+  });
+  await writeFile(path, bytes);
+  return '/temporary/made.zip';
+}
+const placeholder = (name: string, index: number) => String.fromCharCode(65 + index).repeat(name.length);
+
+async function tree(folder: string): Promise<Record<string, string>> {
+  const found: Record<string, string> = {};
+  for (const entry of await files.list(folder)) {
+    if (entry.isFile) found[entry.name] = await files.readText(entry.path);
+    else for (const [name, text] of Object.entries(await tree(entry.path))) found[`${entry.name}/${name}`] = text;
+  }
+  return found;
+}
+
+beforeEach(async () => {
+  await files.delete('/documents/app');
+  await files.makeFolder('/documents/app/voices');
+  await files.writeText('/documents/app/settings.json', 'mine');
+  await files.writeText('/documents/app/voices/old', 'old');
+});
+
+describe('unzip', () => {
+  it('brings back what was zipped, over what is there', async () => {
+    await files.makeFolder('/temporary/source/voices/empty');
+    await files.writeText('/temporary/source/naïve name.txt', 'text '.repeat(100_000));
+    await files.writeText('/temporary/source/voices/old', 'new');
+    expect(await zip.zip('/temporary/source', '/temporary//source.zip')).toBe('/temporary/source.zip');
+    const fractions: number[] = [];
+    const result = await zip.unzip('/temporary/source.zip', 'file:///documents/app/', (part) => fractions.push(part));
+    expect(result).toBe('/documents/app');
+    expect(await tree('/documents/app')).toEqual({
+      'naïve name.txt': 'text '.repeat(100_000),
+      'settings.json': 'mine',
+      'voices/old': 'new',
+    });
+    expect(await files.exists('/documents/app/voices/empty')).toBe(true);
+    expect(fractions.at(-1)).toBe(1);
+    await zip.unzip('/temporary/source.zip', '/documents/new/folder');
+    expect((await files.list('/documents/new/folder')).length).toBe(2);
+  });
+
+  it.each([
+    ['leaves the folder', { fine: 'x', '../evil': 'x' }, undefined, '..'],
+    ['leaves it the other way', { 'a\\..\\..\\evil': 'x' }, undefined, '..'],
+    ['names a whole path', { '/documents/evil': 'x' }, undefined, 'absolute'],
+    ['is a link', { fine: '/etc/passwd' }, 0o120777, 'link'],
+    ['is a file where the app has a folder', { fine: 'x', voices: 'x' }, undefined, 'same name'],
+  ])('changes nothing when a member %s', async (_name, members, mode, message) => {
+    const before = await tree('/documents');
+    await expect(zip.unzip(await archive(members as Record<string, string>, mode), '/documents/app')).rejects.toThrow(
+      message,
+    );
+    expect(await tree('/documents')).toEqual(before);
+    expect(await places.names(places.workFolder)).toEqual([]);
+  });
+
+  it('changes nothing when the archive is damaged, cut or missing', async () => {
+    const before = await tree('/documents');
+    const path = await archive({ first: 'first', second: 'what was written' });
+    const bytes = (await files.readBytes(path)) as Buffer;
+    const damaged = Buffer.from(bytes.toString('latin1').replace('what', 'that'), 'latin1');
+    await files.writeBytes('/temporary/damaged.zip', damaged);
+    await files.writeBytes('/temporary/cut.zip', bytes.subarray(0, bytes.length / 2));
+    await expect(zip.unzip('/temporary/damaged.zip', '/documents/app')).rejects.toThrow('damaged: second');
+    await expect(zip.unzip('/temporary/cut.zip', '/documents/app')).rejects.toThrow('truncated');
+    await expect(zip.unzip('/temporary/none.zip', '/documents/app')).rejects.toThrow('none.zip does not exist');
+    expect(await tree('/documents')).toEqual(before);
+  });
+
+  it('puts back what it had replaced when a later member cannot be moved', async () => {
+    const [from, app] = [places.growing(), await places.real('/documents/app')];
+    await writeFile(from, 'theirs');
+    const moves = [
+      { from, to: join(app, 'settings.json'), replaces: true },
+      { from: places.growing(), to: join(app, 'voices/old'), replaces: true },
+    ];
+    await expect(moveAll(moves, places.growing())).rejects.toThrow('ENOENT');
+    expect(await tree('/documents/app')).toEqual({ 'settings.json': 'mine', 'voices/old': 'old' });
+  });
+});

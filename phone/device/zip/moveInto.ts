@@ -1,0 +1,53 @@
+import { link, lstat, mkdir, readdir, rename, rm } from 'node:fs/promises';
+import { basename, dirname, join } from 'node:path';
+
+interface Move {
+  from: string;
+  to: string;
+  /** A file stands there, and is replaced. */
+  replaces: boolean;
+}
+
+/** Moves a folder's members into another one, which is made, over files of the same name; all or none. */
+export async function moveInto(from: string, target: string, aside: string): Promise<void> {
+  const moves = await plan(from, target);
+  await mkdir(dirname(target), { recursive: true });
+  await moveAll(moves, aside);
+}
+
+/** What is replaced waits in `aside`, a free name on the same disk, and comes back if a later move fails. */
+export async function moveAll(moves: Move[], aside: string): Promise<void> {
+  const undo: (() => Promise<void>)[] = [];
+  await mkdir(aside);
+  try {
+    for (const [index, { from, to, replaces }] of moves.entries()) {
+      const old = join(aside, String(index));
+      if (replaces) {
+        // At no moment is the place empty, so a crash loses neither the old file nor the new one.
+        await link(to, old).catch(() => rename(to, old));
+        undo.unshift(() => rename(old, to));
+      }
+      await rename(from, to);
+      undo.unshift(() => rename(to, from));
+    }
+  } catch (error) {
+    for (const step of undo) await step();
+    throw error;
+  } finally {
+    await rm(aside, { recursive: true, force: true });
+  }
+}
+
+/** The fewest moves: a folder that isn't there yet goes as a whole. */
+async function plan(from: string, to: string): Promise<Move[]> {
+  const [source, found] = await Promise.all([lstat(from), lstat(to).catch(() => undefined)]);
+  if (!found) return [{ from, to, replaces: false }];
+  if (source.isFile() && found.isFile()) return [{ from, to, replaces: true }];
+  if (!source.isDirectory() || !found.isDirectory()) {
+    throw new Error(`A file and a folder of the archive and of the app have the same name: ${basename(to)}`);
+  }
+  const names = await readdir(from);
+  const moves: Move[] = [];
+  for (const name of names) moves.push(...(await plan(join(from, name), join(to, name))));
+  return moves;
+}

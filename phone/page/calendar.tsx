@@ -1,0 +1,38 @@
+import type { Calendar, CalendarEvent } from '../ports/calendar.ts';
+import type { CalendarPageSide } from '../ports/pageSide.ts';
+import { Dialog } from './dialogs/Dialog.tsx';
+import { ask } from './dialogs/overlay.tsx';
+import { Button } from './dialogs/Press.tsx';
+import { download } from './download.ts';
+
+/** Shows an event of the phone's calendar and offers it for the user's own. */
+export function showOpenedEvents(device: Calendar & CalendarPageSide): void {
+  device.on('open', async ({ event, file }) => {
+    const message = [timeText(event), event.notes].filter(Boolean).join('\n\n');
+    const wanted = await ask<boolean>((answer) => (
+      <Dialog
+        title={event.title}
+        message={message}
+        onClose={() => answer(false)}
+        actions={
+          <>
+            <Button label="Close" onPress={() => answer(false)} />
+            <Button label="Add to Calendar" kind="main" onPress={() => answer(true)} />
+          </>
+        }
+      />
+    ));
+    if (!wanted) return;
+    const address = URL.createObjectURL(new Blob([file.text], { type: 'text/calendar' }));
+    download(address, file.name);
+    setTimeout(() => URL.revokeObjectURL(address), 60_000);
+  });
+}
+
+function timeText({ start, end, allDay }: CalendarEvent): string {
+  const format = new Intl.DateTimeFormat(
+    undefined,
+    allDay ? { dateStyle: 'full' } : { dateStyle: 'medium', timeStyle: 'short' },
+  );
+  return format.formatRange(start, Math.max(start, end));
+}

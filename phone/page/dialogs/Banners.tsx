@@ -1,0 +1,61 @@
+import { StyleSheet, Text, View } from 'react-native';
+import type { Banner } from '../notices.tsx';
+import { GlyphButton, Press } from './Press.tsx';
+import { colour, float, radius, space, type } from './theme.ts';
+
+interface Props {
+  banners: Banner[];
+  onPress(id: string): void;
+  onDismiss(id: string): void;
+}
+
+/** Notices inside the page, the newest on top. */
+export function Banners({ banners, onPress, onDismiss }: Props) {
+  return (
+    <View style={styles.place}>
+      {banners.toReversed().map(({ notice, icon }) => (
+        <View key={notice.id} style={styles.banner} role="status">
+          <Press style={styles.content} onPress={() => onPress(notice.id)}>
+            <img src={icon} alt="" width={40} height={40} style={{ borderRadius: 12, objectFit: 'cover' }} />
+            <View style={styles.text}>
+              <Text style={type.label} numberOfLines={1}>
+                {notice.title}
+              </Text>
+              {notice.body ? (
+                <Text style={type.note} numberOfLines={2}>
+                  {notice.body}
+                </Text>
+              ) : null}
+            </View>
+          </Press>
+          <GlyphButton glyph="close" label="Dismiss" onPress={() => onDismiss(notice.id)} />
+        </View>
+      ))}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  place: {
+    position: 'fixed',
+    top: 'calc(12px + env(safe-area-inset-top))',
+    left: space.m,
+    right: space.m,
+    zIndex: 10_000,
+    gap: space.s,
+    pointerEvents: 'box-none',
+  } as object,
+  banner: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: space.s,
+    padding: space.m,
+    borderRadius: radius.l,
+    borderWidth: 1,
+    borderColor: colour.hairline,
+    backgroundColor: 'rgba(30, 32, 36, 0.92)',
+    ...float,
+  },
+  content: { flex: 1, flexDirection: 'row', alignItems: 'center', gap: space.m },
+  text: { flex: 1 },
+});

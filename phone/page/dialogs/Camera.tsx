@@ -1,0 +1,49 @@
+import { useEffect, useRef } from 'react';
+import { Modal, StyleSheet, View } from 'react-native';
+import { GlyphButton, Press } from './Press.tsx';
+import { pictureFile } from './pictureFile.ts';
+import { radius, space } from './theme.ts';
+
+interface Props {
+  stream: MediaStream;
+  onTake(photo: File | null): void;
+}
+
+export function Camera({ stream, onTake }: Props) {
+  const video = useRef<HTMLVideoElement>(null);
+  useEffect(() => {
+    if (video.current) video.current.srcObject = stream;
+  }, [stream]);
+
+  const take = async () => {
+    const { current } = video;
+    if (!current?.videoWidth) return;
+    const { videoWidth: width, videoHeight: height } = current;
+    onTake(await pictureFile(current, { x: 0, y: 0, width, height }, 'photo.jpg', 'image/jpeg'));
+  };
+  return (
+    <Modal animationType="fade" onRequestClose={() => onTake(null)}>
+      <View style={styles.room}>
+        <video ref={video} autoPlay playsInline muted style={{ width: '100%', height: '100%', objectFit: 'contain' }} />
+        <GlyphButton glyph="close" label="Close" style={styles.close} onPress={() => onTake(null)} />
+        <Press aria-label="Take Photo" style={styles.shutter} onPress={take} />
+      </View>
+    </Modal>
+  );
+}
+
+const styles = StyleSheet.create({
+  room: { flex: 1, backgroundColor: '#000' },
+  close: { position: 'absolute', top: space.l, right: space.l },
+  shutter: {
+    position: 'absolute',
+    bottom: 32,
+    alignSelf: 'center',
+    width: 72,
+    height: 72,
+    borderRadius: radius.full,
+    borderWidth: 5,
+    borderColor: 'rgba(255, 255, 255, 0.5)',
+    backgroundColor: '#fff',
+  },
+});

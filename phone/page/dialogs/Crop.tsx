@@ -1,0 +1,116 @@
+import { useEffect, useRef, useState } from 'react';
+import { PanResponder, StyleSheet, useWindowDimensions, View } from 'react-native';
+import { Dialog } from './Dialog.tsx';
+import { Button } from './Press.tsx';
+import { type Cut, pictureFile } from './pictureFile.ts';
+import { colour, radius, space } from './theme.ts';
+
+interface Props {
+  file: File;
+  picture: ImageBitmap;
+  onDone(cropped: File | null): void;
+}
+
+const LARGEST_ZOOM = 4;
+/** What a browser can write; anything else becomes a PNG. */
+const WRITABLE = ['image/jpeg', 'image/png', 'image/webp'];
+
+/** Cuts a square out of a picture: drag it, and zoom. */
+export function Crop({ file, picture, onDone }: Props) {
+  const side = Math.min(useWindowDimensions().width * 0.85 - 2 * space.xl - 2, 360);
+  const [zoom, setZoom] = useState(1);
+  /** The middle of the square, as a share of the picture. */
+  const [middle, setMiddle] = useState({ x: 0.5, y: 0.5 });
+  const cut = cutOf(picture, middle, zoom);
+  const scale = side / cut.width;
+
+  const latest = useRef({ cut, scale });
+  latest.current = { cut, scale };
+  const [{ panHandlers }] = useState(() => {
+    let from = middle;
+    return PanResponder.create({
+      onStartShouldSetPanResponder: () => true,
+      onPanResponderGrant: () => {
+        const { x, y, width, height } = latest.current.cut;
+        from = { x: (x + width / 2) / picture.width, y: (y + height / 2) / picture.height };
+      },
+      onPanResponderMove: (_, { dx, dy }) => {
+        const step = (distance: number, whole: number) => distance / latest.current.scale / whole;
+        setMiddle({ x: from.x - step(dx, picture.width), y: from.y - step(dy, picture.height) });
+      },
+    });
+  });
+  const address = useObjectUrl(file);
+
+  const use = async () => {
+    const isWritable = WRITABLE.includes(file.type);
+    const name = isWritable ? file.name : `${file.name.replace(/\.\w+$/, '')}.png`;
+    onDone(await pictureFile(picture, cut, name, isWritable ? file.type : 'image/png'));
+  };
+  return (
+    <Dialog
+      title="Crop Picture"
+      onClose={() => onDone(null)}
+      actions={
+        <>
+          <Button label="Cancel" onPress={() => onDone(null)} />
+          <Button label="Use" kind="main" onPress={use} />
+        </>
+      }
+    >
+      <View {...panHandlers} style={[styles.square, { width: side, height: side }]}>
+        <img
+          src={address}
+          alt=""
+          draggable={false}
+          style={{
+            position: 'absolute',
+            left: -cut.x * scale,
+            top: -cut.y * scale,
+            width: picture.width * scale,
+            height: picture.height * scale,
+          }}
+        />
+      </View>
+      <input
+        type="range"
+        aria-label="Zoom"
+        min={1}
+        max={LARGEST_ZOOM}
+        step={0.01}
+        value={zoom}
+        onChange={(event) => setZoom(Number(event.target.value))}
+        style={{ width: side, margin: '12px auto 0', accentColor: colour.primary, outline: 'none' }}
+      />
+    </Dialog>
+  );
+}
+
+/** The square around the wanted middle that lies wholly inside the picture. */
+export function cutOf(picture: { width: number; height: number }, middle: { x: number; y: number }, zoom: number): Cut {
+  const size = Math.min(picture.width, picture.height) / zoom;
+  const start = (share: number, whole: number) => Math.min(Math.max(share * whole - size / 2, 0), whole - size);
+  return { x: start(middle.x, picture.width), y: start(middle.y, picture.height), width: size, height: size };
+}
+
+function useObjectUrl(file: File): string | undefined {
+  const [address, setAddress] = useState<string>();
+  useEffect(() => {
+    const made = URL.createObjectURL(file);
+    setAddress(made);
+    return () => URL.revokeObjectURL(made);
+  }, [file]);
+  return address;
+}
+
+const styles = StyleSheet.create({
+  square: {
+    alignSelf: 'center',
+    marginTop: space.s,
+    overflow: 'hidden',
+    borderRadius: radius.m,
+    backgroundColor: '#000',
+    touchAction: 'none',
+    cursor: 'move',
+  } as object,
+});

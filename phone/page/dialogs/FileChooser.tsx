@@ -1,0 +1,131 @@
+import { useEffect, useState } from 'react';
+import { ActivityIndicator, FlatList, StyleSheet, Text, View } from 'react-native';
+import type { MachineFolder } from '../../ports/pageSide.ts';
+import { Glyph } from './Glyph.tsx';
+import { Button, Press } from './Press.tsx';
+import { Sheet } from './Sheet.tsx';
+import { colour, radius, space, type } from './theme.ts';
+
+interface Props {
+  multiple: boolean;
+  /** The home folder without a path. */
+  list(path?: string): Promise<MachineFolder>;
+  /** Paths of the chosen files; none when closed. */
+  onChoose(paths: string[]): void;
+}
+
+type Entry = MachineFolder['entries'][number];
+
+/** Lets the user choose files where they lie, in the machine's own folders. */
+export function FileChooser({ multiple, list, onChoose }: Props) {
+  const [path, setPath] = useState<string>();
+  const [folder, setFolder] = useState<MachineFolder>();
+  const [failure, setFailure] = useState<string>();
+  const [chosen, setChosen] = useState<string[]>([]);
+
+  useEffect(() => {
+    let current = true;
+    list(path).then(
+      (found) => {
+        if (!current) return;
+        setFolder(found);
+        setFailure(undefined);
+      },
+      (error: Error) => current && setFailure(error.message),
+    );
+    return () => {
+      current = false;
+    };
+  }, [list, path]);
+
+  const press = (entry: Entry) => {
+    if (entry.isFolder) setPath(entry.path);
+    else if (!multiple) onChoose([entry.path]);
+    else if (chosen.includes(entry.path)) setChosen(chosen.filter((other) => other !== entry.path));
+    else setChosen([...chosen, entry.path]);
+  };
+  const parent = folder?.parent;
+
+  return (
+    <Sheet title={folder ? nameOf(folder.path) : 'Choose a File'} onClose={() => onChoose([])}>
+      {parent ? (
+        <Press style={styles.row} onPress={() => setPath(parent)}>
+          <Glyph name="back" size={20} color={colour.primary} />
+          <Text style={type.body} numberOfLines={1}>
+            {nameOf(parent)}
+          </Text>
+        </Press>
+      ) : null}
+      {failure ? <Text style={[type.note, styles.failure]}>{failure}</Text> : null}
+      {folder ? (
+        <FlatList
+          key={folder.path}
+          data={folder.entries}
+          keyExtractor={(entry) => entry.path}
+          initialNumToRender={14}
+          renderItem={({ item }) => <Row entry={item} chosen={chosen.includes(item.path)} onPress={press} />}
+          ListEmptyComponent={<Text style={[type.note, styles.empty]}>This folder is empty.</Text>}
+          style={styles.list}
+        />
+      ) : (
+        <ActivityIndicator size={36} color={colour.primary} style={styles.list} />
+      )}
+      {multiple ? (
+        <View style={styles.foot}>
+          <Button
+            label={chosen.length ? `Choose (${chosen.length})` : 'Choose'}
+            kind="main"
+            disabled={!chosen.length}
+            onPress={() => onChoose(chosen)}
+          />
+        </View>
+      ) : null}
+    </Sheet>
+  );
+}
+
+function Row({ entry, chosen, onPress }: { entry: Entry; chosen: boolean; onPress(entry: Entry): void }) {
+  return (
+    <Press style={[styles.row, chosen && styles.chosen]} aria-pressed={chosen} onPress={() => onPress(entry)}>
+      <Glyph
+        name={entry.isFolder ? 'folder' : chosen ? 'check' : 'file'}
+        size={20}
+        color={entry.isFolder || chosen ? colour.primary : colour.muted}
+      />
+      <Text style={[type.body, styles.name]} numberOfLines={1}>
+        {entry.name}
+      </Text>
+      {entry.isFolder ? (
+        <Glyph name="forward" size={18} color={colour.muted} />
+      ) : (
+        <Text style={type.small}>{sizeText(entry.size)}</Text>
+      )}
+    </Press>
+  );
+}
+
+const nameOf = (path: string) => path.split(/[/\\]/).findLast(Boolean) ?? path;
+
+function sizeText(bytes: number): string {
+  const units = ['B', 'kB', 'MB', 'GB', 'TB'];
+  const unit = Math.min(Math.floor(Math.log10(Math.max(bytes, 1)) / 3), units.length - 1);
+  const size = bytes / 1000 ** unit;
+  return `${size.toFixed(unit && size < 10 ? 1 : 0)} ${units[unit]}`;
+}
+
+const styles = StyleSheet.create({
+  list: { height: 520, flexShrink: 1 },
+  row: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: space.m,
+    minHeight: 48,
+    paddingHorizontal: space.s,
+    borderRadius: radius.m,
+  },
+  chosen: { backgroundColor: colour.tint },
+  name: { flex: 1 },
+  empty: { padding: space.xl, textAlign: 'center' },
+  failure: { padding: space.s, color: 'lightcoral' },
+  foot: { flexDirection: 'row', paddingTop: space.m },
+});

@@ -1,0 +1,30 @@
+import type { Alerts } from '../ports/alerts.ts';
+import type { Documents, Picked } from '../ports/documents.ts';
+import type { Files } from '../ports/files.ts';
+import type { DocumentsPageSide } from '../ports/pageSide.ts';
+import { FileChooser } from './dialogs/FileChooser.tsx';
+import { ask } from './dialogs/overlay.tsx';
+import { download } from './download.ts';
+import { chooseFiles } from './fileInput.ts';
+import { over } from './port.ts';
+import { uploadAll } from './upload.tsx';
+
+export const CANCELLED: Picked = { cancelled: true, files: [] };
+
+export function createDocuments(device: Documents & DocumentsPageSide, files: Files, alerts: Alerts): Documents {
+  device.on('saved', async ({ name, uri }) => download(await files.url(uri), name));
+
+  return over(device, {
+    async pick({ types = [], multiple = false, copy = true } = {}): Promise<Picked> {
+      if (!copy) {
+        const paths = await ask<string[]>((answer) => (
+          <FileChooser multiple={multiple} list={device.folders} onChoose={answer} />
+        ));
+        return paths.length ? { cancelled: false, files: await Promise.all(paths.map(device.linked)) } : CANCELLED;
+      }
+      const accept = types.includes('*/*') ? '' : types.join(',');
+      const chosen = await chooseFiles(alerts, { accept, multiple });
+      return chosen.length ? { cancelled: false, files: await uploadAll(chosen) } : CANCELLED;
+    },
+  });
+}

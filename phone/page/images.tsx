@@ -1,0 +1,49 @@
+import type { Alerts } from '../ports/alerts.ts';
+import type { Images } from '../ports/images.ts';
+import { Camera } from './dialogs/Camera.tsx';
+import { Crop } from './dialogs/Crop.tsx';
+import { ask } from './dialogs/overlay.tsx';
+import { CANCELLED } from './documents.tsx';
+import { chooseFiles } from './fileInput.ts';
+import { over } from './port.ts';
+import { uploadAll } from './upload.tsx';
+
+const ACCEPT = { photos: 'image/*', all: 'image/*,video/*' };
+
+export function createImages(device: Images, alerts: Alerts): Images {
+  const receive = async (chosen: File[], crop = false) => {
+    const files = crop ? await cropAll(chosen) : chosen;
+    return files.length ? { cancelled: false, files: await uploadAll(files) } : CANCELLED;
+  };
+  return over(device, {
+    pick: async ({ media, crop, multiple }) =>
+      receive(await chooseFiles(alerts, { accept: ACCEPT[media], multiple }), crop),
+    async take({ media, crop }) {
+      const stream = isPhone() ? undefined : await openCamera();
+      if (!stream) return receive(await chooseFiles(alerts, { accept: ACCEPT[media], camera: true }), crop);
+      const photo = await ask<File | null>((answer) => <Camera stream={stream} onTake={answer} />);
+      for (const track of stream.getTracks()) track.stop();
+      return receive(photo ? [photo] : [], crop);
+    },
+  });
+}
+
+/** Phones open their own camera from a file input. */
+const isPhone = () => matchMedia('(pointer: coarse)').matches;
+
+/** Without a camera the user may still choose a picture. */
+const openCamera = () =>
+  navigator.mediaDevices?.getUserMedia({ video: { width: { ideal: 1920 } } }).catch(() => undefined);
+
+/** Videos stay as they are; a closed crop drops its picture. */
+async function cropAll(files: File[]): Promise<File[]> {
+  const cropped: File[] = [];
+  for (const file of files) {
+    const picture = file.type.startsWith('image/') ? await createImageBitmap(file).catch(() => undefined) : undefined;
+    const result = picture
+      ? await ask<File | null>((answer) => <Crop file={file} picture={picture} onDone={answer} />)
+      : file;
+    if (result) cropped.push(result);
+  }
+  return cropped;
+}

@@ -1,0 +1,38 @@
+import type { Monitor } from '../ports/monitor.ts';
+import { connection } from './connection.ts';
+import { over } from './port.ts';
+
+/** The device measures the models; the page adds how many pictures a second it draws. */
+export function createMonitor(device: Monitor): Monitor {
+  let starters = 0;
+  let uiFps = 0;
+  let frames = 0;
+  let since = performance.now();
+  const count = () => {
+    if (!starters) return;
+    frames++;
+    requestAnimationFrame(count);
+  };
+  device.on('update', () => {
+    const now = performance.now();
+    uiFps = Math.round((frames * 1000) / (now - since));
+    frames = 0;
+    since = now;
+  });
+  // A device that was away has forgotten who watches.
+  connection.on('change', (state) => {
+    if (state === 'connected' && starters) device.start();
+  });
+
+  return over(device, {
+    on: (event, listener) => device.on(event, (usage, origin) => listener({ ...usage, uiFps }, origin)),
+    async start(options) {
+      if (starters++) return;
+      requestAnimationFrame(count);
+      await device.start(options);
+    },
+    async stop() {
+      if (starters && !--starters) await device.stop();
+    },
+  } satisfies Monitor);
+}

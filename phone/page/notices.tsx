@@ -1,0 +1,128 @@
+import type { Files } from '../ports/files.ts';
+import type { ShownNotice } from '../ports/notices.ts';
+import type { NoticesPageSide } from '../ports/pageSide.ts';
+import { activity } from './activity.ts';
+import { connection } from './connection.ts';
+import { Banners } from './dialogs/Banners.tsx';
+import { type Overlay, overlay } from './dialogs/overlay.tsx';
+import { turns } from './inTurn.ts';
+
+/** How long a notice stays when it shows inside the page. */
+const BANNER_MS = 7000;
+const MOST_BANNERS = 3;
+
+/** Shows the device's notices: as the browser's own, or inside the page where those aren't allowed. */
+export function showNotices(device: NoticesPageSide, files: Files): void {
+  const press = async (id: string) => {
+    // Another page is the app now. The press was meant for the app, so it comes back here.
+    if (connection.state === 'replaced') return location.replace(`/?notice=${encodeURIComponent(id)}`);
+    await connection.ready();
+    await device.pressed(id);
+  };
+  const dismiss = async (id: string) => {
+    await connection.ready();
+    await device.dismissed(id);
+  };
+  // A lost connection loses this too, and the notice shows once more.
+  const tellSeen = (id: string) => device.seen(id).catch(() => {});
+  const banners = new BannerStack({ press, dismiss, tellSeen });
+  /** A notice that is gone at once must not appear after all. */
+  const inTurn = turns();
+  device.on('show', ({ notice, silent }) =>
+    inTurn(async () => {
+      const worker = isAllowed() ? await serviceWorker() : undefined;
+      const icon = await iconOf(notice, files);
+      const options = { body: notice.body, icon, silent, tag: notice.id };
+      if (worker) await worker.showNotification(notice.title, options);
+      // A quiet notice doesn't push itself over what the user is doing.
+      else if (!silent) return banners.add({ notice, icon });
+      await tellSeen(notice.id);
+    }),
+  );
+  device.on('hide', ({ id }) =>
+    inTurn(async () => {
+      banners.remove(id);
+      const worker = isAllowed() ? await serviceWorker() : undefined;
+      for (const shown of (await worker?.getNotifications({ tag: id })) ?? []) shown.close();
+    }),
+  );
+  navigator.serviceWorker?.addEventListener(
+    'message',
+    ({ data }: MessageEvent<{ pressed?: string; dismissed?: string }>) => {
+      if (data.pressed) press(data.pressed);
+      if (data.dismissed) dismiss(data.dismissed);
+    },
+  );
+}
+
+const isAllowed = () => 'Notification' in globalThis && Notification.permission === 'granted';
+
+/** Notices of a service worker outlast the page: a press on one opens it again. */
+async function serviceWorker(): Promise<ServiceWorkerRegistration | undefined> {
+  await navigator.serviceWorker?.register('/service-worker.js').catch(() => undefined);
+  return (await navigator.serviceWorker?.getRegistration()) && navigator.serviceWorker.ready;
+}
+
+async function iconOf({ largeIcon }: ShownNotice, files: Files): Promise<string> {
+  if (!largeIcon) return '/assets/app-icon-192.png';
+  if (/^(data|https?):/.test(largeIcon)) return largeIcon;
+  if (!/^(\/|file:|content:)/.test(largeIcon)) return `/assets/${largeIcon}`;
+  return files.url(largeIcon).catch(() => '/assets/app-icon-192.png');
+}
+
+export interface Banner {
+  notice: ShownNotice;
+  icon: string;
+}
+
+class BannerStack {
+  private banners: Banner[] = [];
+  private readonly timers = new Map<string, ReturnType<typeof setTimeout>>();
+  private shown: Overlay | undefined;
+
+  constructor(private readonly answers: Record<'press' | 'dismiss' | 'tellSeen', (id: string) => void>) {
+    // Nobody sees them while the page is hidden, so their time begins when it is back.
+    activity.on('change', () => {
+      for (const { notice } of this.banners) this.count(notice.id);
+    });
+  }
+
+  add(banner: Banner): void {
+    const { id } = banner.notice;
+    const all = [...this.banners.filter((other) => other.notice.id !== id), banner];
+    // Those that find no room weren't seen.
+    for (const { notice } of all.slice(0, -MOST_BANNERS)) clearTimeout(this.timers.get(notice.id));
+    this.banners = all.slice(-MOST_BANNERS);
+    this.count(id);
+    this.draw();
+  }
+
+  remove(id: string): void {
+    clearTimeout(this.timers.get(id));
+    this.timers.delete(id);
+    this.banners = this.banners.filter((banner) => banner.notice.id !== id);
+    this.draw();
+  }
+
+  private count(id: string): void {
+    clearTimeout(this.timers.get(id));
+    if (activity.now !== 'active') return;
+    const timer = setTimeout(() => {
+      this.remove(id);
+      this.answers.tellSeen(id);
+    }, BANNER_MS);
+    this.timers.set(id, timer);
+  }
+
+  private draw(): void {
+    if (!this.banners.length) {
+      this.shown?.close();
+      this.shown = undefined;
+      return;
+    }
+    const { press, dismiss } = this.answers;
+    const element = <Banners banners={this.banners} onPress={press} onDismiss={dismiss} />;
+    if (this.shown) this.shown.update(element);
+    else this.shown = overlay(element);
+  }
+}

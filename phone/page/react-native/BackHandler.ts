@@ -1,0 +1,68 @@
+type Handler = () => boolean | null | undefined;
+
+/**
+ * The system's back button arrives as `popstate`. Spare history entries keep the page open for it. Browsers skip
+ * entries that were made without a touch, so each touch refills the store for the presses that follow it.
+ */
+const SPARE_ENTRIES = 6;
+
+const handlers: Handler[] = [];
+let listening = false;
+let depth = 0;
+
+export const BackHandler = {
+  addEventListener(_name: 'hardwareBackPress', handler: Handler) {
+    listen();
+    handlers.push(handler);
+    return {
+      remove() {
+        const at = handlers.lastIndexOf(handler);
+        if (at >= 0) handlers.splice(at, 1);
+      },
+    };
+  },
+  exitApp() {
+    history.go(-depth - 1);
+  },
+};
+
+function listen() {
+  if (listening) return;
+  listening = true;
+  depth = entryDepth();
+  fill(1);
+  addEventListener('popstate', moved);
+  addEventListener('pointerdown', () => fill(SPARE_ENTRIES), { capture: true, passive: true });
+  addEventListener('keydown', pressKey, { capture: true });
+}
+
+function fill(wanted: number) {
+  while (depth < wanted) {
+    depth += 1;
+    history.pushState({ backDepth: depth }, '');
+  }
+}
+
+/** Escape is the back button of a keyboard, but it never leaves the app. Modals see to it themselves. */
+function pressKey({ key, isComposing, repeat }: KeyboardEvent) {
+  if (key === 'Escape' && !isComposing && !repeat && !topModal()) handlers.toReversed().some((handler) => handler());
+}
+
+const entryDepth = (): number => history.state?.backDepth ?? 0;
+
+function moved() {
+  const before = depth;
+  depth = entryDepth();
+  if (depth >= before) return;
+  if (closeTopModal() || handlers.toReversed().some((handler) => handler())) fill(1);
+  else BackHandler.exitApp();
+}
+
+const topModal = () => document.querySelector('[aria-modal="true"][role="dialog"]');
+
+// react-native-web's Modal asks to be closed on Escape alone.
+function closeTopModal(): boolean {
+  if (!topModal()) return false;
+  document.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true }));
+  return true;
+}

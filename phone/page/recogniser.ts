@@ -1,0 +1,116 @@
+import { Emitter } from '../ports/events.ts';
+import type { Recogniser } from '../ports/recogniser.ts';
+import { orders } from './orders.ts';
+
+/** What no new try mends: the app stops listening. */
+const LASTING = 5;
+/** Nothing was said or understood: the app tries again. */
+const PASSING = 7;
+const LASTING_ERRORS = ['not-allowed', 'service-not-allowed', 'audio-capture', 'network', 'language-not-supported'];
+
+interface RecogniserEvents {
+  speechStart: undefined;
+  speechEnd: undefined;
+  speechRecognised: undefined;
+  partialResults: string[];
+  results: string[];
+  error: { code: number };
+}
+
+/** As far as it is used here: the standard types don't know it yet. */
+interface SpeechRecognition {
+  lang: string;
+  interimResults: boolean;
+  maxAlternatives: number;
+  onspeechstart: () => void;
+  onspeechend: () => void;
+  onresult: (event: SpeechRecognitionEvent) => void;
+  onerror: (event: SpeechRecognitionErrorEvent) => void;
+  onend: () => void;
+  start(): void;
+  stop(): void;
+  abort(): void;
+}
+
+type Constructor = new () => SpeechRecognition;
+
+/** One utterance: it ends in `results` or `error`. */
+interface Listening {
+  stop(): void;
+  abort(): void;
+}
+
+class BrowserRecogniser extends Emitter<RecogniserEvents> {
+  private current: Listening | undefined;
+
+  async start(locale: string): Promise<void> {
+    await this.destroy();
+    const browser = globalThis as { SpeechRecognition?: Constructor; webkitSpeechRecognition?: Constructor };
+    const Recognition = browser.SpeechRecognition ?? browser.webkitSpeechRecognition;
+    if (orders.obeyed) this.current = this.waitForOrder();
+    else if (Recognition) this.current = this.listen(new Recognition(), locale);
+    else setTimeout(() => this.emit('error', { code: LASTING }));
+  }
+
+  async stop(): Promise<void> {
+    this.current?.stop();
+  }
+
+  async destroy(): Promise<void> {
+    this.current?.abort();
+    this.current = undefined;
+  }
+
+  /** The app removes its own through what `on` gave it. */
+  async removeListeners(): Promise<void> {}
+
+  private listen(recognition: SpeechRecognition, locale: string): Listening {
+    let answered = false;
+    const answer = <Name extends 'results' | 'error'>(event: Name, payload: RecogniserEvents[Name]) => {
+      if (answered) return;
+      answered = true;
+      this.emit(event, payload);
+    };
+    recognition.lang = locale;
+    recognition.interimResults = true;
+    recognition.maxAlternatives = 5;
+    recognition.onspeechstart = () => this.emit('speechStart', undefined);
+    recognition.onspeechend = () => this.emit('speechEnd', undefined);
+    recognition.onresult = ({ results }) => {
+      const heard = [...results];
+      const first = (result: SpeechRecognitionResult) => result[0]?.transcript ?? '';
+      if (!heard.every((result) => result.isFinal)) return this.emit('partialResults', [heard.map(first).join('')]);
+      this.emit('speechRecognised', undefined);
+      const last = heard.at(-1);
+      const before = heard.slice(0, -1).map(first).join('');
+      answer('results', last ? [...last].map(({ transcript }) => before + transcript) : []);
+    };
+    recognition.onerror = ({ error }) => {
+      answer('error', { code: LASTING_ERRORS.includes(error) ? LASTING : PASSING });
+    };
+    recognition.onend = () => answer('error', { code: PASSING });
+    recognition.start();
+    return {
+      stop: () => recognition.stop(),
+      abort() {
+        answered = true;
+        recognition.abort();
+      },
+    };
+  }
+
+  /** Under checks the user speaks through the control port. */
+  private waitForOrder(): Listening {
+    const stopWaiting = orders.on('say', ([text, { partial = [] } = {}]) => {
+      stopWaiting();
+      this.emit('speechStart', undefined);
+      for (const heard of partial) this.emit('partialResults', [heard]);
+      this.emit('speechEnd', undefined);
+      this.emit('speechRecognised', undefined);
+      this.emit('results', [text]);
+    });
+    return { stop: stopWaiting, abort: stopWaiting };
+  }
+}
+
+export const recogniser: Recogniser = new BrowserRecogniser();

@@ -1,0 +1,11 @@
+import type { Sms } from '../ports/sms.ts';
+
+const isPhone = /Android|iPhone|Mobile/.test(navigator.userAgent);
+
+export const sms: Sms = {
+  isAvailable: async () => isPhone,
+  async compose(numbers, text) {
+    if (!isPhone) throw new Error('Text messages can be sent from a phone only.');
+    location.assign(`sms:${numbers.map(encodeURIComponent).join(',')}?body=${encodeURIComponent(text)}`);
+  },
+};

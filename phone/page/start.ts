@@ -1,0 +1,100 @@
+import type { Calendar } from '../ports/calendar.ts';
+import type { Documents } from '../ports/documents.ts';
+import type {
+  CalendarPageSide,
+  ControlPageSide,
+  DocumentsPageSide,
+  EntriesPageSide,
+  NoticesPageSide,
+  PermissionsPageSide,
+  VeyraNativeUtilsPageSide,
+} from '../ports/pageSide.ts';
+import { connectPhone, type Phone, phone } from '../ports/phone.ts';
+import type { SignInDevice } from '../ports/signIn.ts';
+import { createAlerts } from './alerts.tsx';
+import { appState } from './appState.ts';
+import { takeArrivals } from './arrivals.ts';
+import { awake } from './awake.ts';
+import { createBiometrics } from './biometrics.ts';
+import { showOpenedEvents } from './calendar.tsx';
+import { clipboard } from './clipboard.ts';
+import { connection } from './connection.ts';
+import { watchConnection } from './connectionNotice.tsx';
+import { createDocuments } from './documents.tsx';
+import { haptics } from './haptics.ts';
+import { createImages } from './images.tsx';
+import { createLinks } from './links.ts';
+import { phoneLocation } from './location.ts';
+import { createMonitor } from './monitor.ts';
+import { serveNativeUtils } from './nativeUtils.ts';
+import { showNotices } from './notices.tsx';
+import { orders } from './orders.ts';
+import { answerPermissions } from './permissions.ts';
+import { createPlayer } from './player.ts';
+import { over } from './port.ts';
+import { recogniser } from './recogniser.ts';
+import { screen } from './screen.ts';
+import { createShare } from './share.tsx';
+import { openSignInWindows } from './signIn.ts';
+import { sms } from './sms.ts';
+import { speech } from './speech.ts';
+
+/** What the device serves, with what stands on these ports for the page alone. */
+type Device = Phone & {
+  calendar: Calendar & CalendarPageSide;
+  control: ControlPageSide;
+  documents: Documents & DocumentsPageSide;
+  entries: EntriesPageSide;
+  notices: NoticesPageSide;
+  permissions: PermissionsPageSide;
+  signIn: SignInDevice;
+  VeyraNativeUtils: VeyraNativeUtilsPageSide;
+};
+
+/** Connects the page to the device and hands the app its phone. */
+export async function startPhone(): Promise<void> {
+  watchConnection();
+  const served = await connection.open();
+  const device = Object.fromEntries(served.map((name) => [name, connection.port(name)])) as unknown as Device;
+  const { files } = device;
+  const alerts = createAlerts();
+
+  connectPhone({
+    ...device,
+    alerts,
+    appState,
+    awake,
+    biometrics: createBiometrics(device.store),
+    clipboard,
+    documents: createDocuments(device.documents, files, alerts),
+    haptics,
+    images: createImages(device.images, alerts),
+    links: createLinks(alerts),
+    location: phoneLocation,
+    monitor: createMonitor(device.monitor),
+    player: createPlayer(files),
+    recogniser,
+    screen,
+    share: createShare(files, clipboard),
+    sms,
+    speech,
+    system: over(device.system, { locales }),
+  });
+
+  // The device's end takes every chat loop with it, and nobody is left to say so.
+  connection.on('change', (state) => {
+    if (state === 'lost') connection.raise('LlamaCpp', 'REPL_ERROR', 'The language model has stopped: no answer.');
+  });
+  if (device.control) {
+    orders.obey(device.control);
+    Object.assign(globalThis, { veyraPhone: phone });
+  }
+  answerPermissions(device.permissions, alerts);
+  showNotices(device.notices, files);
+  showOpenedEvents(device.calendar);
+  openSignInWindows(device.signIn, alerts);
+  serveNativeUtils(device.VeyraNativeUtils);
+  await takeArrivals(device.entries, device.notices);
+}
+
+const locales = async () => navigator.languages.map((tag) => ({ languageCode: new Intl.Locale(tag).language }));

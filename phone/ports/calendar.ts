@@ -1,0 +1,20 @@
+export interface CalendarEvent {
+  title: string;
+  notes: string;
+  start: number;
+  end: number;
+  allDay: boolean;
+  recurrence?: { frequency: string; interval: number; end?: number };
+  /** Minutes, negative before the start. */
+  alarms: { relativeOffset: number }[];
+}
+
+export interface Calendar {
+  listCalendars(): Promise<{ id: string; allowsModifications: boolean; source: { type: string } }[]>;
+  createEvent(calendarId: string, event: CalendarEvent): Promise<string>;
+  addAttendee(
+    eventId: string,
+    attendee: { email: string; name: string; status: string; type: string; role: string },
+  ): Promise<void>;
+  open(eventId: string): Promise<void>;
+}

@@ -1,0 +1,35 @@
+import type { Events } from './events.ts';
+import type { Path } from './places.ts';
+
+export interface DownloadRequest {
+  /** May be a whole address. */
+  id: string;
+  url: string;
+  destination: Path;
+  allowedOverRoaming: boolean;
+  allowedOverMetered: boolean;
+}
+
+export interface DownloadTask {
+  id: string;
+  state: 'PENDING' | 'DOWNLOADING' | 'PAUSED' | 'DONE';
+  bytesDownloaded: number;
+  /** 0 until known. */
+  bytesTotal: number;
+}
+
+export interface Downloads
+  extends Events<{
+    begin: { id: string; expectedBytes: number };
+    progress: { id: string; bytesDownloaded: number; bytesTotal: number };
+    done: { id: string };
+    error: { id: string; errorCode: number; error: string };
+  }> {
+  configure(options: { notices: boolean; group: string; log: boolean }): Promise<void>;
+  create(request: DownloadRequest): Promise<void>;
+  list(): Promise<DownloadTask[]>;
+  start(id: string): Promise<void>;
+  resume(id: string): Promise<void>;
+  stop(id: string): Promise<void>;
+  release(id: string): Promise<void>;
+}

@@ -1,0 +1,38 @@
+import type { Bytes, Path, Source } from './places.ts';
+
+export interface FileEntry {
+  name: string;
+  path: Path;
+  isFile: boolean;
+  isFolder: boolean;
+  /** Bytes. */
+  size: number;
+  /** Milliseconds since the epoch. */
+  modified: number;
+}
+
+export interface Files {
+  exists(path: Path): Promise<boolean>;
+  stat(path: Path): Promise<Omit<FileEntry, 'name' | 'path'>>;
+  /** Sorted by name; folders are not entered. */
+  list(folder: Path): Promise<FileEntry[]>;
+  folderSize(path: Path): Promise<number>;
+  makeFolder(path: Path): Promise<void>;
+  readText(path: Path): Promise<string>;
+  writeText(path: Path, text: string): Promise<void>;
+  appendText(path: Path, text: string): Promise<void>;
+  /** `first`: only that many from the start. */
+  readBytes(source: Source, first?: number): Promise<Bytes>;
+  writeBytes(path: Path, bytes: Bytes): Promise<void>;
+  readBase64(source: Source): Promise<string>;
+  writeBase64(target: Source, text: string): Promise<void>;
+  copy(source: Source, target: Path, onProgress?: (fraction: number) => void): Promise<void>;
+  move(from: Path, to: Path): Promise<void>;
+  /** A folder goes with its contents; a missing path is no failure. */
+  delete(path: Path): Promise<void>;
+  sha256(path: Path): Promise<string>;
+  /** An address the browser can load. It ends with the device's run: never store it. */
+  url(source: Source): Promise<string>;
+  readAsset(name: string): Promise<Bytes>;
+  copyAsset(name: string, target: Path): Promise<void>;
+}

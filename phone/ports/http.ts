@@ -1,0 +1,44 @@
+import type { Bytes, Path } from './places.ts';
+
+export interface HttpRequest {
+  method?: string;
+  url: string;
+  headers?: Record<string, string>;
+  body?: string | Bytes;
+  signal?: AbortSignal;
+}
+
+interface Status {
+  ok: boolean;
+  status: number;
+  statusText: string;
+  /** Names in lower case. */
+  headers: Record<string, string>;
+}
+
+export interface HttpResponse<Body = string> extends Status {
+  body: Body;
+}
+
+export interface HttpStream extends Status {
+  /** Text as it arrives, whole characters only. */
+  chunks: AsyncIterable<string>;
+  cancel(): void;
+}
+
+/** Every status is a result; only a request that got no answer fails. */
+export interface Http {
+  request(request: HttpRequest & { as?: 'text' }): Promise<HttpResponse>;
+  request(request: HttpRequest & { as: 'bytes' }): Promise<HttpResponse<Bytes>>;
+  stream(request: HttpRequest): Promise<HttpStream>;
+  upload(
+    url: string,
+    file: { field: string; path: Path; fileName: string; type: string; headers?: Record<string, string> },
+  ): Promise<HttpResponse>;
+  /** Straight into a file; a status outside 200 to 299 fails. Total 0 means unknown. */
+  download(
+    url: string,
+    path: Path,
+    options?: { every?: number; onBegin?(total: number): void; onProgress?(written: number, total: number): void },
+  ): Promise<void>;
+}

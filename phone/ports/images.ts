@@ -1,0 +1,11 @@
+import type { Picked } from './documents.ts';
+import type { Path } from './places.ts';
+
+export interface Images {
+  pick(options: { media: 'photos' | 'all'; crop?: boolean; multiple?: boolean }): Promise<Picked>;
+  take(options: { media: 'photos' | 'all'; crop?: boolean }): Promise<Picked>;
+  /** A JPEG copy that fits the square, never enlarged. */
+  resize(path: Path, longestSide: number): Promise<Path>;
+  averageColour(url: string, fallback: string, cacheKey: string): Promise<string>;
+  saveToAlbum(path: Path, album: string): Promise<void>;
+}

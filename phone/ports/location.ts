@@ -1,0 +1,3 @@
+export interface Location {
+  lastKnown(): Promise<{ latitude: number; longitude: number } | null>;
+}

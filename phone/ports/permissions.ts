@@ -1,0 +1,6 @@
+export type PermissionName =
+  'notifications' | 'microphone' | 'audioSettings' | 'camera' | 'contacts' | 'calendar' | 'location' | 'mediaLibrary';
+
+export interface Permissions {
+  request(name: PermissionName): Promise<boolean>;
+}

@@ -1,0 +1,17 @@
+import type { Events } from './events.ts';
+
+/** The phone's own speech recognition. Lasting failures have code 5. */
+export interface Recogniser
+  extends Events<{
+    speechStart: undefined;
+    speechEnd: undefined;
+    speechRecognised: undefined;
+    partialResults: string[];
+    results: string[];
+    error: { code: number };
+  }> {
+  start(locale: string): Promise<void>;
+  stop(): Promise<void>;
+  destroy(): Promise<void>;
+  removeListeners(): Promise<void>;
+}

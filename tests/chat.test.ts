@@ -1,0 +1,156 @@
+import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest';
+import { DEFAULT_INFERENCE_SETTINGS } from '../app/models/User.ts';
+import { RunningApp } from './support/app.ts';
+import { connectClient } from './support/client.ts';
+import { OpenAiServer } from './support/openAiServer.ts';
+
+let app: RunningApp;
+let server: OpenAiServer;
+
+beforeAll(async () => {
+  server = await OpenAiServer.start();
+  app = await RunningApp.withoutPage();
+  const engine = { ...DEFAULT_INFERENCE_SETTINGS, type: 'openai', modelPath: server.chatEndpoint, apiModel: 'test' };
+  const client = await connect();
+  await client.call('store.set', 'inference-settings', JSON.stringify(engine));
+  await client.call('store.set', 'start-screen', 'history');
+  client.close();
+  await app.openPage();
+  app.page.setDefaultTimeout(10_000);
+});
+
+afterAll(async () => {
+  await app.close();
+  await server.close();
+});
+
+beforeEach(() => {
+  server.requests.length = 0;
+});
+
+const connect = () => {
+  const { port, hash } = new URL(app.address);
+  return connectClient(Number(port), hash.slice(1));
+};
+
+const NEW_CHAT = /^Veyra$/;
+const field = () => app.page.getByPlaceholder('Type your message here');
+const messages = () => app.page.getByRole('log');
+const button = (name: string) => app.page.getByRole('button', { name, exact: true });
+
+/** From the list of chats, with which each start opens: a new one, or one by its latest words. */
+async function openChat(name: RegExp): Promise<void> {
+  await app.page.reload();
+  await app.page.getByRole('button', { name }).first().click();
+  await field().waitFor();
+}
+
+async function say(text: string): Promise<void> {
+  await field().fill(text);
+  await button('Send').click();
+}
+
+/** Of the newest version of the newest reply; it is there when the reply is done. */
+const actions = () => button('Message actions').first();
+
+async function hearAll(text: string): Promise<void> {
+  await messages().getByText(text, { exact: true }).waitFor();
+  await actions().waitFor();
+}
+
+const count = (text: string | RegExp) => messages().getByText(text, { exact: true }).count();
+
+/** Pulls with a finger, in steps as a hand does. */
+async function swipe(from: [x: number, y: number], by: number): Promise<void> {
+  const finger = await app.page.context().newCDPSession(app.page);
+  const [x, y] = from;
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', moved = 0) =>
+    finger.send('Input.dispatchTouchEvent', { type, touchPoints: type === 'touchEnd' ? [] : [{ x: x + moved, y }] });
+  await touch('touchStart');
+  for (let step = 1; step <= 10; step++) await touch('touchMove', (by * step) / 10);
+  await touch('touchEnd');
+  await finger.detach();
+}
+
+it('a message that could not be sent stands in the field again when the chat is opened anew', async () => {
+  await openChat(NEW_CHAT);
+  server.willAnswer({ status: 404 });
+  await say('Are you there?');
+  await app.page.getByText('Error sending message').waitFor();
+  await button('OK').click();
+  await expect.poll(() => field().isEditable()).toBe(true);
+  expect(await field().inputValue()).toBe('');
+  await openChat(/Are you there\?/);
+  await expect.poll(() => field().inputValue()).toBe('Are you there?');
+  expect(await count('Are you there?')).toBe(0);
+  await field().fill('');
+});
+
+it('reasoning, answer and status of a reply stand apart', async () => {
+  await openChat(NEW_CHAT);
+  server.willAnswer('<think>plan</think>Done<status>{"mood":"happy","hp":10}</status>');
+  await say('Hello');
+  await hearAll('Done');
+  expect(await count('plan')).toBe(0);
+  await messages().getByText('Show reasoning').click();
+  for (const text of ['plan', 'Status Update', 'mood', 'happy', 'hp', '10'])
+    expect([text, await count(text)]).toEqual([text, 1]);
+});
+
+it('the version to which the user has swiped is the one that counts', async () => {
+  await openChat(NEW_CHAT);
+  server.willAnswer('First', 'Second', 'Third', 'Fine');
+  await say('A version, please');
+  await hearAll('First');
+  for (const version of ['Second', 'Third']) {
+    await actions().click();
+    await app.page.getByRole('menuitem', { name: 'Regen' }).click();
+    await hearAll(version);
+  }
+  for (const version of ['2/3', '3/3']) {
+    const { x = 0, y = 0 } = (await messages().getByText('/3').boundingBox()) ?? {};
+    await swipe([x + 250, y - 30], -220);
+    await messages().getByText(version).waitFor();
+  }
+  await say('That one');
+  await hearAll('Fine');
+  const texts = server.requests.at(-1)?.body.messages.map(({ content }: { content: string }) => content);
+  expect(texts.slice(-3)).toEqual(['A version, please', 'First', 'That one']);
+  await openChat(/Fine/);
+  await hearAll('Fine');
+  expect(await Promise.all(['First', 'Second', 'Third'].map(count))).toEqual([1, 0, 0]);
+});
+
+it('what is read further up stays in place while the reply grows', async () => {
+  const { page } = app;
+  await openChat(NEW_CHAT);
+  const lines = Array.from({ length: 400 }, (_, index) => `Line ${index}.\n\n`);
+  server.willAnswer({ pieces: lines, pauseMs: 10 });
+  await say('Everything, please');
+  await messages().getByText('Line 60.').waitFor();
+  await page.mouse.move(200, 400);
+  await page.mouse.wheel(0, -900);
+  await page.waitForTimeout(300);
+  const top = async () => (await messages().getByText('Line 30.').boundingBox())?.y;
+  const [place, length] = [await top(), (await messages().innerText()).length];
+  await page.waitForTimeout(700);
+  expect((await messages().innerText()).length).toBeGreaterThan(length + 200);
+  expect(await top()).toBe(place);
+  await button('Stop').click();
+  await actions().waitFor();
+  expect(await top()).toBe(place);
+});
+
+it('message and half a reply stand there once after the device was killed', async () => {
+  await openChat(NEW_CHAT);
+  server.willAnswer({ pieces: Array.from({ length: 100 }, (_, index) => `word${index} `), pauseMs: 50 });
+  await say('A long story');
+  await messages().getByText('word50').waitFor();
+  await app.killDevice();
+  await app.startDevice();
+  await openChat(/word0 word1/);
+  await messages().getByText('word0').waitFor();
+  expect([await count('A long story'), await count(/word0/)]).toEqual([1, 1]);
+  expect(await messages().getByText('word0').textContent()).toContain('word25');
+  expect(await field().inputValue()).toBe('');
+});

@@ -1,0 +1,92 @@
+import { copyFile, mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, it } from 'vitest';
+import { RunningApp } from './support/app.ts';
+import { OpenAiServer } from './support/openAiServer.ts';
+
+let home: string;
+let app: RunningApp;
+
+beforeEach(async () => {
+  home = await mkdtemp(join(tmpdir(), 'veyra-home-'));
+  app = await RunningApp.start({ HOME: home });
+  app.page.setDefaultTimeout(10_000);
+  await app.control('openRoute', 'InferenceSettingsScreen');
+});
+afterEach(async () => {
+  await app.close();
+  await rm(home, { recursive: true, force: true });
+});
+
+const press = (name: string | RegExp) => app.page.getByRole('button', { name }).last().click();
+const sees = (text: string | RegExp) => app.page.getByText(text).last().waitFor();
+
+async function say(text: string): Promise<void> {
+  await app.page.getByPlaceholder('Type your message here').fill(text);
+  await press('Send');
+}
+
+async function openChat(): Promise<void> {
+  await app.control('openRoute', 'WelcomeScreen', {});
+  await press('Chat with Veyra');
+  await modelIsLoaded();
+}
+
+async function modelIsLoaded(): Promise<void> {
+  await app.page.getByPlaceholder('Type your message here').waitFor();
+  await app.page.getByText('Loading model').waitFor({ state: 'detached' });
+}
+
+it('chats through an endpoint whose models it has searched', async () => {
+  const server = await OpenAiServer.start();
+  try {
+    server.models = ['zeta', 'alpha-7b'];
+    await press('Add Custom Model');
+    await press('OpenAI API');
+    const { page } = app;
+    await page.getByLabel('Name', { exact: true }).fill('My server');
+    await page.getByLabel('Endpoint').fill(server.chatEndpoint);
+    const key = page.getByLabel('API Key');
+    await key.fill('sk-test');
+    expect(await key.getAttribute('type')).toBe('password');
+    await press('Search');
+    await page.getByRole('combobox', { name: 'Model' }).click();
+    await page.getByRole('option', { name: 'alpha-7b' }).click();
+    await press('Save');
+    await sees('My server');
+    await sees('alpha-7b');
+    expect(server.requests).toMatchObject([{ path: '/v1/models', headers: { authorization: 'Bearer sk-test' } }]);
+
+    server.willAnswer('Good to see you.');
+    await openChat();
+    await say('Hello');
+    await sees('Good to see you.');
+    expect(server.requests.at(-1)?.body.model).toBe('alpha-7b');
+  } finally {
+    await server.close();
+  }
+});
+
+it('chats with a model file picked from the disk, and remembers the user after a restart', async () => {
+  await copyFile('tests/fixtures/tiny-chat.gguf', join(home, 'tiny-chat.gguf'));
+  await press('Add Custom Model');
+  await press('Internal Storage');
+  await press('tiny-chat.gguf');
+  await sees('models/tiny-chat.gguf');
+  // The app has its own copy now.
+  await rm(join(home, 'tiny-chat.gguf'));
+  await openChat();
+  await say('My name is Tom');
+  await sees(/Tom[.!]/);
+
+  await app.killDevice();
+  await app.page.close();
+  await app.startDevice();
+  await app.openPage();
+  await press('Chat history');
+  await press(/Tom[.!]/);
+  await modelIsLoaded();
+  await say('What is my name?');
+  await sees('Your name is Tom.');
+});

@@ -1,0 +1,176 @@
+import { existsSync, readFileSync } from 'node:fs';
+import type { BrowserContextOptions, Locator, Page } from 'playwright-core';
+import { afterEach, expect, it, vi } from 'vitest';
+import type { ResultSet } from '../phone/ports/database.ts';
+import { RunningApp } from './support/app.ts';
+import { connectClient } from './support/client.ts';
+
+const MODEL = { 'inference-settings': JSON.stringify({ type: 'local', modelPath: '/documents/models/m.gguf' }) };
+
+let app: RunningApp;
+
+afterEach(() => app.close());
+
+const connect = () => {
+  const { port, hash } = new URL(app.address);
+  return connectClient(Number(port), hash.slice(1));
+};
+
+/** The app with these settings, its page not opened yet. */
+async function settled(settings: Record<string, string>): Promise<void> {
+  app = await RunningApp.withoutPage();
+  const client = await connect();
+  await client.call('store.setMany', settings);
+  client.close();
+}
+
+const screen = (route: string): Locator => app.page.getByTestId(route);
+const shows = (locator: Locator) => locator.waitFor({ state: 'visible', timeout: 10_000 });
+
+async function isHistoryOpen(): Promise<boolean> {
+  const drawer = await screen('HistoryDrawer').boundingBox();
+  return drawer !== null && drawer.x > -1;
+}
+
+it('starts an empty data folder with the onboarding, all folders there and the history closed', async () => {
+  app = await RunningApp.start();
+  await shows(screen('SplashScreen'));
+  expect(await isHistoryOpen()).toBe(false);
+  for (const folder of ['documents/models/vision', 'documents/task-manager/pending', 'caches/logs/llamacpp']) {
+    expect(existsSync(`${app.dataFolder}/roots/${folder}`), folder).toBe(true);
+  }
+});
+
+it('opens the history first when the user wants it so', async () => {
+  await settled({ ...MODEL, 'start-screen': 'history' });
+  await app.openPage();
+  await shows(screen('WelcomeScreen'));
+  expect(await isHistoryOpen()).toBe(true);
+});
+
+it('moves the history with the finger; the back button closes it, then the screen', async () => {
+  await settled(MODEL);
+  const page = await app.openPage();
+  await shows(screen('WelcomeScreen'));
+  const isOpen = (open: boolean) => vi.waitFor(async () => expect(await isHistoryOpen()).toBe(open), 5000);
+  await swipe(page, 40, 240);
+  await isOpen(true);
+  await swipe(page, 300, 60);
+  await isOpen(false);
+
+  await app.control('openRoute', 'ViduvuzUredaAppScreen');
+  await shows(screen('ViduvuzUredaAppScreen'));
+  await swipe(page, 40, 240);
+  await isOpen(true);
+  await page.goBack();
+  await isOpen(false);
+  expect(await screen('ViduvuzUredaAppScreen').isVisible()).toBe(true);
+  await page.goBack();
+  await screen('ViduvuzUredaAppScreen').waitFor({ state: 'detached' });
+});
+
+async function swipe(page: Page, from: number, to: number): Promise<void> {
+  const browser = await page.context().newCDPSession(page);
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', x?: number) =>
+    browser.send('Input.dispatchTouchEvent', { type, touchPoints: x === undefined ? [] : [{ x, y: 600 }] });
+  await touch('touchStart', from);
+  for (let step = 1; step <= 8; step++) await touch('touchMove', from + ((to - from) * step) / 8);
+  await touch('touchEnd');
+}
+
+it('puts the assistant over the app, and takes it away again', async () => {
+  await settled(MODEL);
+  const page = await app.openPage();
+  await shows(screen('WelcomeScreen'));
+  const assistant = screen('AssistantModule');
+  await app.control('openAssistant');
+  await shows(assistant);
+  await page.goBack();
+  await assistant.waitFor({ state: 'detached' });
+  expect(await screen('WelcomeScreen').isVisible()).toBe(true);
+  await app.control('openAssistant');
+  await shows(assistant);
+  await app.control('closeAssistant');
+  await assistant.waitFor({ state: 'detached' });
+});
+
+it('stays locked, and lets no shared text in, until the lock passes', async () => {
+  await settled({ ...MODEL, 'lock-app-biometric': 'true' });
+  await app.control('biometrics', 'cancelled');
+  const page = await app.openPage();
+  await shows(page.getByText('Veyra is locked'));
+  await app.control('shareText', 'a secret');
+  await page.waitForTimeout(300);
+  expect(await screen('WelcomeScreen').count()).toBe(0);
+
+  await app.control('biometrics', 'success');
+  await app.control('appState', 'background');
+  await app.control('appState', 'active');
+  await shows(screen('WelcomeScreen'));
+  expect(await page.getByText('a secret').count()).toBe(0);
+});
+
+it('leads from a character’s notice into its chat, which now ends in the message', async () => {
+  await settled(MODEL);
+  await app.openPage();
+  await shows(screen('WelcomeScreen'));
+  // Another client takes the page's place for a moment.
+  const client = await connect();
+  const due = Date.now() - 5 * 60_000;
+  const query = async (sql: string, ...values: unknown[]) =>
+    ((await client.call('database.execute', sql, values)) as ResultSet[])[0] as ResultSet;
+  const columns = 'INSERT INTO UnreadMessage (Timestamp, Message, CharacterId, SessionId) VALUES (?, ?, ?, ?)';
+  const { insertId } = await query(columns, due, 'Still awake?', 'isabella', '@ch_1');
+  const notice = { id: `proactive-message-${insertId}`, title: 'Isabella', channelId: 'veyra-chats' };
+  await client.call('notices.schedule', notice, { at: due });
+  await vi.waitFor(async () => expect(await app.control('shownNotices')).toHaveLength(1));
+  await app.control('pressNotice', notice.id);
+  client.close();
+
+  await app.openPage();
+  await shows(screen('ChatScreen'));
+  const after = await connect();
+  const [messages] = (await after.call(
+    'database.execute',
+    'SELECT Message FROM ChatHistory WHERE SessionId = ? ORDER BY Timestamp',
+    ['@ch_1'],
+  )) as ResultSet[];
+  expect(messages?.rows.map((row) => row.Message)).toEqual(['*[5 minutes passed]*', 'Still awake?']);
+  const [unread] = (await after.call('database.execute', 'SELECT * FROM UnreadMessage')) as ResultSet[];
+  expect(unread?.rows).toEqual([]);
+  after.close();
+});
+
+it('keeps thrown errors in the crash log, and shows the fatal one', async () => {
+  app = await RunningApp.start();
+  await shows(screen('SplashScreen'));
+  await app.page.evaluate(`Promise.reject(new Error('minor')); setTimeout(() => { throw new RangeError('major'); })`);
+  await shows(app.page.getByText('An unexpected error occurred. Please restart the app.'));
+  const log = `${app.dataFolder}/roots/caches/logs/rn-crash.log`;
+  const record = (name: string) =>
+    new RegExp(`^\\n-{20}\\nTimestamp: \\S+Z\\nError: ${name}\\nStack:\\n.+?\\n-{20}\\n`, 'ms');
+  await vi.waitFor(() => {
+    expect(readFileSync(log, 'utf8')).toMatch(record('Error: minor'));
+    expect(readFileSync(log, 'utf8')).toMatch(record('RangeError: major'));
+  });
+});
+
+it.each([
+  ['es-ES', 'Buscar mensajes'],
+  ['de-DE', 'Search Messages'],
+])('speaks the language of the phone where it can: %s', async (locale, search) => {
+  await settled({ ...MODEL, 'start-screen': 'history' });
+  await openIn({ locale });
+  await shows(app.page.getByPlaceholder(search));
+  await shows(app.page.getByText('Messages', { exact: true }));
+});
+
+async function openIn(options: BrowserContextOptions): Promise<void> {
+  const page = await app.openPage();
+  const context = await page
+    .context()
+    .browser()
+    ?.newContext({ hasTouch: true, isMobile: true, ...options });
+  app.page = (await context?.newPage()) as Page;
+  await app.page.goto(app.address);
+}

@@ -1,0 +1,110 @@
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { setTimeout as sleep } from 'node:timers/promises';
+
+export interface RecordedRequest {
+  path: string;
+  headers: IncomingMessage['headers'];
+  // biome-ignore lint/suspicious/noExplicitAny: whatever the client sent
+  body: any;
+}
+
+/** One answer: the pieces of a reply, or anything else a server may do. */
+export interface ScriptedAnswer {
+  reasoning?: string[];
+  pieces?: string[];
+  /** Sent as they stand in place of the pieces, each by itself. */
+  raw?: (string | Uint8Array)[];
+  status?: number;
+  /** With a status. */
+  body?: string;
+  /** Between two pieces. */
+  pauseMs?: number;
+  /** The connection breaks after the last piece. */
+  breaksOff?: boolean;
+}
+
+const event = (data: unknown) => `data: ${JSON.stringify(data)}\n\n`;
+const words = (text: string) => text.match(/\S+\s*/g) ?? [];
+
+function describe(answer: ScriptedAnswer): (string | Uint8Array)[] {
+  const choice = (delta: object) => event({ object: 'chat.completion.chunk', choices: [{ index: 0, delta }] });
+  return [
+    ': keep-alive\n\n',
+    choice({ role: 'assistant', content: '' }),
+    ...(answer.reasoning ?? []).map((reasoning) => choice({ reasoning })),
+    ...(answer.pieces ?? []).map((content) => choice({ content })),
+    ...(answer.breaksOff ? [] : ['data: [DONE]\n\n']),
+  ];
+}
+
+/** An OpenAI-compatible service on this machine. Without a script it repeats what it was told. */
+export class OpenAiServer {
+  readonly requests: RecordedRequest[] = [];
+  models = ['test-model'];
+  /** Between two pieces of every reply that says nothing else. */
+  pauseMs = 0;
+  private readonly script: ScriptedAnswer[] = [];
+  private readonly server = createServer((request, response) => {
+    this.answer(request, response).catch(() => response.destroy());
+  });
+
+  static async start(): Promise<OpenAiServer> {
+    const service = new OpenAiServer();
+    await new Promise<void>((done) => service.server.listen(0, '127.0.0.1', done));
+    return service;
+  }
+
+  get url(): string {
+    return `http://127.0.0.1:${(this.server.address() as AddressInfo).port}`;
+  }
+
+  get chatEndpoint(): string {
+    return `${this.url}/v1/chat/completions`;
+  }
+
+  /** The next answers, in this order; a text is a reply that comes word by word. */
+  willAnswer(...answers: (string | ScriptedAnswer)[]): void {
+    this.script.push(...answers.map((answer) => (typeof answer === 'string' ? { pieces: words(answer) } : answer)));
+  }
+
+  async close(): Promise<void> {
+    this.server.closeAllConnections();
+    await new Promise((done) => this.server.close(done));
+  }
+
+  private async answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
+    const { url: path = '', headers } = request;
+    if (path === '/v1/models') {
+      this.requests.push({ path, headers, body: null });
+      response.setHeader('content-type', 'application/json');
+      response.end(JSON.stringify({ object: 'list', data: this.models.map((id) => ({ id, object: 'model' })) }));
+      return;
+    }
+    let text = '';
+    for await (const part of request.setEncoding('utf8')) text += part;
+    const body = JSON.parse(text || '{}');
+    this.requests.push({ path, headers, body });
+    await this.send(response, this.script.shift() ?? { pieces: words(`You said: ${lastText(body)}`) });
+  }
+
+  private async send(response: ServerResponse, answer: ScriptedAnswer): Promise<void> {
+    if (answer.status) {
+      response.writeHead(answer.status).end(answer.body);
+      return;
+    }
+    response.writeHead(200, { 'content-type': 'text/event-stream' });
+    for (const part of answer.raw ?? describe(answer)) {
+      response.write(part);
+      // At least one turn, so that each piece travels by itself.
+      await sleep(answer.pauseMs ?? this.pauseMs);
+    }
+    if (answer.breaksOff) response.destroy();
+    else response.end();
+  }
+}
+
+function lastText({ messages }: { messages?: { content: string | { text?: string }[] }[] }): string {
+  const content = messages?.at(-1)?.content ?? '';
+  return typeof content === 'string' ? content : (content[0]?.text ?? '');
+}

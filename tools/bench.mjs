@@ -1,0 +1,6 @@
+import { build } from './build.mjs';
+import { install, run } from './install.mjs';
+
+install();
+await build();
+run('npx', ['tsx', 'tools/bench/main.ts', ...process.argv.slice(2)]);

@@ -1,0 +1,65 @@
+import { useState } from 'react';
+import { ScrollView } from 'react-native';
+import { BusyPopup } from '../../../app/components/BusyPopup.tsx';
+import { Button } from '../../../app/components/Button.tsx';
+import { Choices } from '../../../app/components/Choices.tsx';
+import { Empty } from '../../../app/components/Empty.tsx';
+import { Header } from '../../../app/components/Header.tsx';
+import { Hint } from '../../../app/components/Hint.tsx';
+import { NumberRow } from '../../../app/components/NumberRow.tsx';
+import { Pagination } from '../../../app/components/Pagination.tsx';
+import { Screen } from '../../../app/components/Screen.tsx';
+import { Section } from '../../../app/components/Section.tsx';
+import { Slider } from '../../../app/components/Slider.tsx';
+import { Spinner } from '../../../app/components/Spinner.tsx';
+import { SwitchRow } from '../../../app/components/SwitchRow.tsx';
+
+const types = ['f32', 'f16', 'bf16', 'q8_0', 'q4_0'].map((value) => ({ value, label: value }));
+
+export function Settings() {
+  const [on, setOn] = useState(true);
+  const [type, setType] = useState('f16');
+  const [temperature, setTemperature] = useState('0.8');
+  const [cover, setCover] = useState(0.7);
+  const [page, setPage] = useState(4);
+  const [busy, setBusy] = useState(false);
+  const popup = () => {
+    setBusy(true);
+    setTimeout(() => setBusy(false), 1500);
+  };
+  return (
+    <Screen picture="characters/veyra_bg.jpg" cover={0.85}>
+      <Header title="Advanced Settings" onBack={() => {}} />
+      <ScrollView contentContainerStyle={{ padding: 20, gap: 28 }}>
+        <Section title="Chat">
+          <SwitchRow label="Haptics" text="A light touch with each word" value={on} onValueChange={setOn} />
+          <SwitchRow label="Performance counters" value={false} onValueChange={setOn} />
+          <SwitchRow label="Not for this phone" value disabled onValueChange={setOn} />
+          <Slider label="Cover" value={cover} onChange={setCover} format={(value) => `${Math.round(value * 100)} %`} />
+        </Section>
+        <Section title="Sampling">
+          <NumberRow
+            label="Temperature"
+            text="How bold the next word may be"
+            value={temperature}
+            onChangeText={setTemperature}
+          />
+          <NumberRow label="Top-K" value="abc" error="Please enter a number" onChangeText={setTemperature} />
+          <Choices label="Cache type" options={types} value={type} onChange={setType} />
+          <Hint>Smaller types need less memory and are a little less exact.</Hint>
+          <Hint tone="warning">This uploads your message.</Hint>
+        </Section>
+        <Pagination page={page} totalPages={10} goToPage={setPage} />
+        <Button icon="ph:export" onPress={popup}>
+          Back up
+        </Button>
+        <Button busy>Restoring</Button>
+        <Spinner />
+        <Empty icon="ph:chats-circle" action={{ label: 'Start one', onPress: popup }}>
+          No chats with this character yet.
+        </Empty>
+        <BusyPopup visible={busy}>Packing your chats...</BusyPopup>
+      </ScrollView>
+    </Screen>
+  );
+}

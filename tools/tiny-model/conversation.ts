@@ -1,0 +1,129 @@
+import {
+  ASK_NAME,
+  ASK_PICTURE,
+  COLOURS,
+  COMMON_WORDS,
+  DIALOGUES,
+  ECHO,
+  NAMES,
+  PICTURE_PARTS,
+  TELL_NAME,
+  UNKNOWN_ANSWER,
+} from './corpus.ts';
+import { IGNORED } from './learn.ts';
+import { type Tokenizer, TURN_END, TURN_START } from './tokenizer.ts';
+
+export type Random = () => number;
+
+/** A repeatable source of numbers from 0 up to 1 (mulberry32). */
+export function randomFrom(seed: number): Random {
+  return () => {
+    seed = (seed + 0x6d2b79f5) | 0;
+    let t = Math.imul(seed ^ (seed >>> 15), 1 | seed);
+    t = (t + Math.imul(t ^ (t >>> 7), 61 | t)) ^ t;
+    return ((t ^ (t >>> 14)) >>> 0) / 4294967296;
+  };
+}
+
+const pick = <T>(items: readonly T[], random: Random): T => items[Math.floor(random() * items.length)] as T;
+
+const WORDS = [...COMMON_WORDS, ...NAMES, ...Object.keys(COLOURS)];
+
+/** A word that the model has never met, so that it learns to repeat those too. */
+const madeUpWord = (random: Random): string =>
+  Array.from({ length: 2 + Math.floor(random() * 6) }, () =>
+    pick([...'abcdefghijklmnopqrstuvwxyz0123456789'], random),
+  ).join('');
+
+const someWords = (most: number, random: Random): string =>
+  Array.from({ length: 1 + Math.floor(random() * most) }, () =>
+    random() < 0.1 ? madeUpWord(random) : pick(WORDS, random),
+  ).join(' ');
+
+/** Text without meaning for the system turn; some sentences come more than once. */
+function filler(length: number, random: Random): string {
+  const sentences: string[] = [];
+  for (let words = 0; words < length; words += 10) {
+    const isRepeated = sentences.length > 0 && random() < 0.4;
+    sentences.push(
+      isRepeated ? pick(sentences, random) : someWords(20, random) + pick(['.', '!', ':', ',', '\n'], random),
+    );
+  }
+  return sentences.join(' ');
+}
+
+/** The same question as different people type it. */
+function typed(question: string, random: Random): string {
+  const text = random() < 0.25 ? question.toLowerCase() : question;
+  return text + pick(['', '', '.', '?', '?', '!'], random);
+}
+
+/** One question with its answer. `memory` holds the name that the user told last. */
+function exchange(memory: { name?: string }, random: Random): { question: string; answer: string } {
+  const kind = random();
+  if (kind < 0.12) {
+    const name = pick(NAMES, random);
+    memory.name = name;
+    return {
+      question: typed(pick(TELL_NAME.ask, random), random).replace('{name}', name),
+      answer: TELL_NAME.answer.replace('{name}', name),
+    };
+  }
+  if (kind < 0.24) {
+    const answer = memory.name ? ASK_NAME.answer.replace('{name}', memory.name) : ASK_NAME.answerIfUntold;
+    return { question: typed(pick(ASK_NAME.ask, random), random), answer };
+  }
+  if (kind < 0.32) return { question: typed(someWords(12, random), random), answer: UNKNOWN_ANSWER };
+  if (kind < 0.4) {
+    const question = typed(pick(ASK_PICTURE.ask, random), random);
+    if (random() < 0.2) return { question, answer: ASK_PICTURE.answerIfNone };
+    const colour = pick(Object.keys(COLOURS), random);
+    const picture = ` ${colour}`.repeat(PICTURE_PARTS);
+    return {
+      question: pick([picture + question, `${picture}\n${question}`, question + picture], random),
+      answer: ASK_PICTURE.answer.replace('{colour}', colour),
+    };
+  }
+  if (kind < 0.6) {
+    const words = someWords(8, random);
+    return {
+      question: pick(ECHO.ask, random).replace('{words}', words),
+      answer: ECHO.answer.replace('{words}', words),
+    };
+  }
+  const { ask, answer } = pick(DIALOGUES, random);
+  return { question: typed(pick(ask, random), random), answer };
+}
+
+/**
+ * Makes up a conversation of about `length` tokens in the ChatML layout: a random
+ * system text, then questions in random order. Only the model's answers are learned.
+ */
+export function converse(
+  tokenizer: Tokenizer,
+  length: number,
+  random: Random,
+): { tokens: number[]; targets: number[] } {
+  const tokens: number[] = [];
+  const learned: boolean[] = [];
+  const say = (text: string, isAnswer: boolean) => {
+    for (const token of tokenizer.encode(text)) {
+      tokens.push(token);
+      learned.push(isAnswer);
+    }
+  };
+  const isPlain = random() < 0.5;
+  const user = isPlain ? 'user' : pick(NAMES, random);
+  const model = isPlain ? 'assistant' : pick(NAMES, random);
+  const fillerLength = Math.floor(random() * length * 0.8) - 20;
+  if (fillerLength > 0) say(`${TURN_START}system\n${filler(fillerLength, random)}${TURN_END}\n`, false);
+  const memory = {};
+  while (tokens.length < length) {
+    const { question, answer } = exchange(memory, random);
+    say(`${TURN_START}${user}\n${question}${TURN_END}\n${TURN_START}${model}\n`, false);
+    say(answer + TURN_END, true);
+    say('\n', false);
+  }
+  const targets = tokens.map((_, i) => (learned[i + 1] ? (tokens[i + 1] as number) : IGNORED));
+  return { tokens, targets };
+}
