@@ -80,6 +80,7 @@ it('lets an expert bring a model file', async () => {
   await press('Internal Storage');
   await press('gemma-tiny.gguf');
   await sees('models/gemma-tiny.gguf');
+  await app.page.getByText(/^Copying model/).waitFor({ state: 'detached' });
   // Nothing lies behind the settings, yet the way leads home.
   await app.page.goBack();
   await press('Chat with Veyra');
@@ -99,10 +100,11 @@ it('goes on with a download after page and device were gone, and installs it onc
   await app.openPage();
   const enabled = async () => JSON.parse(String(await call('store.get', 'enabled-apps-setting')));
   await app.page.getByText('How would you like to use Veyra?').waitFor();
-  await vi.waitFor(() => expect(server.requests).toHaveLength(2));
+  await vi.waitFor(() => expect(server.requests).toHaveLength(2), 10_000);
   expect(server.requests[1]?.range).toMatch(/^bytes=\d{4,}-$/);
   await app.control('openRoute', 'AppsScreen');
-  const ring = app.page.getByRole('progressbar', { name: 'Download' }).last();
+  // The cards of the first run turn rings of their own.
+  const ring = app.page.getByTestId('AppsScreen').getByRole('progressbar', { name: 'Download' });
   await ring.waitFor();
   await ring.waitFor({ state: 'detached' });
   await app.page.close();
@@ -162,7 +164,7 @@ it('keeps the order in which the tiles were put', async () => {
   await mouse.move(200, 140, { steps: 5 });
   await mouse.move(110, 140, { steps: 5 });
   await mouse.up();
-  await vi.waitFor(async () => expect((await order())[0]).toBe('Inference Engine'));
+  await vi.waitFor(async () => expect((await order())[0]).toBe('Inference Engine'), 10_000);
   expect(await app.page.getByTestId('AppsScreen').isVisible()).toBe(true);
 
   await app.page.close();

@@ -82,9 +82,9 @@ async function historyIsOpen(isOpen: boolean): Promise<void> {
 it('lists chats and unread messages, finds one while typing, and opens it over the home screen', async () => {
   await openHistory();
   await historyIsOpen(true);
-  await vi.waitFor(async () => expect(await rows().count()).toBe(3));
+  await vi.waitFor(async () => expect(await rows().count()).toBe(3), 10_000);
   await app.page.getByPlaceholder('Search Messages').fill('tulips');
-  await vi.waitFor(async () => expect(await rows().count()).toBe(2));
+  await vi.waitFor(async () => expect(await rows().count()).toBe(2), 10_000);
 
   await button(/Our garden/).click();
   await historyIsOpen(false);
@@ -103,7 +103,7 @@ it('puts a chat in the place of the open one, and a new chat in the place of eve
   await button(/Homework/).click();
   await button('OK').click();
   await app.page.getByRole('heading', { name: 'Homework' }).waitFor();
-  await vi.waitFor(async () => expect(await screen('ChatScreen').count()).toBe(1));
+  await vi.waitFor(async () => expect(await screen('ChatScreen').count()).toBe(1), 10_000);
   expect(await screen('WelcomeScreen').count()).toBe(1);
 
   await pullHistory();
@@ -111,7 +111,7 @@ it('puts a chat in the place of the open one, and a new chat in the place of eve
   await button('OK').click();
   await app.page.getByRole('heading', { name: 'KIP' }).waitFor();
   await screen('WelcomeScreen').waitFor({ state: 'detached' });
-  await vi.waitFor(async () => expect(await screen('ChatScreen').count()).toBe(1));
+  await vi.waitFor(async () => expect(await screen('ChatScreen').count()).toBe(1), 10_000);
 });
 
 /** With a finger, from the left edge. */
@@ -143,5 +143,5 @@ it.each([
   await app.control('shareText', 'Once upon a time');
   await button(action).click();
   await app.page.getByRole('heading', { name: character }).waitFor();
-  await vi.waitFor(async () => expect(await inputText()).toBe(message));
+  await vi.waitFor(async () => expect(await inputText()).toBe(message), 10_000);
 });

@@ -143,16 +143,43 @@ it('loses the device, says so, and finds everything back', async () => {
   expect(await bodies).toEqual(Array(20).fill('fine'));
 });
 
+it('goes on with its downloads when the device comes back', async () => {
+  let asked = 0;
+  const store = await localServer((_request, response) => {
+    asked += 1;
+    response.setHeader('Content-Length', 8);
+    // The first time it never gets beyond the half.
+    if (asked === 1) response.write('half');
+    else response.end('all of it'.slice(0, 8));
+  });
+  app = await RunningApp.start();
+  const page = await phoneOf(app.page);
+  await page.evaluate(async (url) => {
+    const request = { id: 'model', url, destination: '/documents/model.gguf' };
+    await veyraPhone.downloads.create({ ...request, allowedOverRoaming: true, allowedOverMetered: true });
+    await veyraPhone.downloads.start('model');
+  }, store.url);
+  await vi.waitFor(() => expect(asked).toBe(1));
+  await app.killDevice();
+  await app.startDevice();
+  await page.waitForFunction(() => veyraPhone.files.exists('/documents/model.gguf').catch(() => false));
+});
+
 it('starts once for each data folder, and opens to nobody without its key', async () => {
   app = await RunningApp.start();
   const args = ['dist/device/main.js', '--no-open', '--data', app.dataFolder, '--port', '0'];
   const { stdout } = await promisify(execFile)(process.execPath, args);
   expect(stdout).toBe(`Veyra: ${app.address}\n`);
 
-  const stranger = await app.page.context().browser()?.newPage();
-  await stranger?.goto(new URL('/', app.address).href);
-  await stranger?.getByText('This page has no key').waitFor();
+  const viewport = app.page.viewportSize();
+  const stranger = (await app.page.context().browser()?.newPage({ viewport })) as Page;
+  await stranger.goto(new URL('/', app.address).href);
+  await stranger.getByText('This page has no key').waitFor();
   expect(await (await phoneOf(app.page)).evaluate(() => veyraPhone.store.get('a'))).toBeNull();
+
+  // The key alone is new in the address of the same window.
+  await stranger.goto(app.address);
+  expect(await (await phoneOf(stranger)).evaluate(() => veyraPhone.store.get('a'))).toBeNull();
 });
 
 it('gives way to a second page, and comes back when asked', async () => {

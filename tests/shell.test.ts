@@ -78,6 +78,24 @@ async function swipe(page: Page, from: number, to: number): Promise<void> {
   await touch('touchEnd');
 }
 
+it('shows a phone on a large screen, which fills a window that gets narrow and keeps what it does', async () => {
+  await settled(MODEL);
+  await openIn({ viewport: { width: 1280, height: 800 }, hasTouch: false, isMobile: false });
+  const { page } = app;
+  const phone = page.frameLocator('#phone');
+  await shows(phone.getByTestId('WelcomeScreen'));
+  expect(await page.locator('#phone').boundingBox()).toMatchObject({ width: 412, x: 434 });
+  expect(page.url()).not.toContain('#');
+
+  await app.control('openRoute', 'ViduvuzUredaAppScreen');
+  await page.setViewportSize({ width: 400, height: 700 });
+  expect(await page.locator('#phone').boundingBox()).toEqual({ x: 0, y: 0, width: 400, height: 700 });
+  await shows(phone.getByTestId('ViduvuzUredaAppScreen'));
+  await page.evaluate(() => history.back());
+  await phone.getByTestId('ViduvuzUredaAppScreen').waitFor({ state: 'detached' });
+  await shows(phone.getByTestId('WelcomeScreen'));
+});
+
 it('puts the assistant over the app, and takes it away again', async () => {
   await settled(MODEL);
   const page = await app.openPage();
@@ -170,7 +188,7 @@ async function openIn(options: BrowserContextOptions): Promise<void> {
   const context = await page
     .context()
     .browser()
-    ?.newContext({ hasTouch: true, isMobile: true, ...options });
+    ?.newContext({ viewport: page.viewportSize(), hasTouch: true, isMobile: true, ...options });
   app.page = (await context?.newPage()) as Page;
   await app.page.goto(app.address);
 }

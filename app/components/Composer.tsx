@@ -19,6 +19,8 @@ interface Props {
   enterSends?: boolean;
   /** A reply is being written: the neighbours of the box fade. Cover the box with a `ComposerCover`. */
   busy?: boolean;
+  /** No message can go out yet: the button that sends fades. */
+  waits?: boolean;
   /** `ComposerCover`s over the whole box, later ones on top. */
   cover?: ReactNode;
   /** Icon buttons at the box's right end. */
@@ -32,7 +34,17 @@ interface Props {
 
 /** The row under a chat. */
 export function Composer(props: Props) {
-  const { field, value, onChangeText, onSend, onAdd, placeholder = 'Type your message here', enterSends, busy } = props;
+  const {
+    field,
+    value,
+    onChangeText,
+    onSend,
+    onAdd,
+    placeholder = 'Type your message here',
+    enterSends,
+    busy,
+    waits,
+  } = props;
   const { cover, tools, above, action = { icon: 'ph:arrow-up-bold', label: 'Send', onPress: onSend }, onFocus } = props;
   const pressKey = (event: { nativeEvent: { key: string }; preventDefault(): void }) => {
     const { key, shiftKey, isComposing } = event.nativeEvent as {
@@ -69,7 +81,12 @@ export function Composer(props: Props) {
           {tools}
           {cover}
         </View>
-        <Press aria-label={action.label} disabled={busy} onPress={action.onPress} style={[styles.round, styles.send]}>
+        <Press
+          aria-label={action.label}
+          disabled={busy || waits}
+          onPress={action.onPress}
+          style={[styles.round, styles.send]}
+        >
           <View style={glyphOnFill}>
             <Icon name={action.icon} />
           </View>

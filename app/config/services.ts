@@ -24,6 +24,8 @@ export interface ServiceAddresses {
   PRIVACY_POLICY_URL: string;
   /** The Cohere API: scheme and host. */
   COHERE_API_URL: string;
+  /** Where a song plays at once: links of the agents that begin like this open by themselves. */
+  SONG_LINK_BASE: string;
 }
 
 declare global {
@@ -42,3 +44,4 @@ export const AUTH0_CLIENT_ID = given.AUTH0_CLIENT_ID ?? '';
 export const VEYRA_WEBSITE_URL = given.VEYRA_WEBSITE_URL ?? '';
 export const PRIVACY_POLICY_URL = given.PRIVACY_POLICY_URL ?? '';
 export const COHERE_API_URL = given.COHERE_API_URL ?? 'https://api.cohere.com';
+export const SONG_LINK_BASE = given.SONG_LINK_BASE ?? 'https://open.spotify.com/';

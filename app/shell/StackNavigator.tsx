@@ -23,18 +23,24 @@ const options = (): StackNavigationOptions => ({
   cardStyle: { flex: 1, backgroundColor: colour.background },
 });
 
-/** The screens that may come next are fetched once the first one stands. */
-const PRELOAD_AFTER_MS = 1000;
+/** What may come next is made ready once the first screen stands. */
+const READY_AFTER_MS = 1000;
 
 /** What a route starts from unless its opener says otherwise. */
 const INITIAL_PARAMS: Partial<Routes> = { CreateCharacterScreen: { characterId: 0 } };
 
 const screenOf = (name: RouteName) => (screens[name] ?? GapScreen) as ComponentType<object>;
 
+async function makeReady(): Promise<void> {
+  await preloadScreens();
+  const { warmUpEngine } = await import('../services/chat/engines/warmUpEngine.ts');
+  await warmUpEngine().catch((error) => console.log('The engine is not ready yet:', error));
+}
+
 /** Every screen of the app. */
 export function StackNavigator({ first }: { first: Target }) {
   useEffect(() => {
-    const timer = setTimeout(preloadScreens, PRELOAD_AFTER_MS);
+    const timer = setTimeout(makeReady, READY_AFTER_MS);
     return () => clearTimeout(timer);
   }, []);
   useEffect(leadHomeOnBack, []);

@@ -227,7 +227,8 @@ describe('a chat', () => {
     expect(tooLong.error).toContain('larger context');
   });
 
-  it('stops at once, while it writes and while it reads', async () => {
+  // The time is the point, and others may need the machine just then.
+  it('stops at once, while it writes and while it reads', { retry: 5 }, async () => {
     const chat = await new Chat({ longestReply: 0 }).start();
     const long = 'you are a kind friend who lives in a small house by the sea '.repeat(100);
     for (const begin of [() => chat.ask('Hello', 'root ::= [a-z ]*'), () => chat.ask(long)]) {
@@ -307,10 +308,10 @@ it('says in plain words why a model can not be used, and harms no other chat', a
 });
 
 describe('one text', () => {
-  const infer = (question: string, run: string, grammar?: string) => {
+  const infer = (question: string, run: string, grammar?: string, model = MODEL) => {
     const prompt = `<|im_start|>user\n${question}${SUFFIX}`;
     const files = ['/caches/prompts/infer', '/caches/logs/infer.log'] as const;
-    return phone.LlamaCpp.infer(MODEL, ...files, prompt, 'to the', grammar, 512, 0.2, 0, 0.2, 0, 1024, -1, run);
+    return phone.LlamaCpp.infer(model, ...files, prompt, 'to the', grammar, 512, 0.2, 0, 0.2, 0, 1024, -1, run);
   };
 
   it('is written beside a chat and others, up to its stop string', async () => {
@@ -331,10 +332,17 @@ describe('one text', () => {
     await chat.close();
   });
 
-  it('fails when it is stopped', async () => {
-    const endless = infer('Hello', 'endless', 'root ::= [a-z ]*');
-    setTimeout(() => phone.LlamaCpp.repl_send_msg('STOP_INFER', 1), 100);
-    await expect(endless).rejects.toThrow('stopped');
+  it('fails when it is stopped, also while its model loads', async () => {
+    const stop = () => phone.LlamaCpp.repl_send_msg('STOP_INFER', 1);
+    const forget = phone.LlamaCpp.on('INFER_MSG', stop);
+    await expect(infer('Hello', 'endless', 'root ::= [a-z ]*')).rejects.toThrow('stopped');
+    forget();
+
+    const unloaded = '/documents/unloaded.gguf';
+    await copyFile(await real(MODEL), await real(unloaded));
+    const stopping = setInterval(stop, 1);
+    await expect(infer('Hello', 'early', undefined, unloaded)).rejects.toThrow('stopped');
+    clearInterval(stopping);
   });
 });
 

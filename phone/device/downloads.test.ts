@@ -107,7 +107,9 @@ describe('a download', () => {
     await begin(url);
     await settled();
     expect(await downloads.list()).toMatchObject([{ state: 'PAUSED', bytesDownloaded: 100_000, bytesTotal: 300_000 }]);
-    await expect.poll(() => events).toEqual(['begin 300000', 'error 0 The server answered 503 Service Unavailable']);
+    await expect
+      .poll(() => events, { timeout: 5000 })
+      .toEqual(['begin 300000', 'error 0 The server answered 503 Service Unavailable']);
     asked.push('back again');
     settings.cutAfter = undefined;
     await downloads.resume(ID);
@@ -145,11 +147,9 @@ describe('a download', () => {
     });
     const { begin, device, downloads, events, settled } = await start();
     await begin(`${url}/huge`);
-    await settled();
-    expect(events.at(-1)).toBe('error 0 No space left');
+    await expect.poll(() => events.at(-1), { timeout: 5000 }).toBe('error 0 No space left');
     await begin(url, '/documents/later/file');
-    await settled();
-    expect(events.at(-1)).toBe('error 0 later does not exist');
+    await expect.poll(() => events.at(-1), { timeout: 5000 }).toBe('error 0 later does not exist');
     expect(await downloads.list()).toMatchObject([{ state: 'PAUSED', bytesDownloaded: 5 }]);
     await device.ports.files?.makeFolder('/documents/later');
     await downloads.resume(ID);
@@ -165,7 +165,7 @@ describe('a download', () => {
     });
     const { begin, downloads, events, folder } = await start();
     await begin(url);
-    await expect.poll(() => events).toEqual(['begin 100']);
+    await expect.poll(() => events, { timeout: 5000 }).toEqual(['begin 100']);
     await downloads.stop(ID);
     expect(await downloads.list()).toEqual([]);
     expect(await readdir(join(folder, 'downloads'))).toEqual([]);
@@ -174,12 +174,11 @@ describe('a download', () => {
   });
 
   it('never leads outside the app or to the phone itself', async () => {
-    const { begin, device, events, settled } = await start();
+    const { begin, device, events } = await start();
     await expect(begin('http://localhost/', '/documents/../../store.key')).rejects.toThrow('outside');
     device.context.ownPorts.add(4747);
     await begin('http://localhost:4747/');
-    await settled();
-    expect(events).toEqual(['error 0 localhost:4747 is this phone itself']);
+    await expect.poll(() => events, { timeout: 5000 }).toEqual(['error 0 localhost:4747 is this phone itself']);
   });
 });
 
@@ -195,7 +194,7 @@ describe('after a restart', () => {
     });
     const first = await start();
     await first.begin(url);
-    await expect.poll(async () => (await first.downloads.list())[0]?.bytesDownloaded).toBe(100_000);
+    await expect.poll(async () => (await first.downloads.list())[0]?.bytesDownloaded, { timeout: 5000 }).toBe(100_000);
     await first.device.close();
 
     const second = await start(first.folder);
@@ -218,7 +217,7 @@ describe('after a restart', () => {
     });
     const first = await start();
     await first.begin(url);
-    await expect.poll(async () => (await first.downloads.list())[0]?.bytesDownloaded).toBe(100_000);
+    await expect.poll(async () => (await first.downloads.list())[0]?.bytesDownloaded, { timeout: 5000 }).toBe(100_000);
     await first.device.close();
     const [part = ''] = await readdir(join(first.folder, 'downloads'));
     await utimes(join(first.folder, 'downloads', part), new Date(0), new Date(0));

@@ -16,6 +16,7 @@ const SERVICES = [
   'VEYRA_WEBSITE_URL',
   'PRIVACY_POLICY_URL',
   'COHERE_API_URL',
+  'SONG_LINK_BASE',
 ];
 
 export interface StartSettings {

@@ -25,14 +25,15 @@ export class Connection extends Emitter<{ change: ConnectionState }> {
   private readonly events = new Map<string, Emitter<Record<string, unknown>>>();
   /** Events that somebody in this page listens to, as `[port, event]`. */
   private readonly listened = new Map<string, [port: string, event: string]>();
+  private opened: Promise<PortName[]> | undefined;
   private served: string[] = [];
   private build: string | undefined;
   private nextCall = 0;
   private tries = 0;
 
   /** Done with the first answer of the device; gives the names of the ports it serves. */
-  async open(): Promise<PortName[]> {
-    return new Promise((resolve, reject) => {
+  open(): Promise<PortName[]> {
+    this.opened ??= new Promise((resolve, reject) => {
       const stop = this.on('change', (state) => {
         if (state === 'lost') return;
         stop();
@@ -41,6 +42,7 @@ export class Connection extends Emitter<{ change: ConnectionState }> {
       });
       this.connect();
     });
+    return this.opened;
   }
 
   /** A port that the device serves, as the app uses it. */
@@ -131,6 +133,8 @@ export class Connection extends Emitter<{ change: ConnectionState }> {
   private greet({ ports, build }: Extract<Message, { kind: 'hello' }>): void {
     // The device came back with a newer app: parts that this page hasn't loaded yet are gone.
     if (this.build !== undefined && this.build !== build) {
+      // What isn't saved yet can still be sent while the page goes.
+      this.change('connected');
       location.reload();
       return;
     }

@@ -18,10 +18,12 @@ export function watchConnection(): void {
     if (state === 'refused') shown = overlay(<Stopped title="This page has no key" text={NO_KEY} />);
     if (state === 'replaced') shown = overlay(<Stopped title="Veyra is open in another window" text={MOVED} again />);
   };
-  connection.on('change', (state) => {
+  const look = (state: ConnectionState) => {
     clearTimeout(timer);
     timer = setTimeout(() => show(state), state === 'lost' ? NOTICE_AFTER_MS : 0);
-  });
+  };
+  connection.on('change', look);
+  look(connection.state);
 }
 
 const NO_KEY = 'Open the address that Veyra printed when it started.';

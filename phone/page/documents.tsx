@@ -2,7 +2,6 @@ import type { Alerts } from '../ports/alerts.ts';
 import type { Documents, Picked } from '../ports/documents.ts';
 import type { Files } from '../ports/files.ts';
 import type { DocumentsPageSide } from '../ports/pageSide.ts';
-import { FileChooser } from './dialogs/FileChooser.tsx';
 import { ask } from './dialogs/overlay.tsx';
 import { download } from './download.ts';
 import { chooseFiles } from './fileInput.ts';
@@ -17,6 +16,7 @@ export function createDocuments(device: Documents & DocumentsPageSide, files: Fi
   return over(device, {
     async pick({ types = [], multiple = false, copy = true } = {}): Promise<Picked> {
       if (!copy) {
+        const { FileChooser } = await import('./dialogs/FileChooser.tsx');
         const paths = await ask<string[]>((answer) => (
           <FileChooser multiple={multiple} list={device.folders} onChoose={answer} />
         ));

@@ -1,7 +1,5 @@
 import type { Alerts } from '../ports/alerts.ts';
 import type { Images } from '../ports/images.ts';
-import { Camera } from './dialogs/Camera.tsx';
-import { Crop } from './dialogs/Crop.tsx';
 import { ask } from './dialogs/overlay.tsx';
 import { CANCELLED } from './documents.tsx';
 import { chooseFiles } from './fileInput.ts';
@@ -21,6 +19,7 @@ export function createImages(device: Images, alerts: Alerts): Images {
     async take({ media, crop }) {
       const stream = isPhone() ? undefined : await openCamera();
       if (!stream) return receive(await chooseFiles(alerts, { accept: ACCEPT[media], camera: true }), crop);
+      const { Camera } = await import('./dialogs/Camera.tsx');
       const photo = await ask<File | null>((answer) => <Camera stream={stream} onTake={answer} />);
       for (const track of stream.getTracks()) track.stop();
       return receive(photo ? [photo] : [], crop);
@@ -37,6 +36,7 @@ const openCamera = () =>
 
 /** Videos stay as they are; a closed crop drops its picture. */
 async function cropAll(files: File[]): Promise<File[]> {
+  const { Crop } = await import('./dialogs/Crop.tsx');
   const cropped: File[] = [];
   for (const file of files) {
     const picture = file.type.startsWith('image/') ? await createImageBitmap(file).catch(() => undefined) : undefined;

@@ -1,6 +1,4 @@
 // What `react-native` means in a browser: react-native-web, with the parts it leaves empty leading to the phone's ports.
-import './react-native/frame.ts';
-
 export * from 'react-native-web';
 export { Alert } from './react-native/Alert.ts';
 export { AppRegistry } from './react-native/AppRegistry.ts';
@@ -8,6 +6,7 @@ export { AppState } from './react-native/AppState.ts';
 export { BackHandler } from './react-native/BackHandler.ts';
 export { Linking } from './react-native/Linking.ts';
 export { PermissionsAndroid } from './react-native/PermissionsAndroid.ts';
+export { PixelRatio } from './react-native/PixelRatio.ts';
 export { ToastAndroid } from './react-native/ToastAndroid.ts';
 
 /** Gone from react-native-web 0.22, yet react-native-svg 15 reads it on loading. */

@@ -15,7 +15,7 @@ import { withoutPage } from '../../phone/device/withoutPage.ts';
 import type { DocumentsPageSide } from '../../phone/ports/pageSide.ts';
 import { connectPhone, phone } from '../../phone/ports/phone.ts';
 
-/** The engine's process ends when it has had nothing to do for a while. */
+/** Longer than an unused model stays. The engine's process, without one, stays for the next chat. */
 const CLOSING_SECONDS = 8;
 const ROUNDS = 10;
 const REPLY_LENGTH = 64;

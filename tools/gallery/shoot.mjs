@@ -3,7 +3,7 @@ import { chromium } from 'playwright-core';
 import { preview } from 'vite';
 
 const [folder = '/tmp/widgets', ...wanted] = process.argv.slice(2);
-const pages = wanted.length ? wanted : ['home', 'chat', 'sheet', 'history', 'first-run', 'apps', 'engine', 'dialog'];
+const pages = wanted.length ? wanted : ['rows', 'controls', 'forms', 'texts', 'moving', 'overlays'];
 const server = await preview({ configFile: 'tools/gallery/vite.config.ts', preview: { port: 0 }, logLevel: 'error' });
 const browser = await chromium.launch({ executablePath: process.env.CHROMIUM ?? '/usr/bin/chromium' });
 const size = { viewport: { width: 412, height: 915 }, deviceScaleFactor: 2, isMobile: true, hasTouch: true };

@@ -1,3 +1,4 @@
+import type { ComponentProps } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { phone } from '../../../phone/ports/phone.ts';
 import { DIRECT_APK } from '../../config/build.ts';
@@ -64,62 +65,34 @@ export function MessageHead(props: Props) {
         {charName}
       </LocalisedText>
       {memory ? (
-        <IconButton
+        <HeadIcon
           icon="ph:brain"
           label="Recalled memory"
-          size={18}
           color={colour.primary}
-          style={styles.icon}
           onPress={() => onViewMemory?.(memory)}
         />
       ) : null}
       {lorebookContext ? (
-        <IconButton
+        <HeadIcon
           icon="ph:book-open"
           label="Reference text"
-          size={18}
           color={colour.good}
-          style={styles.icon}
           onPress={() => onViewLorebookContext?.(lorebookContext)}
         />
       ) : null}
       {nonLocal ? (
-        <IconButton
-          icon="ph:lock-open"
-          label="Data has left your device"
-          size={18}
-          color={colour.error}
-          style={styles.icon}
-          onPress={tellNonLocal}
-        />
+        <HeadIcon icon="ph:lock-open" label="Data has left your device" color={colour.error} onPress={tellNonLocal} />
       ) : null}
       <View style={styles.gap} />
       {withActions ? (
         <>
-          {DIRECT_APK ? null : (
-            <IconButton
-              icon="ph:flag"
-              label="Flag"
-              size={18}
-              color={colour.muted}
-              style={styles.icon}
-              onPress={tellFlagged}
-            />
-          )}
-          <IconButton
-            icon="ph:copy"
-            label="Copy message"
-            size={18}
-            color={colour.muted}
-            style={styles.icon}
-            onPress={onCopy}
-          />
-          <IconButton
+          {DIRECT_APK ? null : <HeadIcon icon="ph:flag" label="Flag" color={colour.muted} onPress={tellFlagged} />}
+          <HeadIcon icon="ph:copy" label="Copy message" color={colour.muted} onPress={onCopy} />
+          <HeadIcon
             icon="ph:dots-three"
             label="Message actions"
             size={20}
             color={colour.muted}
-            style={styles.icon}
             onPress={(event) => onOpenMenu(event.nativeEvent.pageY)}
           />
         </>
@@ -127,6 +100,8 @@ export function MessageHead(props: Props) {
     </View>
   );
 }
+
+const HeadIcon = (props: ComponentProps<typeof IconButton>) => <IconButton size={18} style={styles.icon} {...props} />;
 
 // The icons reach over the lines above and below: 36 by 44 to touch.
 const styles = StyleSheet.create({

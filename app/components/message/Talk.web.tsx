@@ -37,12 +37,26 @@ const NEAR_NEWEST = 100;
  */
 export function Talk({ ref, messages, above, below, busy, onNearOldest, onReadingOlder }: Props) {
   const scroller = useRef<HTMLElement>(null);
+  const content = useRef<HTMLDivElement>(null);
   const isReadingOlder = useRef(false);
+  const standsStill = useRef(false);
   const parts = useMemo(() => inParts(messages), [messages]);
 
   useImperativeHandle(ref, () => ({
-    scrollToNewest: (follows) => scroller.current?.scrollTo({ top: follows ? 0 : -1 }),
+    scrollToNewest: (follows) => {
+      standsStill.current = !follows;
+      scroller.current?.scrollTo({ top: follows ? 0 : -1 });
+    },
   }));
+
+  // A talk that outgrows the screen would follow: until then there was nothing to scroll.
+  useEffect(() => {
+    const watch = new ResizeObserver(() => {
+      if (standsStill.current && scroller.current?.scrollTop === 0) scroller.current.scrollTo({ top: -1 });
+    });
+    if (content.current) watch.observe(content.current);
+    return () => watch.disconnect();
+  }, []);
 
   const look = () => {
     const { scrollTop = 0, scrollHeight = 0, clientHeight = 0 } = scroller.current ?? {};
@@ -65,7 +79,7 @@ export function Talk({ ref, messages, above, below, busy, onNearOldest, onReadin
       onScroll={look}
       style={styles.scroller}
     >
-      <div style={styles.messages}>
+      <div ref={content} style={styles.messages}>
         {above ? <div style={styles.above}>{above}</div> : null}
         {parts}
         {below}

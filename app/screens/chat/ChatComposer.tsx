@@ -51,6 +51,7 @@ export function ChatComposer({ view, navigation }: Props) {
         placeholder={t('Type your message here')}
         enterSends={enterSends}
         busy={busy}
+        waits={loading}
         above={
           <>
             <QuickPrompts view={view} />

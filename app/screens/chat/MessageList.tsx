@@ -52,8 +52,10 @@ export function MessageList({ view, character }: Props) {
       <MessageRow key={key} view={view} speakers={speakers} entry={entry} {...more} />
     );
     const shown = isWhole ? entries : entries.slice(0, FIRST_ROWS);
+    // A first word of the character answers nothing that could be answered again.
+    const hasVersions = !growing && entries.length > 1;
     const done = shown
-      .map((entry, index) => row(entry.key, entry, index === 0 && !growing ? versions : undefined))
+      .map((entry, index) => row(entry.key, entry, index === 0 && hasVersions ? versions : undefined))
       .reverse();
     return growing ? [...done, row(growing, null)] : done;
   }, [entries, isWhole, growing, versions, view, speakers]);

@@ -10,6 +10,7 @@ import type { EndpointKind, Endpoints, EngineSettings } from '../../services/inf
 import { deleteEndpoint, saveEndpoint } from '../../services/inference/endpoints.ts';
 import { DeleteAndSave } from './DeleteAndSave.tsx';
 import { ModelSearchField } from './ModelSearchField.tsx';
+import { useDraft } from './useDraft.ts';
 
 const LOCAL_KEY = 'If you are using a local API, you can leave this blank';
 const DEFAULT_MODEL = 'Leave blank to use default model';
@@ -77,14 +78,11 @@ interface Props<Kind extends EndpointKind> {
 export function EndpointEditor<Kind extends EndpointKind>({ settings, kind, index, onClose }: Props<Kind>) {
   const { t } = useTranslation();
   const { title, empty, fields } = FORMS[kind];
-  const [entry, setEntry] = useState(empty);
-  const [shownIndex, setShownIndex] = useState(index);
+  const [entry, set] = useDraft(index, empty, (at, last) => {
+    const stored = settings.now.endpoints[kind][at];
+    return stored ? { ...empty, ...stored } : last;
+  });
   const [advanced, setAdvanced] = useState(false);
-  if (index !== shownIndex) {
-    setShownIndex(index);
-    const stored = settings.now.endpoints[kind][index ?? -1];
-    if (stored) setEntry({ ...empty, ...stored });
-  }
   const end = (change: (at: number) => Promise<void>) => {
     if (index !== null) change(index);
     onClose();
@@ -109,7 +107,7 @@ export function EndpointEditor<Kind extends EndpointKind>({ settings, kind, inde
             label: t(label),
             placeholder: t(placeholder),
             value: String(entry[field] ?? ''),
-            onChangeText: (text: string) => setEntry((now) => ({ ...now, [field]: text })),
+            onChangeText: (text: string) => set({ [field]: text } as Partial<typeof entry>),
           };
           if (field === 'openAIModel') {
             const endpoint = entry as Endpoints['openai'];

@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useRef } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { AppImage } from '../../components/AppImage.tsx';
 import { Dialog } from '../../components/Dialog.tsx';
@@ -12,6 +12,7 @@ import type { Persona } from '../../models/User.ts';
 import type { EngineSettings } from '../../services/inference/EngineSettings.ts';
 import { deletePersona, savePersona, selectProfileImage } from '../../services/inference/personas.ts';
 import { DeleteAndSave } from './DeleteAndSave.tsx';
+import { useDraft } from './useDraft.ts';
 
 const EMPTY: Persona = { name: '', desc: '', profileImg: null };
 const PICTURE = 112;
@@ -25,19 +26,18 @@ interface Props {
 
 export function PersonaEditor({ settings, index, onClose }: Props) {
   const { t } = useTranslation();
-  const [persona, setPersona] = useState(EMPTY);
-  const [shownIndex, setShownIndex] = useState(index);
-  if (index !== shownIndex) {
-    setShownIndex(index);
-    if (index !== null) setPersona({ ...EMPTY, ...settings.now.personas[index] });
-  }
-  const set = (change: Partial<Persona>) => setPersona((now) => ({ ...now, ...change }));
+  const [persona, set] = useDraft(index, EMPTY, (at) => ({ ...EMPTY, ...settings.now.personas[at] }));
   const pickPicture = async () => {
     const profileImg = await selectProfileImage(settings);
     if (profileImg) set({ profileImg });
   };
+  // A second tap, while the picture is copied, would add the persona twice.
+  const saving = useRef(false);
   const save = async () => {
-    if (index === null || (await savePersona(settings, index, persona))) onClose();
+    if (index === null || saving.current) return;
+    saving.current = true;
+    if (await savePersona(settings, index, persona)) onClose();
+    saving.current = false;
   };
   const remove = () => {
     if (index !== null) deletePersona(settings, index);

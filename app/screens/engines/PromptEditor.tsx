@@ -1,4 +1,3 @@
-import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
 import { Dialog } from '../../components/Dialog.tsx';
@@ -14,6 +13,7 @@ import { deletePrompt, savePrompt } from '../../services/inference/prompts.ts';
 import { getFilenameFromPath } from '../../services/utils/paths.ts';
 import { DeleteAndSave } from './DeleteAndSave.tsx';
 import { Pills } from './Pills.tsx';
+import { useDraft } from './useDraft.ts';
 
 const EMPTY: Required<PromptSettings> = {
   name: '',
@@ -78,13 +78,7 @@ interface Props {
 export function PromptEditor({ settings, index, onClose }: Props) {
   const { t } = useTranslation();
   const models = useStore(settings.state, (state) => state.localModels);
-  const [format, setFormat] = useState(EMPTY);
-  const [shownIndex, setShownIndex] = useState(index);
-  if (index !== shownIndex) {
-    setShownIndex(index);
-    if (index !== null) setFormat({ ...EMPTY, ...settings.now.prompts[index] });
-  }
-  const set = (change: Partial<PromptSettings>) => setFormat((now) => ({ ...now, ...change }));
+  const [format, set] = useDraft(index, EMPTY, (at) => ({ ...EMPTY, ...settings.now.prompts[at] }));
   const selectPreset = (name: string) => {
     const { sys_prompt_start, sys_prompt_end, antiprompt, input_prefix, input_suffix, context_prefix } =
       PROMPT_FORMATS.find((known) => known.name === name) ?? format;

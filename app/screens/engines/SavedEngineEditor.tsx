@@ -1,4 +1,3 @@
-import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
 import { Choices } from '../../components/Choices.tsx';
@@ -15,6 +14,7 @@ import {
   saveInferenceEngine,
 } from '../../services/inference/savedEngines.ts';
 import { DeleteAndSave } from './DeleteAndSave.tsx';
+import { useDraft } from './useDraft.ts';
 
 const EMPTY: SavedEngineLabel = { title: '', attachedCharId: null, samplerPresetId: null };
 const GLOBAL = 'global';
@@ -29,16 +29,10 @@ interface Props {
 export function SavedEngineEditor({ settings, index, onClose }: Props) {
   const { t } = useTranslation();
   const { characters, samplerPresets } = useStore(settings.state);
-  const [label, setLabel] = useState(EMPTY);
-  const [shownIndex, setShownIndex] = useState(index);
-  if (index !== shownIndex) {
-    setShownIndex(index);
-    if (index !== null) {
-      const { title, attachedCharId, samplerPresetId } = settings.now.savedEngines[index] ?? EMPTY;
-      setLabel({ title, attachedCharId, samplerPresetId });
-    }
-  }
-  const set = (change: Partial<SavedEngineLabel>) => setLabel((now) => ({ ...now, ...change }));
+  const [label, set] = useDraft(index, EMPTY, (at) => {
+    const { title, attachedCharId, samplerPresetId } = settings.now.savedEngines[at] ?? EMPTY;
+    return { title, attachedCharId, samplerPresetId };
+  });
   const end = (change: (at: number) => Promise<void>) => {
     if (index !== null) change(index);
     onClose();

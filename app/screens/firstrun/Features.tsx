@@ -69,8 +69,9 @@ const Progress = ({ status }: { status?: DownloadProgress }) => (
 const styles = StyleSheet.create({
   head: {
     flexDirection: 'row',
+    flexWrap: 'wrap',
     alignItems: 'baseline',
-    gap: space.s,
+    columnGap: space.s,
     marginTop: space.xl,
     marginBottom: space.m,
     marginHorizontal: space.xl,

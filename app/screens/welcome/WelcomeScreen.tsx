@@ -11,6 +11,7 @@ import type { ScreenProps } from '../../components/navigation/routes.ts';
 import { Screen } from '../../components/Screen.tsx';
 import { useTranslation } from '../../components/Translation.tsx';
 import { onPicture, space } from '../../components/theme.ts';
+import type { ChatScreenParams } from '../../services/chat/ChatScreenParams.ts';
 import { buildChatScreenParamsFromCharacter } from '../../services/chat/characters/buildChatScreenParams.ts';
 import { home, refreshHome } from '../../services/history/home.ts';
 import { UserSettingKey } from '../../services/settings/UserSettingKey.ts';
@@ -44,9 +45,13 @@ export default function WelcomeScreen({ route, navigation }: ScreenProps<'Welcom
   // What stands here depends on both. They are known within a few milliseconds, and nothing moves afterwards.
   if (!character || isProfileEdited === undefined) return <Screen>{null}</Screen>;
 
+  const openChat = (params: ChatScreenParams) => {
+    // A second tap came before the chat did.
+    if (navigation.isFocused()) navigation.navigate('ChatScreen', params);
+  };
   const startChat = async () => {
     void phone.haptics.selection();
-    navigation.navigate('ChatScreen', await buildChatScreenParamsFromCharacter(character));
+    openChat(await buildChatScreenParamsFromCharacter(character));
   };
   return (
     <Screen picture={wallpaper ?? character.backgroundImageName}>
@@ -93,11 +98,7 @@ export default function WelcomeScreen({ route, navigation }: ScreenProps<'Welcom
         onPress={openDrawer}
       />
       {qaContext && qaContext !== answered ? (
-        <QuickActions
-          text={qaContext}
-          onClose={() => setAnswered(qaContext)}
-          onChat={(params) => navigation.navigate('ChatScreen', params)}
-        />
+        <QuickActions text={qaContext} onClose={() => setAnswered(qaContext)} onChat={openChat} />
       ) : null}
     </Screen>
   );

@@ -16,7 +16,9 @@ export async function runCollectTasksProcess(limit = DEFAULT_LIMIT): Promise<voi
     await timed('long term memory conversation summary', () => memories.runMemoryProcess?.(false, undefined, limit));
   }
   if (apps.includes('DreamAppScreen')) await timed('dream schedule', () => dreams.scheduleDreams?.(false));
-  if (apps.includes('ReferencesAppScreen')) await timed('reference digest', () => digestReferences(limit));
+  if (apps.includes('ReferencesAppScreen')) {
+    await timed('reference digest', () => digestReferences(limit), 'reference documents digest');
+  }
 
   console.log('kicking off background task queue');
   await taskQueue.kickOffBackgroundTaskQueue?.();
@@ -34,8 +36,8 @@ async function digestReferences(limit: number): Promise<void> {
   }
 }
 
-async function timed(name: string, work: () => Promise<void> | undefined): Promise<void> {
-  console.log(`Running ${name} process`);
+async function timed(name: string, work: () => Promise<void> | undefined, fullName = name): Promise<void> {
+  console.log(`Running ${fullName} process`);
   const started = Date.now();
   await work();
   console.log(`Finished ${name} process... ${Date.now() - started}ms`);

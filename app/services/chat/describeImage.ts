@@ -27,6 +27,7 @@ async function describeInCloud(imageUri: string): Promise<string> {
     // The service takes this label for pictures of every kind.
     body: JSON.stringify({ image_base64: `data:image/png;base64,${image}` }),
   });
-  if (!ok) throw new Error(`Failed to process image: ${body}`);
-  return JSON.parse(body).description;
+  const { description } = ok ? JSON.parse(body) : {};
+  if (typeof description !== 'string') throw new Error(`Failed to process image: ${body}`);
+  return description;
 }

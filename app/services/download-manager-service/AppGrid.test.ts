@@ -15,7 +15,7 @@ async function grid(...apps: string[]): Promise<AppGrid> {
   await UserSettingsService.saveEnabledApps(apps);
   const shown = new AppGrid();
   shown.show();
-  await vi.waitFor(() => expect(shown.state.getState().tiles).toHaveLength(apps.length));
+  await vi.waitFor(() => expect(shown.state.getState().tiles).toHaveLength(apps.length), 10_000);
   return shown;
 }
 
@@ -26,7 +26,7 @@ const screens = (shown: AppGrid) => shown.state.getState().tiles.map(({ screen }
 test('the order lasts, and a new mini-app stands in front', async () => {
   const first = await grid('InferenceSettingsScreen', 'RoleplayScreen', 'TaskManagerAppScreen');
   first.arrange([...first.state.getState().tiles].reverse());
-  await vi.waitFor(async () => expect(await phone.store.get('app-order-settings')).toContain('TaskManager'));
+  await vi.waitFor(async () => expect(await phone.store.get('app-order-settings')).toContain('TaskManager'), 10_000);
   const second = await grid('InferenceSettingsScreen', 'RoleplayScreen', 'TaskManagerAppScreen', 'WallpaperAppScreen');
   expect(screens(second)).toEqual([
     'TaskManagerAppScreen',

@@ -142,9 +142,10 @@ export class AppGrid {
     } catch (error) {
       void phone.alerts.show('Error', messageOf(error));
     } finally {
+      // Before another try may begin, which puts its files in the same place.
+      await discardArchive(name, TEMPORARY).catch((error) => console.warn('Files of an update are left over:', error));
       say(undefined);
       await phone.awake.release(AWAKE);
-      discardArchive(name, TEMPORARY).catch((error) => console.warn('Files of an update are left over:', error));
     }
   }
 }

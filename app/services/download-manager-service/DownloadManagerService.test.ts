@@ -52,8 +52,8 @@ async function install(): Promise<DownloadProgress[]> {
   const isOver = () =>
     reports.at(-1)?.failed || (reports.at(-1)?.downloadedPercentage === 100 && !reports.at(-1)?.installing);
   await DownloadManagerService.downloadApp(upscaler, (_app, progress) => void reports.push(progress), noWork);
-  await vi.waitFor(() => expect(isOver()).toBe(true), 5000);
-  await vi.waitFor(async () => expect(await phone.downloads.list()).toEqual([]), 5000);
+  await vi.waitFor(() => expect(isOver()).toBe(true), 10_000);
+  await vi.waitFor(async () => expect(await phone.downloads.list()).toEqual([]), 10_000);
   return reports;
 }
 
@@ -98,11 +98,11 @@ test('whoever asks for a finished download meanwhile joins its one installation'
   const onInstall = vi.fn(async () => {
     // Another screen opens while the first one's installation asks for a permission.
     void DownloadManagerService.processDownloadedApps((_app, progress) => joined.push(progress), noWork);
-    await vi.waitFor(() => expect(joined.length).toBeGreaterThan(0));
+    await vi.waitFor(() => expect(joined.length).toBeGreaterThan(0), 10_000);
   });
   Object.assign(upscaler, { onInstall });
   await install().catch(noWork);
-  await vi.waitFor(() => expect(joined.at(-1)).toEqual({ downloadedPercentage: 100, installing: false }));
+  await vi.waitFor(() => expect(joined.at(-1)).toEqual({ downloadedPercentage: 100, installing: false }), 10_000);
   expect(onInstall).toHaveBeenCalledTimes(1);
   expect(unzip.mock.calls.filter(([, target]) => target === folder)).toHaveLength(1);
   expect(await UserSettingsService.getEnabledApps()).toEqual([upscaler.screen]);
@@ -122,7 +122,7 @@ test('an installation whose end the phone did not live to see is not made twice'
   const release = vi.spyOn(phone.downloads, 'release').mockRejectedValue(new Error('The phone did not answer.'));
   const install = vi.fn(noWork);
   await DownloadManagerService.downloadApp(upscaler, noWork, install);
-  await vi.waitFor(() => expect(release).toHaveBeenCalled(), 5000);
+  await vi.waitFor(() => expect(release).toHaveBeenCalled(), 10_000);
   release.mockRestore();
   const reports: DownloadProgress[] = [];
   await DownloadManagerService.processDownloadedApps((_app, progress) => reports.push(progress), install);

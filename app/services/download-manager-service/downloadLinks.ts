@@ -45,12 +45,13 @@ export async function linkDownload(id: string, handlers: DownloadHandlers, start
   const task = await findDownload(id);
   // It may have ended while we looked.
   if (link.completion || task?.state === 'DONE') return finish(id, link);
-  if (task) link.report(task.state === 'PAUSED' ? failureOf(task) : progressOf(task));
+  if (task) link.report(progressOf(task));
 }
 
 const percentageOf = (task: DownloadTask) => (task.bytesDownloaded / task.bytesTotal) * 100;
 
 function progressOf(task: DownloadTask): DownloadProgress {
+  if (task.state === 'PAUSED') return failureOf(task);
   const downloadedPercentage = percentageOf(task);
   // With its last byte a download isn't complete: the file must still reach its place, and be installed.
   return { downloadedPercentage, installing: downloadedPercentage >= 100 };
@@ -85,7 +86,8 @@ async function complete(id: string, link: Link): Promise<void> {
   // The phone restarts. The download stays as it is, and whoever asks for it next finishes it.
   if (failure === NO_ANSWER) return link.report({ ...end, failed: true });
   if (failure !== undefined) link.tellFailure(failure);
-  await releaseDownload(id);
+  // What stays on the list is taken off it by whoever reads it next.
+  await releaseDownload(id).catch((error) => console.error('A finished download stays listed:', error));
   link.report(failure === undefined ? end : { ...end, failed: true });
 }
 
@@ -107,8 +109,7 @@ async function look(id: string): Promise<void> {
   const task = link && (await findDownload(id));
   if (!task || link.completion) return;
   if (task.state === 'DONE') return finish(id, link);
-  if (task.state !== 'DOWNLOADING') return;
-  link.hasFailed = false;
+  if (task.state === 'DOWNLOADING') link.hasFailed = false;
   link.report(progressOf(task));
 }
 

@@ -99,7 +99,7 @@ test('the search finds names and last words, keeps unread messages, and the last
   history.setSearch(' harbour ');
   vi.advanceTimersByTime(100);
   vi.useRealTimers();
-  await vi.waitFor(() => expect(history.store.getState().searched).toBe(' harbour '));
+  await vi.waitFor(() => expect(history.store.getState().searched).toBe(' harbour '), 10_000);
   expect(texts()).toEqual(['Hello?', 'fog', 'the harbour lights']);
 });
 

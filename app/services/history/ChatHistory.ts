@@ -85,6 +85,8 @@ export class ChatHistory {
     this.store.setState(({ entries }) => ({ entries: entries.filter((other) => other.sessionId !== sessionId) }));
     // That load may have read the chat before it was gone.
     if (this.loading) await this.reInit();
+    // The chat may be open.
+    deviceEvents.emit(EVENT_REFRESH_CHAT_HISTORY, undefined);
   }
 
   async markAllAsRead(): Promise<void> {

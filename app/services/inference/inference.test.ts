@@ -93,6 +93,16 @@ test.each([
   expect(await stored()).toMatchObject({ modelPath: '' });
 });
 
+test('a model for chips that this phone does not know is refused with advice', async () => {
+  const folder = '/documents/app-data/executorch';
+  await phone.files.makeFolder(folder);
+  await phone.files.writeText(`${folder}/libQnnHtp.so`, '');
+  await willPick('SM8650.pte', 'x');
+  await pickLocalModel(settings, true);
+  const advice = "Error selecting model: This phone can't run PTE models. Pick a GGUF model.";
+  expect(alerts.mock.calls).toEqual([['Error', advice]]);
+});
+
 test('a vision model is kept apart from chat models, and forgotten with its file', async () => {
   const before = names();
   await willPick('mmproj.gguf', 'GGUF');
@@ -143,10 +153,13 @@ test('the model search asks the origin with the key, and never shows it', async 
     const { authorization } = request.headers;
     if (request.url === '/v1/models' && authorization === 'Bearer right')
       response.end('{"data":[{"id":"b"},{"id":"a"}]}');
+    else if (request.url === '/v1/models' && !authorization) response.end('<html>Welcome</html>');
     else response.writeHead(401).end(`refused: ${authorization}`);
   });
   const apiEndpoint = `${service.url}/prefix/v1/chat/completions`;
   expect(await searchOpenAIModels(settings, { apiEndpoint, apiKey: 'right' })).toEqual(['a', 'b']);
+  expect(await searchOpenAIModels(settings, { apiEndpoint, apiKey: '' })).toEqual([]);
+  expect(alerts.mock.lastCall?.[1]).toContain('The answer is no list of models.');
   expect(await searchOpenAIModels(settings, { apiEndpoint, apiKey: 'sk-secret' })).toEqual([]);
   expect(alerts.mock.lastCall?.[1]).toMatch(/^Failed to fetch OpenAI models: Error fetching models: 401 .* - refused/);
   expect(JSON.stringify(alerts.mock.calls)).not.toContain('sk-secret');

@@ -75,6 +75,7 @@ async function checkChip(name: string): Promise<void> {
   if (!(await phone.files.exists(NPU_LIBRARY))) {
     throw new Error('Please install the Executorch mini-app before importing PTE models.');
   }
+  if (!('StableDiffusion' in phone)) throw new Error("This phone can't run PTE models. Pick a GGUF model.");
   const chips = await phone.StableDiffusion.sdQnnGetSocs(NPU_LIBRARY);
   if (chips.some((chip) => name.includes(chip))) return;
   const advice = 'Your selected PTE model is not compiled for your CPU. Pick a PTE file that is compiled for SOCs';

@@ -28,6 +28,14 @@ async function readModelIds(apiEndpoint: string, apiKey: string): Promise<string
     headers: apiKey ? { Authorization: `Bearer ${apiKey}` } : {},
   });
   if (!ok) throw new Error(`Error fetching models: ${status} ${statusText} - ${body}`);
-  const { data } = JSON.parse(body) as { data: { id: string }[] };
-  return data.map((model) => model.id).sort();
+  return idsIn(body).sort();
+}
+
+function idsIn(body: string): string[] {
+  try {
+    const { data } = JSON.parse(body) as { data: { id: string }[] };
+    return data.map(({ id }) => id);
+  } catch {
+    throw new Error('The answer is no list of models. Is this the address of an API?');
+  }
 }

@@ -26,7 +26,8 @@ export class AppLock {
   }
 
   private async ask(): Promise<boolean> {
-    if (!(await UserSettingsService.getSetting(UserSettingKey.LOCK_APP_BIOMETRIC))) return true;
+    // Known from the first check on: later ones hold while the phone doesn't answer, too.
+    if (!(await UserSettingsService.getSettingCached(UserSettingKey.LOCK_APP_BIOMETRIC))) return true;
     this.report('lock asked');
     try {
       await phone.biometrics.authenticate();

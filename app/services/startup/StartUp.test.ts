@@ -5,6 +5,7 @@ import { Emitter } from '../../../phone/ports/events.ts';
 import { connectPhone, phone } from '../../../phone/ports/phone.ts';
 import { device } from '../../../tests/support/device.ts';
 import { DEFAULT_INFERENCE_SETTINGS } from '../../models/User.ts';
+import type { ChatScreenParams } from '../chat/ChatScreenParams.ts';
 import { Database } from '../database/Database.ts';
 import { NotificationService } from '../notifications/NotificationService.ts';
 import { UserService } from '../settings/UserService.ts';
@@ -57,7 +58,8 @@ const settles = (screen: string) => vi.waitFor(() => expect(run.shows).toBe(scre
 
 beforeEach(async () => {
   authenticate.mockReset().mockResolvedValue();
-  for (const key of [UserSettingKey.LOCK_APP_BIOMETRIC, UserSettingKey.START_SCREEN]) await phone.store.remove(key);
+  for (const key of [UserSettingKey.LOCK_APP_BIOMETRIC, UserSettingKey.START_SCREEN])
+    await UserSettingsService.removeSetting(key);
   await UserSettingsService.saveInferenceSettings({ ...DEFAULT_INFERENCE_SETTINGS, modelPath: '/documents/m.gguf' });
 });
 
@@ -190,7 +192,7 @@ test('the notice of a chat message opens its chat, which now ends in the message
   expect(await database.findUnreadMessageById(id)).toBeNull();
 });
 
-test('the notice of a message without a chat greets with it in a new one', async () => {
+test('the notice of a message without a chat opens a new one that keeps it', async () => {
   start();
   await settles('WelcomeScreen');
   const [character] = (await import('../../models/characters/CHARACTERS.ts')).CHARACTERS;
@@ -199,8 +201,11 @@ test('the notice of a message without a chat greets with it in a new one', async
   await phone.control.dueNotice(id);
   await phone.control.pressNotice(id);
   await vi.waitFor(() => expect(run.navigated).toHaveLength(1));
-  const [opened] = run.navigated;
-  expect(opened?.params).toMatchObject({ greeting: 'Hello!', sessionId: expect.stringMatching(/^[\da-f-]{36}$/) });
+  const { sessionId } = (run.navigated[0] as { params: ChatScreenParams }).params;
+  expect(sessionId).toMatch(/^[\da-f-]{36}$/);
+  const database = await Database.getInstance();
+  expect(await database.findChatHistoryBySessionId(sessionId)).toMatchObject([{ message: 'Hello!' }]);
+  expect(await database.findUnreadMessagesByCharacterId(character?.id as string)).toEqual([]);
 });
 
 test('a daily notice leads somewhere every time, and comes again', async () => {

@@ -85,14 +85,23 @@ export class StartUp {
   private async activate(): Promise<void> {
     resumeDownloads();
     await this.started;
-    if (!(await this.lock.localAuth())) return;
+    try {
+      if (!(await this.passesLock())) return;
+      if (!(await this.followLaunchingNotice())) await this.initIfNothingShows();
+    } catch (error) {
+      this.fail('Error starting Veyra', error);
+    }
+  }
+
+  /** The one whose press brought the app into view. */
+  private async followLaunchingNotice(): Promise<boolean> {
     try {
       const notice = await phone.notices.launching();
-      if (notice && (await this.follow(notice))) return;
+      return notice ? await this.follow(notice) : false;
     } catch (error) {
       this.fail('Error', error);
+      return false;
     }
-    await this.initIfNothingShows().catch((error) => this.fail('Error starting Veyra', error));
   }
 
   /** A notice was pressed while the app runs. It asks for the lock only where that would be asked anyway. */

@@ -3,7 +3,8 @@ import type { ChatScreenParams } from '../chat/ChatScreenParams.ts';
 import { buildChatScreenParamsFromCharacter } from '../chat/characters/buildChatScreenParams.ts';
 import { getAllCharacters } from '../chat/characters/getAllCharacters.ts';
 import type { UnreadMessage } from '../database/SmallTables.ts';
-import { DreamService } from '../memory/DreamService.ts';
+import { unreadEntry } from '../history/DrawerEntry.ts';
+import { openStoredChat } from '../history/openChat.ts';
 import { UserService } from '../settings/UserService.ts';
 
 /** A new chat with the character that the user prefers, or with the assistant when that one is gone. */
@@ -12,11 +13,9 @@ export async function openDefaultChat(): Promise<ChatScreenParams> {
   return buildChatScreenParamsFromCharacter(characters.find((character) => character.id === id) ?? VEYRA);
 }
 
-/** The chat that a character's own message continues, or a new one that it greets with. Nothing without the character. */
+/** The chat that a character's own message continues, or a new one that begins with it. Nothing without the character. */
 export async function openUnreadMessage(unread: UnreadMessage): Promise<ChatScreenParams | undefined> {
-  const character = (await getAllCharacters()).find(({ id }) => id === unread.characterId);
-  if (!character) return undefined;
-  if (!unread.sessionId) return buildChatScreenParamsFromCharacter(character, crypto.randomUUID(), unread.message);
-  await DreamService.appendUnreadMsgToSession(unread.id);
-  return buildChatScreenParamsFromCharacter(character, unread.sessionId);
+  const characters = await getAllCharacters();
+  const character = characters.find(({ id }) => id === unread.characterId);
+  return character && openStoredChat(unreadEntry(unread, character), characters);
 }

@@ -22,15 +22,16 @@ test('each crash appends a record of the fixed form', async () => {
   );
 });
 
-test('only a fatal error is shown, also one that was thrown without a message', async () => {
-  const show = vi.spyOn(phone.alerts, 'show');
+test('only a fatal error is shown, also one without a message, and the next one not on top of it', async () => {
+  const show = vi.spyOn(phone.alerts, 'show').mockReturnValue(new Promise(() => {}));
   jsExceptionHandler(new Error('minor'), false);
   expect(show).not.toHaveBeenCalled();
   jsExceptionHandler(undefined, true);
-  expect(show).toHaveBeenCalledWith(
+  jsExceptionHandler(new Error('again'), true);
+  expect(show).toHaveBeenCalledExactlyOnceWith(
     'Unexpected Error',
     'An unexpected error occurred. Please restart the app.\n\nUnknown error',
     [{ text: 'Close' }],
   );
-  await vi.waitFor(async () => expect((await phone.files.readText(FILE)).match(/Timestamp/g)).toHaveLength(2));
+  await vi.waitFor(async () => expect((await phone.files.readText(FILE)).match(/Timestamp/g)).toHaveLength(3));
 });

@@ -8,15 +8,21 @@ const LONGEST_STACK = 2000;
 /** Whatever was thrown: it needn't be an error. */
 type Thrown = Partial<Error> | null | undefined;
 
+/** A step that fails again and again is told once. */
+let isTelling = false;
+
 /** Takes what nobody caught. After a fatal error the app may no longer work. */
 export function jsExceptionHandler(error: Thrown, isFatal: boolean): void {
   void logCrashToFile(error);
-  if (!isFatal) return;
-  void phone.alerts.show(
-    'Unexpected Error',
-    `An unexpected error occurred. Please restart the app.\n\n${error?.message || 'Unknown error'}`,
-    [{ text: 'Close' }],
-  );
+  if (!isFatal || isTelling) return;
+  isTelling = true;
+  const text = `An unexpected error occurred. Please restart the app.\n\n${error?.message || 'Unknown error'}`;
+  phone.alerts
+    .show('Unexpected Error', text, [{ text: 'Close' }])
+    .catch(console.error)
+    .finally(() => {
+      isTelling = false;
+    });
 }
 
 /** Never fails. */

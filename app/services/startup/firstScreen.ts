@@ -9,23 +9,26 @@ export interface FirstScreen {
   withHistory: boolean;
 }
 
-/** Onboarding until a model is chosen, then the start screen of the settings. */
+const START_SCREENS: Record<string, Destination['screen']> = {
+  characters: 'CharacterSelectionScreen',
+  chat: 'ChatScreen',
+};
+
+/** Onboarding until a model is chosen, then what the settings say. */
+export async function readStartScreen(): Promise<{ screen: Destination['screen']; withHistory: boolean }> {
+  const [[setUp], start] = await Promise.all([
+    UserSettingsService.getInferenceSettings(),
+    UserSettingsService.getSetting(UserSettingKey.START_SCREEN),
+  ]);
+  if (setUp?.type === 'local' && !setUp.modelPath) return { screen: 'SplashScreen', withHistory: false };
+  return { screen: START_SCREENS[start] ?? 'WelcomeScreen', withHistory: start === 'history' };
+}
+
 export async function chooseFirstScreen(): Promise<FirstScreen> {
-  if (!(await hasModel())) return { first: { screen: 'SplashScreen' }, withHistory: false };
-  resumeDownloads();
-  return goToStart();
-}
-
-async function hasModel(): Promise<boolean> {
-  const [setUp] = await UserSettingsService.getInferenceSettings();
-  return setUp?.type !== 'local' || Boolean(setUp.modelPath);
-}
-
-async function goToStart(): Promise<FirstScreen> {
-  const screen = await UserSettingsService.getSetting(UserSettingKey.START_SCREEN);
-  if (screen === 'characters') return { first: { screen: 'CharacterSelectionScreen' }, withHistory: false };
-  if (screen === 'chat') return { first: await chatWithDefaultCharacter(), withHistory: false };
-  return { first: { screen: 'WelcomeScreen', params: {} }, withHistory: screen === 'history' };
+  const { screen, withHistory } = await readStartScreen();
+  if (screen !== 'SplashScreen') resumeDownloads();
+  if (screen === 'ChatScreen') return { first: await chatWithDefaultCharacter(), withHistory };
+  return { first: { screen, params: {} } as Destination, withHistory };
 }
 
 /** The text stands in the chat's input, not sent yet. */

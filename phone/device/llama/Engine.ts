@@ -2,8 +2,8 @@ import type { DeviceContext } from '../context.ts';
 import { EngineProcess, type RunningCall } from './EngineProcess.ts';
 import type { CallName, Devices, EngineCalls, Report } from './protocol.ts';
 
-/** A process with nothing to do stays this long, so that the next call needn't wait for a new one. */
-const IDLE_MS = 5_000;
+/** A process with nothing to do stays this long, so that the next chat needn't wait for a new one. */
+const IDLE_MS = 60_000;
 
 /** Runs language models apart from the device: starts their process when it is needed, and ends it when it is idle. */
 export class Engine {
@@ -23,7 +23,9 @@ export class Engine {
     const process = this.running();
     const call = process.call(name, input, onReport);
     const rest = () => {
-      if (process === this.process && process.isIdle) this.idle = setTimeout(() => this.end(), IDLE_MS);
+      if (process !== this.process || !process.isIdle) return;
+      clearTimeout(this.idle);
+      this.idle = setTimeout(() => this.end(), IDLE_MS);
     };
     call.answer.then(rest, rest);
     return call;

@@ -10,6 +10,7 @@ export function describePicture(
   signal?: AbortSignal,
 ): Promise<string> {
   return new Promise((resolve, reject) => {
+    signal?.throwIfAborted();
     // The library writes prompts to its output.
     const child = startProgram('picture.child', { stdio: ['ignore', 'ignore', 'ignore', 'ipc'] });
     const stop = () => child.kill('SIGKILL');

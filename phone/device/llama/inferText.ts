@@ -8,6 +8,7 @@ import { planStart } from './start.ts';
 import { fingerprint, readStoredState } from './stateFile.ts';
 import { Words } from './Words.ts';
 
+const STOPPED = 'The text was stopped.';
 const BATCH = 512;
 /** A shorter prompt is read again faster than its state is written. */
 const WORTH_STORING = 256;
@@ -39,7 +40,9 @@ export async function inferText(
 ): Promise<string> {
   const log = new Log([options.logFile]);
   const choice = { devices: options.devices, file: options.model };
-  const { model, release } = await acquireModel(choice, signal, () => {});
+  const { model, release } = await acquireModel(choice, signal, () => {}).catch((error) => {
+    throw signal.aborted ? new Error(STOPPED) : error;
+  });
   try {
     const context = {
       contextSize: options.contextSize,
@@ -93,7 +96,7 @@ async function write(
     onPiece: (piece) => deliver(filter.add(piece)),
     onProgress: () => {},
   });
-  if (signal.aborted) throw new Error('The text was stopped.');
+  if (signal.aborted) throw new Error(STOPPED);
   deliver(filter.end());
   log.write(`read ${reply.read} tokens, wrote ${reply.written}`);
   const isCacheOfUse = (known[0] ?? 0) * 2 >= transcript.length;

@@ -34,6 +34,9 @@ export async function acquireModel(
   signal: AbortSignal,
   onProgress: (fraction: number) => void,
 ): Promise<{ model: LlamaModel; release: () => void }> {
+  // Only what was closed before: later it may be this very call that is given up.
+  await unloading;
+  signal.throwIfAborted();
   const entry = [...loaded].find((other) => serves(other.choice, choice)) ?? beginLoading(choice, onProgress);
   clearTimeout(entry.unload);
   entry.users++;
@@ -72,7 +75,7 @@ function beginLoading(choice: ModelChoice, onProgress: (fraction: number) => voi
   return entry;
 }
 
-/** Whoever loads a model waits until this is done, because it gives memory back. */
+/** Whoever needs a model waits until this is done, because it gives memory back. */
 export function expectMemoryFrom(closing: Promise<unknown>): void {
   unloading = Promise.all([unloading, closing.catch(() => {})]);
 }
@@ -82,8 +85,6 @@ async function load(
   loadSignal: AbortSignal,
   onLoadProgress: (fraction: number) => void,
 ): Promise<LlamaModel> {
-  // Only what was closed before: later it may be this very load that is given up.
-  await unloading;
   await Promise.all([...loaded].filter(({ users }) => users === 0).map(unload));
   const llama = await backendFor(choice.devices);
   try {

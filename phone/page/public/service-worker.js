@@ -20,5 +20,7 @@ async function openApp(id) {
 
 async function openPage() {
   const windows = await clients.matchAll({ type: 'window', includeUncontrolled: true });
-  return windows.find((page) => new URL(page.url).pathname === '/');
+  const pages = windows.filter((page) => new URL(page.url).pathname === '/');
+  // On a large screen the app runs in a frame of its page.
+  return pages.find((page) => page.frameType === 'nested') ?? pages[0];
 }

@@ -6,6 +6,9 @@ type Handler = () => boolean | null | undefined;
  */
 const SPARE_ENTRIES = 6;
 
+/** The whole window: a frame forgets its entries when that is loaded anew. */
+const page = window.top ?? window;
+
 const handlers: Handler[] = [];
 let listening = false;
 let depth = 0;
@@ -22,7 +25,7 @@ export const BackHandler = {
     };
   },
   exitApp() {
-    history.go(-depth - 1);
+    page.history.go(-depth - 1);
   },
 };
 
@@ -31,7 +34,7 @@ function listen() {
   listening = true;
   depth = entryDepth();
   fill(1);
-  addEventListener('popstate', moved);
+  page.addEventListener('popstate', moved);
   addEventListener('pointerdown', () => fill(SPARE_ENTRIES), { capture: true, passive: true });
   addEventListener('keydown', pressKey, { capture: true });
 }
@@ -39,7 +42,7 @@ function listen() {
 function fill(wanted: number) {
   while (depth < wanted) {
     depth += 1;
-    history.pushState({ backDepth: depth }, '');
+    page.history.pushState({ backDepth: depth }, '');
   }
 }
 
@@ -48,7 +51,7 @@ function pressKey({ key, isComposing, repeat }: KeyboardEvent) {
   if (key === 'Escape' && !isComposing && !repeat && !topModal()) handlers.toReversed().some((handler) => handler());
 }
 
-const entryDepth = (): number => history.state?.backDepth ?? 0;
+const entryDepth = (): number => page.history.state?.backDepth ?? 0;
 
 function moved() {
   const before = depth;

@@ -189,7 +189,8 @@ async function recallMemories({
   if (!first) return '';
   onMemoryRecalled?.(first);
   const texts = memories.map(({ summary, rawText }) => summary || rawText || '').join('\n');
-  if (!texts.trim() || (memories.length === 1 && first.id === 0)) return texts;
+  if (!texts.trim()) return '';
+  if (memories.length === 1 && first.id === 0) return texts;
   const interval = getHumanFriendlyTimeInterval((Date.now() - first.maxTimestamp) / 1000);
   return `${firstName} remembers a previously ${interval} ago:\n[${texts}]`;
 }

@@ -4,14 +4,12 @@ import type { PromptSettings } from '../../../models/promptFormats.ts';
 import type { InferenceSettings } from '../../../models/User.ts';
 import { KVCacheType, UserSettingKey } from '../../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../../settings/UserSettingsService.ts';
-import type { ChatServiceMessage } from '../ChatService.ts';
-import { NativeChatService } from './NativeChatService.ts';
-import { formatBatch } from './turnFormat.ts';
+import { TurnChatService } from './TurnChatService.ts';
 
 const HEXAGON_LIBRARY = `${APP_DATA_PATH}/hexagon-inference/libggml-hexagon.so`;
 
 /** GGUF models on this device. */
-export class VeyraChatService extends NativeChatService {
+export class VeyraChatService extends TurnChatService {
   constructor(
     formattedModelSettings: PromptSettings,
     private readonly inferenceSettings: InferenceSettings,
@@ -41,26 +39,12 @@ export class VeyraChatService extends NativeChatService {
     };
   }
 
-  async sendMessage(batch: ChatServiceMessage[]): Promise<void> {
-    if (!batch.length) return this.send('', null, null, null);
-    const { text, grammar, mode, image } = formatBatch(batch, this.formattedModelSettings);
-    return this.send(text, grammar, mode, image);
-  }
-
   async regenLastMessage(): Promise<void> {
-    return this.send('', null, 'REGEN', null);
+    return this.send('', null, 'REGEN');
   }
 
   async continueLastMessage(prefix: string): Promise<void> {
-    return this.send(prefix, null, 'REGEN', null);
-  }
-
-  async stopGenerating(): Promise<void> {
-    return this.command('STOP', 1);
-  }
-
-  async sendRawMessage(text: string, grammar: string | null): Promise<void> {
-    return this.send(text, grammar, null, null);
+    return this.send(prefix, null, 'REGEN');
   }
 
   async infer(prompt: string, grammar: string | null): Promise<string> {
@@ -81,17 +65,5 @@ export class VeyraChatService extends NativeChatService {
       -1,
       this.run,
     );
-  }
-
-  protected endLoop(): Promise<void>[] {
-    return [this.command('KILL', 1), this.command('###KILL###', 0)];
-  }
-
-  private send(text: string, grammar: string | null, mode: 'REGEN' | null, image: string | null): Promise<void> {
-    return phone.LlamaCpp.repl_send_msg(text, 0, grammar, mode, image, this.run);
-  }
-
-  private command(text: string, flag: 0 | 1): Promise<void> {
-    return phone.LlamaCpp.repl_send_msg(text, flag, null, null, null, this.run);
   }
 }

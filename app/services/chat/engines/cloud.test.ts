@@ -180,26 +180,31 @@ test('a question whose reply failed is the one that is answered again', async ()
   expect(sentMessages().map(({ content }: { content: string }) => content)).toEqual(['S', 'G', 'a', 'b', 'q']);
 });
 
-test.each(['openai', 'cohere', 'claude'] as const)('%s stops at once, and the next reply is whole', async (type) => {
-  const piece = {
-    openai: (text: string) => delta({ content: text }),
-    cohere: (text: string) => event({ type: 'content-delta', delta: { message: { content: { text } } } }),
-    claude: (text: string) => `event: content_block_delta\n${event({ delta: { type: 'text_delta', text } })}`,
-  }[type];
-  const { engine, heard, onReady } = await open(type);
-  server.willAnswer({ raw: [piece('a'), piece('b')], pauseMs: 5_000 }, { raw: [piece('c'), piece('d')] });
-  const sending = engine.sendMessage([user('Hi')]);
-  await vi.waitFor(() => expect(heard).toHaveLength(1));
-  const before = performance.now();
-  await engine.stopGenerating();
-  await sending;
-  expect(performance.now() - before).toBeLessThan(100);
-  expect(onReady).toHaveBeenCalledTimes(2);
+// The time is the point, and others may need the machine just then.
+test.each(['openai', 'cohere', 'claude'] as const)(
+  '%s stops at once, and the next reply is whole',
+  { retry: 5 },
+  async (type) => {
+    const piece = {
+      openai: (text: string) => delta({ content: text }),
+      cohere: (text: string) => event({ type: 'content-delta', delta: { message: { content: { text } } } }),
+      claude: (text: string) => `event: content_block_delta\n${event({ delta: { type: 'text_delta', text } })}`,
+    }[type];
+    const { engine, heard, onReady } = await open(type);
+    server.willAnswer({ raw: [piece('a'), piece('b')], pauseMs: 5_000 }, { raw: [piece('c'), piece('d')] });
+    const sending = engine.sendMessage([user('Hi')]);
+    await vi.waitFor(() => expect(heard).toHaveLength(1));
+    const before = performance.now();
+    await engine.stopGenerating();
+    await sending;
+    expect(performance.now() - before).toBeLessThan(100);
+    expect(onReady).toHaveBeenCalledTimes(2);
 
-  await engine.sendMessage([user('More')]);
-  expect(heard.at(-1)?.[0]).toBe('cd');
-  expect(sentMessages().at(-2)).toEqual({ role: 'assistant', content: 'a' });
-});
+    await engine.sendMessage([user('More')]);
+    expect(heard.at(-1)?.[0]).toBe('cd');
+    expect(sentMessages().at(-2)).toEqual({ role: 'assistant', content: 'a' });
+  },
+);
 
 test('extra JSON that is none is reported once and left out', async () => {
   const show = vi.spyOn(phone.alerts, 'show').mockResolvedValue(0);

@@ -41,6 +41,7 @@ async function startLoop(engine: NativeChatService, start: ChatStart): Promise<v
   const { systemPrompt, inferenceSettings, history, character, greeting, samplerPreset } = start;
   const format = engine.formattedModelSettings;
   const modelPath = inferenceSettings.modelPath.replace(/^file:\/\//, '');
+  if (!modelPath) throw new Error('No model is selected yet. Choose one in the inference settings.');
   const fill = (text: string) =>
     replacePromptPlaceholders(
       text,

@@ -2,10 +2,12 @@ import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vi
 import type { Emitter } from '../../../../phone/ports/events.ts';
 import { phone } from '../../../../phone/ports/phone.ts';
 import { OpenAiServer } from '../../../../tests/support/openAiServer.ts';
+import { EVENT_REFRESH_CHAT_HISTORY } from '../../../config/channels.ts';
 import { VEYRA } from '../../../models/characters/CHARACTERS.ts';
 import { CLOUD_PROMPT_SETTINGS } from '../../../models/promptFormats.ts';
 import { DEFAULT_INFERENCE_SETTINGS } from '../../../models/User.ts';
 import { Database } from '../../database/Database.ts';
+import { deviceEvents } from '../../events.ts';
 import { UserSettingKey } from '../../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../../settings/UserSettingsService.ts';
 import { makeStartFolders } from '../../startup/storageFolders.ts';
@@ -148,10 +150,11 @@ test('a message without an answer goes back to the field, in front of what was t
   await phone.files.writeBase64('/temporary/photo.J/P?x', 'AAAA');
   vi.spyOn(phone.images, 'resize').mockImplementation(async (path) => path);
   session.attachImage(image);
+  session.setInstruction('Be brief.');
   await say(session, 'Hello');
   expect(alerts.mock.calls).toEqual([['Error sending message', expect.stringContaining('not found')]]);
-  const { entries, inputText } = session.store.getState();
-  expect([entries.length, inputText]).toEqual([1, '']);
+  const { entries, inputText, instruction } = session.store.getState();
+  expect([entries.length, inputText, instruction]).toEqual([1, '', 'Be brief.']);
   expect(entries[0]?.imgPath).toMatch(/^[0-9a-f-]{36}\.png$/);
   session.setInput('Later');
   await session.close();
@@ -194,6 +197,52 @@ test('what is typed right after sending stays, and so does what could not be sen
     modelHasControl: false,
   });
   expect(alerts.mock.calls[0]?.[0]).toBe('Error');
+});
+
+test('a message that was stored without a word of it is there once when it is sent again', async () => {
+  const params = await newChat();
+  const session = await open(params);
+  const database = await Database.getInstance();
+  const insert = database.insertChatHistory.bind(database);
+  vi.spyOn(database, 'insertChatHistory').mockImplementationOnce(async (message) => {
+    await insert(message);
+    throw new Error('The phone did not answer.');
+  });
+  await session.sendMessage('Hello');
+  expect(await stored(params)).toEqual(['Hello']);
+  expect(session.store.getState()).toMatchObject({ entries: [], inputText: 'Hello', modelHasControl: false });
+  await say(session, 'Hello there');
+  expect(await stored(params)).toEqual(['Hello there', 'You said: Hello there']);
+});
+
+test('what was typed while the phone was away is stored when it is back', async () => {
+  const session = await open(await newChat());
+  const away = vi.spyOn(phone.store, 'set').mockRejectedValue(new Error('The phone did not answer.'));
+  session.setInput('Unfinished');
+  await session.close();
+  away.mockRestore();
+  await vi.waitFor(async () => expect(await phone.store.get('unsent_msg_veyra')).toBe('Unfinished'), 5000);
+});
+
+test('a chat that is deleted while it is open begins anew, and is listed again with its next message', async () => {
+  const params = await newChat();
+  const session = await open(params);
+  server.willAnswer({ pieces: Array.from({ length: 100 }, () => 'word '), pauseMs: 20 });
+  await session.sendMessage('Old');
+  await until(session, ({ streaming }) => Boolean(streaming?.message));
+  session.setInput('Unfinished');
+  const database = await Database.getInstance();
+  await database.deleteChatHistoryGroupBySessionId(params.sessionId);
+  await database.deleteChatHistoryBySessionId(params.sessionId);
+  deviceEvents.emit(EVENT_REFRESH_CHAT_HISTORY, undefined);
+  await vi.waitFor(() => expect(wishes).toHaveLength(1));
+  await session.close();
+  const again = await open((wishes[0] as { params: ChatScreenParams }).params);
+  expect(again.store.getState()).toMatchObject({ entries: [], inputText: 'Unfinished' });
+
+  await database.deleteChatHistoryGroupBySessionId(params.sessionId);
+  await say(again, 'New');
+  expect((await database.getChatHistoryGroups()).map(({ sessionId }) => sessionId)).toContain(params.sessionId);
 });
 
 test('a connection that breaks leaves what had arrived, and the model knows it', async () => {

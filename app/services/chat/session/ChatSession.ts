@@ -71,6 +71,11 @@ export class ChatSession {
     phone.awake.hold(this.awakeHolder).catch(console.warn);
     this.endWithChat(() => phone.awake.release(this.awakeHolder).catch(console.warn));
     this.endWithChat(phone.appState.on('change', (state) => this.hearAppState(state === 'active')));
+    this.endWithChat(
+      deviceEvents.on(EVENT_REFRESH_CHAT_HISTORY, () => {
+        this.management.beginAnewIfDeleted().catch(console.warn);
+      }),
+    );
     watchPerformance(core).then((stop) => this.endWithChat(stop), console.warn);
     await this.run('Error starting chat', async () => {
       const engines = await this.opening.findEngines();

@@ -14,6 +14,7 @@ export class Draft {
   private readonly imageKey: string;
   /** A stored text that the message field doesn't show: it stays behind whatever is typed now. */
   private hidden = '';
+  /** Not stored yet. */
   private pending: string | undefined;
   private timer: ReturnType<typeof setTimeout> | undefined;
 
@@ -43,23 +44,34 @@ export class Draft {
 
   change(text: string): void {
     this.pending = text;
-    clearTimeout(this.timer);
-    this.timer = setTimeout(() => this.flush().catch(console.error), SAVE_AFTER_MS);
+    this.flushLater();
   }
 
+  /** Never fails: what can't be stored is tried again, also when the chat has closed meanwhile. */
   async flush(): Promise<void> {
     clearTimeout(this.timer);
-    if (this.pending === undefined) return;
-    const text = joinTexts(this.pending, this.hidden);
+    const { pending } = this;
+    if (pending === undefined) return;
     this.pending = undefined;
-    await this.store(text);
+    try {
+      await this.store(joinTexts(pending, this.hidden));
+    } catch (error) {
+      console.warn('What was typed could not be saved yet:', error);
+      this.pending ??= pending;
+      this.flushLater();
+    }
   }
 
   /** The message is stored; `text` is what stands in the field by now. */
   async sent(text: string): Promise<void> {
     this.pending = text;
-    await phone.store.remove(this.imageKey);
     await this.flush();
+    await phone.store.remove(this.imageKey);
+  }
+
+  private flushLater(): void {
+    clearTimeout(this.timer);
+    this.timer = setTimeout(() => this.flush(), SAVE_AFTER_MS);
   }
 
   private store(text: string): Promise<void> {

@@ -27,6 +27,17 @@ export class Management {
     await core.wish({ kind: 'replace', screen: 'ChatScreen', params: { ...core.params, defaultInput: null } });
   }
 
+  /** The chat may have been deleted in the list of all chats. What stands in the field stays. */
+  async beginAnewIfDeleted(): Promise<void> {
+    const { core } = this;
+    if (!core.isStored) return;
+    const database = await core.database();
+    if (await database.findChatHistoryGroupBySessionId(core.params.sessionId)) return;
+    core.isStored = false;
+    this.saver.abandon();
+    await this.reloadPage();
+  }
+
   async saveMessageEdit(key: string, edited: string): Promise<boolean> {
     const { core } = this;
     const text = edited.trim();

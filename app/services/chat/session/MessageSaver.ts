@@ -26,6 +26,7 @@ interface Save {
  */
 export class MessageSaver {
   private readonly saves = new Map<string, Save>();
+  private isAbandoned = false;
 
   constructor(private readonly core: SessionCore) {}
 
@@ -70,6 +71,11 @@ export class MessageSaver {
     return save.rowId;
   }
 
+  /** The chat was deleted: nothing more of it is written. */
+  abandon(): void {
+    this.isAbandoned = true;
+  }
+
   private saveOf({ key, id }: ChatMessage): Save {
     const known = this.saves.get(key);
     if (known) return known;
@@ -96,7 +102,7 @@ export class MessageSaver {
 
   private async writeLatest(save: Save): Promise<void> {
     const message = save.latest;
-    if (!message) return;
+    if (!message || this.isAbandoned) return;
     save.latest = undefined;
     try {
       const database = await this.core.database();

@@ -17,6 +17,7 @@ import { disposeHelpers } from './disposeHelpers.ts';
 import { PAGE_SIZE } from './olderMessages.ts';
 import type { SessionCore } from './SessionCore.ts';
 import type { SessionEngine } from './SessionEngine.ts';
+import { storeSession } from './storeSession.ts';
 
 const NO_TRANSLATION_MODELS =
   'You have enabled the Offline Translator mini-app in Veyra but have not downloaded any translation models. If you do not wish to use this feature, please remove the Offline Translator mini-app.';
@@ -45,7 +46,8 @@ export class Opening {
       const database = await core.database();
       const group = await this.showChat(database);
       if (core.isClosed) return;
-      await this.storeGroup(database, group);
+      await storeSession(core, database, group?.roleplayId);
+      core.isStored = true;
       await this.prepareHelpers();
     } catch (error) {
       core.set({ engineError: messageOf(error) });
@@ -160,21 +162,6 @@ export class Opening {
       },
       (error) => console.warn('The wallpaper was not found:', error),
     );
-  }
-
-  private async storeGroup(database: Database, group: ChatHistoryGroup | null): Promise<void> {
-    const { params, state } = this.core;
-    await database.insertOrUpdateChatHistoryGroup({
-      sessionId: params.sessionId,
-      name: params.chatName,
-      displayPrompt: params.displayPrompt,
-      characterId: params.character.id,
-      overrideGreeting: params.greeting,
-      overrideScene: params.overrideScene,
-      created: Date.now(),
-      roleplayId: group?.roleplayId ?? null,
-      metaData: JSON.stringify({ modelPath: state.inferenceSettings.modelPath }),
-    });
   }
 
   private async prepareHelpers(): Promise<void> {

@@ -1,4 +1,5 @@
 import { phone } from '../../../../phone/ports/phone.ts';
+import { SONG_LINK_BASE } from '../../../config/services.ts';
 import { messageOf } from '../../utils/errors.ts';
 import type { AgentExecutionContext, RecalledMemory } from '../context/sources.ts';
 import type { ChatMessage } from './ChatSessionState.ts';
@@ -14,8 +15,6 @@ import type { ReplyToolResult } from './SessionServices.ts';
 const MOST_ENTRIES = 30;
 const KEPT_ENTRIES = 20;
 const HAPTICS_EVERY_MS = 200;
-/** A song that the agents found plays at once. */
-const SONG_LINK = 'https://open.spotify.com/';
 
 /** The newest reply as it was, while another version of it is being written. */
 export interface EarlierVersion {
@@ -220,7 +219,7 @@ export class Replies {
   }
 
   private async openSong(): Promise<void> {
-    const link = this.core.state.interimResults.find((result) => result.link?.startsWith(SONG_LINK))?.link;
+    const link = this.core.state.interimResults.find((result) => result.link?.startsWith(SONG_LINK_BASE))?.link;
     if (!link || this.openedLinks.has(link)) return;
     this.openedLinks.add(link);
     try {

@@ -8,6 +8,7 @@ import type { Draft } from './Draft.ts';
 import type { Replies } from './Replies.ts';
 import type { SessionCore } from './SessionCore.ts';
 import type { SessionEngine } from './SessionEngine.ts';
+import { storeSession } from './storeSession.ts';
 import type { Versions } from './Versions.ts';
 
 const TURN_DELAY_MS = 200;
@@ -25,6 +26,8 @@ export class Sending {
   /** Stop was pressed before the engine had anything to stop. */
   private isStopped = false;
   private isPreparing = false;
+  /** Times of messages that may be stored, though the phone never said so: their texts went back to the field. */
+  private readonly unsure = new Set<number>();
 
   constructor(
     private readonly core: SessionCore,
@@ -89,9 +92,24 @@ export class Sending {
       displayMsg: translated === undefined ? null : text.trim(),
       imgPath,
     };
+    return { ...entry, id: await this.insert(entry) };
+  }
+
+  private async insert(entry: ChatMessage): Promise<number> {
+    const { core, unsure } = this;
+    const { sessionId, timestamp } = entry;
     const database = await core.database();
+    for (const time of unsure) {
+      const lost = await database.findChatHistoryBySessionId(sessionId, time - 1, time);
+      for (const { id } of lost) await database.deleteChatHistoryById(id);
+      unsure.delete(time);
+    }
+    // The chat may have been deleted while it was open.
+    if (!(await database.findChatHistoryGroupBySessionId(sessionId))) await storeSession(core, database);
+    unsure.add(timestamp);
     const [inserted] = await database.insertChatHistory(entry);
-    return { ...entry, id: inserted?.insertId ?? entry.id };
+    unsure.delete(timestamp);
+    return inserted?.insertId ?? entry.id;
   }
 
   /** A field that reports late may hold the sent text once more. */
@@ -132,7 +150,12 @@ export class Sending {
     if (instruction) turns.unshift(turn('context', instruction));
     if (chosen !== null) turns.unshift(turn('assistant', chosen));
     core.set({ instruction: '' });
-    await this.engine.ask((service) => service.sendMessage(turns), entry);
+    try {
+      await this.engine.ask((service) => service.sendMessage(turns), entry);
+    } catch (error) {
+      if (!core.state.streaming?.message) core.set({ instruction });
+      throw error;
+    }
   }
 
   private contextualise(

@@ -43,6 +43,8 @@ export class SessionCore {
   /** How this chat is opened again. Follows what is stored. */
   params: ChatScreenParams;
   isClosed = false;
+  /** It has a row of its own: without one it was deleted. */
+  isStored = false;
   /** Leaving asks first. Off only for removals that the chat starts itself. */
   leaveGuard = true;
   isInForeground = true;

@@ -1,6 +1,8 @@
 import { useEffect, useState } from 'react';
-import { Bubble } from './Bubble.tsx';
-import { Room } from './Room.tsx';
+import { ScrollView } from 'react-native';
+import { Header } from '../../../app/components/Header.tsx';
+import { Markdown } from '../../../app/components/Markdown/Markdown.tsx';
+import { Screen } from '../../../app/components/Screen.tsx';
 
 const sample = `## A plan for *Venice*
 
@@ -45,13 +47,11 @@ export function Texts() {
     return () => clearTimeout(timer);
   }, [end, whole.length]);
   return (
-    <Room name="Isabella" picture="characters/isabella_bg.jpg">
-      <Bubble
-        name="Isabella"
-        picture="characters/isabella.jpg"
-        text={whole.slice(0, end)}
-        growing={end < whole.length}
-      />
-    </Room>
+    <Screen picture="characters/isabella_bg.jpg" cover={0.85}>
+      <Header title="Texts" onBack={() => {}} />
+      <ScrollView contentContainerStyle={{ padding: 20 }}>
+        <Markdown text={whole.slice(0, end)} growing={end < whole.length} />
+      </ScrollView>
+    </Screen>
   );
 }

@@ -16,7 +16,7 @@ import { SwitchRow } from '../../../app/components/SwitchRow.tsx';
 
 const types = ['f32', 'f16', 'bf16', 'q8_0', 'q4_0'].map((value) => ({ value, label: value }));
 
-export function Settings() {
+export function Controls() {
   const [on, setOn] = useState(true);
   const [type, setType] = useState('f16');
   const [temperature, setTemperature] = useState('0.8');
@@ -29,7 +29,7 @@ export function Settings() {
   };
   return (
     <Screen picture="characters/veyra_bg.jpg" cover={0.85}>
-      <Header title="Advanced Settings" onBack={() => {}} />
+      <Header title="Controls" onBack={() => {}} />
       <ScrollView contentContainerStyle={{ padding: 20, gap: 28 }}>
         <Section title="Chat">
           <SwitchRow label="Haptics" text="A light touch with each word" value={on} onValueChange={setOn} />

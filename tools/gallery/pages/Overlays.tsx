@@ -1,0 +1,73 @@
+import { useState } from 'react';
+import { View } from 'react-native';
+import { BottomSheet } from '../../../app/components/BottomSheet.tsx';
+import { Button } from '../../../app/components/Button.tsx';
+import { Dialog } from '../../../app/components/Dialog.tsx';
+import { Header } from '../../../app/components/Header.tsx';
+import { Menu } from '../../../app/components/Menu.tsx';
+import { Screen } from '../../../app/components/Screen.tsx';
+import { SettingButton } from '../../../app/components/SettingButton.tsx';
+import { Text } from '../../../app/components/Text.tsx';
+import { TileGrid } from '../../../app/components/Tile.tsx';
+import { UninterruptibleProcessingBottomSheet } from '../../../app/components/UninterruptibleProcessingBottomSheet.tsx';
+
+const KINDS = ['sheet', 'dialog', 'menu', 'operation'] as const;
+
+/** What lies over a screen: `?open=dialog` and the like shows one at once. */
+export function Overlays() {
+  const [open, setOpen] = useState(new URLSearchParams(location.search).get('open'));
+  const [speaks, setSpeaks] = useState(true);
+  const close = () => setOpen(null);
+  return (
+    <Screen picture="characters/isabella_bg.jpg" cover={0.7}>
+      <Header title="Overlays" onBack={close} />
+      <View style={{ padding: 20, gap: 16 }}>
+        {KINDS.map((kind) => (
+          <Button key={kind} kind="quiet" onPress={() => setOpen(kind)}>
+            {kind}
+          </Button>
+        ))}
+      </View>
+      <BottomSheet title="Chat Actions" visible={open === 'sheet'} snapPoints={[0.5, 0.8]} onClose={close}>
+        <TileGrid
+          tiles={[
+            { icon: 'ph:image', label: 'Image' },
+            { icon: 'ph:lightning', label: 'Quick Prompts', disabled: true },
+            { icon: 'ph:speaker-high', label: 'Speak Responses', on: speaks, onPress: () => setSpeaks(!speaks) },
+          ]}
+        />
+      </BottomSheet>
+      <Dialog
+        icon="ph:note-pencil"
+        title="Add Instruction"
+        visible={open === 'dialog'}
+        onClose={close}
+        actions={
+          <>
+            <Button kind="quiet" share onPress={close}>
+              Cancel
+            </Button>
+            <Button share onPress={close}>
+              Save
+            </Button>
+          </>
+        }
+      >
+        <Text>Its content may be anything.</Text>
+      </Dialog>
+      <Menu visible={open === 'menu'} onClose={close}>
+        <SettingButton name="New Chat From Here" iconName="ph:copy" action={close} />
+        <SettingButton name="Export Convo History" iconName="ph:export" action={close} disabled />
+        <SettingButton
+          name="Delete"
+          iconName="ph:trash"
+          textColor="tomato"
+          iconColor="tomato"
+          action={close}
+          borderNone
+        />
+      </Menu>
+      {open === 'operation' ? <UninterruptibleProcessingBottomSheet status="Copying chats 3/12..." /> : null}
+    </Screen>
+  );
+}
