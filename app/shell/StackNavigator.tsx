@@ -7,6 +7,7 @@ import { Spinner } from '../components/Spinner.tsx';
 import { colour, motion } from '../components/theme.ts';
 import { GapScreen } from './GapScreen.tsx';
 import { leadHomeOnBack } from './navigator.ts';
+import { ScreenBoundary } from './ScreenBoundary.tsx';
 import { preloadScreens, ROUTE_NAMES, screens } from './screens.ts';
 
 const Stack = createStackNavigator<Routes>();
@@ -50,7 +51,9 @@ export function StackNavigator({ first }: { first: Target }) {
       screenOptions={options}
       screenLayout={({ children, route }) => (
         <View testID={route.name} style={styles.screen}>
-          <Suspense fallback={<Spinner />}>{children}</Suspense>
+          <ScreenBoundary>
+            <Suspense fallback={<Spinner />}>{children}</Suspense>
+          </ScreenBoundary>
         </View>
       )}
     >

@@ -1,5 +1,5 @@
 import { DrawerActions, useFocusEffect } from '@react-navigation/native';
-import { useCallback, useState } from 'react';
+import { useCallback } from 'react';
 import { ScrollView, StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
 import { phone } from '../../../phone/ports/phone.ts';
@@ -25,7 +25,6 @@ export default function WelcomeScreen({ route, navigation }: ScreenProps<'Welcom
   const { wallpaper } = useGlobalState().globalState;
   const { character, isProfileEdited } = useStore(home);
   const { qaContext } = route.params;
-  const [answered, setAnswered] = useState<string>();
 
   const openDrawer = useCallback(() => navigation.getParent()?.dispatch(DrawerActions.openDrawer()), [navigation]);
   useFocusEffect(
@@ -97,8 +96,12 @@ export default function WelcomeScreen({ route, navigation }: ScreenProps<'Welcom
         style={styles.history}
         onPress={openDrawer}
       />
-      {qaContext && qaContext !== answered ? (
-        <QuickActions text={qaContext} onClose={() => setAnswered(qaContext)} onChat={openChat} />
+      {qaContext ? (
+        <QuickActions
+          text={qaContext}
+          onClose={() => navigation.setParams({ qaContext: undefined })}
+          onChat={openChat}
+        />
       ) : null}
     </Screen>
   );
