@@ -5,12 +5,12 @@ export default defineConfig({
   test: {
     projects: [
       {
-        // Logic without a page, on a real device in the same process: see tests/support/device.ts.
+        // Logic without a page, on a real device in the same process: see tests/support/testDevice.ts.
         test: {
           name: 'node',
           include: ['{app,phone,tools}/**/*.test.ts'],
           exclude: ['phone/page/**'],
-          setupFiles: ['tests/support/device.ts'],
+          setupFiles: ['tests/support/testDevice.ts'],
           testTimeout: 20_000,
         },
       },

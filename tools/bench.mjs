@@ -3,4 +3,4 @@ import { install, run } from './install.mjs';
 
 install();
 await build();
-run('npx', ['tsx', 'tools/bench/main.ts', ...process.argv.slice(2)]);
+run('npx', ['tsx', 'tools/bench/benchAll.ts', ...process.argv.slice(2)]);

@@ -1,11 +1,11 @@
-import { TRANSLATION_DEBUG_MODE } from '../config/build.ts';
+import { TRANSLATION_DEBUG_MODE } from '../config/release.ts';
 import { VEYRA_APPS } from '../models/apps/VEYRA_APPS.ts';
 import { TRANSLATIONS, type TranslationTable } from './TRANSLATIONS.ts';
 
 export type Parameters = Record<string, string | number>;
 export type AppTextField = 'name' | 'tagline' | 'description';
 
-const SCREEN_APP_MAP = new Map(
+const SCREEN_APP_MAP = new Map<string, Record<AppTextField, string>>(
   VEYRA_APPS.map(({ screen, name, tagline, description }) => [screen, { name, tagline, description }]),
 );
 

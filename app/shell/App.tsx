@@ -2,8 +2,8 @@ import { useEffect } from 'react';
 import { SafeAreaProvider } from 'react-native-safe-area-context';
 import { phone } from '../../phone/ports/phone.ts';
 import { GlobalStateProvider } from '../components/GlobalState.tsx';
-import { TranslationProvider } from '../components/Translation.tsx';
-import { registerBackgroundFetch } from '../services/background/backgroundFetch.ts';
+import { TranslationProvider } from '../components/text/Translation.tsx';
+import { registerBackgroundFetch } from '../services/tasks/backgroundFetch.ts';
 import { VeyraNavContainer } from './VeyraNavContainer.tsx';
 
 /** What can wait until the first screen stands. */

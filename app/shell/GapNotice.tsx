@@ -1,8 +1,8 @@
 import { StyleSheet, View } from 'react-native';
-import { Button } from '../components/Button.tsx';
-import { Picture } from '../components/Picture.web.tsx';
-import { Text } from '../components/Text.tsx';
-import { colour, space } from '../components/theme.ts';
+import { Button } from '../components/controls/Button.tsx';
+import { Picture } from '../components/pictures/Picture.web.tsx';
+import { Text } from '../components/text/Text.tsx';
+import { colour, space } from '../components/theme/theme.ts';
 
 interface Props {
   /** What will stand here. */

@@ -1,8 +1,8 @@
 import type { StackNavigationProp } from '@react-navigation/stack';
-import { Header } from '../components/Header.tsx';
+import { Header } from '../components/layout/Header.tsx';
+import { Screen } from '../components/layout/Screen.tsx';
 import type { RouteName, Routes } from '../components/navigation/routes.ts';
-import { Screen } from '../components/Screen.tsx';
-import { useTranslation } from '../components/Translation.tsx';
+import { useTranslation } from '../components/text/Translation.tsx';
 import { GapNotice } from './GapNotice.tsx';
 
 interface Props {

@@ -1,7 +1,7 @@
 import { StyleSheet, View } from 'react-native';
-import { Icon } from '../components/Icon.tsx';
-import { Text } from '../components/Text.tsx';
-import { colour, space } from '../components/theme.ts';
+import { Icon } from '../components/pictures/Icon.tsx';
+import { Text } from '../components/text/Text.tsx';
+import { colour, space } from '../components/theme/theme.ts';
 
 /** While the lock asks who it is, and after a wrong answer. */
 export const LockView = () => (

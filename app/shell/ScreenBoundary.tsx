@@ -1,5 +1,5 @@
 import { Component, type ReactNode } from 'react';
-import { Empty } from '../components/Empty.tsx';
+import { Empty } from '../components/layout/Empty.tsx';
 import { jsExceptionHandler } from '../services/startup/crashLog.ts';
 
 interface State {

@@ -1,5 +1,5 @@
 import { StyleSheet, View } from 'react-native';
-import { Picture } from '../components/Picture.web.tsx';
+import { Picture } from '../components/pictures/Picture.web.tsx';
 
 /** The assistant's animation while the app starts; the page itself shows the same before any code runs. */
 export const Splash = () => (

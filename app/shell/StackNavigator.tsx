@@ -2,9 +2,9 @@ import { createStackNavigator, type StackNavigationOptions } from '@react-naviga
 import { type ComponentType, Suspense, useEffect } from 'react';
 import { Easing, StyleSheet, View } from 'react-native';
 import type { RouteName, Routes, Target } from '../components/navigation/routes.ts';
-import { isMotionReduced } from '../components/reducedMotion.ts';
-import { Spinner } from '../components/Spinner.tsx';
-import { colour, motion } from '../components/theme.ts';
+import { Spinner } from '../components/pictures/Spinner.tsx';
+import { isMotionReduced } from '../components/theme/reducedMotion.ts';
+import { colour, motion } from '../components/theme/theme.ts';
 import { GapScreen } from './GapScreen.tsx';
 import { leadHomeOnBack } from './navigator.ts';
 import { ScreenBoundary } from './ScreenBoundary.tsx';
@@ -34,7 +34,7 @@ const screenOf = (name: RouteName) => (screens[name] ?? GapScreen) as ComponentT
 
 async function makeReady(): Promise<void> {
   await preloadScreens();
-  const { warmUpEngine } = await import('../services/chat/engines/warmUpEngine.ts');
+  const { warmUpEngine } = await import('../services/chat/replies/warmUpEngine.ts');
   await warmUpEngine().catch((error) => console.log('The engine is not ready yet:', error));
 }
 

@@ -6,7 +6,7 @@ import { connection } from '../../phone/page/connection.ts';
 import { onOpenRoute } from '../../phone/page/orders.ts';
 import { startPhone } from '../../phone/page/start.ts';
 import type { Target } from '../components/navigation/routes.ts';
-import { colour } from '../components/theme.ts';
+import { colour } from '../components/theme/theme.ts';
 import { jsExceptionHandler } from '../services/startup/crashLog.ts';
 import { readStartScreen, resumeDownloads } from '../services/startup/firstScreen.ts';
 import { App } from './App.tsx';
@@ -59,6 +59,6 @@ const styles = StyleSheet.create({
 });
 
 async function processText(data: unknown): Promise<void> {
-  const { TextProcessingService } = await import('../services/background/TextProcessingService.ts');
+  const { TextProcessingService } = await import('../services/tasks/TextProcessingService.ts');
   await TextProcessingService.process(data as Parameters<typeof TextProcessingService.process>[0]);
 }

@@ -1,5 +1,5 @@
 import { connection } from '../../phone/page/connection.ts';
-import { isLargeScreen, showPhone } from '../../phone/page/frame.ts';
+import { isLargeScreen, showPhone } from '../../phone/page/largeScreen.ts';
 
 // An address with a new key differs in its end alone, for which browsers load no page anew.
 addEventListener('hashchange', () => location.reload());

@@ -65,7 +65,7 @@ export const screens: { [Name in RouteName]: Lazy<ScreenProps<Name>> | null } = 
   AppsScreen: lazyScreen(() => import('../screens/apps/AppsScreen.tsx')),
   BrowseAppsScreen: lazyScreen(() => import('../screens/apps/BrowseAppsScreen.tsx')),
   ViduvuzUredaAppScreen: null,
-  DownloadManagerAppScreen: lazyScreen(() => import('../screens/apps/DownloadManagerAppScreen.tsx')),
+  DownloadManagerAppScreen: lazyScreen(() => import('../screens/downloads/DownloadManagerAppScreen.tsx')),
   HoroscopesScreen: null,
   ModelBenchmarkAppScreen: null,
   ModelBenchmarkAppDetailsScreen: null,

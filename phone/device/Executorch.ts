@@ -2,7 +2,7 @@ import type { Executorch } from '../ports/Executorch.ts';
 import type { EngineEvents } from '../ports/engineEvents.ts';
 import type { Emitter } from '../ports/events.ts';
 import type { DeviceContext } from './context.ts';
-import { Log } from './llama/log.ts';
+import { Log } from './LlamaCpp/log.ts';
 
 const FAILURE = 'ExecuTorch models (.pte) need a phone with their own engine. Choose a GGUF model here.';
 

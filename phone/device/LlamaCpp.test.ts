@@ -1,7 +1,7 @@
 import { copyFile, readFile, stat, truncate, writeFile } from 'node:fs/promises';
 import sharp from 'sharp';
 import { beforeAll, describe, expect, it } from 'vitest';
-import { device } from '../../tests/support/device.ts';
+import { device } from '../../tests/support/testDevice.ts';
 import { writeGguf } from '../../tools/tiny-model/gguf.ts';
 import type { ReplOptions } from '../ports/LlamaCpp.ts';
 import { phone } from '../ports/phone.ts';

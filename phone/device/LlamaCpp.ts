@@ -4,12 +4,12 @@ import type { Emitter } from '../ports/events.ts';
 import type { LlamaCpp } from '../ports/LlamaCpp.ts';
 import type { Notices } from '../ports/notices.ts';
 import type { DeviceContext } from './context.ts';
-import { ChatRuns } from './llama/ChatRuns.ts';
-import { describePicture } from './llama/describePicture.ts';
-import { Engine } from './llama/Engine.ts';
-import type { RunningCall } from './llama/EngineProcess.ts';
-import { processorHas } from './llama/processorHas.ts';
-import type { Command } from './llama/protocol.ts';
+import { ChatRuns } from './LlamaCpp/ChatRuns.ts';
+import { describePicture } from './LlamaCpp/describePicture.ts';
+import { Engine } from './LlamaCpp/Engine.ts';
+import type { RunningCall } from './LlamaCpp/EngineProcess.ts';
+import { processorHas } from './LlamaCpp/processorHas.ts';
+import type { Command } from './LlamaCpp/protocol.ts';
 
 const BACKGROUND_NOTICE = { id: 'veyra-background-chat', channelId: 'veyra-taskmgr', title: 'Veyra is thinking' };
 /** Chats that close with the device may write their session files for so long. */

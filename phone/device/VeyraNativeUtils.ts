@@ -3,13 +3,13 @@ import { basename } from 'node:path';
 import type { Files } from '../ports/files.ts';
 import type { VeyraNativeUtilsPageSide } from '../ports/pageSide.ts';
 import type { VeyraNativeUtils } from '../ports/VeyraNativeUtils.ts';
-import { Audience } from './audience.ts';
 import type { DeviceContext } from './context.ts';
-import { Logcat } from './logcat.ts';
 import type { DevicePermissions } from './permissions.ts';
-import { missing, plainPath } from './places.ts';
 import { withTextChunk } from './pngText.ts';
-import { documentName, type SharedStorage } from './sharedStorage.ts';
+import { Audience } from './shared/audience.ts';
+import { missing, plainPath } from './shared/places.ts';
+import { documentName, type SharedStorage } from './shared/sharedStorage.ts';
+import { Logcat } from './VeyraNativeUtils/logcat.ts';
 
 export interface DeviceNativeUtils extends VeyraNativeUtils, Omit<VeyraNativeUtilsPageSide, 'on'> {
   on: VeyraNativeUtilsPageSide['on'];

@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import type { CalendarPageSide } from '../ports/pageSide.ts';
 import { phone } from '../ports/phone.ts';
-import { readContacts } from './vcard.ts';
+import { readContacts } from './contacts/vcard.ts';
 
 it('reads contacts of every version', () => {
   const text = [

@@ -2,10 +2,10 @@ import { randomUUID } from 'node:crypto';
 import type { Calendar, CalendarEvent } from '../ports/calendar.ts';
 import { Emitter } from '../ports/events.ts';
 import type { CalendarPageSide } from '../ports/pageSide.ts';
+import { type Attendee, icalendarOf } from './calendar/icalendar.ts';
 import type { DeviceContext } from './context.ts';
-import { type Attendee, icalendarOf } from './icalendar.ts';
-import { asciiName } from './pickedFiles.ts';
-import { savedState } from './savedState.ts';
+import { asciiName } from './shared/pickedFiles.ts';
+import { savedState } from './shared/savedState.ts';
 
 const CALENDAR = { id: 'veyra', allowsModifications: true, source: { type: 'com.google' } };
 

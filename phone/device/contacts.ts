@@ -1,8 +1,8 @@
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Contact, Contacts } from '../ports/contacts.ts';
+import { readContacts } from './contacts/vcard.ts';
 import type { DeviceContext } from './context.ts';
-import { readContacts } from './vcard.ts';
 
 export interface DeviceContacts extends Contacts {
   /** What the control port says instead. */

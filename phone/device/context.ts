@@ -1,5 +1,5 @@
 import { Emitter } from '../ports/events.ts';
-import type { Places } from './places.ts';
+import type { Places } from './shared/places.ts';
 
 /** What the device was started with. */
 export interface DeviceConfig {

@@ -1,5 +1,5 @@
 import { afterEach, describe, expect, it, vi } from 'vitest';
-import { device } from '../../tests/support/device.ts';
+import { device } from '../../tests/support/testDevice.ts';
 import type { ControlPageSide, PageOrder, PermissionsPageSide } from '../ports/pageSide.ts';
 import { phone } from '../ports/phone.ts';
 

@@ -1,12 +1,12 @@
 import type { Control } from '../ports/control.ts';
 import type { ControlPageSide, PageOrder } from '../ports/pageSide.ts';
-import { Audience } from './audience.ts';
 import type { DeviceContacts } from './contacts.ts';
 import type { DeviceContext } from './context.ts';
 import type { DeviceEntries } from './entries.ts';
 import type { DeviceFetch } from './fetch.ts';
 import type { DeviceNotices } from './notices.ts';
-import type { SharedStorage } from './sharedStorage.ts';
+import { Audience } from './shared/audience.ts';
+import type { SharedStorage } from './shared/sharedStorage.ts';
 import type { DeviceSystem } from './system.ts';
 import type { DeviceNativeUtils } from './VeyraNativeUtils.ts';
 

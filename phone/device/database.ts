@@ -2,7 +2,7 @@ import { join } from 'node:path';
 import type Sqlite from 'better-sqlite3';
 import type { Database, ResultSet, SqlValue, Statement } from '../ports/database.ts';
 import type { DeviceContext } from './context.ts';
-import { openSqlite } from './sqlite.ts';
+import { openSqlite } from './shared/sqlite.ts';
 
 const KEPT_STATEMENTS = 200;
 const REFUSED = /^\s*(BEGIN|COMMIT|END|ROLLBACK|SAVEPOINT|RELEASE|ATTACH|DETACH|VACUUM\s+INTO)\b/i;

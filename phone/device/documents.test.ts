@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { Readable } from 'node:stream';
 import { afterAll, beforeAll, describe, expect, it } from 'vitest';
-import { startDevice } from '../../tests/support/device.ts';
+import { startDevice } from '../../tests/support/testDevice.ts';
 import type { Documents } from '../ports/documents.ts';
 import type { Files } from '../ports/files.ts';
 import type { DocumentsPageSide } from '../ports/pageSide.ts';

@@ -3,11 +3,11 @@ import { homedir } from 'node:os';
 import { dirname, join } from 'node:path';
 import type { Documents } from '../ports/documents.ts';
 import type { DocumentsPageSide, MachineFolder } from '../ports/pageSide.ts';
-import { Audience } from './audience.ts';
 import type { DeviceContext } from './context.ts';
-import { receiveFile } from './pickedFiles.ts';
-import { missing } from './places.ts';
-import { DOWNLOADS_FOLDER, type SharedStorage } from './sharedStorage.ts';
+import { Audience } from './shared/audience.ts';
+import { receiveFile } from './shared/pickedFiles.ts';
+import { missing } from './shared/places.ts';
+import { DOWNLOADS_FOLDER, type SharedStorage } from './shared/sharedStorage.ts';
 
 export function createDocuments(context: DeviceContext, storage: SharedStorage): Documents & DocumentsPageSide {
   /** Saved while no page was there to offer them. */

@@ -4,8 +4,8 @@ import type { IncomingMessage, ServerResponse } from 'node:http';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { describe, expect, it, onTestFinished } from 'vitest';
-import { startDevice } from '../../tests/support/device.ts';
 import { localServer } from '../../tests/support/localServer.ts';
+import { startDevice } from '../../tests/support/testDevice.ts';
 import { phone } from '../ports/phone.ts';
 import { createDownloads } from './downloads.ts';
 

@@ -10,9 +10,9 @@ import { fetchWhole } from './downloads/fetchWhole.ts';
 import { SummaryNotice } from './downloads/SummaryNotice.ts';
 import type { Task } from './downloads/Task.ts';
 import { tidy } from './downloads/tidy.ts';
-import { ForbiddenAddress } from './outgoing.ts';
-import { missing } from './places.ts';
-import { savedState } from './savedState.ts';
+import { ForbiddenAddress } from './shared/outgoing.ts';
+import { missing } from './shared/places.ts';
+import { savedState } from './shared/savedState.ts';
 
 const PAUSES_MS = [1_000, 2_000, 4_000, 8_000];
 const PROGRESS_EVERY_MS = 250;

@@ -1,6 +1,6 @@
 import type { Entries, EntryPayloads } from '../ports/entries.ts';
 import type { EntriesPageSide } from '../ports/pageSide.ts';
-import { Audience, type Lossless } from './audience.ts';
+import { Audience, type Lossless } from './shared/audience.ts';
 
 export type DeviceEntries = Entries & EntriesPageSide & Lossless;
 

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import type { Fetch, FetchStatus } from '../ports/fetch.ts';
-import { Audience } from './audience.ts';
 import type { DeviceContext } from './context.ts';
+import { Audience } from './shared/audience.ts';
 
 const SHORTEST_MINUTES = 15;
 const LONGEST_RUN_MS = 10 * 60_000;

@@ -20,7 +20,7 @@ import { pipeline } from 'node:stream/promises';
 import type { FileEntry, Files } from '../ports/files.ts';
 import type { Source } from '../ports/places.ts';
 import type { DeviceContext } from './context.ts';
-import { missing, plainPath } from './places.ts';
+import { missing, plainPath } from './shared/places.ts';
 
 /** A file takes another's place in one step; a folder, or a file in a folder's place, needs room first. */
 const IN_THE_WAY = ['ENOTEMPTY', 'EEXIST', 'EISDIR', 'ENOTDIR', 'EPERM'];

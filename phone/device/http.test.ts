@@ -1,8 +1,8 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import { gzipSync } from 'node:zlib';
 import { describe, expect, it } from 'vitest';
-import { device } from '../../tests/support/device.ts';
 import { localServer } from '../../tests/support/localServer.ts';
+import { device } from '../../tests/support/testDevice.ts';
 import { phone } from '../ports/phone.ts';
 
 const { files, http } = phone;

@@ -6,8 +6,8 @@ import type { Http, HttpRequest, HttpResponse, HttpStream } from '../ports/http.
 import type { Bytes } from '../ports/places.ts';
 import type { DeviceContext } from './context.ts';
 import { bodyLength, saveBody } from './downloads/saveBody.ts';
-import { type Answer, send } from './outgoing.ts';
-import { missing } from './places.ts';
+import { type Answer, send } from './shared/outgoing.ts';
+import { missing } from './shared/places.ts';
 
 const PROGRESS_EVERY_MS = 250;
 const LONGEST_SILENCE_MS = 60_000;

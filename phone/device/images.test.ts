@@ -2,7 +2,7 @@ import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import sharp from 'sharp';
 import { afterAll, beforeAll, describe, expect, it } from 'vitest';
-import { device } from '../../tests/support/device.ts';
+import { device } from '../../tests/support/testDevice.ts';
 import { phone } from '../ports/phone.ts';
 
 const { control, files, images } = phone;

@@ -3,9 +3,9 @@ import { copyFile, mkdir, readFile } from 'node:fs/promises';
 import { basename, dirname } from 'node:path';
 import type { Images } from '../ports/images.ts';
 import type { DeviceContext } from './context.ts';
-import { send } from './outgoing.ts';
-import { missing } from './places.ts';
-import type { SharedStorage } from './sharedStorage.ts';
+import { send } from './shared/outgoing.ts';
+import { missing } from './shared/places.ts';
+import type { SharedStorage } from './shared/sharedStorage.ts';
 
 const JPEG_QUALITY = 80;
 /** The average needs no more than this of a picture's width and height. */

@@ -1,9 +1,9 @@
 import { spawn } from 'node:child_process';
 import { afterEach, describe, expect, it } from 'vitest';
-import { device } from '../../tests/support/device.ts';
+import { device } from '../../tests/support/testDevice.ts';
 import type { Usage } from '../ports/monitor.ts';
 import { phone } from '../ports/phone.ts';
-import { askPs, usageOf } from './processUsage.ts';
+import { askPs, usageOf } from './monitor/processUsage.ts';
 
 describe('monitor', () => {
   const busy = spawn(process.execPath, ['-e', 'const end = Date.now() + 5000; while (Date.now() < end);']);

@@ -1,7 +1,7 @@
 import { Emitter } from '../ports/events.ts';
 import type { Monitor, Usage } from '../ports/monitor.ts';
 import type { DeviceContext } from './context.ts';
-import { type ProcessUsage, usageOf } from './processUsage.ts';
+import { type ProcessUsage, usageOf } from './monitor/processUsage.ts';
 
 const UPDATE_MS = 500;
 const MEGABYTE = 1_048_576;

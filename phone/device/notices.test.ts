@@ -2,7 +2,7 @@ import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, afterEach, describe, expect, it, vi } from 'vitest';
-import { startDevice } from '../../tests/support/device.ts';
+import { startDevice } from '../../tests/support/testDevice.ts';
 import type { createNotices } from './notices.ts';
 
 const DAY = 86_400_000;

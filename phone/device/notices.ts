@@ -1,10 +1,10 @@
 import { randomUUID } from 'node:crypto';
 import type { Notice, Notices, ShownNotice } from '../ports/notices.ts';
 import type { NoticesPageSide } from '../ports/pageSide.ts';
-import { Audience, type Lossless } from './audience.ts';
 import type { DeviceContext } from './context.ts';
-import { type LocalTime, localTime, momentOf, nextDaily } from './localTime.ts';
-import { savedState } from './savedState.ts';
+import { type LocalTime, localTime, momentOf, nextDaily } from './notices/localTime.ts';
+import { Audience, type Lossless } from './shared/audience.ts';
+import { savedState } from './shared/savedState.ts';
 
 /** Looked at this often, so that a sleep of the machine or a changed clock delays no notice for long. */
 const LONGEST_WAIT_MS = 60_000;

@@ -1,8 +1,8 @@
 import type { AskedPermission, PermissionsPageSide } from '../ports/pageSide.ts';
 import type { Permissions } from '../ports/permissions.ts';
-import { Audience } from './audience.ts';
 import type { DeviceContext } from './context.ts';
-import { savedState } from './savedState.ts';
+import { Audience } from './shared/audience.ts';
+import { savedState } from './shared/savedState.ts';
 
 /** What the user is asked where the browser has no such permission. */
 const QUESTIONS: Partial<Record<AskedPermission, string>> = {

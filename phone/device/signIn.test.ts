@@ -1,7 +1,7 @@
 import { createHash, generateKeyPairSync, sign } from 'node:crypto';
 import { expect, it } from 'vitest';
-import { device } from '../../tests/support/device.ts';
 import { localServer } from '../../tests/support/localServer.ts';
+import { device } from '../../tests/support/testDevice.ts';
 import { phone } from '../ports/phone.ts';
 import { createSignIn } from './signIn.ts';
 

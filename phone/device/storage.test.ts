@@ -2,7 +2,7 @@ import { mkdtemp, readdir, readFile, symlink } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { describe, expect, it } from 'vitest';
-import { startDevice } from '../../tests/support/device.ts';
+import { startDevice } from '../../tests/support/testDevice.ts';
 import { phone } from '../ports/phone.ts';
 
 describe('files', () => {

@@ -3,7 +3,7 @@ import { existsSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Store } from '../ports/store.ts';
 import type { DeviceContext } from './context.ts';
-import { openSqlite } from './sqlite.ts';
+import { openSqlite } from './shared/sqlite.ts';
 
 const NONCE_BYTES = 12;
 const TAG_BYTES = 16;

@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import { beforeEach, describe, expect, it } from 'vitest';
 import { ZipFile } from 'yazl';
-import { device } from '../../tests/support/device.ts';
+import { device } from '../../tests/support/testDevice.ts';
 import { phone } from '../ports/phone.ts';
 import { moveAll } from './zip/moveInto.ts';
 

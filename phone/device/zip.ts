@@ -6,7 +6,7 @@ import { pipeline } from 'node:stream/promises';
 import { ZipFile } from 'yazl';
 import type { Zip } from '../ports/zip.ts';
 import type { DeviceContext } from './context.ts';
-import { missing, plainPath } from './places.ts';
+import { missing, plainPath } from './shared/places.ts';
 import { moveInto } from './zip/moveInto.ts';
 import { unpack } from './zip/unpack.ts';
 

@@ -1,10 +1,10 @@
 import { useState } from 'react';
 import { StyleSheet, Text, TextInput, View } from 'react-native';
 import type { AlertButton, Alerts, PromptAnswer } from '../ports/alerts.ts';
-import { Dialog } from './dialogs/Dialog.tsx';
+import { Dialog } from './dialogs/DialogFrame.tsx';
+import { colour, float, radius, space, type } from './dialogs/dialogTheme.ts';
 import { ask, overlay } from './dialogs/overlay.tsx';
-import { Button, type ButtonKind } from './dialogs/Press.tsx';
-import { colour, float, radius, space, type } from './dialogs/theme.ts';
+import { Button, type ButtonKind } from './dialogs/Pressable.tsx';
 import { turns } from './inTurn.ts';
 
 const TOAST_MS = 2000;

@@ -1,8 +1,8 @@
 import type { Calendar, CalendarEvent } from '../ports/calendar.ts';
 import type { CalendarPageSide } from '../ports/pageSide.ts';
-import { Dialog } from './dialogs/Dialog.tsx';
+import { Dialog } from './dialogs/DialogFrame.tsx';
 import { ask } from './dialogs/overlay.tsx';
-import { Button } from './dialogs/Press.tsx';
+import { Button } from './dialogs/Pressable.tsx';
 import { download } from './download.ts';
 
 /** Shows an event of the phone's calendar and offers it for the user's own. */

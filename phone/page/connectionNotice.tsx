@@ -1,8 +1,8 @@
 import { StyleSheet, Text, View } from 'react-native';
 import { type ConnectionState, connection } from './connection.ts';
+import { colour, float, radius, space, type } from './dialogs/dialogTheme.ts';
 import { type Overlay, overlay } from './dialogs/overlay.tsx';
-import { Button } from './dialogs/Press.tsx';
-import { colour, float, radius, space, type } from './dialogs/theme.ts';
+import { Button } from './dialogs/Pressable.tsx';
 
 /** A restart of the device is over before anybody needs to know. */
 const NOTICE_AFTER_MS = 700;

@@ -10,8 +10,8 @@ import { ChatServiceUtils } from '../../app/services/chat/ChatServiceUtils.ts';
 import { UserSettingKey } from '../../app/services/settings/UserSettingKey.ts';
 import { UserSettingsService } from '../../app/services/settings/UserSettingsService.ts';
 import { createDevice, type Device } from '../../phone/device/device.ts';
-import { usageOf } from '../../phone/device/processUsage.ts';
-import { withoutPage } from '../../phone/device/withoutPage.ts';
+import { usageOf } from '../../phone/device/monitor/processUsage.ts';
+import { withoutPage } from '../../phone/device/shared/withoutPage.ts';
 import type { DocumentsPageSide } from '../../phone/ports/pageSide.ts';
 import { connectPhone, phone } from '../../phone/ports/phone.ts';
 

@@ -1,8 +1,8 @@
 import { ScrollView, StyleSheet, type TextStyle, View } from 'react-native';
 import { phone } from '../../../phone/ports/phone.ts';
-import { IconButton } from '../IconButton.tsx';
-import { Text } from '../Text.tsx';
-import { colour, radius } from '../theme.ts';
+import { IconButton } from '../controls/IconButton.tsx';
+import { Text } from '../text/Text.tsx';
+import { colour, radius } from '../theme/theme.ts';
 import { CodeLines } from './CodeLines.web.tsx';
 
 /** Code on light paper, with its language and a copy button. */

@@ -1,5 +1,5 @@
 import { type CSSProperties, memo, useDeferredValue, useMemo } from 'react';
-import { colour, type } from '../theme.ts';
+import { colour, type } from '../theme/theme.ts';
 import { highlight, type Run } from './highlight.ts';
 
 // Each at least 4.5 to 1 on the light paper.

@@ -1,8 +1,8 @@
 import type { Token, Tokens } from 'marked';
 import { Fragment, type ReactNode } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
-import { colour, type } from '../theme.ts';
-import { isLink, openLink } from './links.ts';
+import { colour, type } from '../theme/theme.ts';
+import { isLink, openLink } from './openLink.ts';
 import type { MathToken } from './parse.ts';
 import type { MarkdownStyles } from './styles.ts';
 import { Tex } from './Tex.web.tsx';

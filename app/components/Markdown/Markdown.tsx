@@ -1,9 +1,9 @@
 import type { Token, Tokens } from 'marked';
 import { memo, type ReactNode, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
-import { Icon } from '../Icon.tsx';
-import { Text } from '../Text.tsx';
-import { colour, radius, space, textScale } from '../theme.ts';
+import { Icon } from '../pictures/Icon.tsx';
+import { Text } from '../text/Text.tsx';
+import { colour, radius, space, textScale } from '../theme/theme.ts';
 import { Code } from './Code.tsx';
 import { Caret, inline } from './Inline.tsx';
 import { MarkdownReader } from './parse.ts';

@@ -1,5 +1,5 @@
 import { type CSSProperties, useEffect, useRef, useState } from 'react';
-import { useImageAddress } from '../imageAddress.ts';
+import { useImageAddress } from '../pictures/imageAddress.ts';
 
 /** A clip behind a chat, over and over. A new one starts when the one that plays has come to its end. */
 export function ChatBgVideoPlayer({ videoUri }: { videoUri: string }) {

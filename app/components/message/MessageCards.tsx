@@ -1,9 +1,9 @@
 import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
-import { AppImage } from '../AppImage.tsx';
-import { Icon, type IconName } from '../Icon.tsx';
-import { Text } from '../Text.tsx';
-import { colour, radius, space } from '../theme.ts';
+import { AppImage } from '../pictures/AppImage.tsx';
+import { Icon, type IconName } from '../pictures/Icon.tsx';
+import { Text } from '../text/Text.tsx';
+import { colour, radius, space } from '../theme/theme.ts';
 
 interface CardProps {
   icon: IconName | ReactNode;

@@ -1,13 +1,13 @@
 import type { ComponentProps } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { phone } from '../../../phone/ports/phone.ts';
-import { DIRECT_APK } from '../../config/build.ts';
+import { DIRECT_APK } from '../../config/release.ts';
 import { PRIVACY_POLICY_URL } from '../../config/services.ts';
-import type { RecalledMemory } from '../../services/chat/context/sources.ts';
-import { IconButton } from '../IconButton.tsx';
-import { LocalisedText } from '../LocalisedText.tsx';
-import { Portrait } from '../Portrait.tsx';
-import { colour, onPicture, space } from '../theme.ts';
+import type { RecalledMemory } from '../../services/chat/context/contextSources.ts';
+import { IconButton } from '../controls/IconButton.tsx';
+import { Portrait } from '../pictures/Portrait.tsx';
+import { LocalisedText } from '../text/LocalisedText.tsx';
+import { colour, onPicture, space } from '../theme/theme.ts';
 
 export interface MessageHeadProps {
   charName: string;

@@ -1,9 +1,9 @@
 import { StyleSheet, View } from 'react-native';
-import { Icon, type IconName } from '../Icon.tsx';
-import { LocalisedText } from '../LocalisedText.tsx';
-import { Menu } from '../Menu.tsx';
-import { Press } from '../Press.tsx';
-import { colour, radius, space, textScale } from '../theme.ts';
+import { Press } from '../controls/Press.tsx';
+import { Menu } from '../overlays/Menu.tsx';
+import { Icon, type IconName } from '../pictures/Icon.tsx';
+import { LocalisedText } from '../text/LocalisedText.tsx';
+import { colour, radius, space, textScale } from '../theme/theme.ts';
 
 export interface MessageAction {
   icon: IconName;

@@ -1,11 +1,11 @@
 import { useEffect, useRef, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { formatTimeMs } from '../../services/utils/dates.ts';
-import { LocalisedText } from '../LocalisedText.tsx';
-import { Press } from '../Press.tsx';
-import { Text } from '../Text.tsx';
-import { useTranslation } from '../Translation.tsx';
-import { colour, onPicture, space } from '../theme.ts';
+import { Press } from '../controls/Press.tsx';
+import { LocalisedText } from '../text/LocalisedText.tsx';
+import { Text } from '../text/Text.tsx';
+import { useTranslation } from '../text/Translation.tsx';
+import { colour, onPicture, space } from '../theme/theme.ts';
 
 interface Props {
   text: string;

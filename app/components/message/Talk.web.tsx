@@ -8,7 +8,7 @@ import {
   useMemo,
   useRef,
 } from 'react';
-import { space } from '../theme.ts';
+import { space } from '../theme/theme.ts';
 
 export interface TalkHandle {
   /** With `follows` the newest line stays in view while a reply grows; without it the text stands still. */

@@ -1,5 +1,6 @@
 import type { NavigatorScreenParams } from '@react-navigation/native';
 import type { StackScreenProps } from '@react-navigation/stack';
+import type { MiniAppName } from '../../models/apps/MiniAppDefinition.ts';
 import type { Character } from '../../models/characters/Character.ts';
 import type { ChatScreenParams } from '../../services/chat/ChatScreenParams.ts';
 
@@ -69,7 +70,7 @@ export type Routes = {
   StableDiffusionAppScreen: undefined;
 
   AppsScreen: undefined;
-  BrowseAppsScreen: { showApp?: string } | undefined;
+  BrowseAppsScreen: { showApp?: MiniAppName } | undefined;
   ViduvuzUredaAppScreen: undefined;
   DownloadManagerAppScreen: undefined;
   HoroscopesScreen: undefined;

@@ -1,12 +1,51 @@
 /** The sections of the mini-app browser. */
 export type MiniAppTag = 'engine' | 'entertainment' | 'tools' | 'TTS' | 'experimental';
 
+/** The route of a mini-app's screen: the name by which the whole app knows it. */
+export type MiniAppName =
+  | 'AgentsAppScreen'
+  | 'BackgroundInferenceAppScreen'
+  | 'CharacterExpressionsAppScreen'
+  | 'CreateCharacterAIScreen'
+  | 'CreateCharacterScreen'
+  | 'DownloadManagerAppScreen'
+  | 'DreamAppScreen'
+  | 'ElevenLabsTextToSpeechScreen'
+  | 'ExecutorchAppScreen'
+  | 'HoroscopesScreen'
+  | 'ImageUpscalerAppScreen'
+  | 'InferenceSettingsScreen'
+  | 'KokoroTextToSpeechScreen'
+  | 'Live2dAppScreen'
+  | 'LongTermMemoryScreen'
+  | 'MCPSupportAppScreen'
+  | 'MiroStatScreen'
+  | 'MobileVLMAppScreen'
+  | 'ModelBenchmarkAppScreen'
+  | 'PersonalityHubScreen'
+  | 'PiperHighTextToSpeechScreen'
+  | 'PiperMediumEnGbTextToSpeechScreen'
+  | 'PiperMediumEnUsTextToSpeechScreen'
+  | 'PythonAppScreen'
+  | 'QNNInferenceAppScreen'
+  | 'QuickActionsAppScreen'
+  | 'ReferencesAppScreen'
+  | 'RoleplayScreen'
+  | 'StableDiffusionAppScreen'
+  | 'TaskManagerAppScreen'
+  | 'TranscriptionAppScreen'
+  | 'TranslatorAppScreen'
+  | 'VITSTextToSpeechScreen'
+  | 'VeyraCloudScreen'
+  | 'ViduvuzUredaAppScreen'
+  | 'VoiceChatAppScreen'
+  | 'WallpaperAppScreen';
+
 export interface MiniAppDefinition {
   name: string;
   icon: string;
   thumbnail: string;
-  /** The route of its screen: the name by which the whole app knows it. */
-  screen: string;
+  screen: MiniAppName;
   tagline: string;
   description: string;
   /** Size of its data archive; 0 when nothing is downloaded. */
@@ -19,9 +58,9 @@ export interface MiniAppDefinition {
   /** The one platform that offers it. */
   platform_specific?: 'android';
   /** Screens of mini-apps that must be installed first. */
-  dependencies?: string[];
+  dependencies?: MiniAppName[];
   /** Screens of mini-apps that must not be installed beside it. */
-  incompatible_with?: string[];
+  incompatible_with?: MiniAppName[];
   onInstall?: () => Promise<void>;
   onUninstall?: () => Promise<void>;
   /** The installed data is outdated or incomplete. */

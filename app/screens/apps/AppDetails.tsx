@@ -1,16 +1,16 @@
 import { Modal, ScrollView, StyleSheet, View } from 'react-native';
-import { AppIcon } from '../../components/AppIcon.tsx';
-import { AppImage } from '../../components/AppImage.tsx';
-import { Gradient } from '../../components/Gradient.tsx';
-import { Icon } from '../../components/Icon.tsx';
-import { IconButton } from '../../components/IconButton.tsx';
-import { LocalisedText } from '../../components/LocalisedText.tsx';
-import { Press } from '../../components/Press.tsx';
-import { Text } from '../../components/Text.tsx';
-import { useTranslation } from '../../components/Translation.tsx';
-import { colour, onFill, onPicture, radius, space } from '../../components/theme.ts';
+import { IconButton } from '../../components/controls/IconButton.tsx';
+import { Press } from '../../components/controls/Press.tsx';
+import { AppIcon } from '../../components/pictures/AppIcon.tsx';
+import { AppImage } from '../../components/pictures/AppImage.tsx';
+import { Gradient } from '../../components/pictures/Gradient.tsx';
+import { Icon } from '../../components/pictures/Icon.tsx';
+import { LocalisedText } from '../../components/text/LocalisedText.tsx';
+import { Text } from '../../components/text/Text.tsx';
+import { useTranslation } from '../../components/text/Translation.tsx';
+import { colour, onFill, onPicture, radius, space } from '../../components/theme/theme.ts';
 import type { MiniAppDefinition } from '../../models/apps/MiniAppDefinition.ts';
-import type { MiniAppInstallState } from '../../services/download-manager-service/AppBrowser.ts';
+import type { MiniAppInstallState } from '../../services/apps/AppBrowser.ts';
 import { formatBytes } from '../../services/utils/numbers.ts';
 import { addIcon, InstallIndicator } from './InstallControl.tsx';
 

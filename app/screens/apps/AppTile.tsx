@@ -1,13 +1,13 @@
 import { StyleSheet, View } from 'react-native';
-import { AppIcon } from '../../components/AppIcon.tsx';
-import type { IconName } from '../../components/Icon.tsx';
-import { IconButton } from '../../components/IconButton.tsx';
-import { LocalisedText } from '../../components/LocalisedText.tsx';
-import { Press } from '../../components/Press.tsx';
-import { Ring } from '../../components/Ring.tsx';
-import { useTranslation } from '../../components/Translation.tsx';
-import { colour, onPicture, radius, space } from '../../components/theme.ts';
-import { isReady, type MiniAppTile } from '../../services/download-manager-service/AppGrid.ts';
+import { IconButton } from '../../components/controls/IconButton.tsx';
+import { Press } from '../../components/controls/Press.tsx';
+import { AppIcon } from '../../components/pictures/AppIcon.tsx';
+import type { IconName } from '../../components/pictures/Icon.tsx';
+import { Ring } from '../../components/pictures/Ring.tsx';
+import { LocalisedText } from '../../components/text/LocalisedText.tsx';
+import { useTranslation } from '../../components/text/Translation.tsx';
+import { colour, onPicture, radius, space } from '../../components/theme/theme.ts';
+import { isReady, type MiniAppTile } from '../../services/apps/AppGrid.ts';
 
 interface TileSize {
   width: number;

@@ -1,22 +1,17 @@
 import { useEffect, useState } from 'react';
 import { ScrollView, StyleSheet } from 'react-native';
 import { useStore } from 'zustand';
-import { AppIcon } from '../../components/AppIcon.tsx';
-import { Header } from '../../components/Header.tsx';
-import { ListRow } from '../../components/ListRow.tsx';
+import { Header } from '../../components/layout/Header.tsx';
+import { ListRow } from '../../components/layout/ListRow.tsx';
+import { Screen } from '../../components/layout/Screen.tsx';
+import { Section } from '../../components/layout/Section.tsx';
+import { disableDrawerOnEntry } from '../../components/navigation/drawer.ts';
 import type { ScreenProps } from '../../components/navigation/routes.ts';
-import { Screen } from '../../components/Screen.tsx';
-import { Section } from '../../components/Section.tsx';
-import { useTranslation } from '../../components/Translation.tsx';
-import { space } from '../../components/theme.ts';
+import { AppIcon } from '../../components/pictures/AppIcon.tsx';
+import { useTranslation } from '../../components/text/Translation.tsx';
+import { space } from '../../components/theme/theme.ts';
 import type { MiniAppDefinition } from '../../models/apps/MiniAppDefinition.ts';
-import {
-  APP_SECTIONS,
-  AppBrowser,
-  FEATURED_APPS,
-  findApp,
-} from '../../services/download-manager-service/AppBrowser.ts';
-import { disableDrawerOnEntry } from '../../services/utils/drawer.ts';
+import { APP_SECTIONS, AppBrowser, FEATURED_APPS, findApp } from '../../services/apps/AppBrowser.ts';
 import { formatBytes } from '../../services/utils/numbers.ts';
 import { AppDetails } from './AppDetails.tsx';
 import { FeaturedCard } from './FeaturedCard.tsx';

@@ -1,11 +1,11 @@
 import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
-import { AppIcon } from '../../components/AppIcon.tsx';
-import { AppImage } from '../../components/AppImage.tsx';
-import { Gradient } from '../../components/Gradient.tsx';
-import { LocalisedText } from '../../components/LocalisedText.tsx';
-import { Press } from '../../components/Press.tsx';
-import { colour, elevation, onPicture, radius, space } from '../../components/theme.ts';
+import { Press } from '../../components/controls/Press.tsx';
+import { AppIcon } from '../../components/pictures/AppIcon.tsx';
+import { AppImage } from '../../components/pictures/AppImage.tsx';
+import { Gradient } from '../../components/pictures/Gradient.tsx';
+import { LocalisedText } from '../../components/text/LocalisedText.tsx';
+import { colour, elevation, onPicture, radius, space } from '../../components/theme/theme.ts';
 import type { MiniAppDefinition } from '../../models/apps/MiniAppDefinition.ts';
 
 interface Props {

@@ -1,12 +1,12 @@
 import { ActivityIndicator, StyleSheet, View } from 'react-native';
-import { Icon, type IconName } from '../../components/Icon.tsx';
-import { IconButton } from '../../components/IconButton.tsx';
-import { Ring } from '../../components/Ring.tsx';
-import { Text } from '../../components/Text.tsx';
-import { useTranslation } from '../../components/Translation.tsx';
-import { colour } from '../../components/theme.ts';
+import { IconButton } from '../../components/controls/IconButton.tsx';
+import { Icon, type IconName } from '../../components/pictures/Icon.tsx';
+import { Ring } from '../../components/pictures/Ring.tsx';
+import { Text } from '../../components/text/Text.tsx';
+import { useTranslation } from '../../components/text/Translation.tsx';
+import { colour } from '../../components/theme/theme.ts';
 import type { MiniAppDefinition } from '../../models/apps/MiniAppDefinition.ts';
-import type { MiniAppInstallState } from '../../services/download-manager-service/AppBrowser.ts';
+import type { MiniAppInstallState } from '../../services/apps/AppBrowser.ts';
 
 export const addIcon = ({ additional_download_bytes: bytes }: MiniAppDefinition): IconName =>
   bytes > 0 ? 'ph:cloud-arrow-down' : 'ph:plus-circle';

@@ -1,9 +1,9 @@
 import { useStore } from 'zustand';
 import { phone } from '../../../phone/ports/phone.ts';
-import { BottomSheet } from '../../components/BottomSheet.tsx';
+import { TileGrid, type TileProps } from '../../components/controls/Tile.tsx';
 import type { ScreenProps } from '../../components/navigation/routes.ts';
-import { TileGrid, type TileProps } from '../../components/Tile.tsx';
-import { useTranslation } from '../../components/Translation.tsx';
+import { BottomSheet } from '../../components/overlays/BottomSheet.tsx';
+import { useTranslation } from '../../components/text/Translation.tsx';
 import type { ChatView } from './ChatView.ts';
 import { useChat } from './useChat.ts';
 

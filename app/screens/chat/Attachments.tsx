@@ -1,8 +1,8 @@
 import { StyleSheet, View } from 'react-native';
-import { AppImage } from '../../components/AppImage.tsx';
-import { IconButton } from '../../components/IconButton.tsx';
-import { Text } from '../../components/Text.tsx';
-import { radius, space } from '../../components/theme.ts';
+import { IconButton } from '../../components/controls/IconButton.tsx';
+import { AppImage } from '../../components/pictures/AppImage.tsx';
+import { Text } from '../../components/text/Text.tsx';
+import { radius, space } from '../../components/theme/theme.ts';
 import type { ChatView } from './ChatView.ts';
 import { useChat } from './useChat.ts';
 

@@ -1,11 +1,11 @@
 import { useEffect, useRef } from 'react';
 import { StyleSheet, type TextInput, View } from 'react-native';
 import { useStore } from 'zustand';
-import { Composer, ComposerCover } from '../../components/Composer.tsx';
-import { IconButton } from '../../components/IconButton.tsx';
+import { Composer, ComposerCover } from '../../components/controls/Composer.tsx';
+import { IconButton } from '../../components/controls/IconButton.tsx';
 import type { ScreenProps } from '../../components/navigation/routes.ts';
-import { useTranslation } from '../../components/Translation.tsx';
-import { colour, space } from '../../components/theme.ts';
+import { useTranslation } from '../../components/text/Translation.tsx';
+import { colour, space } from '../../components/theme/theme.ts';
 import { Attachments } from './Attachments.tsx';
 import type { ChatView } from './ChatView.ts';
 import { hasKeys, hideKeyboard } from './hideKeyboard.web.ts';

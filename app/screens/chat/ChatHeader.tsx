@@ -1,8 +1,8 @@
 import { StyleSheet, View } from 'react-native';
-import { IconButton } from '../../components/IconButton.tsx';
+import { IconButton } from '../../components/controls/IconButton.tsx';
 import type { ScreenProps } from '../../components/navigation/routes.ts';
-import { Text } from '../../components/Text.tsx';
-import { colour, elevation, radius, space } from '../../components/theme.ts';
+import { Text } from '../../components/text/Text.tsx';
+import { colour, elevation, radius, space } from '../../components/theme/theme.ts';
 import { shortenString } from '../../services/utils/text.ts';
 import type { ChatView } from './ChatView.ts';
 import { useChat } from './useChat.ts';

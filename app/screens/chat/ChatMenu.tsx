@@ -1,8 +1,8 @@
 import { StyleSheet, useWindowDimensions, View } from 'react-native';
 import { useStore } from 'zustand';
-import { Menu } from '../../components/Menu.tsx';
-import { SettingButton } from '../../components/SettingButton.tsx';
-import { colour } from '../../components/theme.ts';
+import { SettingButton } from '../../components/controls/SettingButton.tsx';
+import { Menu } from '../../components/overlays/Menu.tsx';
+import { colour } from '../../components/theme/theme.ts';
 import type { Character } from '../../models/characters/Character.ts';
 import type { ChatView } from './ChatView.ts';
 import { useChat } from './useChat.ts';

@@ -1,5 +1,5 @@
 import { createStore } from 'zustand/vanilla';
-import type { RecalledMemory } from '../../services/chat/context/sources.ts';
+import type { RecalledMemory } from '../../services/chat/context/contextSources.ts';
 import type { ChatSession } from '../../services/chat/session/ChatSession.ts';
 
 /** What lies over the chat: one thing at a time. */

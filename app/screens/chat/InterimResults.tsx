@@ -1,10 +1,10 @@
 import { ScrollView, StyleSheet, View } from 'react-native';
-import { AppImage } from '../../components/AppImage.tsx';
-import { IconButton } from '../../components/IconButton.tsx';
-import { Press } from '../../components/Press.tsx';
-import { Text } from '../../components/Text.tsx';
-import { colour, radius, space } from '../../components/theme.ts';
-import type { InterimResult } from '../../services/chat/context/sources.ts';
+import { IconButton } from '../../components/controls/IconButton.tsx';
+import { Press } from '../../components/controls/Press.tsx';
+import { AppImage } from '../../components/pictures/AppImage.tsx';
+import { Text } from '../../components/text/Text.tsx';
+import { colour, radius, space } from '../../components/theme/theme.ts';
+import type { InterimResult } from '../../services/chat/context/contextSources.ts';
 import { truncate } from '../../services/utils/text.ts';
 import type { ChatView } from './ChatView.ts';
 import { useChat } from './useChat.ts';

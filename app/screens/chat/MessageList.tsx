@@ -1,6 +1,6 @@
 import { startTransition, useEffect, useMemo, useRef, useState } from 'react';
 import { Talk, type TalkHandle } from '../../components/message/Talk.web.tsx';
-import { Spinner } from '../../components/Spinner.tsx';
+import { Spinner } from '../../components/pictures/Spinner.tsx';
 import type { Character } from '../../models/characters/Character.ts';
 import type { ChatMessage } from '../../services/chat/session/ChatSessionState.ts';
 import type { ChatView } from './ChatView.ts';

@@ -1,6 +1,6 @@
 import { StyleSheet, View } from 'react-native';
-import { Text } from '../../components/Text.tsx';
-import { colour, radius } from '../../components/theme.ts';
+import { Text } from '../../components/text/Text.tsx';
+import { colour, radius } from '../../components/theme/theme.ts';
 import type { ChatView } from './ChatView.ts';
 import { useChat } from './useChat.ts';
 

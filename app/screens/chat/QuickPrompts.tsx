@@ -1,8 +1,8 @@
 import { ScrollView, StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
-import { Press } from '../../components/Press.tsx';
-import { Text } from '../../components/Text.tsx';
-import { colour, elevation, motion, radius, space } from '../../components/theme.ts';
+import { Press } from '../../components/controls/Press.tsx';
+import { Text } from '../../components/text/Text.tsx';
+import { colour, elevation, motion, radius, space } from '../../components/theme/theme.ts';
 import type { ChatView } from './ChatView.ts';
 import { useChat } from './useChat.ts';
 

@@ -1,11 +1,11 @@
 import { StyleSheet, View } from 'react-native';
-import { AppImage } from '../../components/AppImage.tsx';
-import { LocalisedText } from '../../components/LocalisedText.tsx';
-import { Spinner } from '../../components/Spinner.tsx';
-import { Text } from '../../components/Text.tsx';
-import { useTranslation } from '../../components/Translation.tsx';
-import { TypeWriter } from '../../components/TypeWriter.tsx';
-import { colour, onPicture, radius, space, type } from '../../components/theme.ts';
+import { AppImage } from '../../components/pictures/AppImage.tsx';
+import { Spinner } from '../../components/pictures/Spinner.tsx';
+import { LocalisedText } from '../../components/text/LocalisedText.tsx';
+import { Text } from '../../components/text/Text.tsx';
+import { useTranslation } from '../../components/text/Translation.tsx';
+import { TypeWriter } from '../../components/text/TypeWriter.tsx';
+import { colour, onPicture, radius, space, type } from '../../components/theme/theme.ts';
 import { truncate } from '../../services/utils/text.ts';
 import type { ChatView } from './ChatView.ts';
 import { useChat } from './useChat.ts';

@@ -1,8 +1,8 @@
 import { useEffect, useState } from 'react';
 import type { ScreenProps } from '../../components/navigation/routes.ts';
-import { useTranslation } from '../../components/Translation.tsx';
+import { useTranslation } from '../../components/text/Translation.tsx';
 import { ChatSession } from '../../services/chat/session/ChatSession.ts';
-import type { ScreenWish } from '../../services/chat/session/ChatSessionOptions.ts';
+import type { ScreenRequest } from '../../services/chat/session/ChatSessionOptions.ts';
 import type { ChatSessionState } from '../../services/chat/session/ChatSessionState.ts';
 import { LinkService } from '../../services/links/LinkService.ts';
 import { ChatView } from './ChatView.ts';
@@ -36,11 +36,12 @@ export function useChatView({ route, navigation }: ScreenProps<'ChatScreen'>, { 
     const opened = new ChatSession({
       params: route.params,
       translate: (text) => translated.t(text),
-      onWish: (wish) => {
-        if (!('params' in wish) || wish.params.sessionId !== route.params.sessionId) return fulfil(wish, navigation);
+      onRequest: (request) => {
+        if (!('params' in request) || request.params.sessionId !== route.params.sessionId)
+          return fulfil(request, navigation);
         // The same chat is read where it stands: nothing slides in.
         const reload = () => {
-          navigation.setParams(wish.params);
+          navigation.setParams(request.params);
           readAnew(look(opened.store.getState()));
         };
         if (!opened.holdsLeaving(reload)) reload();
@@ -66,9 +67,9 @@ export function useChatView({ route, navigation }: ScreenProps<'ChatScreen'>, { 
   return view;
 }
 
-function fulfil(wish: ScreenWish, navigation: Navigation): void | Promise<void> {
-  if (wish.kind === 'open link') return LinkService.openLink(wish.link, navigation);
-  if (wish.kind === 'open') navigation.navigate(wish.screen);
-  else if (wish.screen === 'ChatScreen') navigation.replace(wish.screen, wish.params);
-  else navigation.replace(wish.screen);
+function fulfil(request: ScreenRequest, navigation: Navigation): void | Promise<void> {
+  if (request.kind === 'open link') return LinkService.openLink(request.link, navigation);
+  if (request.kind === 'open') navigation.navigate(request.screen);
+  else if (request.screen === 'ChatScreen') navigation.replace(request.screen, request.params);
+  else navigation.replace(request.screen);
 }

@@ -1,10 +1,10 @@
 import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
-import { Icon, type IconName } from '../../components/Icon.tsx';
-import { Press } from '../../components/Press.tsx';
-import { Tag } from '../../components/Tag.tsx';
-import { Text } from '../../components/Text.tsx';
-import { colour, radius, space } from '../../components/theme.ts';
+import { Press } from '../../components/controls/Press.tsx';
+import { Tag } from '../../components/layout/Tag.tsx';
+import { Icon, type IconName } from '../../components/pictures/Icon.tsx';
+import { Text } from '../../components/text/Text.tsx';
+import { colour, radius, space } from '../../components/theme/theme.ts';
 
 interface Props {
   picture: ReactNode;

@@ -1,10 +1,10 @@
 import { Modal, StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
-import { Ring } from '../../components/Ring.tsx';
-import { Text } from '../../components/Text.tsx';
-import { useTranslation } from '../../components/Translation.tsx';
-import { colour, elevation, radius, space } from '../../components/theme.ts';
-import type { EngineSettings } from '../../services/inference/EngineSettings.ts';
+import { Ring } from '../../components/pictures/Ring.tsx';
+import { Text } from '../../components/text/Text.tsx';
+import { useTranslation } from '../../components/text/Translation.tsx';
+import { colour, elevation, radius, space } from '../../components/theme/theme.ts';
+import type { EngineSettings } from '../../services/engines/EngineSettings.ts';
 
 const NOTE =
   "Copying model to Veyra's storage. You can delete your original file to save space on your device afterwards.";

@@ -1,5 +1,5 @@
-import { Button } from '../../components/Button.tsx';
-import { useTranslation } from '../../components/Translation.tsx';
+import { Button } from '../../components/controls/Button.tsx';
+import { useTranslation } from '../../components/text/Translation.tsx';
 
 /** The foot of an editor. */
 export function DeleteAndSave({

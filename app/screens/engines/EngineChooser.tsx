@@ -1,8 +1,8 @@
 import { StyleSheet, View } from 'react-native';
-import { Dialog } from '../../components/Dialog.tsx';
-import { useTranslation } from '../../components/Translation.tsx';
-import { space } from '../../components/theme.ts';
-import type { EndpointKind } from '../../services/inference/EngineSettings.ts';
+import { Dialog } from '../../components/overlays/Dialog.tsx';
+import { useTranslation } from '../../components/text/Translation.tsx';
+import { space } from '../../components/theme/theme.ts';
+import type { EndpointKind } from '../../services/engines/EngineSettings.ts';
 import { CardAction, ChoiceCard } from './ChoiceCard.tsx';
 import { Seal } from './Seal.tsx';
 

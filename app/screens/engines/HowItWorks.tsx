@@ -1,8 +1,8 @@
 import { StyleSheet, View } from 'react-native';
-import { Hint } from '../../components/Hint.tsx';
-import { Section } from '../../components/Section.tsx';
-import { useTranslation } from '../../components/Translation.tsx';
-import { colour, radius, space } from '../../components/theme.ts';
+import { Hint } from '../../components/layout/Hint.tsx';
+import { Section } from '../../components/layout/Section.tsx';
+import { useTranslation } from '../../components/text/Translation.tsx';
+import { colour, radius, space } from '../../components/theme/theme.ts';
 
 const OVERRIDES =
   'Select a custom model from your file system. This will override the selected models from Veyra; all characters, scenes, and other features will run on top of your selected model.';

@@ -1,13 +1,13 @@
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
-import { DropDown } from '../../components/DropDown.tsx';
-import { Field } from '../../components/Field.tsx';
-import { IconButton } from '../../components/IconButton.tsx';
-import { Text } from '../../components/Text.tsx';
-import { useTranslation } from '../../components/Translation.tsx';
-import { colour, space } from '../../components/theme.ts';
-import type { EngineSettings } from '../../services/inference/EngineSettings.ts';
-import { searchOpenAIModels } from '../../services/inference/searchOpenAIModels.ts';
+import { DropDown } from '../../components/controls/DropDown.tsx';
+import { Field } from '../../components/controls/Field.tsx';
+import { IconButton } from '../../components/controls/IconButton.tsx';
+import { Text } from '../../components/text/Text.tsx';
+import { useTranslation } from '../../components/text/Translation.tsx';
+import { colour, space } from '../../components/theme/theme.ts';
+import type { EngineSettings } from '../../services/engines/EngineSettings.ts';
+import { searchOpenAIModels } from '../../services/engines/searchOpenAIModels.ts';
 
 interface Props {
   settings: EngineSettings;

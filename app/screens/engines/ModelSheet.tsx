@@ -1,11 +1,11 @@
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
-import { BottomSheet } from '../../components/BottomSheet.tsx';
-import { useTranslation } from '../../components/Translation.tsx';
-import { space } from '../../components/theme.ts';
-import type { EndpointKind, EngineSettings } from '../../services/inference/EngineSettings.ts';
-import { exportLocalModel } from '../../services/inference/localModels.ts';
+import { BottomSheet } from '../../components/overlays/BottomSheet.tsx';
+import { useTranslation } from '../../components/text/Translation.tsx';
+import { space } from '../../components/theme/theme.ts';
+import type { EndpointKind, EngineSettings } from '../../services/engines/EngineSettings.ts';
+import { exportLocalModel } from '../../services/engines/modelActions.ts';
 import {
   deleteModel,
   extractTags,
@@ -13,7 +13,7 @@ import {
   listEntries,
   type ModelSheetEntry,
   selectModel,
-} from '../../services/inference/modelEntries.ts';
+} from '../../services/engines/modelEntries.ts';
 import { CardAction, ChoiceCard } from './ChoiceCard.tsx';
 import { entryTexts } from './modelTexts.ts';
 import { Pills } from './Pills.tsx';

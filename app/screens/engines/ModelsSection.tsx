@@ -1,10 +1,10 @@
 import { useState } from 'react';
 import { useStore } from 'zustand';
-import { Card } from '../../components/Card.tsx';
-import { Section } from '../../components/Section.tsx';
-import { useTranslation } from '../../components/Translation.tsx';
-import type { EndpointKind, EngineSettings } from '../../services/inference/EngineSettings.ts';
-import { pickLocalModel } from '../../services/inference/localModels.ts';
+import { Card } from '../../components/layout/Card.tsx';
+import { Section } from '../../components/layout/Section.tsx';
+import { useTranslation } from '../../components/text/Translation.tsx';
+import type { EndpointKind, EngineSettings } from '../../services/engines/EngineSettings.ts';
+import { pickLocalModel } from '../../services/engines/modelActions.ts';
 import { EndpointEditor } from './EndpointEditor.tsx';
 import { EngineChooser } from './EngineChooser.tsx';
 import { ModelSheet } from './ModelSheet.tsx';

@@ -1,16 +1,16 @@
 import { useRef } from 'react';
 import { StyleSheet, View } from 'react-native';
-import { AppImage } from '../../components/AppImage.tsx';
-import { Dialog } from '../../components/Dialog.tsx';
-import { Field } from '../../components/Field.tsx';
-import { Icon } from '../../components/Icon.tsx';
-import { Press } from '../../components/Press.tsx';
-import { useTranslation } from '../../components/Translation.tsx';
-import { colour, glyphOnFill, radius, space } from '../../components/theme.ts';
+import { Field } from '../../components/controls/Field.tsx';
+import { Press } from '../../components/controls/Press.tsx';
+import { Dialog } from '../../components/overlays/Dialog.tsx';
+import { AppImage } from '../../components/pictures/AppImage.tsx';
+import { Icon } from '../../components/pictures/Icon.tsx';
+import { useTranslation } from '../../components/text/Translation.tsx';
+import { colour, glyphOnFill, radius, space } from '../../components/theme/theme.ts';
 import { DOCUMENTS } from '../../config/folders.ts';
 import type { Persona } from '../../models/User.ts';
-import type { EngineSettings } from '../../services/inference/EngineSettings.ts';
-import { deletePersona, savePersona, selectProfileImage } from '../../services/inference/personas.ts';
+import type { EngineSettings } from '../../services/engines/EngineSettings.ts';
+import { deletePersona, savePersona, selectProfileImage } from '../../services/engines/personas.ts';
 import { DeleteAndSave } from './DeleteAndSave.tsx';
 import { useDraft } from './useDraft.ts';
 

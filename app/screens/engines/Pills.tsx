@@ -1,7 +1,7 @@
 import { StyleSheet, View } from 'react-native';
-import { Press } from '../../components/Press.tsx';
-import { Text } from '../../components/Text.tsx';
-import { colour, radius } from '../../components/theme.ts';
+import { Press } from '../../components/controls/Press.tsx';
+import { Text } from '../../components/text/Text.tsx';
+import { colour, radius } from '../../components/theme/theme.ts';
 
 interface Props {
   /** What they do, for screen readers. */

@@ -1,18 +1,18 @@
 import { StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
-import { Choices } from '../../components/Choices.tsx';
-import { Dialog } from '../../components/Dialog.tsx';
-import { Field } from '../../components/Field.tsx';
-import { SelectCharacters } from '../../components/SelectCharacters.tsx';
-import { Text } from '../../components/Text.tsx';
-import { useTranslation } from '../../components/Translation.tsx';
-import { space } from '../../components/theme.ts';
-import type { EngineSettings } from '../../services/inference/EngineSettings.ts';
+import { Choices } from '../../components/controls/Choices.tsx';
+import { Field } from '../../components/controls/Field.tsx';
+import { SelectCharacters } from '../../components/controls/SelectCharacters.tsx';
+import { Dialog } from '../../components/overlays/Dialog.tsx';
+import { Text } from '../../components/text/Text.tsx';
+import { useTranslation } from '../../components/text/Translation.tsx';
+import { space } from '../../components/theme/theme.ts';
+import type { EngineSettings } from '../../services/engines/EngineSettings.ts';
 import {
   deleteInferenceEngine,
   type SavedEngineLabel,
   saveInferenceEngine,
-} from '../../services/inference/savedEngines.ts';
+} from '../../services/engines/savedEngines.ts';
 import { DeleteAndSave } from './DeleteAndSave.tsx';
 import { useDraft } from './useDraft.ts';
 

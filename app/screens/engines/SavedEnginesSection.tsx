@@ -1,13 +1,13 @@
 import { useState } from 'react';
 import { useStore } from 'zustand';
-import { AppIcon } from '../../components/AppIcon.tsx';
-import { Card } from '../../components/Card.tsx';
-import { IconButton } from '../../components/IconButton.tsx';
-import { Section } from '../../components/Section.tsx';
-import { useTranslation } from '../../components/Translation.tsx';
-import { colour } from '../../components/theme.ts';
+import { IconButton } from '../../components/controls/IconButton.tsx';
+import { Card } from '../../components/layout/Card.tsx';
+import { Section } from '../../components/layout/Section.tsx';
+import { AppIcon } from '../../components/pictures/AppIcon.tsx';
+import { useTranslation } from '../../components/text/Translation.tsx';
+import { colour } from '../../components/theme/theme.ts';
 import type { Character } from '../../models/characters/Character.ts';
-import type { EngineSettings } from '../../services/inference/EngineSettings.ts';
+import type { EngineSettings } from '../../services/engines/EngineSettings.ts';
 import { areObjectsEqual } from '../../services/utils/values.ts';
 import { SavedEngineEditor } from './SavedEngineEditor.tsx';
 

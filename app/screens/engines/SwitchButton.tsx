@@ -1,6 +1,6 @@
-import { IconButton } from '../../components/IconButton.tsx';
-import { useTranslation } from '../../components/Translation.tsx';
-import { colour } from '../../components/theme.ts';
+import { IconButton } from '../../components/controls/IconButton.tsx';
+import { useTranslation } from '../../components/text/Translation.tsx';
+import { colour } from '../../components/theme/theme.ts';
 
 /** On the card of what is in use: opens the other choices. `what` tells screen readers which. */
 export function SwitchButton({ what, onPress }: { what: string; onPress: () => void }) {

@@ -1,20 +1,20 @@
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
-import { AppIcon } from '../../components/AppIcon.tsx';
-import { BottomSheet } from '../../components/BottomSheet.tsx';
-import { Card } from '../../components/Card.tsx';
-import { Section } from '../../components/Section.tsx';
-import { useTranslation } from '../../components/Translation.tsx';
-import { space } from '../../components/theme.ts';
-import type { EngineSettings } from '../../services/inference/EngineSettings.ts';
+import { Card } from '../../components/layout/Card.tsx';
+import { Section } from '../../components/layout/Section.tsx';
+import { BottomSheet } from '../../components/overlays/BottomSheet.tsx';
+import { AppIcon } from '../../components/pictures/AppIcon.tsx';
+import { useTranslation } from '../../components/text/Translation.tsx';
+import { space } from '../../components/theme/theme.ts';
+import type { EngineSettings } from '../../services/engines/EngineSettings.ts';
 import {
   deleteLocalModelByPath,
   exportLocalModel,
   pickVisionModel,
   selectVisionModel,
-} from '../../services/inference/localModels.ts';
-import { isSameFile } from '../../services/inference/modelFiles.ts';
+} from '../../services/engines/modelActions.ts';
+import { isSameFile } from '../../services/engines/modelFiles.ts';
 import { CardAction, ChoiceCard } from './ChoiceCard.tsx';
 import { fileTexts } from './modelTexts.ts';
 import { SwitchButton } from './SwitchButton.tsx';

@@ -1,5 +1,5 @@
 import type { InferenceSettings } from '../../models/User.ts';
-import type { ModelSheetEntry } from '../../services/inference/modelEntries.ts';
+import type { ModelSheetEntry } from '../../services/engines/modelEntries.ts';
 import { formatBytes } from '../../services/utils/numbers.ts';
 import { getFilenameFromPath } from '../../services/utils/paths.ts';
 import { tryDecodeURIComponent } from '../../services/utils/text.ts';

@@ -1,20 +1,16 @@
 import { StyleSheet, View } from 'react-native';
 import { phone } from '../../../phone/ports/phone.ts';
-import { AppIcon } from '../../components/AppIcon.tsx';
-import { CircularDownloadProgress } from '../../components/CircularDownloadProgress.tsx';
-import { ListRow } from '../../components/ListRow.tsx';
-import { LocalisedText } from '../../components/LocalisedText.tsx';
-import { Text } from '../../components/Text.tsx';
-import { useTranslation } from '../../components/Translation.tsx';
-import { onPicture, space } from '../../components/theme.ts';
-import type { DownloadProgress } from '../../services/download-manager-service/DownloadProgress.ts';
-import {
-  type FirstRunState,
-  getTotalDownloadSize,
-  isUnavailable,
-} from '../../services/download-manager-service/FirstRun.ts';
-import { licenceOf } from '../../services/download-manager-service/sources.ts';
-import type { UseCase } from '../../services/download-manager-service/USE_CASES.ts';
+import { ListRow } from '../../components/layout/ListRow.tsx';
+import { AppIcon } from '../../components/pictures/AppIcon.tsx';
+import { CircularDownloadProgress } from '../../components/pictures/CircularDownloadProgress.tsx';
+import { LocalisedText } from '../../components/text/LocalisedText.tsx';
+import { Text } from '../../components/text/Text.tsx';
+import { useTranslation } from '../../components/text/Translation.tsx';
+import { onPicture, space } from '../../components/theme/theme.ts';
+import type { DownloadProgress } from '../../services/downloads/DownloadProgress.ts';
+import { licenceOf } from '../../services/downloads/downloadSources.ts';
+import { type FirstRunState, getTotalDownloadSize, isUnavailable } from '../../services/firstrun/FirstRun.ts';
+import type { UseCase } from '../../services/firstrun/USE_CASES.ts';
 import { formatBytes } from '../../services/utils/numbers.ts';
 
 const ICON = 42;

@@ -7,18 +7,18 @@ import {
   useWindowDimensions,
   View,
 } from 'react-native';
-import { useTranslation } from '../../components/Translation.tsx';
+import { useTranslation } from '../../components/text/Translation.tsx';
 import {
   type FirstRun,
   type FirstRunState,
   isBusyFor,
   isUseCaseFullyDownloaded,
-} from '../../services/download-manager-service/FirstRun.ts';
-import type { UseCase } from '../../services/download-manager-service/USE_CASES.ts';
+} from '../../services/firstrun/FirstRun.ts';
+import type { UseCase } from '../../services/firstrun/USE_CASES.ts';
 import { UseCaseCard } from './UseCaseCard.tsx';
 
 const WIDEST_CARD = 300;
-const HEIGHT = 300;
+const HEIGHT = 456;
 const SCROLL_REPORT_MS = 50;
 
 interface Props {

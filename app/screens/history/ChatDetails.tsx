@@ -1,11 +1,11 @@
 import { useEffect, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { phone } from '../../../phone/ports/phone.ts';
-import { Button } from '../../components/Button.tsx';
-import { Dialog } from '../../components/Dialog.tsx';
-import { Text } from '../../components/Text.tsx';
-import { useTranslation } from '../../components/Translation.tsx';
-import { colour, space } from '../../components/theme.ts';
+import { Button } from '../../components/controls/Button.tsx';
+import { Dialog } from '../../components/overlays/Dialog.tsx';
+import { Text } from '../../components/text/Text.tsx';
+import { useTranslation } from '../../components/text/Translation.tsx';
+import { colour, space } from '../../components/theme/theme.ts';
 import type { DrawerEntry } from '../../services/history/DrawerEntry.ts';
 import { readCacheSize, shareReplLog } from '../../services/history/storedChats.ts';
 import { messageOf } from '../../services/utils/errors.ts';

@@ -1,6 +1,6 @@
 import { type ReactElement, type ReactNode, type Ref, useEffect, useState } from 'react';
 import { Dimensions, type NativeScrollEvent, ScrollView, StyleSheet, View } from 'react-native';
-import { space } from '../../components/theme.ts';
+import { space } from '../../components/theme/theme.ts';
 
 interface Props<Item> {
   items: Item[];

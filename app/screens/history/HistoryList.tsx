@@ -1,8 +1,8 @@
 import { memo, useEffect, useRef } from 'react';
 import type { ScrollView } from 'react-native';
-import { Empty } from '../../components/Empty.tsx';
-import { Spinner } from '../../components/Spinner.tsx';
-import { useTranslation } from '../../components/Translation.tsx';
+import { Empty } from '../../components/layout/Empty.tsx';
+import { Spinner } from '../../components/pictures/Spinner.tsx';
+import { useTranslation } from '../../components/text/Translation.tsx';
 import type { Character } from '../../models/characters/Character.ts';
 import { type DrawerEntry, keyOf } from '../../services/history/DrawerEntry.ts';
 import { EqualRows } from './EqualRows.tsx';

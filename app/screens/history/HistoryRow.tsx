@@ -1,9 +1,9 @@
 import { memo } from 'react';
 import { StyleSheet, View } from 'react-native';
-import { IconButton } from '../../components/IconButton.tsx';
-import { ListRow } from '../../components/ListRow.tsx';
-import { Portrait } from '../../components/Portrait.tsx';
-import { colour, radius, space, textScale } from '../../components/theme.ts';
+import { IconButton } from '../../components/controls/IconButton.tsx';
+import { ListRow } from '../../components/layout/ListRow.tsx';
+import { Portrait } from '../../components/pictures/Portrait.tsx';
+import { colour, radius, space, textScale } from '../../components/theme/theme.ts';
 import type { Character } from '../../models/characters/Character.ts';
 import { type DrawerEntry, getParticipantImgs } from '../../services/history/DrawerEntry.ts';
 import { getHumanReadableDate } from '../../services/utils/dates.ts';

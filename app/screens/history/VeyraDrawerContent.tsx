@@ -2,20 +2,20 @@ import { type DrawerContentComponentProps, useDrawerStatus } from '@react-naviga
 import { useCallback, useEffect, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
-import { Button } from '../../components/Button.tsx';
+import { Button } from '../../components/controls/Button.tsx';
+import { IconButton } from '../../components/controls/IconButton.tsx';
+import { SearchField } from '../../components/controls/SearchField.tsx';
 import { useGlobalState } from '../../components/GlobalState.tsx';
-import { Header } from '../../components/Header.tsx';
-import { IconButton } from '../../components/IconButton.tsx';
-import { Screen } from '../../components/Screen.tsx';
-import { SearchField } from '../../components/SearchField.tsx';
-import { useTranslation } from '../../components/Translation.tsx';
-import { space } from '../../components/theme.ts';
+import { Header } from '../../components/layout/Header.tsx';
+import { Screen } from '../../components/layout/Screen.tsx';
+import { useTranslation } from '../../components/text/Translation.tsx';
+import { space } from '../../components/theme/theme.ts';
 import { VEYRA } from '../../models/characters/CHARACTERS.ts';
 import { ChatHistory } from '../../services/history/ChatHistory.ts';
 import type { DrawerEntry } from '../../services/history/DrawerEntry.ts';
 import { ChatDetails } from './ChatDetails.tsx';
 import { HistoryList } from './HistoryList.tsx';
-import { RecentFaces } from './RecentFaces.tsx';
+import { RecentCharacters } from './RecentCharacters.tsx';
 import { useHistoryActions } from './useHistoryActions.ts';
 
 /** The chat history beside the screens: every chat, and what characters have written by themselves. */
@@ -45,7 +45,7 @@ export default function VeyraDrawerContent({ navigation }: DrawerContentComponen
         <IconButton icon="ph:squares-four" label={t('Apps')} onPress={() => navigateTo('AppsScreen')} />
         <IconButton icon="ph:gear-six" label={t('Settings')} onPress={() => navigateTo('SettingsScreen')} />
       </Header>
-      <RecentFaces characters={state.recentCharacters} onSelect={startChat} onShowAll={showAll} />
+      <RecentCharacters characters={state.recentCharacters} onSelect={startChat} onShowAll={showAll} />
       <View style={styles.search}>
         <SearchField
           value={state.search}

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
-import { Orb } from '../../components/Orb.tsx';
-import { radius } from '../../components/theme.ts';
+import { Orb } from '../../components/pictures/Orb.tsx';
+import { radius } from '../../components/theme/theme.ts';
 
 const SHORTEST_WAIT_MS = 2000;
 const LONGEST_WAIT_MS = 10_000;

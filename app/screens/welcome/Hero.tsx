@@ -1,9 +1,9 @@
 import { StyleSheet, View } from 'react-native';
-import { LocalisedText } from '../../components/LocalisedText.tsx';
-import { Portrait } from '../../components/Portrait.tsx';
-import { Press } from '../../components/Press.tsx';
-import { Text } from '../../components/Text.tsx';
-import { colour, onPicture, radius } from '../../components/theme.ts';
+import { Press } from '../../components/controls/Press.tsx';
+import { Portrait } from '../../components/pictures/Portrait.tsx';
+import { LocalisedText } from '../../components/text/LocalisedText.tsx';
+import { Text } from '../../components/text/Text.tsx';
+import { colour, onPicture, radius } from '../../components/theme/theme.ts';
 import type { Character } from '../../models/characters/Character.ts';
 import { getFirstName } from '../../services/utils/text.ts';
 import { Assistant, SIZE } from './Assistant.tsx';

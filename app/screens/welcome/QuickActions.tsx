@@ -1,21 +1,21 @@
 import { useEffect, useState } from 'react';
 import { Modal, ScrollView, StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
-import { AppIcon } from '../../components/AppIcon.tsx';
-import { Icon, type IconName } from '../../components/Icon.tsx';
-import { LocalisedText } from '../../components/LocalisedText.tsx';
-import { Portrait } from '../../components/Portrait.tsx';
-import { Press } from '../../components/Press.tsx';
-import { Text } from '../../components/Text.tsx';
-import { colour, radius, space } from '../../components/theme.ts';
+import { Press } from '../../components/controls/Press.tsx';
+import { AppIcon } from '../../components/pictures/AppIcon.tsx';
+import { Icon, type IconName } from '../../components/pictures/Icon.tsx';
+import { Portrait } from '../../components/pictures/Portrait.tsx';
+import { LocalisedText } from '../../components/text/LocalisedText.tsx';
+import { Text } from '../../components/text/Text.tsx';
+import { colour, radius, space } from '../../components/theme/theme.ts';
 import { QUICK_ACTIONS_APP } from '../../models/apps/VEYRA_APPS.ts';
 import { DEFAULT_QUICK_ACTIONS } from '../../models/quickActions.ts';
 import type { ChatScreenParams } from '../../services/chat/ChatScreenParams.ts';
 import { Database } from '../../services/database/Database.ts';
 import type { QuickAction } from '../../services/database/SmallTables.ts';
-import { home } from '../../services/history/home.ts';
-import { characterOf, openQuickActionChat } from '../../services/history/quickActionChat.ts';
 import { truncate } from '../../services/utils/text.ts';
+import { home } from '../../services/welcome/home.ts';
+import { characterOf, openQuickActionChat } from '../../services/welcome/quickActionChat.ts';
 
 interface Props {
   /** Shared or selected in another app. */

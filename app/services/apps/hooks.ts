@@ -19,7 +19,7 @@ export async function askForMicrophone(): Promise<void> {
 }
 
 /** Doesn't wait for the answer: an installation goes on while the alert is open. */
-function tell(title: string, message: string, onOk = async () => {}): void {
+function alert(title: string, message: string, onOk = async () => {}): void {
   phone.alerts
     .show(title, message, [{ text: 'OK' }])
     .then((button) => (button === 0 ? onOk() : undefined))
@@ -28,7 +28,7 @@ function tell(title: string, message: string, onOk = async () => {}): void {
 
 async function askForExactAlarms(reason: string): Promise<void> {
   const { exactAlarms } = await phone.notices.settings();
-  if (!exactAlarms) tell('Alarm Permission Required', reason, () => phone.notices.openAlarmSettings());
+  if (!exactAlarms) alert('Alarm Permission Required', reason, () => phone.notices.openAlarmSettings());
 }
 
 export async function installDream(): Promise<void> {
@@ -72,7 +72,7 @@ export async function uninstallReferences(): Promise<void> {
 export async function uninstallHexagonInference(): Promise<void> {
   await UserSettingsService.saveSetting(UserSettingKey.GPU_DEVICE, null);
   await UserSettingsService.saveSetting(UserSettingKey.NGL, 0);
-  tell(
+  alert(
     'NPU Inference Disabled',
     'Your hardware acceleration setting has been disabled automatically. Please restart the app for the changes to take effect.',
   );

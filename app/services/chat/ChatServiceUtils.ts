@@ -1,26 +1,26 @@
-import { buildCharacter } from './characters/buildCharacter.ts';
-import { buildChatScreenParamsFromCharacter } from './characters/buildChatScreenParams.ts';
-import { getCharacterExpressionImages } from './characters/expressionImages.ts';
-import { getAllCharacters } from './characters/getAllCharacters.ts';
+import { buildCharacter } from '../characters/buildCharacter.ts';
+import { buildChatScreenParamsFromCharacter } from '../characters/buildChatScreenParams.ts';
+import { getCharacterExpressionImages } from '../characters/expressionImages.ts';
+import { getAllCharacters } from '../characters/getAllCharacters.ts';
 import { contextualisePrompt } from './context/contextualisePrompt.ts';
 import { describeImage } from './describeImage.ts';
-import { getChatService } from './engines/getChatService.ts';
-import { getSamplerSettings } from './engines/samplerSettings.ts';
-import { startREPL } from './engines/startREPL.ts';
-import { unloadNativeInferenceEngine } from './engines/unloadNativeInferenceEngine.ts';
-import { exportChatHistory } from './history/exportChatHistory.ts';
-import { importChatHistory } from './history/importChatHistory.ts';
 import { getMyPromptSettingPresets, saveMyPromptSettingPresets } from './prompts/myPromptFormats.ts';
 import { replacePromptPlaceholders } from './prompts/placeholders.ts';
 import { formatPromptSettings, isHarmonyPrompt } from './prompts/promptSettings.ts';
-import { formatPromptWithChatHistory } from './prompts/startPrompt.ts';
 import {
   buildCharacterDescription,
   buildCharacterPrompt,
   buildCloudSystemPrompt,
   buildRoleplayPrompt,
   buildUserDescription,
-} from './prompts/systemPrompt.ts';
+} from './prompts/promptTexts.ts';
+import { formatPromptWithChatHistory } from './prompts/startPrompt.ts';
+import { getChatService } from './replies/getChatService.ts';
+import { getSamplerSettings } from './replies/samplerSettings.ts';
+import { startREPL } from './replies/startREPL.ts';
+import { unloadNativeInferenceEngine } from './replies/unloadNativeInferenceEngine.ts';
+import { exportChatHistory } from './transfer/exportChatHistory.ts';
+import { importChatHistory } from './transfer/importChatHistory.ts';
 
 /** Everything that leads to a reply, in one place. Each operation is told in the file of its name. */
 export class ChatServiceUtils {

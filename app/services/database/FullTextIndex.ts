@@ -48,7 +48,7 @@ export class FullTextIndex {
     owner: { column: string; id: string | number },
     limit: number,
   ): Promise<(Row & Match)[]> {
-    const { prepareFTS5Query } = await import('../utils/fullTextSearch.ts');
+    const { prepareFTS5Query } = await import('./fullTextSearch.ts');
     const expression = prepareFTS5Query(text);
     if (!expression) {
       console.log('No meaningful search terms after processing input.');

@@ -1,7 +1,7 @@
 import { DOCUMENTS } from '../../config/folders.ts';
 import type { Character } from '../../models/characters/Character.ts';
+import { buildChatScreenParamsFromCharacter } from '../characters/buildChatScreenParams.ts';
 import type { ChatScreenParams } from '../chat/ChatScreenParams.ts';
-import { buildChatScreenParamsFromCharacter } from '../chat/characters/buildChatScreenParams.ts';
 import { Database } from '../database/Database.ts';
 import type { RoleplayScene, RoleplaySceneCharacter } from '../database/SmallTables.ts';
 import { type DrawerEntry, participantsOf } from './DrawerEntry.ts';

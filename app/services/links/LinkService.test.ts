@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
-import { withoutPage } from '../../../phone/device/withoutPage.ts';
+import { withoutPage } from '../../../phone/device/shared/withoutPage.ts';
 import { connectPhone, phone } from '../../../phone/ports/phone.ts';
-import { device } from '../../../tests/support/device.ts';
+import { device } from '../../../tests/support/testDevice.ts';
 import { UserSettingsService } from '../settings/UserSettingsService.ts';
 import { LinkService } from './LinkService.ts';
 

@@ -1,4 +1,5 @@
 import { phone } from '../../../phone/ports/phone.ts';
+import { VEYRA_APPS } from '../../models/apps/VEYRA_APPS.ts';
 import { UserSettingsService } from '../settings/UserSettingsService.ts';
 
 const APP_LINK = 'veyra://app/';
@@ -26,9 +27,10 @@ export class LinkService {
 
 /** Its screen, or where it can be installed. */
 async function openApp(screen: string, navigation: { navigate(route: string, params: object): void }): Promise<void> {
-  const apps = await UserSettingsService.getEnabledApps();
-  if (apps.includes(screen)) navigation.navigate(screen, {});
-  else navigation.navigate('BrowseAppsScreen', { showApp: screen });
+  const app = VEYRA_APPS.find((known) => known.screen === screen);
+  const enabled = await UserSettingsService.getEnabledApps();
+  if (app && enabled.includes(app.screen)) navigation.navigate(app.screen, {});
+  else navigation.navigate('BrowseAppsScreen', { showApp: app?.screen });
 }
 
 async function openOutside(url: string): Promise<void> {

@@ -1,7 +1,7 @@
 import { phone } from '../../../phone/ports/phone.ts';
 import { EVENT_REFRESH_CHAT_HISTORY } from '../../config/channels.ts';
 import { Database } from '../database/Database.ts';
-import { deviceEvents } from '../events.ts';
+import { deviceEvents } from '../deviceEvents.ts';
 import { PROACTIVE_MESSAGE_NOTIF_ID_PREFIX } from '../notifications/noticeIds.ts';
 import { humaniseDuration } from '../utils/dates.ts';
 

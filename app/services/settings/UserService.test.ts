@@ -92,7 +92,7 @@ test('clearing the chat history takes its pictures', async () => {
 test('uninstalling a mini-app removes its data', async () => {
   await phone.files.makeFolder(`${APP_DATA_PATH}/upscaler`);
   await UserService.disableApp('ImageUpscalerAppScreen');
-  await UserService.disableApp('NoSuchScreen');
+  await UserService.disableApp('PythonAppScreen');
   expect(await names(APP_DATA_PATH)).toEqual(['long-term-memory']);
 });
 

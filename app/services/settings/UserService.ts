@@ -10,6 +10,7 @@ import {
   USER_CHARACTER_LOCAL_FILE_FOLDER,
   USER_CHAT_IMAGE_LOCAL_FILE_FOLDER,
 } from '../../config/folders.ts';
+import type { MiniAppName } from '../../models/apps/MiniAppDefinition.ts';
 import type { InferenceSettings } from '../../models/User.ts';
 import { Database } from '../database/Database.ts';
 import { DreamService } from '../memory/DreamService.ts';
@@ -30,7 +31,7 @@ const ALL_CACHES = [CHAR_EXT_LOCAL_FILE_PATH_BASE, CACHES, TEMPORARY];
 /** Chores that concern several stores at once, and the small preferences. */
 export class UserService extends UserPreferences {
   /** Removes what a mini-app downloaded. The list of enabled mini-apps stays as it is. */
-  static async disableApp(screen: string): Promise<void> {
+  static async disableApp(screen: MiniAppName): Promise<void> {
     const { VEYRA_APPS } = await import('../../models/apps/VEYRA_APPS.ts');
     const app = VEYRA_APPS.find((known) => known.screen === screen);
     await app?.onUninstall?.();

@@ -1,4 +1,5 @@
-import { CLOUD_ONLY } from '../../config/build.ts';
+import { CLOUD_ONLY } from '../../config/release.ts';
+import type { MiniAppName } from '../../models/apps/MiniAppDefinition.ts';
 import { DEFAULT_PROMPT_SETTINGS, type PromptSettings } from '../../models/promptFormats.ts';
 import type { SDModel } from '../../models/SDModels.ts';
 import {
@@ -226,7 +227,7 @@ export const USER_SETTING_DEFAULTS = {
   [UserSettingKey.PROACTIVE_CHAT_FREQUENCY_SETTING]: 'moderate' as ProactiveChatFrequency,
   [UserSettingKey.IMG_RECOGNITION_DOWNSIZE]: 512,
   [UserSettingKey.SAMPLER_PRESETS]: [] as SamplerPreset[],
-  [ENABLED_APPS_SETTING]: [CLOUD_ONLY ? 'VeyraCloudScreen' : 'InferenceSettingsScreen'] as string[],
+  [ENABLED_APPS_SETTING]: [CLOUD_ONLY ? 'VeyraCloudScreen' : 'InferenceSettingsScreen'] as MiniAppName[],
   [INFERENCE_SETTINGS]: DEFAULT_INFERENCE_SETTINGS,
 };
 

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { phone } from '../../../phone/ports/phone.ts';
 import { LTM_PATH, REFERENCES_APP_PATH } from '../../config/folders.ts';
+import type { MiniAppName } from '../../models/apps/MiniAppDefinition.ts';
 import { DEFAULT_INFERENCE_SETTINGS } from '../../models/User.ts';
 import { ENABLED_APPS_SETTING, USER_SETTING_DEFAULTS, UserSettingKey } from './UserSettingKey.ts';
 import { UserSettingsService } from './UserSettingsService.ts';
@@ -43,13 +44,19 @@ test('a text that isn’t of the kind reads as the kind allows', () => {
 });
 
 test('changes of the enabled mini-apps made at once are all kept', async () => {
-  const add = (screen: string) => UserSettingsService.changeEnabledApps((apps) => [...apps, screen]);
+  const add = (screen: MiniAppName) => UserSettingsService.changeEnabledApps((apps) => [...apps, screen]);
   const failing = UserSettingsService.changeEnabledApps(() => {
     throw new Error('no');
   });
-  await Promise.all([add('A'), expect(failing).rejects.toThrow('no'), add('B'), add('C')]);
-  expect(await UserSettingsService.getEnabledApps()).toEqual(['InferenceSettingsScreen', 'A', 'B', 'C']);
-  expect(await phone.store.get(ENABLED_APPS_SETTING)).toBe('["InferenceSettingsScreen","A","B","C"]');
+  await Promise.all([
+    add('PythonAppScreen'),
+    expect(failing).rejects.toThrow('no'),
+    add('RoleplayScreen'),
+    add('MiroStatScreen'),
+  ]);
+  const apps = ['InferenceSettingsScreen', 'PythonAppScreen', 'RoleplayScreen', 'MiroStatScreen'];
+  expect(await UserSettingsService.getEnabledApps()).toEqual(apps);
+  expect(await phone.store.get(ENABLED_APPS_SETTING)).toBe(JSON.stringify(apps));
 });
 
 test('mini-apps with models count by their files', async () => {

@@ -1,6 +1,7 @@
 import { phone } from '../../../phone/ports/phone.ts';
-import { CLOUD_ONLY } from '../../config/build.ts';
 import { LTM_SUMMARISER_PATH, REFERENCES_APP_PATH } from '../../config/folders.ts';
+import { CLOUD_ONLY } from '../../config/release.ts';
+import type { MiniAppName } from '../../models/apps/MiniAppDefinition.ts';
 import { STT_MODELS, type STTModel } from '../../models/STTModels.ts';
 import { DEFAULT_PERSONA, type InferenceSettings, type Persona } from '../../models/User.ts';
 import { AgentsService } from '../agents/AgentsService.ts';
@@ -69,7 +70,7 @@ export class UserSettingsService {
   }
 
   /** Screens of the enabled mini-apps. Three of them count by their downloaded files, whatever the list says. */
-  static async getEnabledApps(): Promise<string[]> {
+  static async getEnabledApps(): Promise<MiniAppName[]> {
     const [saved, hasAgents, hasReferences, hasEmbeddings, hasSummariser] = await Promise.all([
       UserSettingsService.getSettingCached(ENABLED_APPS_SETTING),
       AgentsService.isModelDownloaded(),
@@ -78,7 +79,7 @@ export class UserSettingsService {
       phone.files.exists(LTM_SUMMARISER_PATH),
     ]);
     let apps = [...saved];
-    const count = (screen: string, enabled: boolean) => {
+    const count = (screen: MiniAppName, enabled: boolean) => {
       if (!enabled) apps = apps.filter((app) => app !== screen);
       else if (!apps.includes(screen)) apps.push(screen);
     };
@@ -89,13 +90,13 @@ export class UserSettingsService {
     return apps;
   }
 
-  static async saveEnabledApps(apps: string[]): Promise<void> {
+  static async saveEnabledApps(apps: MiniAppName[]): Promise<void> {
     await UserSettingsService.saveSetting(ENABLED_APPS_SETTING, apps);
     UserSettingsService.cachedSettings.set(ENABLED_APPS_SETTING, Promise.resolve([...apps]));
   }
 
   /** Reads, changes and saves the list, one change after the other, and gives the new list. */
-  static changeEnabledApps(change: (apps: string[]) => string[]): Promise<string[]> {
+  static changeEnabledApps(change: (apps: MiniAppName[]) => MiniAppName[]): Promise<MiniAppName[]> {
     const changed = UserSettingsService.lastChangeOfApps.then(async () => {
       const apps = change(await UserSettingsService.getEnabledApps());
       await UserSettingsService.saveEnabledApps(apps);

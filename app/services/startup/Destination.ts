@@ -1,10 +1,11 @@
+import type { MiniAppName } from '../../models/apps/MiniAppDefinition.ts';
 import type { ChatScreenParams } from '../chat/ChatScreenParams.ts';
 
 /** A screen that the app opens by itself: at its start, for a notice or for a text from outside. */
 export type Destination =
   | { screen: 'WelcomeScreen'; params: { qaContext?: string } }
   | { screen: 'ChatScreen'; params: ChatScreenParams }
-  | { screen: 'BrowseAppsScreen'; params: { showApp: string } }
+  | { screen: 'BrowseAppsScreen'; params: { showApp: MiniAppName } }
   | {
       screen: 'SplashScreen' | 'CharacterSelectionScreen' | 'HoroscopesScreen' | 'PersonalityHubScreen';
       params?: undefined;

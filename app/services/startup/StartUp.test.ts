@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { withoutPage } from '../../../phone/device/withoutPage.ts';
+import { withoutPage } from '../../../phone/device/shared/withoutPage.ts';
 import type { AppActivity } from '../../../phone/ports/appState.ts';
 import { Emitter } from '../../../phone/ports/events.ts';
 import { connectPhone, phone } from '../../../phone/ports/phone.ts';
-import { device } from '../../../tests/support/device.ts';
+import { device } from '../../../tests/support/testDevice.ts';
 import { DEFAULT_INFERENCE_SETTINGS } from '../../models/User.ts';
 import type { ChatScreenParams } from '../chat/ChatScreenParams.ts';
 import { Database } from '../database/Database.ts';

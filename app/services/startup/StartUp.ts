@@ -68,7 +68,7 @@ export class StartUp {
       phone.downloads.configure({ notices: true, group: 'Downloads', log: true }),
     ]);
     inBackground(NotificationService.createNotificationChannels());
-    inBackground(import('../background/workers.ts').then(({ taskQueue }) => taskQueue.kickOffBackgroundTaskQueue?.()));
+    inBackground(import('../tasks/workers.ts').then(({ taskQueue }) => taskQueue.kickOffBackgroundTaskQueue?.()));
   }
 
   private async init(): Promise<void> {

@@ -1,7 +1,7 @@
 import { VEYRA } from '../../models/characters/CHARACTERS.ts';
+import { buildChatScreenParamsFromCharacter } from '../characters/buildChatScreenParams.ts';
+import { getAllCharacters } from '../characters/getAllCharacters.ts';
 import type { ChatScreenParams } from '../chat/ChatScreenParams.ts';
-import { buildChatScreenParamsFromCharacter } from '../chat/characters/buildChatScreenParams.ts';
-import { getAllCharacters } from '../chat/characters/getAllCharacters.ts';
 import type { UnreadMessage } from '../database/SmallTables.ts';
 import { unreadEntry } from '../history/DrawerEntry.ts';
 import { openStoredChat } from '../history/openChat.ts';

@@ -1,10 +1,10 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { phone } from '../../../phone/ports/phone.ts';
 import { MODEL_LOCAL_FILE_PATH_BASE } from '../../config/folders.ts';
+import { getLocalModels } from '../engines/localModels.ts';
 import { UserSettingKey } from '../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../settings/UserSettingsService.ts';
 import { copyFolder, deleteAllFilesInFolder, findInFolderFileNameEndsWith, getFolderSize } from './files.ts';
-import { getLocalModels } from './localModels.ts';
 import { shareOrSaveFile } from './savedFiles.ts';
 
 const { files } = phone;

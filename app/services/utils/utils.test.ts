@@ -1,6 +1,6 @@
 import { describe, expect, test, vi } from 'vitest';
+import { cleanFtsQuery, prepareFTS5Query } from '../database/fullTextSearch.ts';
 import { formatTimeMs, getHumanFriendlyTimeInterval, humaniseDate, humaniseDuration } from './dates.ts';
-import { cleanFtsQuery, prepareFTS5Query } from './fullTextSearch.ts';
 import {
   createRegexFromString,
   replacePersonalPronouns,

@@ -1,5 +1,5 @@
 import { stat, truncate } from 'node:fs/promises';
-import { type Answer, ConnectionError, type OutgoingRequest, send } from '../outgoing.ts';
+import { type Answer, ConnectionError, type OutgoingRequest, send } from '../shared/outgoing.ts';
 import { bodyLength, saveBody } from './saveBody.ts';
 import type { Task } from './Task.ts';
 

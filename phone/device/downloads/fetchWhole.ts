@@ -1,5 +1,5 @@
 import { setTimeout as wait } from 'node:timers/promises';
-import { ConnectionError } from '../outgoing.ts';
+import { ConnectionError } from '../shared/outgoing.ts';
 import { type FetchOptions, fetchRest, Refusal } from './fetchRest.ts';
 import type { Task } from './Task.ts';
 

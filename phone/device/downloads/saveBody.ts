@@ -1,7 +1,7 @@
 import { open } from 'node:fs/promises';
 import { dirname } from 'node:path';
-import { ensureSpace } from '../diskSpace.ts';
-import type { Answer } from '../outgoing.ts';
+import { ensureSpace } from '../shared/diskSpace.ts';
+import type { Answer } from '../shared/outgoing.ts';
 
 /** A power cut costs no more than this, and the last sync is short. */
 export const SYNC_EVERY_BYTES = 32 << 20;

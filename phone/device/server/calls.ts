@@ -3,7 +3,7 @@ import type { Events } from '../../ports/events.ts';
 import type { Phone, PortName } from '../../ports/phone.ts';
 import type { Message } from '../../ports/wire.ts';
 import { errorText, WireEnd } from '../../ports/wireEnd.ts';
-import type { Lossless } from '../audience.ts';
+import type { Lossless } from '../shared/audience.ts';
 
 type Operation = (...args: unknown[]) => Promise<unknown>;
 type Call = Extract<Message, { kind: 'call' }>;

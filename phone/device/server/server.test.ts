@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, describe, expect, it } from 'vitest';
 import { connectClient } from '../../../tests/support/client.ts';
-import { startDevice } from '../../../tests/support/device.ts';
+import { startDevice } from '../../../tests/support/testDevice.ts';
 import type { Device } from '../device.ts';
 import { Access } from './access.ts';
 import { type RunningServer, startServer } from './server.ts';

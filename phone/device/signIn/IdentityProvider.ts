@@ -1,6 +1,6 @@
 import { createPublicKey, type JsonWebKey, verify } from 'node:crypto';
 import type { DeviceContext } from '../context.ts';
-import { send } from '../outgoing.ts';
+import { send } from '../shared/outgoing.ts';
 
 const CLOCK_TOLERANCE_S = 60;
 const LOOPBACK = /^(localhost|127\.0\.0\.1|\[::1\])(:\d+)?$/;

@@ -4,7 +4,7 @@ import { dirname, join } from 'node:path';
 import { pipeline } from 'node:stream';
 import { constants, crc32, createInflateRaw } from 'node:zlib';
 import { type Entry, openPromise, type ZipFile } from 'yauzl';
-import { ensureSpace } from '../diskSpace.ts';
+import { ensureSpace } from '../shared/diskSpace.ts';
 
 const PROGRESS_EVERY_MS = 100;
 const BLOCK = 1 << 20;

@@ -1,7 +1,7 @@
 import { StyleSheet, Text, View } from 'react-native';
 import type { Banner } from '../notices.tsx';
-import { GlyphButton, Press } from './Press.tsx';
-import { colour, float, radius, space, type } from './theme.ts';
+import { colour, float, radius, space, type } from './dialogTheme.ts';
+import { GlyphButton, Press } from './Pressable.tsx';
 
 interface Props {
   banners: Banner[];

@@ -1,5 +1,5 @@
 import { ActivityIndicator, StyleSheet, Text, View } from 'react-native';
-import { colour, float, radius, space, type } from './theme.ts';
+import { colour, float, radius, space, type } from './dialogTheme.ts';
 
 /** The white card over a busy phone. */
 export function Busy({ text }: { text: string }) {

@@ -1,8 +1,8 @@
 import { useEffect, useRef } from 'react';
 import { Modal, StyleSheet, View } from 'react-native';
-import { GlyphButton, Press } from './Press.tsx';
+import { radius, space } from './dialogTheme.ts';
+import { GlyphButton, Press } from './Pressable.tsx';
 import { pictureFile } from './pictureFile.ts';
-import { radius, space } from './theme.ts';
 
 interface Props {
   stream: MediaStream;

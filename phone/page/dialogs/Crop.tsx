@@ -1,9 +1,9 @@
 import { useEffect, useRef, useState } from 'react';
 import { PanResponder, StyleSheet, useWindowDimensions, View } from 'react-native';
-import { Dialog } from './Dialog.tsx';
-import { Button } from './Press.tsx';
+import { Dialog } from './DialogFrame.tsx';
+import { colour, radius, space } from './dialogTheme.ts';
+import { Button } from './Pressable.tsx';
 import { type Cut, pictureFile } from './pictureFile.ts';
-import { colour, radius, space } from './theme.ts';
 
 interface Props {
   file: File;

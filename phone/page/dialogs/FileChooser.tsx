@@ -1,10 +1,10 @@
 import { useEffect, useState } from 'react';
 import { ActivityIndicator, FlatList, StyleSheet, Text, View } from 'react-native';
 import type { MachineFolder } from '../../ports/pageSide.ts';
+import { colour, radius, space, type } from './dialogTheme.ts';
 import { Glyph } from './Glyph.tsx';
-import { Button, Press } from './Press.tsx';
+import { Button, Press } from './Pressable.tsx';
 import { Sheet } from './Sheet.tsx';
-import { colour, radius, space, type } from './theme.ts';
 
 interface Props {
   multiple: boolean;

@@ -1,4 +1,4 @@
-import { colour } from './theme.ts';
+import { colour } from './dialogTheme.ts';
 
 const PATHS = {
   close:

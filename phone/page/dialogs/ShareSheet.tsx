@@ -1,8 +1,8 @@
 import { StyleSheet, Text, View } from 'react-native';
+import { colour, radius, space, type } from './dialogTheme.ts';
 import { Glyph, type GlyphName } from './Glyph.tsx';
-import { Press } from './Press.tsx';
+import { Press } from './Pressable.tsx';
 import { Sheet } from './Sheet.tsx';
-import { colour, radius, space, type } from './theme.ts';
 
 interface Props {
   title: string;

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import { Modal, Pressable, StyleSheet, Text, View } from 'react-native';
-import { GlyphButton } from './Press.tsx';
-import { colour, float, radius, space, type } from './theme.ts';
+import { colour, float, radius, space, type } from './dialogTheme.ts';
+import { GlyphButton } from './Pressable.tsx';
 
 interface Props {
   title: string;

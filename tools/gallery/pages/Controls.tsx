@@ -1,18 +1,18 @@
 import { useState } from 'react';
 import { ScrollView } from 'react-native';
-import { BusyPopup } from '../../../app/components/BusyPopup.tsx';
-import { Button } from '../../../app/components/Button.tsx';
-import { Choices } from '../../../app/components/Choices.tsx';
-import { Empty } from '../../../app/components/Empty.tsx';
-import { Header } from '../../../app/components/Header.tsx';
-import { Hint } from '../../../app/components/Hint.tsx';
-import { NumberRow } from '../../../app/components/NumberRow.tsx';
-import { Pagination } from '../../../app/components/Pagination.tsx';
-import { Screen } from '../../../app/components/Screen.tsx';
-import { Section } from '../../../app/components/Section.tsx';
-import { Slider } from '../../../app/components/Slider.tsx';
-import { Spinner } from '../../../app/components/Spinner.tsx';
-import { SwitchRow } from '../../../app/components/SwitchRow.tsx';
+import { Button } from '../../../app/components/controls/Button.tsx';
+import { Choices } from '../../../app/components/controls/Choices.tsx';
+import { NumberRow } from '../../../app/components/controls/NumberRow.tsx';
+import { Pagination } from '../../../app/components/controls/Pagination.tsx';
+import { Slider } from '../../../app/components/controls/Slider.tsx';
+import { SwitchRow } from '../../../app/components/controls/SwitchRow.tsx';
+import { Empty } from '../../../app/components/layout/Empty.tsx';
+import { Header } from '../../../app/components/layout/Header.tsx';
+import { Hint } from '../../../app/components/layout/Hint.tsx';
+import { Screen } from '../../../app/components/layout/Screen.tsx';
+import { Section } from '../../../app/components/layout/Section.tsx';
+import { BusyPopup } from '../../../app/components/overlays/BusyPopup.tsx';
+import { Spinner } from '../../../app/components/pictures/Spinner.tsx';
 
 const types = ['f32', 'f16', 'bf16', 'q8_0', 'q4_0'].map((value) => ({ value, label: value }));
 

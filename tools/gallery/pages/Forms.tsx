@@ -1,13 +1,13 @@
 import { useState } from 'react';
 import { ScrollView, View } from 'react-native';
-import { ColourPicker } from '../../../app/components/ColourPicker.tsx';
-import { DropDown } from '../../../app/components/DropDown.tsx';
-import { Field } from '../../../app/components/Field.tsx';
-import { Header } from '../../../app/components/Header.tsx';
-import { ModernInput } from '../../../app/components/ModernInput.tsx';
-import { Screen } from '../../../app/components/Screen.tsx';
-import { SelectCharacters } from '../../../app/components/SelectCharacters.tsx';
-import { SingleImageManager } from '../../../app/components/SingleImageManager.tsx';
+import { ColourPicker } from '../../../app/components/controls/ColourPicker.tsx';
+import { DropDown } from '../../../app/components/controls/DropDown.tsx';
+import { Field } from '../../../app/components/controls/Field.tsx';
+import { ModernInput } from '../../../app/components/controls/ModernInput.tsx';
+import { SelectCharacters } from '../../../app/components/controls/SelectCharacters.tsx';
+import { Header } from '../../../app/components/layout/Header.tsx';
+import { Screen } from '../../../app/components/layout/Screen.tsx';
+import { SingleImageManager } from '../../../app/components/pictures/SingleImageManager.tsx';
 import { CHARACTERS } from '../../../app/models/characters/CHARACTERS.ts';
 
 const nothing = () => {};

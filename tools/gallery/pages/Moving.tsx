@@ -1,13 +1,13 @@
 import { useState } from 'react';
 import { ScrollView, View } from 'react-native';
-import { AppImage } from '../../../app/components/AppImage.tsx';
-import { Button } from '../../../app/components/Button.tsx';
-import { DragGrid } from '../../../app/components/DragGrid.tsx';
-import { Header } from '../../../app/components/Header.tsx';
-import { ImageViewer } from '../../../app/components/ImageViewer.tsx';
-import { Press } from '../../../app/components/Press.tsx';
-import { Screen } from '../../../app/components/Screen.tsx';
-import { Text } from '../../../app/components/Text.tsx';
+import { Button } from '../../../app/components/controls/Button.tsx';
+import { Press } from '../../../app/components/controls/Press.tsx';
+import { DragGrid } from '../../../app/components/layout/DragGrid.tsx';
+import { Header } from '../../../app/components/layout/Header.tsx';
+import { Screen } from '../../../app/components/layout/Screen.tsx';
+import { ImageViewer } from '../../../app/components/overlays/ImageViewer.tsx';
+import { AppImage } from '../../../app/components/pictures/AppImage.tsx';
+import { Text } from '../../../app/components/text/Text.tsx';
 import { CHARACTERS } from '../../../app/models/characters/CHARACTERS.ts';
 
 const pictures = CHARACTERS.map((character) => character.backgroundImageName);

@@ -1,15 +1,15 @@
 import { useState } from 'react';
 import { View } from 'react-native';
-import { BottomSheet } from '../../../app/components/BottomSheet.tsx';
-import { Button } from '../../../app/components/Button.tsx';
-import { Dialog } from '../../../app/components/Dialog.tsx';
-import { Header } from '../../../app/components/Header.tsx';
-import { Menu } from '../../../app/components/Menu.tsx';
-import { Screen } from '../../../app/components/Screen.tsx';
-import { SettingButton } from '../../../app/components/SettingButton.tsx';
-import { Text } from '../../../app/components/Text.tsx';
-import { TileGrid } from '../../../app/components/Tile.tsx';
-import { UninterruptibleProcessingBottomSheet } from '../../../app/components/UninterruptibleProcessingBottomSheet.tsx';
+import { Button } from '../../../app/components/controls/Button.tsx';
+import { SettingButton } from '../../../app/components/controls/SettingButton.tsx';
+import { TileGrid } from '../../../app/components/controls/Tile.tsx';
+import { Header } from '../../../app/components/layout/Header.tsx';
+import { Screen } from '../../../app/components/layout/Screen.tsx';
+import { BottomSheet } from '../../../app/components/overlays/BottomSheet.tsx';
+import { Dialog } from '../../../app/components/overlays/Dialog.tsx';
+import { Menu } from '../../../app/components/overlays/Menu.tsx';
+import { UninterruptibleProcessingBottomSheet } from '../../../app/components/overlays/UninterruptibleProcessingBottomSheet.tsx';
+import { Text } from '../../../app/components/text/Text.tsx';
 
 const KINDS = ['sheet', 'dialog', 'menu', 'operation'] as const;
 

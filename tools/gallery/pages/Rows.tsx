@@ -1,17 +1,17 @@
 import { useState } from 'react';
 import { ScrollView, View } from 'react-native';
-import { AppIcon } from '../../../app/components/AppIcon.tsx';
-import { Card } from '../../../app/components/Card.tsx';
-import { Composer } from '../../../app/components/Composer.tsx';
-import { Header } from '../../../app/components/Header.tsx';
-import { IconButton } from '../../../app/components/IconButton.tsx';
-import { ListRow } from '../../../app/components/ListRow.tsx';
-import { Orb } from '../../../app/components/Orb.tsx';
-import { Portrait } from '../../../app/components/Portrait.tsx';
-import { Ring } from '../../../app/components/Ring.tsx';
-import { Screen } from '../../../app/components/Screen.tsx';
-import { SearchField } from '../../../app/components/SearchField.tsx';
-import { Tag } from '../../../app/components/Tag.tsx';
+import { Composer } from '../../../app/components/controls/Composer.tsx';
+import { IconButton } from '../../../app/components/controls/IconButton.tsx';
+import { SearchField } from '../../../app/components/controls/SearchField.tsx';
+import { Card } from '../../../app/components/layout/Card.tsx';
+import { Header } from '../../../app/components/layout/Header.tsx';
+import { ListRow } from '../../../app/components/layout/ListRow.tsx';
+import { Screen } from '../../../app/components/layout/Screen.tsx';
+import { Tag } from '../../../app/components/layout/Tag.tsx';
+import { AppIcon } from '../../../app/components/pictures/AppIcon.tsx';
+import { Orb } from '../../../app/components/pictures/Orb.tsx';
+import { Portrait } from '../../../app/components/pictures/Portrait.tsx';
+import { Ring } from '../../../app/components/pictures/Ring.tsx';
 
 const nothing = () => {};
 

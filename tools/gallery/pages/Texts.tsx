@@ -1,8 +1,8 @@
 import { useEffect, useState } from 'react';
 import { ScrollView } from 'react-native';
-import { Header } from '../../../app/components/Header.tsx';
+import { Header } from '../../../app/components/layout/Header.tsx';
+import { Screen } from '../../../app/components/layout/Screen.tsx';
 import { Markdown } from '../../../app/components/Markdown/Markdown.tsx';
-import { Screen } from '../../../app/components/Screen.tsx';
 
 const sample = `## A plan for *Venice*
 

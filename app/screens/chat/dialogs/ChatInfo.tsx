@@ -1,10 +1,10 @@
 import { ScrollView, StyleSheet } from 'react-native';
-import { Button } from '../../../components/Button.tsx';
-import { Dialog } from '../../../components/Dialog.tsx';
-import { LocalisedText } from '../../../components/LocalisedText.tsx';
-import { Text } from '../../../components/Text.tsx';
-import { useTranslation } from '../../../components/Translation.tsx';
-import { colour, radius, space } from '../../../components/theme.ts';
+import { Button } from '../../../components/controls/Button.tsx';
+import { Dialog } from '../../../components/overlays/Dialog.tsx';
+import { LocalisedText } from '../../../components/text/LocalisedText.tsx';
+import { Text } from '../../../components/text/Text.tsx';
+import { useTranslation } from '../../../components/text/Translation.tsx';
+import { colour, radius, space } from '../../../components/theme/theme.ts';
 import { useChat } from '../useChat.ts';
 import type { DialogProps } from './DialogProps.ts';
 

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { ImageViewer } from '../../../components/ImageViewer.tsx';
+import { ImageViewer } from '../../../components/overlays/ImageViewer.tsx';
 import { chatImageAddress } from '../../../services/chat/session/chatImages.ts';
 import type { DialogProps } from './DialogProps.ts';
 

@@ -1,12 +1,12 @@
 import { useState } from 'react';
 import { StyleSheet } from 'react-native';
-import { Button } from '../../../components/Button.tsx';
-import { Dialog } from '../../../components/Dialog.tsx';
-import { Field } from '../../../components/Field.tsx';
-import { LocalisedText } from '../../../components/LocalisedText.tsx';
-import { useTranslation } from '../../../components/Translation.tsx';
-import { space } from '../../../components/theme.ts';
-import type { RecalledMemory } from '../../../services/chat/context/sources.ts';
+import { Button } from '../../../components/controls/Button.tsx';
+import { Field } from '../../../components/controls/Field.tsx';
+import { Dialog } from '../../../components/overlays/Dialog.tsx';
+import { LocalisedText } from '../../../components/text/LocalisedText.tsx';
+import { useTranslation } from '../../../components/text/Translation.tsx';
+import { space } from '../../../components/theme/theme.ts';
+import type { RecalledMemory } from '../../../services/chat/context/contextSources.ts';
 import type { DialogProps } from './DialogProps.ts';
 
 /** What the character remembered for a reply, to correct or to forget. */

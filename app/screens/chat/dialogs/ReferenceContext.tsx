@@ -1,6 +1,6 @@
-import { Dialog } from '../../../components/Dialog.tsx';
-import { Text } from '../../../components/Text.tsx';
-import { useTranslation } from '../../../components/Translation.tsx';
+import { Dialog } from '../../../components/overlays/Dialog.tsx';
+import { Text } from '../../../components/text/Text.tsx';
+import { useTranslation } from '../../../components/text/Translation.tsx';
 import type { DialogProps } from './DialogProps.ts';
 
 /** The passages of reference documents that went into a reply. */

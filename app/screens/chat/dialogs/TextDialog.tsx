@@ -1,8 +1,8 @@
-import { Button } from '../../../components/Button.tsx';
-import { Dialog } from '../../../components/Dialog.tsx';
-import { Field } from '../../../components/Field.tsx';
-import type { IconName } from '../../../components/Icon.tsx';
-import { useTranslation } from '../../../components/Translation.tsx';
+import { Button } from '../../../components/controls/Button.tsx';
+import { Field } from '../../../components/controls/Field.tsx';
+import { Dialog } from '../../../components/overlays/Dialog.tsx';
+import type { IconName } from '../../../components/pictures/Icon.tsx';
+import { useTranslation } from '../../../components/text/Translation.tsx';
 
 interface Props {
   icon: IconName;

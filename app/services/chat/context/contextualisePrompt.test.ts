@@ -5,9 +5,9 @@ import { VEYRA } from '../../../models/characters/CHARACTERS.ts';
 import type { Character } from '../../../models/characters/Character.ts';
 import { SDBaseType } from '../../../models/SDModels.ts';
 import { DEFAULT_INFERENCE_SETTINGS } from '../../../models/User.ts';
+import type { AgentSource, MemorySource, RecalledMemory, ReferenceSource, ToolResult } from './contextSources.ts';
 import { contextualisePrompt, type MessageToContextualise } from './contextualisePrompt.ts';
 import { IMAGE_PROMPT_GRAMMAR } from './imageRequest.ts';
-import type { AgentSource, MemorySource, RecalledMemory, ReferenceSource, ToolResult } from './sources.ts';
 
 const PAINTER: Character = {
   ...VEYRA,

@@ -8,7 +8,6 @@ import { getFirstName } from '../../utils/text.ts';
 import type { ChatServiceMessage } from '../ChatService.ts';
 import { describeImage } from '../describeImage.ts';
 import { replacePromptPlaceholders } from '../prompts/placeholders.ts';
-import { asksForImage, IMAGE_PROMPT_GRAMMAR, IMAGE_REQUEST, IMAGE_REQUEST_WITHOUT_MODEL } from './imageRequest.ts';
 import type {
   AgentExecutionContext,
   AgentSource,
@@ -17,7 +16,8 @@ import type {
   RecalledMemory,
   ReferenceSource,
   ToolResult,
-} from './sources.ts';
+} from './contextSources.ts';
+import { asksForImage, IMAGE_PROMPT_GRAMMAR, IMAGE_REQUEST, IMAGE_REQUEST_WITHOUT_MODEL } from './imageRequest.ts';
 import { type CreateTool, createToolWithoutAgents, runTool } from './tools.ts';
 
 export interface MessageToContextualise {

@@ -1,4 +1,4 @@
-import type { AgentExecutionContext, ContextTool, OnAgentStatus, ToolResult } from './sources.ts';
+import type { AgentExecutionContext, ContextTool, OnAgentStatus, ToolResult } from './contextSources.ts';
 
 export interface ToolRecord {
   toolId: string;

@@ -14,8 +14,8 @@ import type { ChatHistoryTurn } from '../ChatService.ts';
 import { getBestPromptFormatFromName } from './bestPromptFormat.ts';
 import { replacePromptPlaceholders } from './placeholders.ts';
 import { formatPromptSettings } from './promptSettings.ts';
+import { buildCharacterDescription } from './promptTexts.ts';
 import { formatPromptWithChatHistory } from './startPrompt.ts';
-import { buildCharacterDescription } from './systemPrompt.ts';
 
 const ANN = { name: 'Ann', desc: '', profileImg: null };
 

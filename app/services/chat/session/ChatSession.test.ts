@@ -6,23 +6,23 @@ import { EVENT_REFRESH_CHAT_HISTORY } from '../../../config/channels.ts';
 import { VEYRA } from '../../../models/characters/CHARACTERS.ts';
 import { CLOUD_PROMPT_SETTINGS } from '../../../models/promptFormats.ts';
 import { DEFAULT_INFERENCE_SETTINGS } from '../../../models/User.ts';
+import { buildChatScreenParamsFromCharacter } from '../../characters/buildChatScreenParams.ts';
 import { Database } from '../../database/Database.ts';
-import { deviceEvents } from '../../events.ts';
+import { deviceEvents } from '../../deviceEvents.ts';
 import { UserSettingKey } from '../../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../../settings/UserSettingsService.ts';
 import { makeStartFolders } from '../../startup/storageFolders.ts';
 import { TaskMgrService } from '../../tasks/TaskMgrService.ts';
 import type { ChatScreenParams } from '../ChatScreenParams.ts';
-import { buildChatScreenParamsFromCharacter } from '../characters/buildChatScreenParams.ts';
 import { ChatSession } from './ChatSession.ts';
-import type { ChatSessionOptions, ScreenWish } from './ChatSessionOptions.ts';
+import type { ChatSessionOptions, ScreenRequest } from './ChatSessionOptions.ts';
 import type { ChatSessionState } from './ChatSessionState.ts';
 import { chatImageAddress } from './chatImages.ts';
 import type { SessionAgents, Translator } from './SessionServices.ts';
 
 const server = await OpenAiServer.start();
 const opened: ChatSession[] = [];
-const wishes: ScreenWish[] = [];
+const requests: ScreenRequest[] = [];
 const alerts = vi.fn(async (_title: string, _message?: string) => 1);
 
 beforeAll(async () => {
@@ -38,7 +38,7 @@ beforeAll(async () => {
 });
 beforeEach(() => {
   server.requests.length = 0;
-  wishes.length = 0;
+  requests.length = 0;
   alerts.mockClear();
   vi.spyOn(phone.alerts, 'show').mockImplementation(alerts as never);
   vi.spyOn(console, 'warn').mockImplementation(() => {});
@@ -53,7 +53,7 @@ afterAll(() => server.close());
 const newChat = () => buildChatScreenParamsFromCharacter(VEYRA, null, 'Hello, it is {{time}}.');
 
 async function open(params: ChatScreenParams, options: Partial<ChatSessionOptions> = {}): Promise<ChatSession> {
-  const session = new ChatSession({ params, onWish: (wish) => void wishes.push(wish), ...options });
+  const session = new ChatSession({ params, onRequest: (request) => void requests.push(request), ...options });
   opened.push(session);
   await session.open();
   await until(session, ({ loading }) => !loading);
@@ -235,9 +235,9 @@ test('a chat that is deleted while it is open begins anew, and is listed again w
   await database.deleteChatHistoryGroupBySessionId(params.sessionId);
   await database.deleteChatHistoryBySessionId(params.sessionId);
   deviceEvents.emit(EVENT_REFRESH_CHAT_HISTORY, undefined);
-  await vi.waitFor(() => expect(wishes).toHaveLength(1));
+  await vi.waitFor(() => expect(requests).toHaveLength(1));
   await session.close();
-  const again = await open((wishes[0] as { params: ChatScreenParams }).params);
+  const again = await open((requests[0] as { params: ChatScreenParams }).params);
   expect(again.store.getState()).toMatchObject({ entries: [], inputText: 'Unfinished' });
 
   await database.deleteChatHistoryGroupBySessionId(params.sessionId);
@@ -281,7 +281,7 @@ test('an edited reply is what the model goes on from, also right after opening',
   expect(session.store.getState().alternatives).toEqual(['You said: Hello']);
   await say(session, 'And?');
   expect(asked()).toEqual(['Hello', 'Edited', 'And?']);
-  expect(wishes).toEqual([]);
+  expect(requests).toEqual([]);
 });
 
 test.each<[name: string, act: (session: ChatSession) => Promise<void>]>([
@@ -343,7 +343,7 @@ test('deleted messages are gone when the chat opens anew, under its new name', a
     .map(({ key }) => key);
   await session.deleteSelectedMessages(keys);
   expect(await stored(params)).toEqual(['Two', 'You said: Two']);
-  expect(wishes).toMatchObject([{ kind: 'replace', params: { sessionId: params.sessionId, chatName: 'Renamed' } }]);
+  expect(requests).toMatchObject([{ kind: 'replace', params: { sessionId: params.sessionId, chatName: 'Renamed' } }]);
   expect(session.holdsLeaving(() => {})).toBe(false);
 });
 
@@ -371,8 +371,8 @@ test('a copy of the chat has its messages; older ones come page by page, also th
   await database.replaceChatHistory(params.sessionId, messages);
   const session = await open(params);
   await session.duplicateChatSession();
-  const [wish] = wishes;
-  const copy = await open((wish as { params: ChatScreenParams }).params);
+  const [request] = requests;
+  const copy = await open((request as { params: ChatScreenParams }).params);
   expect(copy.store.getState().entries).toHaveLength(30);
   while (copy.store.getState().hasOlder) await copy.loadOlder();
   expect(texts(copy)).toEqual(messages.map(({ message }) => message));
@@ -399,16 +399,16 @@ test('agents answer a reply, and the model goes on; a song they found plays once
     },
     dispose: vi.fn(),
   };
-  const onWish = vi.fn((_wish: ScreenWish) => Promise.reject(new Error('No player.')));
+  const onRequest = vi.fn((_wish: ScreenRequest) => Promise.reject(new Error('No player.')));
   const params = await newChat();
-  const session = await open(params, { onWish, services: { createAgents: async () => agents } });
+  const session = await open(params, { onRequest, services: { createAgents: async () => agents } });
   server.willAnswer({ pieces: ['Wait <tool_', 'call>x</tool_call> and', ' more'], pauseMs: 20 }, 'Here it is.');
   await say(session, 'Play something');
   expect(await stored(params)).toEqual(['Play something', 'Wait <tool_call>x</tool_call>', 'Here it is.']);
   expect(texts(session)).toEqual(await stored(params));
   expect(asked().at(-1)).toBe('[User gets a song.]');
   await say(session, 'Thanks');
-  expect(onWish.mock.calls).toEqual([[{ kind: 'open link', link }]]);
+  expect(onRequest.mock.calls).toEqual([[{ kind: 'open link', link }]]);
   expect(alerts.mock.calls).toEqual([['Error opening link', 'No player.']]);
   await session.close();
   expect(agents.dispose).toHaveBeenCalledOnce();
@@ -463,7 +463,7 @@ test('a chat that closes while it opens leaves nothing behind', async () => {
   let finish = (_agents: SessionAgents) => {};
   vi.spyOn(UserSettingsService, 'getEnabledApps').mockResolvedValue(['AgentsAppScreen']);
   const createAgents = () => new Promise<SessionAgents>((resolve) => (finish = resolve));
-  const session = new ChatSession({ params: await newChat(), onWish: () => {}, services: { createAgents } });
+  const session = new ChatSession({ params: await newChat(), onRequest: () => {}, services: { createAgents } });
   const other = await open(await newChat());
   const opening = session.open();
   await vi.waitFor(() => expect(session.store.getState().enabledApps).not.toEqual([]));

@@ -3,15 +3,14 @@ import { phone } from '../../../../phone/ports/phone.ts';
 import { EVENT_REFRESH_CHAT_HISTORY } from '../../../config/channels.ts';
 import type { InferenceSettings } from '../../../models/User.ts';
 import type { QuickAction } from '../../database/SmallTables.ts';
-import { deviceEvents } from '../../events.ts';
+import { deviceEvents } from '../../deviceEvents.ts';
 import { TaskMgrService } from '../../tasks/TaskMgrService.ts';
-import type { RecalledMemory } from '../context/sources.ts';
+import type { RecalledMemory } from '../context/contextSources.ts';
 import type { ChatSessionOptions } from './ChatSessionOptions.ts';
 import type { AttachedFile, ChatSessionState } from './ChatSessionState.ts';
-import { Control } from './Control.ts';
 import { Draft } from './Draft.ts';
 import { disposeHelpers } from './disposeHelpers.ts';
-import { Management } from './Management.ts';
+import { MessageEditing } from './MessageEditing.ts';
 import { MessageSaver } from './MessageSaver.ts';
 import { Opening } from './Opening.ts';
 import { loadOlder } from './olderMessages.ts';
@@ -19,8 +18,9 @@ import { Replies } from './Replies.ts';
 import { Sending } from './Sending.ts';
 import { SessionCore } from './SessionCore.ts';
 import { SessionEngine } from './SessionEngine.ts';
-import { SessionFiles } from './SessionFiles.ts';
+import { SessionTransfer } from './SessionTransfer.ts';
 import { shareReplLog } from './shareReplLog.ts';
+import { TurnTaking } from './TurnTaking.ts';
 import { Versions } from './Versions.ts';
 import { watchPerformance } from './watchPerformance.ts';
 
@@ -34,13 +34,13 @@ export class ChatSession {
   private readonly draft: Draft;
   private readonly saver: MessageSaver;
   private readonly engine: SessionEngine;
-  private readonly control: Control;
+  private readonly turnTaking: TurnTaking;
   private readonly replies: Replies;
   private readonly versions: Versions;
   private readonly sending: Sending;
   private readonly opening: Opening;
-  private readonly management: Management;
-  private readonly files: SessionFiles;
+  private readonly editing: MessageEditing;
+  private readonly transfer: SessionTransfer;
   private readonly awakeHolder = `chat-${crypto.randomUUID()}`;
   /** What ends with the chat. */
   private readonly endings: (() => void)[] = [];
@@ -57,13 +57,13 @@ export class ChatSession {
       onReplyEnd: () => this.replies.onReplyEnd(),
       onLost: () => this.replies.breakOff(),
     });
-    this.control = new Control(core, this.engine.countdown);
-    this.replies = new Replies(core, this.saver, this.engine, this.control);
-    this.versions = new Versions(core, this.saver, this.engine, this.control, this.replies);
-    this.sending = new Sending(core, this.draft, this.engine, this.control, this.replies, this.versions);
-    this.opening = new Opening(core, this.draft, this.engine, this.control);
-    this.management = new Management(core, this.saver, this.draft);
-    this.files = new SessionFiles(core, this.saver, this.management);
+    this.turnTaking = new TurnTaking(core, this.engine.countdown);
+    this.replies = new Replies(core, this.saver, this.engine, this.turnTaking);
+    this.versions = new Versions(core, this.saver, this.engine, this.turnTaking, this.replies);
+    this.sending = new Sending(core, this.draft, this.engine, this.turnTaking, this.replies, this.versions);
+    this.opening = new Opening(core, this.draft, this.engine, this.turnTaking);
+    this.editing = new MessageEditing(core, this.saver, this.draft);
+    this.transfer = new SessionTransfer(core, this.saver, this.editing);
   }
 
   async open(): Promise<void> {
@@ -73,7 +73,7 @@ export class ChatSession {
     this.endWithChat(phone.appState.on('change', (state) => this.hearAppState(state === 'active')));
     this.endWithChat(
       deviceEvents.on(EVENT_REFRESH_CHAT_HISTORY, () => {
-        this.management.beginAnewIfDeleted().catch(console.warn);
+        this.editing.beginAnewIfDeleted().catch(console.warn);
       }),
     );
     watchPerformance(core).then((stop) => this.endWithChat(stop), console.warn);
@@ -123,7 +123,7 @@ export class ChatSession {
     return ['veyra-cloud', 'openai', 'claude'].includes(type) || modelPath.endsWith('.litertlm') || !!visionModelPath;
   }
 
-  /** Sends the text with what is attached. Does nothing while the engine loads or the model has control. */
+  /** Sends the text with what is attached. Does nothing while the engine loads or while the model has the turn. */
   sendMessage(text: string = this.core.state.inputText): Promise<void> {
     return this.run('Error', () => this.sending.sendMessage(text));
   }
@@ -150,49 +150,49 @@ export class ChatSession {
 
   /** False when the text is empty: the user has been told, and the editor stays. */
   async saveMessageEdit(key: string, text: string): Promise<boolean> {
-    return (await this.run('Error', () => this.management.saveMessageEdit(key, text))) ?? true;
+    return (await this.run('Error', () => this.editing.saveMessageEdit(key, text))) ?? true;
   }
 
   /** Asks first, then reads the chat anew. */
   deleteMessage(key: string): Promise<void> {
-    return this.run('Error', () => this.management.deleteMessage(key));
+    return this.run('Error', () => this.editing.deleteMessage(key));
   }
 
   /** Asks first, then reads the chat anew. */
   deleteSelectedMessages(keys: readonly string[]): Promise<void> {
-    return this.run('Error', () => this.management.deleteSelectedMessages(keys));
+    return this.run('Error', () => this.editing.deleteSelectedMessages(keys));
   }
 
   addChatMsgsToLTM(keys: readonly string[]): Promise<void> {
-    return this.run('Error', () => this.management.addChatMsgsToLTM(keys));
+    return this.run('Error', () => this.editing.addChatMsgsToLTM(keys));
   }
 
   saveMemory(memory: RecalledMemory, summary: string): Promise<void> {
-    return this.run('Error', () => this.management.saveMemory(memory, summary));
+    return this.run('Error', () => this.editing.saveMemory(memory, summary));
   }
 
   /** Asks first, then reads the chat anew. False when the memory is still there. */
   async deleteMemory(memory: RecalledMemory): Promise<boolean> {
-    return (await this.run('Error', () => this.management.deleteMemory(memory))) ?? false;
+    return (await this.run('Error', () => this.editing.deleteMemory(memory))) ?? false;
   }
 
   /** Asks for the chat's new name. */
   editChatHistoryGroupName(): Promise<void> {
-    return this.run('Error', () => this.files.editChatHistoryGroupName());
+    return this.run('Error', () => this.transfer.editChatHistoryGroupName());
   }
 
   /** "New Chat From Here". */
   duplicateChatSession(): Promise<void> {
-    return this.run('Error', () => this.files.duplicateChatSession());
+    return this.run('Error', () => this.transfer.duplicateChatSession());
   }
 
   /** Lets the user pick a file whose messages take the place of these. */
   importChatHistory(): Promise<void> {
-    return this.run('Error importing chat history', () => this.files.importChatHistory());
+    return this.run('Error importing chat history', () => this.transfer.importChatHistory());
   }
 
   shareConvoHistory(): Promise<void> {
-    return this.run('Error', () => this.files.shareConvoHistory());
+    return this.run('Error', () => this.transfer.shareConvoHistory());
   }
 
   /** Hands the engine's log to another app. */
@@ -201,11 +201,11 @@ export class ChatSession {
   }
 
   setAsDefaultCharacter(): Promise<void> {
-    return this.run('Error', () => this.management.setAsDefaultCharacter());
+    return this.run('Error', () => this.editing.setAsDefaultCharacter());
   }
 
   openAgentInterimLink(link: string): Promise<void> {
-    return this.run('Error opening link', () => this.core.wish({ kind: 'open link', link }));
+    return this.run('Error opening link', () => this.core.request({ kind: 'open link', link }));
   }
 
   clearInterimResults(): void {
@@ -263,7 +263,7 @@ export class ChatSession {
     const { core } = this;
     core.set({ loading: false });
     this.engine.countdown.stop();
-    if (!core.state.modelHasControl) this.control.passControlToUser({ hasReplied: false });
+    if (!core.state.modelHasControl) this.turnTaking.passControlToUser({ hasReplied: false });
   }
 
   private hearAppState(isInForeground: boolean): void {
@@ -289,7 +289,7 @@ export class ChatSession {
     try {
       return await step();
     } catch (error) {
-      this.core.tell(title, error);
+      this.core.alert(title, error);
       return undefined;
     }
   }

@@ -1,7 +1,8 @@
+import type { MiniAppName } from '../../../models/apps/MiniAppDefinition.ts';
 import type { InferenceSettings } from '../../../models/User.ts';
 import type { ChatHistoryEntry } from '../../database/ChatTables.ts';
 import type { QuickAction } from '../../database/SmallTables.ts';
-import type { InterimResult, RecalledMemory } from '../context/sources.ts';
+import type { InterimResult, RecalledMemory } from '../context/contextSources.ts';
 
 /** One message as the chat shows it. Its text is `displayMsg`, or `message` without one. */
 export interface ChatMessage extends ChatHistoryEntry {
@@ -113,7 +114,7 @@ export interface ChatSessionState {
   userColours: TextColours;
   characterColours: TextColours;
 
-  enabledApps: readonly string[];
+  enabledApps: readonly MiniAppName[];
   defaultCharacterId: string;
   keepScrollAtBottom: boolean;
   /** Null unless the user wants to see it. */

@@ -9,8 +9,7 @@ import { type TranslateLLMSettings, UserSettingKey } from '../../settings/UserSe
 import { UserSettingsService } from '../../settings/UserSettingsService.ts';
 import { messageOf } from '../../utils/errors.ts';
 import { areObjectsEqual } from '../../utils/values.ts';
-import { buildCharacterPrompt, buildUserDescription } from '../prompts/systemPrompt.ts';
-import type { Control } from './Control.ts';
+import { buildCharacterPrompt, buildUserDescription } from '../prompts/promptTexts.ts';
 import { chatImageAddress } from './chatImages.ts';
 import type { Draft } from './Draft.ts';
 import { disposeHelpers } from './disposeHelpers.ts';
@@ -18,9 +17,10 @@ import { PAGE_SIZE } from './olderMessages.ts';
 import type { SessionCore } from './SessionCore.ts';
 import type { SessionEngine } from './SessionEngine.ts';
 import { storeSession } from './storeSession.ts';
+import type { TurnTaking } from './TurnTaking.ts';
 
 const NO_TRANSLATION_MODELS =
-  'You have enabled the Offline Translator mini-app in Veyra but have not downloaded any translation models. If you do not wish to use this feature, please remove the Offline Translator mini-app.';
+  'You have enabled the Offline Translator mini-app in Veyra but have not downloaded any translation models. If you do not request to use this feature, please remove the Offline Translator mini-app.';
 
 /** From the wish to chat to an engine that starts. The stored messages show first. */
 export class Opening {
@@ -28,7 +28,7 @@ export class Opening {
     private readonly core: SessionCore,
     private readonly draft: Draft,
     private readonly engine: SessionEngine,
-    private readonly control: Control,
+    private readonly turnTaking: TurnTaking,
   ) {}
 
   /** The engines among which the user may choose. */
@@ -51,7 +51,7 @@ export class Opening {
       await this.prepareHelpers();
     } catch (error) {
       core.set({ engineError: messageOf(error) });
-      core.tell('Error starting chat', error);
+      core.alert('Error starting chat', error);
       return;
     }
     if (core.isClosed) disposeHelpers(core);
@@ -89,7 +89,7 @@ export class Opening {
       defaultCharacterId,
       enterKeySends,
     });
-    this.control.setBackground(character.chatBackgroundImage);
+    this.turnTaking.setBackground(character.chatBackgroundImage);
     if (enabledApps.includes('WallpaperAppScreen')) this.decorate(settings);
     await this.fillField(database, unanswered, unsent);
     return group;
@@ -158,7 +158,7 @@ export class Opening {
     });
     phone.files.list(`${APP_DATA_PATH}/wallpaper`).then(
       ([first]) => {
-        if (first) this.control.setBackground(`file://${first.path}`);
+        if (first) this.turnTaking.setBackground(`file://${first.path}`);
       },
       (error) => console.warn('The wallpaper was not found:', error),
     );
@@ -186,7 +186,7 @@ export class Opening {
       core.helpers.replyTranslator = await core.services.createTranslator?.(`${modelLang}-${toLang}`);
     } catch (error) {
       const isMissing = messageOf(error).includes('not downloaded');
-      core.tell('Error initializing translator', isMissing ? NO_TRANSLATION_MODELS : error);
+      core.alert('Error initializing translator', isMissing ? NO_TRANSLATION_MODELS : error);
     }
   }
 }

@@ -1,15 +1,15 @@
 import { phone } from '../../../../phone/ports/phone.ts';
 import { SONG_LINK_BASE } from '../../../config/services.ts';
 import { messageOf } from '../../utils/errors.ts';
-import type { AgentExecutionContext, RecalledMemory } from '../context/sources.ts';
+import type { AgentExecutionContext, RecalledMemory } from '../context/contextSources.ts';
 import type { ChatMessage } from './ChatSessionState.ts';
-import type { Control } from './Control.ts';
 import { copyChatImage } from './chatImages.ts';
 import type { MessageSaver } from './MessageSaver.ts';
 import { endOfRequest, imagePromptOf } from './replyMarks.ts';
 import type { SessionCore } from './SessionCore.ts';
 import type { SessionEngine } from './SessionEngine.ts';
 import type { ReplyToolResult } from './SessionServices.ts';
+import type { TurnTaking } from './TurnTaking.ts';
 
 /** More loaded messages than this are cut back at the end of a reply. */
 const MOST_ENTRIES = 30;
@@ -47,7 +47,7 @@ export class Replies {
     private readonly core: SessionCore,
     private readonly saver: MessageSaver,
     private readonly engine: SessionEngine,
-    private readonly control: Control,
+    private readonly turnTaking: TurnTaking,
   ) {}
 
   /** A reply is expected in `streaming`, which may hold its beginning already. */
@@ -60,7 +60,7 @@ export class Replies {
     const { streaming } = core.state;
     core.services.voice?.addFragment(piece);
     if (!reply || !streaming || reply.isCut) return;
-    this.control.clearStatuses();
+    this.turnTaking.clearStatuses();
     reply.text += piece;
     const end = endOfRequest(reply.text, reply.start);
     if (end !== undefined) {
@@ -71,7 +71,7 @@ export class Replies {
     if (core.helpers.replyTranslator) this.translate(reply);
     else core.set({ streaming: { ...streaming, message: reply.text } });
     if (reply.text.trim()) this.saver.saveSoon({ ...(core.state.streaming ?? streaming), message: reply.text });
-    this.feelPiece();
+    this.vibrateForPiece();
   }
 
   /** The engine is ready again, also after a stop. */
@@ -81,7 +81,7 @@ export class Replies {
       if (reply?.text) await this.finish(reply);
       else this.end(null);
     } catch (error) {
-      core.tell('Error in onReplReady', error);
+      core.alert('Error in onReplReady', error);
       if (core.state.modelHasControl) this.end(null);
     }
   }
@@ -136,7 +136,7 @@ export class Replies {
     const { core } = this;
     if (core.isClosed) return;
     this.commitStreamingMessage(imgPath);
-    this.control.passControlToUser({ hasReplied });
+    this.turnTaking.passControlToUser({ hasReplied });
     core.services.voice?.endReply();
     this.trim();
   }
@@ -179,7 +179,7 @@ export class Replies {
     const { agents } = core.helpers;
     if (!agents) return undefined;
     try {
-      const results = await agents.run(reply.text, this.agentContext(true), this.control.onAgentStatusCallback);
+      const results = await agents.run(reply.text, this.agentContext(true), this.turnTaking.onAgentStatusCallback);
       const last = results.at(-1);
       if (!last || core.isClosed) return undefined;
       const outputs = (core.rules.joinsAgentResults ? results : [last]).map(({ output }) => asText(output));
@@ -193,7 +193,7 @@ export class Replies {
       await this.engine.ask((service) => service.sendMessage([turn]));
       return 'goes on';
     } catch (error) {
-      core.tell('Error executing agent', error);
+      core.alert('Error executing agent', error);
       return undefined;
     }
   }
@@ -212,8 +212,8 @@ export class Replies {
       await phone.files.delete(file);
       return imgPath;
     } catch (error) {
-      core.tell('Error generating image', error);
-      if (/veyra cloud/i.test(messageOf(error))) await core.wish({ kind: 'open', screen: 'VeyraCloudScreen' });
+      core.alert('Error generating image', error);
+      if (/veyra cloud/i.test(messageOf(error))) await core.request({ kind: 'open', screen: 'VeyraCloudScreen' });
       return null;
     }
   }
@@ -223,9 +223,9 @@ export class Replies {
     if (!link || this.openedLinks.has(link)) return;
     this.openedLinks.add(link);
     try {
-      await this.core.wish({ kind: 'open link', link });
+      await this.core.request({ kind: 'open link', link });
     } catch (error) {
-      this.core.tell('Error opening link', error);
+      this.core.alert('Error opening link', error);
     }
   }
 
@@ -252,10 +252,10 @@ export class Replies {
     this.core.set({ entries: entries.slice(0, KEPT_ENTRIES), hasOlder: true });
   }
 
-  private feelPiece(): void {
+  private vibrateForPiece(): void {
     if (Date.now() - this.lastHaptic < HAPTICS_EVERY_MS) return;
     this.lastHaptic = Date.now();
-    this.core.feel('piece');
+    this.core.vibrate('piece');
   }
 }
 

@@ -2,13 +2,13 @@ import { sleep } from '../../utils/values.ts';
 import type { ChatServiceMessage } from '../ChatService.ts';
 import { contextualisePrompt } from '../context/contextualisePrompt.ts';
 import type { AttachedFile, ChatMessage } from './ChatSessionState.ts';
-import type { Control } from './Control.ts';
 import { chatImageAddress, copyChatImage } from './chatImages.ts';
 import type { Draft } from './Draft.ts';
 import type { Replies } from './Replies.ts';
 import type { SessionCore } from './SessionCore.ts';
 import type { SessionEngine } from './SessionEngine.ts';
 import { storeSession } from './storeSession.ts';
+import type { TurnTaking } from './TurnTaking.ts';
 import type { Versions } from './Versions.ts';
 
 const TURN_DELAY_MS = 200;
@@ -33,7 +33,7 @@ export class Sending {
     private readonly core: SessionCore,
     private readonly draft: Draft,
     private readonly engine: SessionEngine,
-    private readonly control: Control,
+    private readonly turnTaking: TurnTaking,
     private readonly replies: Replies,
     private readonly versions: Versions,
   ) {}
@@ -49,13 +49,13 @@ export class Sending {
     const message: Message = { text, image, file };
     let entry: ChatMessage;
     try {
-      await this.control.passControlToVeyra();
+      await this.turnTaking.passControlToVeyra();
       entry = await this.store(message);
     } catch (error) {
       clearTimeout(clearing);
       this.putBack({ ...message, text: typed });
-      core.tell('Error', error);
-      this.control.passControlToUser({ hasReplied: false });
+      core.alert('Error', error);
+      this.turnTaking.passControlToUser({ hasReplied: false });
       return;
     }
     this.draft.sent(core.state.inputText).catch(console.error);
@@ -75,7 +75,7 @@ export class Sending {
   /** The engine may have the message or not: from the store it learns what is so. */
   private fail(error: unknown): void {
     if (this.core.isClosed) return;
-    this.core.tell('Error sending message', error);
+    this.core.alert('Error sending message', error);
     if (this.core.state.inferenceSettings.type !== 'local') this.engine.unloadChat();
     this.replies.breakOff();
   }
@@ -84,7 +84,7 @@ export class Sending {
     const { core } = this;
     const translated = await core.helpers.userTranslator?.translate(text);
     const message = (translated ?? text).trim();
-    this.control.adjustExpression(message);
+    this.turnTaking.adjustExpression(message);
     const imgPath = image ? await copyChatImage(image) : null;
     if (imgPath) core.set({ inProgressImage: chatImageAddress(imgPath), imageStatus: LOOKING_AT_IMAGE });
     const entry = {
@@ -175,7 +175,7 @@ export class Sending {
       referenceService: references,
       agentsService: agents,
       agentContext: replies.agentContext(false),
-      onAgentStatus: this.control.onAgentStatusCallback,
+      onAgentStatus: this.turnTaking.onAgentStatusCallback,
       onMemoryRecalled: (memory) => {
         core.set({ memoryGlow: true });
         if (memory.id > 0) replies.recalledMemory = memory;

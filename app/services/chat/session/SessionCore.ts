@@ -6,11 +6,10 @@ import type { ChatHistoryEntry } from '../../database/ChatTables.ts';
 import { Database } from '../../database/Database.ts';
 import { messageOf } from '../../utils/errors.ts';
 import type { ChatScreenParams } from '../ChatScreenParams.ts';
-import type { ReferenceSource } from '../context/sources.ts';
+import type { ReferenceSource } from '../context/contextSources.ts';
 import { replacePromptPlaceholders } from '../prompts/placeholders.ts';
-import type { ChatSessionOptions, ScreenWish } from './ChatSessionOptions.ts';
+import type { ChatSessionOptions, ScreenRequest } from './ChatSessionOptions.ts';
 import type { ChatMessage, ChatSessionState } from './ChatSessionState.ts';
-import { CHAT_FACES, type FaceRules } from './faces.ts';
 import {
   type Embeddings,
   MINI_APP_SERVICES,
@@ -19,6 +18,7 @@ import {
   type SessionServices,
   type Translator,
 } from './SessionServices.ts';
+import { CHAT_VARIANTS, type VariantRules } from './variants.ts';
 
 const BUTTON_STYLES: Record<string, AlertButton['style']> = { Cancel: 'cancel', Delete: 'destructive' };
 
@@ -37,7 +37,7 @@ export interface Helpers {
 /** What all parts of a session share: its state, and the ways to user, screen and storage. */
 export class SessionCore {
   readonly store: StoreApi<ChatSessionState>;
-  readonly rules: FaceRules;
+  readonly rules: VariantRules;
   readonly services: Partial<SessionServices>;
   readonly helpers: Helpers = {};
   /** How this chat is opened again. Follows what is stored. */
@@ -57,7 +57,7 @@ export class SessionCore {
 
   constructor(private readonly options: ChatSessionOptions) {
     this.params = options.params;
-    this.rules = CHAT_FACES[options.face ?? 'screen'];
+    this.rules = CHAT_VARIANTS[options.variant ?? 'screen'];
     this.services = { ...MINI_APP_SERVICES, ...options.services };
     this.store = createStore<ChatSessionState>(() => initialState(options.params, this.rules));
   }
@@ -140,7 +140,7 @@ export class SessionCore {
   }
 
   /** Nobody waits for it. After the chat has closed it is only logged. */
-  tell(title: string, problem: unknown): void {
+  alert(title: string, problem: unknown): void {
     console.warn(`${title}:`, problem);
     if (!this.isClosed) phone.alerts.show(this.t(title), this.t(messageOf(problem))).catch(console.error);
   }
@@ -151,18 +151,18 @@ export class SessionCore {
     return phone.alerts.show(this.t(title), this.t(message), shown, { cancelable: false });
   }
 
-  async wish(wish: ScreenWish): Promise<void> {
-    if (!this.isClosed) await this.options.onWish(wish);
+  async request(request: ScreenRequest): Promise<void> {
+    if (!this.isClosed) await this.options.onRequest(request);
   }
 
-  feel(touch: 'piece' | 'turn'): void {
+  vibrate(touch: 'piece' | 'turn'): void {
     if (!this.haptics) return;
     const felt = touch === 'piece' ? phone.haptics.impact('light') : phone.haptics.notice('success');
     felt.catch(() => {});
   }
 }
 
-function initialState(params: ChatScreenParams, rules: FaceRules): ChatSessionState {
+function initialState(params: ChatScreenParams, rules: VariantRules): ChatSessionState {
   return {
     chatName: params.chatName,
     entries: [],

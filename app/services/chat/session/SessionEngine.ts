@@ -3,12 +3,12 @@ import { UserSettingKey } from '../../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../../settings/UserSettingsService.ts';
 import { messageOf } from '../../utils/errors.ts';
 import type { ChatService } from '../ChatService.ts';
-import { getSamplerSettings } from '../engines/samplerSettings.ts';
-import { startREPL } from '../engines/startREPL.ts';
+import { getSamplerSettings } from '../replies/samplerSettings.ts';
+import { startREPL } from '../replies/startREPL.ts';
 import type { ChatMessage } from './ChatSessionState.ts';
 import { describeChat } from './chatInfo.ts';
 import { disposeHelpers } from './disposeHelpers.ts';
-import { tellEngineError, tellStartFailure } from './engineFailures.ts';
+import { alertEngineError, alertStartFailure } from './engineFailures.ts';
 import { LoadCountdown } from './LoadCountdown.ts';
 import type { MessageSaver } from './MessageSaver.ts';
 import type { SessionCore } from './SessionCore.ts';
@@ -62,10 +62,10 @@ export class SessionEngine {
     try {
       await this.launch();
     } catch (error) {
-      if (error instanceof LeftBehind) return;
+      if (error instanceof Cancelled) return;
       this.countdown.stop();
       this.core.set({ engineError: messageOf(error) });
-      tellStartFailure(this.core, error);
+      alertStartFailure(this.core, error);
     }
   }
 
@@ -106,7 +106,7 @@ export class SessionEngine {
   ): Promise<void> {
     const service = await started;
     const { run } = this;
-    if (!run) throw new LeftBehind();
+    if (!run) throw new Cancelled();
     run.isReplying = true;
     try {
       await request(service);
@@ -117,7 +117,7 @@ export class SessionEngine {
   }
 
   private async launch(unanswered?: ChatMessage): Promise<ChatService> {
-    if (this.core.isClosed) throw new LeftBehind();
+    if (this.core.isClosed) throw new Cancelled();
     this.unloadChat();
     const run: Run = { isReadyEarly: false, isLoaded: false, isReplying: false, started: undefined as never };
     this.run = run;
@@ -195,7 +195,7 @@ export class SessionEngine {
   }
 
   private hearError(run: Run, report: string): void {
-    tellEngineError(this.core, report);
+    alertEngineError(this.core, report);
     if (run.isLoaded) {
       this.awaitEnd(run, END_AFTER_FAILURE_MS);
       return;
@@ -228,11 +228,11 @@ export class SessionEngine {
   private throwIfLeft(run: Run): void {
     if (this.run === run) return;
     if (this.core.isClosed) disposeHelpers(this.core);
-    throw new LeftBehind();
+    throw new Cancelled();
   }
 }
 
 /** The chat has closed, or gone on with another engine. */
-class LeftBehind extends Error {
+class Cancelled extends Error {
   override message = 'The chat has gone on without this engine.';
 }

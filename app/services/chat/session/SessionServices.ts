@@ -1,6 +1,12 @@
 import type { Character } from '../../../models/characters/Character.ts';
 import type { Persona } from '../../../models/User.ts';
-import type { AgentSource, MemorySource, RecalledMemory, ReferenceSource, ToolResult } from '../context/sources.ts';
+import type {
+  AgentSource,
+  MemorySource,
+  RecalledMemory,
+  ReferenceSource,
+  ToolResult,
+} from '../context/contextSources.ts';
 
 /** Turns texts into vectors; memories and references share one. */
 export interface Embeddings {

@@ -1,10 +1,10 @@
 import type { ChatService } from '../ChatService.ts';
 import type { ChatMessage } from './ChatSessionState.ts';
-import type { Control } from './Control.ts';
 import type { MessageSaver } from './MessageSaver.ts';
 import type { Replies } from './Replies.ts';
 import type { SessionCore } from './SessionCore.ts';
 import type { SessionEngine } from './SessionEngine.ts';
+import type { TurnTaking } from './TurnTaking.ts';
 
 /** The versions of the newest reply: writing another one, and the one that counts. */
 export class Versions {
@@ -12,7 +12,7 @@ export class Versions {
     private readonly core: SessionCore,
     private readonly saver: MessageSaver,
     private readonly engine: SessionEngine,
-    private readonly control: Control,
+    private readonly turnTaking: TurnTaking,
     private readonly replies: Replies,
   ) {}
 
@@ -78,10 +78,10 @@ export class Versions {
     this.replies.expect(streaming, earlier);
     core.set({ streaming, alternatives, chosenPage: 0, entries: core.state.entries.slice(1) });
     try {
-      await this.control.passControlToVeyra();
+      await this.turnTaking.passControlToVeyra();
       await this.engine.ask(request);
     } catch (error) {
-      core.tell('Error', error);
+      core.alert('Error', error);
       this.replies.breakOff();
     }
   }

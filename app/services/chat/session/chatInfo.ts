@@ -1,5 +1,5 @@
 import type { InferenceSettings } from '../../../models/User.ts';
-import { buildCloudSystemPrompt } from '../prompts/systemPrompt.ts';
+import { buildCloudSystemPrompt } from '../prompts/promptTexts.ts';
 import type { SessionCore } from './SessionCore.ts';
 
 /** Engine and system prompt for the curious. No key is part of it. */

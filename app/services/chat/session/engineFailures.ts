@@ -13,27 +13,27 @@ const MISSING_PERMISSION =
   'You have enabled Background Inference. Please enable the appropriate permissions in your system. You can view a tutorial on how to do this in the Background Inference mini-app.';
 
 /** An engine that didn't start, told to the user with what he can do. */
-export function tellStartFailure(core: SessionCore, error: unknown): void {
+export function alertStartFailure(core: SessionCore, error: unknown): void {
   const message = messageOf(error);
   if (/login|refresh token/i.test(message)) {
-    core.tell('Please login first', error);
+    core.alert('Please login first', error);
     core.leaveGuard = false;
-    core.wish({ kind: 'replace', screen: 'VeyraCloudScreen' }).catch(console.error);
+    core.request({ kind: 'replace', screen: 'VeyraCloudScreen' }).catch(console.error);
   } else if (message === 'MISSING_PERMISSION') {
-    core.tell('Permission denied', MISSING_PERMISSION);
+    core.alert('Permission denied', MISSING_PERMISSION);
   } else {
-    core.tell('Error starting REPL', error);
+    core.alert('Error starting REPL', error);
   }
 }
 
 /** What an engine on this device reports by itself. */
-export function tellEngineError(core: SessionCore, report: string): void {
+export function alertEngineError(core: SessionCore, report: string): void {
   if (!report.includes('failed to initialize llama model')) {
-    core.tell('REPL_ERROR', report === 'std::bad_alloc' ? OUT_OF_MEMORY : report);
+    core.alert('REPL_ERROR', report === 'std::bad_alloc' ? OUT_OF_MEMORY : report);
     return;
   }
   if (OLD_QUANTS.some((quant) => report.includes(quant))) {
-    core.tell('Model error', `${core.t(OLD_QUANT)}\n\nError: ${report}`);
+    core.alert('Model error', `${core.t(OLD_QUANT)}\n\nError: ${report}`);
   } else {
     const text = `${core.t(INVALID_MODEL)}\n\nError: ${report}\n\n${core.t(LOGS_HELP)}`;
     core.ask('Model error', text, ['Share Logs', 'OK']).then((pressed) => {
@@ -41,5 +41,5 @@ export function tellEngineError(core: SessionCore, report: string): void {
     }, console.error);
   }
   core.leaveGuard = false;
-  core.wish({ kind: 'replace', screen: 'InferenceSettingsScreen' }).catch(console.error);
+  core.request({ kind: 'replace', screen: 'InferenceSettingsScreen' }).catch(console.error);
 }

@@ -3,16 +3,16 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import type { Device } from '../../../../phone/device/device.ts';
-import { withoutPage } from '../../../../phone/device/withoutPage.ts';
+import { withoutPage } from '../../../../phone/device/shared/withoutPage.ts';
 import { connectPhone, phone } from '../../../../phone/ports/phone.ts';
-import { startDevice } from '../../../../tests/support/device.ts';
+import { startDevice } from '../../../../tests/support/testDevice.ts';
 import { VEYRA } from '../../../models/characters/CHARACTERS.ts';
 import { DEFAULT_INFERENCE_SETTINGS } from '../../../models/User.ts';
+import { buildChatScreenParamsFromCharacter } from '../../characters/buildChatScreenParams.ts';
 import { Database } from '../../database/Database.ts';
 import { UserSettingKey } from '../../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../../settings/UserSettingsService.ts';
 import { makeStartFolders } from '../../startup/storageFolders.ts';
-import { buildChatScreenParamsFromCharacter } from '../characters/buildChatScreenParams.ts';
 import { ChatSession } from './ChatSession.ts';
 import type { ChatSessionState } from './ChatSessionState.ts';
 
@@ -59,7 +59,7 @@ function until({ store }: ChatSession, isSo: (state: ChatSessionState) => boolea
 }
 
 async function open(): Promise<ChatSession> {
-  const session = new ChatSession({ params, onWish: () => {} });
+  const session = new ChatSession({ params, onRequest: () => {} });
   await session.open();
   await until(session, ({ loading }) => !loading);
   return session;

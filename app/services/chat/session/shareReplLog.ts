@@ -8,6 +8,6 @@ export async function shareReplLog(core: SessionCore): Promise<void> {
   try {
     await phone.share.open({ path: `${LLAMACPP_LOG_PATH}${core.params.sessionId}.log` });
   } catch (error) {
-    core.tell('Error', `Failed to share log file: ${messageOf(error)}`);
+    core.alert('Error', `Failed to share log file: ${messageOf(error)}`);
   }
 }

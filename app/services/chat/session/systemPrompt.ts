@@ -1,7 +1,7 @@
 import type { ChatHistoryEntry } from '../../database/ChatTables.ts';
 import { UserSettingKey } from '../../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../../settings/UserSettingsService.ts';
-import type { RecalledMemory } from '../context/sources.ts';
+import type { RecalledMemory } from '../context/contextSources.ts';
 import type { SessionCore } from './SessionCore.ts';
 import type { Embeddings } from './SessionServices.ts';
 

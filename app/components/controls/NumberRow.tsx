@@ -1,0 +1,55 @@
+import { StyleSheet, TextInput, View } from 'react-native';
+import { Hint } from '../layout/Hint.tsx';
+import { Text } from '../text/Text.tsx';
+import { colour, radius, space, textScale, type } from '../theme/theme.ts';
+
+interface Props {
+  label: string;
+  /** What the number does. */
+  text?: string;
+  /** As typed: the screen checks it and says what is wrong. */
+  value: string;
+  error?: string | null;
+  disabled?: boolean;
+  onChangeText: (text: string) => void;
+}
+
+export const NumberRow = ({ label, text, value, error, disabled, onChangeText }: Props) => (
+  <View style={disabled && styles.disabled}>
+    <View style={styles.row}>
+      <View style={styles.words}>
+        <Text as="strong">{label}</Text>
+        {text ? <Text as="note">{text}</Text> : null}
+      </View>
+      <TextInput
+        value={value}
+        onChangeText={onChangeText}
+        editable={!disabled}
+        inputMode="decimal"
+        selectTextOnFocus
+        aria-label={label}
+        {...({ 'aria-invalid': Boolean(error) } as object)}
+        style={[styles.field, error && styles.wrong]}
+      />
+    </View>
+    {error ? <Hint tone="error">{error}</Hint> : null}
+  </View>
+);
+
+const styles = StyleSheet.create({
+  disabled: { opacity: 0.3 },
+  row: { flexDirection: 'row', alignItems: 'center', gap: space.m, minHeight: 48 },
+  words: { flex: 1 },
+  field: {
+    ...type.body,
+    width: 70 * Math.min(textScale, 1.5),
+    minHeight: 40,
+    paddingHorizontal: space.s,
+    textAlign: 'center',
+    borderRadius: radius.m,
+    borderWidth: 1,
+    borderColor: 'rgba(255, 255, 255, 0.6)',
+    outlineColor: colour.primary,
+  } as object,
+  wrong: { borderColor: colour.error },
+});

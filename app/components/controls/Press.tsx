@@ -1,0 +1,27 @@
+import { Pressable, type PressableProps, type StyleProp, StyleSheet, type ViewStyle } from 'react-native';
+import { motion } from '../theme/theme.ts';
+
+export type PressProps = Omit<PressableProps, 'style'> & { style?: StyleProp<ViewStyle> };
+
+/** Everything that can be touched: it sinks a little under the finger. */
+export function Press({ style, disabled, ...rest }: PressProps) {
+  return (
+    <Pressable
+      role="button"
+      disabled={disabled}
+      {...rest}
+      style={({ pressed }) => [styles.press, style, pressed && styles.pressed, disabled && styles.disabled]}
+    />
+  );
+}
+
+const styles = StyleSheet.create({
+  press: {
+    transitionProperty: 'transform, opacity',
+    transitionDuration: `${motion.touch}ms`,
+    transitionTimingFunction: motion.curve,
+    userSelect: 'none',
+  } as object,
+  pressed: { transform: [{ scale: 0.97 }], opacity: 0.8 },
+  disabled: { opacity: 0.3 },
+});

@@ -1,0 +1,62 @@
+import { useState } from 'react';
+import { StyleSheet, View } from 'react-native';
+import type { Character } from '../../models/characters/Character.ts';
+import { getFirstName } from '../../services/utils/text.ts';
+import { AppImage } from '../pictures/AppImage.tsx';
+import { Text } from '../text/Text.tsx';
+import { Press } from './Press.tsx';
+
+interface Props {
+  chars: readonly Character[];
+  /** Several may be chosen. */
+  multiple?: boolean;
+  /** Ids; read once. */
+  initiallySelected?: readonly string[];
+  /** Called with all chosen ids after every press. */
+  onSelect: (ids: string[]) => void;
+}
+
+/** A picker of characters by their pictures. */
+export function SelectCharacters({ chars, multiple, initiallySelected = [], onSelect }: Props) {
+  const [chosen, setChosen] = useState<readonly string[]>(initiallySelected);
+  const press = (id: string) => {
+    const others = chosen.filter((other) => other !== id);
+    const now = !multiple ? [id] : others.length < chosen.length ? others : [...chosen, id];
+    setChosen(now);
+    onSelect(now);
+  };
+  return (
+    <View style={styles.row} role={multiple ? 'group' : 'radiogroup'}>
+      {chars.map(({ id, charCard, imageName }) => {
+        const isChosen = chosen.includes(id);
+        return (
+          <Press
+            key={id}
+            role={multiple ? 'checkbox' : 'radio'}
+            aria-checked={isChosen}
+            aria-label={charCard.data.name}
+            onPress={() => press(id)}
+            style={styles.character}
+          >
+            <Text as="small" boxed numberOfLines={1} style={styles.name}>
+              {getFirstName(charCard.data.name)}
+            </Text>
+            <AppImage
+              source={imageName}
+              fallback="default_character_img.jpg"
+              style={[styles.picture, isChosen && styles.chosen]}
+            />
+          </Press>
+        );
+      })}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  row: { flexDirection: 'row', flexWrap: 'wrap', justifyContent: 'space-evenly', gap: 10 },
+  character: { width: 74, alignItems: 'center', gap: 4 },
+  name: { fontSize: 10, color: 'white', textAlign: 'center' },
+  picture: { width: 70, height: 70, borderRadius: 14, borderWidth: 2, borderColor: 'white' },
+  chosen: { borderColor: 'gold' },
+});

@@ -1,0 +1,34 @@
+import { StyleSheet } from 'react-native';
+import { Icon, type IconName } from '../pictures/Icon.tsx';
+import { LocalisedText } from '../text/LocalisedText.tsx';
+import { type } from '../theme/theme.ts';
+import { Press } from './Press.tsx';
+
+interface Props {
+  /** The label, which is translated. */
+  name: string;
+  iconName: IconName;
+  iconColor?: string;
+  textColor?: string;
+  action: () => void;
+  /** No line under the row. */
+  borderNone?: boolean;
+  disabled?: boolean;
+}
+
+/** A row of a menu. */
+export function SettingButton(props: Props) {
+  const { name, iconName, iconColor = 'white', textColor = 'white', action, borderNone, disabled } = props;
+  return (
+    <Press onPress={action} disabled={disabled} style={[styles.row, !borderNone && styles.line]}>
+      <LocalisedText style={[styles.label, { color: textColor }]}>{name}</LocalisedText>
+      <Icon name={iconName} size={20} color={iconColor} />
+    </Press>
+  );
+}
+
+const styles = StyleSheet.create({
+  row: { flexDirection: 'row', alignItems: 'center', gap: 12, width: '100%', paddingVertical: 15 },
+  line: { borderBottomWidth: 1, borderBottomColor: '#353937' },
+  label: { ...type.note, flex: 1 },
+});

@@ -1,0 +1,28 @@
+import { StyleSheet, View } from 'react-native';
+import { Text } from '../text/Text.tsx';
+import { space } from '../theme/theme.ts';
+import { Switch } from './Switch.tsx';
+
+interface Props {
+  label: string;
+  /** What switching it on does. */
+  text?: string;
+  value: boolean;
+  disabled?: boolean;
+  onValueChange: (value: boolean) => void;
+}
+
+export const SwitchRow = ({ label, text, value, disabled, onValueChange }: Props) => (
+  <View style={styles.row}>
+    <View style={styles.words}>
+      <Text as="strong">{label}</Text>
+      {text ? <Text as="note">{text}</Text> : null}
+    </View>
+    <Switch label={label} value={value} disabled={disabled} onValueChange={onValueChange} />
+  </View>
+);
+
+const styles = StyleSheet.create({
+  row: { flexDirection: 'row', alignItems: 'center', gap: space.m, minHeight: 44 },
+  words: { flex: 1 },
+});

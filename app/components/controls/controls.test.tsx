@@ -1,0 +1,114 @@
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { connectPhone } from '../../../phone/ports/phone.ts';
+import { CHARACTERS } from '../../models/characters/CHARACTERS.ts';
+import { TaskMgrService } from '../../services/tasks/TaskMgrService.ts';
+import { UninterruptibleProcessingBottomSheet } from '../overlays/UninterruptibleProcessingBottomSheet.tsx';
+import { SingleImageManager } from '../pictures/SingleImageManager.tsx';
+import { TypeWriter } from '../text/TypeWriter.tsx';
+import { ModernInput } from './ModernInput.tsx';
+import { Pagination, pageLabels } from './Pagination.tsx';
+import { SelectCharacters } from './SelectCharacters.tsx';
+
+beforeEach(() => vi.useFakeTimers());
+afterEach(() => {
+  cleanup();
+  vi.useRealTimers();
+});
+
+const pass = (ms: number) => act(() => vi.advanceTimersByTimeAsync(ms));
+
+test.each([
+  [1, 10, '1 2 ... 10'],
+  [3, 10, '1 2 3 4 ... 10'],
+  [4, 10, '1 ... 3 4 5 ... 10'],
+  [10, 10, '1 ... 9 10'],
+  [2, 5, '1 2 3 4 5'],
+  [1, 0, ''],
+])('on page %i of %i the buttons are "%s"', (page, pages, labels) => {
+  expect(pageLabels(page - 1, pages).join(' ')).toBe(labels);
+});
+
+test('the arrows lead to the first and the last page', () => {
+  const goToPage = vi.fn();
+  render(<Pagination totalPages={10} goToPage={goToPage} />);
+  fireEvent.click(screen.getByText('>'));
+  fireEvent.click(screen.getByText('9'));
+  fireEvent.click(screen.getByText('<'));
+  expect(goToPage.mock.calls).toEqual([[9], [8], [0]]);
+});
+
+test('characters are chosen one at a time, or several in turn', () => {
+  const [a, b] = CHARACTERS.slice(0, 2).map(({ id, charCard }) => ({ id, name: charCard.data.name }));
+  const press = (name = '') => fireEvent.click(screen.getByLabelText(name));
+  const several = vi.fn();
+  const { unmount } = render(<SelectCharacters chars={CHARACTERS.slice(0, 2)} multiple onSelect={several} />);
+  for (const name of [a?.name, b?.name, a?.name]) press(name);
+  expect(several.mock.calls).toEqual([[[a?.id]], [[a?.id, b?.id]], [[b?.id]]]);
+  unmount();
+  const one = vi.fn();
+  render(<SelectCharacters chars={CHARACTERS.slice(0, 2)} onSelect={one} />);
+  press(a?.name);
+  press(a?.name);
+  expect(one.mock.calls).toEqual([[[a?.id]], [[a?.id]]]);
+});
+
+test('the typing line types, rests, goes blank and starts again', async () => {
+  const { container, rerender } = render(<TypeWriter textArray={['Hi!']} speed={80} delay={500} loop />);
+  const line = () => container.textContent;
+  await pass(500);
+  expect(line()).toBe('');
+  await pass(160);
+  expect(line()).toBe('Hi');
+  await pass(80 + 499);
+  expect(line()).toBe('Hi!');
+  await pass(1);
+  expect(line()).toBe('');
+  await pass(500 + 240);
+  expect(line()).toBe('Hi!');
+  rerender(<TypeWriter textArray={['']} />);
+  expect(line()).toBe('');
+});
+
+test('an input fills its bar up to the end, and errors win over the focus', () => {
+  render(<ModernInput label="Character Name" value={'x'.repeat(25)} error="Too long" />);
+  expect(screen.getByTestId('length').style.width).toBe('100%');
+  const field = screen.getByPlaceholderText('Enter character name');
+  fireEvent.focus(field);
+  expect(getComputedStyle(screen.getByText('CHARACTER NAME')).color).toMatch(/239|EF4444/i);
+});
+
+test.each([
+  [{ imageSource: 'a.jpg', onRemove: vi.fn() }, ['Change', 'Remove']],
+  [{ imageSource: 'a.jpg', onRemove: vi.fn(), canRemove: false }, ['Change']],
+  [{ canRemove: true }, ['Add', 'Remove']],
+  [{ hasImage: true }, ['Change']],
+  [{ isLocked: true, imageSource: 'a.jpg' }, ['Locked']],
+  [{ isLoading: true }, ['Loading...']],
+])('a picture card with %o offers %o', (properties, names) => {
+  render(<SingleImageManager title="T" subtitle="S" onPress={vi.fn()} {...properties} />);
+  const buttons = screen.getAllByRole('button').filter((button) => button.getAttribute('aria-label') === null);
+  expect(buttons.map((button) => button.textContent)).toEqual(names);
+});
+
+test('a long operation dims the screen, a touch lights it, and the end gives everything back', async () => {
+  const setBrightness = vi.fn(async (_level: number) => {});
+  const awake = { hold: vi.fn(async () => {}), release: vi.fn(async () => {}) };
+  connectPhone({ screen: { getBrightness: async () => 0.8, setBrightness }, awake });
+  const { unmount } = render(<UninterruptibleProcessingBottomSheet status="Packing..." />);
+  expect(TaskMgrService.backgroundTasksEnabled).toBe(false);
+  await pass(9000);
+  expect(setBrightness).not.toHaveBeenCalled();
+  fireEvent.mouseDown(screen.getByText('Status: Packing...'));
+  fireEvent.mouseUp(screen.getByText('Status: Packing...'));
+  await pass(9000);
+  expect(setBrightness.mock.calls).toEqual([[0.8]]);
+  await pass(1000);
+  expect(setBrightness).toHaveBeenLastCalledWith(0.01);
+  unmount();
+  expect(setBrightness).toHaveBeenLastCalledWith(0.8);
+  expect(awake.release).toHaveBeenCalledOnce();
+  expect(TaskMgrService.backgroundTasksEnabled).toBe(true);
+  await pass(20_000);
+  expect(setBrightness).toHaveBeenCalledTimes(3);
+});

@@ -1,0 +1,93 @@
+import type { ReactNode } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { Press } from '../controls/Press.tsx';
+import { Icon, type IconName } from '../pictures/Icon.tsx';
+import { Text } from '../text/Text.tsx';
+import { colour, elevation, radius, space } from '../theme/theme.ts';
+
+interface Props {
+  /** An icon name, or a picture of its own. */
+  lead: IconName | ReactNode;
+  title: string;
+  detail?: string;
+  /** What stands at the end: a button of its own, a progress ring. */
+  end?: ReactNode;
+  /** It leads to another screen: an arrow at the end. */
+  opens?: boolean;
+  /** The one in use: outlined in blue. */
+  chosen?: boolean;
+  /** Adds something new: a dashed outline. */
+  adds?: boolean;
+  disabled?: boolean;
+  onPress?: () => void;
+}
+
+const isIcon = (lead: Props['lead']): lead is IconName => typeof lead === 'string';
+
+/** A card in a column: picture, title, a line or two, one control. Without `onPress` it is no button. */
+export function Card({ lead, title, detail, end, opens, chosen, adds, disabled, onPress }: Props) {
+  const Box = onPress ? Press : View;
+  // The control at the end is a button of its own, so it can't stand inside the card's.
+  return (
+    <View style={[styles.card, chosen && styles.chosen, adds && styles.adds]}>
+      <Box style={styles.main} {...(onPress && { onPress, disabled, 'aria-current': chosen })}>
+        {isIcon(lead) ? (
+          <View style={styles.badge}>
+            <Icon name={lead} color={colour.primary} />
+          </View>
+        ) : (
+          lead
+        )}
+        <View style={styles.text}>
+          <Text as="label" style={chosen && styles.blue}>
+            {title}
+          </Text>
+          {detail ? <Text as="note">{detail}</Text> : null}
+        </View>
+        {opens ? <Icon name="ph:caret-right" size={18} color={colour.muted} /> : null}
+      </Box>
+      {end ? <View style={styles.end}>{end}</View> : null}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  card: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    minHeight: 68,
+    borderRadius: radius.l,
+    borderWidth: 1,
+    borderColor: colour.hairline,
+    backgroundColor: colour.glass,
+    ...elevation.card,
+  },
+  main: {
+    flex: 1,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: space.m,
+    minHeight: 66,
+    paddingVertical: space.m,
+    paddingHorizontal: space.l,
+    borderRadius: radius.l,
+  },
+  end: { paddingRight: space.l },
+  chosen: { borderColor: colour.tintLine },
+  adds: {
+    borderStyle: 'dashed',
+    borderColor: 'rgba(255, 255, 255, 0.22)',
+    backgroundColor: 'rgba(30, 32, 36, 0.4)',
+    boxShadow: 'none',
+  },
+  badge: {
+    width: 44,
+    height: 44,
+    borderRadius: radius.m,
+    alignItems: 'center',
+    justifyContent: 'center',
+    backgroundColor: colour.tint,
+  },
+  text: { flex: 1, gap: 2 },
+  blue: { color: colour.primary },
+});

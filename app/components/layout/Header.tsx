@@ -1,0 +1,47 @@
+import type { ReactNode } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { IconButton } from '../controls/IconButton.tsx';
+import { Text } from '../text/Text.tsx';
+import { onPicture } from '../theme/theme.ts';
+
+interface Props {
+  title: string;
+  /** In small type after the title: a version, a count. */
+  aside?: string;
+  /** One line under the title. */
+  text?: string;
+  /** Without it there is no arrow. */
+  onBack?: () => void;
+  /** Icon buttons at the right. */
+  children?: ReactNode;
+}
+
+/** The head of a screen. */
+export function Header({ title, aside, text, onBack, children }: Props) {
+  return (
+    <View style={[styles.header, !onBack && styles.rootLevel]}>
+      {onBack ? <IconButton icon="ph:caret-left" label="Back" onPress={onBack} style={styles.back} /> : null}
+      <View style={styles.words}>
+        <Text as="title" role="heading" aria-level={1} style={onPicture}>
+          {title}
+          {aside ? <Text as="note">{`  ${aside}`}</Text> : null}
+        </Text>
+        {text ? (
+          <Text as="note" style={[onPicture, styles.text]}>
+            {text}
+          </Text>
+        ) : null}
+      </View>
+      {children}
+    </View>
+  );
+}
+
+// The arrow's glyph stands 15 from the top and 20 from the left.
+const styles = StyleSheet.create({
+  header: { flexDirection: 'row', minHeight: 54, paddingTop: 5, paddingLeft: 55, paddingRight: 10 },
+  rootLevel: { paddingLeft: 20 },
+  back: { position: 'absolute', top: 5, left: 10 },
+  words: { flex: 1, gap: 2, paddingTop: 8 },
+  text: { color: '#ECECEC' },
+});

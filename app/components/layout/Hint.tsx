@@ -1,0 +1,21 @@
+import { StyleSheet, View } from 'react-native';
+import { Icon } from '../pictures/Icon.tsx';
+import { Text } from '../text/Text.tsx';
+import { colour, space } from '../theme/theme.ts';
+
+const shades = { info: colour.muted, warning: '#ffc766', error: colour.error };
+
+/** An explanation, a warning or an error, with its icon in front. */
+export const Hint = ({ children, tone = 'info' }: { children: string; tone?: keyof typeof shades }) => (
+  <View style={styles.line} aria-live={tone === 'error' ? 'polite' : undefined}>
+    <Icon name={tone === 'info' ? 'ph:info' : 'ph:warning-circle-fill'} size={18} color={shades[tone]} />
+    <Text as="note" style={[styles.text, tone !== 'info' && { color: shades[tone] }]}>
+      {children}
+    </Text>
+  </View>
+);
+
+const styles = StyleSheet.create({
+  line: { flexDirection: 'row', gap: space.s },
+  text: { flex: 1 },
+});

@@ -1,0 +1,21 @@
+import { StyleSheet, View } from 'react-native';
+import { Text } from '../text/Text.tsx';
+import { colour, radius } from '../theme/theme.ts';
+
+export const Tag = ({ children }: { children: string }) => (
+  <View style={styles.tag}>
+    <Text as="small" style={styles.text}>
+      {children}
+    </Text>
+  </View>
+);
+
+const styles = StyleSheet.create({
+  tag: {
+    paddingVertical: 3,
+    paddingHorizontal: 10,
+    borderRadius: radius.full,
+    backgroundColor: 'rgba(255, 255, 255, 0.14)',
+  },
+  text: { color: colour.secondaryText },
+});

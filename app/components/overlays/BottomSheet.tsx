@@ -1,0 +1,127 @@
+import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { Animated, Modal, Pressable, ScrollView, StyleSheet, useWindowDimensions, View } from 'react-native';
+import { IconButton } from '../controls/IconButton.tsx';
+import { Text } from '../text/Text.tsx';
+import { colour, elevation, radius, space } from '../theme/theme.ts';
+import { SheetMotion } from './sheetMotion.ts';
+
+interface Props {
+  title: string;
+  visible: boolean;
+  /** Shares of the window's height, ascending; it opens at the first. */
+  snapPoints?: readonly [number, ...number[]];
+  /** Called once the sheet has gone down, whoever closed it. */
+  onClose: () => void;
+  /** Its own scroller comes with it; pass `scrolls={false}` for a list that scrolls by itself. */
+  children: ReactNode;
+  scrolls?: boolean;
+}
+
+const DEFAULT_STOPS = [0.5, 0.9] as const;
+
+export function BottomSheet({ title, visible, snapPoints = DEFAULT_STOPS, onClose, children, scrolls = true }: Props) {
+  const { height } = useWindowDimensions();
+  const latest = useRef({ onClose, visible });
+  const [stop, setStop] = useState(0);
+  const [atFirstLine, setAtFirstLine] = useState(true);
+  const [present, setPresent] = useState(visible);
+  const [sheet] = useState(
+    () =>
+      new SheetMotion((at) => {
+        setStop(at);
+        if (at > 0) return;
+        setPresent(false);
+        if (latest.current.visible) latest.current.onClose();
+      }),
+  );
+  const stops = [0, ...snapPoints.map((share) => Math.round(share * height))];
+  const measured = stops.join();
+
+  useLayoutEffect(() => {
+    latest.current = { onClose, visible };
+  });
+  useLayoutEffect(() => sheet.measure(measured.split(',').map(Number)), [sheet, measured]);
+  useEffect(() => {
+    if (visible) setPresent(true);
+    sheet.settle(visible ? 1 : 0);
+  }, [visible, sheet]);
+
+  const highest = stop === stops.length - 1;
+  const full = stops.at(-1) ?? 0;
+  const below = full - (stops[stop] ?? 0);
+  const scrolled = (first: boolean) => {
+    sheet.atFirstLine = first;
+    if (first !== atFirstLine) setAtFirstLine(first);
+  };
+  // Whatever the browser may not scroll with a finger moves the sheet: all of it below the highest stop, and there the
+  // pull down from the first line.
+  const touchAction = !highest ? 'none' : atFirstLine ? 'pan-down' : 'pan-y';
+
+  return (
+    <Modal transparent visible={present} onRequestClose={sheet.close} aria-label={title}>
+      <Animated.View
+        style={[
+          styles.backdrop,
+          { opacity: sheet.hidden.interpolate({ inputRange: [0, Math.max(full, 1)], outputRange: [1, 0] }) },
+        ]}
+      >
+        <Pressable style={styles.backdropPress} onPress={sheet.close} tabIndex={-1} aria-hidden />
+      </Animated.View>
+      <Animated.View testID="sheet" style={[styles.sheet, { height: full, transform: [{ translateY: sheet.hidden }] }]}>
+        <View {...sheet.head.panHandlers} style={styles.head}>
+          <Pressable
+            role="button"
+            aria-label={highest ? 'Smaller' : 'Larger'}
+            disabled={stops.length < 3}
+            onPress={sheet.next}
+            style={styles.handle}
+          >
+            <View style={styles.bar} />
+          </Pressable>
+          <Text as="heading" role="heading" numberOfLines={2} style={styles.title}>
+            {title}
+          </Text>
+          <IconButton icon="ph:x" label="Close" size={14} reach={9} onPress={sheet.close} style={styles.close} />
+        </View>
+        {scrolls ? (
+          <ScrollView
+            {...sheet.body.panHandlers}
+            style={[styles.scroller, { touchAction } as object]}
+            // What hangs below the window can be scrolled into view too.
+            contentContainerStyle={[styles.body, { paddingBottom: 50 + below }]}
+            scrollEventThrottle={50}
+            onScroll={(event) => scrolled(event.nativeEvent.contentOffset.y <= 0)}
+          >
+            {children}
+          </ScrollView>
+        ) : (
+          <View style={[styles.scroller, { paddingBottom: below }]}>{children}</View>
+        )}
+      </Animated.View>
+    </Modal>
+  );
+}
+
+const styles = StyleSheet.create({
+  backdrop: { ...StyleSheet.absoluteFill, backgroundColor: 'rgba(0, 0, 0, 0.5)' },
+  backdropPress: { flex: 1, cursor: 'auto' },
+  sheet: {
+    position: 'absolute',
+    left: 0,
+    right: 0,
+    bottom: 0,
+    borderTopLeftRadius: radius.xl,
+    borderTopRightRadius: radius.xl,
+    backgroundColor: colour.sheet,
+    overflow: 'hidden',
+    ...elevation.float,
+  },
+  // Without touchAction the browser scrolls instead of dragging; React Native's types don't know it.
+  head: { alignItems: 'center', paddingBottom: 10, touchAction: 'none', userSelect: 'none' } as object,
+  handle: { alignItems: 'center', width: 80, marginTop: 4, paddingTop: 6, paddingBottom: 12, borderRadius: radius.s },
+  bar: { width: 36, height: 4, borderRadius: 2, backgroundColor: 'rgba(255, 255, 255, 0.3)' },
+  title: { fontWeight: '600', textAlign: 'center', maxWidth: '75%' },
+  close: { position: 'absolute', right: space.xl, top: 25, width: 26, height: 26, backgroundColor: colour.raised },
+  scroller: { flex: 1, overscrollBehavior: 'contain' } as object,
+  body: { paddingHorizontal: space.xl },
+});

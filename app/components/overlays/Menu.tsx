@@ -1,0 +1,41 @@
+import type { ReactNode } from 'react';
+import { Modal, Pressable, ScrollView, StyleSheet, View } from 'react-native';
+import { colour, elevation, radius } from '../theme/theme.ts';
+
+interface Props {
+  visible: boolean;
+  onClose: () => void;
+  /** Distance from the window's top, in points or percent. */
+  top?: number | `${number}%`;
+  width?: number | `${number}%`;
+  /** `SettingButton`s, or whatever else the panel holds. */
+  children: ReactNode;
+}
+
+/** A panel at the right, over a barely dimmed screen. */
+export function Menu({ visible, onClose, top = '7%', width = '65%', children }: Props) {
+  return (
+    <Modal transparent visible={visible} animationType="fade" onRequestClose={onClose} aria-label="Menu">
+      <Pressable style={styles.backdrop} onPress={onClose} tabIndex={-1} aria-hidden />
+      <View style={[styles.panel, { top, width }]} role="menu">
+        <ScrollView contentContainerStyle={styles.rows}>{children}</ScrollView>
+      </View>
+    </Modal>
+  );
+}
+
+const styles = StyleSheet.create({
+  backdrop: { ...StyleSheet.absoluteFill, backgroundColor: 'rgba(0, 0, 0, 0.1)', cursor: 'auto' } as object,
+  panel: {
+    position: 'absolute',
+    right: 12,
+    maxHeight: '80%',
+    borderRadius: radius.l,
+    borderWidth: 1,
+    borderColor: colour.hairline,
+    backgroundColor: colour.secondaryBg,
+    overflow: 'hidden',
+    ...elevation.float,
+  },
+  rows: { paddingVertical: 4, paddingHorizontal: 16 },
+});

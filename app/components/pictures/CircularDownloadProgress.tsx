@@ -1,0 +1,33 @@
+import { ActivityIndicator, View } from 'react-native';
+import { Text } from '../text/Text.tsx';
+import { colour } from '../theme/theme.ts';
+import { Icon } from './Icon.tsx';
+import { Ring } from './Ring.tsx';
+
+const SIZE = 25;
+
+interface Props {
+  status?: { /** 0 to 100. */ downloadedPercentage: number; installing: boolean } | null;
+}
+
+/** The state of one download. */
+export function CircularDownloadProgress({ status }: Props) {
+  if (!status) return null;
+  const { downloadedPercentage: percentage, installing } = status;
+  const busy = percentage === 0 || installing;
+  return (
+    <View style={{ flexDirection: 'row', gap: 6 }}>
+      {busy ? <ActivityIndicator size={SIZE} color={colour.primary} aria-label="Working" /> : null}
+      {percentage > 0 && percentage < 100 ? (
+        <Ring share={percentage / 100} size={SIZE} width={3} label="Download">
+          <Text style={{ fontSize: 10, lineHeight: 12, color: colour.primary }}>{Math.round(percentage)}</Text>
+        </Ring>
+      ) : null}
+      {percentage >= 100 && !installing ? (
+        <View role="img" aria-label="Installed">
+          <Icon name="ph:check-circle-fill" size={SIZE} color={colour.good} />
+        </View>
+      ) : null}
+    </View>
+  );
+}

@@ -1,0 +1,52 @@
+import { useLayoutEffect, useState } from 'react';
+import { Animated, StyleSheet, View } from 'react-native';
+import { isMotionReduced } from '../theme/reducedMotion.ts';
+import { AppImage, type AppImageProps } from './AppImage.tsx';
+
+interface Props extends Omit<AppImageProps, 'source' | 'style'> {
+  source: string;
+  /** Milliseconds. */
+  transitionDuration?: number;
+}
+
+const FAINT = 0.2;
+
+/** A picture behind everything. A new one fades in over the one before, once it has loaded. */
+export function FadeInImageBackground({ source, transitionDuration = 500, ...rest }: Props) {
+  const [{ current, previous, fading }, setLayers] = useState<{ current: string; previous?: string; fading: boolean }>({
+    current: source,
+    fading: false,
+  });
+  const [opacity] = useState(() => new Animated.Value(1));
+  if (source !== current) setLayers({ current: source, previous: fading ? undefined : current, fading: true });
+
+  useLayoutEffect(() => {
+    if (fading && current) opacity.setValue(FAINT);
+  }, [current, fading, opacity]);
+
+  const end = () => setLayers((now) => (now.current === current ? { current, fading: false } : now));
+  const appear = () => {
+    if (!fading) return;
+    const duration = isMotionReduced() ? 0 : transitionDuration;
+    Animated.timing(opacity, { toValue: 1, duration, useNativeDriver: false }).start(end);
+  };
+  const layers = previous === undefined ? [current] : [previous, current];
+
+  return (
+    <View style={StyleSheet.absoluteFill} pointerEvents="none">
+      {layers.map((picture) => (
+        <Animated.View key={picture} style={[StyleSheet.absoluteFill, { opacity: picture === current ? opacity : 1 }]}>
+          <AppImage
+            {...rest}
+            source={picture}
+            style={styles.picture}
+            onLoad={picture === current ? appear : undefined}
+            onError={picture === current ? appear : undefined}
+          />
+        </Animated.View>
+      ))}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({ picture: { ...StyleSheet.absoluteFill, backgroundColor: 'transparent' } });

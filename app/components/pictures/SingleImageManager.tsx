@@ -1,0 +1,221 @@
+import type { ReactNode } from 'react';
+import { Pressable, type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
+import { Press } from '../controls/Press.tsx';
+import { Text } from '../text/Text.tsx';
+import { colour, elevation, onFill, type } from '../theme/theme.ts';
+import { AppImage } from './AppImage.tsx';
+import { Gradient } from './Gradient.tsx';
+import { Icon, type IconName } from './Icon.tsx';
+
+interface Props {
+  title: string;
+  subtitle: string;
+  /** Picks or changes the picture. */
+  onPress: () => void;
+  imageSource?: string | null;
+  hasImage?: boolean;
+  onRemove?: () => void;
+  /** Shows or hides the remove button, whatever else holds. */
+  canRemove?: boolean;
+  icon?: IconName;
+  /** Both as "#" and six hexadecimal digits. */
+  gradientColors?: readonly [string, string];
+  isLocked?: boolean;
+  lockedMessage?: string;
+  isLoading?: boolean;
+  /** In place of the picture. */
+  customPreview?: ReactNode;
+  containerStyle?: StyleProp<ViewStyle>;
+  /** Of the preview. */
+  height?: number;
+}
+
+const GREY = '#9CA3AF';
+
+/** A card for one picture: add, change, remove. */
+export function SingleImageManager(props: Props) {
+  const { title, subtitle, icon = 'ph:image', gradientColors = ['#667eea', '#764ba2'] } = props;
+  const { onPress, isLocked = false, isLoading = false, containerStyle, height = 120 } = props;
+  const [first] = gradientColors;
+  return (
+    <View style={[imgMngrStyles.imageCard, containerStyle]}>
+      <View style={imgMngrStyles.cardHeader}>
+        <View style={imgMngrStyles.cardHeaderLeft}>
+          <View style={[imgMngrStyles.iconContainer, { backgroundColor: `${first}20` }]}>
+            <Icon name={icon} size={20} color={first} />
+          </View>
+          <View style={imgMngrStyles.cardHeaderText}>
+            <Text style={imgMngrStyles.cardTitle}>{title}</Text>
+            <Text style={imgMngrStyles.cardSubtitle}>{subtitle}</Text>
+          </View>
+        </View>
+      </View>
+      <Pressable
+        role="button"
+        aria-label={`${title}: preview`}
+        disabled={isLocked || isLoading}
+        onPress={onPress}
+        style={[imgMngrStyles.preview, { height }]}
+      >
+        <Preview {...props} gradientColors={gradientColors} />
+      </Pressable>
+      <Actions {...props} gradientColors={gradientColors} />
+    </View>
+  );
+}
+
+type PartProps = Props & { gradientColors: readonly [string, string] };
+
+function Preview(props: PartProps) {
+  const { customPreview, isLocked, isLoading, imageSource, gradientColors } = props;
+  const { lockedMessage = 'This image cannot be modified', hasImage = Boolean(imageSource) } = props;
+  const [first, second] = gradientColors;
+  if (customPreview) {
+    return (
+      <>
+        {customPreview}
+        {isLocked ? null : <ChangeVeil />}
+      </>
+    );
+  }
+  if (isLocked) return <Message icon="ph:lock" shade={GREY} text={lockedMessage} />;
+  if (isLoading) return <Message icon="ph:arrows-clockwise" shade={first} text="Loading..." />;
+  if (hasImage && imageSource) {
+    return (
+      <>
+        <AppImage source={imageSource} style={StyleSheet.absoluteFill} />
+        <ChangeVeil />
+      </>
+    );
+  }
+  return (
+    <Gradient
+      colors={[`${first}20`, `${second}10`]}
+      angle={135}
+      style={[imgMngrStyles.placeholder, { borderColor: first }]}
+    >
+      <Message icon="ph:plus" shade={first} text="Add Image" />
+    </Gradient>
+  );
+}
+
+const Message = ({ icon, shade, text }: { icon: IconName; shade: string; text: string }) => (
+  <View style={imgMngrStyles.message}>
+    <Icon name={icon} size={32} color={shade} />
+    <Text as="strong" style={{ color: shade, textAlign: 'center' }}>
+      {text}
+    </Text>
+  </View>
+);
+
+const ChangeVeil = () => (
+  <View style={imgMngrStyles.veil}>
+    <View style={imgMngrStyles.chip}>
+      <Icon name="ph:pencil-simple" size={14} />
+      <Text as="small" style={{ color: colour.text }}>
+        Change
+      </Text>
+    </View>
+  </View>
+);
+
+function Actions(props: PartProps) {
+  const {
+    isLocked,
+    isLoading,
+    imageSource,
+    hasImage = Boolean(imageSource),
+    onPress,
+    onRemove,
+    gradientColors,
+  } = props;
+  const { canRemove = hasImage && Boolean(onRemove) } = props;
+  if (isLocked) {
+    return (
+      <View style={imgMngrStyles.actions}>
+        <View role="button" aria-disabled style={[imgMngrStyles.button, imgMngrStyles.locked]}>
+          <Icon name="ph:lock" size={16} color={GREY} />
+          <Text as="strong" style={{ color: GREY }}>
+            Locked
+          </Text>
+        </View>
+      </View>
+    );
+  }
+  const [icon, text]: [IconName, string] = isLoading
+    ? ['ph:arrows-clockwise', 'Loading...']
+    : hasImage
+      ? ['ph:pencil-simple', 'Change']
+      : ['ph:plus', 'Add'];
+  return (
+    <View style={imgMngrStyles.actions}>
+      <Press disabled={isLoading} onPress={onPress} style={imgMngrStyles.mainButton}>
+        <Gradient colors={gradientColors} angle={90} style={imgMngrStyles.button}>
+          <Icon name={icon} size={16} />
+          <Text as="strong" style={onFill}>
+            {text}
+          </Text>
+        </Gradient>
+      </Press>
+      {canRemove ? (
+        <Press disabled={isLoading} onPress={onRemove} style={[imgMngrStyles.button, imgMngrStyles.removeButton]}>
+          <Icon name="ph:trash" size={16} color="#EF4444" />
+          <Text as="strong" style={{ color: '#EF4444' }}>
+            Remove
+          </Text>
+        </Press>
+      ) : null}
+    </View>
+  );
+}
+
+/** For cards of the same look. */
+export const imgMngrStyles = StyleSheet.create({
+  imageCard: {
+    gap: 14,
+    marginBottom: 20,
+    padding: 16,
+    borderRadius: 20,
+    borderWidth: 1,
+    borderColor: 'rgba(255, 255, 255, 0.1)',
+    backgroundColor: 'rgba(255, 255, 255, 0.05)',
+    ...elevation.card,
+  },
+  cardHeader: { flexDirection: 'row', alignItems: 'center', justifyContent: 'space-between' },
+  cardHeaderLeft: { flex: 1, flexDirection: 'row', alignItems: 'center', gap: 12 },
+  iconContainer: { width: 40, height: 40, alignItems: 'center', justifyContent: 'center', borderRadius: 20 },
+  cardHeaderText: { flex: 1 },
+  cardTitle: { ...type.label, fontSize: (17 * (type.label.fontSize ?? 16)) / 16 },
+  cardSubtitle: { ...type.note, color: GREY },
+  preview: { borderRadius: 14, overflow: 'hidden', backgroundColor: 'rgba(0, 0, 0, 0.25)' },
+  placeholder: { flex: 1, borderRadius: 14, borderWidth: 1.5, borderStyle: 'dashed' },
+  message: { flex: 1, alignItems: 'center', justifyContent: 'center', gap: 6, padding: 8 },
+  veil: {
+    ...StyleSheet.absoluteFill,
+    alignItems: 'center',
+    justifyContent: 'center',
+    backgroundColor: 'rgba(0, 0, 0, 0.35)',
+  },
+  chip: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 6,
+    paddingHorizontal: 12,
+    paddingVertical: 6,
+    borderRadius: 999,
+    backgroundColor: 'rgba(0, 0, 0, 0.6)',
+  },
+  actions: { flexDirection: 'row', flexWrap: 'wrap', gap: 12 },
+  mainButton: { flex: 1, minWidth: 120, borderRadius: 12 },
+  button: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    justifyContent: 'center',
+    gap: 8,
+    minHeight: 44,
+    paddingHorizontal: 16,
+    borderRadius: 12,
+  },
+  removeButton: { backgroundColor: 'rgba(239, 68, 68, 0.12)' },
+  locked: { flex: 1, backgroundColor: 'rgba(156, 163, 175, 0.15)' },
+});

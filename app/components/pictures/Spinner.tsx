@@ -1,0 +1,14 @@
+import { ActivityIndicator, StyleSheet, View } from 'react-native';
+import { DelayedRender } from '../layout/DelayedRender.tsx';
+import { colour, space } from '../theme/theme.ts';
+
+/** Where content is on its way: nothing for the first 200 ms, then a spinner. 36 for a screen, 20 under a list. */
+export const Spinner = ({ size = 36, label = 'Loading' }: { size?: number; label?: string }) => (
+  <DelayedRender delay={200}>
+    <View style={styles.place}>
+      <ActivityIndicator size={size} color={colour.primary} aria-label={label} />
+    </View>
+  </DelayedRender>
+);
+
+const styles = StyleSheet.create({ place: { padding: space.l, alignItems: 'center' } });

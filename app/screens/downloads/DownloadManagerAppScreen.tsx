@@ -1,0 +1,86 @@
+import { useEffect, useState } from 'react';
+import { ActivityIndicator, ScrollView, StyleSheet, View } from 'react-native';
+import { useStore } from 'zustand';
+import type { DownloadTask } from '../../../phone/ports/downloads.ts';
+import { IconButton } from '../../components/controls/IconButton.tsx';
+import { Empty } from '../../components/layout/Empty.tsx';
+import { Header } from '../../components/layout/Header.tsx';
+import { Hint } from '../../components/layout/Hint.tsx';
+import { Screen } from '../../components/layout/Screen.tsx';
+import type { ScreenProps } from '../../components/navigation/routes.ts';
+import { AppIcon } from '../../components/pictures/AppIcon.tsx';
+import type { IconName } from '../../components/pictures/Icon.tsx';
+import { Text } from '../../components/text/Text.tsx';
+import { useTranslation } from '../../components/text/Translation.tsx';
+import { colour, space } from '../../components/theme/theme.ts';
+import { DownloadList } from '../../services/downloads/DownloadList.ts';
+import { DownloadManagerService } from '../../services/downloads/DownloadManagerService.ts';
+import { formatBytes } from '../../services/utils/numbers.ts';
+
+/** Every download of the app. */
+export default function DownloadManagerAppScreen({ navigation }: ScreenProps<'DownloadManagerAppScreen'>) {
+  const { t } = useTranslation();
+  const [list] = useState(() => new DownloadList(t));
+  const { loading, tasks } = useStore(list.state);
+  useEffect(() => {
+    void list.refresh();
+  }, [list]);
+  return (
+    <Screen picture="dark_bg.jpg" cover={0.85}>
+      <Header title={t('Download Manager')} text={t('Manage downloads from Veyra')} onBack={navigation.goBack} />
+      <ScrollView contentContainerStyle={styles.content}>
+        <Hint>{t("See and manage Veyra's download tasks. You can choose to pause/cancel/resume any task.")}</Hint>
+        {loading ? <ActivityIndicator size={36} color={colour.primary} aria-label={t('Loading...')} /> : null}
+        {!loading && !tasks.length ? <Empty icon="ph:download-simple">{t('No active downloads found.')}</Empty> : null}
+        {tasks.map((task) => (
+          <TaskRow key={task.id} task={task} list={list} />
+        ))}
+      </ScrollView>
+    </Screen>
+  );
+}
+
+interface Action {
+  icon: IconName;
+  label: string;
+  act: (list: DownloadList, task: DownloadTask) => Promise<void>;
+}
+
+const ACTIONS: Partial<Record<DownloadTask['state'], Action>> = {
+  DOWNLOADING: { icon: 'ph:stop-fill', label: 'Stop download', act: (list, task) => list.stop(task) },
+  PAUSED: { icon: 'ph:play-fill', label: 'Resume download', act: (list, task) => list.resume(task) },
+  DONE: { icon: 'ph:trash', label: 'Delete download', act: (list, task) => list.delete(task) },
+};
+
+function TaskRow({ task, list }: { task: DownloadTask; list: DownloadList }) {
+  const { t } = useTranslation();
+  const action = ACTIONS[task.state];
+  return (
+    <View style={styles.row}>
+      <AppIcon source={DownloadManagerService.getIconFromTaskId(task.id)} size={54} />
+      <View style={styles.words}>
+        <Text as="label">{t(DownloadManagerService.getTitleFromTaskId(task.id))}</Text>
+        <Text as="note" style={styles.id}>{`${t('Id: ')}${task.id}`}</Text>
+        <Text as="note">{`${t('State: ')}${task.state}`}</Text>
+        <Text as="note">
+          {`${t('Progress: ')}${formatBytes(task.bytesDownloaded)}/${formatBytes(task.bytesTotal)}`}
+        </Text>
+      </View>
+      {action ? (
+        <IconButton
+          icon={action.icon}
+          label={t(action.label)}
+          color={colour.primary}
+          onPress={() => action.act(list, task)}
+        />
+      ) : null}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  content: { flexGrow: 1, gap: space.xl, padding: space.xl },
+  row: { flexDirection: 'row', alignItems: 'center', gap: space.m },
+  words: { flex: 1 },
+  id: { wordBreak: 'break-all' } as object,
+});

@@ -1,0 +1,108 @@
+import { createStore } from 'zustand/vanilla';
+import { phone } from '../../../phone/ports/phone.ts';
+import type { MiniAppDefinition, MiniAppTag } from '../../models/apps/MiniAppDefinition.ts';
+import { VEYRA_APPS } from '../../models/apps/VEYRA_APPS.ts';
+import { DownloadManagerService, type OnDownloadProgress } from '../downloads/DownloadManagerService.ts';
+import { UserSettingsService } from '../settings/UserSettingsService.ts';
+import { messageOf } from '../utils/errors.ts';
+
+/** What a screen knows of a mini-app that is installed or on its way. */
+export interface MiniAppInstallState {
+  /** 0 to 100; not a number until the size is known. */
+  downloadedPercent: number;
+  installing: boolean;
+}
+
+/** By screen. A mini-app without an entry can be added. */
+export type InstallStates = Readonly<Record<string, MiniAppInstallState | undefined>>;
+
+const SECTIONS: readonly MiniAppTag[] = ['engine', 'entertainment', 'tools', 'TTS', 'experimental'];
+const FEATURED = [
+  'PersonalityHubScreen',
+  'CreateCharacterScreen',
+  'StableDiffusionAppScreen',
+  'InferenceSettingsScreen',
+  'LongTermMemoryScreen',
+];
+
+export const findApp = (screen: string) => VEYRA_APPS.find((app) => app.screen === screen);
+
+export const FEATURED_APPS = FEATURED.flatMap((screen) => findApp(screen) ?? []);
+
+/** The titles are the tags with a capital. */
+export const APP_SECTIONS = SECTIONS.map((tag) => ({
+  title: tag.charAt(0).toUpperCase() + tag.slice(1),
+  apps: VEYRA_APPS.filter(
+    ({ tags, platform_specific }) => tags.includes(tag) && (platform_specific ?? 'android') === 'android',
+  ),
+}));
+
+/** Finds and adds mini-apps. `t` translates. */
+export class AppBrowser {
+  readonly states = createStore<InstallStates>(() => ({}));
+
+  constructor(private readonly t: (text: string) => string) {}
+
+  private set(screen: string, state: MiniAppInstallState | undefined): void {
+    this.states.setState({ [screen]: state });
+  }
+
+  private readonly onDownloadProgress: OnDownloadProgress = ({ screen }, progress) => {
+    const { downloadedPercentage: downloadedPercent, installing, failed } = progress;
+    this.set(screen, failed ? undefined : { downloadedPercent, installing });
+  };
+
+  /** What is installed, and what is on its way. */
+  async readStates(): Promise<void> {
+    try {
+      for (const screen of await UserSettingsService.getEnabledApps()) {
+        this.set(screen, { downloadedPercent: 100, installing: false });
+      }
+      await DownloadManagerService.processDownloadedApps(this.onDownloadProgress, () => {});
+    } catch (error) {
+      void phone.alerts.show('Error', `An error occurred: ${messageOf(error)}`);
+    }
+  }
+
+  private has = (screen: string) => (this.states.getState()[screen]?.downloadedPercent ?? 0) >= 100;
+
+  async enableApp(app: MiniAppDefinition): Promise<void> {
+    if (this.isHindered(app) || !(await this.isConfirmed(app))) return;
+    this.set(app.screen, { downloadedPercent: 0, installing: true });
+    try {
+      await DownloadManagerService.downloadApp(app, this.onDownloadProgress, () => {});
+    } catch (error) {
+      this.set(app.screen, undefined);
+      void phone.alerts.show(this.t('Error installing mini-app'), `${this.t(app.name)}: ${messageOf(error)}`);
+    }
+  }
+
+  /** Something is missing or in the way, and the user has been told. */
+  private isHindered({ dependencies = [], incompatible_with = [] }: MiniAppDefinition): boolean {
+    const { t } = this;
+    const missing = dependencies.filter((screen) => !this.has(screen)).flatMap((screen) => findApp(screen) ?? [])[0];
+    if (missing) {
+      const text = t('This app requires the following app to be installed: ') + t(missing.name);
+      void phone.alerts.show(t('Dependency not met'), text);
+      return true;
+    }
+    const rival = incompatible_with.filter(this.has).flatMap((screen) => findApp(screen) ?? [])[0];
+    if (rival) {
+      const text = `This app is incompatible with ${rival.name}. Please uninstall ${rival.name} first.`;
+      void phone.alerts.show(t('Incompatible App'), t(text));
+    }
+    return rival !== undefined;
+  }
+
+  private async isConfirmed({ tags }: MiniAppDefinition): Promise<boolean> {
+    if (!tags.includes('experimental')) return true;
+    const pressed = await phone.alerts.show(
+      this.t('Experimental App'),
+      this.t(
+        'This app is marked as experimental. It may be unstable or buggy. Additionally, it may cause other features in Veyra to become unstable. Are you sure you want to continue?',
+      ),
+      [{ text: this.t('Cancel'), style: 'cancel' }, { text: this.t('Continue') }],
+    );
+    return pressed === 1;
+  }
+}

@@ -1,0 +1,78 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { phone } from '../../../phone/ports/phone.ts';
+import { localServer } from '../../../tests/support/localServer.ts';
+import { ARCHIVES } from '../../config/downloads.ts';
+import { APP_DATA_PATH } from '../../config/folders.ts';
+import type { MiniAppName } from '../../models/apps/MiniAppDefinition.ts';
+import { UserSettingsService } from '../settings/UserSettingsService.ts';
+import { AppGrid, type MiniAppTile } from './AppGrid.ts';
+
+const alerts = vi.spyOn(phone.alerts, 'show');
+
+beforeEach(() => alerts.mockReset().mockResolvedValue(0));
+
+/** The grid in view, with these mini-apps enabled. */
+async function grid(...apps: MiniAppName[]): Promise<AppGrid> {
+  await UserSettingsService.saveEnabledApps(apps);
+  const shown = new AppGrid();
+  shown.show();
+  await vi.waitFor(() => expect(shown.state.getState().tiles).toHaveLength(apps.length), 10_000);
+  return shown;
+}
+
+const tile = (shown: AppGrid, screen: string) =>
+  shown.state.getState().tiles.find((known) => known.screen === screen) as MiniAppTile;
+const screens = (shown: AppGrid) => shown.state.getState().tiles.map(({ screen }) => screen);
+
+test('the order lasts, and a new mini-app stands in front', async () => {
+  const first = await grid('InferenceSettingsScreen', 'RoleplayScreen', 'TaskManagerAppScreen');
+  first.arrange([...first.state.getState().tiles].reverse());
+  await vi.waitFor(async () => expect(await phone.store.get('app-order-settings')).toContain('TaskManager'), 10_000);
+  const second = await grid('InferenceSettingsScreen', 'RoleplayScreen', 'TaskManagerAppScreen', 'WallpaperAppScreen');
+  expect(screens(second)).toEqual([
+    'TaskManagerAppScreen',
+    'WallpaperAppScreen',
+    'RoleplayScreen',
+    'InferenceSettingsScreen',
+  ]);
+});
+
+test('outdated data is replaced beside what the user has; a failure closes the dialog and tells', async () => {
+  const own = `${APP_DATA_PATH}/voice-chat/own.txt`;
+  await phone.files.makeFolder(`${APP_DATA_PATH}/voice-chat`);
+  await phone.files.writeText(own, 'kept');
+  const shown = await grid('VoiceChatAppScreen');
+  const outdated = () => shown.state.getState().needsUpdate;
+  expect(outdated()).toEqual(['VoiceChatAppScreen']);
+  expect(shown.canOpen(tile(shown, 'VoiceChatAppScreen'))).toBe(false);
+
+  let isThere = false;
+  const { url } = await localServer((_request, response) => response.writeHead(isThere ? 200 : 404).end('model'));
+  ARCHIVES['voice-chat-v2'] = { parts: [{ path: 'kroko-en/en_decoder.onnx', url }] };
+  await shown.updateApp(tile(shown, 'VoiceChatAppScreen'));
+  expect(alerts).toHaveBeenCalledWith('Error', expect.any(String));
+  expect(shown.state.getState()).toMatchObject({ updating: undefined, needsUpdate: ['VoiceChatAppScreen'] });
+
+  isThere = true;
+  await shown.updateApp(tile(shown, 'VoiceChatAppScreen'));
+  expect(outdated()).toEqual([]);
+  expect(await phone.files.readText(own)).toBe('kept');
+  expect(shown.canOpen(tile(shown, 'VoiceChatAppScreen'))).toBe(true);
+});
+
+test('a mini-app with data of its own goes only after a question', async () => {
+  const shown = await grid('InferenceSettingsScreen', 'VoiceChatAppScreen');
+  await shown.disableApp('VoiceChatAppScreen');
+  expect(screens(shown)).toHaveLength(2);
+  alerts.mockResolvedValue(1);
+  await shown.disableApp('VoiceChatAppScreen');
+  expect(screens(shown)).toEqual(['InferenceSettingsScreen']);
+  expect(await phone.files.exists(`${APP_DATA_PATH}/voice-chat`)).toBe(false);
+  expect(await UserSettingsService.getEnabledApps()).toEqual(['InferenceSettingsScreen']);
+});
+
+test('a missing dependency is named', async () => {
+  const shown = await grid('DreamAppScreen');
+  expect(shown.canOpen(tile(shown, 'DreamAppScreen'))).toBe(false);
+  expect(alerts).toHaveBeenCalledWith('Dependency not met', 'This app requires Long Term Memory to be installed.');
+});

@@ -1,0 +1,59 @@
+import { DOCUMENTS } from '../../config/folders.ts';
+import type { Character, CharacterCard, CharacterImgGenSettings } from '../../models/characters/Character.ts';
+import type { SDModel } from '../../models/SDModels.ts';
+import type { UserCharacterV2 } from '../database/DBCharacterService.ts';
+
+const DEFAULT_IMAGE = 'default_character_img.jpg';
+const DEFAULT_BACKGROUND = 'default_character_bg.jpg';
+
+const picture = (path: string | null, otherwise: string) => (path ? `file://${DOCUMENTS}/${path}` : otherwise);
+
+function readCard(row: UserCharacterV2): CharacterCard {
+  const card = JSON.parse(row.tavernCharacterCard ?? '') as CharacterCard;
+  const { name, description, personality, scenario } = card.data;
+  if (!description) console.warn(`Character ${row.id} has no description.`);
+  return {
+    ...card,
+    data: {
+      ...card.data,
+      name: name || '',
+      description: description || '',
+      personality: personality || '',
+      scenario: scenario || '',
+    },
+  };
+}
+
+function readImgGenSettings(row: UserCharacterV2, models: SDModel[]): CharacterImgGenSettings | undefined {
+  const sdModel = row.sdModelId ? models.find(({ id }) => id === row.sdModelId) : undefined;
+  if (!sdModel) return undefined;
+  return {
+    sdModel,
+    allowSendImg: row.allowSendImg,
+    alwaysIncludeCharDescInImgPrompt: row.alwaysIncludeCharDescInImgPrompt,
+    imgGenFallbackPhrase: row.imgGenFallbackPhrase ?? '',
+    promptPrefix: row.imgPromptPrefix ?? '',
+  };
+}
+
+/** A character the user made, from its stored row. Fails when its card is no JSON. */
+export function buildCharacter(row: UserCharacterV2, models: SDModel[]): Character {
+  const background = row.chatBackgroundImage;
+  return {
+    id: `custom-${row.id}`,
+    type: 'user',
+    charCard: readCard(row),
+    imageName: picture(row.image, DEFAULT_IMAGE),
+    backgroundImageName: picture(row.backgroundImage, DEFAULT_BACKGROUND),
+    chatBackgroundImage: background?.startsWith('rive') ? background : picture(background, DEFAULT_BACKGROUND),
+    chatBackgroundAnimatedImage: row.chatAnimatedBackgroundImage,
+    imgGenSettings: readImgGenSettings(row, models),
+    userCharacterId: row.id,
+    voiceId: row.voiceId,
+    agentIds: row.agentIds ? row.agentIds.split(',') : null,
+    referenceDocIds: (row.referenceDocIds ?? '')
+      .split(',')
+      .map((id) => Number.parseInt(id, 10))
+      .filter(Number.isInteger),
+  };
+}

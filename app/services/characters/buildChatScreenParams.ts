@@ -1,0 +1,70 @@
+import type { Character } from '../../models/characters/Character.ts';
+import { ChatType } from '../../models/promptFormats.ts';
+import type { SamplerPreset } from '../../models/User.ts';
+import type { ChatScreenParams } from '../chat/ChatScreenParams.ts';
+import { buildCharacterPrompt, buildUserDescription } from '../chat/prompts/promptTexts.ts';
+import { getSamplerSettings } from '../chat/replies/samplerSettings.ts';
+import { DEFAULT_IMAGE_GEN_FALLBACK_PHRASE, ImageGenService } from '../imagegen/ImageGenService.ts';
+import { UserSettingKey } from '../settings/UserSettingKey.ts';
+import { UserSettingsService } from '../settings/UserSettingsService.ts';
+
+/** The assistant answers soberly, whatever the user prefers elsewhere. */
+const ASSISTANT_SAMPLER = { temp: 0.2, dynamicTempRange: 0.5, topP: 1, minP: 0.1 };
+
+function pickGreeting({ charCard }: Character): string | null {
+  const { first_mes, alternate_greetings } = charCard.data;
+  const greetings = [...(first_mes ? [first_mes] : []), ...(alternate_greetings ?? [])];
+  return greetings[Math.floor(Math.random() * greetings.length)] ?? null;
+}
+
+/** The character itself, or a copy that draws with the user's image model. */
+async function withImageModel(character: Character): Promise<Character> {
+  if (character.imgGenSettings) return character;
+  const chosen = await UserSettingsService.getSetting(UserSettingKey.SD_SELECTED_MODEL_ID);
+  const sdModel = chosen ? (await ImageGenService.getAllSDModels()).find(({ id }) => id === chosen) : undefined;
+  if (!sdModel) return character;
+  return {
+    ...character,
+    imgGenSettings: {
+      sdModel,
+      allowSendImg: false,
+      alwaysIncludeCharDescInImgPrompt: character.type !== 'assistant',
+      imgGenFallbackPhrase: DEFAULT_IMAGE_GEN_FALLBACK_PHRASE,
+      promptPrefix: '',
+    },
+  };
+}
+
+/** Opens a chat: a new one without `sessionId`, with a greeting picked at random without `greeting`. */
+export async function buildChatScreenParamsFromCharacter(
+  character: Character,
+  sessionId?: string | null,
+  greeting?: string | null,
+  overrideScene?: string | null,
+): Promise<ChatScreenParams> {
+  const { name, mes_example } = character.charCard.data;
+  const [global, chatPartner] = await Promise.all([getSamplerSettings(), withImageModel(character)]);
+  const sampler: Pick<SamplerPreset, keyof typeof ASSISTANT_SAMPLER> =
+    character.id === 'veyra' ? ASSISTANT_SAMPLER : global;
+  const firstMessage = greeting ?? pickGreeting(character);
+  return {
+    sessionId: sessionId || `@ch_${crypto.randomUUID()}`,
+    promptCacheId: character.id,
+    prompt: `${buildUserDescription()}\n\n${buildCharacterPrompt(character, overrideScene)}`,
+    displayPrompt: greeting ?? (character.type === 'user' ? firstMessage : null),
+    overrideScene: overrideScene ?? null,
+    defaultInput: null,
+    greeting: firstMessage,
+    chatType: character.type === 'user' ? ChatType.CUSTOM_CHARACTER : ChatType.PRESET_CHARACTER,
+    chatName: name,
+    character: chatPartner,
+    referenceIds: character.referenceDocIds ?? [],
+    rolePlayId: null,
+    non_interactive: false,
+    examplePrompts: mes_example ? [mes_example] : [],
+    temp: sampler.temp,
+    dynTempRange: sampler.dynamicTempRange,
+    topP: sampler.topP,
+    minP: sampler.minP,
+  };
+}

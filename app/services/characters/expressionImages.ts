@@ -1,0 +1,16 @@
+import { phone } from '../../../phone/ports/phone.ts';
+import { DOCUMENTS, USER_CHARACTER_LOCAL_FILE_FOLDER } from '../../config/folders.ts';
+import { SENTIMENT_LABELS, type SentimentLabel } from '../../models/sentiments.ts';
+
+/** The pictures of a character's moods; only the moods that have one. */
+export async function getCharacterExpressionImages(
+  characterId: string,
+): Promise<Partial<Record<SentimentLabel, string>>> {
+  const files = await phone.files.list(`${DOCUMENTS}/${USER_CHARACTER_LOCAL_FILE_FOLDER}`);
+  return Object.fromEntries(
+    SENTIMENT_LABELS.flatMap((label) => {
+      const file = files.find(({ name }) => name.startsWith(`${characterId}-${label}`));
+      return file ? [[label, `file://${file.path}`]] : [];
+    }),
+  );
+}

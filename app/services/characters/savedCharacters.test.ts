@@ -1,0 +1,118 @@
+import { beforeAll, expect, test } from 'vitest';
+import { phone } from '../../../phone/ports/phone.ts';
+import { Database } from '../database/Database.ts';
+import { uint8ArrayToBase64, uint8ArrayToString } from '../utils/bytes.ts';
+import { findPNGtEXtChunkData, modifyOrInsertPNGtEXtChunk, readPNGUInt32 } from '../utils/png.ts';
+import { parseTavernCard } from './characterCards.ts';
+import { type CharacterToSave, saveCharacter } from './savedCharacters.ts';
+
+const FOLDER = '/documents/user-characters';
+const PICTURE = Buffer.from(
+  'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==',
+  'base64',
+);
+
+const ada: CharacterToSave = {
+  name: 'Ada',
+  description: 'Counts “everything”. 数える',
+  personality: 'Exact',
+  scenario: '',
+  image: { uri: 'file:///caches/picked.v1/photo.png' },
+  backgroundImage: null,
+  chatBackgroundImage: 'rive-rain',
+  chatAnimatedBackgroundImage: null,
+  creator: 'me',
+  greetings: ['Hello', 'Hi'],
+  tags: ['maths'],
+  source: '',
+  voice: null,
+  personalityHubId: null,
+  enableToolkit: false,
+  temp: 0.7,
+  dynTempRange: null,
+  topP: null,
+  minP: null,
+  sdModelId: null,
+  allowSendImg: false,
+  imgGenFallbackPhrase: null,
+  alwaysIncludeCharDescInImgPrompt: false,
+  imgPromptPrefix: null,
+  agentIds: null,
+  referenceDocIds: null,
+};
+
+beforeAll(async () => {
+  await phone.files.makeFolder(FOLDER);
+  await phone.files.makeFolder('/caches/picked.v1');
+  await phone.files.writeBytes('/caches/picked.v1/photo.png', PICTURE);
+  await phone.files.writeBytes('/caches/picked.v1/photo.jpg', PICTURE);
+});
+
+const files = async () => (await phone.files.list(FOLDER)).map((file) => file.name);
+
+test('a saved character keeps its pictures when it is saved again', async () => {
+  const { CHARACTERS } = await Database.getInstance();
+  const id = await saveCharacter(ada);
+  const stored = await CHARACTERS.findUserCharacterById(id);
+  expect(stored?.image).toMatch(/^user-characters\/[0-9a-f-]{36}-characterImg\.png$/);
+  expect(stored).toMatchObject({ chatBackgroundImage: 'rive-rain', temp: 0.7, enableToolkit: 0 });
+  await saveCharacter({ ...ada, id, name: 'Ada L.', image: { uri: `file:///documents/${stored?.image}` } });
+  expect((await CHARACTERS.findUserCharacterById(id))?.image).toBe(stored?.image);
+  expect(await files()).toHaveLength(1);
+});
+
+test('an expression is replaced and removed by its exact label', async () => {
+  const picked = (type: string) => ({ uri: `file:///caches/picked.v1/photo.${type}` });
+  const id = await saveCharacter({
+    ...ada,
+    image: null,
+    expressions: { joy: picked('png'), 'joy-1': picked('png'), '': null },
+  });
+  const own = async () => (await files()).filter((name) => name.startsWith(`custom-${id}-`));
+  expect(await own()).toEqual([`custom-${id}-joy-1.png`, `custom-${id}-joy.png`]);
+  await saveCharacter({ ...ada, id, image: null, expressions: { joy: picked('jpg') } });
+  expect(await own()).toEqual([`custom-${id}-joy-1.png`, `custom-${id}-joy.jpg`]);
+  await saveCharacter({ ...ada, id, image: null, expressions: { joy: null } });
+  expect(await own()).toEqual([`custom-${id}-joy-1.png`]);
+});
+
+test('a card written into a PNG is read back equal', async () => {
+  const id = await saveCharacter({ ...ada, image: null });
+  const card = (await (await Database.getInstance()).CHARACTERS.findUserCharacterById(id))?.tavernCharacterCard ?? '';
+  const text = uint8ArrayToBase64(new TextEncoder().encode(card));
+  const png = modifyOrInsertPNGtEXtChunk(PICTURE, 'chara', text);
+  const read = Buffer.from(findPNGtEXtChunkData(png, 'chara') ?? '', 'base64');
+  expect(parseTavernCard(uint8ArrayToString(read))).toEqual(JSON.parse(card));
+  expect(JSON.parse(card).data).toMatchObject({ name: 'Ada', first_mes: '', alternate_greetings: ['Hello', 'Hi'] });
+});
+
+test('cards from elsewhere give the right text or a clear error', () => {
+  const withOther = modifyOrInsertPNGtEXtChunk(PICTURE, 'character', 'not this');
+  expect(findPNGtEXtChunkData(withOther, 'chara')).toBeNull();
+  const one = modifyOrInsertPNGtEXtChunk(withOther, 'chara', 'first');
+  // A second "chara" chunk, as some programs leave it.
+  const start = Buffer.from(one).indexOf('tEXtchara\0') - 4;
+  const chunk = one.slice(start, start + 12 + new DataView(one.buffer).getUint32(start));
+  const two = Buffer.concat([one.slice(0, start), chunk, Buffer.from(one.slice(start)).fill('second', 14, 19)]);
+  expect(findPNGtEXtChunkData(two, 'chara')).toBe('first');
+  const changed = modifyOrInsertPNGtEXtChunk(two, 'chara', 'new');
+  expect(findPNGtEXtChunkData(changed, 'chara')).toBe('new');
+  expect(Buffer.from(changed).toString('latin1').split('tEXtchara\0')).toHaveLength(2);
+  expect(findPNGtEXtChunkData(Buffer.concat([PICTURE, Buffer.from('\n')]), 'chara')).toBeNull();
+
+  expect(() => findPNGtEXtChunkData(one.slice(0, start + 16), 'chara')).toThrow('cut short');
+  expect(() => modifyOrInsertPNGtEXtChunk(PICTURE.subarray(0, 33), 'chara', '')).toThrow('IEND chunk not found');
+  expect(readPNGUInt32('\0\0\x01\x02', 0)).toBe(258);
+  expect(() => readPNGUInt32('abcd', 1)).toThrow('Index out of bounds');
+});
+
+test.each(['null', '"text"', '{"data":1}'])('%s is no card', (json) => {
+  expect(() => parseTavernCard(json)).toThrow('not a character card');
+});
+
+test('a flat card is read from its top level', () => {
+  const { data } = parseTavernCard(
+    JSON.stringify({ name: 'Bo', first_mes: 'Hey', mes_example: 'dropped', tags: 'a, b' }),
+  );
+  expect(data).toMatchObject({ name: 'Bo', alternate_greetings: ['Hey'], tags: [], source: '', mes_example: '' });
+});

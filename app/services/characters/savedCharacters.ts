@@ -1,0 +1,86 @@
+import { phone } from '../../../phone/ports/phone.ts';
+import { DOCUMENTS, USER_CHARACTER_LOCAL_FILE_FOLDER } from '../../config/folders.ts';
+import type { TTSVoice } from '../../models/TTSVoices.ts';
+import { Database } from '../database/Database.ts';
+import type { UserCharacterV2Input } from '../database/DBCharacterService.ts';
+import { messageOf } from '../utils/errors.ts';
+import { copyIfUserSelectedImage, type ImageReference } from '../utils/pickedImages.ts';
+import { getVoiceId } from '../voice/voiceId.ts';
+import { createCharacterCard } from './characterCards.ts';
+
+/** A character as the editor holds it. */
+export interface CharacterToSave
+  extends Omit<
+    UserCharacterV2Input,
+    'id' | 'image' | 'backgroundImage' | 'chatBackgroundImage' | 'tavernCharacterCard' | 'voiceId' | 'enableToolkit'
+  > {
+  /** 0 or none for a new character. */
+  id?: number;
+  name: string;
+  description: string;
+  personality: string;
+  scenario: string;
+  image: ImageReference;
+  backgroundImage: ImageReference;
+  chatBackgroundImage: ImageReference;
+  creator: string;
+  greetings: string[];
+  tags: string[];
+  source: string;
+  voice: TTSVoice | null;
+  enableToolkit: boolean | number;
+  /** Pictures by label; null removes one. */
+  expressions?: Record<string, ImageReference> | null;
+}
+
+const FOLDER = USER_CHARACTER_LOCAL_FILE_FOLDER;
+
+/** Stores a character with its pictures and gives its row id. */
+export async function saveCharacter(character: CharacterToSave): Promise<number> {
+  const { name, description, personality, scenario, creator, greetings, tags, source } = character;
+  const { voice, enableToolkit, expressions, ...settings } = character;
+  const database = await Database.getInstance();
+  const save = crypto.randomUUID();
+  const [image, backgroundImage, chatBackgroundImage] = await Promise.all([
+    copyIfUserSelectedImage(character.image, FOLDER, `${save}-characterImg`),
+    copyIfUserSelectedImage(character.backgroundImage, FOLDER, `${save}-characterBgImg`),
+    copyIfUserSelectedImage(character.chatBackgroundImage, FOLDER, `${save}-characterChatBgImg`),
+  ]);
+  const card = createCharacterCard({ name, description, personality, scenario, creator }, { greetings, tags, source });
+  const id = await database.CHARACTERS.insertOrUpdateUserCharacterV2({
+    ...settings,
+    id: character.id ?? 0,
+    image,
+    backgroundImage,
+    chatBackgroundImage,
+    tavernCharacterCard: JSON.stringify(card),
+    voiceId: voice ? getVoiceId(voice) : null,
+    enableToolkit: enableToolkit ? 1 : 0,
+  });
+  await saveExpressions(id, expressions ?? {});
+  return id;
+}
+
+async function saveExpressions(id: number, expressions: Record<string, ImageReference>): Promise<void> {
+  try {
+    const stored = new Map<string, string | null>();
+    for (const [label, image] of Object.entries(expressions)) {
+      const name = `custom-${id}-${label}`;
+      if (label) stored.set(name, image ? await copyIfUserSelectedImage(image, FOLDER, name) : null);
+    }
+    if (stored.size) await deleteReplaced(stored);
+  } catch (error) {
+    throw new Error(`Failed to save character expression: ${messageOf(error)}`);
+  }
+}
+
+/** A label's earlier pictures go when it has none, or a new one, whatever their endings. */
+async function deleteReplaced(stored: Map<string, string | null>): Promise<void> {
+  const files = await phone.files.list(`${DOCUMENTS}/${FOLDER}`);
+  const replaced = files.filter((file) => {
+    const name = file.name.replace(/\.[^.]*$/, '');
+    const path = stored.get(name);
+    return path === null || (path?.startsWith(`${FOLDER}/${name}.`) && path !== `${FOLDER}/${file.name}`);
+  });
+  await Promise.all(replaced.map((file) => phone.files.delete(file.path)));
+}

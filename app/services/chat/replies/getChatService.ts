@@ -1,0 +1,103 @@
+import { phone } from '../../../../phone/ports/phone.ts';
+import type { Character } from '../../../models/characters/Character.ts';
+import type { PromptSettings } from '../../../models/promptFormats.ts';
+import { DEFAULT_PERSONA, type InferenceSettings } from '../../../models/User.ts';
+import type { ChatHistoryTurn, ChatService } from '../ChatService.ts';
+import { replacePromptPlaceholders } from '../prompts/placeholders.ts';
+import { formatPromptSettings } from '../prompts/promptSettings.ts';
+import { buildCloudSystemPrompt } from '../prompts/promptTexts.ts';
+import { ClaudeChatService } from './ClaudeChatService.ts';
+import type { Conversation } from './CloudChatServiceBase.ts';
+import { CohereChatService } from './CohereChatService.ts';
+import type { NativeChatService } from './NativeChatService.ts';
+import { OpenAIChatService } from './OpenAIChatService.ts';
+import { VeyraChatService } from './VeyraChatService.ts';
+import { VeyraCloudChatService } from './VeyraCloudChatService.ts';
+import { VeyraExecutorchChatService } from './VeyraExecutorchChatService.ts';
+import { VeyraLiteRTLMChatService } from './VeyraLiteRTLMChatService.ts';
+
+export interface ChatServiceRequest {
+  sessionId: string;
+  /** Its placeholders not filled yet. */
+  systemPrompt: string;
+  inferenceSettings: InferenceSettings;
+  /** Oldest first. */
+  history: ChatHistoryTurn[];
+  character: Character;
+  /** Without one the card's first message greets. */
+  greeting?: string | null;
+  /** Called once the engine is ready, and after every reply. */
+  onReady: () => void;
+}
+
+/** The set-up's prompt format with the names of this chat. */
+export function formatOf({ promptSettings, persona }: InferenceSettings, { charCard, type }: Character) {
+  return formatPromptSettings(promptSettings, persona ?? DEFAULT_PERSONA, charCard.data.name, type);
+}
+
+/** The engine for a model file on this device, by the file's ending. */
+export function createNativeChatService(settings: InferenceSettings, format: PromptSettings): NativeChatService {
+  const path = settings.modelPath.toLowerCase();
+  if (path.endsWith('.pte')) return new VeyraExecutorchChatService(format);
+  if (path.endsWith('.litertlm')) return new VeyraLiteRTLMChatService(format);
+  return new VeyraChatService(format, settings);
+}
+
+async function getCloudAccessToken(): Promise<string> {
+  const credentials = (await phone.signIn.hasValidCredentials()) ? await phone.signIn.getCredentials() : null;
+  if (credentials?.accessToken) return credentials.accessToken;
+  throw new Error('Veyra Cloud requires you to login first. Please login via the Veyra Cloud App in Veyra.');
+}
+
+function openConversation(request: ChatServiceRequest): Conversation {
+  const { systemPrompt, inferenceSettings, history, character, greeting, onReady } = request;
+  const { name, first_mes } = character.charCard.data;
+  return {
+    systemPrompt: buildCloudSystemPrompt(systemPrompt, inferenceSettings, character),
+    history,
+    greeting: replacePromptPlaceholders(
+      greeting || first_mes || '',
+      inferenceSettings.persona ?? DEFAULT_PERSONA,
+      name,
+      character.type,
+    ),
+    onReady,
+  };
+}
+
+/** The engine that a set-up names. One on this device serves `infer` at once, and a chat after `startREPL`. */
+export async function getChatService(request: ChatServiceRequest): Promise<ChatService> {
+  const { inferenceSettings: settings, sessionId } = request;
+  const apiKey = settings.apiKey ?? '';
+  const model = settings.apiModel ?? '';
+  switch (settings.type) {
+    case 'veyra-cloud': {
+      const accessToken = await getCloudAccessToken();
+      const account = { accessToken, sessionId, modelId: settings.modelPath };
+      return new VeyraCloudChatService(openConversation(request), account);
+    }
+    case 'openai':
+      return new OpenAIChatService(openConversation(request), {
+        title: 'OpenAI API',
+        apiEndpoint: settings.modelPath,
+        apiKey,
+        openAIModel: model,
+        extraJson: settings.openAIExtraJson,
+      });
+    case 'cohere':
+      return new CohereChatService(openConversation(request), { title: 'Cohere API', apiKey, cohereModel: model });
+    case 'claude':
+      return new ClaudeChatService(openConversation(request), {
+        title: 'Claude API',
+        apiEndpoint: settings.modelPath,
+        apiKey,
+        claudeModel: model,
+      });
+    case 'local':
+      return createNativeChatService(settings, formatOf(settings, request.character));
+    default: {
+      const { apiKey: _, ...shown } = settings as InferenceSettings;
+      throw new Error(`Unsupported inference setting: ${JSON.stringify(shown)}`);
+    }
+  }
+}

@@ -1,0 +1,126 @@
+import type { DownloadTask } from '../../../phone/ports/downloads.ts';
+import { phone } from '../../../phone/ports/phone.ts';
+import { APP_DATA_PATH } from '../../config/folders.ts';
+import type { MiniAppDefinition } from '../../models/apps/MiniAppDefinition.ts';
+import { STABLEDIFFUSION_APP, VEYRA_APPS } from '../../models/apps/VEYRA_APPS.ts';
+import { UserSettingsService } from '../settings/UserSettingsService.ts';
+import { messageOf } from '../utils/errors.ts';
+import type { DownloadProgress } from './DownloadProgress.ts';
+import { appOfTask, DLMGR_PREFIX_APPS, DLMGR_PREFIX_SD } from './downloadIds.ts';
+import { linkDownload, NO_ANSWER } from './downloadLinks.ts';
+import { archiveFiles, discardArchive, isArchiveLeft, prepareArchive } from './downloadSources.ts';
+import { findDownload, listDownloads, releaseDownload, startDownload } from './downloadTasks.ts';
+
+export type OnDownloadProgress<Key = MiniAppDefinition> = (key: Key, progress: DownloadProgress) => void;
+export type OnInstalled = (app: MiniAppDefinition) => void | Promise<void>;
+
+const DOWNLOAD_MANAGER = VEYRA_APPS.find(({ screen }) => screen === 'DownloadManagerAppScreen') as MiniAppDefinition;
+
+/** Turns mini-apps of the catalogue into installed ones. The phone's list of tasks is the only record of downloads. */
+export class DownloadManagerService {
+  /**
+   * Reports a task's progress, and has `onComplete` do the work on the finished download. The newest caller takes the
+   * place of earlier ones; one that comes while the work runs joins it. A task that is to begin now brings its `start`.
+   */
+  static linkDownloadCallbacks<Key>(
+    key: Key,
+    { id, start }: { id: string; start?: () => Promise<void> },
+    onDownloadProgress: OnDownloadProgress<Key>,
+    onComplete: (key: Key) => Promise<unknown>,
+  ): Promise<void> {
+    const handlers = {
+      title: DownloadManagerService.getTitleFromTaskId(id),
+      report: (progress: DownloadProgress) => onDownloadProgress(key, progress),
+      complete: () => onComplete(key),
+      tellFailure: (message: string) => void phone.alerts.show('Error completing download', message),
+    };
+    return linkDownload(id, handlers, start);
+  }
+
+  static async installApp(
+    app: MiniAppDefinition,
+    onDownloadProgress: OnDownloadProgress,
+    onInstalled: OnInstalled,
+  ): Promise<void> {
+    onDownloadProgress(app, { downloadedPercentage: 100, installing: true });
+    const { additional_download_filename: name, app_data_dirname: folder } = app;
+    if (name) await unpackArchive(name, `${APP_DATA_PATH}/${folder}`);
+    if (folder) await phone.files.makeFolder(`${APP_DATA_PATH}/${folder}`);
+    await app.onInstall?.();
+    await UserSettingsService.changeEnabledApps((apps) => [...apps, app.screen]);
+    // Not earlier: whoever was interrupted before begins again with the archive.
+    if (name) await discardArchive(name);
+    onDownloadProgress(app, { downloadedPercentage: 100, installing: false });
+    await onInstalled(app);
+  }
+
+  /** Takes up every mini-app download that is under way or has finished meanwhile. */
+  static async processDownloadedApps(onDownloadProgress: OnDownloadProgress, onInstalled: OnInstalled): Promise<void> {
+    for (const { app, task } of await DownloadManagerService.getDownloadingAppTasks()) {
+      if (task.state !== 'DOWNLOADING' && (await isInstalled(app))) {
+        await releaseDownload(task.id);
+        onDownloadProgress(app, { downloadedPercentage: 100, installing: false });
+        continue;
+      }
+      await linkDownload(task.id, {
+        title: app.name,
+        report: (progress) => onDownloadProgress(app, progress),
+        complete: () => DownloadManagerService.installApp(app, onDownloadProgress, onInstalled),
+        tellFailure: (message) =>
+          void phone.alerts.show('Error', `An error occurred while installing ${app.name}: ${message}`),
+      });
+    }
+  }
+
+  static async getDownloadingAppTasks(): Promise<{ app: MiniAppDefinition; task: DownloadTask }[]> {
+    return (await listDownloads()).flatMap((task) => {
+      const app = appOfTask(task.id);
+      return app ? [{ app, task }] : [];
+    });
+  }
+
+  /** Starts the installation of a mini-app, or goes on with its download. */
+  static async downloadApp(
+    app: MiniAppDefinition,
+    onDownloadProgress: OnDownloadProgress,
+    onInstalled: OnInstalled,
+  ): Promise<void> {
+    const id = DLMGR_PREFIX_APPS + app.screen;
+    const name = app.additional_download_filename;
+    const files = name ? archiveFiles(name) : [];
+    if (!files.length) return DownloadManagerService.installApp(app, onDownloadProgress, onInstalled);
+    if (!(await findDownload(id))) onDownloadProgress(app, { downloadedPercentage: 0, installing: false });
+    const task = { id, start: () => startDownload(id, files) };
+    await DownloadManagerService.linkDownloadCallbacks(app, task, onDownloadProgress, () =>
+      DownloadManagerService.installApp(app, onDownloadProgress, onInstalled),
+    );
+  }
+
+  static getTitleFromTaskId(id: string): string {
+    if (id.startsWith(DLMGR_PREFIX_APPS)) return appOfTask(id)?.name ?? 'Unknown App';
+    return id.startsWith(DLMGR_PREFIX_SD) ? 'Stable Diffusion Model' : 'General Download';
+  }
+
+  /** An asset's name. */
+  static getIconFromTaskId(id: string): string {
+    const app = id.startsWith(DLMGR_PREFIX_SD) ? STABLEDIFFUSION_APP : appOfTask(id);
+    return (app ?? DOWNLOAD_MANAGER).icon;
+  }
+}
+
+/** Moves the archive's files into the mini-app's folder once all are there. One that is of no use goes. */
+/** The phone restarted after the installation, before its download was off the list. */
+async function isInstalled({ screen, additional_download_filename: archive }: MiniAppDefinition): Promise<boolean> {
+  const isEnabled = (await UserSettingsService.getEnabledApps()).includes(screen);
+  return isEnabled && !(archive && (await isArchiveLeft(archive)));
+}
+
+async function unpackArchive(name: string, folder: string): Promise<void> {
+  try {
+    const archive = await prepareArchive(name);
+    if (archive) await phone.zip.unzip(archive, folder);
+  } catch (error) {
+    if (messageOf(error) !== NO_ANSWER) await discardArchive(name);
+    throw error;
+  }
+}

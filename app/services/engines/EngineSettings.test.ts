@@ -1,0 +1,184 @@
+import { mkdtemp, readdir, rm, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { PickedFile } from '../../../phone/ports/documents.ts';
+import type { DocumentsPageSide } from '../../../phone/ports/pageSide.ts';
+import { phone } from '../../../phone/ports/phone.ts';
+import { localServer } from '../../../tests/support/localServer.ts';
+import { CHATML_PROMPT, DEFAULT_PROMPT_SETTINGS, LLAMA3_PROMPT } from '../../models/promptFormats.ts';
+import { DEFAULT_INFERENCE_SETTINGS } from '../../models/User.ts';
+import { UserSettingKey } from '../settings/UserSettingKey.ts';
+import { UserSettingsService } from '../settings/UserSettingsService.ts';
+import { makeStartFolders } from '../startup/storageFolders.ts';
+import { EngineSettings } from './EngineSettings.ts';
+import { deleteEndpoint, saveEndpoint, selectEndpoint } from './endpoints.ts';
+import { deleteLocalModelByPath, pickLocalModel, pickVisionModel, selectVisionModel } from './modelActions.ts';
+import { extractTags, isCurrent, listEntries, type ModelSheetEntry } from './modelEntries.ts';
+import { savePersona } from './personas.ts';
+import { savePrompt } from './prompts.ts';
+import { searchOpenAIModels } from './searchOpenAIModels.ts';
+
+await makeStartFolders();
+const home = await mkdtemp(join(tmpdir(), 'veyra-home-'));
+afterAll(() => rm(home, { recursive: true }));
+
+const DELETE = 1;
+const alerts = vi.fn(async (_title: string, _message?: string) => DELETE);
+let settings: EngineSettings;
+beforeEach(async () => {
+  alerts.mockClear();
+  vi.spyOn(phone.alerts, 'show').mockImplementation(alerts);
+  await UserSettingsService.saveInferenceSettings(DEFAULT_INFERENCE_SETTINGS);
+  settings = new EngineSettings();
+  await settings.loadMyModels();
+});
+afterEach(() => vi.restoreAllMocks());
+
+/** The user chooses this file of the machine in the picker. */
+async function willPick(name: string, content: string, shownAs = name): Promise<PickedFile> {
+  await writeFile(join(home, name), content);
+  const file = await (phone.documents as unknown as DocumentsPageSide).linked(join(home, name));
+  vi.spyOn(phone.documents, 'pick').mockResolvedValue({ cancelled: false, files: [{ ...file, name: shownAs }] });
+  return file;
+}
+
+const stored = async () => (await UserSettingsService.getInferenceSettings())[0];
+const names = () => settings.now.localModels.map((model) => model.name);
+
+test('a picked file is copied, becomes the engine, and leaves other files of its name alone', async () => {
+  const progress: (number | null)[] = [];
+  settings.state.subscribe(({ copying }) => progress.push(copying));
+  await willPick('My Llama 3B.Q4_K_M.GGUF', 'GGUF one');
+  await pickLocalModel(settings, true);
+  const path = 'file:///documents/models/My Llama 3B.Q4_K_M.GGUF';
+  expect(await stored()).toMatchObject({ type: 'local', modelPath: path, promptSettings: LLAMA3_PROMPT });
+  expect(progress).toContain(1);
+  expect(settings.now.copying).toBeNull();
+
+  await pickLocalModel(settings, true);
+  await willPick('other.gguf', 'GGUF another', '../../My Llama 3B.Q4_K_M.GGUF');
+  await pickLocalModel(settings, true);
+  expect(names()).toEqual(['My Llama 3B.Q4_K_M (2).GGUF', 'My Llama 3B.Q4_K_M.GGUF']);
+  expect(alerts).not.toHaveBeenCalled();
+
+  await deleteLocalModelByPath(settings, '/documents/models//My Llama 3B.Q4_K_M (2).GGUF');
+  expect(names()).toEqual(['My Llama 3B.Q4_K_M.GGUF']);
+  expect((await stored())?.modelPath).toBe('');
+});
+
+test('a linked file is neither copied nor deleted', async () => {
+  const { uri } = await willPick('qwen.gguf', 'GGUF');
+  await pickLocalModel(settings, false);
+  await pickLocalModel(settings, false);
+  expect(await stored()).toMatchObject({ modelPath: uri, promptSettings: CHATML_PROMPT });
+  expect(await UserSettingsService.getSetting(UserSettingKey.LLM_CONTENT_URIS)).toEqual([uri]);
+  await deleteLocalModelByPath(settings, uri);
+  expect(await UserSettingsService.getSetting(UserSettingKey.LLM_CONTENT_URIS)).toEqual([]);
+  expect(await readdir(home)).toContain('qwen.gguf');
+});
+
+test.each([
+  ['notes.bin', 'GGUF', true, 'Invalid File', 'Selected file is not a valid GGUF, PTE, or LiteRTLM model: {"name":'],
+  ['page.gguf', '<html>', true, 'Error', '"page.gguf" is damaged or not a GGUF model'],
+  ['a.litertlm', 'x', false, 'Invalid Option', 'PTE or LiteRT-LM models cannot be loaded from SD Card.'],
+  ['SM8650.pte', 'x', true, 'Error', 'Please install the Executorch mini-app before importing PTE models.'],
+])('%s is refused with a reason', async (name, content, internal, title, reason) => {
+  const before = names();
+  await willPick(name, content);
+  await pickLocalModel(settings, internal);
+  expect(alerts).toHaveBeenCalledExactlyOnceWith(title, expect.stringContaining(reason));
+  await settings.loadMyModels();
+  expect(names()).toEqual(before);
+  expect(await stored()).toMatchObject({ modelPath: '' });
+});
+
+test('a model for chips that this phone does not know is refused with advice', async () => {
+  const folder = '/documents/app-data/executorch';
+  await phone.files.makeFolder(folder);
+  await phone.files.writeText(`${folder}/libQnnHtp.so`, '');
+  await willPick('SM8650.pte', 'x');
+  await pickLocalModel(settings, true);
+  const advice = "Error selecting model: This phone can't run PTE models. Pick a GGUF model.";
+  expect(alerts.mock.calls).toEqual([['Error', advice]]);
+});
+
+test('a vision model is kept apart from chat models, and forgotten with its file', async () => {
+  const before = names();
+  await willPick('mmproj.gguf', 'GGUF');
+  await pickVisionModel(settings);
+  const path = '/documents/models/vision/mmproj.gguf';
+  expect(settings.now.visionModels).toEqual([path]);
+  expect(names()).toEqual(before);
+  expect((await stored())?.visionModelPath).toBe(`file://${path}`);
+  await deleteLocalModelByPath(settings, path);
+  expect((await stored())?.visionModelPath).toBeNull();
+  await selectVisionModel(settings, 'mobilevlm');
+  expect(alerts).toHaveBeenLastCalledWith('Warning', expect.stringContaining('MobileVLM is not enabled.'));
+});
+
+test.each([
+  ['SmolLM-1.5b-instruct-q4_k_m.gguf', ['Local', '1.5B', 'Q4_K_M']],
+  ['gemma.gguf', ['Local']],
+  ['a7base-IQ3.gguf', ['Local', 'Q3']],
+])('tags of %s', (name, tags) => {
+  expect(extractTags({ kind: 'local', data: { path: '', name, size: 0, preset: false }, index: 0 })).toEqual(tags);
+});
+
+test('a saved endpoint keeps its place and becomes the engine; names do not tell endpoints apart', async () => {
+  const entry = { title: 'One', apiEndpoint: 'http://a/v1', apiKey: 'key', openAIModel: 'small', extraJson: '' };
+  await saveEndpoint(settings, 'openai', -1, entry);
+  await saveEndpoint(settings, 'openai', -1, { ...entry, title: 'Two' });
+  await saveEndpoint(settings, 'openai', 0, { ...entry, title: 'First' });
+  const engine = { type: 'openai', title: 'First', modelPath: 'http://a/v1', apiKey: 'key', apiModel: 'small' };
+  expect(await stored()).toMatchObject({ ...engine, visionModelPath: 'mobilevlm' });
+
+  const again = new EngineSettings();
+  await again.loadMyModels();
+  const isUsed = (item: ModelSheetEntry) => isCurrent(again.now.current, item);
+  const entries = listEntries(again.now).filter(({ kind }) => kind === 'openai');
+  expect(entries.map((item) => [(item.data as typeof entry).title, isUsed(item)])).toEqual([
+    ['First', true],
+    ['Two', true],
+  ]);
+
+  await selectEndpoint(again, 'cohere', { title: '', apiKey: 'other', cohereModel: '' });
+  expect(again.now.current).toMatchObject({ type: 'cohere', modelPath: 'http://a/v1', apiKey: 'other' });
+  await deleteEndpoint(again, 'openai', 0);
+  expect(await UserSettingsService.getSetting(UserSettingKey.OPENAI_API_SETTINGS_V2)).toMatchObject([{ title: 'Two' }]);
+});
+
+test('the model search asks the origin with the key, and never shows it', async () => {
+  const service = await localServer((request, response) => {
+    const { authorization } = request.headers;
+    if (request.url === '/v1/models' && authorization === 'Bearer right')
+      response.end('{"data":[{"id":"b"},{"id":"a"}]}');
+    else if (request.url === '/v1/models' && !authorization) response.end('<html>Welcome</html>');
+    else response.writeHead(401).end(`refused: ${authorization}`);
+  });
+  const apiEndpoint = `${service.url}/prefix/v1/chat/completions`;
+  expect(await searchOpenAIModels(settings, { apiEndpoint, apiKey: 'right' })).toEqual(['a', 'b']);
+  expect(await searchOpenAIModels(settings, { apiEndpoint, apiKey: '' })).toEqual([]);
+  expect(alerts.mock.lastCall?.[1]).toContain('The answer is no list of models.');
+  expect(await searchOpenAIModels(settings, { apiEndpoint, apiKey: 'sk-secret' })).toEqual([]);
+  expect(alerts.mock.lastCall?.[1]).toMatch(/^Failed to fetch OpenAI models: Error fetching models: 401 .* - refused/);
+  expect(JSON.stringify(alerts.mock.calls)).not.toContain('sk-secret');
+});
+
+test('what is saved while the screen loads stays', async () => {
+  const loading = settings.loadMyModels();
+  const format = { ...DEFAULT_PROMPT_SETTINGS, name: 'Mine' };
+  await Promise.all([savePrompt(settings, -1, format), loading]);
+  expect(settings.now).toMatchObject({ prompts: [format], current: { promptSettings: format } });
+});
+
+test('a persona brings its picture along, and keeps it when edited', async () => {
+  await phone.files.writeText('/caches/picked.jpg', 'picture');
+  const persona = { name: 'Ada', desc: 'An engineer.', profileImg: 'file:///caches/picked.jpg' };
+  expect(await savePersona(settings, -1, persona)).toBe(true);
+  const [saved] = await UserSettingsService.getSetting(UserSettingKey.SAVED_PERSONAS);
+  expect(saved?.profileImg).toMatch(/^users\/[0-9a-f-]{36}\.jpg$/);
+  expect(await phone.files.readText(`/documents/${saved?.profileImg}`)).toBe('picture');
+  await savePersona(settings, 0, { ...persona, name: 'Ada L.', profileImg: saved?.profileImg ?? null });
+  expect((await stored())?.persona).toEqual({ ...saved, name: 'Ada L.' });
+});

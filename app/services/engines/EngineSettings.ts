@@ -1,0 +1,166 @@
+import { createStore } from 'zustand/vanilla';
+import { phone } from '../../../phone/ports/phone.ts';
+import { MODEL_VISION_LOCAL_FILE_PATH_BASE } from '../../config/folders.ts';
+import type { Character } from '../../models/characters/Character.ts';
+import type { PromptSettings } from '../../models/promptFormats.ts';
+import {
+  DEFAULT_INFERENCE_SETTINGS,
+  DEFAULT_PERSONA,
+  type InferenceSettings,
+  type Persona,
+  type SamplerPreset,
+} from '../../models/User.ts';
+import { ChatServiceUtils } from '../chat/ChatServiceUtils.ts';
+import type { ClaudeAPISetting, CohereAPISetting, OpenAIAPISetting } from '../settings/cloudAccounts.ts';
+import { UserService } from '../settings/UserService.ts';
+import { UserSettingKey } from '../settings/UserSettingKey.ts';
+import { UserSettingsService } from '../settings/UserSettingsService.ts';
+import { messageOf } from '../utils/errors.ts';
+import { getLocalModels, type LocalModelEntry } from './localModels.ts';
+
+/** The user's own cloud endpoints, by kind. */
+export interface Endpoints {
+  openai: OpenAIAPISetting;
+  claude: ClaudeAPISetting;
+  cohere: CohereAPISetting;
+}
+export type EndpointKind = keyof Endpoints;
+export type EndpointLists = { [Kind in EndpointKind]: Endpoints[Kind][] };
+
+export interface EngineSettingsState {
+  isLoaded: boolean;
+  current: InferenceSettings;
+  localModels: LocalModelEntry[];
+  /** Paths of vision model files. */
+  visionModels: string[];
+  endpoints: EndpointLists;
+  savedEngines: InferenceSettings[];
+  samplerPresets: SamplerPreset[];
+  characters: Character[];
+  /** The user's own formats, by name. */
+  prompts: PromptSettings[];
+  defaultPersona: Persona;
+  personas: Persona[];
+  /** 0 to 1 while a picked model is copied, else null. */
+  copying: number | null;
+}
+
+const {
+  SAVED_INFERENCE_SETTINGS,
+  SAMPLER_PRESETS,
+  SAVED_PERSONAS,
+  OPENAI_API_SETTINGS_V2,
+  CLAUDE_API_SETTINGS_KEY_V2,
+  COHERE_API_SETTINGS_KEY,
+} = UserSettingKey;
+
+const SETTINGS = [
+  SAVED_INFERENCE_SETTINGS,
+  SAMPLER_PRESETS,
+  SAVED_PERSONAS,
+  OPENAI_API_SETTINGS_V2,
+  CLAUDE_API_SETTINGS_KEY_V2,
+  COHERE_API_SETTINGS_KEY,
+] as const;
+
+/** The engine that chats run on, and everything it can be made of. What can be done with it stands in the files beside. */
+export class EngineSettings {
+  readonly state = createStore<EngineSettingsState>(() => ({
+    isLoaded: false,
+    current: DEFAULT_INFERENCE_SETTINGS,
+    localModels: [],
+    visionModels: [],
+    endpoints: { openai: [], claude: [], cohere: [] },
+    savedEngines: [],
+    samplerPresets: [],
+    characters: [],
+    prompts: [],
+    defaultPersona: DEFAULT_PERSONA,
+    personas: [],
+    copying: null,
+  }));
+  private changes = 0;
+
+  /** `translate` gives interface texts in the user's language. */
+  constructor(private readonly translate: (text: string) => string = (text) => text) {}
+
+  get now(): EngineSettingsState {
+    return this.state.getState();
+  }
+
+  async loadMyModels(): Promise<void> {
+    const before = this.changes;
+    try {
+      const stored = await readAll();
+      // What the user has changed meanwhile is newer than what was read.
+      if (before !== this.changes) await this.loadMyModels();
+      else this.state.setState({ ...stored, isLoaded: true });
+    } catch (error) {
+      this.alert('Error', messageOf(error));
+    }
+  }
+
+  /** The one way to change the current engine. Also drops what was cached for the earlier one. */
+  async updateInferenceSettings(record: InferenceSettings): Promise<void> {
+    // As it will be read again, so that it equals its stored copies.
+    const current: InferenceSettings = JSON.parse(JSON.stringify(record));
+    await this.change({ current }, () => UserService.saveInferenceSettings(current));
+  }
+
+  /** Shows a change at once and stores it; the user hears of it when that fails. */
+  async change(change: Partial<EngineSettingsState>, save: () => Promise<void>): Promise<void> {
+    this.changes++;
+    this.state.setState(change);
+    await save().catch((error) => this.alert('Error', messageOf(error)));
+  }
+
+  /** Nobody waits for it. */
+  alert(title: string, text: string): void {
+    phone.alerts.show(this.translate(title), this.translate(text)).catch(console.error);
+  }
+
+  /** True for "Delete". */
+  async confirmDeletion(title: string, text: string): Promise<boolean> {
+    const pressed = await phone.alerts.show(this.translate(title), this.translate(text), [
+      { text: this.translate('Cancel'), style: 'cancel' },
+      { text: this.translate('Delete'), style: 'destructive' },
+    ]);
+    return pressed === 1;
+  }
+}
+
+async function readAll(): Promise<Omit<EngineSettingsState, 'isLoaded' | 'copying'>> {
+  const [
+    [current = DEFAULT_INFERENCE_SETTINGS],
+    stored,
+    prompts,
+    defaultPersona,
+    localModels,
+    visionFiles,
+    characters,
+  ] = await Promise.all([
+    UserSettingsService.getInferenceSettings(),
+    UserSettingsService.getMultipleSettings(SETTINGS),
+    ChatServiceUtils.getMyPromptSettingPresets(),
+    UserSettingsService.getDefaultPersona(),
+    getLocalModels(),
+    phone.files.list(MODEL_VISION_LOCAL_FILE_PATH_BASE),
+    ChatServiceUtils.getAllCharacters(),
+  ]);
+  return {
+    current,
+    localModels,
+    visionModels: visionFiles.filter((file) => file.isFile).map((file) => file.path),
+    endpoints: {
+      openai: stored[OPENAI_API_SETTINGS_V2],
+      claude: stored[CLAUDE_API_SETTINGS_KEY_V2],
+      cohere: stored[COHERE_API_SETTINGS_KEY],
+    },
+    savedEngines: stored[SAVED_INFERENCE_SETTINGS],
+    samplerPresets: stored[SAMPLER_PRESETS],
+    characters,
+    prompts: prompts.sort((a, b) => (a.name ?? '').localeCompare(b.name ?? '')),
+    defaultPersona,
+    personas: stored[SAVED_PERSONAS],
+  };
+}

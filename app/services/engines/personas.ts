@@ -1,0 +1,57 @@
+import { phone } from '../../../phone/ports/phone.ts';
+import { USER_LOCAL_FILE_FOLDER } from '../../config/folders.ts';
+import type { Persona } from '../../models/User.ts';
+import { UserSettingKey } from '../settings/UserSettingKey.ts';
+import { UserSettingsService } from '../settings/UserSettingsService.ts';
+import { messageOf } from '../utils/errors.ts';
+import { copyIfUserSelectedImage } from '../utils/pickedImages.ts';
+import type { EngineSettings } from './EngineSettings.ts';
+import { withEntry, withoutEntry } from './lists.ts';
+
+export async function selectPersona(settings: EngineSettings, persona: Persona): Promise<void> {
+  await settings.updateInferenceSettings({ ...settings.now.current, persona });
+}
+
+export function isSamePersona(a: Persona | null | undefined, b: Persona): boolean {
+  return a?.name === b.name && a.desc === b.desc && (a.profileImg || null) === (b.profileImg || null);
+}
+
+/** The address of a chosen photo; null when the user closed the picker. */
+export async function selectProfileImage(settings: EngineSettings): Promise<string | null> {
+  try {
+    const { files } = await phone.images.pick({ media: 'photos' });
+    return files[0]?.uri ?? null;
+  } catch (error) {
+    settings.alert('Error', messageOf(error));
+    return null;
+  }
+}
+
+/**
+ * `index` -1 adds a new persona. Either way the current engine uses it. Its picture is a stored one, or one just picked.
+ * False when that can't be copied: nothing is saved then.
+ */
+export async function savePersona(settings: EngineSettings, index: number, persona: Persona): Promise<boolean> {
+  try {
+    const picture = { uri: persona.profileImg };
+    const profileImg = await copyIfUserSelectedImage(picture, USER_LOCAL_FILE_FOLDER, crypto.randomUUID());
+    const saved = { ...persona, profileImg };
+    await Promise.all([
+      storeList(settings, withEntry(settings.now.personas, index, saved)),
+      selectPersona(settings, saved),
+    ]);
+    return true;
+  } catch (error) {
+    settings.alert('Error', messageOf(error));
+    return false;
+  }
+}
+
+/** An engine that uses it keeps its copy, picture included. */
+export async function deletePersona(settings: EngineSettings, index: number): Promise<void> {
+  await storeList(settings, withoutEntry(settings.now.personas, index));
+}
+
+function storeList(settings: EngineSettings, personas: Persona[]): Promise<void> {
+  return settings.change({ personas }, () => UserSettingsService.saveSetting(UserSettingKey.SAVED_PERSONAS, personas));
+}

@@ -1,0 +1,221 @@
+import { createStore } from 'zustand/vanilla';
+import { phone } from '../../../phone/ports/phone.ts';
+import { APP_DATA_PATH, MODEL_LOCAL_FILE_PATH_BASE } from '../../config/folders.ts';
+import type { MiniAppDefinition } from '../../models/apps/MiniAppDefinition.ts';
+import { DEFAULT_PERSONA } from '../../models/User.ts';
+import { DownloadManagerService } from '../downloads/DownloadManagerService.ts';
+import { type DownloadProgress, isComplete } from '../downloads/DownloadProgress.ts';
+import { checkFile, isArchiveAvailable, modelFile } from '../downloads/downloadSources.ts';
+import { listDownloads, resumeDownload, startDownload } from '../downloads/downloadTasks.ts';
+import { CharacterSelectionScreenLayout } from '../settings/UserPreferences.ts';
+import { UserService } from '../settings/UserService.ts';
+import { UserSettingKey } from '../settings/UserSettingKey.ts';
+import { UserSettingsService } from '../settings/UserSettingsService.ts';
+import { messageOf } from '../utils/errors.ts';
+import { getTotalMemoryGB } from '../utils/hardware.ts';
+import { formatBytes } from '../utils/numbers.ts';
+import { getFilenameWithExtFromPath } from '../utils/paths.ts';
+import { debounce } from '../utils/values.ts';
+import { HIGH_RAM_USE_CASE_MODELS, USE_CASES, type UseCase, UseCaseId } from './USE_CASES.ts';
+
+const LAST_SELECTED = 'last-selected-usecase-id';
+const SAVE_AFTER_MS = 500;
+const COMPLETE: DownloadProgress = { downloadedPercentage: 100, installing: false };
+
+type Progress = Readonly<Record<string, DownloadProgress>>;
+
+export interface FirstRunState {
+  /** Decimal gigabytes. */
+  memory: number;
+  /** Empty until the phone is known. */
+  useCases: readonly UseCase[];
+  selected: UseCaseId;
+  /** By download link. */
+  models: Progress;
+  /** By screen. */
+  apps: Progress;
+  /** Downloads are being set up. */
+  isStarting: boolean;
+}
+
+/** Where a started use case leads. */
+export type FirstScreen =
+  | { screen: 'WelcomeScreen'; params: { qaContext?: string } }
+  | { screen: 'CharacterSelectionScreen' | 'InferenceSettingsScreen'; params?: undefined };
+
+/** The parts that nobody offers hold nothing back. */
+export const isUnavailable = ({ additional_download_filename: name }: MiniAppDefinition) =>
+  name !== undefined && !isArchiveAvailable(name);
+
+export const getTotalDownloadSize = ({ model, enabledFeatures }: UseCase) =>
+  enabledFeatures.reduce((sum, app) => sum + app.additional_download_bytes, model.modelDownloadSize);
+
+export const isUseCaseFullyDownloaded = ({ models, apps }: FirstRunState, { model, enabledFeatures }: UseCase) =>
+  (!model.modelDownloadLink || isComplete(models[model.modelDownloadLink])) &&
+  enabledFeatures.every((app) => !app.additional_download_bytes || isUnavailable(app) || isComplete(apps[app.screen]));
+
+/** Something is on its way, if not for this use case, then for another; and nothing of this one has failed. */
+export function isBusyFor({ models, apps, isStarting }: FirstRunState, useCase: UseCase): boolean {
+  const own = [models[useCase.model.modelDownloadLink], ...useCase.enabledFeatures.map(({ screen }) => apps[screen])];
+  if (isStarting) return true;
+  if (own.some((progress) => progress?.failed)) return false;
+  return [...Object.values(models), ...Object.values(apps)].some((part) => !part.failed && !isComplete(part));
+}
+
+/** From a fresh install to the first screen: the user says what the app is for, and gets a model and mini-apps. */
+export class FirstRun {
+  readonly state = createStore<FirstRunState>(() => ({
+    memory: 8,
+    useCases: [],
+    selected: UseCaseId.BASIC,
+    models: {},
+    apps: {},
+    isStarting: false,
+  }));
+  private readonly saveSelection = debounce((id: UseCaseId) => phone.store.set(LAST_SELECTED, id), SAVE_AFTER_MS);
+
+  private readonly setModel = (link: string, progress: DownloadProgress) =>
+    this.state.setState(({ models }) => ({ models: { ...models, [link]: progress } }));
+  private readonly setApp = ({ screen }: MiniAppDefinition, progress: DownloadProgress) =>
+    this.state.setState(({ apps }) => ({ apps: { ...apps, [screen]: progress } }));
+
+  async prepare(): Promise<void> {
+    await this.chooseUseCases();
+    await this.findWhatIsThere();
+    const tasks = await listDownloads();
+    await Promise.all(tasks.map(({ id }) => resumeDownload(id)));
+    const links = new Set(this.state.getState().useCases.map(({ model }) => model.modelDownloadLink));
+    for (const { id } of tasks) if (links.has(id)) await this.linkModel(id);
+    await DownloadManagerService.processDownloadedApps(this.setApp, () => {});
+  }
+
+  /** What this phone can run, with the use case that the user looked at last. */
+  private async chooseUseCases(): Promise<void> {
+    const memory = await getTotalMemoryGB();
+    let useCases = [...USE_CASES];
+    if (memory >= 10 && (await phone.LlamaCpp.isCPUi8mmSupported())) {
+      useCases = useCases.map((useCase) => ({
+        ...useCase,
+        model: HIGH_RAM_USE_CASE_MODELS[useCase.id] ?? useCase.model,
+      }));
+      await UserSettingsService.saveSetting(UserSettingKey.ENABLE_CPU_REPACK, true);
+    }
+    let selected = UseCaseId.BASIC;
+    if (memory < 6) {
+      selected = UseCaseId.CLOUD;
+      useCases.sort((a, b) => Number(b.id === selected) - Number(a.id === selected));
+    }
+    if (memory > 6) {
+      const last = await phone.store.get(LAST_SELECTED);
+      selected = useCases.find(({ id }) => id === last)?.id ?? selected;
+    }
+    this.state.setState({ memory, useCases, selected });
+  }
+
+  private async findWhatIsThere(): Promise<void> {
+    const { useCases } = this.state.getState();
+    const links = [...new Set(useCases.map(({ model }) => model.modelDownloadLink))];
+    const apps = [...new Set(useCases.flatMap(({ enabledFeatures }) => enabledFeatures))];
+    const [hasModel, hasApp] = await Promise.all([
+      Promise.all(links.map((link) => !link || phone.files.exists(pathOfModel(link)))),
+      Promise.all(
+        apps.map(({ app_data_dirname: folder }) => !folder || phone.files.exists(`${APP_DATA_PATH}/${folder}/`)),
+      ),
+    ]);
+    const complete = (keys: string[], isThere: boolean[]) =>
+      Object.fromEntries(keys.filter((_, index) => isThere[index]).map((key) => [key, COMPLETE]));
+    this.state.setState({
+      models: complete(links, hasModel),
+      apps: complete(
+        apps.map(({ screen }) => screen),
+        hasApp,
+      ),
+    });
+  }
+
+  /** The one in the middle of the carousel. */
+  select(id: UseCaseId): void {
+    if (this.state.getState().selected !== id) this.state.setState({ selected: id });
+    this.saveSelection(id);
+  }
+
+  /** Asks before anything is downloaded. `t` translates. */
+  async selectUseCase(useCase: UseCase, t: (text: string) => string): Promise<void> {
+    if (this.state.getState().memory < useCase.minRamRequired) return;
+    const total = getTotalDownloadSize(useCase);
+    if (total > 0) {
+      const message = `${formatBytes(total)}${t(' of additional data will be downloaded.')}`;
+      const buttons = [{ text: t('Cancel'), style: 'cancel' as const }, { text: t('Download') }];
+      if ((await phone.alerts.show(t('Additional download required'), message, buttons)) !== 1) return;
+    }
+    await this.downloadUseCase(useCase);
+  }
+
+  async downloadUseCase({ model, enabledFeatures }: UseCase): Promise<void> {
+    const link = model.modelDownloadLink;
+    this.state.setState({ isStarting: true });
+    try {
+      if (link && !isComplete(this.state.getState().models[link])) await this.downloadModel(link);
+      const enabled = await UserSettingsService.getEnabledApps();
+      const isThere = ({ screen }: MiniAppDefinition) =>
+        enabled.includes(screen) && isComplete(this.state.getState().apps[screen]);
+      for (const app of enabledFeatures) if (!isThere(app) && !isUnavailable(app)) await this.downloadApp(app);
+    } finally {
+      this.state.setState({ isStarting: false });
+    }
+  }
+
+  private async downloadModel(link: string): Promise<void> {
+    this.setModel(link, { downloadedPercentage: 0, installing: false });
+    try {
+      await this.linkModel(link, () => startDownload(link, [modelFile(link)]));
+    } catch (error) {
+      this.setModel(link, { downloadedPercentage: 0, installing: false, failed: true });
+      throw error;
+    }
+  }
+
+  private linkModel(link: string, start?: () => Promise<void>): Promise<void> {
+    return DownloadManagerService.linkDownloadCallbacks(link, { id: link, start }, this.setModel, () =>
+      checkFile(modelFile(link)),
+    );
+  }
+
+  /** One that fails doesn't keep the others. */
+  private async downloadApp(app: MiniAppDefinition): Promise<void> {
+    this.setApp(app, { downloadedPercentage: 0, installing: false });
+    try {
+      await DownloadManagerService.downloadApp(app, this.setApp, () => {});
+    } catch (error) {
+      this.setApp(app, { downloadedPercentage: 0, installing: false, failed: true });
+      void phone.alerts.show('Error', `An error occurred while installing ${app.name}: ${messageOf(error)}`);
+    }
+  }
+
+  /** Writes the first settings and says where to go. */
+  async start({ id, model }: UseCase): Promise<FirstScreen> {
+    if (id === UseCaseId.EXPERT) return { screen: 'InferenceSettingsScreen' };
+    const isCloud = id === UseCaseId.CLOUD;
+    await UserSettingsService.saveInferenceSettings({
+      type: isCloud ? 'veyra-cloud' : 'local',
+      modelPath: isCloud ? 'veyra/veyra-cloud' : pathOfModel(model.modelDownloadLink),
+      visionModelPath: null,
+      apiKey: null,
+      apiModel: null,
+      promptSettings: model.promptSettings,
+      attachedCharId: null,
+      title: model.modelName,
+      persona: DEFAULT_PERSONA,
+      samplerPresetId: null,
+    });
+    if (isCloud) await UserSettingsService.saveSetting(UserSettingKey.SD_SELECTED_MODEL_ID, 'iniverse');
+    const hasCharacters = [UseCaseId.ROLEPLAY, UseCaseId.POWER_USER, UseCaseId.CLOUD].includes(id);
+    if (hasCharacters || id === UseCaseId.FRIEND) {
+      await UserSettingsService.saveSetting(UserSettingKey.START_SCREEN, 'characters');
+    }
+    await UserService.setCharacterSelectionLayout(CharacterSelectionScreenLayout.GRID);
+    return hasCharacters ? { screen: 'CharacterSelectionScreen' } : { screen: 'WelcomeScreen', params: {} };
+  }
+}
+
+const pathOfModel = (link: string) => `file://${MODEL_LOCAL_FILE_PATH_BASE}${getFilenameWithExtFromPath(link)}`;

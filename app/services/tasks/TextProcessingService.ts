@@ -1,0 +1,76 @@
+import type { HeadlessData } from '../../../phone/ports/entries.ts';
+import { LLAMACPP_LOG_PATH, PROMPT_CACHE_LOCAL_FILE_PATH_BASE } from '../../config/folders.ts';
+import { UserService } from '../settings/UserService.ts';
+import { UserSettingsService } from '../settings/UserSettingsService.ts';
+import { join } from '../utils/paths.ts';
+import { TASKER_INFER_TASK_ID_PREFIX } from './taskIds.ts';
+import { memories, taskQueue } from './workers.ts';
+
+type InferData = Extract<HeadlessData, { taskId: string }>;
+
+/** The headless task: another app hands over a text to remember, or a job for the model. */
+export class TextProcessingService {
+  /** Never fails: nobody is there to be told. */
+  static async process(data: HeadlessData): Promise<void> {
+    console.log('TextProcessingService.process', data.action);
+    try {
+      if (data.action === 'remember') await remember((data as { text: string }).text);
+      else if (data.action === 'createInferTask') await createInferTask(data as InferData);
+      else throw new Error('Unknown action');
+    } catch (error) {
+      console.error('TextProcessingService.process error', error instanceof Error ? error.message : '', error);
+    }
+  }
+}
+
+async function remember(text: string): Promise<void> {
+  const apps = await UserSettingsService.getEnabledApps();
+  if (!apps.includes('LongTermMemoryScreen')) return;
+  if (!memories.remember) throw new Error('Nothing can be remembered yet');
+  await memories.remember({
+    id: 0,
+    sessionId: 'remember-text',
+    characterId: await UserService.getDefaultCharIdSetting(),
+    rawText: text,
+    summary: null,
+    knowledgeGraphJSON: null,
+    minTimestamp: 0,
+    maxTimestamp: 0,
+    frequency: 0,
+    rawTextEmbeddingsCreated: false,
+    summaryEmbeddingsCreated: false,
+  });
+}
+
+async function createInferTask(data: InferData): Promise<void> {
+  if (!isPlainFileName(data.taskId)) throw new Error(`"${data.taskId}" can't name a task`);
+  if (!taskQueue.queueTask) throw new Error('No task can be queued yet');
+  await taskQueue.queueTask({
+    id: `${TASKER_INFER_TASK_ID_PREFIX}${data.taskId}.json`,
+    type: 'infer',
+    note: 'Tasker Infer Task',
+    queuePosition: 0,
+    timeTakenMs: 0,
+    inputJSON: JSON.stringify(inferInput(data)),
+  });
+}
+
+/** The id comes from outside and names a file; lists of ids are joined by commas. */
+const isPlainFileName = (id: unknown) => typeof id === 'string' && /^[^\\/,\0]+$/.test(id) && !/^\.+$/.test(id);
+
+const inferInput = (data: InferData) => ({
+  modelPath: data.modelPath,
+  promptCachePath: join(PROMPT_CACHE_LOCAL_FILE_PATH_BASE, 'tasker_infer'),
+  logPath: join(LLAMACPP_LOG_PATH, 'tasker_infer.log'),
+  msgs: [
+    { role: 'system', msg: data.sysPrompt, grammar: null, imgPath: null },
+    { role: 'user', msg: data.prompt, grammar: null, imgPath: null },
+  ],
+  replyStart: '',
+  grammar: '',
+  sysPromptStart: data.sysPromptStart,
+  sysPromptEnd: data.sysPromptEnd,
+  antiPrompt: data.antiprompt,
+  inputPrefix: data.inputPrefix,
+  inputSuffix: data.inputSuffix,
+});

@@ -1,0 +1,104 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { phone } from '../../../phone/ports/phone.ts';
+import { Database } from '../database/Database.ts';
+import { UserSettingKey } from '../settings/UserSettingKey.ts';
+import { UserSettingsService } from '../settings/UserSettingsService.ts';
+import { registerBackgroundFetch } from './backgroundFetch.ts';
+import { TaskMgrService } from './TaskMgrService.ts';
+import { TextProcessingService } from './TextProcessingService.ts';
+import { dreams, memories, references, type TaskRecord, taskQueue } from './workers.ts';
+
+/** What the workers were asked to do, in order. */
+let steps: string[];
+const queued: TaskRecord[] = [];
+const step = (name: string) => {
+  steps.push(name);
+};
+
+// Stand-ins: the workers have tests of their own.
+beforeEach(async () => {
+  steps = [];
+  let digests = 2;
+  Object.assign(taskQueue, {
+    kickOffBackgroundTaskQueue: async () => step('executor'),
+    runBackgroundTaskQueue: async () => step('summaries'),
+    queueTask: async (task: TaskRecord) => void queued.push(task),
+  });
+  Object.assign(memories, { runMemoryProcess: async () => step('memories') });
+  Object.assign(dreams, { scheduleDreams: async () => step('dreams') });
+  Object.assign(references, {
+    runDigestProcess: async () => {
+      step('digest');
+      return --digests > 0;
+    },
+  });
+  vi.spyOn(UserSettingsService, 'getEnabledApps').mockResolvedValue([
+    'LongTermMemoryScreen',
+    'DreamAppScreen',
+    'ReferencesAppScreen',
+  ]);
+  await UserSettingsService.saveSetting(UserSettingKey.DO_NOT_PROCESS_BG_TASKS_WHEN_IDLE, false);
+  const database = await Database.getInstance();
+  await database.REFERENCES.deleteAllReferences();
+  await database.REFERENCES.insertReferenceDocument('notes.txt', 'notes.txt');
+});
+
+afterEach(() => vi.restoreAllMocks());
+
+test('a fetch collects, then summarises, and always ends', async () => {
+  await registerBackgroundFetch();
+  await phone.control.backgroundFetch();
+  const all = ['memories', 'dreams', 'digest', 'digest', 'executor', 'summaries'];
+  expect(steps).toEqual(all);
+
+  steps = [];
+  await UserSettingsService.saveSetting(UserSettingKey.DO_NOT_PROCESS_BG_TASKS_WHEN_IDLE, true);
+  await phone.control.backgroundFetch();
+  expect(steps).toEqual(['summaries']);
+
+  steps = [];
+  await UserSettingsService.saveSetting(UserSettingKey.DO_NOT_PROCESS_BG_TASKS_WHEN_IDLE, false);
+  const resume = TaskMgrService.pauseBackgroundTasks();
+  await phone.control.backgroundFetch();
+  resume();
+  expect(steps).toEqual(['summaries']);
+
+  steps = [];
+  Object.assign(dreams, { scheduleDreams: () => Promise.reject(new Error('No dreams')) });
+  await phone.control.backgroundFetch();
+  expect(steps).toEqual(['memories']);
+});
+
+const job = {
+  action: 'createInferTask',
+  modelPath: '/documents/models/m.gguf',
+  sysPrompt: 'Be short',
+  prompt: 'Hi',
+  sysPromptStart: '<s>',
+  sysPromptEnd: '</s>',
+  antiprompt: 'User:',
+  inputPrefix: '',
+  inputSuffix: '',
+};
+
+test('a job from another app is queued under a name that is only a name', async () => {
+  await TextProcessingService.process({ ...job, taskId: 'job 1' });
+  expect(queued).toMatchObject([{ id: 'tasker_infer_task_job 1.json', type: 'infer', note: 'Tasker Infer Task' }]);
+  expect(JSON.parse(queued[0]?.inputJSON ?? '')).toMatchObject({
+    promptCachePath: '/caches/prompts/tasker_infer',
+    logPath: '/caches/logs/llamacpp/tasker_infer.log',
+    msgs: [
+      { role: 'system', msg: 'Be short' },
+      { role: 'user', msg: 'Hi' },
+    ],
+    antiPrompt: 'User:',
+  });
+
+  const log = vi.spyOn(console, 'error').mockReturnValue();
+  for (const taskId of ['../x', 'a/b', 'a\\b', 'a,b', '..', '', undefined]) {
+    await TextProcessingService.process({ ...job, taskId: taskId as string });
+  }
+  await TextProcessingService.process({ action: 'summarise', text: '' });
+  expect(queued).toHaveLength(1);
+  expect(log).toHaveBeenCalledTimes(8);
+});

@@ -1,0 +1,45 @@
+import { createStore } from 'zustand/vanilla';
+import { phone } from '../../../phone/ports/phone.ts';
+import { CHARACTERS, VEYRA } from '../../models/characters/CHARACTERS.ts';
+import type { Character } from '../../models/characters/Character.ts';
+import { getAllCharacters } from '../characters/getAllCharacters.ts';
+import { UserService } from '../settings/UserService.ts';
+
+export interface Home {
+  /** Unknown until read: what depends on it must not flash by. */
+  isProfileEdited?: boolean;
+  /** The one that the user prefers. */
+  character?: Character;
+  characters: Character[];
+}
+
+/** What the home screen knows of the user, kept from one visit to the next. */
+export const home = createStore<Home>(() => ({ characters: [...CHARACTERS] }));
+
+/** Each part comes by itself. Where reading fails, what was known stays. */
+export async function refreshHome(): Promise<void> {
+  await Promise.all([readProfile(), readCharacters()]);
+}
+
+async function readProfile(): Promise<void> {
+  const known = home.getState().isProfileEdited ?? false;
+  const isProfileEdited = await phone.store.get('edited-profile').then((text) => text !== null, keep(known));
+  home.setState({ isProfileEdited });
+}
+
+async function readCharacters(): Promise<void> {
+  const known = home.getState();
+  const [id, characters] = await Promise.all([
+    UserService.getDefaultCharIdSetting().catch(keep(null)),
+    getAllCharacters().catch(keep(known.characters)),
+  ]);
+  const character = characters.find((one) => one.id === id) ?? known.character ?? VEYRA;
+  home.setState({ character, characters });
+}
+
+const keep =
+  <Known>(known: Known) =>
+  (error: unknown) => {
+    console.error('The home screen could not be refreshed:', error);
+    return known;
+  };

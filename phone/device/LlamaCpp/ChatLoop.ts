@@ -1,0 +1,204 @@
+import { basename, dirname, join } from 'node:path';
+import { complaints } from './backend.ts';
+import { Conversation, type Reply } from './Conversation.ts';
+import { describePicture } from './describePicture.ts';
+import { Log } from './log.ts';
+import { isMemoryFailure, stretchOf } from './modelFile.ts';
+import { acquireModel } from './models.ts';
+import { planStart } from './planStart.ts';
+import { type ChatOptions, type Command, OUT_OF_MEMORY, type Report } from './protocol.ts';
+import { fingerprint, readStoredState } from './stateFile.ts';
+import { takeInput } from './takeInput.ts';
+import { Words } from './Words.ts';
+
+interface Input extends Extract<Command, { kind: 'input' }> {
+  /** Ends the work on it. */
+  working: AbortController;
+}
+
+/** The prompt cache is written when nobody has said anything for so long. */
+const QUIET_MS = 1_000;
+/** In the progress, loading comes first and reading the start prompt second. */
+const LOADING_SHARE = 0.5;
+
+/** One chat with a model: it reads a start prompt, then answers until it is closed. */
+export class ChatLoop {
+  private readonly log: Log;
+  private readonly closing = new AbortController();
+  /** Ends what is being read or written now. */
+  working = new AbortController();
+  private readonly inputs: Input[] = [];
+  private wake = () => {};
+  private readonly stretch: number;
+  private fingerprint = '';
+  private isCacheDue = false;
+  private lastProgress = '';
+
+  constructor(
+    private readonly options: ChatOptions,
+    private readonly report: (...report: Report) => void,
+    private readonly onProcess: (id: number, runs: boolean) => void,
+  ) {
+    this.stretch = stretchOf(options.groupAttentionFactor, options.groupAttentionWidth);
+    this.log = new Log([options.logFile, join(dirname(options.logFile), 'last_repl.log')]);
+  }
+
+  tell(command: Command): void {
+    if (command.kind === 'close') this.closing.abort();
+    if (command.kind === 'input') this.inputs.push({ ...command, working: new AbortController() });
+    else for (const { working } of [this, ...this.inputs]) working.abort();
+    this.wake();
+  }
+
+  /** Done when the chat is closed and its memory free for others. */
+  async run(): Promise<void> {
+    try {
+      await this.runWithModel();
+      this.log.write('closed');
+    } catch (error) {
+      if (this.closing.signal.aborted) return;
+      this.log.write(`failed: ${textOf(error)}\n${complaints.join('\n')}`);
+      throw error;
+    } finally {
+      await this.log.written();
+    }
+  }
+
+  private async runWithModel(): Promise<void> {
+    const { options } = this;
+    this.log.write(`loading ${basename(options.model)}, context ${options.contextSize}, batch ${options.batchSize}`);
+    const choice = {
+      devices: options.devices,
+      file: options.model,
+      gpuLayers: options.gpuLayers,
+      memoryMapping: !options.noMemoryMapping,
+      stretch: this.stretch,
+    };
+    const { model, release } = await acquireModel(choice, this.closing.signal, (fraction) =>
+      this.progress(fraction * LOADING_SHARE),
+    );
+    try {
+      const conversation = await Conversation.open(model, options);
+      try {
+        const words = new Words(model);
+        await this.start(conversation, words);
+        for (let input = await this.next(conversation); input; input = await this.next(conversation)) {
+          await this.answer(conversation, words, input);
+        }
+        if (conversation.hasChanged) await this.save(conversation, options.sessionFile);
+      } finally {
+        await conversation.close();
+      }
+    } finally {
+      release();
+    }
+  }
+
+  private async start(conversation: Conversation, words: Words): Promise<void> {
+    const { options } = this;
+    const settings = [options.kvCacheType, options.flashAttention, this.stretch];
+    this.fingerprint = await fingerprint(options.model, settings);
+    const files = [options.sessionFile, options.promptCacheFile];
+    const states = await Promise.all(files.map((file) => readStoredState(file, this.fingerprint)));
+    const [, cache] = states;
+    const usable = states.filter((state) => state !== undefined);
+    const plan = planStart(words, options, conversation.room, usable);
+    const began = performance.now();
+    if (plan.state && (await conversation.load(plan.state))) await conversation.forget(plan.gap);
+    conversation.transcript = plan.transcript;
+    await conversation.makeRoom();
+    const read = await conversation.read(this.working.signal, (fraction) =>
+      this.progress(LOADING_SHARE + fraction * (1 - LOADING_SHARE)),
+    );
+    const known = cache ? (plan.known[usable.indexOf(cache)] ?? 0) : 0;
+    this.isCacheDue = read > 0 && known < plan.transcript.systemLength;
+    this.progress(1);
+    this.finish(conversation, { text: '', read, readingMs: performance.now() - began, written: 0, writingMs: 0 });
+  }
+
+  private async answer(conversation: Conversation, words: Words, input: Input): Promise<void> {
+    const { options } = this;
+    let reply: Reply | undefined;
+    try {
+      let { text } = input;
+      try {
+        if (input.image) text = await this.withPicture(text, input.image);
+      } finally {
+        // What was said stays said, so that a reply that failed can be asked for again.
+        takeInput(conversation.transcript, words, options, text, input.isRegeneration);
+      }
+      reply = await conversation.write({
+        sampler: options,
+        stopString: options.stopString,
+        grammar: input.grammar,
+        limit: options.longestReply,
+        signal: this.working.signal,
+        onPiece: (piece) => this.report('REPL_MSG', piece),
+        onProgress: (fraction) => this.progress(fraction),
+      });
+    } catch (error) {
+      if (!this.working.signal.aborted) {
+        this.log.write(`reply failed: ${textOf(error)}`);
+        this.report('REPL_ERROR', isMemoryFailure(error) ? OUT_OF_MEMORY : textOf(error));
+      }
+    }
+    this.finish(conversation, reply);
+  }
+
+  /** Puts what the picture shows before the user's words. */
+  private async withPicture(text: string, image: string): Promise<string> {
+    const { model, visionModel: projector, inputPrefix } = this.options;
+    if (!projector) return text;
+    const shown = await describePicture({ model, image, projector }, this.onProcess, this.working.signal);
+    const at = inputPrefix && text.includes(inputPrefix) ? text.indexOf(inputPrefix) + inputPrefix.length : 0;
+    return `${text.slice(0, at)}(Shows an image: ${shown})\n${text.slice(at)}`;
+  }
+
+  /** The next thing said to the chat; nothing once it is closed. */
+  private async next(conversation: Conversation): Promise<Input | undefined> {
+    const save = () => this.save(conversation, this.options.promptCacheFile);
+    const quiet = this.isCacheDue ? setTimeout(save, QUIET_MS) : undefined;
+    while (!this.inputs.length && !this.closing.signal.aborted) {
+      await new Promise<void>((resolve) => {
+        this.wake = resolve;
+      });
+    }
+    clearTimeout(quiet);
+    const input = this.closing.signal.aborted ? undefined : this.inputs.shift();
+    this.working = input?.working ?? this.working;
+    return input;
+  }
+
+  private async save(conversation: Conversation, file: string): Promise<void> {
+    this.isCacheDue = false;
+    if (!file) return;
+    try {
+      await conversation.save(file, this.fingerprint, this.options.workFolder);
+    } catch (error) {
+      // Only time is lost: the next start reads the text again.
+      this.log.write(`could not write ${basename(file)}: ${textOf(error)}`);
+    }
+  }
+
+  private finish(conversation: Conversation, reply?: Reply): void {
+    const usage = `context usage: ${conversation.usage.toFixed(1)}`;
+    const speeds = reply
+      ? [speed('prefill', reply.read, reply.readingMs), speed('decode', reply.written, reply.writingMs)]
+      : [];
+    const stats = [...speeds, usage].filter(Boolean).join(';');
+    this.log.write(`read ${reply?.read ?? 0} tokens, wrote ${reply?.written ?? 0}; ${stats}`);
+    this.report('REPL_STATS', stats);
+    this.report('REPL_READY', undefined);
+  }
+
+  private progress(fraction: number): void {
+    const text = fraction.toFixed(2);
+    if (text !== this.lastProgress) this.report('REPL_PROGRESS', text);
+    this.lastProgress = text;
+  }
+}
+
+const speed = (name: string, tokens: number, ms: number) =>
+  tokens && ms ? `${name}: ${((tokens / ms) * 1000).toFixed(2)}` : '';
+
+const textOf = (error: unknown) => (error instanceof Error ? error.message : String(error));

@@ -1,0 +1,128 @@
+import type { ReplOptions } from '../../ports/LlamaCpp.ts';
+import type { Places } from '../shared/places.ts';
+import type { Engine } from './Engine.ts';
+import { EngineStopped } from './EngineProcess.ts';
+import { type ChatOptions, type Command, MODEL_FAILED, OUT_OF_MEMORY, type Report } from './protocol.ts';
+
+interface ChatRun {
+  name: string;
+  /** It goes on without a page. */
+  isBackground: boolean;
+  isClosed: boolean;
+  /** Steps reach the engine in the order in which the app asked for them. */
+  order: Promise<(command: Command) => void>;
+  ended: Promise<void>;
+}
+
+export interface ChatRunsEvents {
+  report(run: string, ...report: Report): void;
+  /** Whether a background chat loads or answers now. */
+  backgroundWork(isWorking: boolean): void;
+}
+
+/** The chat loops that are open, by the names that the app gave them. */
+export class ChatRuns {
+  private readonly open = new Map<string, ChatRun>();
+  /** Closed ones may still be writing their session file. */
+  private readonly ending = new Set<Promise<void>>();
+  private latest?: ChatRun;
+
+  constructor(
+    private readonly engine: Engine,
+    private readonly places: Places,
+    private readonly events: ChatRunsEvents,
+  ) {}
+
+  start(options: ReplOptions, name: string, isBackground: boolean): void {
+    this.close(this.open.get(name));
+    let isLoaded = false;
+    const onReport = (report: Report) => {
+      if (run.isClosed) return;
+      isLoaded ||= report[0] === 'REPL_READY';
+      this.events.report(name, ...report);
+      if (isBackground && report[0] === 'REPL_READY') this.events.backgroundWork(false);
+    };
+    const launched = this.engineOptions(options).then((input) => this.engine.call('chat', input, onReport));
+    const fail = (error: unknown) => {
+      onReport(['REPL_ERROR', failureText(error, isLoaded)]);
+      this.close(run);
+    };
+    const run: ChatRun = {
+      name,
+      isBackground,
+      isClosed: false,
+      order: launched.then(
+        ({ tell }) => tell,
+        () => () => {},
+      ),
+      ended: launched.then(({ answer }) => answer).catch(fail),
+    };
+    this.open.set(name, run);
+    this.latest = run;
+    this.ending.add(run.ended);
+    run.ended.then(() => this.ending.delete(run.ended));
+    if (isBackground) this.events.backgroundWork(true);
+  }
+
+  /** The run of this name, or without a name the one started last; nothing when it has ended. */
+  find(name: string | undefined): ChatRun | undefined {
+    const run = name === undefined ? this.latest : this.open.get(name);
+    return run?.isClosed ? undefined : run;
+  }
+
+  /** Done when the engine has the command. */
+  async tell(run: ChatRun, command: Command | Promise<Command>): Promise<void> {
+    const before = run.order;
+    const step = Promise.all([before, command]).then(([tell, ready]) => {
+      if (run.isBackground && ready.kind === 'input') this.events.backgroundWork(true);
+      tell(ready);
+      return tell;
+    });
+    // What can't be told fails alone.
+    run.order = step.catch(() => before);
+    await step;
+  }
+
+  close(run: ChatRun | undefined): void {
+    if (!run || run.isClosed) return;
+    run.isClosed = true;
+    this.open.delete(run.name);
+    if (run.isBackground) this.events.backgroundWork(false);
+    void this.tell(run, { kind: 'close' });
+  }
+
+  /** Closes those that end with the page, or only the background runs. */
+  closeAll(which: 'foreground' | 'background' | 'all'): void {
+    for (const run of [...this.open.values()]) {
+      if (which === 'all' || run.isBackground === (which === 'background')) this.close(run);
+    }
+  }
+
+  async allEnded(): Promise<void> {
+    await Promise.all(this.ending);
+  }
+
+  private async engineOptions({ unused, npuDevices, ...options }: ReplOptions): Promise<ChatOptions> {
+    const { places } = this;
+    const real = (path: string) => (path ? places.real(path) : '');
+    return {
+      ...options,
+      model: await places.realSource(options.model).catch((error) => {
+        throw new Error(`${MODEL_FAILED}: ${error.message}`);
+      }),
+      visionModel: options.visionModel && (await places.realSource(options.visionModel)),
+      logFile: await real(options.logFile),
+      sessionFile: await real(options.sessionFile),
+      promptCacheFile: await real(options.promptCacheFile),
+      devices: this.engine.devices,
+      workFolder: places.workFolder,
+    };
+  }
+}
+
+function failureText(error: unknown, isLoaded: boolean): string {
+  if (error instanceof EngineStopped && error.isOutOfMemory) return OUT_OF_MEMORY;
+  if (error instanceof EngineStopped && !isLoaded) return `${MODEL_FAILED}: the engine can't read this file`;
+  if (error instanceof EngineStopped) return `${error.message} Open the chat again to go on.`;
+  return error instanceof Error ? error.message : String(error);
+}

@@ -1,0 +1,107 @@
+import { Conversation } from './Conversation.ts';
+import { Log } from './log.ts';
+import { acquireModel } from './models.ts';
+import { planStart } from './planStart.ts';
+import type { InferOptions } from './protocol.ts';
+import { StopFilter } from './StopFilter.ts';
+import type { SamplerValues } from './sampling.ts';
+import { fingerprint, readStoredState } from './stateFile.ts';
+import { Words } from './Words.ts';
+
+const STOPPED = 'The text was stopped.';
+const BATCH = 512;
+/** A shorter prompt is read again faster than its state is written. */
+const WORTH_STORING = 256;
+
+const SAMPLER: SamplerValues = {
+  temperature: 0.2,
+  dynamicTemperatureRange: 0,
+  topP: 0.95,
+  topK: 40,
+  minP: 0.05,
+  repetitionPenalty: 1,
+  repetitionPenaltyRange: 0,
+  dryMultiplier: 0,
+  dryBase: 0,
+  dryAllowedLength: 0,
+  dryPenaltyRange: 0,
+  xtcProbability: 0,
+  xtcThreshold: 0,
+  mirostatMode: 0,
+  mirostatTau: 0,
+  mirostatEta: 0,
+};
+
+/** Writes one text after a prompt, beside whatever else the engine does. */
+export async function inferText(
+  options: InferOptions,
+  signal: AbortSignal,
+  onPiece: (text: string) => void,
+): Promise<string> {
+  const log = new Log([options.logFile]);
+  const choice = { devices: options.devices, file: options.model };
+  const { model, release } = await acquireModel(choice, signal, () => {}).catch((error) => {
+    throw signal.aborted ? new Error(STOPPED) : error;
+  });
+  try {
+    const context = {
+      contextSize: options.contextSize,
+      threads: 0,
+      batchSize: BATCH,
+      flashAttention: false,
+      kvCacheType: 'f16',
+    };
+    const conversation = await Conversation.open(model, context);
+    try {
+      return await write(conversation, new Words(model), options, signal, onPiece, log);
+    } finally {
+      await conversation.close();
+    }
+  } finally {
+    release();
+    await log.written();
+  }
+}
+
+async function write(
+  conversation: Conversation,
+  words: Words,
+  options: InferOptions,
+  signal: AbortSignal,
+  onPiece: (text: string) => void,
+  log: Log,
+): Promise<string> {
+  const { prompt, stopString, grammar, cacheFile, tokenLimit } = options;
+  const mark = await fingerprint(options.model, ['infer']);
+  const stored = await readStoredState(cacheFile, mark);
+  const start = { prompt, systemPrompt: prompt, stopString: '', inputPrefix: '', inputSuffix: '' };
+  const { transcript, state, known } = planStart(words, start, Number.POSITIVE_INFINITY, stored ? [stored] : []);
+  const room = conversation.room - transcript.length;
+  if (room <= 0) throw new Error(`The text is too long for a context of ${options.contextSize} tokens.`);
+  if (state) await conversation.load(state);
+  conversation.transcript = transcript;
+
+  const filter = new StopFilter(grammar ? '' : stopString);
+  let text = '';
+  const deliver = (piece: string) => {
+    text += piece;
+    if (piece) onPiece(piece);
+  };
+  const reply = await conversation.write({
+    sampler: SAMPLER,
+    stopString,
+    grammar,
+    limit: tokenLimit > 0 ? Math.min(tokenLimit, room) : room,
+    signal,
+    onPiece: (piece) => deliver(filter.add(piece)),
+    onProgress: () => {},
+  });
+  if (signal.aborted) throw new Error(STOPPED);
+  deliver(filter.end());
+  log.write(`read ${reply.read} tokens, wrote ${reply.written}`);
+  const isCacheOfUse = (known[0] ?? 0) * 2 >= transcript.length;
+  if (cacheFile && !isCacheOfUse && transcript.length >= WORTH_STORING) {
+    await conversation.save(cacheFile, mark, options.workFolder).catch((error) => log.write(String(error)));
+  }
+  return text;
+}

@@ -1,0 +1,73 @@
+import type { CalendarEvent } from '../../ports/calendar.ts';
+
+export type Attendee = { email: string; name: string; status: string; type: string; role: string };
+
+const LONGEST_LINE = 75;
+const FREQUENCIES = ['DAILY', 'WEEKLY', 'MONTHLY', 'YEARLY'];
+
+/** An event as a file that any calendar program takes. */
+export function icalendarOf(id: string, event: CalendarEvent, attendees: Attendee[], now: number): string {
+  const time = event.allDay ? dayOf : momentOf;
+  const value = event.allDay ? ';VALUE=DATE' : '';
+  const lines = [
+    'BEGIN:VCALENDAR',
+    'VERSION:2.0',
+    'PRODID:-//Veyra//Veyra//EN',
+    'BEGIN:VEVENT',
+    `UID:${id}@veyra`,
+    `DTSTAMP:${momentOf(now)}`,
+    `DTSTART${value}:${time(event.start)}`,
+    // The last day itself doesn't count, so an all-day event ends on the next.
+    `DTEND${value}:${event.allDay ? dayOf(event.end, 1) : momentOf(event.end)}`,
+    `SUMMARY:${escaped(event.title)}`,
+    ...(event.notes ? [`DESCRIPTION:${escaped(event.notes)}`] : []),
+    ...ruleOf(event),
+    ...attendees.map(({ name, email }) => `ATTENDEE;CN="${name.replace(/["\r\n]/g, '')}":mailto:${oneLine(email)}`),
+    ...event.alarms.flatMap(({ relativeOffset }) => [
+      'BEGIN:VALARM',
+      'ACTION:DISPLAY',
+      `DESCRIPTION:${escaped(event.title)}`,
+      `TRIGGER:${relativeOffset < 0 ? '-' : ''}PT${Math.abs(Math.round(relativeOffset))}M`,
+      'END:VALARM',
+    ]),
+    'END:VEVENT',
+    'END:VCALENDAR',
+  ];
+  return lines.map((line) => `${folded(line)}\r\n`).join('');
+}
+
+function ruleOf({ recurrence, allDay }: CalendarEvent): string[] {
+  if (!recurrence) return [];
+  const frequency = recurrence.frequency.toUpperCase();
+  if (!FREQUENCIES.includes(frequency)) throw new Error(`An event can't repeat "${recurrence.frequency}"`);
+  const interval = Math.max(1, Math.trunc(recurrence.interval) || 1);
+  const until = recurrence.end ? `;UNTIL=${allDay ? dayOf(recurrence.end) : momentOf(recurrence.end)}` : '';
+  return [`RRULE:FREQ=${frequency};INTERVAL=${interval}${until}`];
+}
+
+const momentOf = (at: number) => `${new Date(at).toISOString().slice(0, 19).replace(/[-:]/g, '')}Z`;
+
+function dayOf(at: number, laterBy = 0): string {
+  const day = new Date(at);
+  day.setDate(day.getDate() + laterBy);
+  return [day.getFullYear(), day.getMonth() + 1, day.getDate()].map((part) => String(part).padStart(2, '0')).join('');
+}
+
+const escaped = (text: string) => text.replace(/[\\;,]/g, (letter) => `\\${letter}`).replace(/\r\n|\r|\n/g, '\\n');
+const oneLine = (text: string) => text.replace(/[\r\n]/g, '');
+
+/** No line is longer than 75 bytes, and no letter is cut in two. */
+function folded(line: string): string {
+  let text = '';
+  let length = 0;
+  for (const letter of line) {
+    const size = Buffer.byteLength(letter);
+    if (length + size > LONGEST_LINE) {
+      text += '\r\n ';
+      length = 1;
+    }
+    text += letter;
+    length += size;
+  }
+  return text;
+}

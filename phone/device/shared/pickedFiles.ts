@@ -1,0 +1,39 @@
+import { randomUUID } from 'node:crypto';
+import { createWriteStream } from 'node:fs';
+import { mkdir, rm, stat } from 'node:fs/promises';
+import { basename } from 'node:path';
+import { Readable } from 'node:stream';
+import { pipeline } from 'node:stream/promises';
+import type { PickedFile } from '../../ports/documents.ts';
+import { missing, type Places } from './places.ts';
+import { plainExtension } from './sharedStorage.ts';
+
+const LONGEST_NAME = 80;
+
+/** Takes in a file that the user picked: a copy below the caches, in a folder of its own. */
+export async function receiveFile(places: Places, name: string, content: Readable | Uint8Array): Promise<PickedFile> {
+  const path = `/caches/picked/${randomUUID()}/${asciiName(name)}`;
+  const target = await places.real(path);
+  const growing = places.growing();
+  try {
+    await pipeline(content instanceof Readable ? content : Readable.from([content]), createWriteStream(growing));
+    await mkdir(target.slice(0, -basename(target).length), { recursive: true });
+  } catch (error) {
+    await rm(growing, { force: true });
+    throw missing(error, name);
+  }
+  await places.settle(growing, target);
+  return { name, uri: `file://${path}`, size: (await stat(target)).size };
+}
+
+/** A file name that any program can take, with the same extension. */
+export function asciiName(name: string): string {
+  const extension = plainExtension(name);
+  const stem = name
+    .slice(0, name.length - extension.length)
+    .normalize('NFKD')
+    .replace(/\p{M}/gu, '')
+    .replace(/[^A-Za-z0-9-]+/g, '_')
+    .slice(0, LONGEST_NAME);
+  return (stem.replace(/_/g, '') ? stem : 'file') + extension;
+}

@@ -1,0 +1,119 @@
+import { randomUUID } from 'node:crypto';
+import { mkdir, open, readdir, realpath, rename, rm } from 'node:fs/promises';
+import { basename, dirname, join, posix, sep } from 'node:path';
+import type { Path, Source } from '../../ports/places.ts';
+
+const ROOTS = ['documents', 'caches', 'temporary'];
+
+/** Says which real file stands behind an address of shared storage. */
+export type SharedStorage = (address: string) => Promise<string>;
+
+/** Leads from the app's constant, virtual paths to files of this machine, and lets none out of the three roots. */
+export class Places {
+  /** Where files grow until they are whole: on the same disk as the roots, and outside them. */
+  readonly workFolder: string;
+  private readonly rootsFolder: string;
+  /** Set by the port that keeps the phone's shared storage. */
+  sharedStorage: SharedStorage = async (address) => {
+    throw new Error(`${address} does not exist`);
+  };
+  /** Told of every file that has become whole; set by the same port. */
+  settled: (target: string) => void = () => {};
+
+  constructor(dataFolder: string) {
+    this.rootsFolder = join(dataFolder, 'roots');
+    this.workFolder = join(dataFolder, 'work');
+  }
+
+  async prepare(): Promise<void> {
+    await rm(this.workFolder, { recursive: true, force: true });
+    await mkdir(this.workFolder, { recursive: true });
+    for (const root of ROOTS) await mkdir(join(this.rootsFolder, root), { recursive: true });
+  }
+
+  /** The real path behind a virtual one. Nothing need exist there, but no link may lead outside. */
+  async real(path: Path): Promise<string> {
+    const plain = plainPath(path);
+    const root = plain.split('/')[1] ?? '';
+    if (!ROOTS.includes(root)) throw new Error(`${path} is outside the app's folders`);
+    const wanted = join(this.rootsFolder, ...plain.split('/'));
+    const home = await realpath(join(this.rootsFolder, root));
+    const found = await realExisting(wanted);
+    if (found !== home && !found.startsWith(home + sep)) throw new Error(`${path} is outside the app's folders`);
+    return found;
+  }
+
+  /** The same for a path that must not be a root itself: one that is written, moved or deleted. */
+  async realBelowRoot(path: Path): Promise<string> {
+    if (plainPath(path).split('/').length < 3) throw new Error(`${path} is one of the app's own folders`);
+    return this.real(path);
+  }
+
+  /** A path or an address of shared storage, for reading. */
+  async realSource(source: Source): Promise<string> {
+    return source.startsWith('content://') ? this.sharedStorage(source) : this.real(source);
+  }
+
+  /** A fresh name for a file or folder that is still growing. */
+  growing(): string {
+    return join(this.workFolder, randomUUID());
+  }
+
+  /** Makes a file on disk whole and puts it in its place. Never makes a folder. */
+  async settle(grown: string, target: string): Promise<void> {
+    try {
+      const file = await open(grown, 'r+');
+      await file.sync().finally(() => file.close());
+      await rename(grown, target);
+    } catch (error) {
+      await rm(grown, { recursive: true, force: true });
+      throw missing(error, dirname(target));
+    }
+    await syncFolder(dirname(target));
+    this.settled(target);
+  }
+
+  /** Names found in a real folder, sorted. */
+  async names(folder: string): Promise<string[]> {
+    return (await readdir(folder)).sort();
+  }
+}
+
+/** "file:///documents//a/" becomes "/documents/a". Nothing is decoded. */
+export function plainPath(path: Path): string {
+  const bare = path.startsWith('file://') ? path.slice('file://'.length) : path;
+  if (!bare.startsWith('/') || bare.includes('\0')) throw new Error(`${path} is not a path of this phone`);
+  if (bare.split('/').includes('..')) throw new Error(`${path} is outside the app's folders`);
+  const plain = posix.normalize(bare);
+  return plain.length > 1 && plain.endsWith('/') ? plain.slice(0, -1) : plain;
+}
+
+/** A name from outside that may become a file's name, or a failure. */
+export function plainName(name: string): string {
+  if (!name || name === '.' || name === '..' || /[/\\\0]/.test(name)) throw new Error(`"${name}" is not a file name`);
+  return name;
+}
+
+/** Node's "ENOENT …" in the phone's words, which the app compares; other failures pass. */
+export function missing(error: unknown, path: string): Error {
+  const code = (error as NodeJS.ErrnoException | undefined)?.code;
+  if (code === 'ENOENT' || code === 'ENOTDIR') return new Error(`${basename(path)} does not exist`);
+  if (code === 'ENOSPC' || code === 'EDQUOT') return new Error('No space left');
+  return error instanceof Error ? error : new Error(String(error));
+}
+
+/** Resolves the links of the part that exists and keeps the rest. */
+async function realExisting(path: string): Promise<string> {
+  try {
+    return await realpath(path);
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code !== 'ENOENT' || dirname(path) === path) throw missing(error, path);
+    return join(await realExisting(dirname(path)), basename(path));
+  }
+}
+
+async function syncFolder(folder: string): Promise<void> {
+  if (process.platform === 'win32') return;
+  const handle = await open(folder, 'r');
+  await handle.sync().finally(() => handle.close());
+}

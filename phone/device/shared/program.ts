@@ -1,0 +1,26 @@
+import { type ChildProcess, type ForkOptions, fork } from 'node:child_process';
+import { existsSync, readdirSync } from 'node:fs';
+import { createRequire } from 'node:module';
+import { basename, dirname, join } from 'node:path';
+import { fileURLToPath, pathToFileURL } from 'node:url';
+
+const HERE = dirname(fileURLToPath(import.meta.url));
+
+/** Starts one of the device's own programs, "llama.child" for instance, in a process of its own. */
+export function startProgram(name: string, options: ForkOptions = {}): ChildProcess {
+  const { file, execArgv } = programFile(name);
+  return fork(file, { ...options, execArgv });
+}
+
+/** The built program beside the running one; in a run from the sources, the source itself with its loader. */
+export function programFile(name: string): { file: string; execArgv: string[] } {
+  const built = [HERE, dirname(HERE)].map((folder) => join(folder, `${name}.js`)).find(existsSync);
+  if (built) return { file: built, execArgv: [] };
+  const device = dirname(HERE);
+  const source = readdirSync(device, { recursive: true, encoding: 'utf8' }).find(
+    (file) => basename(file) === `${name}.ts`,
+  );
+  if (!source) throw new Error(`The device has no program "${name}".`);
+  const loader = createRequire(import.meta.url).resolve('tsx');
+  return { file: join(device, source), execArgv: ['--import', pathToFileURL(loader).href] };
+}

@@ -1,0 +1,134 @@
+import { createHash, randomUUID } from 'node:crypto';
+import { mkdir, readdir, realpath, rm, stat, writeFile } from 'node:fs/promises';
+import { basename, extname, join, sep } from 'node:path';
+import type { PickedFile } from '../../ports/documents.ts';
+import { Emitter, type Events } from '../../ports/events.ts';
+import type { DeviceContext } from '../context.ts';
+import { missing, plainName } from './places.ts';
+import { savedState } from './savedState.ts';
+
+export const DOWNLOADS_FOLDER = 'content://shared/Downloads';
+
+/**
+ * The phone's shared storage: documents known by address alone. Some are the phone's own copies of what the app saved
+ * outside itself, others lie where the user has them. `saved` tells of each copy that has become whole.
+ */
+export interface SharedStorage extends Events<{ saved: { name: string; uri: string } }> {
+  /** A new, empty document. */
+  create(folder: string, name: string): Promise<string>;
+  /** A new document made of a file that has grown in the work folder. */
+  save(folder: string, name: string, grown: string): Promise<string>;
+  /** The address of a file of this machine, the same each time. */
+  link(path: string): Promise<PickedFile>;
+  real(address: string): Promise<string>;
+  /** Keeps a document over restarts. */
+  keep(address: string): Promise<void>;
+  letGo(address: string): Promise<void>;
+  /** What the app saved outside itself since the start. */
+  saved(): Promise<PickedFile[]>;
+}
+
+export async function createSharedStorage(context: DeviceContext): Promise<SharedStorage> {
+  const { places, config } = context;
+  const folder = join(config.dataFolder, 'shared');
+  await mkdir(folder, { recursive: true, mode: 0o700 });
+  const kept = await savedState<Record<string, string>>(context, 'documents', {});
+  /** Real paths by address. */
+  const documents = new Map(Object.entries(kept.value));
+  const created = new Map<string, string>();
+  const events = new Emitter<{ saved: { name: string; uri: string } }>();
+  const clearing = clear(folder, new Set(documents.values()));
+  context.onClose(() => clearing);
+
+  const real = async (address: string) => {
+    const path = documents.get(address);
+    if (!path) throw new Error(`${documentName(address)} does not exist`);
+    return path;
+  };
+  places.sharedStorage = real;
+  places.settled = (path) => {
+    const uri = created.get(path);
+    if (uri) events.emit('saved', { name: documentName(uri), uri });
+  };
+
+  const create = async (parent: string, name: string) => {
+    if (!/^content:\/\/shared\/[^/]+$/.test(parent)) throw new Error(`${parent} is not a folder of this phone`);
+    const id = randomUUID();
+    const path = join(folder, id + plainExtension(name));
+    const address = `${parent}/${id}/${encodeURIComponent(plainName(name))}`;
+    await writeFile(path, '', { mode: 0o600 });
+    documents.set(address, path);
+    created.set(path, address);
+    return address;
+  };
+
+  return {
+    on: (event, listener) => events.on(event, listener),
+    real,
+    create,
+    async save(parent, name, grown) {
+      const address = await create(parent, name);
+      await places.settle(grown, await real(address));
+      return address;
+    },
+    async link(given) {
+      const path = await realpath(given).catch((error) => {
+        throw missing(error, given);
+      });
+      const { size } = await fileFacts(path);
+      if (path.startsWith((await realpath(config.dataFolder)) + sep)) {
+        throw new Error(`${basename(path)} belongs to Veyra itself`);
+      }
+      const name = basename(given);
+      const id = createHash('sha256').update(path).digest('hex').slice(0, 16);
+      const uri = `content://linked/${id}/${encodeURIComponent(name)}`;
+      documents.set(uri, path);
+      return { name, uri, size };
+    },
+    async keep(address) {
+      kept.value[address] = await real(address);
+      await kept.save();
+    },
+    async letGo(address) {
+      delete kept.value[address];
+      await kept.save();
+    },
+    async saved() {
+      const found = [...created].map(async ([path, uri]) => ({
+        name: documentName(uri),
+        uri,
+        size: (await fileFacts(path)).size,
+      }));
+      return Promise.all(found);
+    },
+  };
+}
+
+export function documentName(address: string): string {
+  const last = address.split('/').at(-1) ?? '';
+  try {
+    return decodeURIComponent(last);
+  } catch {
+    return last;
+  }
+}
+
+/** ".png" of "My picture.png"; nothing of an ending that isn't one. */
+export function plainExtension(name: string): string {
+  const extension = extname(name);
+  return /^\.[A-Za-z0-9]{1,12}$/.test(extension) ? extension : '';
+}
+
+async function fileFacts(path: string) {
+  const found = await stat(path).catch((error) => {
+    throw missing(error, path);
+  });
+  if (!found.isFile()) throw new Error(`${basename(path)} is not a file`);
+  return found;
+}
+
+/** The user has these files as downloads by now. */
+async function clear(folder: string, kept: Set<string>): Promise<void> {
+  const paths = (await readdir(folder)).map((name) => join(folder, name));
+  await Promise.all(paths.filter((path) => !kept.has(path)).map((path) => rm(path, { recursive: true, force: true })));
+}

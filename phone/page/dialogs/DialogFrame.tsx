@@ -1,0 +1,64 @@
+import type { ReactNode } from 'react';
+import { Modal, Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
+import { colour, float, radius, space, type } from './dialogTheme.ts';
+
+interface Props {
+  title: string;
+  message?: string;
+  /** Called on the back button and on a press beside the dialog. */
+  onClose?: () => void;
+  children?: ReactNode;
+  /** The buttons at the foot. */
+  actions: ReactNode;
+}
+
+/** About three lines: more isn't read well when it is centred. */
+const SHORT = 120;
+
+export function Dialog({ title, message, onClose, children, actions }: Props) {
+  return (
+    <Modal transparent animationType="fade" onRequestClose={onClose}>
+      <View style={styles.backdrop}>
+        <Pressable style={StyleSheet.absoluteFill} accessible={false} tabIndex={-1} onPress={onClose} />
+        <View style={styles.card} role="alertdialog" aria-label={title}>
+          <ScrollView style={styles.scroll} contentContainerStyle={styles.content}>
+            {title ? <Text style={[type.dialog, styles.centred]}>{title}</Text> : null}
+            {message ? (
+              <Text style={[type.body, styles.message, message.length > SHORT && styles.long]}>{message}</Text>
+            ) : null}
+            {children}
+          </ScrollView>
+          <View style={styles.actions}>{actions}</View>
+        </View>
+      </View>
+    </Modal>
+  );
+}
+
+const styles = StyleSheet.create({
+  backdrop: { flex: 1, alignItems: 'center', justifyContent: 'center', backgroundColor: 'rgba(0, 0, 0, 0.7)' },
+  card: {
+    width: '85%',
+    maxWidth: 420,
+    maxHeight: '85%',
+    borderRadius: radius.l,
+    borderWidth: 1,
+    borderColor: colour.hairline,
+    backgroundColor: colour.dialog,
+    ...float,
+  },
+  scroll: { flexGrow: 0, flexShrink: 1 },
+  content: { gap: space.s, padding: space.xl },
+  centred: { textAlign: 'center' },
+  message: { textAlign: 'center', color: colour.secondaryText, userSelect: 'text' },
+  long: { textAlign: 'left' },
+  actions: {
+    flexDirection: 'row',
+    flexWrap: 'wrap',
+    gap: space.m,
+    paddingVertical: space.l,
+    paddingHorizontal: space.xl,
+    borderTopWidth: 1,
+    borderTopColor: colour.field,
+  },
+});

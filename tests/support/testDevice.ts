@@ -1,0 +1,22 @@
+import { mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join, resolve } from 'node:path';
+import { afterAll } from 'vitest';
+import { createDevice, type Device } from '../../phone/device/device.ts';
+import { withoutPage } from '../../phone/device/shared/withoutPage.ts';
+import { connectPhone } from '../../phone/ports/phone.ts';
+
+/** A real device on a temporary folder, in this process. */
+export async function startDevice(dataFolder: string): Promise<Device> {
+  return createDevice({ dataFolder, assetsFolder: resolve('app/assets'), checks: true, services: {} });
+}
+
+// Set-up of every test that needs no page: `phone` is a device of its own.
+const folder = await mkdtemp(join(tmpdir(), 'veyra-'));
+export const device = await startDevice(folder);
+connectPhone({ ...withoutPage(), ...device.ports });
+
+afterAll(async () => {
+  await device.close();
+  await rm(folder, { recursive: true, force: true });
+});
