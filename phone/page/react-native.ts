@@ -8,6 +8,3 @@ export { Linking } from './react-native/Linking.ts';
 export { PermissionsAndroid } from './react-native/PermissionsAndroid.ts';
 export { PixelRatio } from './react-native/PixelRatio.ts';
 export { ToastAndroid } from './react-native/ToastAndroid.ts';
-
-/** Gone from react-native-web 0.22, yet react-native-svg 15 reads it on loading. */
-export const Touchable = { Mixin: {} };

@@ -1,0 +1,61 @@
+import type { ReactNode } from 'react';
+import { ActivityIndicator, StyleSheet, View } from 'react-native';
+import { Icon, type IconName } from '../pictures/Icon.tsx';
+import { Text } from '../text/Text.tsx';
+import { colour, radius, space } from '../theme/theme.ts';
+import { Press } from './Press.tsx';
+
+interface Props {
+  /** An icon name, or a picture of its own. */
+  lead: IconName | ReactNode;
+  label: string;
+  /** What it does, or what it is doing. */
+  text?: string;
+  /** It leads to another screen: an arrow, and the label stays white. */
+  opens?: boolean;
+  danger?: boolean;
+  busy?: boolean;
+  onPress: () => void;
+}
+
+/** A row of a group that does something. */
+export function ActionRow({ lead, label, text, opens, danger, busy, onPress }: Props) {
+  const shade = danger ? colour.danger : colour.primary;
+  return (
+    <Press onPress={onPress} disabled={busy} aria-busy={busy} style={[styles.row, text ? styles.top : null]}>
+      {typeof lead === 'string' ? (
+        <View style={[styles.badge, danger && styles.red]}>
+          {busy ? (
+            <ActivityIndicator size={20} color={shade} />
+          ) : (
+            <Icon name={lead as IconName} size={20} color={shade} />
+          )}
+        </View>
+      ) : (
+        lead
+      )}
+      <View style={styles.words}>
+        <Text as="label" style={!opens && { color: shade }}>
+          {label}
+        </Text>
+        {text ? <Text as="note">{text}</Text> : null}
+      </View>
+      {opens ? <Icon name="ph:caret-right" size={18} color={colour.muted} /> : null}
+    </Press>
+  );
+}
+
+const styles = StyleSheet.create({
+  row: { flexDirection: 'row', alignItems: 'center', gap: space.m, minHeight: 46, paddingVertical: 3 },
+  top: { alignItems: 'flex-start', paddingVertical: 6 },
+  badge: {
+    width: 36,
+    height: 36,
+    borderRadius: 10,
+    alignItems: 'center',
+    justifyContent: 'center',
+    backgroundColor: colour.tint,
+  },
+  red: { backgroundColor: 'rgba(255, 99, 71, 0.16)' },
+  words: { flex: 1, gap: 2, borderRadius: radius.s },
+});

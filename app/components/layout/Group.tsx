@@ -1,0 +1,27 @@
+import { Children, type ReactNode } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { colour, elevation, radius, space } from '../theme/theme.ts';
+
+/** Settings that belong together: one glass panel, a hairline between its rows. */
+export const Group = ({ children }: { children: ReactNode }) => (
+  <View style={styles.group}>
+    {Children.toArray(children).map((row, i) => (
+      <View key={i} style={[styles.row, i > 0 && styles.line]}>
+        {row}
+      </View>
+    ))}
+  </View>
+);
+
+const styles = StyleSheet.create({
+  group: {
+    paddingHorizontal: space.l,
+    borderRadius: radius.l,
+    borderWidth: 1,
+    borderColor: colour.hairline,
+    backgroundColor: colour.glass,
+    ...elevation.card,
+  },
+  row: { paddingVertical: 6 },
+  line: { borderTopWidth: 1, borderTopColor: 'rgba(255, 255, 255, 0.07)' },
+});

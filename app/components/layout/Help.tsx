@@ -1,0 +1,33 @@
+import { useState } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { Press } from '../controls/Press.tsx';
+import { Icon } from '../pictures/Icon.tsx';
+import { Text } from '../text/Text.tsx';
+import { colour, space } from '../theme/theme.ts';
+
+interface Props {
+  children: string;
+  /** Shown of a long text until it is tapped. */
+  lines?: number;
+}
+
+/** What a setting does. A long text shows its first lines and the rest after a tap; screen readers get all of it. */
+export function Help({ children, lines = 2 }: Props) {
+  const [open, setOpen] = useState(false);
+  return (
+    <Press onPress={() => setOpen(!open)} aria-expanded={open} style={styles.line}>
+      <View style={styles.icon}>
+        <Icon name="ph:info" size={16} color={colour.primary} />
+      </View>
+      <Text as="note" numberOfLines={open ? undefined : lines} style={styles.text}>
+        {children}
+      </Text>
+    </Press>
+  );
+}
+
+const styles = StyleSheet.create({
+  line: { flexDirection: 'row', gap: space.s, paddingBottom: space.s },
+  icon: { paddingTop: 2 },
+  text: { flex: 1, color: colour.muted },
+});
