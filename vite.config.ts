@@ -2,29 +2,31 @@ import { fileURLToPath } from 'node:url';
 import react from '@vitejs/plugin-react';
 import { defineConfig, type Plugin, type UserConfig } from 'vite';
 import { icons } from './tools/icons.ts';
+import { replaceInLibraries } from './tools/replaceInLibraries.ts';
 
 const own = (file: string) => fileURLToPath(new URL(file, import.meta.url));
 
+/** Inside libraries: what they would do otherwise, or not at all. */
+const REPLACED = {
+  // React Navigation listens to the back button in its native files alone.
+  '/useBackButton': '$&.native',
+  '/addCancelListener': '$&.native',
+  // A fifth of the code that each start would load, for nothing that the app shows.
+  '/Header/HeaderContainer.js': own('./app/shell/leftOut/headers.tsx'),
+  '/Header/Header.js': own('./app/shell/leftOut/headers.tsx'),
+  '/DrawerContent.js': own('./app/shell/leftOut/headers.tsx'),
+  '/Screens.js': own('./app/shell/leftOut/nativeScreens.tsx'),
+  '/ScreenFallback.js': own('./app/shell/leftOut/nativeScreens.tsx'),
+  color: own('./app/shell/leftOut/colours.ts'),
+  '/components/AnimatedFlatList.js': own('./app/shell/leftOut/animatedLists.ts'),
+  '/components/AnimatedSectionList.js': own('./app/shell/leftOut/animatedLists.ts'),
+};
+
 /** What makes React Native code run in a browser: shared by the app and its tests. */
 export const reactNative = (dev: boolean): UserConfig => ({
-  plugins: [react(), icons(['ph', 'ic', 'mdi'])],
+  plugins: [react(), icons(['ph', 'ic', 'mdi']), replaceInLibraries(REPLACED)],
   resolve: {
-    alias: [
-      { find: /^react-native$/, replacement: own('./phone/page/react-native.ts') },
-      // React Navigation listens to the back button in its native files alone.
-      { find: /^(\..*\/(?:useBackButton|addCancelListener))$/, replacement: '$1.native' },
-      // A fifth of the code that each start would load, for nothing that the app shows.
-      {
-        find: /^\.+\/(?:Header\/HeaderContainer|Header\/Header|DrawerContent)\.js$/,
-        replacement: own('./app/shell/leftOut/headers.tsx'),
-      },
-      { find: /^\.+\/(?:Screens|ScreenFallback)\.js$/, replacement: own('./app/shell/leftOut/nativeScreens.tsx') },
-      { find: /^color$/, replacement: own('./app/shell/leftOut/colours.ts') },
-      {
-        find: /^\.\/components\/Animated(?:Flat|Section)List\.js$/,
-        replacement: own('./app/shell/leftOut/animatedLists.ts'),
-      },
-    ],
+    alias: [{ find: /^react-native$/, replacement: own('./phone/page/react-native.ts') }],
     extensions: ['.web.tsx', '.web.ts', '.web.js', '.tsx', '.ts', '.mjs', '.js', '.json'],
     mainFields: ['browser', 'module', 'main'],
   },

@@ -78,6 +78,7 @@ it('a message that could not be sent stands in the field again when the chat is 
   await say('Are you there?');
   await app.page.getByText('Error sending message').waitFor();
   await button('OK').click();
+  expect(await count('Not sent')).toBe(1);
   await expect.poll(() => field().isEditable()).toBe(true);
   expect(await field().inputValue()).toBe('');
   await openChat(/Are you there\?/);
@@ -95,6 +96,52 @@ it('reasoning, answer and status of a reply stand apart', async () => {
   await messages().getByText('Show reasoning').click();
   for (const text of ['plan', 'Status Update', 'mood', 'happy', 'hp', '10'])
     expect([text, await count(text)]).toEqual([text, 1]);
+});
+
+it('a short talk stands above the field, and what is unfolded in it begins in view', async () => {
+  await openChat(NEW_CHAT);
+  server.willAnswer({ reasoning: ['A thought. '.repeat(500)], pieces: ['Brief'] });
+  await say('Why?');
+  await hearAll('Brief');
+  const top = async (text: string) => (await messages().getByText(text).boundingBox())?.y ?? 0;
+  expect(await top('Why?')).toBeGreaterThan(500);
+  await messages().getByText('Show reasoning').click();
+  const header = await app.page.getByRole('heading', { name: 'Veyra' }).boundingBox();
+  await expect.poll(() => top('A thought.')).toBeGreaterThan((header?.y ?? 0) + (header?.height ?? 0));
+});
+
+it('the keyboard alone leads into menus and dialogs, back to where it was, and out of a selection', async () => {
+  const { page } = app;
+  await openChat(NEW_CHAT);
+  await say('Hello');
+  await hearAll('You said: Hello');
+  const press = async (name: string, role: 'button' | 'menuitem' = 'button') => {
+    await page.getByRole(role, { name, exact: true }).focus();
+    await page.keyboard.press('Enter');
+  };
+  const hasFocus = (name: string) =>
+    expect.poll(() => page.evaluate(() => document.activeElement?.ariaLabel)).toBe(name);
+  await press('Chat actions');
+  await press('Add Instruction');
+  await hasFocus('Give instructions for the next response');
+  await page.keyboard.type('Be brief');
+  await page.keyboard.press('Escape');
+  await hasFocus('Chat actions');
+  await button('Add Instruction: Be brief').waitFor();
+  await messages().getByRole('group', { name: 'Veyra' }).focus();
+  await page.keyboard.press('Enter');
+  await press('Edit', 'menuitem');
+  await hasFocus('Input to the agent');
+  await page.keyboard.press('Escape');
+  await hasFocus('Veyra');
+  await press('Menu');
+  await press('Select Multiple Messages');
+  await hasFocus('Menu');
+  await messages().getByRole('checkbox', { name: 'Me: Hello' }).press('Space');
+  await messages().getByRole('checkbox', { checked: true }).waitFor();
+  await page.keyboard.press('Escape');
+  await expect.poll(() => messages().getByRole('checkbox').count()).toBe(0);
+  expect(await count('You said: Hello')).toBe(1);
 });
 
 it('the version to which the user has swiped is the one that counts', async () => {
@@ -153,4 +200,20 @@ it('message and half a reply stand there once after the device was killed', asyn
   expect([await count('A long story'), await count(/word0/)]).toEqual([1, 1]);
   expect(await messages().getByText('word0').textContent()).toContain('word25');
   expect(await field().inputValue()).toBe('');
+});
+
+it('a pressed notice of the open chat brings its message in, and asks nothing', async () => {
+  await openChat(NEW_CHAT);
+  await say('Sleep well');
+  await hearAll('You said: Sleep well');
+  const id = await app.page.evaluate(async () => {
+    const stored = 'SELECT ?, ?, CharacterId, SessionId FROM ChatHistory ORDER BY Id DESC LIMIT 1';
+    const sql = `INSERT INTO UnreadMessage (Timestamp, Message, CharacterId, SessionId) ${stored}`;
+    const [result] = await veyraPhone.database.execute(sql, [Date.now(), 'Good morning!']);
+    const notice = { id: `proactive-message-${result?.insertId}`, title: 'Veyra', channelId: 'veyra-chats' };
+    return veyraPhone.notices.show(notice);
+  });
+  await app.control('pressNotice', id);
+  await messages().getByText('Good morning!').waitFor();
+  expect([await count('Sleep well'), await app.page.getByText('Confirm Exit').count()]).toEqual([1, 0]);
 });

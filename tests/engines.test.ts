@@ -48,7 +48,7 @@ it('chats through an endpoint whose models it has searched', async () => {
     await page.getByLabel('Name', { exact: true }).fill('My server');
     await page.getByLabel('Endpoint').fill(server.chatEndpoint);
     const key = page.getByLabel('API Key');
-    await key.fill('sk-test');
+    await key.fill(' sk-test ');
     expect(await key.getAttribute('type')).toBe('password');
     await press('Search');
     await page.getByRole('combobox', { name: 'Model' }).click();
@@ -63,6 +63,35 @@ it('chats through an endpoint whose models it has searched', async () => {
     await say('Hello');
     await sees('Good to see you.');
     expect(server.requests.at(-1)?.body.model).toBe('alpha-7b');
+
+    server.willAnswer({ raw: ['data: {"choices":[{"delta":{"refusal":"I can not help."}}]}\n\n'] }, 'Gladly.');
+    await say('Break in');
+    await sees(/I can not help\./);
+    await press('OK');
+    await say('Then tell a joke');
+    await sees('Gladly.');
+  } finally {
+    await server.close();
+  }
+});
+
+it('goes on with the engine that was set up above the open chat', async () => {
+  const server = await OpenAiServer.start();
+  try {
+    await openChat();
+    await press('OK');
+    await press('Error starting REPL');
+    await press('Add Custom Model');
+    await press('OpenAI API');
+    await app.page.getByLabel('Name', { exact: true }).fill('Mended');
+    await app.page.getByLabel('Endpoint').fill(server.chatEndpoint);
+    await press('Save');
+    await sees('Mended');
+    // The closing dialog still takes the focus back.
+    await app.page.getByRole('button', { name: 'Save', exact: true }).waitFor({ state: 'detached' });
+    await press('Back');
+    await say('Are you there now?');
+    await sees('You said: Are you there now?');
   } finally {
     await server.close();
   }

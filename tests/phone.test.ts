@@ -29,6 +29,9 @@ async function phoneOf(page: Page): Promise<Page> {
 
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
 
+/** An alert's keys work once its buttons do. */
+const takesPresses = (page: Page, name: string) => button(page, name).click({ trial: true });
+
 async function homeFolder(files: Record<string, string>): Promise<string> {
   const home = await realpath(await mkdtemp(join(tmpdir(), 'veyra-home-')));
   onTestFinished(() => rm(home, { recursive: true }));
@@ -82,8 +85,9 @@ it('asks one thing after another, and hands over what the app saves', async () =
   await button(page, 'Delete').click();
   await page.getByRole('textbox', { name: 'Name' }).fill('New');
   expect(await page.getByText('Last').count()).toBe(0);
+  await takesPresses(page, 'Save');
   await page.keyboard.press('Enter');
-  await page.getByText('Last').waitFor();
+  await takesPresses(page, 'OK');
   await page.keyboard.press('Escape');
   expect(await answers).toEqual([1, { button: 1, text: 'New' }, -1]);
 

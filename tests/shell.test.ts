@@ -174,13 +174,14 @@ it('keeps thrown errors in the crash log, and shows the fatal one', async () => 
 });
 
 it.each([
-  ['es-ES', 'Buscar mensajes'],
-  ['de-DE', 'Search Messages'],
-])('speaks the language of the phone where it can: %s', async (locale, search) => {
+  ['es-ES', 'es', 'Buscar mensajes'],
+  ['de-DE', 'en', 'Search Messages'],
+])('speaks the language of the phone where it can: %s', async (locale, language, search) => {
   await settled({ ...MODEL, 'start-screen': 'history' });
   await openIn({ locale });
   await shows(app.page.getByPlaceholder(search));
   await shows(app.page.getByText('Messages', { exact: true }));
+  expect(await app.page.locator('html').getAttribute('lang')).toBe(language);
 });
 
 async function openIn(options: BrowserContextOptions): Promise<void> {

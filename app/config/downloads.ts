@@ -156,4 +156,6 @@ export const ARCHIVES: Record<string, ArchiveSource> = {
   },
   // Its interpreter comes with the app.
   'python-v2': { parts: [] },
+  // Models are the user's own.
+  live2d: { parts: [] },
 };

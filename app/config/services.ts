@@ -22,6 +22,14 @@ export interface ServiceAddresses {
   VEYRA_WEBSITE_URL: string;
   /** What the vendor does with data that leaves the device. */
   PRIVACY_POLICY_URL: string;
+  /** Who answers users. */
+  SUPPORT_EMAIL: string;
+  /** Where users meet: an invitation's address. */
+  COMMUNITY_URL: string;
+  /** How Live2D models are made and brought in: a page of the vendor's. */
+  LIVE2D_TUTORIAL_URL: string;
+  /** Where users find character cards of others: a site's search page. */
+  CHARACTER_CARDS_URL: string;
   /** The Cohere API: scheme and host. */
   COHERE_API_URL: string;
   /** Where a song plays at once: links of the agents that begin like this open by themselves. */
@@ -43,5 +51,9 @@ export const AUTH0_DOMAIN = given.AUTH0_DOMAIN ?? '';
 export const AUTH0_CLIENT_ID = given.AUTH0_CLIENT_ID ?? '';
 export const VEYRA_WEBSITE_URL = given.VEYRA_WEBSITE_URL ?? '';
 export const PRIVACY_POLICY_URL = given.PRIVACY_POLICY_URL ?? '';
+export const SUPPORT_EMAIL = given.SUPPORT_EMAIL ?? '';
+export const COMMUNITY_URL = given.COMMUNITY_URL ?? '';
+export const LIVE2D_TUTORIAL_URL = given.LIVE2D_TUTORIAL_URL ?? '';
+export const CHARACTER_CARDS_URL = given.CHARACTER_CARDS_URL ?? '';
 export const COHERE_API_URL = given.COHERE_API_URL ?? 'https://api.cohere.com';
 export const SONG_LINK_BASE = given.SONG_LINK_BASE ?? 'https://open.spotify.com/';

@@ -1,4 +1,4 @@
-import type { QuickAction } from '../services/database/SmallTables.ts';
+import type { QuickAction } from '../services/database/QuickActionTable.ts';
 
 const template = (title: string, request: string): QuickAction => ({
   id: 0,

@@ -1,11 +1,17 @@
 import { Emitter } from '../../phone/ports/events.ts';
-import type { EVENT_REFRESH_CHARACTERS, EVENT_REFRESH_CHAT_HISTORY } from '../config/channels.ts';
+import type {
+  EVENT_REFRESH_CHARACTERS,
+  EVENT_REFRESH_CHAT_HISTORY,
+  EVENT_SETTING_CHANGED,
+} from '../config/channels.ts';
 
 interface DeviceEvents {
   /** The character list reloads. The editor names the id it was opened with. */
   [EVENT_REFRESH_CHARACTERS]: [characterId: number] | undefined;
   /** The chat history drawer reloads. */
   [EVENT_REFRESH_CHAT_HISTORY]: undefined;
+  /** With the key under which it was stored. What is open already follows it. */
+  [EVENT_SETTING_CHANGED]: string;
 }
 
 /** What one part of the app tells all others. */

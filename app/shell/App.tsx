@@ -1,13 +1,16 @@
-import { useEffect } from 'react';
+import { Suspense, useEffect } from 'react';
 import { SafeAreaProvider } from 'react-native-safe-area-context';
 import { phone } from '../../phone/ports/phone.ts';
 import { GlobalStateProvider } from '../components/GlobalState.tsx';
+import { lazyScreen } from '../components/navigation/lazyScreen.tsx';
 import { TranslationProvider } from '../components/text/Translation.tsx';
 import { registerBackgroundFetch } from '../services/tasks/backgroundFetch.ts';
 import { VeyraNavContainer } from './VeyraNavContainer.tsx';
 
 /** What can wait until the first screen stands. */
 const LATER_MS = 1000;
+
+const UpgradeNotices = lazyScreen(() => import('../screens/settings/UpgradeNotices.tsx'));
 
 /** The main interface. */
 export function App() {
@@ -20,6 +23,9 @@ export function App() {
       <TranslationProvider>
         <SafeAreaProvider>
           <VeyraNavContainer />
+          <Suspense>
+            <UpgradeNotices />
+          </Suspense>
         </SafeAreaProvider>
       </TranslationProvider>
     </GlobalStateProvider>

@@ -1,4 +1,5 @@
 import type { StackNavigationProp } from '@react-navigation/stack';
+import { useLayoutEffect, useState } from 'react';
 import { Header } from '../components/layout/Header.tsx';
 import { Screen } from '../components/layout/Screen.tsx';
 import type { RouteName, Routes } from '../components/navigation/routes.ts';
@@ -10,17 +11,20 @@ interface Props {
   navigation: StackNavigationProp<Routes>;
 }
 
-/** Stands in for a screen that isn't built yet, and leads home. */
+/** Stands in for a screen that isn't built yet, and leads home: at once, when that is where the app was to begin. */
 export function GapScreen({ route: { name }, navigation }: Props) {
   const { tA } = useTranslation();
+  const [isFirst] = useState(() => !navigation.canGoBack());
+  useLayoutEffect(() => {
+    if (isFirst) navigation.replace('WelcomeScreen', {});
+  }, [isFirst, navigation]);
+  if (isFirst) return null;
+  const title = tA(name, 'name') || titleOf(name);
   return (
     <Screen picture="dark_bg.jpg">
-      <Header
-        title={tA(name, 'name') || titleOf(name)}
-        onBack={navigation.canGoBack() ? navigation.goBack : undefined}
-      />
+      <Header title={title} onBack={navigation.goBack} />
       <GapNotice
-        name={name}
+        name={title}
         onHome={name === 'WelcomeScreen' ? undefined : () => navigation.popTo('WelcomeScreen', {})}
       />
     </Screen>

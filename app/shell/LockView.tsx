@@ -15,7 +15,7 @@ export const LockView = () => (
 );
 
 const styles = StyleSheet.create({
-  screen: { flex: 1, alignItems: 'center', gap: space.s, paddingTop: 100, backgroundColor: '#000000' },
+  screen: { flex: 1, alignItems: 'center', gap: space.s, paddingTop: 100, backgroundColor: colour.black },
   title: { fontSize: 20, lineHeight: 28 },
   advice: { fontSize: 13, lineHeight: 18, textAlign: 'center', color: colour.secondaryText, maxWidth: 320 },
 });

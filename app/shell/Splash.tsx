@@ -1,5 +1,6 @@
 import { StyleSheet, View } from 'react-native';
 import { Picture } from '../components/pictures/Picture.web.tsx';
+import { colour } from '../components/theme/theme.ts';
 
 /** The assistant's animation while the app starts; the page itself shows the same before any code runs. */
 export const Splash = () => (
@@ -11,6 +12,6 @@ export const Splash = () => (
 );
 
 const styles = StyleSheet.create({
-  screen: { flex: 1, alignItems: 'center', justifyContent: 'center', backgroundColor: '#000000' },
+  screen: { flex: 1, alignItems: 'center', justifyContent: 'center', backgroundColor: colour.black },
   assistant: { width: 150, height: 150 },
 });

@@ -3,7 +3,7 @@ import { DarkTheme, type InitialState, NavigationContainer } from '@react-naviga
 import { useEffect, useState, useSyncExternalStore } from 'react';
 import { Dimensions, View } from 'react-native';
 import { phone } from '../../phone/ports/phone.ts';
-import type { DrawerRoutes } from '../components/navigation/routes.ts';
+import type { DrawerRoutes, Target } from '../components/navigation/routes.ts';
 import { useTranslation } from '../components/text/Translation.tsx';
 import { colour, radius } from '../components/theme/theme.ts';
 import { StartUp } from '../services/startup/StartUp.ts';
@@ -16,7 +16,7 @@ import { StackNavigator } from './StackNavigator.tsx';
 import { screens } from './screens.ts';
 
 /** Behind the drawer's round corners. */
-const GROUND = { flex: 1, backgroundColor: '#000000' };
+const GROUND = { flex: 1, backgroundColor: colour.black };
 
 const Drawer = createDrawerNavigator<DrawerRoutes>();
 
@@ -39,6 +39,10 @@ export function VeyraNavContainer() {
   return loaded === state ? <Screens {...loaded} /> : <Splash />;
 }
 
+/** A first screen that isn't built yet leaves its place to home. */
+const builtOrHome = (first: Target): Target =>
+  screens[first.screen] ? first : { screen: 'WelcomeScreen', params: {} };
+
 type Open = Extract<StartUpState, { phase: 'open' }>;
 
 /** The state whose first screen can show at once: React would hold back one that is still on its way. */
@@ -47,7 +51,7 @@ function useLoaded(state: StartUpState): Open | undefined {
   useEffect(() => {
     if (state.phase !== 'open') return;
     const show = () => setLoaded(state);
-    const loading = screens[state.first.screen]?.preload() ?? Promise.resolve();
+    const loading = screens[builtOrHome(state.first).screen]?.preload() ?? Promise.resolve();
     // What can't be loaded fails where it stands.
     loading.then(show, show);
   }, [state]);
@@ -67,7 +71,7 @@ const Screens = ({ first, withHistory }: Open) => (
         screenOptions={{ headerShown: false, drawerType: 'slide', drawerStyle: DRAWER_STYLE }}
         drawerContent={(props) => <HistoryDrawer {...props} />}
       >
-        <Drawer.Screen name="Main">{() => <StackNavigator first={first} />}</Drawer.Screen>
+        <Drawer.Screen name="Main">{() => <StackNavigator first={builtOrHome(first)} />}</Drawer.Screen>
       </Drawer.Navigator>
     </View>
   </NavigationContainer>

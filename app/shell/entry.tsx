@@ -11,6 +11,7 @@ import { jsExceptionHandler } from '../services/startup/crashLog.ts';
 import { readStartScreen, resumeDownloads } from '../services/startup/firstScreen.ts';
 import { App } from './App.tsx';
 import { openAssistantOnEntry } from './assistantWindow.web.ts';
+import { stopBackSwipes } from './backSwipe.web.ts';
 import { GapNotice } from './GapNotice.tsx';
 import { navigate } from './navigator.ts';
 import { AssistantScreen, screens } from './screens.ts';
@@ -28,10 +29,11 @@ export async function entry(): Promise<void> {
   AppRegistry.registerComponent(ASSISTANT, () => Assistant);
   AppRegistry.registerHeadlessTask('TextProcessingService', () => processText);
   openAssistantOnEntry(ASSISTANT);
+  stopBackSwipes();
   onOpenRoute((screen, params) => navigate({ screen, params } as Target));
   // Its code arrives while storage is being prepared.
   readStartScreen()
-    .then(({ screen }) => screens[screen]?.preload())
+    .then(({ screen }) => (screens[screen] ?? screens.WelcomeScreen)?.preload())
     .catch(() => {});
   // The device started anew while the page stayed open.
   connection.on('change', (state) => state === 'connected' && resumeDownloads());

@@ -1,9 +1,6 @@
 import { connection } from '../../phone/page/connection.ts';
 import { isLargeScreen, showPhone } from '../../phone/page/largeScreen.ts';
 
-// An address with a new key differs in its end alone, for which browsers load no page anew.
-addEventListener('hashchange', () => location.reload());
-
 if (isLargeScreen()) {
   showPhone();
 } else {

@@ -1,6 +1,6 @@
 import { CommonActions, createNavigationContainerRef, DrawerActions, StackActions } from '@react-navigation/native';
 import { BackHandler } from 'react-native';
-import type { DrawerRoutes, RouteName, Target } from '../components/navigation/routes.ts';
+import type { DrawerRoutes, RouteName, Routes, Target } from '../components/navigation/routes.ts';
 
 /** The navigation of the main interface; not ready while the splash or the lock shows. */
 export const container = createNavigationContainerRef<DrawerRoutes>();
@@ -37,9 +37,14 @@ export function navigate(
 ): void {
   whenReady(() => {
     container.dispatch(DrawerActions.closeDrawer());
-    const isSame = (container.getCurrentRoute()?.name as RouteName) === screen;
+    const shown = container.getCurrentRoute();
+    const isSame = (shown?.name as RouteName) === screen;
+    // An open chat takes in by itself what was stored for it.
+    if (replacing && isSame && screen === 'ChatScreen' && sessionOf(shown?.params) === sessionOf(params)) return;
     container.dispatch(
       replacing && isSame ? StackActions.replace(screen, params) : CommonActions.navigate(screen, params),
     );
   });
 }
+
+const sessionOf = (params: object | undefined) => (params as Partial<Routes['ChatScreen']> | undefined)?.sessionId;

@@ -1,8 +1,10 @@
 import { copyFile, readFile, stat, truncate, writeFile } from 'node:fs/promises';
+import { readGgufFileInfo } from 'node-llama-cpp';
 import sharp from 'sharp';
 import { beforeAll, describe, expect, it } from 'vitest';
 import { device } from '../../tests/support/testDevice.ts';
 import { writeGguf } from '../../tools/tiny-model/gguf.ts';
+import { Kind } from '../../tools/tiny-model/tokenizer.ts';
 import type { ReplOptions } from '../ports/LlamaCpp.ts';
 import { phone } from '../ports/phone.ts';
 
@@ -280,6 +282,32 @@ describe('a chat', () => {
       await chat.close();
     }
   });
+});
+
+/** The test model with a control token in place of a word of the same length. */
+async function withControlToken(word: string, token: string): Promise<string> {
+  const file = await readFile('tests/fixtures/tiny-chat.gguf');
+  const { tokenizer } = (await readGgufFileInfo('tests/fixtures/tiny-chat.gguf')).metadata;
+  const place = tokenizer.ggml.tokens.indexOf(word);
+  const length = Buffer.from([Buffer.byteLength(word), 0, 0, 0, 0, 0, 0, 0]);
+  file.write(token, file.indexOf(Buffer.concat([length, Buffer.from(word)])) + length.length);
+  const kinds = 'tokenizer.ggml.token_type';
+  // Behind the key stand the kind of the value, that of its items, and their number.
+  file.writeInt32LE(Kind.control, file.indexOf(kinds) + kinds.length + 16 + 4 * place);
+  const path = '/documents/control.gguf';
+  await writeFile(await real(path), file);
+  return path;
+}
+
+it('spells control tokens, such as those around reasoning, but not the one that ends the reply', async () => {
+  const model = await withControlToken('▁Paris', '[/THINK]');
+  const question = 'What is the capital of France?';
+  const chat = await new Chat({ model }).start();
+  expect(await chat.ask(question)).toBe('The capital of France is[/THINK].');
+  await chat.close();
+  const stopped = await new Chat({ model, stopString: '[/THINK]' }).start();
+  expect(await stopped.ask(question)).toBe('The capital of France is');
+  await stopped.close();
 });
 
 it('says in plain words why a model can not be used, and harms no other chat', async () => {

@@ -3,7 +3,7 @@ import sharp from 'sharp';
 import { describe, expect, it, vi } from 'vitest';
 import type { VeyraNativeUtilsPageSide } from '../ports/pageSide.ts';
 import { phone } from '../ports/phone.ts';
-import { withTextChunk } from './pngText.ts';
+import { modifyOrInsertPNGtEXtChunk } from '../ports/png.ts';
 
 const { VeyraNativeUtils: utils, files } = phone;
 const red = { create: { width: 8, height: 4, channels: 3, background: '#ff0000' } } as const;
@@ -22,7 +22,9 @@ function textsOf(png: Buffer): string[] {
 describe('text in a PNG', () => {
   it('replaces the first of its keyword, drops the others and keeps the rest', async () => {
     const plain = await sharp(red).png().toBuffer();
-    const named = withTextChunk(withTextChunk(plain, 'chara', 'old'), 'other', 'stays');
+    const named = Buffer.from(
+      modifyOrInsertPNGtEXtChunk(modifyOrInsertPNGtEXtChunk(plain, 'chara', 'old'), 'other', 'stays'),
+    );
     const chunk = named.subarray(plain.length - 12, named.length - 12);
     const twice = Buffer.concat([named.subarray(0, -12), chunk, named.subarray(-12)]);
     expect(textsOf(twice)).toEqual(['chara: old', 'other: stays', 'chara: old', 'other: stays']);
@@ -37,12 +39,13 @@ describe('text in a PNG', () => {
   it('refuses what is no whole PNG', async () => {
     const png = await sharp(red).png().toBuffer();
     for (const [bytes, message] of [
-      [png.subarray(0, png.length / 2), 'incomplete'],
-      [png.subarray(0, -12), 'incomplete'],
+      [png.subarray(0, png.length / 2), 'IEND chunk not found'],
+      [png.subarray(0, -12), 'IEND chunk not found'],
+      [png.subarray(0, -4), 'cut short'],
       [await sharp(red).jpeg().toBuffer(), 'not a PNG'],
       [Buffer.alloc(0), 'not a PNG'],
     ] as const) {
-      expect(() => withTextChunk(bytes, 'chara', 'x')).toThrow(message);
+      expect(() => modifyOrInsertPNGtEXtChunk(bytes, 'chara', 'x')).toThrow(message);
     }
     await expect(utils.modifyPngTextChunk('/temporary/none.png', '/temporary/x.png', 'a', 'b')).rejects.toThrow(
       'does not exist',

@@ -2,10 +2,10 @@ import { readFile, stat } from 'node:fs/promises';
 import { basename } from 'node:path';
 import type { Files } from '../ports/files.ts';
 import type { VeyraNativeUtilsPageSide } from '../ports/pageSide.ts';
+import { modifyOrInsertPNGtEXtChunk } from '../ports/png.ts';
 import type { VeyraNativeUtils } from '../ports/VeyraNativeUtils.ts';
 import type { DeviceContext } from './context.ts';
 import type { DevicePermissions } from './permissions.ts';
-import { withTextChunk } from './pngText.ts';
 import { Audience } from './shared/audience.ts';
 import { missing, plainPath } from './shared/places.ts';
 import { documentName, type SharedStorage } from './shared/sharedStorage.ts';
@@ -57,7 +57,7 @@ export function createNativeUtils(context: DeviceContext, neighbours: Neighbours
       const png = await readFile(await places.realSource(source)).catch((error) => {
         throw missing(error, source);
       });
-      await files.writeBytes(target, withTextChunk(png, keyword, text));
+      await files.writeBytes(target, modifyOrInsertPNGtEXtChunk(png, keyword, text));
     },
     async convertJPG2PNG(source, target) {
       const picture = await readFile(await places.realSource(source)).catch((error) => {

@@ -2,16 +2,17 @@ import { join } from 'node:path';
 import type Sqlite from 'better-sqlite3';
 import type { Database, ResultSet, SqlValue, Statement } from '../ports/database.ts';
 import type { DeviceContext } from './context.ts';
-import { openSqlite } from './shared/sqlite.ts';
+import { inPlainWords, openSqlite } from './shared/sqlite.ts';
 
 const KEPT_STATEMENTS = 200;
 const REFUSED = /^\s*(BEGIN|COMMIT|END|ROLLBACK|SAVEPOINT|RELEASE|ATTACH|DETACH|VACUUM\s+INTO)\b/i;
 
 export function createDatabase(context: DeviceContext): Database {
+  const file = join(context.config.dataFolder, 'veyra.db');
   let connection: Connection | undefined;
   // Whoever calls may have opened it before the device started anew.
   const opened = () => {
-    connection ??= new Connection(join(context.config.dataFolder, 'veyra.db'));
+    connection ??= new Connection(file);
     return connection;
   };
   context.onClose(() => connection?.close());
@@ -21,10 +22,10 @@ export function createDatabase(context: DeviceContext): Database {
       opened();
     },
     async execute(sql, values) {
-      return [opened().run({ sql, values })];
+      return [inPlainWords(file, () => opened().run({ sql, values }))];
     },
     async batch(statements, onProgress) {
-      return opened().batch(statements, onProgress);
+      return inPlainWords(file, () => opened().batch(statements, onProgress));
     },
   };
 }

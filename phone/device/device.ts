@@ -20,13 +20,16 @@ import { createLiteRtLm } from './LiteRtLm.ts';
 import { createLlamaCpp } from './LlamaCpp.ts';
 import { createMonitor } from './monitor.ts';
 import { createNotices } from './notices.ts';
+import { createOnnx } from './onnx.ts';
 import { createPermissions } from './permissions.ts';
+import { createStableDiffusion } from './StableDiffusion.ts';
 import { receiveFile } from './shared/pickedFiles.ts';
 import { Places } from './shared/places.ts';
 import { createSharedStorage } from './shared/sharedStorage.ts';
 import { createSignIn } from './signIn.ts';
 import { createStore } from './store.ts';
 import { createSystem } from './system.ts';
+import { createTokenizers } from './Tokenizers.ts';
 import { createNativeUtils } from './VeyraNativeUtils.ts';
 import { createZip } from './zip.ts';
 
@@ -77,7 +80,7 @@ export async function createDevice(config: DeviceConfig): Promise<Device> {
     calendar,
     contacts,
     database: createDatabase(context),
-    documents: createDocuments(context, storage),
+    documents: await createDocuments(context, storage),
     downloads: await createDownloads(context, notices),
     entries,
     fetch,
@@ -86,6 +89,7 @@ export async function createDevice(config: DeviceConfig): Promise<Device> {
     images: createImages(context, storage),
     monitor: createMonitor(context),
     notices,
+    onnx: createOnnx(context),
     permissions,
     signIn,
     store,
@@ -94,6 +98,8 @@ export async function createDevice(config: DeviceConfig): Promise<Device> {
     Executorch: createExecutorch(context, engineEvents),
     LiteRtLm: createLiteRtLm(engineEvents),
     LlamaCpp: createLlamaCpp(context, engineEvents, notices),
+    StableDiffusion: createStableDiffusion(context, files),
+    Tokenizers: createTokenizers(context),
     VeyraNativeUtils: nativeUtils,
   };
   if (config.checks) {

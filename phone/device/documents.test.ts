@@ -1,5 +1,5 @@
-import { mkdtemp, realpath, rm, symlink, writeFile } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
+import { mkdir, mkdtemp, realpath, rm, symlink, writeFile } from 'node:fs/promises';
+import { homedir, tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { Readable } from 'node:stream';
 import { afterAll, beforeAll, describe, expect, it } from 'vitest';
@@ -51,6 +51,25 @@ describe('documents', () => {
     await rm(join(home, 'ä b.gguf'));
     await expect(third.utils.getContentUriMetadata(model.uri)).rejects.toThrow('ä b.gguf does not exist');
     await third.device.close();
+  });
+
+  it('are offered where they fit, beginning where the last choice ended', async () => {
+    const data = join(home, 'data');
+    const models = join(home, 'models');
+    await mkdir(join(models, 'old.gguf.d'), { recursive: true });
+    for (const name of ['a.GGUF', 'notes.txt', 'gguf']) await writeFile(join(models, name), '');
+    const names = async (documents: Documents & DocumentsPageSide, path?: string, types?: string[]) =>
+      (await documents.folders(path, types)).entries.map(({ name }) => name);
+
+    const first = await start(data);
+    expect(await names(first.documents, models, ['.gguf', '.pte'])).toEqual(['old.gguf.d', 'a.GGUF']);
+    expect(await names(first.documents, models, ['*/*'])).toHaveLength(4);
+    await first.device.close();
+    const second = await start(data);
+    expect((await second.documents.folders()).path).toBe(models);
+    await rm(models, { recursive: true });
+    expect((await second.documents.folders()).path).toBe(await realpath(homedir()));
+    await second.device.close();
   });
 
   it("never lead to the phone's own data", async () => {

@@ -7,9 +7,14 @@ import type { DeviceContext } from './context.ts';
 import { Audience } from './shared/audience.ts';
 import { receiveFile } from './shared/pickedFiles.ts';
 import { missing } from './shared/places.ts';
+import { savedState } from './shared/savedState.ts';
 import { DOWNLOADS_FOLDER, type SharedStorage } from './shared/sharedStorage.ts';
 
-export function createDocuments(context: DeviceContext, storage: SharedStorage): Documents & DocumentsPageSide {
+export async function createDocuments(
+  context: DeviceContext,
+  storage: SharedStorage,
+): Promise<Documents & DocumentsPageSide> {
+  const chooser = await savedState<{ folder?: string }>(context, 'chooser', {});
   /** Saved while no page was there to offer them. */
   let unoffered: { name: string; uri: string }[] = [];
   const offer = () => {
@@ -24,6 +29,13 @@ export function createDocuments(context: DeviceContext, storage: SharedStorage):
     offer();
   });
 
+  const folders = async (path: string, types: string[]) => {
+    const found = await listFolder(path, types);
+    chooser.value.folder = found.path;
+    chooser.save().catch((error) => console.warn('The chosen folder is not remembered:', error));
+    return found;
+  };
+
   return {
     on: (event, listener) => events.on(event, listener),
     // The page shows the picker; without one nobody chooses.
@@ -33,13 +45,18 @@ export function createDocuments(context: DeviceContext, storage: SharedStorage):
       return { granted, uri: granted ? DOWNLOADS_FOLDER : '' };
     },
     createFile: (folderUri, name) => storage.create(folderUri, name),
-    folders: (path = homedir()) => listFolder(path),
+    async folders(path, types = []) {
+      const last = chooser.value.folder;
+      // It may be gone, or lie on a disk that is.
+      if (!path && last) return folders(last, types).catch(() => folders(homedir(), types));
+      return folders(path ?? homedir(), types);
+    },
     linked: (path) => storage.link(path),
     received: (name, bytes) => receiveFile(context.places, name, bytes),
   };
 }
 
-async function listFolder(given: string): Promise<MachineFolder> {
+async function listFolder(given: string, types: string[]): Promise<MachineFolder> {
   const path = await realpath(given).catch((error) => {
     throw missing(error, given);
   });
@@ -47,10 +64,19 @@ async function listFolder(given: string): Promise<MachineFolder> {
     throw missing(error, path);
   });
   const found = await Promise.all(names.map((name) => entryOf(path, name)));
-  const entries = found.filter((entry) => entry !== undefined).sort(byKindThenName);
+  const isFitting = (entry: Entry) => entry.isFolder || fits(entry.name, types);
+  const entries = found.filter((entry) => entry !== undefined && isFitting(entry)) as Entry[];
   const parent = dirname(path);
-  return { path, parent: parent === path ? null : parent, entries };
+  return { path, parent: parent === path ? null : parent, entries: entries.sort(byKindThenName) };
 }
+
+/** Every file when a media type is asked for: a name doesn't tell that. */
+function fits(name: string, types: string[]): boolean {
+  const endings = types.filter((type) => type.startsWith('.'));
+  return endings.length < types.length || !types.length || endings.some((ending) => hasEnding(name, ending));
+}
+
+const hasEnding = (name: string, ending: string) => name.toLowerCase().endsWith(ending.toLowerCase());
 
 const alphabet = new Intl.Collator(undefined, { numeric: true, sensitivity: 'base' });
 

@@ -9,14 +9,14 @@ import { startDevice } from '../../tests/support/testDevice.ts';
 import { phone } from '../ports/phone.ts';
 import { createDownloads } from './downloads.ts';
 
-const QUICK = [1, 1, 1];
+const QUICK = [1, 1, 1, 1];
 const ID = 'DLMGR_APPS_Chess';
 
 /** A device of its own, whose downloads lose no time between tries. */
-async function start(dataFolder?: string) {
+async function start(dataFolder?: string, pauses = QUICK) {
   const folder = dataFolder ?? (await mkdtemp(join(tmpdir(), 'veyra-')));
   const device = await startDevice(folder);
-  const downloads = await createDownloads(device.context, phone.notices, QUICK);
+  const downloads = await createDownloads(device.context, phone.notices, pauses);
   const events: string[] = [];
   downloads.on('begin', ({ expectedBytes }) => events.push(`begin ${expectedBytes}`));
   downloads.on('done', () => events.push('done'));
@@ -97,24 +97,40 @@ describe('a download', () => {
     expect(bytes(300_000, 'b').equals(await readFile(file))).toBe(true);
   });
 
-  it('pauses when the server stays away, and goes on later', async () => {
+  it('pauses when the server stays away, tells it once, and goes on by itself', async () => {
     const { answer, asked, settings } = fileServer({ data: bytes(300_000), etag: '"1"', cutAfter: 100_000 });
+    let refusals = 0;
     const { url } = await localServer((request, response) => {
-      if (asked.length === 1) response.writeHead(503).end();
-      else answer(request, response);
+      if (asked.length !== 1) return answer(request, response);
+      refusals++;
+      response.writeHead(503).end();
     });
     const { begin, downloads, events, settled, file } = await start();
     await begin(url);
     await settled();
     expect(await downloads.list()).toMatchObject([{ state: 'PAUSED', bytesDownloaded: 100_000, bytesTotal: 300_000 }]);
-    await expect
-      .poll(() => events, { timeout: 5000 })
-      .toEqual(['begin 300000', 'error 0 The server answered 503 Service Unavailable']);
+    await expect.poll(() => refusals, { timeout: 5000 }).toBeGreaterThan(3 * QUICK.length);
+    expect(events).toEqual(['begin 300000', 'error 0 The server answered 503 Service Unavailable']);
     asked.push('back again');
     settings.cutAfter = undefined;
-    await downloads.resume(ID);
-    await settled();
+    await expect.poll(() => events.at(-1), { timeout: 5000 }).toBe('done');
     expect(asked.at(-1)).toBe('bytes=100000- -> 100000');
+    expect(settings.data.equals(await readFile(file))).toBe(true);
+  });
+
+  it('that waits for its next try goes on at once when told to', async () => {
+    const { answer, asked, settings } = fileServer({ data: bytes(300_000), etag: '"1"', cutAfter: 100_000 });
+    const { url } = await localServer((request, response) => {
+      if (asked.length === 1) response.writeHead(503).end();
+      else answer(request, response);
+    });
+    const { begin, downloads, events, file } = await start(undefined, [1, 1, 600_000]);
+    await begin(url);
+    await expect.poll(() => events.length, { timeout: 5000 }).toBe(2);
+    asked.push('back again');
+    settings.cutAfter = undefined;
+    await Promise.all([downloads.resume(ID), downloads.resume(ID)]);
+    await expect.poll(() => events.at(-1), { timeout: 5000 }).toBe('done');
     expect(settings.data.equals(await readFile(file))).toBe(true);
   });
 
@@ -135,7 +151,7 @@ describe('a download', () => {
       'error 404 The server answered 404 Not Found',
       'error 0 The server sends only a part of the file',
     ]);
-    expect(answers).toBe(1 + 1 + QUICK.length + 1);
+    expect(answers).toBe(1 + QUICK.length + 1);
     expect(await readFile(file, 'utf8')).toBe('fine');
     expect(await readdir(join(folder, 'downloads'))).toEqual([]);
   });

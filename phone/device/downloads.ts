@@ -6,7 +6,7 @@ import { Emitter } from '../ports/events.ts';
 import type { Notices } from '../ports/notices.ts';
 import type { DeviceContext } from './context.ts';
 import { Refusal } from './downloads/fetchRest.ts';
-import { fetchWhole } from './downloads/fetchWhole.ts';
+import { fetchWhole, PAUSES_MS } from './downloads/fetchWhole.ts';
 import { SummaryNotice } from './downloads/SummaryNotice.ts';
 import type { Task } from './downloads/Task.ts';
 import { tidy } from './downloads/tidy.ts';
@@ -14,7 +14,6 @@ import { ForbiddenAddress } from './shared/outgoing.ts';
 import { missing } from './shared/places.ts';
 import { savedState } from './shared/savedState.ts';
 
-const PAUSES_MS = [1_000, 2_000, 4_000, 8_000];
 const PROGRESS_EVERY_MS = 250;
 
 type Payloads = {
@@ -74,14 +73,20 @@ export async function createDownloads(
       signal,
       pauses,
       onRetry: (reason) => log(task, `${reason}; trying again`),
-      async onAnswer(from) {
-        task.bytesDownloaded = from;
+      onAway(reason) {
+        if (task.state === 'PAUSED') return;
+        log(task, `${reason}; trying again now and then`);
+        task.state = 'PAUSED';
+        summary.update(saved.value);
+        events.emit('error', { id: task.id, errorCode: 0, error: reason });
+      },
+      async onAnswer() {
+        task.state = 'DOWNLOADING';
         await saved.save();
         if (!hasBegun) events.emit('begin', { id: task.id, expectedBytes: task.bytesTotal });
         hasBegun = true;
       },
-      onWritten(bytes) {
-        task.bytesDownloaded += bytes;
+      onWritten() {
         if (Date.now() - told < PROGRESS_EVERY_MS) return;
         told = Date.now();
         tellProgress(task);
@@ -92,7 +97,7 @@ export async function createDownloads(
   async function putInPlace(task: Task): Promise<void> {
     const target = await places.realBelowRoot(task.destination);
     await access(dirname(target)).catch((error) => {
-      throw missing(error, dirname(target));
+      throw missing(error, places.appPath(dirname(target)));
     });
     task.isWhole = true;
     await saved.save();
@@ -136,7 +141,11 @@ export async function createDownloads(
   /** Harmless for a download that runs, is done, or ended while its caller looked at the list. */
   async function start(id: string): Promise<void> {
     const task = find(id);
-    if (!task || task.state === 'DONE' || runs.has(task)) return;
+    const waiting = task?.state === 'PAUSED' ? runs.get(task) : undefined;
+    // Its next try would come by itself, but later.
+    waiting?.stop.abort();
+    await waiting?.ended;
+    if (!task || find(id) !== task || task.state === 'DONE' || runs.has(task)) return;
     task.state = 'DOWNLOADING';
     const stop = new AbortController();
     runs.set(task, { stop, ended: run(task, stop.signal) });

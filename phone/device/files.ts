@@ -2,7 +2,6 @@ import { createHash } from 'node:crypto';
 import { constants, createReadStream } from 'node:fs';
 import {
   access,
-  appendFile,
   chmod,
   copyFile,
   lstat,
@@ -76,7 +75,10 @@ export function createFiles({ config, places, fileAddresses }: DeviceContext): F
       return read(path, () => sizeBelow(real));
     },
     async makeFolder(path) {
-      await mkdir(await places.real(path), { recursive: true });
+      const real = await places.real(path);
+      // Node calls every failure of such a call a missing folder; a plain one tells the cause.
+      const make = () => mkdir(real, { recursive: true }).catch(() => mkdir(real));
+      await read(path, make);
     },
     async readText(path) {
       const real = await places.real(path);
@@ -88,7 +90,7 @@ export function createFiles({ config, places, fileAddresses }: DeviceContext): F
     async appendText(path, text) {
       await inOrder(path, async () => {
         const real = await places.realBelowRoot(path);
-        await read(path, () => appendFile(real, text));
+        await read(path, () => appendWhole(real, text));
       });
     },
     async readBytes(source, first) {
@@ -114,8 +116,8 @@ export function createFiles({ config, places, fileAddresses }: DeviceContext): F
         const target = await places.realBelowRoot(to);
         await read(from, () => lstat(source));
         await rename(source, target).catch((error) => {
-          if (!IN_THE_WAY.includes(error.code)) throw missing(error, dirname(target));
-          return replaceFolder(source, target, places.growing());
+          if (!IN_THE_WAY.includes(error.code)) throw missing(error, dirname(plainPath(to)));
+          return read(to, () => replaceFolder(source, target, places.growing()));
         });
       });
     },
@@ -124,11 +126,10 @@ export function createFiles({ config, places, fileAddresses }: DeviceContext): F
         const real = await places.realBelowRoot(path);
         // Out of sight at once, however much there is to remove.
         const doomed = places.growing();
-        try {
-          await rename(real, doomed);
-        } catch (error) {
-          if ((error as NodeJS.ErrnoException).code !== 'ENOENT') throw error;
-        }
+        await rename(real, doomed).catch(async (error) => {
+          // A full disk may have no room for the new name.
+          if (error.code !== 'ENOENT') await read(path, () => rm(real, { recursive: true, force: true }));
+        });
         await rm(doomed, { recursive: true, force: true });
       });
     },
@@ -174,12 +175,12 @@ function queues() {
 
 /** What stands there comes back when the move fails. */
 async function replaceFolder(source: string, target: string, aside: string): Promise<void> {
-  await read(target, () => rename(target, aside));
+  await rename(target, aside);
   try {
     await rename(source, target);
   } catch (error) {
     await rename(aside, target);
-    throw missing(error, target);
+    throw error;
   }
   await rm(aside, { recursive: true, force: true });
 }
@@ -189,6 +190,20 @@ async function read<Result>(source: Source, action: () => Promise<Result>): Prom
     return await action();
   } catch (error) {
     throw missing(error, source);
+  }
+}
+
+/** Whole or absent, also where the disk fills up on the way. */
+async function appendWhole(path: string, text: string): Promise<void> {
+  const before = await stat(path).catch(() => undefined);
+  const file = await open(path, 'a');
+  try {
+    await file.appendFile(text);
+  } catch (error) {
+    await (before ? file.truncate(before.size) : rm(path, { force: true }));
+    throw error;
+  } finally {
+    await file.close();
   }
 }
 

@@ -4,6 +4,7 @@ import { describe, expect, it } from 'vitest';
 import { localServer } from '../../tests/support/localServer.ts';
 import { device } from '../../tests/support/testDevice.ts';
 import { phone } from '../ports/phone.ts';
+import { createHttp } from './http.ts';
 
 const { files, http } = phone;
 
@@ -165,21 +166,39 @@ describe('files', () => {
     );
   });
 
-  it('downloads one whole or not at all', async () => {
+  it('downloads one whole or not at all, and goes on where the connection broke', async () => {
+    const data = 'abcdef';
+    const asked: string[] = [];
+    let isAway = false;
     const { url } = await localServer((request, response) => {
-      if (request.url === '/missing') response.writeHead(404).end('no');
-      else response.writeHead(200, { 'content-length': 6 }).write('abc');
-      setTimeout(() => (request.url === '/cut' ? response.destroy() : response.end('def')), 20);
+      const { range = 'all' } = request.headers;
+      asked.push(range);
+      if (isAway) return response.destroy();
+      if (request.url === '/missing') return response.writeHead(404).end('no');
+      const from = Number(/\d+/.exec(range) ?? 0);
+      const headers = { 'content-length': data.length - from, ...(request.url !== '/short' && { etag: '"1"' }) };
+      response.writeHead(from ? 206 : 200, { ...headers, 'content-range': `bytes ${from}-5/6` });
+      response.write(data.slice(from, from + 2), () => setTimeout(() => response.destroy(), 20));
+      isAway = request.url === '/away';
     });
+    const { download } = createHttp(device.context, [1, 1, 1]);
     const told: number[][] = [];
-    await http.download(`${url}/whole`, '/temporary/file', {
+    await download(`${url}/whole`, '/temporary/file', {
       onBegin: (total) => told.push([total]),
       onProgress: (written, total) => told.push([written, total]),
     });
     expect(told).toEqual([[6], [6, 6]]);
-    await expect(http.download(`${url}/cut`, '/temporary/file')).rejects.toThrow('broke the connection');
-    await expect(http.download(`${url}/missing`, '/temporary/file')).rejects.toThrow('404');
-    expect(await files.readText('/temporary/file')).toBe('abcdef');
+    expect(asked.splice(0)).toEqual(['all', 'bytes=2-', 'bytes=4-']);
+    await expect(download(`${url}/short`, '/temporary/file')).rejects.toThrow('only a part');
+    await expect(download(`${url}/missing`, '/temporary/file')).rejects.toThrow('404');
+    expect(await files.readText('/temporary/file')).toBe(data);
     expect(await device.context.places.names(device.context.places.workFolder)).toEqual([]);
+
+    await expect(download(`${url}/away`, '/temporary/other')).rejects.toThrow('broke the connection');
+    expect(await files.exists('/temporary/other')).toBe(false);
+    isAway = false;
+    asked.length = 0;
+    await expect(download(`${url}/away`, '/temporary/other')).rejects.toThrow('broke the connection');
+    expect(asked[0]).toBe('bytes=2-');
   });
 });

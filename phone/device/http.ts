@@ -5,15 +5,18 @@ import { Readable } from 'node:stream';
 import type { Http, HttpRequest, HttpResponse, HttpStream } from '../ports/http.ts';
 import type { Bytes } from '../ports/places.ts';
 import type { DeviceContext } from './context.ts';
-import { bodyLength, saveBody } from './downloads/saveBody.ts';
-import { type Answer, send } from './shared/outgoing.ts';
+import type { Part } from './downloads/fetchRest.ts';
+import { fetchWhole, PAUSES_MS } from './downloads/fetchWhole.ts';
+import { type Answer, ConnectionError, send } from './shared/outgoing.ts';
 import { missing } from './shared/places.ts';
 
 const PROGRESS_EVERY_MS = 250;
-const LONGEST_SILENCE_MS = 60_000;
 
 /** Requests that a browser page may not make. */
-export function createHttp({ ownPorts, page, places }: DeviceContext): Http {
+export function createHttp({ ownPorts, page, places }: DeviceContext, pauses = PAUSES_MS): Http {
+  /** What there is of files whose connection broke, by address: the next call goes on from there. */
+  const broken = new Map<string, Part & { file: string }>();
+
   /** What only a page waits for ends with it. */
   const untilPageCloses = () => {
     const gone = new AbortController();
@@ -68,28 +71,31 @@ export function createHttp({ ownPorts, page, places }: DeviceContext): Http {
 
     async download(url, path, { every = PROGRESS_EVERY_MS, onBegin, onProgress } = {}) {
       const target = await places.realBelowRoot(path);
-      const growing = places.growing();
+      const part = broken.get(url) ?? { url, file: places.growing(), bytesDownloaded: 0, bytesTotal: 0, validator: '' };
+      broken.delete(url);
       const { signal, forget } = untilPageCloses();
+      let told = 0;
+      const tell = () => {
+        told = Date.now();
+        onProgress?.(part.bytesDownloaded, part.bytesTotal);
+      };
       try {
-        const answer = await send(ownPorts, { url, signal, idleMs: LONGEST_SILENCE_MS, headers: WHOLE });
-        if (!answer.ok) {
-          answer.cancel();
-          throw new Error(`The server answered ${answer.status} ${answer.statusText}`.trim());
-        }
-        const total = bodyLength(answer);
-        onBegin?.(total);
-        let written = 0;
-        let told = Date.now();
-        await saveBody(answer, growing, (bytes) => {
-          written += bytes;
-          if (Date.now() - told < every) return;
-          told = Date.now();
-          onProgress?.(written, total);
+        await fetchWhole(part, part.file, {
+          ownPorts,
+          signal,
+          pauses,
+          async onAnswer() {
+            if (!told) onBegin?.(part.bytesTotal);
+            told = Date.now();
+          },
+          onWritten: () => Date.now() - told >= every && tell(),
         });
-        onProgress?.(written, total);
-        await places.settle(growing, target);
+        tell();
+        await places.settle(part.file, target);
       } catch (error) {
-        await rm(growing, { force: true });
+        const mayGoOn = part.validator && (signal.aborted || error instanceof ConnectionError);
+        if (mayGoOn) broken.set(url, part);
+        else await rm(part.file, { force: true });
         throw missing(error, path);
       } finally {
         forget();
@@ -97,9 +103,6 @@ export function createHttp({ ownPorts, page, places }: DeviceContext): Http {
     },
   };
 }
-
-/** Not packed for the way, so that the total is that of the file. */
-const WHOLE = { 'accept-encoding': 'identity' };
 
 const status = ({ ok, status, statusText, headers }: Answer) => ({ ok, status, statusText, headers });
 

@@ -38,6 +38,24 @@ describe('images', () => {
     expect([copy.exif, copy.orientation]).toEqual([undefined, undefined]);
   });
 
+  it('have a small copy for lists, which follows them and keeps their holes', async () => {
+    const write = async (side: number, alpha: number) => {
+      const background = { r: 200, g: 0, b: 0, alpha };
+      const create = { width: side * 2, height: side, channels: 4, background } as const;
+      await files.writeBytes('/temporary/large.png', await sharp({ create }).png().toBuffer());
+    };
+    const small = async () => sharp(await files.readBytes(await images.small('file:///temporary/large.png', 50)));
+    await write(200, 0.5);
+    expect(await (await small()).metadata()).toMatchObject({ format: 'webp', width: 100, height: 50, hasAlpha: true });
+    await files.delete('/caches/small-pictures');
+    await write(300, 0);
+    expect((await (await small()).stats()).isOpaque).toBe(false);
+    await write(60, 1);
+    expect(await images.small('/temporary/large.png', 50)).toBe('/temporary/large.png');
+    await files.writeText('/temporary/text.png', 'no picture');
+    expect(await images.small('/temporary/text.png', 50)).toBe('/temporary/text.png');
+  });
+
   it('tell their average colour, or the fallback', async () => {
     const colours = [
       await images.averageColour(`${address}/a.jpg`, '#000000', 'a'),

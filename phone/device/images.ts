@@ -1,8 +1,9 @@
 import { randomUUID } from 'node:crypto';
-import { copyFile, mkdir, readFile } from 'node:fs/promises';
+import { copyFile, mkdir, readFile, writeFile } from 'node:fs/promises';
 import { basename, dirname } from 'node:path';
 import type { Images } from '../ports/images.ts';
 import type { DeviceContext } from './context.ts';
+import { smallCopies } from './images/smallCopies.ts';
 import { send } from './shared/outgoing.ts';
 import { missing } from './shared/places.ts';
 import type { SharedStorage } from './shared/sharedStorage.ts';
@@ -30,16 +31,20 @@ export function createImages(context: DeviceContext, storage: SharedStorage): Im
       const real = await places.real(target);
       const growing = places.growing();
       const size = Math.max(1, Math.round(longestSide));
-      await (await sharp())(source)
+      const picture = await (await sharp())(source)
         .autoOrient()
         .resize({ width: size, height: size, fit: 'inside', withoutEnlargement: true })
         .flatten({ background: '#ffffff' })
         .jpeg({ quality: JPEG_QUALITY })
-        .toFile(growing);
+        .toBuffer();
+      await writeFile(growing, picture).catch((error) => {
+        throw missing(error, target);
+      });
       await mkdir(dirname(real), { recursive: true });
       await places.settle(growing, real);
       return target;
     },
+    small: smallCopies(places),
     async averageColour(url, fallback, cacheKey) {
       const known = colours.get(cacheKey);
       if (known) return known;

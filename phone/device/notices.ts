@@ -54,6 +54,9 @@ export async function createNotices(context: DeviceContext): Promise<DeviceNotic
     if (event === 'show') for (const entry of state.shown) if (!entry.seen) tell(entry);
   });
 
+  /** What is on show matters now, not after a restart: a full disk keeps no notice and no app from opening. */
+  const remember = () => saved.save().catch((error) => console.error('The notices could not be saved:', error));
+
   const tell = ({ notice }: NoticesState['shown'][number]) => events.emit('show', { notice, silent: isQuiet(notice) });
   const isQuiet = (notice: ShownNotice) =>
     (notice.importance ?? state.channels[notice.channelId]?.importance ?? LOW_IMPORTANCE + 1) <= LOW_IMPORTANCE;
@@ -88,7 +91,7 @@ export async function createNotices(context: DeviceContext): Promise<DeviceNotic
   const fireDue = () => {
     const due = state.schedules.filter((schedule) => momentDue(schedule) <= Date.now());
     for (const schedule of due.sort((a, b) => momentDue(a) - momentDue(b))) fire(schedule);
-    if (due.length) saved.save().catch((error) => console.error('The notices could not be saved:', error));
+    if (due.length) void remember();
     watch();
   };
   context.onClose(() => clearTimeout(timer));
@@ -98,12 +101,12 @@ export async function createNotices(context: DeviceContext): Promise<DeviceNotic
     on: (event, listener) => events.on(event, listener),
     async createChannel(channel) {
       state.channels[channel.id] = channel;
-      await saved.save();
+      await remember();
     },
     async show(notice) {
       const named = withId(notice);
       show(named);
-      await saved.save();
+      await remember();
       return named.id;
     },
     async schedule(notice, { at, repeat }) {
@@ -123,7 +126,7 @@ export async function createNotices(context: DeviceContext): Promise<DeviceNotic
       }));
     },
     async remove(id) {
-      if (hide(id)) await saved.save();
+      if (hide(id)) await remember();
     },
     async cancel(id) {
       const left = state.schedules.filter((schedule) => schedule.notice.id !== id);
@@ -137,43 +140,45 @@ export async function createNotices(context: DeviceContext): Promise<DeviceNotic
     },
     // There is nothing to set: every schedule of this phone is exact.
     async openAlarmSettings() {},
+    // The page covers what it shows.
+    async setLocked() {},
     async launching() {
       const notice = state.pressed;
       if (!notice) return null;
       state.pressed = null;
-      await saved.save();
+      await remember();
       return notice;
     },
     async seen(id) {
       const entry = state.shown.find((other) => other.notice.id === id);
       if (!entry || entry.seen) return;
       entry.seen = true;
-      await saved.save();
+      await remember();
     },
     async pressed(id) {
       const notice = hide(id);
       if (!notice) return;
       if (events.hears('press')) events.emit('press', { notice });
       else state.pressed = notice;
-      await saved.save();
+      await remember();
     },
     takeBack(event, payload) {
       if (event !== 'press') return;
       state.pressed = (payload as NoticeEvents['press']).notice;
-      saved.save().catch((error) => console.error('A pressed notice could not be saved:', error));
+      void remember();
     },
     async dismissed(id) {
       const notice = hide(id);
       if (!notice) return;
       events.emit('dismiss', { notice });
-      await saved.save();
+      await remember();
     },
     async due(id) {
       const schedule = state.schedules.find((other) => other.notice.id === id);
       if (!schedule) throw new Error(`There is no scheduled notice "${id}"`);
       fire(schedule);
       watch();
-      await saved.save();
+      await remember();
     },
     shown: () => state.shown.map((entry) => entry.notice),
   };

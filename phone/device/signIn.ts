@@ -1,9 +1,9 @@
-import { createHash, randomBytes } from 'node:crypto';
+import { randomBytes } from 'node:crypto';
 import { Emitter } from '../ports/events.ts';
 import type { Credentials, SignInDevice } from '../ports/signIn.ts';
 import type { Store } from '../ports/store.ts';
 import type { DeviceContext } from './context.ts';
-import { type Claims, IdentityProvider, Refused, type Tokens } from './signIn/IdentityProvider.ts';
+import { IdentityProvider, type SignInProof, type Tokens } from './signIn/IdentityProvider.ts';
 
 /** Where the server hands the user's return to `finish`. */
 const RETURN_PATH = '/sign-in';
@@ -20,11 +20,7 @@ interface Session {
   user: { name: string; email: string; picture: string };
 }
 
-interface Pending {
-  state: string;
-  nonce: string;
-  verifier: string;
-  returnAddress: string;
+interface Pending extends SignInProof {
   end(credentials: Credentials | null): void;
 }
 
@@ -60,15 +56,11 @@ export function createSignIn({ config, ownPorts }: DeviceContext, store: Store):
   const renew = async (session: Session): Promise<Session | null> => {
     const { refreshToken, user } = session;
     if (!refreshToken) return session.expires > Date.now() ? session : null;
-    try {
-      const tokens = await provider.tokens({ grant_type: 'refresh_token', refresh_token: refreshToken });
-      // Signed out meanwhile: so it stays.
-      return (await load()) ? await keep(tokens, user, refreshToken) : null;
-    } catch (error) {
-      if (!(error instanceof Refused)) throw error;
-      await store.remove(STORE_KEY);
-      return null;
-    }
+    const tokens = await provider.renewed(refreshToken);
+    // Signed out meanwhile: so it stays.
+    if (tokens) return (await load()) ? keep(tokens, user, refreshToken) : null;
+    await store.remove(STORE_KEY);
+    return null;
   };
 
   /** The session with a token that works. Renewed once for all who ask: a refresh token may serve a single time. */
@@ -93,31 +85,8 @@ export function createSignIn({ config, ownPorts }: DeviceContext, store: Store):
   };
 
   const openWindow = async (request: { scope: string; audience: string }, current: Pending) => {
-    const url = new URL((await provider.facts()).authorization_endpoint);
-    const fields = {
-      ...request,
-      response_type: 'code',
-      client_id: provider.clientId,
-      redirect_uri: current.returnAddress,
-      state: current.state,
-      nonce: current.nonce,
-      code_challenge: createHash('sha256').update(current.verifier).digest('base64url'),
-      code_challenge_method: 'S256',
-    };
-    for (const [name, value] of Object.entries(fields)) if (value) url.searchParams.set(name, value);
-    if (pending === current) events.emit('open', { url: url.href });
-  };
-
-  const takeIn = async (code: string, { nonce, verifier, returnAddress }: Pending): Promise<Credentials> => {
-    const tokens = await provider.tokens({
-      grant_type: 'authorization_code',
-      code,
-      redirect_uri: returnAddress,
-      code_verifier: verifier,
-    });
-    const claims = await provider.claims(tokens.id_token ?? '', nonce);
-    const { accessToken } = await keep(tokens, profile(claims));
-    return { accessToken };
+    const url = await provider.signInAddress(request, current);
+    if (pending === current) events.emit('open', { url });
   };
 
   return Object.assign(events, {
@@ -150,9 +119,9 @@ export function createSignIn({ config, ownPorts }: DeviceContext, store: Store):
       if (!current || state !== current.state) return 'This sign-in is over. You can close this window.';
       pending = undefined;
       try {
-        const code = answer.get('code');
-        if (!code) throw new Refused(`The sign-in service said "${answer.get('error')}"`);
-        current.end(await takeIn(code, current));
+        const { tokens, user } = await provider.tokens(answer, current);
+        const { accessToken } = await keep(tokens, profile(user));
+        current.end({ accessToken });
         return 'You are signed in. You can close this window.';
       } catch (error) {
         console.warn('The sign-in failed:', (error as Error).message);
@@ -197,4 +166,8 @@ export function createSignIn({ config, ownPorts }: DeviceContext, store: Store):
 
 const secret = () => randomBytes(32).toString('base64url');
 
-const profile = ({ name = '', email = '', picture = '' }: Claims) => ({ name, email, picture });
+const profile = ({ name = '', email = '', picture = '' }: Record<string, unknown>) => ({
+  name: String(name),
+  email: String(email),
+  picture: String(picture),
+});

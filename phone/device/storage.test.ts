@@ -1,9 +1,11 @@
-import { mkdtemp, readdir, readFile, symlink } from 'node:fs/promises';
+import { mkdtemp, readdir, readFile, rm, symlink, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import Sqlite from 'better-sqlite3';
 import { describe, expect, it } from 'vitest';
 import { startDevice } from '../../tests/support/testDevice.ts';
 import { phone } from '../ports/phone.ts';
+import { FolderLock } from './start/folderLock.ts';
 
 describe('files', () => {
   const { files } = phone;
@@ -24,6 +26,24 @@ describe('files', () => {
     await expect(device.ports.files?.readText('/documents/link/hostname')).rejects.toThrow('outside');
     expect(await device.ports.files?.list('/documents')).toEqual([]);
     await device.close();
+  });
+
+  it('writes nothing through a link that leads nowhere', async () => {
+    const folder = await mkdtemp(join(tmpdir(), 'veyra-'));
+    const device = await startDevice(folder);
+    await symlink(join(folder, 'evil'), join(folder, 'roots/documents/link'));
+    await expect(device.ports.files?.appendText('/documents/link', 'x')).rejects.toThrow('link');
+    await expect(device.ports.files?.makeFolder('/documents/link/a')).rejects.toThrow('link');
+    expect(await readdir(folder)).not.toContain('evil');
+    await device.close();
+  });
+
+  it("tells failures of the system with the app's own path", async () => {
+    await files.makeFolder('/documents/folder/inner');
+    const message = '/documents/folder: illegal operation on a directory';
+    await expect(files.readText('file:///documents/folder')).rejects.toThrow(message);
+    await expect(files.writeText('/documents/folder', 'x')).rejects.toThrow(/^\/documents[^']*$/);
+    await expect(files.appendText('/documents/folder', 'x')).rejects.toThrow(message);
   });
 
   it('writes, lists, moves and deletes', async () => {
@@ -67,6 +87,82 @@ describe('store', () => {
     const texts = await second.ports.store?.getMany(['apiKey', 'empty', 'none']);
     expect(texts).toEqual({ apiKey: 'sk-very-secret', empty: '', none: null });
     await second.close();
+  });
+
+  it('makes an empty key anew only while it would open nothing', async () => {
+    const folder = await mkdtemp(join(tmpdir(), 'veyra-'));
+    const key = join(folder, 'store.key');
+    await writeFile(key, '');
+    const device = await startDevice(folder);
+    await device.ports.store?.set('a', 'one');
+    await device.close();
+    const right = await readFile(key);
+    await writeFile(key, '');
+    await expect(startDevice(folder)).rejects.toThrow(key);
+    await writeFile(key, right);
+    const again = await startDevice(folder);
+    expect(await again.ports.store?.get('a')).toBe('one');
+    await again.close();
+  });
+});
+
+describe('after damage', () => {
+  /** A device's folder with two settings and a table, then changed by `damage`. */
+  async function damaged(damage: (folder: string) => Promise<unknown>): Promise<string> {
+    const folder = await mkdtemp(join(tmpdir(), 'veyra-'));
+    const device = await startDevice(folder);
+    await device.ports.store?.setMany({ first: 'one', second: 'two' });
+    await device.ports.database?.execute('CREATE TABLE Kept (Id)');
+    await device.close();
+    await damage(folder);
+    return folder;
+  }
+  const overwrite = (name: string) => (folder: string) => writeFile(join(folder, name), 'no database'.repeat(1000));
+
+  it.each([
+    ['store.db is damaged. Put', overwrite('store.db')],
+    ["store.key doesn't fit", (folder: string) => writeFile(join(folder, 'store.key'), '')],
+    ["store.key doesn't fit", (folder: string) => writeFile(join(folder, 'store.key'), Buffer.alloc(32))],
+    ['store.key is missing', (folder: string) => rm(join(folder, 'store.key'))],
+  ])('the start says "%s"', async (message, damage) => {
+    const folder = await damaged(damage);
+    await expect(startDevice(folder)).rejects.toThrow(`${folder}/${message}`);
+  });
+
+  it('of the database, the app says which file', async () => {
+    const folder = await damaged(overwrite('veyra.db'));
+    const device = await startDevice(folder);
+    await expect(device.ports.database?.open('veyra.db')).rejects.toThrow(`${folder}/veyra.db is damaged`);
+    expect(await device.ports.store?.get('first')).toBe('one');
+    await device.close();
+  });
+
+  it('of one setting, the others are as before', async () => {
+    const folder = await damaged(async (folder) => {
+      const sqlite = new Sqlite(join(folder, 'store.db'));
+      sqlite.exec("UPDATE Texts SET Value = zeroblob(40) WHERE Key = 'first'");
+      sqlite.close();
+    });
+    const device = await startDevice(folder);
+    expect(await device.ports.store?.getMany(['first', 'second'])).toEqual({ first: null, second: 'two' });
+    await device.close();
+  });
+
+  it('an empty key is made anew while nothing is stored', async () => {
+    const folder = await mkdtemp(join(tmpdir(), 'veyra-'));
+    await writeFile(join(folder, 'store.key'), '');
+    const device = await startDevice(folder);
+    await device.ports.store?.set('first', 'one');
+    expect(await device.ports.store?.get('first')).toBe('one');
+    await device.close();
+  });
+
+  it('the lock is made anew, and holds', async () => {
+    const folder = await damaged(overwrite('running.lock'));
+    const lock = FolderLock.take(folder);
+    expect(lock).toBeDefined();
+    expect(FolderLock.take(folder)).toBeUndefined();
+    lock?.release();
   });
 });
 

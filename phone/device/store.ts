@@ -1,58 +1,86 @@
 import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto';
-import { existsSync, readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
+import type Sqlite from 'better-sqlite3';
 import type { Store } from '../ports/store.ts';
 import type { DeviceContext } from './context.ts';
-import { openSqlite } from './shared/sqlite.ts';
+import { inPlainWords, openSqlite } from './shared/sqlite.ts';
+import { writeWhole } from './shared/writeWhole.ts';
 
+const KEY_BYTES = 32;
 const NONCE_BYTES = 12;
 const TAG_BYTES = 16;
 
 /** Settings and secrets, each value encrypted and bound to its key's name. */
 export function createStore({ config, onClose }: DeviceContext): Store {
   const file = join(config.dataFolder, 'store.db');
-  const secret = readSecret(join(config.dataFolder, 'store.key'), !existsSync(file));
   const sqlite = openSqlite(file);
+  const inFile = <Result>(action: () => Result) => inPlainWords(file, action);
   onClose(() => {
     sqlite.close();
   });
-  sqlite.exec('CREATE TABLE IF NOT EXISTS Texts (Key TEXT PRIMARY KEY, Value BLOB NOT NULL) WITHOUT ROWID');
-  const select = sqlite.prepare<[string], { Value: Buffer }>('SELECT Value FROM Texts WHERE Key = ?');
+  inFile(() =>
+    sqlite.exec('CREATE TABLE IF NOT EXISTS Texts (Key TEXT PRIMARY KEY, Value BLOB NOT NULL) WITHOUT ROWID'),
+  );
+  const secret = inFile(() => readSecret(join(config.dataFolder, 'store.key'), sqlite));
+  const select = sqlite.prepare<[string], Stored>('SELECT Key, Value FROM Texts WHERE Key = ?');
   const replace = sqlite.prepare('INSERT OR REPLACE INTO Texts (Key, Value) VALUES (?, ?)');
   const remove = sqlite.prepare('DELETE FROM Texts WHERE Key = ?');
 
+  /** A damaged text counts as missing, and harms no other. */
   const get = (key: string) => {
-    const row = select.get(key);
-    return row ? decrypt(secret, key, row.Value) : null;
+    const row = inFile(() => select.get(key));
+    if (!row) return null;
+    const text = decrypt(secret, row);
+    if (text === undefined) console.error(`The setting "${key}" is damaged and counts as missing.`);
+    return text ?? null;
   };
   return {
     async get(key) {
       return get(key);
     },
     async set(key, text) {
-      replace.run(key, encrypt(secret, key, text));
+      inFile(() => replace.run(key, encrypt(secret, key, text)));
     },
     async remove(key) {
-      remove.run(key);
+      inFile(() => remove.run(key));
     },
     async getMany(keys) {
       return Object.fromEntries(keys.map((key) => [key, get(key)]));
     },
     async setMany(texts) {
-      sqlite.transaction(() => {
+      const replaceAll = sqlite.transaction(() => {
         for (const [key, text] of Object.entries(texts)) replace.run(key, encrypt(secret, key, text));
-      })();
+      });
+      inFile(replaceAll);
     },
   };
 }
 
-/** The key in its own file. Made once: a new one would leave every stored text unreadable. */
-function readSecret(file: string, isNew: boolean): Buffer {
-  if (!existsSync(file)) {
-    if (!isNew) throw new Error(`${file} is missing. Without it the settings can't be read: put it back.`);
-    writeFileSync(file, randomBytes(32), { mode: 0o600, flag: 'wx', flush: true });
+interface Stored {
+  Key: string;
+  Value: Buffer;
+}
+
+/** The key in its own file. A new one only while there is nothing to read: it would leave every text unreadable. */
+function readSecret(file: string, sqlite: Sqlite.Database): Buffer {
+  const secret = existsSync(file) ? readFileSync(file) : undefined;
+  const texts = sqlite.prepare<[], Stored>('SELECT Key, Value FROM Texts').iterate();
+  let isUsed = false;
+  for (const text of texts) {
+    isUsed = true;
+    if (secret?.length === KEY_BYTES && decrypt(secret, text) !== undefined) return secret;
   }
-  return readFileSync(file);
+  if (isUsed) {
+    const fault = secret ? "doesn't fit the stored settings" : 'is missing';
+    throw new Error(
+      `${file} ${fault}. Put the right one back, or move store.db away from its folder to begin with new settings.`,
+    );
+  }
+  if (secret?.length === KEY_BYTES) return secret;
+  const made = randomBytes(KEY_BYTES);
+  writeWhole(file, made);
+  return made;
 }
 
 function encrypt(secret: Buffer, key: string, text: string): Buffer {
@@ -62,10 +90,15 @@ function encrypt(secret: Buffer, key: string, text: string): Buffer {
   return Buffer.concat([nonce, cipher.getAuthTag(), body]);
 }
 
-function decrypt(secret: Buffer, key: string, stored: Buffer): string {
-  const tag = stored.subarray(NONCE_BYTES, NONCE_BYTES + TAG_BYTES);
-  const decipher = createDecipheriv('aes-256-gcm', secret, stored.subarray(0, NONCE_BYTES))
-    .setAAD(Buffer.from(key))
-    .setAuthTag(tag);
-  return decipher.update(stored.subarray(NONCE_BYTES + TAG_BYTES), undefined, 'utf8') + decipher.final('utf8');
+/** Nothing when the text is damaged, or was encrypted with another key. */
+function decrypt(secret: Buffer, { Key, Value }: Stored): string | undefined {
+  try {
+    const tag = Value.subarray(NONCE_BYTES, NONCE_BYTES + TAG_BYTES);
+    const decipher = createDecipheriv('aes-256-gcm', secret, Value.subarray(0, NONCE_BYTES))
+      .setAAD(Buffer.from(Key))
+      .setAuthTag(tag);
+    return decipher.update(Value.subarray(NONCE_BYTES + TAG_BYTES), undefined, 'utf8') + decipher.final('utf8');
+  } catch {
+    return undefined;
+  }
 }

@@ -54,7 +54,12 @@ describe('unzip', () => {
     await files.makeFolder('/temporary/source/voices/empty');
     await files.writeText('/temporary/source/naïve name.txt', 'text '.repeat(100_000));
     await files.writeText('/temporary/source/voices/old', 'new');
-    expect(await zip.zip('/temporary/source', '/temporary//source.zip')).toBe('/temporary/source.zip');
+    const packed: number[] = [];
+    const archive = await zip.zip('/temporary/source', '/temporary//source.zip', (part) => packed.push(part));
+    expect(archive).toBe('/temporary/source.zip');
+    expect(packed.length).toBeGreaterThan(1);
+    expect(packed).toEqual(packed.toSorted());
+    expect(packed.at(-1)).toBe(1);
     const fractions: number[] = [];
     const result = await zip.unzip('/temporary/source.zip', 'file:///documents/app/', (part) => fractions.push(part));
     expect(result).toBe('/documents/app');
@@ -82,6 +87,16 @@ describe('unzip', () => {
     );
     expect(await tree('/documents')).toEqual(before);
     expect(await places.names(places.workFolder)).toEqual([]);
+  });
+
+  it('refuses members that share their bytes, before anything is written', async () => {
+    const path = await archive({ first: 'much', other: 'much' });
+    const bytes = (await files.readBytes(path)) as Buffer;
+    const secondInList = bytes.lastIndexOf('PK\x01\x02', undefined, 'latin1');
+    bytes.writeUInt32LE(0, secondInList + 42);
+    await files.writeBytes(path, bytes);
+    await expect(zip.unzip(path, '/documents/app')).rejects.toThrow('the same bytes twice');
+    expect(await files.exists('/documents/app/first')).toBe(false);
   });
 
   it('changes nothing when the archive is damaged, cut or missing', async () => {

@@ -3,41 +3,79 @@ import { expect, test } from 'vitest';
 import { createAlerts } from './alerts.tsx';
 
 const alerts = createAlerts();
-const settle = () => act(() => new Promise((resolve) => setTimeout(resolve, 20)));
+const wait = (ms: number) => act(() => new Promise((resolve) => setTimeout(resolve, ms)));
+const settle = () => wait(20);
+/** Until an alert takes presses: it must be drawn first. */
+const rest = async () => {
+  await settle();
+  await wait(550);
+};
 const button = (name: string) => screen.getByRole('button', { name });
+
+async function pressEscape(): Promise<void> {
+  fireEvent.keyDown(document, { key: 'Escape' });
+  await settle();
+}
 
 test('alerts wait for each other, and give the index of the pressed button', async () => {
   const first = alerts.show('First', 'One sentence.', [{ text: 'No', style: 'cancel' }, { text: 'Yes' }]);
   const second = alerts.show('Second');
-  await settle();
+  await rest();
   expect(screen.queryByText('Second')).toBeNull();
   fireEvent.click(button('Yes'));
-  await settle();
+  await rest();
   expect(await first).toBe(1);
   fireEvent.click(button('OK'));
   await settle();
   expect(await second).toBe(0);
 });
 
-test('only a cancelable alert closes without a button', async () => {
-  const firm = alerts.show('Firm');
+test('a press that comes at once was meant for what lay there before', async () => {
+  let answer: number | undefined;
+  alerts.show('Delete everything?', undefined, [{ text: 'Delete' }], { cancelable: true }).then((index) => {
+    answer = index;
+  });
   await settle();
-  fireEvent.keyDown(document, { key: 'Escape' });
+  fireEvent.click(button('Delete'));
+  fireEvent.keyDown(button('Delete'), { key: 'Enter' });
+  fireEvent.keyUp(button('Delete'), { key: 'Enter' });
+  await pressEscape();
+  expect(answer).toBeUndefined();
+  await rest();
+  fireEvent.click(button('Delete'));
   await settle();
-  fireEvent.click(button('OK'));
-  await settle();
-  expect(await firm).toBe(0);
+  expect(answer).toBe(0);
+});
 
-  const soft = alerts.show('Soft', undefined, undefined, { cancelable: true });
-  await settle();
-  fireEvent.keyDown(document, { key: 'Escape' });
-  await settle();
-  expect(await soft).toBe(-1);
+test.each([
+  ['with one button counts as that button', [{ text: 'OK' }], false, 0],
+  ['with a choice is no answer where that is allowed', [{ text: 'No' }, { text: 'Yes' }], true, -1],
+  ['with a choice does nothing elsewhere', [{ text: 'No' }, { text: 'Yes' }], false, undefined],
+])('Escape on an alert %s', async (_, buttons, cancelable, expected) => {
+  let answer: number | undefined;
+  const shown = alerts.show('Sure?', undefined, buttons, { cancelable }).then((index) => {
+    answer = index;
+  });
+  await rest();
+  await pressEscape();
+  expect(answer).toBe(expected);
+  if (expected === undefined) fireEvent.click(button('No'));
+  await shown;
+});
+
+test('an alert is named, and its message is read with it', async () => {
+  const shown = alerts.show('No room', 'Delete a model first.');
+  await rest();
+  const dialog = screen.getByRole('dialog', { name: 'No room' });
+  const described = document.getElementById(dialog.getAttribute('aria-describedby') ?? '');
+  expect(described?.textContent).toBe('Delete a model first.');
+  fireEvent.click(button('OK'));
+  await shown;
 });
 
 test('a prompt gives its text with the pressed button', async () => {
   const answer = alerts.prompt('Name', undefined, { text: 'Old', buttons: [{ text: 'Cancel' }, { text: 'Save' }] });
-  await settle();
+  await rest();
   fireEvent.change(screen.getByRole('textbox'), { target: { value: 'New' } });
   fireEvent.click(button('Save'));
   expect(await answer).toEqual({ button: 1, text: 'New' });

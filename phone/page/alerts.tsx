@@ -3,8 +3,10 @@ import { StyleSheet, Text, TextInput, View } from 'react-native';
 import type { AlertButton, Alerts, PromptAnswer } from '../ports/alerts.ts';
 import { Dialog } from './dialogs/DialogFrame.tsx';
 import { colour, float, radius, space, type } from './dialogs/dialogTheme.ts';
+import { Layer } from './dialogs/Layer.tsx';
 import { ask, overlay } from './dialogs/overlay.tsx';
 import { Button, type ButtonKind } from './dialogs/Pressable.tsx';
+import { useRest } from './dialogs/useRest.ts';
 import { turns } from './inTurn.ts';
 
 const TOAST_MS = 2000;
@@ -14,17 +16,8 @@ export function createAlerts(): Alerts {
   const inTurn = turns();
   const toastInTurn = turns();
   return {
-    show: (title, message, buttons = OK, options = {}) =>
-      inTurn(() =>
-        ask<number>((answer) => (
-          <Dialog
-            title={title}
-            message={message}
-            onClose={options.cancelable ? () => answer(-1) : undefined}
-            actions={<Buttons buttons={buttons} onPress={answer} />}
-          />
-        )),
-      ),
+    show: (title, message, buttons = OK, { cancelable } = {}) =>
+      inTurn(() => ask<number>((answer) => <Alert {...{ title, message, buttons, cancelable, answer }} />)),
     prompt: (title, message, options) =>
       inTurn(() => ask<PromptAnswer>((answer) => <Prompt {...{ title, message, options, answer }} />)),
     async toast(text) {
@@ -37,12 +30,45 @@ export function createAlerts(): Alerts {
   };
 }
 
-function Buttons({ buttons, onPress }: { buttons: AlertButton[]; onPress(index: number): void }) {
+interface AlertProps {
+  title: string;
+  message: string | undefined;
+  buttons: AlertButton[];
+  cancelable: boolean | undefined;
+  answer(index: number): void;
+}
+
+function Alert({ title, message, buttons, cancelable, answer }: AlertProps) {
+  const isResting = useRest();
+  const close = cancelable ? () => answer(-1) : buttons.length === 1 ? () => answer(0) : undefined;
+  return (
+    <Dialog
+      title={title}
+      message={message}
+      onClose={isResting ? undefined : close}
+      actions={<Buttons buttons={buttons} isResting={isResting} onPress={answer} />}
+    />
+  );
+}
+
+interface ButtonsProps {
+  buttons: AlertButton[];
+  isResting: boolean;
+  onPress(index: number): void;
+}
+
+function Buttons({ buttons, isResting, onPress }: ButtonsProps) {
   const main = buttons.findLastIndex((button) => !button.style || button.style === 'default');
   const kind = (button: AlertButton, index: number): ButtonKind =>
     button.style === 'destructive' ? 'danger' : index === main ? 'main' : 'quiet';
   return buttons.map((button, index) => (
-    <Button label={button.text} key={index} kind={kind(button, index)} onPress={() => onPress(index)} />
+    <Button
+      label={button.text}
+      key={index}
+      kind={kind(button, index)}
+      isResting={isResting}
+      onPress={() => onPress(index)}
+    />
   ));
 }
 
@@ -56,20 +82,22 @@ interface PromptProps {
 function Prompt({ title, message, options, answer }: PromptProps) {
   const { buttons, placeholder, keyboard } = options;
   const [text, setText] = useState(options.text ?? '');
+  const isResting = useRest();
+  const press = (button: number) => !isResting && answer({ button, text });
   const main = buttons.findLastIndex((button) => button.style !== 'cancel');
   return (
     <Dialog
       title={title}
       message={message}
-      onClose={() => answer({ button: -1, text })}
-      actions={<Buttons buttons={buttons} onPress={(button) => answer({ button, text })} />}
+      onClose={() => press(-1)}
+      actions={<Buttons buttons={buttons} isResting={isResting} onPress={press} />}
     >
       <TextInput
         autoFocus
         selectTextOnFocus
         value={text}
         onChangeText={setText}
-        onSubmitEditing={() => answer({ button: main, text })}
+        onSubmitEditing={() => press(main)}
         placeholder={placeholder}
         placeholderTextColor={colour.secondaryText}
         inputMode={keyboard === 'numeric' ? 'decimal' : 'text'}
@@ -82,11 +110,11 @@ function Prompt({ title, message, options, answer }: PromptProps) {
 
 function Toast({ text }: { text: string }) {
   return (
-    <View style={styles.toastPlace}>
-      <View style={styles.toast} role="status">
+    <Layer>
+      <View style={styles.toast}>
         <Text style={[type.strong, styles.toastText]}>{text}</Text>
       </View>
-    </View>
+    </Layer>
   );
 }
 
@@ -99,18 +127,14 @@ const styles = StyleSheet.create({
     borderWidth: 1.5,
     borderColor: colour.primary,
     backgroundColor: colour.field,
-    outlineStyle: 'none',
-  } as object,
-  toastPlace: {
-    position: 'fixed',
-    left: space.xl,
-    right: space.xl,
-    bottom: 96,
-    zIndex: 10_000,
-    alignItems: 'center',
-    pointerEvents: 'none',
-  } as object,
+    outlineStyle: 'solid',
+    outlineWidth: 0,
+  },
   toast: {
+    alignSelf: 'center',
+    marginTop: 'auto',
+    marginBottom: 96,
+    marginHorizontal: space.xl,
     paddingVertical: space.m,
     paddingHorizontal: space.xl,
     borderRadius: radius.l,
@@ -119,6 +143,6 @@ const styles = StyleSheet.create({
     backgroundColor: colour.glass,
     backdropFilter: 'blur(12px)',
     ...float,
-  } as object,
+  },
   toastText: { textAlign: 'center' },
 });

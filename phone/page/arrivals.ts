@@ -9,9 +9,21 @@ export async function takeArrivals(entries: EntriesPageSide, notices: NoticesPag
 
   const notice = query.get('notice');
   if (notice) await notices.pressed(notice);
+  const sharedId = query.get('shared');
+  if (sharedId) await takeShared(sharedId, entries);
+  // An app that was installed earlier still brings short texts in its address.
   const shared = ['shared-title', 'shared-text', 'shared-address'].map((name) => query.get(name)).filter(Boolean);
   if (shared.length) await entries.raise('shared', { text: shared.join('\n') });
   const entry = query.get('entry');
   if (entry === 'assistant') await entries.raise('assistant', {});
   if (entry === 'chat') await entries.raise('shortcut', { userInfo: { action: 'ProcessText', text: '' } });
+}
+
+/** The service worker keeps what another app has shared. */
+async function takeShared(id: string, entries: EntriesPageSide): Promise<void> {
+  const kept = await caches.open('shared');
+  const found = await kept.match(`/shared/${id}`);
+  if (!found) return;
+  await entries.raise('shared', { text: await found.text() });
+  await kept.delete(`/shared/${id}`);
 }

@@ -2,13 +2,18 @@ import { Emitter, EVERY_RUN, type Listener, type Origin } from '../ports/events.
 import type { Phone, PortName } from '../ports/phone.ts';
 import type { Message } from '../ports/wire.ts';
 import { WireEnd } from '../ports/wireEnd.ts';
+import { findToken, isVisit } from './deviceKey.ts';
 
 export const NO_ANSWER = 'The phone did not answer.';
 const RETRY_MS = [100, 300, 1000];
-const TOKEN_KEY = 'veyra-token';
+/** A window that closes still hears, but nobody sees what it makes of it: then the next one gets the same. */
+const HEARD_AFTER_MS = 300;
 
-/** "replaced": another page took over, and this one stops. */
-export type ConnectionState = 'connecting' | 'connected' | 'lost' | 'refused' | 'replaced';
+/**
+ * "visiting": another site opened this page, and the user hasn't agreed. "refused": none of our keys fits.
+ * "replaced": another page took over, and this one stops.
+ */
+export type ConnectionState = 'connecting' | 'connected' | 'lost' | 'refused' | 'visiting' | 'replaced';
 
 interface Waiting {
   resolve(value: unknown): void;
@@ -17,7 +22,11 @@ interface Waiting {
 }
 
 /** The page's end of the one WebSocket to the device. */
-export class Connection extends Emitter<{ change: ConnectionState }> {
+export class Connection extends Emitter<{
+  change: ConnectionState;
+  /** Another page takes over: what the app saves now still reaches the device. */
+  leaving: undefined;
+}> {
   state: ConnectionState = 'connecting';
   private end = new WireEnd(() => {});
   private readonly waiting = new Map<number, Waiting>();
@@ -30,17 +39,18 @@ export class Connection extends Emitter<{ change: ConnectionState }> {
   private build: string | undefined;
   private nextCall = 0;
   private tries = 0;
+  private isReplaced = false;
 
   /** Done with the first answer of the device; gives the names of the ports it serves. */
   open(): Promise<PortName[]> {
-    this.opened ??= new Promise((resolve, reject) => {
+    this.opened ??= new Promise((resolve) => {
       const stop = this.on('change', (state) => {
-        if (state === 'lost') return;
+        if (state !== 'connected') return;
         stop();
-        if (state === 'connected') resolve(this.served as PortName[]);
-        else reject(new Error('This address has no key to the phone. Open the one that the start printed.'));
+        resolve(this.served as PortName[]);
       });
       this.connect();
+      addEventListener('hashchange', () => this.takeAddress());
     });
     return this.opened;
   }
@@ -115,8 +125,27 @@ export class Connection extends Emitter<{ change: ConnectionState }> {
     };
   }
 
-  private connect(): void {
-    const socket = new WebSocket(`${location.origin.replace(/^http/, 'ws')}/phone`, ['veyra', token()]);
+  /** A new address in this window differs in its end alone, for which browsers load no page anew. */
+  private takeAddress(): void {
+    if (this.state === 'replaced') location.reload();
+    // Otherwise the next try takes it.
+    if (this.state === 'connected') findToken().catch(() => {});
+  }
+
+  private async connect(): Promise<void> {
+    const token = await findToken().catch(() => null);
+    if (token) return this.join(token);
+    if (token === null) this.change('lost');
+    else this.change(isVisit() ? 'visiting' : 'refused');
+    this.tryAgain();
+  }
+
+  private tryAgain(): void {
+    setTimeout(() => this.connect(), RETRY_MS[Math.min(this.tries++, RETRY_MS.length - 1)]);
+  }
+
+  private join(token: string): void {
+    const socket = new WebSocket(`${location.origin.replace(/^http/, 'ws')}/phone`, ['veyra', token]);
     socket.binaryType = 'arraybuffer';
     // What is left of an earlier connection must not speak through this one: its numbers mean other things here.
     const end = new WireEnd((data) => {
@@ -124,7 +153,8 @@ export class Connection extends Emitter<{ change: ConnectionState }> {
     });
     socket.onmessage = ({ data }) => {
       const message = end.receive(data);
-      if (message) this.handle(message);
+      if (message?.kind === 'replaced') this.leave().then(() => socket.close());
+      else if (message) this.handle(message);
     };
     socket.onclose = () => this.lose();
     this.end = end;
@@ -150,9 +180,6 @@ export class Connection extends Emitter<{ change: ConnectionState }> {
       case 'hello':
         this.greet(message);
         break;
-      case 'replaced':
-        this.change('replaced');
-        break;
       case 'result':
         this.take(message.id)?.resolve(message.value);
         break;
@@ -168,7 +195,8 @@ export class Connection extends Emitter<{ change: ConnectionState }> {
   private pass({ port, event, payload, origin, receipt }: Extract<Message, { kind: 'event' }>): void {
     const emitter = this.events.get(port);
     if (!emitter?.hears(event)) return;
-    if (receipt !== undefined) this.end.send({ kind: 'heard', receipt });
+    const { end } = this;
+    if (receipt !== undefined) setTimeout(() => end.send({ kind: 'heard', receipt }), HEARD_AFTER_MS);
     emitter.emit(event, payload, origin as Origin);
   }
 
@@ -179,15 +207,22 @@ export class Connection extends Emitter<{ change: ConnectionState }> {
     return call;
   }
 
-  private async lose(): Promise<void> {
+  /** Done once everything that the app saves on leaving is saved. That may take one call after another. */
+  private async leave(): Promise<void> {
+    this.isReplaced = true;
+    const first = this.nextCall;
+    this.emit('leaving', undefined);
+    do await nextTask();
+    while ([...this.waiting.keys()].some((id) => id >= first));
+  }
+
+  private lose(): void {
     this.end.close(NO_ANSWER);
     const pending = [...this.waiting.values()];
     this.waiting.clear();
-    if (this.state !== 'replaced') this.change('lost');
+    this.change(this.isReplaced ? 'replaced' : 'lost');
     for (const call of pending) call.reject(new Error(NO_ANSWER));
-    if (this.state === 'replaced') return;
-    if (await isRefused()) return this.change('refused');
-    setTimeout(() => this.connect(), RETRY_MS[Math.min(this.tries++, RETRY_MS.length - 1)]);
+    if (!this.isReplaced) this.tryAgain();
   }
 
   private change(state: ConnectionState): void {
@@ -199,18 +234,14 @@ export class Connection extends Emitter<{ change: ConnectionState }> {
 
 export const connection = new Connection();
 
-/** The key to the device: it comes once in the address, then lies where no other site can read it. */
-export function token(): string {
-  const given = location.hash.slice(1);
-  if (/^[\w-]{20,}$/.test(given)) {
-    localStorage.setItem(TOKEN_KEY, given);
-    history.replaceState(history.state, '', location.pathname + location.search);
-  }
-  return localStorage.getItem(TOKEN_KEY) ?? 'none';
-}
-
-/** Tells a wrong key, which no waiting mends, from a device that isn't there. */
-async function isRefused(): Promise<boolean> {
-  const answer = await fetch('/phone', { headers: { 'x-veyra-token': token() } }).catch(() => undefined);
-  return answer?.status === 403;
+/** A timer would take a second in a window that nobody looks at. */
+function nextTask(): Promise<void> {
+  return new Promise((resolve) => {
+    const { port1, port2 } = new MessageChannel();
+    port1.onmessage = () => {
+      port1.close();
+      resolve();
+    };
+    port2.postMessage(null);
+  });
 }

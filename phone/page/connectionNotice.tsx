@@ -1,11 +1,13 @@
 import { StyleSheet, Text, View } from 'react-native';
 import { type ConnectionState, connection } from './connection.ts';
 import { colour, float, radius, space, type } from './dialogs/dialogTheme.ts';
+import { Layer } from './dialogs/Layer.tsx';
 import { type Overlay, overlay } from './dialogs/overlay.tsx';
 import { Button } from './dialogs/Pressable.tsx';
 
 /** A restart of the device is over before anybody needs to know. */
 const NOTICE_AFTER_MS = 700;
+const ABOVE_ALL = 20_000;
 
 /** Says so while the device is away, and when this page is no longer the app. */
 export function watchConnection(): void {
@@ -16,7 +18,15 @@ export function watchConnection(): void {
     shown = undefined;
     if (state === 'lost') shown = overlay(<LostNotice />);
     if (state === 'refused') shown = overlay(<Stopped title="This page has no key" text={NO_KEY} />);
-    if (state === 'replaced') shown = overlay(<Stopped title="Veyra is open in another window" text={MOVED} again />);
+    if (state === 'visiting') {
+      shown = overlay(<Stopped title="Another page opened Veyra" text={VISIT} button="Continue" onPress={goOn} />);
+    }
+    if (state === 'replaced') {
+      const again = () => location.reload();
+      shown = overlay(
+        <Stopped title="Veyra is open in another window" text={MOVED} button="Use It Here" onPress={again} />,
+      );
+    }
   };
   const look = (state: ConnectionState) => {
     clearTimeout(timer);
@@ -27,61 +37,67 @@ export function watchConnection(): void {
 }
 
 const NO_KEY = 'Open the address that Veyra printed when it started.';
+const VISIT = 'Continue if that was your wish. Otherwise close this window.';
 const MOVED = 'Only one window at a time can be the phone.';
+
+/** With what the address brings, such as a shared text. */
+const goOn = () => location.replace(`/${location.search}`);
 
 function LostNotice() {
   return (
-    <View style={styles.place}>
+    <Layer height={ABOVE_ALL}>
       <View style={styles.notice} role="status">
         <Text style={type.strong}>The phone does not answer. Trying again…</Text>
       </View>
-    </View>
+    </Layer>
   );
 }
 
-function Stopped({ title, text, again }: { title: string; text: string; again?: boolean }) {
+interface StoppedProps {
+  title: string;
+  text: string;
+  /** None where the user can only go elsewhere. */
+  button?: string;
+  onPress?: () => void;
+}
+
+function Stopped({ title, text, button, onPress = () => {} }: StoppedProps) {
   return (
-    <View style={styles.cover} role="alert">
-      <Text style={[type.dialog, styles.centred]}>{title}</Text>
-      <Text style={[type.note, styles.centred]}>{text}</Text>
-      {again ? (
-        <View style={styles.button}>
-          <Button label="Use It Here" kind="main" onPress={() => location.reload()} />
-        </View>
-      ) : null}
-    </View>
+    <Layer height={ABOVE_ALL}>
+      <View style={styles.cover} role="alert">
+        <Text style={[type.dialog, styles.centred]}>{title}</Text>
+        <Text style={[type.note, styles.centred]}>{text}</Text>
+        {button ? (
+          <View style={styles.button}>
+            <Button label={button} kind="main" onPress={onPress} />
+          </View>
+        ) : null}
+      </View>
+    </Layer>
   );
 }
 
 const styles = StyleSheet.create({
-  place: {
-    position: 'fixed',
-    top: 'calc(12px + env(safe-area-inset-top))',
-    left: space.m,
-    right: space.m,
-    zIndex: 20_000,
-    alignItems: 'center',
-    pointerEvents: 'none',
-  } as object,
   notice: {
+    alignSelf: 'center',
+    margin: space.m,
     paddingVertical: space.m,
     paddingHorizontal: space.xl,
     borderRadius: radius.l,
     borderWidth: 1,
     borderColor: colour.danger,
-    backgroundColor: 'rgba(30, 32, 36, 0.95)',
+    backgroundColor: colour.notice,
     ...float,
   },
   cover: {
-    position: 'fixed',
-    inset: 0,
-    zIndex: 20_000,
+    ...StyleSheet.absoluteFill,
+    pointerEvents: 'auto',
     alignItems: 'center',
     justifyContent: 'center',
     gap: space.m,
     padding: space.xl,
     backgroundColor: colour.background,
-  } as object,
+  },
   centred: { textAlign: 'center' },
   button: { flexDirection: 'row', width: 200, marginTop: space.l },
 });

@@ -17,8 +17,9 @@ export function createDocuments(device: Documents & DocumentsPageSide, files: Fi
     async pick({ types = [], multiple = false, copy = true } = {}): Promise<Picked> {
       if (!copy) {
         const { FileChooser } = await import('./dialogs/FileChooser.tsx');
+        const list = (path?: string) => device.folders(path, types);
         const paths = await ask<string[]>((answer) => (
-          <FileChooser multiple={multiple} list={device.folders} onChoose={answer} />
+          <FileChooser multiple={multiple} list={list} onChoose={answer} />
         ));
         return paths.length ? { cancelled: false, files: await Promise.all(paths.map(device.linked)) } : CANCELLED;
       }

@@ -15,5 +15,14 @@ export function showPhone(): void {
   // Keys belong to the phone, also after a press beside it.
   phone.onload = () => phone.focus();
   addEventListener('mousedown', (event) => event.preventDefault());
+  addEventListener('hashchange', () => handOn(phone.contentWindow));
   document.body.replaceChildren(phone);
+}
+
+/** A new address in this window differs in its end alone, for which browsers load no page anew. */
+function handOn(phone: Window | null): void {
+  const { hash } = location;
+  if (!phone || !hash) return;
+  history.replaceState(history.state, '', '/');
+  phone.location.replace(phone.location.pathname + phone.location.search + hash);
 }

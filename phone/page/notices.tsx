@@ -1,18 +1,21 @@
 import type { Files } from '../ports/files.ts';
-import type { ShownNotice } from '../ports/notices.ts';
+import type { Notices, ShownNotice } from '../ports/notices.ts';
 import type { NoticesPageSide } from '../ports/pageSide.ts';
 import { activity } from './activity.ts';
 import { connection } from './connection.ts';
 import { Banners } from './dialogs/Banners.tsx';
 import { type Overlay, overlay } from './dialogs/overlay.tsx';
 import { turns } from './inTurn.ts';
+import { over } from './port.ts';
+import { serviceWorker } from './serviceWorker.ts';
 
 /** How long a notice stays when it shows inside the page. */
 const BANNER_MS = 7000;
 const MOST_BANNERS = 3;
+const APP_ICON = '/assets/app-icon-192.png';
 
 /** Shows the device's notices: as the browser's own, or inside the page where those aren't allowed. */
-export function showNotices(device: NoticesPageSide, files: Files): void {
+export function createNotices(device: Notices & NoticesPageSide, files: Files): Notices {
   const press = async (id: string) => {
     // Another page is the app now. The press was meant for the app, so it comes back here.
     if (connection.state === 'replaced') return location.replace(`/?notice=${encodeURIComponent(id)}`);
@@ -26,14 +29,20 @@ export function showNotices(device: NoticesPageSide, files: Files): void {
   // A lost connection loses this too, and the notice shows once more.
   const tellSeen = (id: string) => device.seen(id).catch(() => {});
   const banners = new BannerStack({ press, dismiss, tellSeen });
+  let tellLock = () => {};
+  const knowsLock = new Promise<void>((resolve) => {
+    tellLock = resolve;
+  });
   /** A notice that is gone at once must not appear after all. */
   const inTurn = turns();
   device.on('show', ({ notice, silent }) =>
     inTurn(async () => {
+      await knowsLock;
       const worker = isAllowed() ? await serviceWorker() : undefined;
       const icon = await iconOf(notice, files);
-      const options = { body: notice.body, icon, silent, tag: notice.id };
-      if (worker) await worker.showNotification(notice.title, options);
+      // What is only progress can wait for the user.
+      if (worker && banners.isLocked && silent) return;
+      if (worker) await showOutside(worker, banners.covered({ notice, icon }), silent);
       // A quiet notice doesn't push itself over what the user is doing.
       else if (!silent) return banners.add({ notice, icon });
       await tellSeen(notice.id);
@@ -53,21 +62,25 @@ export function showNotices(device: NoticesPageSide, files: Files): void {
       if (data.dismissed) dismiss(data.dismissed);
     },
   );
+  return over<Notices>(device, {
+    async setLocked(isLocked) {
+      banners.setLocked(isLocked);
+      tellLock();
+    },
+  });
 }
 
 const isAllowed = () => 'Notification' in globalThis && Notification.permission === 'granted';
 
-/** Notices of a service worker outlast the page: a press on one opens it again. */
-async function serviceWorker(): Promise<ServiceWorkerRegistration | undefined> {
-  await navigator.serviceWorker?.register('/service-worker.js').catch(() => undefined);
-  return (await navigator.serviceWorker?.getRegistration()) && navigator.serviceWorker.ready;
-}
+/** Notices of the service worker outlast the page: a press on one opens it again. */
+const showOutside = (worker: ServiceWorkerRegistration, { notice, icon }: Banner, silent: boolean) =>
+  worker.showNotification(notice.title, { body: notice.body, icon, silent, tag: notice.id });
 
 async function iconOf({ largeIcon }: ShownNotice, files: Files): Promise<string> {
-  if (!largeIcon) return '/assets/app-icon-192.png';
+  if (!largeIcon) return APP_ICON;
   if (/^(data|https?):/.test(largeIcon)) return largeIcon;
   if (!/^(\/|file:|content:)/.test(largeIcon)) return `/assets/${largeIcon}`;
-  return files.url(largeIcon).catch(() => '/assets/app-icon-192.png');
+  return files.url(largeIcon).catch(() => APP_ICON);
 }
 
 export interface Banner {
@@ -77,6 +90,7 @@ export interface Banner {
 
 class BannerStack {
   private banners: Banner[] = [];
+  isLocked = true;
   private readonly timers = new Map<string, ReturnType<typeof setTimeout>>();
   private shown: Overlay | undefined;
 
@@ -95,6 +109,19 @@ class BannerStack {
     this.banners = all.slice(-MOST_BANNERS);
     this.count(id);
     this.draw();
+  }
+
+  setLocked(isLocked: boolean): void {
+    if (isLocked === this.isLocked) return;
+    this.isLocked = isLocked;
+    this.draw();
+  }
+
+  /** While the app is locked, without its text and the face of whoever wrote it. */
+  covered(banner: Banner): Banner {
+    const { id, channelId } = banner.notice;
+    if (!this.isLocked) return banner;
+    return { notice: { id, channelId, title: 'Veyra', body: 'You have a new message.' }, icon: APP_ICON };
   }
 
   remove(id: string): void {
@@ -121,7 +148,8 @@ class BannerStack {
       return;
     }
     const { press, dismiss } = this.answers;
-    const element = <Banners banners={this.banners} onPress={press} onDismiss={dismiss} />;
+    const banners = this.banners.map((banner) => this.covered(banner));
+    const element = <Banners banners={banners} onPress={press} onDismiss={dismiss} />;
     if (this.shown) this.shown.update(element);
     else this.shown = overlay(element);
   }

@@ -1,5 +1,6 @@
 // What `react-native` means in a browser: react-native-web, with the parts it leaves empty leading to the phone's ports.
 export * from 'react-native-web';
+export { AccessibilityInfo } from './react-native/AccessibilityInfo.ts';
 export { Alert } from './react-native/Alert.ts';
 export { AppRegistry } from './react-native/AppRegistry.ts';
 export { AppState } from './react-native/AppState.ts';
@@ -7,4 +8,5 @@ export { BackHandler } from './react-native/BackHandler.ts';
 export { Linking } from './react-native/Linking.ts';
 export { PermissionsAndroid } from './react-native/PermissionsAndroid.ts';
 export { PixelRatio } from './react-native/PixelRatio.ts';
+export { requireNativeComponent } from './react-native/requireNativeComponent.ts';
 export { ToastAndroid } from './react-native/ToastAndroid.ts';

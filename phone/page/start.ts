@@ -1,5 +1,6 @@
 import type { Calendar } from '../ports/calendar.ts';
 import type { Documents } from '../ports/documents.ts';
+import type { Notices } from '../ports/notices.ts';
 import type {
   CalendarPageSide,
   ControlPageSide,
@@ -11,6 +12,7 @@ import type {
 } from '../ports/pageSide.ts';
 import { connectPhone, type Phone, phone } from '../ports/phone.ts';
 import type { SignInDevice } from '../ports/signIn.ts';
+import { activity } from './activity.ts';
 import { createAlerts } from './alerts.tsx';
 import { appState } from './appState.ts';
 import { takeArrivals } from './arrivals.ts';
@@ -27,13 +29,15 @@ import { createLinks } from './links.ts';
 import { phoneLocation } from './location.ts';
 import { createMonitor } from './monitor.ts';
 import { serveNativeUtils } from './nativeUtils.ts';
-import { showNotices } from './notices.tsx';
+import { createNotices } from './notices.tsx';
 import { orders } from './orders.ts';
 import { answerPermissions } from './permissions.ts';
 import { createPlayer } from './player.ts';
 import { over } from './port.ts';
+import { cubism } from './RNCubism.ts';
 import { recogniser } from './recogniser.ts';
 import { screen } from './screen.ts';
+import { serviceWorker } from './serviceWorker.ts';
 import { createShare } from './share.tsx';
 import { openSignInWindows } from './signIn.ts';
 import { sms } from './sms.ts';
@@ -45,11 +49,14 @@ type Device = Phone & {
   control: ControlPageSide;
   documents: Documents & DocumentsPageSide;
   entries: EntriesPageSide;
-  notices: NoticesPageSide;
+  notices: Notices & NoticesPageSide;
   permissions: PermissionsPageSide;
   signIn: SignInDevice;
   VeyraNativeUtils: VeyraNativeUtilsPageSide;
 };
+
+/** The first screen has its own work to do. */
+const WORKER_AFTER_MS = 2000;
 
 /** Connects the page to the device and hands the app its phone. */
 export async function startPhone(): Promise<void> {
@@ -72,6 +79,7 @@ export async function startPhone(): Promise<void> {
     links: createLinks(alerts),
     location: phoneLocation,
     monitor: createMonitor(device.monitor),
+    notices: createNotices(device.notices, files),
     player: createPlayer(files),
     recogniser,
     screen,
@@ -79,21 +87,24 @@ export async function startPhone(): Promise<void> {
     sms,
     speech,
     system: over(device.system, { locales }),
+    RNCubism: cubism,
   });
 
   // The device's end takes every chat loop with it, and nobody is left to say so.
   connection.on('change', (state) => {
     if (state === 'lost') connection.raise('LlamaCpp', 'REPL_ERROR', 'The language model has stopped: no answer.');
   });
+  // The app saves what it holds whenever it goes out of view.
+  connection.on('leaving', () => activity.order('background'));
   if (device.control) {
     orders.obey(device.control);
     Object.assign(globalThis, { veyraPhone: phone });
   }
   answerPermissions(device.permissions, alerts);
-  showNotices(device.notices, files);
   showOpenedEvents(device.calendar);
   openSignInWindows(device.signIn, alerts);
   serveNativeUtils(device.VeyraNativeUtils);
+  setTimeout(serviceWorker, WORKER_AFTER_MS);
   await takeArrivals(device.entries, device.notices);
 }
 

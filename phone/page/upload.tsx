@@ -1,5 +1,6 @@
 import type { PickedFile } from '../ports/documents.ts';
-import { NO_ANSWER, token } from './connection.ts';
+import { NO_ANSWER } from './connection.ts';
+import { token } from './deviceKey.ts';
 import { Busy } from './dialogs/Busy.tsx';
 import { type Overlay, overlay } from './dialogs/overlay.tsx';
 

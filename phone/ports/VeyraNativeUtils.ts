@@ -8,7 +8,8 @@ export interface VeyraNativeUtils {
   takePersistableUriPermission(uri: string): Promise<void>;
   releasePersistableUriPermission(uri: string): Promise<void>;
   androidCopyFileToSafDirectory(path: Path, folderUri: string): Promise<void>;
-  modifyPngTextChunk(source: Path, target: Path, keyword: string, text: string): Promise<void>;
+  /** Null removes what the keyword names. */
+  modifyPngTextChunk(source: Path, target: Path, keyword: string, text: string | null): Promise<void>;
   convertJPG2PNG(source: Path, target: Path): Promise<void>;
   startLogCat(): Promise<void>;
   forceRestart(): Promise<void>;

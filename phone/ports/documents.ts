@@ -13,7 +13,10 @@ export interface Picked {
 }
 
 export interface Documents {
-  /** Without `copy` the address stands for the file where it lies. */
+  /**
+   * `types`: media types, or endings such as ".gguf". Without `copy` the address stands for the file where it lies, and
+   * only endings narrow the choice.
+   */
   pick(options?: { types?: string[]; multiple?: boolean; copy?: boolean }): Promise<Picked>;
   requestFolder(): Promise<{ granted: boolean; uri: string }>;
   createFile(folderUri: string, name: string, type: string): Promise<string>;

@@ -6,6 +6,8 @@ export interface Images {
   take(options: { media: 'photos' | 'all'; crop?: boolean }): Promise<Picked>;
   /** A JPEG copy that fits the square, never enlarged. */
   resize(path: Path, longestSide: number): Promise<Path>;
+  /** For lists: a copy whose shorter side is that long. It is kept, and a picture that is hardly larger stands for itself. */
+  small(path: Path, side: number): Promise<Path>;
   averageColour(url: string, fallback: string, cacheKey: string): Promise<string>;
   saveToAlbum(path: Path, album: string): Promise<void>;
 }

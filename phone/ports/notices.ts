@@ -22,6 +22,8 @@ export interface Notices extends Events<{ press: { notice: ShownNotice }; dismis
   cancel(id: string): Promise<void>;
   settings(): Promise<{ exactAlarms: boolean }>;
   openAlarmSettings(): Promise<void>;
+  /** Nothing shows before a new page has said it. While the app is locked, a notice says only that there is one. */
+  setLocked(isLocked: boolean): Promise<void>;
   /** The notice whose press opened this page, given once. */
   launching(): Promise<ShownNotice | null>;
 }

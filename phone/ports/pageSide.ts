@@ -56,8 +56,8 @@ export interface DocumentsPageSide
     /** The app saved a document outside itself: the page offers it as a download, from `files.url(uri)`. */
     saved: { name: string; uri: string };
   }> {
-  /** A folder of this machine, the home folder first. */
-  folders(path?: string): Promise<MachineFolder>;
+  /** A folder of this machine; without a path the one that was asked for last, at first the home folder. */
+  folders(path?: string, types?: string[]): Promise<MachineFolder>;
   /** The address of a file where it lies. */
   linked(path: string): Promise<PickedFile>;
   /** Small files only; large ones go to `POST /upload?name=…`, which answers the same. */

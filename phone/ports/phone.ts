@@ -22,9 +22,11 @@ import type { Links } from './links.ts';
 import type { Location } from './location.ts';
 import type { Monitor } from './monitor.ts';
 import type { Notices } from './notices.ts';
+import type { Onnx } from './onnx.ts';
 import type { Pages } from './pages.ts';
 import type { Permissions } from './permissions.ts';
 import type { Player } from './player.ts';
+import type { RNCubism } from './RNCubism.ts';
 import type { Recogniser } from './recogniser.ts';
 import type { StableDiffusion } from './StableDiffusion.ts';
 import type { Screen } from './screen.ts';
@@ -34,6 +36,7 @@ import type { Sms } from './sms.ts';
 import type { Speech } from './speech.ts';
 import type { Store } from './store.ts';
 import type { System } from './system.ts';
+import type { Tokenizers } from './Tokenizers.ts';
 import type { VeyraNativeUtils } from './VeyraNativeUtils.ts';
 import type { Zip } from './zip.ts';
 
@@ -59,6 +62,7 @@ export interface Phone {
   location: Location;
   monitor: Monitor;
   notices: Notices;
+  onnx: Onnx;
   pages: Pages;
   permissions: Permissions;
   player: Player;
@@ -74,7 +78,9 @@ export interface Phone {
   Executorch: Executorch;
   LiteRtLm: LiteRtLm;
   LlamaCpp: LlamaCpp;
+  RNCubism: RNCubism;
   StableDiffusion: StableDiffusion;
+  Tokenizers: Tokenizers;
   VeyraNativeUtils: VeyraNativeUtils;
 }
 

@@ -35,11 +35,13 @@ export class RunningApp {
     return app;
   }
 
-  async startDevice(): Promise<void> {
+  /** `launcher`: a command that runs it. */
+  async startDevice(launcher: string[] = []): Promise<void> {
     // The same port again, so that an open page finds the device back.
     const port = this.address ? new URL(this.address).port : '0';
-    const args = ['dist/device/main.js', '--no-open', '--checks', '--data', this.dataFolder, '--port', port];
-    const device = spawn(process.execPath, args, {
+    const options = ['--no-open', '--checks', '--data', this.dataFolder, '--port', port];
+    const [command = '', ...args] = [...launcher, process.execPath, 'dist/device/main.js', ...options];
+    const device = spawn(command, args, {
       stdio: ['ignore', 'pipe', 'inherit'],
       env: { ...process.env, ...this.environment },
     });

@@ -40,6 +40,8 @@ export class DataServer {
   pauseMs = 0;
   /** Names of files that arrive damaged. */
   readonly damaged = new Set<string>();
+  /** Whether it has more than models. */
+  hasArchives = true;
   /** Whether it brings the hashes of its files. */
   hasHashes = true;
   private readonly archives = new Map<string, Buffer>();
@@ -68,12 +70,13 @@ export class DataServer {
   private fileAt(path: string): Buffer | undefined {
     const [, folder, name = ''] = path.split('/');
     if (folder === 'models') return TINY_MODEL;
-    return folder === 'app-data' ? this.archives.get(name.replace(/\.zip$/, '')) : undefined;
+    return folder === 'app-data' && this.hasArchives ? this.archives.get(name.replace(/\.zip$/, '')) : undefined;
   }
 
-  private async answer({ url: path = '', headers }: IncomingMessage, response: ServerResponse): Promise<void> {
+  private async answer({ method, url: path = '', headers }: IncomingMessage, response: ServerResponse): Promise<void> {
     const file = this.fileAt(path.replace(/\.sha256$/, ''));
     if (!file || (path.endsWith('.sha256') && !this.hasHashes)) return void response.writeHead(404).end();
+    if (method === 'HEAD') return void response.end();
     const hash = createHash('sha256').update(file).digest('hex');
     if (path.endsWith('.sha256')) return void response.end(`${hash}  ${path.slice(path.lastIndexOf('/') + 1)}\n`);
 

@@ -22,6 +22,8 @@ export interface ScriptedAnswer {
   pauseMs?: number;
   /** The connection breaks after the last piece. */
   breaksOff?: boolean;
+  /** The connection stays open after the last piece. */
+  staysOpen?: boolean;
 }
 
 const event = (data: unknown) => `data: ${JSON.stringify(data)}\n\n`;
@@ -44,6 +46,8 @@ export class OpenAiServer {
   models = ['test-model'];
   /** Between two pieces of every reply that says nothing else. */
   pauseMs = 0;
+  /** A conversation of more letters is refused, as if each were a token; 0 takes all. */
+  contextSize = 0;
   private readonly script: ScriptedAnswer[] = [];
   private readonly server = createServer((request, response) => {
     this.answer(request, response).catch(() => response.destroy());
@@ -85,7 +89,8 @@ export class OpenAiServer {
     for await (const part of request.setEncoding('utf8')) text += part;
     const body = JSON.parse(text || '{}');
     this.requests.push({ path, headers, body });
-    await this.send(response, this.script.shift() ?? { pieces: words(`You said: ${lastText(body)}`) });
+    const refused = this.contextSize ? tooLong(body, this.contextSize) : undefined;
+    await this.send(response, refused ?? this.script.shift() ?? { pieces: words(`You said: ${lastText(body)}`) });
   }
 
   private async send(response: ServerResponse, answer: ScriptedAnswer): Promise<void> {
@@ -100,8 +105,15 @@ export class OpenAiServer {
       await sleep(answer.pauseMs ?? this.pauseMs);
     }
     if (answer.breaksOff) response.destroy();
-    else response.end();
+    else if (!answer.staysOpen) response.end();
   }
+}
+
+function tooLong({ messages }: { messages: { content: string }[] }, size: number): ScriptedAnswer | undefined {
+  const asked = messages.reduce((sum, { content }) => sum + content.length, 0);
+  const message = `This model's maximum context length is ${size} tokens. However, your messages resulted in ${asked} tokens.`;
+  const error = { message, type: 'invalid_request_error', param: 'messages', code: 'context_length_exceeded' };
+  return asked > size ? { status: 400, body: JSON.stringify({ error }) } : undefined;
 }
 
 function lastText({ messages }: { messages?: { content: string | { text?: string }[] }[] }): string {

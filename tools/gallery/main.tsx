@@ -1,4 +1,3 @@
-import '@fontsource-variable/jetbrains-mono';
 import '@fontsource-variable/nunito-sans';
 import '@fontsource-variable/nunito-sans/wght-italic.css';
 import { AppRegistry } from 'react-native';
@@ -9,6 +8,7 @@ import { Forms } from './pages/Forms.tsx';
 import { Moving } from './pages/Moving.tsx';
 import { Overlays } from './pages/Overlays.tsx';
 import { Rows } from './pages/Rows.tsx';
+import { Settings } from './pages/Settings.tsx';
 import { Texts } from './pages/Texts.tsx';
 
 const done = async () => {};
@@ -21,7 +21,15 @@ connectPhone({
   screen: { getBrightness: async () => 1, setBrightness: done },
 });
 
-const pages = { rows: Rows, controls: Controls, forms: Forms, texts: Texts, moving: Moving, overlays: Overlays };
+const pages = {
+  rows: Rows,
+  controls: Controls,
+  forms: Forms,
+  settings: Settings,
+  texts: Texts,
+  moving: Moving,
+  overlays: Overlays,
+};
 const Page = pages[location.hash.slice(1) as keyof typeof pages] ?? Rows;
 
 AppRegistry.registerComponent('gallery', () => Page);

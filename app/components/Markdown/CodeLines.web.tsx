@@ -1,27 +1,25 @@
+import '@fontsource-variable/jetbrains-mono';
 import { type CSSProperties, memo, useDeferredValue, useMemo } from 'react';
-import { colour, type } from '../theme/theme.ts';
+import { codeColours, colour, type } from '../theme/theme.ts';
 import { highlight, type Run } from './highlight.ts';
 
-// Each at least 4.5 to 1 on the light paper.
-const BLUE = '#0a4f94';
-const BROWN = '#8a3600';
 const SHADES: Record<string, string> = {
-  keyword: '#7a1f8f',
-  'selector-tag': '#7a1f8f',
-  built_in: BLUE,
-  title: BLUE,
-  name: BLUE,
-  attr: BLUE,
-  attribute: BLUE,
-  type: BLUE,
-  string: '#17593a',
-  regexp: '#17593a',
-  number: BROWN,
-  literal: BROWN,
-  variable: BROWN,
-  symbol: BROWN,
-  comment: '#4d5b6b',
-  meta: '#4d5b6b',
+  keyword: codeColours.keyword,
+  'selector-tag': codeColours.keyword,
+  built_in: codeColours.name,
+  title: codeColours.name,
+  name: codeColours.name,
+  attr: codeColours.name,
+  attribute: codeColours.name,
+  type: codeColours.name,
+  string: codeColours.text,
+  regexp: codeColours.text,
+  number: codeColours.value,
+  literal: codeColours.value,
+  variable: codeColours.value,
+  symbol: codeColours.value,
+  comment: codeColours.comment,
+  meta: codeColours.comment,
 };
 
 const style = {

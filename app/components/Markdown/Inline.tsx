@@ -44,7 +44,7 @@ function link(address: string, text: ReactNode): ReactNode {
     openLink(address);
   };
   // With its address the browser treats it as a link: keyboard, middle click, "copy address".
-  const anchor = { href: address, hrefAttrs: { target: 'blank', rel: 'noopener noreferrer' } } as object;
+  const anchor = { href: address, hrefAttrs: { target: 'blank', rel: 'noopener noreferrer' } };
   return (
     <Text role="link" {...anchor} style={styles.link} onPress={open}>
       {text}

@@ -61,6 +61,19 @@ function texts(tokens: readonly object[]): string {
     .join('\n');
 }
 
+test.each([
+  ['2*3*4 = 24', '2*3*4 = 24'],
+  [`${'> '.repeat(850)}x`, '> > x'],
+  ['1. '.repeat(400), '1. 1.'],
+  [`${'- '.repeat(900)}x`, '- - x'],
+])('text %# stays readable, whole and while it grows', (text, end) => {
+  for (const growing of [true, false]) {
+    const { container, unmount } = render(<Markdown text={text} growing={growing} />);
+    expect(container.textContent).toContain(end);
+    unmount();
+  }
+});
+
 test('finished blocks stay the same elements while a reply grows', () => {
   const { rerender } = render(<Markdown text="First block.\n\nSec" growing />);
   rerender(<Markdown text={'First block.\n\nSec'} growing />);

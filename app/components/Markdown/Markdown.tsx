@@ -3,12 +3,12 @@ import { memo, type ReactNode, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { Icon } from '../pictures/Icon.tsx';
 import { Text } from '../text/Text.tsx';
-import { colour, radius, space, textScale } from '../theme/theme.ts';
+import { colour, radius, shine, space, textScale } from '../theme/theme.ts';
 import { Code } from './Code.tsx';
 import { Caret, inline } from './Inline.tsx';
 import { MarkdownReader } from './parse.ts';
 import type { MarkdownStyles } from './styles.ts';
-import { Table } from './Table.tsx';
+import { Table } from './Table.web.tsx';
 import { Tex } from './Tex.web.tsx';
 
 interface Props {
@@ -26,7 +26,11 @@ export const Markdown = memo(function Markdown({ text, growing = false, styles =
   const { blocks, references } = reader.read(text, growing);
   return (
     <View style={looks.column}>
-      {blocks.length === 0 && growing ? <Caret /> : null}
+      {blocks.length === 0 && growing ? (
+        <Text as="chat">
+          <Caret />
+        </Text>
+      ) : null}
       {blocks.map((token, i) => (
         <Block
           key={i}
@@ -34,6 +38,7 @@ export const Markdown = memo(function Markdown({ text, growing = false, styles =
           styles={styles}
           references={references}
           growing={growing && i === blocks.length - 1}
+          depth={0}
         />
       ))}
     </View>
@@ -47,7 +52,12 @@ interface BlockProps {
   references: number;
   /** The text's end is in here. */
   growing: boolean;
+  /** So many lists and quotes are around it. */
+  depth: number;
 }
+
+/** Each level takes room from the text. On a phone there is enough for so many. */
+const INDENTED = 5;
 
 // A reply grows at its end: blocks whose source stayed the same aren't drawn again.
 const Block = memo(
@@ -62,8 +72,11 @@ const Block = memo(
     a.growing === b.growing,
 );
 
+/** Hebrew, Arabic and their kin come first. */
+const isRightToLeft = (text: string) => /^\P{L}*[\u0590-\u08ff\ufb1d-\ufefc]/u.test(text);
+
 function drawBlock(token: Tokens.Generic, props: BlockProps): ReactNode {
-  const { styles, growing } = props;
+  const { styles, growing, depth } = props;
   const line = (tokens: Token[] | undefined) => (
     <>
       {inline(tokens, styles)}
@@ -80,7 +93,16 @@ function drawBlock(token: Tokens.Generic, props: BlockProps): ReactNode {
     case 'code':
       return <Code text={token.text} language={token.lang} style={styles.fence} />;
     case 'blockquote':
-      return <View style={[looks.quote, looks.column, styles.blockquote]}>{drawBlocks(token.tokens, props)}</View>;
+      return (
+        <View
+          style={[
+            looks.column,
+            depth < INDENTED && [looks.quote, styles.blockquote, isRightToLeft(token.text) && looks.quoteRight],
+          ]}
+        >
+          {drawBlocks(token.tokens, props)}
+        </View>
+      );
     case 'list':
       return <List list={token as Tokens.List} {...props} />;
     case 'table':
@@ -110,16 +132,17 @@ function drawBlock(token: Tokens.Generic, props: BlockProps): ReactNode {
 function drawBlocks(tokens: Token[] = [], props: BlockProps): ReactNode {
   const shown = tokens.filter(({ type }) => type !== 'space' && type !== 'checkbox');
   return shown.map((token, i) => (
-    <Block key={i} {...props} token={token} growing={props.growing && i === shown.length - 1} />
+    <Block key={i} {...props} token={token} growing={props.growing && i === shown.length - 1} depth={props.depth + 1} />
   ));
 }
 
 function List({ list, ...props }: BlockProps & { list: Tokens.List }) {
   const last = list.items.length - 1;
+  const style = props.depth < INDENTED && [looks.item, isRightToLeft(list.raw) && looks.mirrored];
   return (
     <View role="list" style={list.loose ? looks.looseList : looks.list}>
       {list.items.map((item, i) => (
-        <View key={i} role="listitem" style={looks.item}>
+        <View key={i} role="listitem" style={style}>
           {item.task ? (
             <View role="img" aria-label={item.checked ? 'Done' : 'To do'} style={looks.box}>
               <Icon name={item.checked ? 'ph:check-square-fill' : 'ph:square'} size={20} color={colour.muted} />
@@ -148,14 +171,16 @@ const looks = StyleSheet.create({
     paddingHorizontal: space.m,
     borderRadius: radius.s,
     borderLeftWidth: 4,
-    borderLeftColor: '#CCC',
+    borderLeftColor: colour.secondaryText,
     backgroundColor: colour.secondaryBg,
   },
+  quoteRight: { borderLeftWidth: 0, borderRightWidth: 4, borderRightColor: colour.secondaryText },
+  mirrored: { flexDirection: 'row-reverse' },
   list: { gap: 6 },
   looseList: { gap: space.m },
   item: { flexDirection: 'row', gap: space.s },
   itemText: { flex: 1, gap: 6 },
   mark: { minWidth: 12, color: colour.muted },
   box: { paddingTop: 3 },
-  rule: { height: 1, marginVertical: space.xs, backgroundColor: 'rgba(255, 255, 255, 0.2)' },
+  rule: { height: 1, marginVertical: space.xs, backgroundColor: shine(0.2) },
 });

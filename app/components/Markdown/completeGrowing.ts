@@ -121,11 +121,15 @@ export function closeInline(text: string): string {
 /** "$x^2 +" is on its way to a formula; "$HOME is" and "$5" aren't. */
 const isFormulaBegun = (rest: string) => /^(?![\s\d])[^\n]*$/.test(rest) && !/(?:^|[^\\a-z])[a-z]{3}/i.test(rest);
 
+/** A star between these multiplies. */
+export const isTimes = (before = '', after = '') => /\d$/.test(before) && /^\d/.test(after);
+
 /** Takes a run of stars, underscores or tildes, as closing or opening marks. Gives those that are neither. */
 function readMarks(text: string, at: number, run: string, open: OpenMark[]): string {
   const [before = ' ', after = ' '] = [text[at - 1], text[at + run.length]];
   const sign = run[0];
   if (sign === '_' && /\w/.test(before) && /\w/.test(after)) return '';
+  if (run === '*' && isTimes(before, after)) return '';
   let left = run;
   while (left && /\S/.test(before)) {
     const last = open.at(-1);

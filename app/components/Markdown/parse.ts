@@ -1,5 +1,5 @@
-import { Marked, type Token, type TokenizerAndRendererExtension, type TokensList } from 'marked';
-import { completeGrowing } from './completeGrowing.ts';
+import { Lexer, Marked, type Token, type TokenizerAndRendererExtension, type TokensList } from 'marked';
+import { completeGrowing, isTimes } from './completeGrowing.ts';
 import { smarten } from './typography.ts';
 
 export interface MathToken {
@@ -53,6 +53,8 @@ const marked = new Marked(
     // HTML is text like any other; only a line break means what it says.
     tokenizer: {
       html: () => undefined,
+      // 2*3*4
+      emStrong: (text, _masked, previous = '') => (isTimes(previous, text[1]) ? undefined : false),
       // One tilde is a tone of voice~
       del: (text) => (text.startsWith('~~') ? false : undefined),
       tag(text) {
@@ -63,8 +65,40 @@ const marked = new Marked(
   },
 );
 
+/** Small models that loop open one list or quote in another without end, until neither reader nor page can follow. */
+const DEEPEST = 20;
+
+/** What is nested deeper is plain text. */
+class ShallowLexer extends Lexer {
+  private depth = 0;
+
+  override blockTokens(text: string, tokens: Token[] = [], isClipped?: boolean): TokensList {
+    const inside = this.inside(() => super.blockTokens(text, tokens, isClipped));
+    return (inside ?? addPlain(text, tokens)) as TokensList;
+  }
+
+  override inlineTokens(text: string, tokens: Token[] = []): Token[] {
+    return this.inside(() => super.inlineTokens(text, tokens)) ?? addPlain(text, tokens);
+  }
+
+  private inside<Tokens>(read: () => Tokens): Tokens | undefined {
+    if (this.depth === DEEPEST) return undefined;
+    this.depth += 1;
+    try {
+      return read();
+    } finally {
+      this.depth -= 1;
+    }
+  }
+}
+
+function addPlain(text: string, tokens: Token[]): Token[] {
+  tokens.push({ type: 'text', raw: text, text });
+  return tokens;
+}
+
 const lex = (text: string): TokensList => {
-  const tokens = marked.lexer(text);
+  const tokens = new ShallowLexer(marked.defaults).lex(text);
   smarten(tokens);
   return tokens;
 };

@@ -15,20 +15,22 @@ interface Props {
   opens?: boolean;
   danger?: boolean;
   busy?: boolean;
+  /** It has just worked: green, with a check. */
+  done?: boolean;
   onPress: () => void;
 }
 
 /** A row of a group that does something. */
-export function ActionRow({ lead, label, text, opens, danger, busy, onPress }: Props) {
-  const shade = danger ? colour.danger : colour.primary;
+export function ActionRow({ lead, label, text, opens, danger, busy, done, onPress }: Props) {
+  const shade = done ? colour.good : danger ? colour.danger : colour.primary;
   return (
     <Press onPress={onPress} disabled={busy} aria-busy={busy} style={[styles.row, text ? styles.top : null]}>
       {typeof lead === 'string' ? (
-        <View style={[styles.badge, danger && styles.red]}>
+        <View style={[styles.badge, danger && styles.red, done && styles.green]}>
           {busy ? (
             <ActivityIndicator size={20} color={shade} />
           ) : (
-            <Icon name={lead as IconName} size={20} color={shade} />
+            <Icon name={done ? 'ph:check-bold' : (lead as IconName)} size={20} color={shade} />
           )}
         </View>
       ) : (
@@ -56,6 +58,7 @@ const styles = StyleSheet.create({
     justifyContent: 'center',
     backgroundColor: colour.tint,
   },
-  red: { backgroundColor: 'rgba(255, 99, 71, 0.16)' },
+  red: { backgroundColor: colour.dangerTint },
+  green: { backgroundColor: colour.goodTint },
   words: { flex: 1, gap: 2, borderRadius: radius.s },
 });

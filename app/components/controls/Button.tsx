@@ -59,5 +59,5 @@ const styles = StyleSheet.create({
 const tints = StyleSheet.create({
   main: { backgroundColor: colour.tint },
   quiet: { backgroundColor: colour.raised },
-  danger: { backgroundColor: 'rgba(255, 99, 71, 0.16)' },
+  danger: { backgroundColor: colour.dangerTint },
 });

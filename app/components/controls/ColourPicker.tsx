@@ -1,7 +1,7 @@
-import { useLayoutEffect, useRef, useState } from 'react';
+import { type KeyboardEvent, useLayoutEffect, useRef, useState } from 'react';
 import { PanResponder, StyleSheet, View } from 'react-native';
 import { Gradient } from '../pictures/Gradient.tsx';
-import { colour, radius, space } from '../theme/theme.ts';
+import { colour, radius, shade, space } from '../theme/theme.ts';
 import { fromHex, type Hsv, toHex } from './hsv.ts';
 
 interface Props {
@@ -12,7 +12,7 @@ interface Props {
   onChange: (value: string) => void;
 }
 
-const HUES = ['#f00', '#ff0', '#0f0', '#0ff', '#00f', '#f0f', '#f00'];
+const HUES = [0, 60, 120, 180, 240, 300, 360].map((h) => toHex({ h, s: 1, v: 1 }));
 
 /** A preview, a panel for saturation and brightness, and a bar for the hue. */
 export function ColourPicker({ label, value, onChange }: Props) {
@@ -38,8 +38,8 @@ export function ColourPicker({ label, value, onChange }: Props) {
         onMove={(s, y) => setPicked({ ...picked, s, v: 1 - y })}
         onDone={(s, y) => done({ ...picked, s, v: 1 - y })}
       >
-        <Gradient colors={['#fff', pure]} angle={90} style={StyleSheet.absoluteFill} />
-        <Gradient colors={['transparent', '#000']} style={StyleSheet.absoluteFill} />
+        <Gradient colors={[colour.text, pure]} angle={90} style={StyleSheet.absoluteFill} />
+        <Gradient colors={['transparent', colour.black]} style={StyleSheet.absoluteFill} />
       </Area>
       <Area
         label={`${label}: hue`}
@@ -95,19 +95,17 @@ function Area(props: AreaProps) {
     ArrowUp: [0, -0.02],
     ArrowDown: [0, 0.02],
   };
-  const keyboard = {
-    tabIndex: 0,
-    onKeyDown: (event: { key: string; preventDefault(): void }) => {
-      const step = steps[event.key];
-      if (!step) return;
-      event.preventDefault();
-      props.onDone(within(x + step[0]), within(y + step[1]));
-    },
-  } as object;
+  const press = (event: KeyboardEvent) => {
+    const step = steps[event.key];
+    if (!step) return;
+    event.preventDefault();
+    props.onDone(within(x + step[0]), within(y + step[1]));
+  };
   return (
     <View
       {...panHandlers}
-      {...keyboard}
+      tabIndex={0}
+      onKeyDown={press}
       role="slider"
       aria-label={label}
       aria-valuemin={0}
@@ -129,7 +127,7 @@ function Area(props: AreaProps) {
 const styles = StyleSheet.create({
   picker: { gap: space.m },
   preview: { height: 40, borderRadius: radius.m, borderWidth: 1, borderColor: colour.hairline },
-  area: { touchAction: 'none' } as object,
+  area: { touchAction: 'none' },
   fill: { borderRadius: radius.m, overflow: 'hidden' },
   thumb: {
     position: 'absolute',
@@ -140,6 +138,6 @@ const styles = StyleSheet.create({
     borderRadius: 12,
     borderWidth: 3,
     borderColor: colour.text,
-    boxShadow: '0 1px 4px rgba(0, 0, 0, 0.6)',
+    boxShadow: `0 1px 4px ${shade(0.6)}`,
   },
 });

@@ -1,8 +1,8 @@
 import { useState } from 'react';
-import { FlatList, Modal, Pressable, StyleSheet, View } from 'react-native';
+import { FlatList, Modal, Pressable, type Role, StyleSheet, View } from 'react-native';
 import { Icon } from '../pictures/Icon.tsx';
 import { Text } from '../text/Text.tsx';
-import { colour, elevation, radius, space } from '../theme/theme.ts';
+import { colour, elevation, radius, shade, space } from '../theme/theme.ts';
 import { Press } from './Press.tsx';
 
 export interface Option<T> {
@@ -22,6 +22,8 @@ interface Props<T> {
 }
 
 const ROW = 48;
+/** React Native's types lack it. */
+const LISTBOX = 'listbox' as string as Role;
 
 /** One of many, picked from a list. */
 export function DropDown<T extends string | number>(props: Props<T>) {
@@ -52,7 +54,7 @@ export function DropDown<T extends string | number>(props: Props<T>) {
               {label}
             </Text>
             <FlatList
-              {...({ role: 'listbox' } as object)}
+              role={LISTBOX}
               data={options}
               keyExtractor={(option) => String(option.value)}
               initialNumToRender={Math.max(at + 1, 15)}
@@ -91,7 +93,7 @@ const styles = StyleSheet.create({
     borderRadius: radius.m,
     backgroundColor: colour.field,
   },
-  backdrop: { ...StyleSheet.absoluteFill, backgroundColor: 'rgba(0, 0, 0, 0.7)', cursor: 'auto' } as object,
+  backdrop: { ...StyleSheet.absoluteFill, backgroundColor: shade(0.7), cursor: 'auto' },
   middle: { flex: 1, alignItems: 'center', justifyContent: 'center', paddingVertical: 48 },
   panel: {
     width: '85%',

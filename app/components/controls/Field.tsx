@@ -1,10 +1,11 @@
-import { useId, useState } from 'react';
-import { StyleSheet, TextInput, type TextInputProps, View } from 'react-native';
+import { useId } from 'react';
+import { StyleSheet, View } from 'react-native';
 import { Icon } from '../pictures/Icon.tsx';
 import { Text } from '../text/Text.tsx';
-import { colour, radius, space, type } from '../theme/theme.ts';
+import { colour, radius, space } from '../theme/theme.ts';
+import { TextField, type TextFieldProps } from './TextField.tsx';
 
-interface Props extends TextInputProps {
+interface Props extends Omit<TextFieldProps, 'isWrong'> {
   /** Stands above the field. Without one, `placeholder` or `aria-label` names it. */
   label?: string;
   /** What is wrong with the text, below the field. */
@@ -14,8 +15,7 @@ interface Props extends TextInputProps {
 }
 
 /** A text field that says what it wants and what is wrong. */
-export function Field({ label, error, hint, style, multiline, onFocus, onBlur, ...rest }: Props) {
-  const [focused, setFocused] = useState(false);
+export function Field({ label, error, hint, style, ...rest }: Props) {
   const id = useId();
   return (
     <View>
@@ -24,21 +24,13 @@ export function Field({ label, error, hint, style, multiline, onFocus, onBlur, .
           {label}
         </Text>
       ) : null}
-      <TextInput
+      <TextField
+        placeholderTextColor={colour.muted}
         {...rest}
         aria-label={rest['aria-label'] ?? label ?? rest.placeholder}
-        {...({ 'aria-invalid': Boolean(error), 'aria-describedby': error || hint ? id : undefined } as object)}
-        multiline={multiline}
-        placeholderTextColor={colour.muted}
-        onFocus={(event) => {
-          setFocused(true);
-          onFocus?.(event);
-        }}
-        onBlur={(event) => {
-          setFocused(false);
-          onBlur?.(event);
-        }}
-        style={[styles.field, multiline && styles.area, focused && styles.focused, error && styles.wrong, style]}
+        aria-describedby={error || hint ? id : undefined}
+        isWrong={Boolean(error)}
+        style={[styles.field, rest.multiline && styles.area, style]}
       />
       {error ? (
         <View style={styles.line} id={id} aria-live="polite">
@@ -59,7 +51,6 @@ export function Field({ label, error, hint, style, multiline, onFocus, onBlur, .
 const styles = StyleSheet.create({
   label: { marginBottom: space.s },
   field: {
-    ...type.body,
     minHeight: 48,
     paddingHorizontal: space.m,
     paddingVertical: 11,
@@ -67,11 +58,10 @@ const styles = StyleSheet.create({
     borderWidth: 1.5,
     borderColor: 'transparent',
     backgroundColor: colour.field,
-    outlineStyle: 'none',
-  } as object,
-  area: { minHeight: 100, textAlignVertical: 'top', fieldSizing: 'content', maxHeight: 320 } as object,
-  focused: { borderColor: colour.primary },
-  wrong: { borderColor: colour.error },
+    // What stands below it comes into view with it.
+    scrollMarginBottom: 48,
+  },
+  area: { minHeight: 100, maxHeight: 320 },
   line: { flexDirection: 'row', gap: 6, marginTop: 6 },
   error: { flex: 1, color: colour.error },
   hint: { marginTop: 6 },

@@ -1,19 +1,12 @@
 import { useState } from 'react';
-import {
-  type StyleProp,
-  StyleSheet,
-  TextInput,
-  type TextInputProps,
-  type TextStyle,
-  View,
-  type ViewStyle,
-} from 'react-native';
+import { type StyleProp, StyleSheet, type TextStyle, View, type ViewStyle } from 'react-native';
 import { Icon, type IconName } from '../pictures/Icon.tsx';
 import { Text } from '../text/Text.tsx';
 import { sharedStyles } from '../theme/sharedStyles.ts';
-import { type } from '../theme/theme.ts';
+import { colour, formColours, shine, type } from '../theme/theme.ts';
+import { TextField, type TextFieldProps } from './TextField.tsx';
 
-interface Props extends Omit<TextInputProps, 'style'> {
+interface Props extends Omit<TextFieldProps, 'style' | 'isWrong' | 'onFocusChange'> {
   /** Shown in upper case. */
   label: string;
   value?: string;
@@ -54,19 +47,17 @@ export function ModernInput(props: Props) {
     progressMultiplier = 5,
     maxProgress = 100,
     infoText,
-    primaryColor = '#4facfe',
-    errorColor = '#EF4444',
-    placeholderColor = '#6B7280',
-    iconColor = '#6B7280',
-    backgroundColor = 'rgba(255, 255, 255, 0.05)',
-    borderColor = 'rgba(255, 255, 255, 0.1)',
+    primaryColor = formColours.accent,
+    errorColor = formColours.error,
+    placeholderColor = formColours.quiet,
+    iconColor = formColours.quiet,
+    backgroundColor = shine(0.05),
+    borderColor = colour.hairline,
     containerStyle,
     inputCardStyle,
     labelStyle,
     inputStyle,
     errorStyle,
-    onFocus,
-    onBlur,
     ...rest
   } = props;
   const [focused, setFocused] = useState(false);
@@ -81,11 +72,11 @@ export function ModernInput(props: Props) {
   return (
     <View style={[modernInputStyles.inputSection, containerStyle]}>
       <View style={[modernInputStyles.inputCard, card, inputCardStyle]}>
-        <Text style={[modernInputStyles.floatingLabel, { color: accent ?? '#9CA3AF' }, labelStyle]}>
+        <Text style={[modernInputStyles.floatingLabel, { color: accent ?? formColours.label }, labelStyle]}>
           {label.toUpperCase()}
         </Text>
         <View style={modernInputStyles.inputRow}>
-          <TextInput
+          <TextField
             returnKeyType="done"
             autoCapitalize="sentences"
             {...rest}
@@ -94,19 +85,12 @@ export function ModernInput(props: Props) {
             placeholderTextColor={placeholderColor}
             selectionColor={primaryColor}
             aria-label={label}
-            {...({ 'aria-invalid': Boolean(error) } as object)}
-            onFocus={(event) => {
-              setFocused(true);
-              onFocus?.(event);
-            }}
-            onBlur={(event) => {
-              setFocused(false);
-              onBlur?.(event);
-            }}
+            isWrong={Boolean(error)}
+            onFocusChange={setFocused}
             style={[
               modernInputStyles.textInput,
               rest.multiline && styles.area,
-              { caretColor: primaryColor } as object,
+              { caretColor: primaryColor },
               inputStyle,
             ]}
           />
@@ -132,7 +116,7 @@ export function ModernInput(props: Props) {
         ) : null}
         {infoText ? (
           <View style={sharedStyles.infoContainer}>
-            <Icon name="ph:info" size={16} color="grey" />
+            <Icon name="ph:info" size={16} color={colour.muted} />
             <Text style={sharedStyles.infoText}>{infoText}</Text>
           </View>
         ) : null}
@@ -148,27 +132,24 @@ export const modernInputStyles = StyleSheet.create({
   floatingLabel: { ...type.small, fontWeight: '700', letterSpacing: 0.8, marginBottom: 4 },
   inputRow: { flexDirection: 'row', alignItems: 'center', gap: 8 },
   textInput: {
-    ...type.body,
     flex: 1,
-    minWidth: 0,
     minHeight: 36,
     paddingVertical: 6,
-    ...({ outlineStyle: 'none' } as object),
   },
   inputIconContainer: { width: 24, alignItems: 'center' },
   progressContainer: {
     height: 2,
     marginTop: 8,
     borderRadius: 1,
-    backgroundColor: 'rgba(255, 255, 255, 0.1)',
+    backgroundColor: colour.hairline,
     overflow: 'hidden',
   },
   progressBar: { height: 2, borderRadius: 1 },
-  errorBubble: { marginTop: 12, padding: 10, borderRadius: 12, backgroundColor: 'rgba(239, 68, 68, 0.12)' },
+  errorBubble: { marginTop: 12, padding: 10, borderRadius: 12, backgroundColor: formColours.errorTint },
   errorContent: { flexDirection: 'row', alignItems: 'center', gap: 8 },
   errorText: { ...type.note, flex: 1 },
 });
 
 const styles = StyleSheet.create({
-  area: { minHeight: 72, maxHeight: 360, textAlignVertical: 'top', fieldSizing: 'content' } as object,
+  area: { minHeight: 72, maxHeight: 360 },
 });

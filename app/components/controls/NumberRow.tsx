@@ -1,7 +1,8 @@
-import { StyleSheet, TextInput, View } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 import { Hint } from '../layout/Hint.tsx';
 import { Text } from '../text/Text.tsx';
-import { colour, radius, space, textScale, type } from '../theme/theme.ts';
+import { radius, shine, space, textScale } from '../theme/theme.ts';
+import { TextField } from './TextField.tsx';
 
 interface Props {
   label: string;
@@ -21,15 +22,15 @@ export const NumberRow = ({ label, text, value, error, disabled, onChangeText }:
         <Text as="strong">{label}</Text>
         {text ? <Text as="note">{text}</Text> : null}
       </View>
-      <TextInput
+      <TextField
         value={value}
         onChangeText={onChangeText}
         editable={!disabled}
         inputMode="decimal"
         selectTextOnFocus
         aria-label={label}
-        {...({ 'aria-invalid': Boolean(error) } as object)}
-        style={[styles.field, error && styles.wrong]}
+        isWrong={Boolean(error)}
+        style={styles.field}
       />
     </View>
     {error ? <Hint tone="error">{error}</Hint> : null}
@@ -41,15 +42,12 @@ const styles = StyleSheet.create({
   row: { flexDirection: 'row', alignItems: 'center', gap: space.m, minHeight: 48 },
   words: { flex: 1 },
   field: {
-    ...type.body,
     width: 70 * Math.min(textScale, 1.5),
     minHeight: 40,
     paddingHorizontal: space.s,
     textAlign: 'center',
     borderRadius: radius.m,
     borderWidth: 1,
-    borderColor: 'rgba(255, 255, 255, 0.6)',
-    outlineColor: colour.primary,
-  } as object,
-  wrong: { borderColor: colour.error },
+    borderColor: shine(0.6),
+  },
 });

@@ -21,7 +21,7 @@ const styles = StyleSheet.create({
     transitionDuration: `${motion.touch}ms`,
     transitionTimingFunction: motion.curve,
     userSelect: 'none',
-  } as object,
+  },
   pressed: { transform: [{ scale: 0.97 }], opacity: 0.8 },
   disabled: { opacity: 0.3 },
 });

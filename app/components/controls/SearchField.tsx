@@ -1,7 +1,8 @@
-import { StyleSheet, TextInput, View } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 import { Icon } from '../pictures/Icon.tsx';
 import { colour, radius, space, textScale, type } from '../theme/theme.ts';
 import { IconButton } from './IconButton.tsx';
+import { TextField } from './TextField.tsx';
 
 interface Props {
   value: string;
@@ -13,13 +14,11 @@ interface Props {
 export const SearchField = ({ value, onChangeText, placeholder, onSubmit }: Props) => (
   <View style={styles.bar}>
     <Icon name="ph:magnifying-glass" size={18} color={colour.secondaryText} />
-    <TextInput
+    <TextField
       value={value}
       onChangeText={onChangeText}
       onSubmitEditing={onSubmit}
       placeholder={placeholder}
-      placeholderTextColor={colour.secondaryText}
-      aria-label={placeholder}
       enterKeyHint="search"
       style={styles.field}
     />
@@ -45,17 +44,15 @@ const styles = StyleSheet.create({
     paddingLeft: space.m,
     borderRadius: radius.m,
     borderWidth: 1,
-    borderColor: 'rgba(211, 211, 211, 0.8)',
-    backgroundColor: '#000000',
+    borderColor: colour.fieldLine,
+    backgroundColor: colour.black,
   },
   field: {
     ...type.note,
     fontSize: 13 * textScale,
     color: colour.text,
     flex: 1,
-    minWidth: 0,
     minHeight: 40,
-    outlineStyle: 'none',
-  } as object,
+  },
   clear: { width: 40, height: 38 },
 });

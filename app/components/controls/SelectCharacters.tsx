@@ -4,6 +4,7 @@ import type { Character } from '../../models/characters/Character.ts';
 import { getFirstName } from '../../services/utils/text.ts';
 import { AppImage } from '../pictures/AppImage.tsx';
 import { Text } from '../text/Text.tsx';
+import { colour } from '../theme/theme.ts';
 import { Press } from './Press.tsx';
 
 interface Props {
@@ -56,7 +57,7 @@ export function SelectCharacters({ chars, multiple, initiallySelected = [], onSe
 const styles = StyleSheet.create({
   row: { flexDirection: 'row', flexWrap: 'wrap', justifyContent: 'space-evenly', gap: 10 },
   character: { width: 74, alignItems: 'center', gap: 4 },
-  name: { fontSize: 10, color: 'white', textAlign: 'center' },
-  picture: { width: 70, height: 70, borderRadius: 14, borderWidth: 2, borderColor: 'white' },
-  chosen: { borderColor: 'gold' },
+  name: { fontSize: 10, color: colour.text, textAlign: 'center' },
+  picture: { width: 70, height: 70, borderRadius: 14, borderWidth: 2, borderColor: colour.text },
+  chosen: { borderColor: colour.gold },
 });

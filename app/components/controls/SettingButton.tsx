@@ -1,7 +1,7 @@
 import { StyleSheet } from 'react-native';
 import { Icon, type IconName } from '../pictures/Icon.tsx';
 import { LocalisedText } from '../text/LocalisedText.tsx';
-import { type } from '../theme/theme.ts';
+import { colour, type } from '../theme/theme.ts';
 import { Press } from './Press.tsx';
 
 interface Props {
@@ -18,7 +18,7 @@ interface Props {
 
 /** A row of a menu. */
 export function SettingButton(props: Props) {
-  const { name, iconName, iconColor = 'white', textColor = 'white', action, borderNone, disabled } = props;
+  const { name, iconName, iconColor = colour.text, textColor = colour.text, action, borderNone, disabled } = props;
   return (
     <Press onPress={action} disabled={disabled} style={[styles.row, !borderNone && styles.line]}>
       <LocalisedText style={[styles.label, { color: textColor }]}>{name}</LocalisedText>
@@ -29,6 +29,6 @@ export function SettingButton(props: Props) {
 
 const styles = StyleSheet.create({
   row: { flexDirection: 'row', alignItems: 'center', gap: 12, width: '100%', paddingVertical: 15 },
-  line: { borderBottomWidth: 1, borderBottomColor: '#353937' },
+  line: { borderBottomWidth: 1, borderBottomColor: colour.menuLine },
   label: { ...type.note, flex: 1 },
 });

@@ -1,7 +1,7 @@
-import { useLayoutEffect, useRef, useState } from 'react';
+import { type KeyboardEvent, useLayoutEffect, useRef, useState } from 'react';
 import { PanResponder, StyleSheet, View } from 'react-native';
 import { Text } from '../text/Text.tsx';
-import { colour } from '../theme/theme.ts';
+import { colour, shade } from '../theme/theme.ts';
 
 interface Props {
   /** Stands above the track, with the value at its right. */
@@ -19,6 +19,14 @@ interface Props {
 }
 
 const THUMB = 24;
+const STEPS: Record<string, number> = {
+  ArrowRight: 1,
+  ArrowUp: 1,
+  ArrowLeft: -1,
+  ArrowDown: -1,
+  PageUp: 10,
+  PageDown: -10,
+};
 
 /** The value under a finger, on a step and within its limits. */
 export function valueAt(share: number, { min, max, step }: { min: number; max: number; step: number }): number {
@@ -54,18 +62,14 @@ export function Slider(props: Props) {
     });
   });
 
-  const press = (key: string) => {
-    const steps = { ArrowRight: 1, ArrowUp: 1, ArrowLeft: -1, ArrowDown: -1, PageUp: 10, PageDown: -10 }[key];
-    if (!steps || disabled) return false;
+  const press = (event: KeyboardEvent) => {
+    const steps = STEPS[event.key];
+    if (!steps || disabled) return;
+    event.preventDefault();
     const picked = valueAt((value + steps * step - min) / (max - min), { min, max, step });
     props.onChange(picked);
     props.onDone?.(picked);
-    return true;
   };
-  const keyboard = {
-    tabIndex: disabled ? -1 : 0,
-    onKeyDown: (event: { key: string; preventDefault(): void }) => press(event.key) && event.preventDefault(),
-  } as object;
   const share = `${((value - min) / (max - min)) * 100}%` as const;
 
   return (
@@ -78,7 +82,8 @@ export function Slider(props: Props) {
       </View>
       <View
         {...panHandlers}
-        {...keyboard}
+        tabIndex={disabled ? -1 : 0}
+        onKeyDown={press}
         role="slider"
         aria-label={label}
         aria-valuemin={min}
@@ -104,7 +109,7 @@ const styles = StyleSheet.create({
   line: { flexDirection: 'row', alignItems: 'baseline' },
   label: { flex: 1 },
   // The track ends half a thumb before the touch area does, so the thumb never leaves it.
-  touch: { minHeight: 40, justifyContent: 'center', paddingHorizontal: THUMB / 2, touchAction: 'none' } as object,
+  touch: { minHeight: 40, justifyContent: 'center', paddingHorizontal: THUMB / 2, touchAction: 'none' },
   track: { height: 4, borderRadius: 2, backgroundColor: colour.border },
   fill: { height: 4, borderRadius: 2, backgroundColor: colour.primary },
   thumb: {
@@ -115,6 +120,6 @@ const styles = StyleSheet.create({
     marginLeft: -THUMB / 2,
     borderRadius: THUMB / 2,
     backgroundColor: colour.text,
-    boxShadow: '0 2px 6px rgba(0, 0, 0, 0.4)',
+    boxShadow: `0 2px 6px ${shade(0.4)}`,
   },
 });

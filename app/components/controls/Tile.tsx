@@ -49,7 +49,7 @@ const styles = StyleSheet.create({
     borderColor: 'transparent',
     backgroundColor: colour.raised,
   },
-  on: { backgroundColor: colour.goodTint, borderColor: 'rgba(144, 238, 144, 0.35)' },
+  on: { backgroundColor: colour.goodTint, borderColor: colour.goodLine },
   label: { textAlign: 'center' },
   green: { color: colour.good },
 });

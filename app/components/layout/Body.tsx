@@ -1,15 +1,19 @@
-import type { ReactNode } from 'react';
-import { ScrollView, StyleSheet } from 'react-native';
-import { space } from '../theme/theme.ts';
+import type { RefObject } from 'react';
+import { ScrollView, type ScrollViewProps, StyleSheet } from 'react-native';
+import { fadeEdges, space } from '../theme/theme.ts';
+
+interface Props extends Omit<ScrollViewProps, 'style'> {
+  ref?: RefObject<ScrollView | null>;
+  /** Between its parts. */
+  gap?: number;
+}
 
 /** What scrolls under a header: it fades where it meets it, so no line is cut. */
-export const Body = ({ children, gap = 28 }: { children: ReactNode; gap?: number }) => (
-  <ScrollView style={styles.fade} contentContainerStyle={[styles.content, { gap }]}>
-    {children}
-  </ScrollView>
+export const Body = ({ gap = 28, contentContainerStyle, ...rest }: Props) => (
+  <ScrollView {...rest} style={styles.fade} contentContainerStyle={[styles.content, { gap }, contentContainerStyle]} />
 );
 
 const styles = StyleSheet.create({
-  fade: { maskImage: 'linear-gradient(transparent, black 20px)' } as object,
+  fade: fadeEdges(),
   content: { paddingTop: space.l, paddingHorizontal: space.xl, paddingBottom: 40 },
 });

@@ -3,7 +3,7 @@ import { StyleSheet, View } from 'react-native';
 import { Press } from '../controls/Press.tsx';
 import { Icon, type IconName } from '../pictures/Icon.tsx';
 import { Text } from '../text/Text.tsx';
-import { colour, elevation, radius, space } from '../theme/theme.ts';
+import { colour, elevation, radius, shine, space } from '../theme/theme.ts';
 
 interface Props {
   /** An icon name, or a picture of its own. */
@@ -76,8 +76,8 @@ const styles = StyleSheet.create({
   chosen: { borderColor: colour.tintLine },
   adds: {
     borderStyle: 'dashed',
-    borderColor: 'rgba(255, 255, 255, 0.22)',
-    backgroundColor: 'rgba(30, 32, 36, 0.4)',
+    borderColor: shine(0.22),
+    backgroundColor: colour.thinGlass,
     boxShadow: 'none',
   },
   badge: {

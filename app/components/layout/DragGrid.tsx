@@ -1,16 +1,21 @@
-import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { type KeyboardEvent, type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { Animated, StyleSheet, View } from 'react-native';
+import { isMotionReduced } from '../theme/reducedMotion.ts';
 import { colour, motion } from '../theme/theme.ts';
 import { type Aim, aimOf, movedTo, placeOf } from './dragAim.ts';
 import { listenToDrags } from './dragGestures.web.ts';
+
+/** What an item does in a drag: it is held, would land on another one, or is that other one. */
+export type DragPart = 'held' | 'landing' | 'target';
 
 interface Props<T> {
   items: readonly T[];
   columns: number;
   rowHeight: number;
   keyOf: (item: T) => string;
-  /** `target`: the dragged item would land on this one. */
-  render: (item: T, target: boolean) => ReactNode;
+  render: (item: T, part: DragPart | undefined) => ReactNode;
+  /** Stands where the held item was. */
+  emptyPlace?: ReactNode;
   /** As on a phone's home screen: the others move aside at once, and nothing lands on them. */
   makesRoom?: boolean;
   onDragStart?: (item: T) => void;
@@ -20,11 +25,13 @@ interface Props<T> {
 
 /** A grid whose items are dragged after a moment's hold, into a gap or onto one another. Alt and an arrow key move them too. */
 export function DragGrid<T>(props: Props<T>) {
-  const { items, columns, rowHeight, keyOf, render } = props;
+  const { items, columns, rowHeight, keyOf, render, emptyPlace } = props;
   const grid = useRef<View>(null);
   const latest = useRef(props);
-  const [drag, setDrag] = useState<{ index: number; aim?: Aim }>();
+  const [drag, setDrag] = useState<Drag>();
   const [offset] = useState(() => new Animated.ValueXY());
+  const [size] = useState(() => new Animated.Value(1));
+  const isClosingUp = useClosingUp(items.length);
   useLayoutEffect(() => {
     latest.current = props;
   });
@@ -38,6 +45,8 @@ export function DragGrid<T>(props: Props<T>) {
         index = at;
         aim = undefined;
         offset.setValue({ x: 0, y: 0 });
+        size.setValue(1);
+        timing(size, LIFTED).start();
         setDrag({ index });
         latest.current.onDragStart?.(latest.current.items[index] as T);
       },
@@ -65,46 +74,48 @@ export function DragGrid<T>(props: Props<T>) {
           x: (aim.column - (index % columns)) * (element.clientWidth / columns),
           y: (aim.row - Math.floor(index / columns)) * rowHeight,
         };
-        Animated.timing(offset, { toValue, duration: motion.touch, useNativeDriver: false }).start(end);
+        timing(size, 1).start();
+        timing(offset, toValue).start(end);
       },
     });
-  }, [offset]);
+  }, [offset, size]);
 
   const steps: Record<string, number> = { ArrowLeft: -1, ArrowRight: 1, ArrowUp: -columns, ArrowDown: columns };
-  const keys = (index: number) =>
-    ({
-      dataSet: { drag: index },
-      onKeyDown: (event: { key: string; altKey: boolean; preventDefault(): void }) => {
-        const to = index + (steps[event.key] ?? 0);
-        if (!event.altKey || to === index || to < 0 || to >= items.length) return;
-        event.preventDefault();
-        release(props, index, { gap: to > index ? to + 1 : to, column: 0, row: 0 });
-      },
-    }) as object;
+  const pressKey = (event: KeyboardEvent, index: number) => {
+    const to = index + (steps[event.key] ?? 0);
+    if (!event.altKey || to === index || to < 0 || to >= items.length) return;
+    event.preventDefault();
+    release(props, index, { gap: to > index ? to + 1 : to, column: 0, row: 0 });
+  };
 
   const aim = drag?.aim;
   const places = items.map((_, index) => index);
   const shown = props.makesRoom && drag && aim && 'gap' in aim ? movedTo(places, drag.index, aim.gap) : places;
   const width = `${100 / columns}%` as const;
+  const placeAt = (at: number) => ({
+    left: `${((at % columns) * 100) / columns}%` as const,
+    top: Math.floor(at / columns) * rowHeight,
+    width,
+    height: rowHeight,
+  });
   return (
-    <View ref={grid} style={[styles.grid, { height: Math.ceil(items.length / columns) * rowHeight }]}>
+    <View
+      ref={grid}
+      style={[styles.grid, { height: Math.ceil(items.length / columns) * rowHeight }, isClosingUp && styles.resting]}
+    >
+      {drag && emptyPlace ? <View style={[styles.cell, placeAt(drag.index)]}>{emptyPlace}</View> : null}
       {items.map((item, index) => {
         const isHeld = drag?.index === index;
-        const at = isHeld ? index : shown.indexOf(index);
-        const place = {
-          left: `${((at % columns) * 100) / columns}%` as const,
-          top: Math.floor(at / columns) * rowHeight,
-          width,
-          height: rowHeight,
-        };
-        const held = isHeld && [styles.held, { transform: offset.getTranslateTransform() }];
+        const place = placeAt(isHeld ? index : shown.indexOf(index));
+        const held = isHeld && [styles.held, { transform: [...offset.getTranslateTransform(), { scale: size }] }];
         return (
           <Animated.View
             key={keyOf(item)}
-            {...keys(index)}
-            style={[styles.cell, place, drag && !isHeld && styles.aside, held]}
+            dataSet={{ drag: index }}
+            onKeyDown={(event: KeyboardEvent) => pressKey(event, index)}
+            style={[styles.cell, place, (isClosingUp || (drag && !isHeld)) && styles.aside, held]}
           >
-            {render(item, aim !== undefined && 'onto' in aim && aim.onto === index)}
+            {render(item, partOf(index, drag))}
           </Animated.View>
         );
       })}
@@ -120,6 +131,45 @@ export function DragGrid<T>(props: Props<T>) {
   );
 }
 
+interface Drag {
+  /** Of the held item. */
+  index: number;
+  aim?: Aim;
+}
+
+function partOf(index: number, drag: Drag | undefined): DragPart | undefined {
+  const onto = drag?.aim && 'onto' in drag.aim ? drag.aim.onto : undefined;
+  if (index === drag?.index) return onto === undefined ? 'held' : 'landing';
+  return index === onto ? 'target' : undefined;
+}
+
+/** How much a held item grows. */
+const LIFTED = 1.1;
+
+const timing = <Value extends Animated.Value | Animated.ValueXY>(value: Value, toValue: number | Point) =>
+  Animated.timing(value, { toValue, duration: isMotionReduced() ? 0 : motion.touch, useNativeDriver: false });
+
+interface Point {
+  x: number;
+  y: number;
+}
+
+/** While the items close up after one has gone, nothing can be pressed: a second tap would meet another item. */
+function useClosingUp(count: number): boolean {
+  const [known, setKnown] = useState(count);
+  const [isClosingUp, setClosingUp] = useState(false);
+  if (known !== count) {
+    setKnown(count);
+    setClosingUp(count < known);
+  }
+  useEffect(() => {
+    if (!isClosingUp) return;
+    const timer = setTimeout(() => setClosingUp(false), motion.move);
+    return () => clearTimeout(timer);
+  }, [isClosingUp]);
+  return isClosingUp;
+}
+
 function release<T>({ items, onRelease }: Props<T>, index: number, aim: Aim): void {
   const dragged = items[index] as T;
   if ('onto' in aim) onRelease([...items], dragged, items[aim.onto]);
@@ -128,12 +178,13 @@ function release<T>({ items, onRelease }: Props<T>, index: number, aim: Aim): vo
 
 const styles = StyleSheet.create({
   grid: { width: '100%' },
-  cell: { position: 'absolute', userSelect: 'none', WebkitTouchCallout: 'none' } as object,
-  held: { zIndex: 2, opacity: 0.85, cursor: 'grabbing' } as object,
+  resting: { pointerEvents: 'none' },
+  cell: { position: 'absolute', userSelect: 'none', WebkitTouchCallout: 'none' },
+  held: { zIndex: 2 },
   aside: {
     transitionProperty: 'left, top',
     transitionDuration: `${motion.fade}ms`,
     transitionTimingFunction: motion.curve,
-  } as object,
+  },
   gap: { position: 'absolute', width: 4, marginLeft: -2, borderRadius: 2, backgroundColor: colour.primary },
 });

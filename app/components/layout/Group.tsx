@@ -23,5 +23,5 @@ const styles = StyleSheet.create({
     ...elevation.card,
   },
   row: { paddingVertical: 6 },
-  line: { borderTopWidth: 1, borderTopColor: 'rgba(255, 255, 255, 0.07)' },
+  line: { borderTopWidth: 1, borderTopColor: colour.raised },
 });

@@ -2,7 +2,7 @@ import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { IconButton } from '../controls/IconButton.tsx';
 import { Text } from '../text/Text.tsx';
-import { onPicture } from '../theme/theme.ts';
+import { colour, onPicture } from '../theme/theme.ts';
 
 interface Props {
   title: string;
@@ -12,15 +12,18 @@ interface Props {
   text?: string;
   /** Without it there is no arrow. */
   onBack?: () => void;
+  /** In the arrow's place on a screen without a way back: opens the chat history. */
+  onMenu?: () => void;
   /** Icon buttons at the right. */
   children?: ReactNode;
 }
 
 /** The head of a screen. */
-export function Header({ title, aside, text, onBack, children }: Props) {
+export function Header({ title, aside, text, onBack, onMenu, children }: Props) {
   return (
-    <View style={[styles.header, !onBack && styles.rootLevel]}>
+    <View style={[styles.header, !onBack && !onMenu && styles.rootLevel]}>
       {onBack ? <IconButton icon="ph:caret-left" label="Back" onPress={onBack} style={styles.back} /> : null}
+      {onMenu ? <IconButton icon="ph:list" label="Chat history" onPress={onMenu} style={styles.back} /> : null}
       <View style={styles.words}>
         <Text as="title" role="heading" aria-level={1} style={onPicture}>
           {title}
@@ -43,5 +46,5 @@ const styles = StyleSheet.create({
   rootLevel: { paddingLeft: 20 },
   back: { position: 'absolute', top: 5, left: 10 },
   words: { flex: 1, gap: 2, paddingTop: 8 },
-  text: { color: '#ECECEC' },
+  text: { color: colour.soft },
 });

@@ -3,7 +3,7 @@ import { Icon } from '../pictures/Icon.tsx';
 import { Text } from '../text/Text.tsx';
 import { colour, space } from '../theme/theme.ts';
 
-const shades = { info: colour.muted, warning: '#ffc766', error: colour.error };
+const shades = { info: colour.muted, warning: colour.warning, error: colour.error };
 
 /** An explanation, a warning or an error, with its icon in front. */
 export const Hint = ({ children, tone = 'info' }: { children: string; tone?: keyof typeof shades }) => (

@@ -1,6 +1,6 @@
 import { StyleSheet, View } from 'react-native';
 import { Text } from '../text/Text.tsx';
-import { colour, radius } from '../theme/theme.ts';
+import { colour, radius, shine } from '../theme/theme.ts';
 
 export const Tag = ({ children }: { children: string }) => (
   <View style={styles.tag}>
@@ -15,7 +15,7 @@ const styles = StyleSheet.create({
     paddingVertical: 3,
     paddingHorizontal: 10,
     borderRadius: radius.full,
-    backgroundColor: 'rgba(255, 255, 255, 0.14)',
+    backgroundColor: shine(0.14),
   },
   text: { color: colour.secondaryText },
 });

@@ -1,3 +1,5 @@
+import { swallowClick } from './mouseDrag.web.ts';
+
 export interface DragHandlers {
   onStart(index: number): void;
   onMove(dx: number, dy: number): void;
@@ -24,6 +26,8 @@ export function listenToDrags(element: HTMLElement, handlers: DragHandlers): () 
   const hold = () => {
     if (!press) return;
     holding = true;
+    // What was pressed is let go, as it is when a page scrolls: it isn't a press any more.
+    element.dispatchEvent(new Event('scroll'));
     handlers.onStart(press.index);
     element.setPointerCapture(press.id);
     frame = requestAnimationFrame(scrollAlong);
@@ -90,13 +94,6 @@ export function listenToDrags(element: HTMLElement, handlers: DragHandlers): () 
     end(true);
     for (const [name, listener] of listeners) element.removeEventListener(name, listener as EventListener);
   };
-}
-
-/** A drag ends in a click, which would press the item. */
-function swallowClick(element: HTMLElement): void {
-  const swallow = (event: Event) => event.stopPropagation();
-  element.addEventListener('click', swallow, { capture: true, once: true });
-  setTimeout(() => element.removeEventListener('click', swallow, { capture: true }), 50);
 }
 
 function scrollableAround(element: HTMLElement): HTMLElement {

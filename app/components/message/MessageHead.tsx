@@ -5,6 +5,7 @@ import { DIRECT_APK } from '../../config/release.ts';
 import { PRIVACY_POLICY_URL } from '../../config/services.ts';
 import type { RecalledMemory } from '../../services/chat/context/contextSources.ts';
 import { IconButton } from '../controls/IconButton.tsx';
+import { Icon } from '../pictures/Icon.tsx';
 import { Portrait } from '../pictures/Portrait.tsx';
 import { LocalisedText } from '../text/LocalisedText.tsx';
 import { colour, onPicture, space } from '../theme/theme.ts';
@@ -24,7 +25,7 @@ export interface MessageHeadProps {
 
 interface Props extends MessageHeadProps {
   withActions: boolean;
-  onSelect: (selected: boolean) => void;
+  isCopied: boolean;
   onCopy: () => void;
   onOpenMenu: (place: number) => void;
 }
@@ -43,20 +44,15 @@ const tellFlagged = () =>
 
 /** Who speaks, and small icons for what belongs to the message. */
 export function MessageHead(props: Props) {
-  const { charName, userImg, hideAvatar, selected, memory, lorebookContext, nonLocal, withActions } = props;
-  const { onViewMemory, onViewLorebookContext, onSelect, onCopy, onOpenMenu } = props;
+  const { charName, userImg, hideAvatar, selected, memory, lorebookContext, nonLocal, withActions, isCopied } = props;
+  const { onViewMemory, onViewLorebookContext, onCopy, onOpenMenu } = props;
   return (
     <View style={styles.head}>
       {hideAvatar ? null : typeof selected === 'boolean' ? (
-        <IconButton
-          role="checkbox"
-          aria-checked={selected}
-          icon={selected ? 'ph:check-circle-fill' : 'ph:circle'}
-          label="Select message"
+        <Icon
+          name={selected ? 'ph:check-circle-fill' : 'ph:circle'}
+          size={25}
           color={selected ? colour.good : colour.secondaryText}
-          reach={9}
-          style={styles.toggle}
-          onPress={() => onSelect(!selected)}
         />
       ) : (
         <Portrait source={userImg} name={charName} size={25} />
@@ -87,7 +83,12 @@ export function MessageHead(props: Props) {
       {withActions ? (
         <>
           {DIRECT_APK ? null : <HeadIcon icon="ph:flag" label="Flag" color={colour.muted} onPress={tellFlagged} />}
-          <HeadIcon icon="ph:copy" label="Copy message" color={colour.muted} onPress={onCopy} />
+          <HeadIcon
+            icon={isCopied ? 'ph:check' : 'ph:copy'}
+            label="Copy message"
+            color={isCopied ? colour.good : colour.muted}
+            onPress={onCopy}
+          />
           <HeadIcon
             icon="ph:dots-three"
             label="Message actions"
@@ -107,7 +108,6 @@ const HeadIcon = (props: ComponentProps<typeof IconButton>) => <IconButton size=
 const styles = StyleSheet.create({
   head: { flexDirection: 'row', alignItems: 'center', minHeight: 25 },
   name: { flexShrink: 1, marginLeft: space.s },
-  toggle: { width: 25, height: 25 },
   icon: { width: 36, height: 44, marginVertical: -10 },
   gap: { flex: 1 },
 });

@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from 'react';
+import { useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { formatTimeMs } from '../../services/utils/dates.ts';
 import { Press } from '../controls/Press.tsx';
@@ -6,6 +6,7 @@ import { LocalisedText } from '../text/LocalisedText.tsx';
 import { Text } from '../text/Text.tsx';
 import { useTranslation } from '../text/Translation.tsx';
 import { colour, onPicture, space } from '../theme/theme.ts';
+import { showFromTop } from './showFromTop.web.ts';
 
 interface Props {
   text: string;
@@ -18,8 +19,12 @@ export function Reasoning({ text, isFinished }: Props) {
   const { t } = useTranslation();
   const [isOpen, setOpen] = useState(false);
   const duration = useThinkingTime(text, isFinished);
+  const area = useRef<View>(null);
+  useLayoutEffect(() => {
+    if (isOpen) showFromTop(area.current);
+  }, [isOpen]);
   return (
-    <View style={styles.reasoning}>
+    <View ref={area} style={styles.reasoning}>
       {isOpen ? (
         <Text as="note" style={[onPicture, styles.text]}>
           {text}

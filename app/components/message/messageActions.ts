@@ -15,20 +15,24 @@ interface Offer extends MessageHandlers {
   message: string;
   chatHistoryEntry?: ChatHistoryEntry;
   onCopy: () => void;
+  /** The text has just gone to the clipboard. */
+  isCopied: boolean;
   onTranslate?: () => void;
   closeMenu: () => void;
 }
 
 /** The menu's entries: each only when what it needs is given. */
 export function messageActions(offer: Offer): MessageAction[] {
-  const { message, chatHistoryEntry: entry, closeMenu, onCopy, onTranslate } = offer;
+  const { message, chatHistoryEntry: entry, closeMenu, onCopy, isCopied, onTranslate } = offer;
   const { onEdit, onRegen, onContinue, onDelete, onTTS, onGenerateChatImg } = offer;
   const closing = (step: () => void) => () => {
     closeMenu();
     step();
   };
   const actions: (MessageAction | false | undefined)[] = [
-    { icon: 'ph:copy', label: 'Copy', onPress: onCopy },
+    isCopied
+      ? { icon: 'ph:check', label: 'Copied', onPress: onCopy }
+      : { icon: 'ph:copy', label: 'Copy', onPress: onCopy },
     entry && onEdit && { icon: 'ph:pencil-simple', label: 'Edit', onPress: closing(() => onEdit(entry)) },
     onRegen && { icon: 'ph:arrows-clockwise', label: 'Regen', onPress: closing(onRegen) },
     onContinue && { icon: 'ph:arrow-line-right', label: 'Continue', onPress: closing(onContinue) },

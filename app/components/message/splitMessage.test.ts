@@ -37,6 +37,12 @@ test.each<[message: string, parts: Partial<MessageParts>, options?: SplitOptions
   ['<think>plan</thi', { text: '', reasoning: 'plan' }, { isGrowing: true }],
   ['1 < 2 and [', { text: '1 < 2 and ' }, { isGrowing: true }],
   ['Done<stat', { text: 'Done<stat' }],
+  ['What does <think> do?', { text: 'What does <think> do?', reasoning: '' }, { isMine: true }],
+  ['Write `<think>` first', { text: 'Write `<think>` first', reasoning: '' }],
+  [
+    '<think>So</think>```\n<tool_call>{}</tool_call>\n```\n<tool_call>{"name"',
+    { text: '```\n<tool_call>{}</tool_call>\n```', reasoning: 'So', toolCall: '{"name"' },
+  ],
 ])('%s', (message, parts, options) => {
   expect(splitMessage(message, options)).toMatchObject(parts);
 });

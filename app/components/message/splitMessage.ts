@@ -1,3 +1,4 @@
+import { isInCode } from '../../services/chat/session/replyMarks.ts';
 import { parseStreamingFlatJSON } from './parseStreamingFlatJSON.ts';
 
 /** A message told apart into what the view draws. */
@@ -20,9 +21,16 @@ interface Section {
   isClosed: boolean;
 }
 
+/** Where a tag first stands as itself, and not in code that speaks of it; -1 for nowhere. */
+function findTag(text: string, tag: string): number {
+  let at = text.indexOf(tag);
+  while (at >= 0 && isInCode(text, at)) at = text.indexOf(tag, at + 1);
+  return at;
+}
+
 /** Takes the first section out of a text. Without its closing tag it reaches to the end. */
 function cutSection(text: string, opening: string, closing: string): Section | undefined {
-  const start = text.indexOf(opening);
+  const start = findTag(text, opening);
   if (start < 0) return undefined;
   const before = text.slice(0, start);
   const from = start + opening.length;
@@ -78,10 +86,13 @@ export interface SplitOptions {
   isGrowing?: boolean;
   /** The message begins inside a reasoning section that "</thought>" closes. */
   startsWithThinking?: boolean;
+  /** The user's own words stay as they are. */
+  isMine?: boolean;
 }
 
 /** Cuts reasoning, requests and the status record out of a message, also while they are still being written. */
-export function splitMessage(message: string, { isGrowing, startsWithThinking }: SplitOptions = {}): MessageParts {
+export function splitMessage(message: string, options: SplitOptions = {}): MessageParts {
+  const { isGrowing, startsWithThinking, isMine } = options;
   const parts: MessageParts = {
     text: isGrowing ? withoutHalfTag(message) : message,
     reasoning: '',
@@ -90,6 +101,7 @@ export function splitMessage(message: string, { isGrowing, startsWithThinking }:
     imagePrompt: null,
     status: null,
   };
+  if (isMine) return parts;
   const cut = (opening: string, closing: string) => {
     const section = cutSection(parts.text, opening, closing);
     if (section) parts.text = section.rest;
@@ -102,7 +114,7 @@ export function splitMessage(message: string, { isGrowing, startsWithThinking }:
     parts.reasoning = thought.inside.join('');
     parts.isThoughtOut ||= thought.isClosed;
   }
-  if (parts.text.includes('<|channel|>')) readChannels(parts);
+  if (findTag(parts.text, '<|channel|>') >= 0) readChannels(parts);
   parts.toolCall = cut('<tool_call>', '</tool_call>')?.inside[0] || null;
   parts.imagePrompt = cut('<stable_diffusion_prompt>', '</stable_diffusion_prompt>')?.inside[0] || null;
   const status = cut('<status>', '</status>');

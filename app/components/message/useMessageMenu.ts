@@ -11,7 +11,8 @@ export function useMessageMenu() {
   const [isRevealed, setRevealed] = useState(false);
   const opensUnderFinger = useRef(false);
 
-  const openAt = (top: number) => setMenu({ top, visible: true });
+  // A key press has no place.
+  const openAt = (top: number) => setMenu({ top: top || HEIGHT, visible: true });
   const reveal = (place: number) => {
     const lowest = Dimensions.get('window').height - HEIGHT;
     setRevealed(true);
@@ -36,8 +37,9 @@ export function useMessageMenu() {
       onTouchEnd: (event: GestureResponderEvent) => {
         if (opensUnderFinger.current) event.preventDefault();
       },
-      onPress: ({ nativeEvent }: GestureResponderEvent) => {
-        if ('key' in nativeEvent) reveal(HEIGHT);
+      // For a key it is called with the page's own event.
+      onPress: (event: GestureResponderEvent) => {
+        if ('key' in event) reveal(0);
       },
     },
   };

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import type { Translator } from '../../services/chat/session/SessionServices.ts';
+import type { Translator } from '../../services/subsystems.ts';
 
 /** A translation belongs to the text it was made from. */
 export function useTranslated(text: string, translator: Pick<Translator, 'translate'> | null | undefined) {

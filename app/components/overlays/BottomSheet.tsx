@@ -2,7 +2,7 @@ import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 're
 import { Animated, Modal, Pressable, ScrollView, StyleSheet, useWindowDimensions, View } from 'react-native';
 import { IconButton } from '../controls/IconButton.tsx';
 import { Text } from '../text/Text.tsx';
-import { colour, elevation, radius, space } from '../theme/theme.ts';
+import { colour, elevation, fadeEdges, radius, shade, shine, space } from '../theme/theme.ts';
 import { SheetMotion } from './sheetMotion.ts';
 
 interface Props {
@@ -86,7 +86,7 @@ export function BottomSheet({ title, visible, snapPoints = DEFAULT_STOPS, onClos
         {scrolls ? (
           <ScrollView
             {...sheet.body.panHandlers}
-            style={[styles.scroller, { touchAction } as object]}
+            style={[styles.scroller, { touchAction }]}
             // What hangs below the window can be scrolled into view too.
             contentContainerStyle={[styles.body, { paddingBottom: 50 + below }]}
             scrollEventThrottle={50}
@@ -95,7 +95,7 @@ export function BottomSheet({ title, visible, snapPoints = DEFAULT_STOPS, onClos
             {children}
           </ScrollView>
         ) : (
-          <View style={[styles.scroller, { paddingBottom: below }]}>{children}</View>
+          <View style={[styles.list, { paddingBottom: below }]}>{children}</View>
         )}
       </Animated.View>
     </Modal>
@@ -103,7 +103,7 @@ export function BottomSheet({ title, visible, snapPoints = DEFAULT_STOPS, onClos
 }
 
 const styles = StyleSheet.create({
-  backdrop: { ...StyleSheet.absoluteFill, backgroundColor: 'rgba(0, 0, 0, 0.5)' },
+  backdrop: { ...StyleSheet.absoluteFill, backgroundColor: shade(0.5) },
   backdropPress: { flex: 1, cursor: 'auto' },
   sheet: {
     position: 'absolute',
@@ -116,12 +116,13 @@ const styles = StyleSheet.create({
     overflow: 'hidden',
     ...elevation.float,
   },
-  // Without touchAction the browser scrolls instead of dragging; React Native's types don't know it.
-  head: { alignItems: 'center', paddingBottom: 10, touchAction: 'none', userSelect: 'none' } as object,
+  // Without touchAction the browser scrolls instead of dragging.
+  head: { alignItems: 'center', touchAction: 'none', userSelect: 'none' },
   handle: { alignItems: 'center', width: 80, marginTop: 4, paddingTop: 6, paddingBottom: 12, borderRadius: radius.s },
-  bar: { width: 36, height: 4, borderRadius: 2, backgroundColor: 'rgba(255, 255, 255, 0.3)' },
+  bar: { width: 36, height: 4, borderRadius: 2, backgroundColor: shine(0.3) },
   title: { fontWeight: '600', textAlign: 'center', maxWidth: '75%' },
   close: { position: 'absolute', right: space.xl, top: 25, width: 26, height: 26, backgroundColor: colour.raised },
-  scroller: { flex: 1, overscrollBehavior: 'contain' } as object,
-  body: { paddingHorizontal: space.xl },
+  scroller: { flex: 1, overscrollBehavior: 'contain', ...fadeEdges(10) },
+  list: { flex: 1, paddingTop: 10 },
+  body: { paddingTop: 10, paddingHorizontal: space.xl },
 });

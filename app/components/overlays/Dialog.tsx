@@ -3,7 +3,7 @@ import { Modal, ScrollView, StyleSheet, View } from 'react-native';
 import { IconButton } from '../controls/IconButton.tsx';
 import { Icon, type IconName } from '../pictures/Icon.tsx';
 import { Text } from '../text/Text.tsx';
-import { colour, elevation, glyphOnFill, radius, space } from '../theme/theme.ts';
+import { colour, elevation, fadeEdges, glyphOnFill, radius, shade, space } from '../theme/theme.ts';
 
 interface Props {
   title: string;
@@ -59,7 +59,7 @@ const styles = StyleSheet.create({
     alignItems: 'center',
     justifyContent: 'center',
     paddingVertical: 48,
-    backgroundColor: 'rgba(0, 0, 0, 0.7)',
+    backgroundColor: shade(0.7),
   },
   card: {
     width: '85%',
@@ -87,7 +87,7 @@ const styles = StyleSheet.create({
   close: { position: 'absolute', top: 10, right: 10, width: 36, height: 36, backgroundColor: colour.raised },
   title: { textAlign: 'center', marginHorizontal: space.xl },
   alone: { marginBottom: space.xl },
-  scroller: { flexGrow: 0, flexShrink: 1 },
+  scroller: { flexGrow: 0, flexShrink: 1, ...fadeEdges(space.s) },
   content: { paddingTop: space.s, paddingBottom: space.xl, paddingHorizontal: space.xl },
   form: { paddingTop: space.xl },
   message: { textAlign: 'center', color: colour.secondaryText },

@@ -3,6 +3,7 @@ import { FlatList, Modal, StyleSheet, useWindowDimensions, View } from 'react-na
 import { IconButton } from '../controls/IconButton.tsx';
 import { AppImage } from '../pictures/AppImage.tsx';
 import { Text } from '../text/Text.tsx';
+import { colour } from '../theme/theme.ts';
 
 interface Props {
   /** As for `AppImage`. */
@@ -59,7 +60,7 @@ function Pages({ sources, first, onClose, actions }: Omit<Props, 'index'> & { fi
 }
 
 const styles = StyleSheet.create({
-  black: { flex: 1, backgroundColor: '#000' },
+  black: { flex: 1, backgroundColor: colour.black },
   picture: { backgroundColor: 'transparent' },
   close: { position: 'absolute', top: 12, right: 12 },
   count: { position: 'absolute', top: 26, alignSelf: 'center' },

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 import { Modal, Pressable, ScrollView, StyleSheet, View } from 'react-native';
-import { colour, elevation, radius } from '../theme/theme.ts';
+import { colour, elevation, radius, shade } from '../theme/theme.ts';
 
 interface Props {
   visible: boolean;
@@ -25,7 +25,7 @@ export function Menu({ visible, onClose, top = '7%', width = '65%', children }: 
 }
 
 const styles = StyleSheet.create({
-  backdrop: { ...StyleSheet.absoluteFill, backgroundColor: 'rgba(0, 0, 0, 0.1)', cursor: 'auto' } as object,
+  backdrop: { ...StyleSheet.absoluteFill, backgroundColor: shade(0.1), cursor: 'auto' },
   panel: {
     position: 'absolute',
     right: 12,

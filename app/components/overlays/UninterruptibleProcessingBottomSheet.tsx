@@ -5,7 +5,7 @@ import { TaskMgrService } from '../../services/tasks/TaskMgrService.ts';
 import { Icon, type IconName } from '../pictures/Icon.tsx';
 import { LocalisedText } from '../text/LocalisedText.tsx';
 import { Text } from '../text/Text.tsx';
-import { colour, space } from '../theme/theme.ts';
+import { colour, noteColours, space } from '../theme/theme.ts';
 
 const DIM_AFTER_MS = 10_000;
 const DIMMED = 0.01;
@@ -13,11 +13,15 @@ const DIMMED = 0.01;
 const HALF_BRIGHT = 0.5;
 
 const notes: [icon: IconName, shade: string, text: string][] = [
-  ['ph:moon-fill', '#D1C4E9', 'Veyra will dim your screen after 10 seconds.'],
-  ['ph:battery-charging-fill', '#9BC4E2', 'This operation may take a long time. Best to keep your phone plugged in.'],
+  ['ph:moon-fill', noteColours.night, 'Veyra will dim your screen after 10 seconds.'],
+  [
+    'ph:battery-charging-fill',
+    noteColours.power,
+    'This operation may take a long time. Best to keep your phone plugged in.',
+  ],
   [
     'ph:warning-circle-fill',
-    '#FFA07A',
+    noteColours.warning,
     'If you really need to cancel the operation, please force quit the app. Veyra is designed to recover from such situations.',
   ],
 ];
@@ -108,7 +112,7 @@ const turn = (from: string, to: string) => ({
 });
 
 const styles = StyleSheet.create({
-  sheet: { flex: 1, backgroundColor: 'black' },
+  sheet: { flex: 1, backgroundColor: colour.black },
   heading: { fontWeight: '600', textAlign: 'center', marginTop: space.xxl, marginHorizontal: space.xl },
   body: { flex: 1 },
   content: { alignItems: 'center', gap: space.l, paddingHorizontal: space.xl, paddingBottom: space.xxl },
@@ -119,8 +123,8 @@ const styles = StyleSheet.create({
     animationIterationCount: 'infinite',
     animationTimingFunction: 'linear',
     animationKeyframes: turn('0deg', '360deg'),
-  } as object,
-  backwards: { animationKeyframes: turn('360deg', '0deg') } as object,
+  },
+  backwards: { animationKeyframes: turn('360deg', '0deg') },
   status: { textAlign: 'center', marginBottom: space.l },
   note: { flexDirection: 'row', alignItems: 'center', gap: space.m, alignSelf: 'stretch' },
   noteText: { flex: 1, color: colour.muted },

@@ -1,4 +1,5 @@
 import { StyleSheet, View } from 'react-native';
+import { shine, tileColours } from '../theme/theme.ts';
 import { AppImage } from './AppImage.tsx';
 import { Icon, type IconName } from './Icon.tsx';
 
@@ -12,12 +13,12 @@ interface Props {
 }
 
 /** A mini-app's picture, glowing in its own colour. */
-export function AppIcon({ source, icon, colour = '#2b7fd8', size = 100 }: Props) {
+export function AppIcon({ source, icon, colour = tileColours.blue, size = 100 }: Props) {
   const shape = { width: size, height: size, borderRadius: size * 0.28 };
   if (!source) {
-    const light = 'linear-gradient(155deg, rgba(255,255,255,0.32), rgba(255,255,255,0) 60%)';
+    const light = `linear-gradient(155deg, ${shine(0.32)}, ${shine(0)} 60%)`;
     const glow = `0 ${size * 0.08}px ${size * 0.26}px -${size * 0.06}px ${colour}`;
-    const fill = { backgroundColor: colour, backgroundImage: light, boxShadow: glow } as object;
+    const fill = { backgroundColor: colour, backgroundImage: light, boxShadow: glow };
     return (
       <View style={[styles.middle, shape, fill]}>
         <Icon name={icon ?? 'ph:puzzle-piece-fill'} size={size * 0.5} />

@@ -14,6 +14,8 @@ export interface AppImageProps extends Omit<ViewProps, 'style' | 'children'> {
   fit?: 'cover' | 'contain';
   /** Which part stays when the box is narrower than the picture: "80%" keeps the right. */
   focus?: string;
+  /** For lists: how long the shorter side of a stored picture needs to be, so that a large one costs no more. */
+  side?: number;
   /** Gives the box its size. Add `backgroundColor: 'transparent'` for pictures with holes. */
   style?: StyleProp<ViewStyle>;
   onLoad?: () => void;
@@ -21,8 +23,8 @@ export interface AppImageProps extends Omit<ViewProps, 'style' | 'children'> {
 }
 
 export function AppImage(props: AppImageProps) {
-  const { source, fallback, label = '', fit = 'cover', focus, style, onLoad, onError, ...rest } = props;
-  const wanted = useImageAddress(source);
+  const { source, fallback, label = '', fit = 'cover', focus, side, style, onLoad, onError, ...rest } = props;
+  const wanted = useImageAddress(source, side);
   const spare = useImageAddress(fallback);
   const [broken, setBroken] = useState<string>();
   const fails = wanted.missing || (wanted.address !== undefined && wanted.address === broken);

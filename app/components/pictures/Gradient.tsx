@@ -7,6 +7,6 @@ interface Props extends ViewProps {
 }
 
 export function Gradient({ colors, angle = 180, style, ...rest }: Props) {
-  const fill = { backgroundImage: `linear-gradient(${angle}deg, ${colors.join(', ')})` } as object;
+  const fill = { backgroundImage: `linear-gradient(${angle}deg, ${colors.join(', ')})` };
   return <View {...rest} style={[fill, style]} />;
 }

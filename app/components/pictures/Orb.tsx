@@ -1,4 +1,5 @@
 import { StyleSheet, View } from 'react-native';
+import { colour } from '../theme/theme.ts';
 import { AppImage } from './AppImage.tsx';
 
 /** The assistant in her own light: a picture that moves by itself, and rests when the phone asks for less motion. */
@@ -12,8 +13,7 @@ export const Orb = ({ size = 200 }: { size?: number }) => (
 const styles = StyleSheet.create({
   light: {
     position: 'absolute',
-    backgroundImage:
-      'radial-gradient(closest-side, rgba(71, 166, 255, 0.42), rgba(71, 166, 255, 0.14) 50%, transparent)',
-  } as object,
+    backgroundImage: `radial-gradient(closest-side, ${colour.light}, ${colour.faintLight} 50%, transparent)`,
+  },
   figure: { backgroundColor: 'transparent', overflow: 'visible' },
 });

@@ -6,7 +6,7 @@ export function RingDrawing({ share, size, width }: { share: number; size: numbe
   const round = { cx: size / 2, cy: size / 2, r, fill: 'none', strokeWidth: width };
   return (
     <svg aria-hidden width={size} height={size} style={{ position: 'absolute', inset: 0, transform: 'rotate(-90deg)' }}>
-      <circle {...round} stroke="#3d5875" />
+      <circle {...round} stroke={colour.track} />
       <circle
         {...round}
         stroke={colour.primary}

@@ -2,7 +2,7 @@ import type { ReactNode } from 'react';
 import { Pressable, type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
 import { Press } from '../controls/Press.tsx';
 import { Text } from '../text/Text.tsx';
-import { colour, elevation, onFill, type } from '../theme/theme.ts';
+import { colour, elevation, formColours, onFill, shade, shine, type } from '../theme/theme.ts';
 import { AppImage } from './AppImage.tsx';
 import { Gradient } from './Gradient.tsx';
 import { Icon, type IconName } from './Icon.tsx';
@@ -30,11 +30,9 @@ interface Props {
   height?: number;
 }
 
-const GREY = '#9CA3AF';
-
 /** A card for one picture: add, change, remove. */
 export function SingleImageManager(props: Props) {
-  const { title, subtitle, icon = 'ph:image', gradientColors = ['#667eea', '#764ba2'] } = props;
+  const { title, subtitle, icon = 'ph:image', gradientColors = formColours.gradient } = props;
   const { onPress, isLocked = false, isLoading = false, containerStyle, height = 120 } = props;
   const [first] = gradientColors;
   return (
@@ -78,8 +76,8 @@ function Preview(props: PartProps) {
       </>
     );
   }
-  if (isLocked) return <Message icon="ph:lock" shade={GREY} text={lockedMessage} />;
-  if (isLoading) return <Message icon="ph:arrows-clockwise" shade={first} text="Loading..." />;
+  if (isLocked) return <Message icon="ph:lock" ink={formColours.label} text={lockedMessage} />;
+  if (isLoading) return <Message icon="ph:arrows-clockwise" ink={first} text="Loading..." />;
   if (hasImage && imageSource) {
     return (
       <>
@@ -94,15 +92,15 @@ function Preview(props: PartProps) {
       angle={135}
       style={[imgMngrStyles.placeholder, { borderColor: first }]}
     >
-      <Message icon="ph:plus" shade={first} text="Add Image" />
+      <Message icon="ph:plus" ink={first} text="Add Image" />
     </Gradient>
   );
 }
 
-const Message = ({ icon, shade, text }: { icon: IconName; shade: string; text: string }) => (
+const Message = ({ icon, ink, text }: { icon: IconName; ink: string; text: string }) => (
   <View style={imgMngrStyles.message}>
-    <Icon name={icon} size={32} color={shade} />
-    <Text as="strong" style={{ color: shade, textAlign: 'center' }}>
+    <Icon name={icon} size={32} color={ink} />
+    <Text as="strong" style={{ color: ink, textAlign: 'center' }}>
       {text}
     </Text>
   </View>
@@ -134,8 +132,8 @@ function Actions(props: PartProps) {
     return (
       <View style={imgMngrStyles.actions}>
         <View role="button" aria-disabled style={[imgMngrStyles.button, imgMngrStyles.locked]}>
-          <Icon name="ph:lock" size={16} color={GREY} />
-          <Text as="strong" style={{ color: GREY }}>
+          <Icon name="ph:lock" size={16} color={formColours.label} />
+          <Text as="strong" style={{ color: formColours.label }}>
             Locked
           </Text>
         </View>
@@ -159,8 +157,8 @@ function Actions(props: PartProps) {
       </Press>
       {canRemove ? (
         <Press disabled={isLoading} onPress={onRemove} style={[imgMngrStyles.button, imgMngrStyles.removeButton]}>
-          <Icon name="ph:trash" size={16} color="#EF4444" />
-          <Text as="strong" style={{ color: '#EF4444' }}>
+          <Icon name="ph:trash" size={16} color={formColours.error} />
+          <Text as="strong" style={{ color: formColours.error }}>
             Remove
           </Text>
         </Press>
@@ -177,8 +175,8 @@ export const imgMngrStyles = StyleSheet.create({
     padding: 16,
     borderRadius: 20,
     borderWidth: 1,
-    borderColor: 'rgba(255, 255, 255, 0.1)',
-    backgroundColor: 'rgba(255, 255, 255, 0.05)',
+    borderColor: colour.hairline,
+    backgroundColor: shine(0.05),
     ...elevation.card,
   },
   cardHeader: { flexDirection: 'row', alignItems: 'center', justifyContent: 'space-between' },
@@ -186,15 +184,15 @@ export const imgMngrStyles = StyleSheet.create({
   iconContainer: { width: 40, height: 40, alignItems: 'center', justifyContent: 'center', borderRadius: 20 },
   cardHeaderText: { flex: 1 },
   cardTitle: { ...type.label, fontSize: (17 * (type.label.fontSize ?? 16)) / 16 },
-  cardSubtitle: { ...type.note, color: GREY },
-  preview: { borderRadius: 14, overflow: 'hidden', backgroundColor: 'rgba(0, 0, 0, 0.25)' },
+  cardSubtitle: { ...type.note, color: formColours.label },
+  preview: { borderRadius: 14, overflow: 'hidden', backgroundColor: shade(0.25) },
   placeholder: { flex: 1, borderRadius: 14, borderWidth: 1.5, borderStyle: 'dashed' },
   message: { flex: 1, alignItems: 'center', justifyContent: 'center', gap: 6, padding: 8 },
   veil: {
     ...StyleSheet.absoluteFill,
     alignItems: 'center',
     justifyContent: 'center',
-    backgroundColor: 'rgba(0, 0, 0, 0.35)',
+    backgroundColor: shade(0.35),
   },
   chip: {
     flexDirection: 'row',
@@ -203,7 +201,7 @@ export const imgMngrStyles = StyleSheet.create({
     paddingHorizontal: 12,
     paddingVertical: 6,
     borderRadius: 999,
-    backgroundColor: 'rgba(0, 0, 0, 0.6)',
+    backgroundColor: shade(0.6),
   },
   actions: { flexDirection: 'row', flexWrap: 'wrap', gap: 12 },
   mainButton: { flex: 1, minWidth: 120, borderRadius: 12 },
@@ -216,6 +214,6 @@ export const imgMngrStyles = StyleSheet.create({
     paddingHorizontal: 16,
     borderRadius: 12,
   },
-  removeButton: { backgroundColor: 'rgba(239, 68, 68, 0.12)' },
-  locked: { flex: 1, backgroundColor: 'rgba(156, 163, 175, 0.15)' },
+  removeButton: { backgroundColor: formColours.errorTint },
+  locked: { flex: 1, backgroundColor: formColours.lockedTint },
 });

@@ -8,6 +8,7 @@ import {
   translateApp,
 } from '../../i18n/translation.ts';
 import { useGlobalState } from '../GlobalState.tsx';
+import { setPageLanguage } from './pageLanguage.web.ts';
 
 interface Translation {
   /** An interface text in the user's language; `{{name}}` in it takes the parameter of that name. */
@@ -29,7 +30,11 @@ export function TranslationProvider({ children }: { children: ReactNode }) {
   const [table, setTable] = useState<TranslationTable>();
   useEffect(() => {
     let current = true;
-    loadTranslations(uiLanguage).then((loaded) => current && setTable(() => loaded), console.error);
+    loadTranslations(uiLanguage).then((loaded) => {
+      if (!current) return;
+      setTable(() => loaded);
+      setPageLanguage(loaded ? uiLanguage : 'en');
+    }, console.error);
     return () => {
       current = false;
     };

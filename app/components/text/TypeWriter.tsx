@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
 import { type StyleProp, StyleSheet, Text, type TextStyle, View, type ViewStyle } from 'react-native';
-import { type } from '../theme/theme.ts';
+import { colour, type } from '../theme/theme.ts';
 
 interface Props {
   /** Typed one after the other. */
@@ -75,10 +75,10 @@ const styles = StyleSheet.create({
     height: 20,
     marginTop: 12,
     borderRadius: 10,
-    backgroundColor: 'white',
+    backgroundColor: colour.text,
     animationDuration: '604ms',
     animationIterationCount: 'infinite',
     animationTimingFunction: 'step-end',
     animationKeyframes: { '0%': { opacity: 1 }, '50%': { opacity: 0 } },
-  } as object,
+  },
 });

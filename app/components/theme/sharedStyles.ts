@@ -1,8 +1,6 @@
 import { StyleSheet, type TextStyle, type ViewStyle } from 'react-native';
-import { colour, elevation, radius, ThemeColors, textScale, type } from './theme.ts';
+import { colour, elevation, radius, shade, shine, textScale, type } from './theme.ts';
 
-const line = 'rgba(211, 211, 211, 0.6)';
-const divider = '#2c2c2e';
 const cover: ViewStyle = { position: 'absolute', top: 0, left: 0, right: 0, bottom: 0 };
 const text = (size: number, rest: TextStyle = {}): TextStyle => ({
   fontFamily: type.body.fontFamily,
@@ -16,19 +14,19 @@ const field: TextStyle = {
   width: '100%',
   padding: 12,
   borderRadius: radius.m,
-  backgroundColor: divider,
+  backgroundColor: colour.field,
 };
 
 /** The app-wide style sheet. Screens put their own overrides behind a named style. */
 export const sharedStyles = StyleSheet.create({
   // Screen frame
-  screenContainer: { flex: 1, justifyContent: 'flex-start', backgroundColor: '#1c1c1c' },
+  screenContainer: { flex: 1, justifyContent: 'flex-start', backgroundColor: colour.background },
   screenBg: { flex: 1 },
-  screenCover: { ...cover, backgroundColor: 'rgba(0,0,0,0.9)' },
+  screenCover: { ...cover, backgroundColor: shade(0.9) },
   absoluteCover: cover,
   header: { width: '100%', minHeight: 54, justifyContent: 'center', paddingLeft: 55, paddingVertical: 8 },
   header_title: text(22, { fontWeight: '700' }),
-  header_desc: text(14, { color: '#ECECEC' }),
+  header_desc: text(14, { color: colour.soft }),
   backButton: { position: 'absolute', top: 15, left: 20, zIndex: 10 },
   topRightIcon: { position: 'absolute', top: 17, right: 20 },
   pageTitle: text(20, { fontWeight: '700', marginBottom: 12 }),
@@ -36,14 +34,14 @@ export const sharedStyles = StyleSheet.create({
   appScreenContent: { flex: 1, marginHorizontal: 20, marginBottom: 30 },
 
   // Centred dialogs
-  centeredView: { flex: 1, alignItems: 'center', justifyContent: 'center', backgroundColor: 'rgba(0, 0, 0, 0.7)' },
+  centeredView: { flex: 1, alignItems: 'center', justifyContent: 'center', backgroundColor: shade(0.7) },
   modalView: {
     alignItems: 'center',
     minWidth: 200,
     maxWidth: '80%',
     padding: 35,
     borderRadius: 20,
-    backgroundColor: 'white',
+    backgroundColor: colour.text,
     ...elevation.float,
   },
   borderedModalView: {
@@ -51,8 +49,8 @@ export const sharedStyles = StyleSheet.create({
     maxHeight: '95%',
     borderRadius: 10,
     borderWidth: 1,
-    borderColor: 'grey',
-    backgroundColor: 'black',
+    borderColor: colour.greyLine,
+    backgroundColor: colour.black,
   },
   borderedModalViewSmall: {
     minWidth: 300,
@@ -62,7 +60,7 @@ export const sharedStyles = StyleSheet.create({
     borderRadius: 20,
     borderWidth: 1,
     borderColor: colour.hairline,
-    backgroundColor: '#1a1a1a',
+    backgroundColor: colour.dialog,
     ...elevation.float,
   },
   modalIcon: {
@@ -74,8 +72,8 @@ export const sharedStyles = StyleSheet.create({
     alignItems: 'center',
     justifyContent: 'center',
     borderRadius: radius.full,
-    backgroundColor: ThemeColors.primary,
-    boxShadow: `0 0 0 6px #1a1a1a, 0 0 48px ${ThemeColors.primary}66`,
+    backgroundColor: colour.primary,
+    boxShadow: `0 0 0 6px ${colour.dialog}, 0 0 48px ${colour.primary}66`,
   },
   modalViewCloseButton: {
     position: 'absolute',
@@ -96,7 +94,7 @@ export const sharedStyles = StyleSheet.create({
     paddingHorizontal: 20,
     paddingVertical: 16,
     borderBottomWidth: 1,
-    borderBottomColor: divider,
+    borderBottomColor: colour.field,
   },
   modalCloseButton: { padding: 4 },
   modalTitle: text(20, { fontWeight: '600', maxWidth: '95%', flexShrink: 1 }),
@@ -106,18 +104,18 @@ export const sharedStyles = StyleSheet.create({
     paddingHorizontal: 20,
     paddingVertical: 16,
     borderTopWidth: 1,
-    borderTopColor: divider,
+    borderTopColor: colour.field,
   },
   modalButton: { flex: 1, alignItems: 'center', justifyContent: 'center', paddingVertical: 14, borderRadius: 12 },
-  modalButtonCancel: { backgroundColor: '#2c2c2e' },
-  modalButtonDelete: { backgroundColor: '#ff6347' },
-  modalButtonSave: { backgroundColor: '#47A6FF' },
+  modalButtonCancel: { backgroundColor: colour.field },
+  modalButtonDelete: { backgroundColor: colour.danger },
+  modalButtonSave: { backgroundColor: colour.primary },
   modalButtonText: text(14, { fontWeight: '600', textAlign: 'center' }),
-  modalButtonTextSave: { color: 'white' },
+  modalButtonTextSave: { color: colour.text },
 
   // Bottom sheets
   bottomSheetContentContainer: { zIndex: 10 },
-  bottomSheetBackground: { backgroundColor: '#2e312f' },
+  bottomSheetBackground: { backgroundColor: colour.sheet },
   bottomSheetHeader: { flexDirection: 'row', alignItems: 'center', justifyContent: 'center', marginBottom: 10 },
   bottomSheetHeaderText: text(18, { fontWeight: '600', textAlign: 'center', width: '80%' }),
   bottomSheetBody: { paddingHorizontal: 20, paddingBottom: 50 },
@@ -131,7 +129,7 @@ export const sharedStyles = StyleSheet.create({
   },
 
   // Buttons, choices and links
-  blueButton: { alignItems: 'center', marginTop: 10, padding: 10, borderRadius: 5, backgroundColor: '#47A6FF' },
+  blueButton: { alignItems: 'center', marginTop: 10, padding: 10, borderRadius: 5, backgroundColor: colour.primary },
   buttonText: text(16, { textAlign: 'center' }),
   presetsContainer: { flexDirection: 'row', flexWrap: 'wrap', gap: 8 },
   presetButton: {
@@ -143,11 +141,11 @@ export const sharedStyles = StyleSheet.create({
     paddingVertical: 12,
     borderRadius: radius.m,
     borderWidth: 1,
-    borderColor: 'lightgrey',
+    borderColor: colour.secondaryText,
   },
-  presetButtonSelected: { backgroundColor: '#47A6FF' },
+  presetButtonSelected: { backgroundColor: colour.primary },
   presetButtonText: text(12, { textAlign: 'center' }),
-  hyperlink: { fontWeight: 'bold', textDecorationLine: 'underline', color: 'lightblue' },
+  hyperlink: { fontWeight: 'bold', textDecorationLine: 'underline', color: colour.hyperlink },
   link: text(12, { textDecorationLine: 'underline' }),
 
   // Settings rows
@@ -161,17 +159,17 @@ export const sharedStyles = StyleSheet.create({
     textAlign: 'center',
     borderRadius: radius.m,
     borderWidth: 1,
-    borderColor: 'white',
+    borderColor: colour.text,
   }),
   textSettingContainer: { gap: 8, marginVertical: 8 },
   textSettingText: text(14),
-  settingErrorText: text(12, { color: 'lightcoral' }),
+  settingErrorText: text(12, { color: colour.error }),
   descriptionContainer: { flexDirection: 'row', gap: 8, marginVertical: 8 },
   descriptionText: text(14, { flex: 1, color: colour.muted }),
   infoContainer: { flexDirection: 'row', alignItems: 'center', gap: 6, marginTop: 6 },
   infoText: text(12, { flex: 1, color: colour.muted }),
   errorContainer: { flexDirection: 'row', alignItems: 'center', gap: 6, marginTop: 6 },
-  errorText: text(12, { flex: 1, color: 'lightcoral' }),
+  errorText: text(12, { flex: 1, color: colour.error }),
 
   // Form fields
   inputGroup: { marginBottom: 24 },
@@ -188,8 +186,8 @@ export const sharedStyles = StyleSheet.create({
     paddingHorizontal: 12,
     borderRadius: 12,
     borderWidth: 1,
-    borderColor: line,
-    backgroundColor: 'black',
+    borderColor: colour.fieldLine,
+    backgroundColor: colour.black,
   },
   searchInput: text(13, { flex: 1, minWidth: 0 }),
 
@@ -201,15 +199,15 @@ export const sharedStyles = StyleSheet.create({
     justifyContent: 'center',
     borderRadius: radius.s,
     borderWidth: 1,
-    borderColor: 'grey',
-    backgroundColor: 'black',
+    borderColor: colour.greyLine,
+    backgroundColor: colour.black,
   },
   paginationText: text(14, { textAlign: 'center' }),
   paginationEllipses: text(14, { alignSelf: 'center', paddingHorizontal: 4 }),
-  paginationButtonSelected: { backgroundColor: '#47A6FF' },
+  paginationButtonSelected: { backgroundColor: colour.primary },
 
   // Tags
   tagsContainer: { flexDirection: 'row', flexWrap: 'wrap', gap: 4 },
-  tagPill: { paddingHorizontal: 8, paddingVertical: 2, borderRadius: 12, backgroundColor: 'rgba(255, 255, 255, 0.2)' },
+  tagPill: { paddingHorizontal: 8, paddingVertical: 2, borderRadius: 12, backgroundColor: shine(0.2) },
   tagText: text(10),
 });

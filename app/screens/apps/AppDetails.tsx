@@ -32,7 +32,7 @@ export function AppDetails({ app, state, onAdd, onOpen, onClose }: Props) {
         <ScrollView contentContainerStyle={styles.content}>
           <View style={styles.header}>
             <AppImage source={app.thumbnail} style={StyleSheet.absoluteFill} />
-            <Gradient colors={['rgba(28, 28, 28, 0)', colour.background]} style={styles.shade} />
+            <Gradient colors={[`${colour.background}00`, colour.background]} style={styles.shade} />
           </View>
           <View style={styles.icon}>
             <AppIcon source={app.icon} size={96} />
@@ -56,7 +56,7 @@ export function AppDetails({ app, state, onAdd, onOpen, onClose }: Props) {
             <LocalisedText style={styles.words}>{tA(app.screen, 'description')}</LocalisedText>
           </View>
         </ScrollView>
-        {state && state.downloadedPercent >= 100 ? (
+        {state?.isUnavailable ? null : state && state.downloadedPercent >= 100 ? (
           <View style={[styles.corner, styles.left]}>
             <Icon name="ph:check-circle-fill" color={colour.good} />
           </View>
@@ -84,6 +84,13 @@ function ActionButton({ app, state, onAdd, onOpen }: Omit<Props, 'onClose'>) {
           {app.additional_download_bytes > 0 ? 'Download' : 'Add to Veyra'}
         </LocalisedText>
       </Press>
+    );
+  }
+  if (state.isUnavailable) {
+    return (
+      <LocalisedText as="note" style={[styles.middle, styles.missing]}>
+        Its data isn't available yet.
+      </LocalisedText>
     );
   }
   if (state.downloadedPercent >= 100 && !state.installing) {
@@ -126,6 +133,7 @@ const styles = StyleSheet.create({
     borderRadius: radius.m,
     backgroundColor: colour.primary,
   },
+  missing: { marginVertical: 34 },
   ready: { backgroundColor: colour.good },
   dark: { color: colour.background },
   description: { gap: space.s, marginHorizontal: space.xl },

@@ -6,7 +6,8 @@ import type { IconName } from '../../components/pictures/Icon.tsx';
 import { Ring } from '../../components/pictures/Ring.tsx';
 import { LocalisedText } from '../../components/text/LocalisedText.tsx';
 import { useTranslation } from '../../components/text/Translation.tsx';
-import { colour, onPicture, radius, space } from '../../components/theme/theme.ts';
+import { useAnnouncement } from '../../components/text/useAnnouncement.ts';
+import { colour, onPicture, radius, shade, space } from '../../components/theme/theme.ts';
 import { isReady, type MiniAppTile } from '../../services/apps/AppGrid.ts';
 
 interface TileSize {
@@ -38,6 +39,7 @@ interface Props {
 export function AppTile({ tile, size, badge, onPress, onBadge }: Props) {
   const { t } = useTranslation();
   const isSmall = size === SMALL_TILE;
+  useAnnouncement(isReady(tile), `${t('Installed')}: ${t(tile.name)}`);
   // The badge is a button of its own, so it can't stand inside the tile's.
   return (
     <View style={[styles.tile, { width: size.width }]}>
@@ -86,7 +88,7 @@ const styles = StyleSheet.create({
     ...StyleSheet.absoluteFill,
     alignItems: 'center',
     justifyContent: 'center',
-    backgroundColor: 'rgba(0, 0, 0, 0.55)',
+    backgroundColor: shade(0.55),
   },
   badge: {
     position: 'absolute',

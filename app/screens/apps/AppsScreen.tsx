@@ -1,9 +1,10 @@
 import { useFocusEffect } from '@react-navigation/native';
 import { useCallback, useState } from 'react';
-import { ScrollView, StyleSheet, useWindowDimensions } from 'react-native';
+import { StyleSheet, useWindowDimensions } from 'react-native';
 import { useStore } from 'zustand';
 import { IconButton } from '../../components/controls/IconButton.tsx';
 import { useGlobalState } from '../../components/GlobalState.tsx';
+import { Body } from '../../components/layout/Body.tsx';
 import { DragGrid } from '../../components/layout/DragGrid.tsx';
 import { Header } from '../../components/layout/Header.tsx';
 import { Screen } from '../../components/layout/Screen.tsx';
@@ -47,7 +48,7 @@ export default function AppsScreen({ navigation }: ScreenProps<'AppsScreen'>) {
           onPress={() => navigation.navigate('BrowseAppsScreen', {})}
         />
       </Header>
-      <ScrollView contentContainerStyle={styles.grid}>
+      <Body contentContainerStyle={styles.grid}>
         <DragGrid
           makesRoom
           items={tiles}
@@ -77,10 +78,10 @@ export default function AppsScreen({ navigation }: ScreenProps<'AppsScreen'>) {
             />
           )}
         />
-      </ScrollView>
+      </Body>
       <BusyPopup visible={updating !== undefined}>{t(updating ?? '')}</BusyPopup>
     </Screen>
   );
 }
 
-const styles = StyleSheet.create({ grid: { paddingTop: space.xl, paddingBottom: space.xxl } });
+const styles = StyleSheet.create({ grid: { paddingTop: space.xl, paddingHorizontal: 0 } });

@@ -1,10 +1,12 @@
 import { useEffect, useState } from 'react';
-import { ScrollView, StyleSheet } from 'react-native';
+import { StyleSheet } from 'react-native';
 import { useStore } from 'zustand';
+import { Body } from '../../components/layout/Body.tsx';
 import { Header } from '../../components/layout/Header.tsx';
 import { ListRow } from '../../components/layout/ListRow.tsx';
 import { Screen } from '../../components/layout/Screen.tsx';
 import { Section } from '../../components/layout/Section.tsx';
+import { Strip } from '../../components/layout/Strip.tsx';
 import { disableDrawerOnEntry } from '../../components/navigation/drawer.ts';
 import type { ScreenProps } from '../../components/navigation/routes.ts';
 import { AppIcon } from '../../components/pictures/AppIcon.tsx';
@@ -40,17 +42,12 @@ export default function BrowseAppsScreen({ navigation, route }: ScreenProps<'Bro
   return (
     <Screen picture="dark_bg.jpg" cover={0.85}>
       <Header title={t('Browse Apps')} onBack={navigation.goBack} />
-      <ScrollView contentContainerStyle={styles.content}>
-        <ScrollView
-          horizontal
-          showsHorizontalScrollIndicator={false}
-          contentContainerStyle={styles.featured}
-          style={styles.wide}
-        >
+      <Body>
+        <Strip contentContainerStyle={styles.featured} style={styles.wide}>
           {FEATURED_APPS.map((app) => (
             <FeaturedCard key={app.screen} app={app} control={control(app)} onPress={() => selectApp(app)} />
           ))}
-        </ScrollView>
+        </Strip>
         {APP_SECTIONS.map(({ title, apps }) => (
           <Section key={title} title={t(title)} gap={14}>
             {apps.map((app) => (
@@ -59,7 +56,7 @@ export default function BrowseAppsScreen({ navigation, route }: ScreenProps<'Bro
                 picture={<AppIcon source={app.icon} size={54} />}
                 title={t(app.name)}
                 aside={app.additional_download_bytes ? formatBytes(app.additional_download_bytes) : undefined}
-                text={t(app.tagline)}
+                text={t(states[app.screen]?.isUnavailable ? "Its data isn't available yet." : app.tagline)}
                 onPress={() => selectApp(app)}
               >
                 {control(app)}
@@ -67,7 +64,7 @@ export default function BrowseAppsScreen({ navigation, route }: ScreenProps<'Bro
             ))}
           </Section>
         ))}
-      </ScrollView>
+      </Body>
       {selected ? (
         <AppDetails
           app={selected}
@@ -82,8 +79,7 @@ export default function BrowseAppsScreen({ navigation, route }: ScreenProps<'Bro
 }
 
 const styles = StyleSheet.create({
-  content: { gap: 28, paddingHorizontal: space.xl, paddingTop: space.s, paddingBottom: space.xxl },
   // From edge to edge.
-  wide: { flexGrow: 0, marginHorizontal: -space.xl },
+  wide: { marginHorizontal: -space.xl },
   featured: { gap: space.m, paddingHorizontal: space.xl },
 });

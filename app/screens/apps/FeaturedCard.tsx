@@ -5,7 +5,7 @@ import { AppIcon } from '../../components/pictures/AppIcon.tsx';
 import { AppImage } from '../../components/pictures/AppImage.tsx';
 import { Gradient } from '../../components/pictures/Gradient.tsx';
 import { LocalisedText } from '../../components/text/LocalisedText.tsx';
-import { colour, elevation, onPicture, radius, space } from '../../components/theme/theme.ts';
+import { colour, elevation, onPicture, radius, shade, space } from '../../components/theme/theme.ts';
 import type { MiniAppDefinition } from '../../models/apps/MiniAppDefinition.ts';
 
 interface Props {
@@ -18,7 +18,7 @@ export const FeaturedCard = ({ app, control, onPress }: Props) => (
   <View style={styles.card}>
     <Press onPress={onPress} style={styles.press}>
       <AppImage source={app.thumbnail} style={StyleSheet.absoluteFill} />
-      <Gradient colors={['rgba(0, 0, 0, 0)', 'rgba(0, 0, 0, 0.85) 75%']} style={styles.shade} />
+      <Gradient colors={[shade(0), `${shade(0.85)} 75%`]} style={styles.shade} />
       <View style={styles.foot}>
         <AppIcon source={app.icon} size={48} />
         <View style={styles.words}>

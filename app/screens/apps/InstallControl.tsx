@@ -4,6 +4,7 @@ import { Icon, type IconName } from '../../components/pictures/Icon.tsx';
 import { Ring } from '../../components/pictures/Ring.tsx';
 import { Text } from '../../components/text/Text.tsx';
 import { useTranslation } from '../../components/text/Translation.tsx';
+import { useAnnouncement } from '../../components/text/useAnnouncement.ts';
 import { colour } from '../../components/theme/theme.ts';
 import type { MiniAppDefinition } from '../../models/apps/MiniAppDefinition.ts';
 import type { MiniAppInstallState } from '../../services/apps/AppBrowser.ts';
@@ -48,10 +49,13 @@ interface Props {
 /** Adds a mini-app, or shows how far it has come. */
 export function InstallControl({ app, state, onAdd }: Props) {
   const { t } = useTranslation();
+  const isInstalled = state && state.downloadedPercent >= 100 && !state.installing;
+  useAnnouncement(isInstalled, `${t('Installed')}: ${t(app.name)}`);
   if (!state) {
     const label = `${t(app.additional_download_bytes ? 'Download' : 'Add to Veyra')}: ${t(app.name)}`;
     return <IconButton icon={addIcon(app)} label={label} size={28} color={colour.primary} onPress={onAdd} />;
   }
+  if (state.isUnavailable) return null;
   return (
     <View style={styles.place}>
       <InstallIndicator state={state} />

@@ -4,6 +4,7 @@ import { TileGrid, type TileProps } from '../../components/controls/Tile.tsx';
 import type { ScreenProps } from '../../components/navigation/routes.ts';
 import { BottomSheet } from '../../components/overlays/BottomSheet.tsx';
 import { useTranslation } from '../../components/text/Translation.tsx';
+import { isModelsTurn } from '../../services/chat/turns/ChatPhase.ts';
 import type { ChatView } from './ChatView.ts';
 import { useChat } from './useChat.ts';
 
@@ -23,7 +24,7 @@ export function ActionsSheet({ view, navigation }: Props) {
   const showsPrompts = useStore(view.store, (state) => state.showsQuickPrompts);
   const hasPrompts = useChat(view, (state) => state.quickPrompts.length > 0);
   const hasInstruction = useChat(view, (state) => state.instruction !== '');
-  const busy = useChat(view, (state) => state.modelHasControl);
+  const busy = useChat(view, ({ phase }) => isModelsTurn(phase));
   const close = () => view.close('actions');
 
   const toggleQuickPrompts = () => {

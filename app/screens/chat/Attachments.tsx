@@ -1,19 +1,38 @@
 import { StyleSheet, View } from 'react-native';
+import { useStore } from 'zustand';
 import { IconButton } from '../../components/controls/IconButton.tsx';
+import { Press } from '../../components/controls/Press.tsx';
 import { AppImage } from '../../components/pictures/AppImage.tsx';
+import { Icon } from '../../components/pictures/Icon.tsx';
 import { Text } from '../../components/text/Text.tsx';
-import { radius, space } from '../../components/theme/theme.ts';
+import { useTranslation } from '../../components/text/Translation.tsx';
+import { colour, radius, space } from '../../components/theme/theme.ts';
 import type { ChatView } from './ChatView.ts';
 import { useChat } from './useChat.ts';
 
 /** What goes with the next message. */
 export function Attachments({ view }: { view: ChatView }) {
   const { session } = view;
+  const { t } = useTranslation();
   const image = useChat(view, (state) => state.attachedImage);
   const file = useChat(view, (state) => state.attachedFile);
-  if (!image && !file) return null;
+  const instruction = useChat(view, (state) => state.instruction);
+  const isWriting = useStore(view.store, ({ overlay }) => overlay?.kind === 'instruction');
+  if (!image && !file && (!instruction || isWriting)) return null;
   return (
     <View style={styles.row}>
+      {instruction && !isWriting ? (
+        <Press
+          aria-label={`${t('Add Instruction')}: ${instruction}`}
+          style={styles.instruction}
+          onPress={() => view.show({ kind: 'instruction' })}
+        >
+          <Icon name="ph:note-pencil" size={18} color={colour.primary} />
+          <Text as="note" numberOfLines={1} style={styles.words}>
+            {instruction}
+          </Text>
+        </Press>
+      ) : null}
       {image ? <Preview source={image} label="Remove picture" onRemove={() => session.attachImage(null)} /> : null}
       {file ? (
         <Preview
@@ -47,7 +66,27 @@ const Preview = ({ source, name, label, onRemove }: PreviewProps) => (
 );
 
 const styles = StyleSheet.create({
-  row: { flexDirection: 'row', gap: space.m, paddingHorizontal: space.l, paddingBottom: space.s },
+  row: {
+    flexDirection: 'row',
+    flexWrap: 'wrap',
+    alignItems: 'flex-end',
+    gap: space.m,
+    paddingHorizontal: space.l,
+    paddingBottom: space.s,
+  },
+  instruction: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: space.s,
+    maxWidth: '100%',
+    minHeight: 44,
+    paddingHorizontal: space.m,
+    borderRadius: radius.m,
+    borderWidth: 1,
+    borderColor: colour.hairline,
+    backgroundColor: colour.glass,
+  },
+  words: { flexShrink: 1, color: colour.text },
   preview: { width: 100 },
   picture: { width: 100, height: 100, borderRadius: radius.l },
   name: { marginTop: space.xs, textAlign: 'center' },

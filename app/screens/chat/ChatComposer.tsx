@@ -6,6 +6,7 @@ import { IconButton } from '../../components/controls/IconButton.tsx';
 import type { ScreenProps } from '../../components/navigation/routes.ts';
 import { useTranslation } from '../../components/text/Translation.tsx';
 import { colour, space } from '../../components/theme/theme.ts';
+import { isModelsTurn } from '../../services/chat/turns/ChatPhase.ts';
 import { Attachments } from './Attachments.tsx';
 import type { ChatView } from './ChatView.ts';
 import { hasKeys, hideKeyboard } from './hideKeyboard.web.ts';
@@ -22,9 +23,10 @@ export function ChatComposer({ view, navigation }: Props) {
   const { session } = view;
   const { t } = useTranslation();
   const text = useChat(view, (state) => state.inputText);
+  const isEmpty = useChat(view, ({ inputText, attachedImage }) => !inputText.trim() && !attachedImage);
   const enterSends = useChat(view, (state) => state.enterKeySends);
-  const busy = useChat(view, (state) => state.modelHasControl);
-  const loading = useChat(view, (state) => state.loading);
+  const busy = useChat(view, ({ phase }) => isModelsTurn(phase));
+  const loading = useChat(view, ({ phase }) => phase === 'loading');
   const offersPrompts = useChat(view, ({ entries, quickPrompts }) => !entries.length && quickPrompts.length > 0);
   const showsPrompts = useStore(view.store, (state) => state.showsQuickPrompts);
 
@@ -51,7 +53,7 @@ export function ChatComposer({ view, navigation }: Props) {
         placeholder={t('Type your message here')}
         enterSends={enterSends}
         busy={busy}
-        waits={loading}
+        waits={loading || isEmpty}
         above={
           <>
             <QuickPrompts view={view} />

@@ -21,6 +21,10 @@ export function ChatHeader({ view, navigation }: Props) {
   const glows = useChat(view, (state) => state.memoryGlow);
   const tone = glows ? colour.primary : colour.text;
   const leave = () => {
+    if (view.store.getState().selection) {
+      view.stopSelecting();
+      return;
+    }
     session.leaveWithoutAsking();
     if (navigation.canGoBack()) navigation.goBack();
     else navigation.replace('WelcomeScreen', {});

@@ -73,7 +73,7 @@ export function ChatMenu({ view, character }: Props) {
       <SettingButton
         name="Set as Default"
         iconName={isDefault ? 'ph:star-fill' : 'ph:star'}
-        iconColor={isDefault ? 'gold' : 'white'}
+        iconColor={isDefault ? colour.gold : colour.text}
         borderNone
         action={() => session.setAsDefaultCharacter()}
       />

@@ -13,7 +13,9 @@ import { InterimResults } from './InterimResults.tsx';
 import { Mesh } from './Mesh.tsx';
 import { MessageList } from './MessageList.tsx';
 import { PerformanceBox } from './PerformanceBox.tsx';
+import { useBackInChat } from './useBackInChat.ts';
 import { type Seen, useChatView } from './useChatView.ts';
+import { useFocusBack } from './useFocusBack.web.ts';
 
 /** The route may be given another chat while it shows, or the same one to be read anew. */
 export default function ChatScreen(props: ScreenProps<'ChatScreen'>) {
@@ -31,10 +33,12 @@ interface Props extends ScreenProps<'ChatScreen'> {
 
 function Chat({ seen, readAnew, ...props }: Props) {
   const view = useChatView(props, { seen, readAnew });
+  useBackInChat(view);
+  useFocusBack(view);
   const { character } = props.route.params;
   return (
     <View style={styles.screen}>
-      <ChatBackground view={view} />
+      <ChatBackground view={view} character={character} />
       <SafeAreaView style={styles.content}>
         {character.id === 'veyra' ? <Mesh view={view} /> : null}
         <MessageList view={view} character={character} />

@@ -1,6 +1,7 @@
 import { createStore } from 'zustand/vanilla';
 import type { RecalledMemory } from '../../services/chat/context/contextSources.ts';
 import type { ChatSession } from '../../services/chat/session/ChatSession.ts';
+import { isModelsTurn } from '../../services/chat/turns/ChatPhase.ts';
 
 /** What lies over the chat: one thing at a time. */
 export type Overlay =
@@ -50,7 +51,15 @@ export class ChatView {
     this.store.setState({ showsQuickPrompts });
   }
 
+  /** What stands in the talk itself, not over it. True when there was something to close. */
+  closeTopmost(): boolean {
+    const { selection, showsQuickPrompts } = this.store.getState();
+    if (showsQuickPrompts) this.showQuickPrompts(false);
+    else if (selection) this.stopSelecting();
+    return showsQuickPrompts || selection !== null;
+  }
+
   edit(key: string, text: string): void {
-    if (!this.session.store.getState().modelHasControl) this.show({ kind: 'edit', key, text });
+    if (!isModelsTurn(this.session.store.getState().phase)) this.show({ kind: 'edit', key, text });
   }
 }

@@ -2,7 +2,8 @@ import { startTransition, useEffect, useMemo, useRef, useState } from 'react';
 import { Talk, type TalkHandle } from '../../components/message/Talk.web.tsx';
 import { Spinner } from '../../components/pictures/Spinner.tsx';
 import type { Character } from '../../models/characters/Character.ts';
-import type { ChatMessage } from '../../services/chat/session/ChatSessionState.ts';
+import { isModelsTurn } from '../../services/chat/turns/ChatPhase.ts';
+import type { ChatMessage } from '../../services/chat/turns/ChatState.ts';
 import type { ChatView } from './ChatView.ts';
 import { DisplayPrompt } from './DisplayPrompt.tsx';
 import { MessageRow, type Speakers } from './MessageRow.tsx';
@@ -15,7 +16,9 @@ interface Props {
   character: Character;
 }
 
-const FIRST_ROWS = 12;
+const FIRST_ROWS = 9;
+/** Messages that come below push none out above. */
+const NEW_ROWS = 10;
 
 /** The talk. While a reply grows, only its own row redraws. */
 export function MessageList({ view, character }: Props) {
@@ -25,14 +28,17 @@ export function MessageList({ view, character }: Props) {
   const growing = useChat(view, (state) => state.streaming?.key);
   const hasOlder = useChat(view, (state) => state.hasOlder);
   const hasPrompt = useChat(view, (state) => Boolean(state.displayPrompt));
-  const busy = useChat(view, (state) => state.modelHasControl);
+  const busy = useChat(view, ({ phase }) => isModelsTurn(phase));
 
-  // What fills the screen comes first, the rest when there is time.
-  const [isWhole, setWhole] = useState(false);
-  const hasEntries = entries.length > 0;
+  // What fills the screen comes first, the rest and older messages when there is time. A growing reply leaves none.
+  const [rows, setRows] = useState(FIRST_ROWS);
+  const { length } = entries;
   useEffect(() => {
-    if (hasEntries) startTransition(() => setWhole(true));
-  }, [hasEntries]);
+    if (length <= rows) return;
+    const draw = () => setRows(length + NEW_ROWS);
+    if (busy) draw();
+    else startTransition(draw);
+  }, [length, rows, busy]);
 
   // Once a turn: agents may let the model write several replies, while the user reads further up.
   const isTurnSeen = useRef(false);
@@ -51,14 +57,14 @@ export function MessageList({ view, character }: Props) {
     const row = (key: string, entry: ChatMessage | null, more?: typeof versions) => (
       <MessageRow key={key} view={view} speakers={speakers} entry={entry} {...more} />
     );
-    const shown = isWhole ? entries : entries.slice(0, FIRST_ROWS);
+    const shown = entries.slice(0, rows);
     // A first word of the character answers nothing that could be answered again.
     const hasVersions = !growing && entries.length > 1;
     const done = shown
       .map((entry, index) => row(entry.key, entry, index === 0 && hasVersions ? versions : undefined))
       .reverse();
     return growing ? [...done, row(growing, null)] : done;
-  }, [entries, isWhole, growing, versions, view, speakers]);
+  }, [entries, rows, growing, versions, view, speakers]);
 
   return (
     <Talk
@@ -67,7 +73,7 @@ export function MessageList({ view, character }: Props) {
       above={hasOlder ? <Spinner size={20} /> : hasPrompt ? <DisplayPrompt view={view} character={character} /> : null}
       below={<TurnStatus view={view} />}
       busy={busy}
-      onNearOldest={hasOlder && isWhole ? () => session.loadOlder() : undefined}
+      onNearOldest={hasOlder && length <= rows ? () => session.loadOlder() : undefined}
       onReadingOlder={(isReading) => session.setReadingOlder(isReading)}
     />
   );

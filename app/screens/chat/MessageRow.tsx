@@ -4,7 +4,7 @@ import type { MarkdownStyles } from '../../components/Markdown/styles.ts';
 import { ChatMsgComponent, type ChatMsgProps } from '../../components/message/ChatMsgComponent.tsx';
 import { Pages } from '../../components/message/Pages.web.tsx';
 import type { Character } from '../../models/characters/Character.ts';
-import type { ChatMessage } from '../../services/chat/session/ChatSessionState.ts';
+import type { ChatMessage } from '../../services/chat/turns/ChatState.ts';
 import type { ChatView } from './ChatView.ts';
 import { useGrowing } from './useGrowing.ts';
 
@@ -86,6 +86,7 @@ function Message({ view, speakers, message, text, isGrowing, isNewestReply }: Me
       userImg={isMine ? userImage : character.imageName}
       isMine={isMine}
       isGrowing={isGrowing}
+      isUnsent={message.unsent}
       selected={isGrowing ? undefined : selected}
       memory={memory}
       onViewMemory={() => memory && view.show({ kind: 'memory', memory })}

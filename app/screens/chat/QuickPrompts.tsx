@@ -47,8 +47,8 @@ const styles = StyleSheet.create({
     transitionProperty: 'opacity, transform, visibility',
     transitionDuration: `${motion.fade}ms`,
     ...elevation.float,
-  } as object,
-  closed: { opacity: 0, visibility: 'hidden', transform: [{ translateY: -30 }] } as object,
+  },
+  closed: { opacity: 0, visibility: 'hidden', transform: [{ translateY: -30 }] },
   prompts: { flexDirection: 'row', flexWrap: 'wrap', gap: space.s, padding: space.m },
   prompt: {
     maxWidth: '100%',

@@ -6,6 +6,7 @@ import { Text } from '../../components/text/Text.tsx';
 import { useTranslation } from '../../components/text/Translation.tsx';
 import { TypeWriter } from '../../components/text/TypeWriter.tsx';
 import { colour, onPicture, radius, space, type } from '../../components/theme/theme.ts';
+import { isModelsTurn } from '../../services/chat/turns/ChatPhase.ts';
 import { truncate } from '../../services/utils/text.ts';
 import type { ChatView } from './ChatView.ts';
 import { useChat } from './useChat.ts';
@@ -15,7 +16,7 @@ const STATUS_LENGTH = 30;
 
 /** Under the newest message: what the model and its helpers are doing. */
 export function TurnStatus({ view }: { view: ChatView }) {
-  const busy = useChat(view, (state) => state.modelHasControl);
+  const busy = useChat(view, ({ phase }) => isModelsTurn(phase));
   const image = useChat(view, (state) => state.inProgressImage);
   return (
     <View style={styles.status}>
@@ -90,7 +91,8 @@ function Thinking({ view }: { view: ChatView }) {
 }
 
 const styles = StyleSheet.create({
-  status: { gap: space.s, marginLeft: 30 },
+  // The room stays when the words go, so that a finished reply stands still.
+  status: { gap: space.s, marginLeft: 30, minHeight: type.small.lineHeight },
   tool: {
     flexDirection: 'row',
     alignItems: 'center',

@@ -2,21 +2,29 @@ import { useEffect, useState } from 'react';
 import type { ScreenProps } from '../../components/navigation/routes.ts';
 import { useTranslation } from '../../components/text/Translation.tsx';
 import { ChatSession } from '../../services/chat/session/ChatSession.ts';
-import type { ScreenRequest } from '../../services/chat/session/ChatSessionOptions.ts';
 import type { ChatSessionState } from '../../services/chat/session/ChatSessionState.ts';
+import type { ScreenRequest } from '../../services/chat/turns/ScreenRequest.ts';
 import { LinkService } from '../../services/links/LinkService.ts';
 import { ChatView } from './ChatView.ts';
 
 type Navigation = ScreenProps<'ChatScreen'>['navigation'];
 
-/** How a chat looked when it was to be read anew. */
+/** How a chat looked when it was to be read anew, and its engine. */
 export type Seen = Partial<ChatSessionState>;
 
-/** What stays on show until the messages have been read again. */
-function look({ entries, displayPrompt, userImage, userColours, characterColours, ...rest }: ChatSessionState): Seen {
-  const { background, coverOpacity } = rest;
-  return { entries, displayPrompt, userImage, userColours, characterColours, background, coverOpacity };
-}
+/** What stays until the messages have been read again. */
+const KEPT = [
+  'inferenceSettings',
+  'entries',
+  'displayPrompt',
+  'userImage',
+  'userColours',
+  'characterColours',
+  'background',
+  'coverOpacity',
+] as const;
+
+const look = (state: ChatSessionState): Seen => Object.fromEntries(KEPT.map((part) => [part, state[part]]));
 
 interface Reading {
   /** Of the same chat, before. */
@@ -35,6 +43,7 @@ export function useChatView({ route, navigation }: ScreenProps<'ChatScreen'>, { 
   const [view] = useState(() => {
     const opened = new ChatSession({
       params: route.params,
+      lastEngine: seen?.inferenceSettings,
       translate: (text) => translated.t(text),
       onRequest: (request) => {
         if (!('params' in request) || request.params.sessionId !== route.params.sessionId)
@@ -56,6 +65,20 @@ export function useChatView({ route, navigation }: ScreenProps<'ChatScreen'>, { 
     session.open();
     return () => void session.close();
   }, [session]);
+
+  useEffect(() => {
+    let wasAway = false;
+    const stopBlur = navigation.addListener('blur', () => {
+      wasAway = true;
+    });
+    const stopFocus = navigation.addListener('focus', () => {
+      if (wasAway) session.comeBack();
+    });
+    return () => {
+      stopBlur();
+      stopFocus();
+    };
+  }, [session, navigation]);
 
   useEffect(
     () =>

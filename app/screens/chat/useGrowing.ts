@@ -1,26 +1,41 @@
 import { useCallback, useSyncExternalStore } from 'react';
-import type { ChatMessage } from '../../services/chat/session/ChatSessionState.ts';
+import type { ChatMessage } from '../../services/chat/turns/ChatState.ts';
 import type { ChatView } from './ChatView.ts';
 
 const nothing = () => {};
 
+/** After each drawing the page has so many times as long for everything else. */
+const REST = 2;
+
 /**
- * The reply that is being written, drawn once a frame however fast it comes. Null for all other rows: thousands of them
- * must not hear every piece.
+ * The reply that is being written, drawn as often as the device can without stuttering, however fast it comes. Null for
+ * all other rows: thousands of them must not hear every piece.
  */
 export function useGrowing({ session: { store } }: ChatView, isGrowing: boolean): ChatMessage | null {
   const subscribe = useCallback(
     (onChange: () => void) => {
       if (!isGrowing) return nothing;
+      let timer = 0;
       let frame = 0;
-      const stop = store.subscribe(() => {
-        frame ||= requestAnimationFrame(() => {
-          frame = 0;
-          onChange();
+      let restsUntil = 0;
+      const draw = () => {
+        timer = 0;
+        const begun = performance.now();
+        onChange();
+        // Painted by then.
+        setTimeout(() => {
+          const now = performance.now();
+          restsUntil = now + REST * (now - begun);
         });
+      };
+      const stop = store.subscribe(() => {
+        timer ||= window.setTimeout(() => {
+          frame = requestAnimationFrame(draw);
+        }, restsUntil - performance.now());
       });
       return () => {
         stop();
+        clearTimeout(timer);
         cancelAnimationFrame(frame);
       };
     },

@@ -1,8 +1,9 @@
 import { useEffect, useState } from 'react';
-import { ActivityIndicator, ScrollView, StyleSheet, View } from 'react-native';
+import { ActivityIndicator, StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
 import type { DownloadTask } from '../../../phone/ports/downloads.ts';
 import { IconButton } from '../../components/controls/IconButton.tsx';
+import { Body } from '../../components/layout/Body.tsx';
 import { Empty } from '../../components/layout/Empty.tsx';
 import { Header } from '../../components/layout/Header.tsx';
 import { Hint } from '../../components/layout/Hint.tsx';
@@ -28,14 +29,14 @@ export default function DownloadManagerAppScreen({ navigation }: ScreenProps<'Do
   return (
     <Screen picture="dark_bg.jpg" cover={0.85}>
       <Header title={t('Download Manager')} text={t('Manage downloads from Veyra')} onBack={navigation.goBack} />
-      <ScrollView contentContainerStyle={styles.content}>
+      <Body gap={space.xl} contentContainerStyle={styles.content}>
         <Hint>{t("See and manage Veyra's download tasks. You can choose to pause/cancel/resume any task.")}</Hint>
         {loading ? <ActivityIndicator size={36} color={colour.primary} aria-label={t('Loading...')} /> : null}
         {!loading && !tasks.length ? <Empty icon="ph:download-simple">{t('No active downloads found.')}</Empty> : null}
         {tasks.map((task) => (
           <TaskRow key={task.id} task={task} list={list} />
         ))}
-      </ScrollView>
+      </Body>
     </Screen>
   );
 }
@@ -79,8 +80,8 @@ function TaskRow({ task, list }: { task: DownloadTask; list: DownloadList }) {
 }
 
 const styles = StyleSheet.create({
-  content: { flexGrow: 1, gap: space.xl, padding: space.xl },
+  content: { flexGrow: 1 },
   row: { flexDirection: 'row', alignItems: 'center', gap: space.m },
   words: { flex: 1 },
-  id: { wordBreak: 'break-all' } as object,
+  id: { wordBreak: 'break-all' },
 });

@@ -95,7 +95,7 @@ const styles = StyleSheet.create({
     paddingRight: space.s,
     borderRadius: radius.l,
   },
-  words: { flex: 1, gap: 2, overflowWrap: 'anywhere' } as object,
+  words: { flex: 1, gap: 2, overflowWrap: 'anywhere' },
   blue: { color: colour.primary },
   tags: { flexDirection: 'row', flexWrap: 'wrap', gap: 6, marginTop: 6 },
   actions: {

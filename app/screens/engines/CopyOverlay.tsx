@@ -3,7 +3,7 @@ import { useStore } from 'zustand';
 import { Ring } from '../../components/pictures/Ring.tsx';
 import { Text } from '../../components/text/Text.tsx';
 import { useTranslation } from '../../components/text/Translation.tsx';
-import { colour, elevation, radius, space } from '../../components/theme/theme.ts';
+import { colour, elevation, radius, shade, space } from '../../components/theme/theme.ts';
 import type { EngineSettings } from '../../services/engines/EngineSettings.ts';
 
 const NOTE =
@@ -29,7 +29,7 @@ export function CopyOverlay({ settings }: { settings: EngineSettings }) {
 }
 
 const styles = StyleSheet.create({
-  backdrop: { flex: 1, alignItems: 'center', justifyContent: 'center', backgroundColor: 'rgba(0, 0, 0, 0.7)' },
+  backdrop: { flex: 1, alignItems: 'center', justifyContent: 'center', backgroundColor: shade(0.7) },
   card: {
     alignItems: 'center',
     gap: space.l,

@@ -1,16 +1,16 @@
 import { useState } from 'react';
-import { StyleSheet, type TextInputProps, View } from 'react-native';
+import { StyleSheet, type TextInputProps } from 'react-native';
 import { Field } from '../../components/controls/Field.tsx';
 import { Press } from '../../components/controls/Press.tsx';
-import { Dialog } from '../../components/overlays/Dialog.tsx';
 import { Text } from '../../components/text/Text.tsx';
 import { useTranslation } from '../../components/text/Translation.tsx';
-import { colour, space } from '../../components/theme/theme.ts';
+import { colour } from '../../components/theme/theme.ts';
 import type { EndpointKind, Endpoints, EngineSettings } from '../../services/engines/EngineSettings.ts';
-import { deleteEndpoint, saveEndpoint } from '../../services/engines/endpoints.ts';
-import { DeleteAndSave } from './DeleteAndSave.tsx';
+import { deleteEndpoint, ENDPOINT_KINDS, isAddressMissing, saveEndpoint } from '../../services/engines/endpoints.ts';
+import { EditorDialog } from './EditorDialog.tsx';
 import { ModelSearchField } from './ModelSearchField.tsx';
 import { useDraft } from './useDraft.ts';
+import { useRequired } from './useRequired.web.ts';
 
 const LOCAL_KEY = 'If you are using a local API, you can leave this blank';
 const DEFAULT_MODEL = 'Leave blank to use default model';
@@ -62,7 +62,7 @@ const PLAIN: TextInputProps = { autoCapitalize: 'none', autoCorrect: false, spel
 const INPUTS: Record<string, TextInputProps> = {
   // Long addresses, and the example of one, wrap.
   apiEndpoint: { multiline: true, blurOnSubmit: true, style: { minHeight: 48 } },
-  apiKey: { secureTextEntry: true, autoComplete: 'off', style: { textOverflow: 'ellipsis' } as object },
+  apiKey: { secureTextEntry: true, autoComplete: 'off', style: { textOverflow: 'ellipsis' } },
   extraJson: { multiline: true },
 };
 
@@ -83,45 +83,46 @@ export function EndpointEditor<Kind extends EndpointKind>({ settings, kind, inde
     return stored ? { ...empty, ...stored } : last;
   });
   const [advanced, setAdvanced] = useState(false);
-  const end = (change: (at: number) => Promise<void>) => {
-    if (index !== null) change(index);
+  const address = useRequired(isAddressMissing(entry), t(`Please enter ${ENDPOINT_KINDS[kind].name} API Endpoint`));
+  const close = () => {
+    address.forget();
+    onClose();
+  };
+  const save = (at: number) => {
+    if (!address.check()) return;
+    void saveEndpoint(settings, kind, at, entry);
     onClose();
   };
 
   return (
-    <Dialog
+    <EditorDialog
       icon="ph:plugs-connected"
-      title={t(title)}
-      visible={index !== null}
-      onClose={onClose}
-      actions={
-        <DeleteAndSave
-          onDelete={() => end((at) => deleteEndpoint(settings, kind, at))}
-          onSave={() => end((at) => saveEndpoint(settings, kind, at, entry))}
-        />
-      }
+      title={title}
+      index={index}
+      onClose={close}
+      onSave={save}
+      onDelete={(at) => void deleteEndpoint(settings, kind, at)}
     >
-      <View style={styles.form}>
-        {fields.map(([field, label, placeholder]) => {
-          const input = {
-            label: t(label),
-            placeholder: t(placeholder),
-            value: String(entry[field] ?? ''),
-            onChangeText: (text: string) => set({ [field]: text } as Partial<typeof entry>),
-          };
-          if (field === 'openAIModel') {
-            const endpoint = entry as Endpoints['openai'];
-            return <ModelSearchField key={field} settings={settings} endpoint={endpoint} {...input} />;
-          }
-          if (field === 'extraJson' && !advanced) {
-            return <AdvancedLink key={field} onPress={() => setAdvanced(true)} />;
-          }
-          // A secret has one line, which this would not fit in.
-          const words = placeholder === LOCAL_KEY ? { placeholder: '', hint: t(placeholder) } : {};
-          return <Field key={field} {...input} {...PLAIN} {...INPUTS[field]} {...words} />;
-        })}
-      </View>
-    </Dialog>
+      {fields.map(([field, label, placeholder]) => {
+        const input = {
+          label: t(label),
+          placeholder: t(placeholder),
+          value: String(entry[field] ?? ''),
+          onChangeText: (text: string) => set({ [field]: text } as Partial<typeof entry>),
+        };
+        if (field === 'openAIModel') {
+          const endpoint = entry as Endpoints['openai'];
+          return <ModelSearchField key={field} settings={settings} endpoint={endpoint} {...input} />;
+        }
+        if (field === 'extraJson' && !advanced) {
+          return <AdvancedLink key={field} onPress={() => setAdvanced(true)} />;
+        }
+        // A secret has one line, which this would not fit in.
+        const words = placeholder === LOCAL_KEY ? { placeholder: '', hint: t(placeholder) } : {};
+        const required = field === 'apiEndpoint' ? address.field : {};
+        return <Field key={field} {...input} {...PLAIN} {...INPUTS[field]} {...words} {...required} />;
+      })}
+    </EditorDialog>
   );
 }
 
@@ -137,7 +138,6 @@ function AdvancedLink({ onPress }: { onPress: () => void }) {
 }
 
 const styles = StyleSheet.create({
-  form: { gap: space.l },
   link: { alignSelf: 'flex-start', minHeight: 36, justifyContent: 'center' },
   linkText: { color: colour.link, textDecorationLine: 'underline' },
 });

@@ -2,6 +2,7 @@ import { StyleSheet, View } from 'react-native';
 import { Dialog } from '../../components/overlays/Dialog.tsx';
 import { useTranslation } from '../../components/text/Translation.tsx';
 import { space } from '../../components/theme/theme.ts';
+import { VEYRA_API_URL } from '../../config/services.ts';
 import type { EndpointKind } from '../../services/engines/EngineSettings.ts';
 import { CardAction, ChoiceCard } from './ChoiceCard.tsx';
 import { Seal } from './Seal.tsx';
@@ -18,9 +19,10 @@ interface Props {
   /** `internal`: the file is copied into the app's storage. */
   onPickFile: (internal: boolean) => void;
   onAddEndpoint: (kind: EndpointKind) => void;
+  onPickCloudModel: () => void;
 }
 
-export function EngineChooser({ visible, onClose, onPickFile, onAddEndpoint }: Props) {
+export function EngineChooser({ visible, onClose, onPickFile, onAddEndpoint, onPickCloudModel }: Props) {
   const { t } = useTranslation();
   return (
     <Dialog icon="ph:brain" title={t('Choose an inference engine')} visible={visible} onClose={onClose}>
@@ -33,6 +35,14 @@ export function EngineChooser({ visible, onClose, onPickFile, onAddEndpoint }: P
             {t('SD Card')}
           </CardAction>
         </ChoiceCard>
+        {VEYRA_API_URL ? (
+          <ChoiceCard
+            picture={<Seal engine="veyra-cloud" />}
+            title={t('Veyra Cloud')}
+            lines={[t('Veyra provided cloud models')]}
+            onPress={onPickCloudModel}
+          />
+        ) : null}
         {SERVICES.map(([kind, title, text]) => (
           <ChoiceCard
             key={kind}

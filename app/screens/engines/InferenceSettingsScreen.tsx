@@ -1,21 +1,25 @@
 import { useFocusEffect } from '@react-navigation/native';
 import { useCallback, useLayoutEffect, useRef, useState } from 'react';
-import { ScrollView, StyleSheet } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
+import { Button } from '../../components/controls/Button.tsx';
+import { Body } from '../../components/layout/Body.tsx';
 import { Header } from '../../components/layout/Header.tsx';
 import { Screen } from '../../components/layout/Screen.tsx';
 import type { ScreenProps } from '../../components/navigation/routes.ts';
 import { Spinner } from '../../components/pictures/Spinner.tsx';
 import { useTranslation } from '../../components/text/Translation.tsx';
-import { space } from '../../components/theme/theme.ts';
+import { fadeEdges, space } from '../../components/theme/theme.ts';
 import { VEYRA } from '../../models/characters/CHARACTERS.ts';
 import { EngineSettings } from '../../services/engines/EngineSettings.ts';
+import { isModelChosen } from '../../services/engines/isModelChosen.ts';
 import { CopyOverlay } from './CopyOverlay.tsx';
 import { HowItWorks } from './HowItWorks.tsx';
 import { ModelsSection } from './ModelsSection.tsx';
 import { PersonasSection } from './PersonasSection.tsx';
 import { PromptsSection } from './PromptsSection.tsx';
 import { SavedEnginesSection } from './SavedEnginesSection.tsx';
+import { useWayBack } from './useWayBack.ts';
 import { VisionSection } from './VisionSection.tsx';
 
 /** The engine that chats run on: its model, prompt format, vision and persona. */
@@ -27,12 +31,15 @@ export default function InferenceSettingsScreen({ navigation }: ScreenProps<'Inf
   });
   const [settings] = useState(() => new EngineSettings((text) => translate.current(text)));
   const isLoaded = useStore(settings.state, (state) => state.isLoaded);
+  const hasModel = useStore(settings.state, ({ isLoaded, current }) => !isLoaded || isModelChosen(current));
   useFocusEffect(
     useCallback(() => {
-      settings.loadMyModels();
+      void settings.loadMyModels();
     }, [settings]),
   );
-  const goBack = () => (navigation.canGoBack() ? navigation.goBack() : navigation.replace('WelcomeScreen', {}));
+  const goBack = useWayBack(navigation, hasModel);
+  // An expert comes here first. The others have been home.
+  const isStart = isLoaded && hasModel && !navigation.canGoBack();
 
   return (
     <Screen picture={VEYRA.backgroundImageName}>
@@ -42,20 +49,30 @@ export default function InferenceSettingsScreen({ navigation }: ScreenProps<'Inf
         onBack={goBack}
       />
       {isLoaded ? (
-        <ScrollView contentContainerStyle={styles.content}>
-          <ModelsSection settings={settings} />
-          <PromptsSection settings={settings} />
-          <VisionSection settings={settings} />
-          <PersonasSection settings={settings} />
-          <SavedEnginesSection settings={settings} />
-          <HowItWorks />
-        </ScrollView>
+        <View style={[styles.body, isStart && fadeEdges(0, 20)]}>
+          <Body>
+            <ModelsSection settings={settings} />
+            <PromptsSection settings={settings} />
+            <VisionSection settings={settings} />
+            <PersonasSection settings={settings} />
+            <SavedEnginesSection settings={settings} />
+            <HowItWorks />
+          </Body>
+        </View>
       ) : (
         <Spinner />
       )}
+      {isStart ? (
+        <View style={styles.start}>
+          <Button onPress={() => navigation.replace('WelcomeScreen', {})}>{t('Start')}</Button>
+        </View>
+      ) : null}
       <CopyOverlay settings={settings} />
     </Screen>
   );
 }
 
-const styles = StyleSheet.create({ content: { gap: 28, padding: space.xl } });
+const styles = StyleSheet.create({
+  body: { flex: 1 },
+  start: { paddingHorizontal: space.xl, paddingTop: space.s, paddingBottom: space.xl },
+});

@@ -4,7 +4,9 @@ import { Card } from '../../components/layout/Card.tsx';
 import { Section } from '../../components/layout/Section.tsx';
 import { useTranslation } from '../../components/text/Translation.tsx';
 import type { EndpointKind, EngineSettings } from '../../services/engines/EngineSettings.ts';
+import { selectVeyraCloud } from '../../services/engines/endpoints.ts';
 import { pickLocalModel } from '../../services/engines/modelActions.ts';
+import { VeyraCloudBottomSheet } from '../cloud/VeyraCloudBottomSheet.tsx';
 import { EndpointEditor } from './EndpointEditor.tsx';
 import { EngineChooser } from './EngineChooser.tsx';
 import { ModelSheet } from './ModelSheet.tsx';
@@ -16,7 +18,7 @@ import { SwitchButton } from './SwitchButton.tsx';
 const PICKER_DELAY_MS = 500;
 const ENDPOINT_KINDS: EndpointKind[] = ['openai', 'claude', 'cohere'];
 
-type Open = { editor: EndpointKind; index: number } | 'chooser' | null;
+type Open = { editor: EndpointKind; index: number } | 'chooser' | 'cloud' | null;
 
 export function ModelsSection({ settings }: { settings: EngineSettings }) {
   const { t } = useTranslation();
@@ -25,8 +27,7 @@ export function ModelsSection({ settings }: { settings: EngineSettings }) {
   const [sheet, setSheet] = useState(false);
   const close = () => setOpen(null);
   const { title, lines } = engineTexts(current);
-  const indexIn = (kind: EndpointKind) =>
-    open !== null && open !== 'chooser' && open.editor === kind ? open.index : null;
+  const indexIn = (kind: EndpointKind) => (typeof open === 'object' && open?.editor === kind ? open.index : null);
 
   return (
     <Section title={t('My Models')} tags={['GGUF', 'PTE', 'Cloud']}>
@@ -53,7 +54,18 @@ export function ModelsSection({ settings }: { settings: EngineSettings }) {
           setTimeout(() => pickLocalModel(settings, internal), PICKER_DELAY_MS);
         }}
         onAddEndpoint={(editor) => setOpen({ editor, index: -1 })}
+        onPickCloudModel={() => setOpen('cloud')}
       />
+      {open === 'cloud' ? (
+        <VeyraCloudBottomSheet
+          selectedModelId={current.modelPath}
+          onSelectModel={(model) => {
+            close();
+            selectVeyraCloud(settings, model);
+          }}
+          onClose={close}
+        />
+      ) : null}
       <ModelSheet
         settings={settings}
         visible={sheet}

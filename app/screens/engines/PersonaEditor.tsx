@@ -2,16 +2,15 @@ import { useRef } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { Field } from '../../components/controls/Field.tsx';
 import { Press } from '../../components/controls/Press.tsx';
-import { Dialog } from '../../components/overlays/Dialog.tsx';
 import { AppImage } from '../../components/pictures/AppImage.tsx';
 import { Icon } from '../../components/pictures/Icon.tsx';
 import { useTranslation } from '../../components/text/Translation.tsx';
-import { colour, glyphOnFill, radius, space } from '../../components/theme/theme.ts';
+import { colour, glyphOnFill, radius } from '../../components/theme/theme.ts';
 import { DOCUMENTS } from '../../config/folders.ts';
 import type { Persona } from '../../models/User.ts';
 import type { EngineSettings } from '../../services/engines/EngineSettings.ts';
 import { deletePersona, savePersona, selectProfileImage } from '../../services/engines/personas.ts';
-import { DeleteAndSave } from './DeleteAndSave.tsx';
+import { EditorDialog } from './EditorDialog.tsx';
 import { useDraft } from './useDraft.ts';
 
 const EMPTY: Persona = { name: '', desc: '', profileImg: null };
@@ -33,57 +32,46 @@ export function PersonaEditor({ settings, index, onClose }: Props) {
   };
   // A second tap, while the picture is copied, would add the persona twice.
   const saving = useRef(false);
-  const save = async () => {
-    if (index === null || saving.current) return;
+  const save = async (at: number) => {
+    if (saving.current) return;
     saving.current = true;
-    if (await savePersona(settings, index, persona)) onClose();
+    if (await savePersona(settings, at, persona)) onClose();
     saving.current = false;
-  };
-  const remove = () => {
-    if (index !== null) deletePersona(settings, index);
-    onClose();
   };
   const { name, desc, profileImg } = persona;
 
   return (
-    <Dialog
+    <EditorDialog
       icon="ph:user"
-      title={t('Edit Persona')}
-      visible={index !== null}
+      title="Edit Persona"
+      index={index}
       onClose={onClose}
-      actions={<DeleteAndSave onDelete={remove} onSave={save} />}
+      onSave={save}
+      onDelete={(at) => void deletePersona(settings, at)}
     >
-      <View style={styles.form}>
-        <Press aria-label={t('Change picture')} onPress={pickPicture} style={styles.picture}>
-          <AppImage
-            source={profileImg?.startsWith('file://') ? profileImg : profileImg && `${DOCUMENTS}/${profileImg}`}
-            fallback="default_character_img.jpg"
-            style={styles.image}
-          />
-          <View style={[styles.change, glyphOnFill]}>
-            <Icon name="ph:image" size={18} />
-          </View>
-        </Press>
-        <Field
-          label={t('Name')}
-          placeholder={t('Your name')}
-          value={name}
-          onChangeText={(text) => set({ name: text })}
+      <Press aria-label={t('Change picture')} onPress={pickPicture} style={styles.picture}>
+        <AppImage
+          source={profileImg?.startsWith('file://') ? profileImg : profileImg && `${DOCUMENTS}/${profileImg}`}
+          fallback="default_character_img.jpg"
+          style={styles.image}
         />
-        <Field
-          label={t('Persona')}
-          placeholder={t('A short description to let Veyra know who you are')}
-          multiline
-          value={desc}
-          onChangeText={(text) => set({ desc: text })}
-        />
-      </View>
-    </Dialog>
+        <View style={[styles.change, glyphOnFill]}>
+          <Icon name="ph:image" size={18} />
+        </View>
+      </Press>
+      <Field label={t('Name')} placeholder={t('Your name')} value={name} onChangeText={(text) => set({ name: text })} />
+      <Field
+        label={t('Persona')}
+        placeholder={t('A short description to let Veyra know who you are')}
+        multiline
+        value={desc}
+        onChangeText={(text) => set({ desc: text })}
+      />
+    </EditorDialog>
   );
 }
 
 const styles = StyleSheet.create({
-  form: { gap: space.l },
   picture: { alignSelf: 'center', width: PICTURE, height: PICTURE },
   image: { width: PICTURE, height: PICTURE, borderRadius: radius.full },
   change: {

@@ -8,7 +8,7 @@ import { BottomSheet } from '../../components/overlays/BottomSheet.tsx';
 import { AppIcon } from '../../components/pictures/AppIcon.tsx';
 import { Portrait } from '../../components/pictures/Portrait.tsx';
 import { useTranslation } from '../../components/text/Translation.tsx';
-import { colour, space } from '../../components/theme/theme.ts';
+import { colour, space, tileColours } from '../../components/theme/theme.ts';
 import { DOCUMENTS } from '../../config/folders.ts';
 import type { Persona } from '../../models/User.ts';
 import type { EngineSettings } from '../../services/engines/EngineSettings.ts';
@@ -22,7 +22,7 @@ const PersonaPicture = ({ name, profileImg }: Persona) =>
   profileImg ? (
     <Portrait name={name} source={`${DOCUMENTS}/${profileImg}`} size={44} />
   ) : (
-    <AppIcon icon="ph:users-fill" colour="#2f8f7a" size={44} />
+    <AppIcon icon="ph:users-fill" colour={tileColours.green} size={44} />
   );
 
 export function PersonasSection({ settings }: { settings: EngineSettings }) {
@@ -68,7 +68,7 @@ export function PersonasSection({ settings }: { settings: EngineSettings }) {
                 index > 0 ? (
                   <IconButton
                     icon="ph:pencil-simple"
-                    label={`${t('Edit')}: ${persona.name}`}
+                    label={`${t('Edit')}: ${persona.name || t('My Persona')}`}
                     size={20}
                     color={colour.secondaryText}
                     onPress={() => setEditing(index - 1)}

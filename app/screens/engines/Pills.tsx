@@ -18,12 +18,7 @@ export const Pills = ({ label, options, chosen, onPress }: Props) => (
     {options.map((option) => {
       const on = chosen?.includes(option);
       return (
-        <Press
-          key={option}
-          {...({ 'aria-pressed': on } as object)}
-          onPress={() => onPress(option)}
-          style={[styles.pill, on && styles.on]}
-        >
+        <Press key={option} aria-pressed={on} onPress={() => onPress(option)} style={[styles.pill, on && styles.on]}>
           <Text as="strong" style={on && styles.blue}>
             {option}
           </Text>

@@ -3,17 +3,17 @@ import { useStore } from 'zustand';
 import { DropDown } from '../../components/controls/DropDown.tsx';
 import { Field } from '../../components/controls/Field.tsx';
 import { Switch } from '../../components/controls/Switch.tsx';
-import { Dialog } from '../../components/overlays/Dialog.tsx';
 import { Text } from '../../components/text/Text.tsx';
 import { useTranslation } from '../../components/text/Translation.tsx';
 import { colour, fonts, radius, space } from '../../components/theme/theme.ts';
 import { PROMPT_FORMATS, type PromptSettings } from '../../models/promptFormats.ts';
 import type { EngineSettings } from '../../services/engines/EngineSettings.ts';
-import { deletePrompt, savePrompt } from '../../services/engines/prompts.ts';
+import { deletePrompt, isFormatEmpty, presetsLike, savePrompt } from '../../services/engines/prompts.ts';
 import { getFilenameFromPath } from '../../services/utils/paths.ts';
-import { DeleteAndSave } from './DeleteAndSave.tsx';
+import { EditorDialog } from './EditorDialog.tsx';
 import { Pills } from './Pills.tsx';
 import { useDraft } from './useDraft.ts';
+import { useRequired } from './useRequired.web.ts';
 
 const EMPTY: Required<PromptSettings> = {
   name: '',
@@ -44,7 +44,6 @@ const TURN_PARTS: [part: TextPart, label: string][] = [
   ['input_suffix', 'Input Suffix'],
   ['context_prefix', 'Context Prefix'],
 ];
-const ONE_LINE: TextPart[] = ['name', 'input_prefix'];
 
 const TEMPLATES = {
   '{{user}}': 'User first name',
@@ -55,6 +54,8 @@ const TEMPLATES = {
 };
 
 const NO_SYSTEM_PROMPT = 'Disable System Prompt (for advanced users only - may cause issues with some apps)';
+
+const EMPTY_FORMAT = 'Fill in the format, or begin with a preset';
 
 const exampleOf = (format: PromptSettings) =>
   [
@@ -84,8 +85,14 @@ export function PromptEditor({ settings, index, onClose }: Props) {
       PROMPT_FORMATS.find((known) => known.name === name) ?? format;
     set({ sys_prompt_start, sys_prompt_end, antiprompt, input_prefix, input_suffix, context_prefix });
   };
-  const end = (change: (at: number) => Promise<void>) => {
-    if (index !== null) change(index);
+  const start = useRequired(isFormatEmpty(format), t(EMPTY_FORMAT));
+  const close = () => {
+    start.forget();
+    onClose();
+  };
+  const save = (at: number) => {
+    if (!start.check()) return;
+    void savePrompt(settings, at, format);
     onClose();
   };
   const field = ([part, label, placeholder = 'Type here']: [part: TextPart, label: string, placeholder?: string]) => (
@@ -94,81 +101,80 @@ export function PromptEditor({ settings, index, onClose }: Props) {
       label={t(label)}
       placeholder={t(placeholder)}
       value={format[part]}
-      multiline={!ONE_LINE.includes(part)}
+      multiline={part !== 'name'}
       onChangeText={(text) => set({ [part]: text })}
+      {...(part === 'sys_prompt_start' && start.field)}
     />
   );
 
   return (
-    <Dialog
+    <EditorDialog
       icon="ph:book-open-text"
-      title={t('Edit Prompt')}
-      visible={index !== null}
-      onClose={onClose}
-      actions={
-        <DeleteAndSave
-          save="Save Prompt"
-          onDelete={() => end((at) => deletePrompt(settings, at))}
-          onSave={() => end((at) => savePrompt(settings, at, format))}
-        />
-      }
+      title="Edit Prompt"
+      index={index}
+      save="Save Prompt"
+      onClose={close}
+      onSave={save}
+      onDelete={(at) => void deletePrompt(settings, at)}
     >
-      <View style={styles.form}>
-        <View style={styles.part}>
-          <Text as="strong">{t('Presets')}</Text>
-          <Pills label={t('Presets')} options={PROMPT_FORMATS.map(({ name }) => name)} onPress={selectPreset} />
-        </View>
-        {NAMES.map(field)}
-        {SYSTEM_PARTS.map(field)}
-        <View style={styles.switch}>
-          <Text as="small" style={styles.warning}>
-            {t(NO_SYSTEM_PROMPT)}
-          </Text>
-          <Switch
-            label={t(NO_SYSTEM_PROMPT)}
-            value={format.disable_system_prompt}
-            onValueChange={(disable_system_prompt) => set({ disable_system_prompt })}
-          />
-        </View>
-        {TURN_PARTS.map(field)}
-        <View style={styles.part}>
-          <Text as="strong">{t('Attach prompt to your model')}</Text>
-          <DropDown
-            label={t('Attach prompt to your model')}
-            options={[
-              { label: t('None'), value: '' },
-              ...models.map(({ name, path }) => ({ label: getFilenameFromPath(name), value: path })),
-            ]}
-            value={format.attach_to_model_path ?? ''}
-            onChange={(path) => set({ attach_to_model_path: path || null })}
-          />
-        </View>
-        <View style={styles.part}>
-          <Text as="strong">{t('Available Templates')}</Text>
-          {Object.entries(TEMPLATES).map(([template, meaning]) => (
-            <View key={template} style={styles.template}>
-              <Text as="note" style={styles.placeholder}>
-                {template}
-              </Text>
-              <Text as="note" style={styles.meaning}>
-                {t(meaning)}
-              </Text>
-            </View>
-          ))}
-        </View>
-        <View style={styles.part}>
-          <Text as="strong">{t('Example Prompt')}</Text>
-          <Text as="note" selectable style={styles.example}>
-            {exampleOf(format)}
-          </Text>
-        </View>
+      <View style={styles.part}>
+        <Text as="strong">{t('Presets')}</Text>
+        <Pills
+          label={t('Presets')}
+          options={PROMPT_FORMATS.map(({ name }) => name)}
+          chosen={presetsLike(format)}
+          onPress={selectPreset}
+        />
       </View>
-    </Dialog>
+      {NAMES.map(field)}
+      {SYSTEM_PARTS.map(field)}
+      <View style={styles.switch}>
+        <Text as="small" style={styles.warning}>
+          {t(NO_SYSTEM_PROMPT)}
+        </Text>
+        <Switch
+          label={t(NO_SYSTEM_PROMPT)}
+          value={format.disable_system_prompt}
+          onValueChange={(disable_system_prompt) => set({ disable_system_prompt })}
+        />
+      </View>
+      {TURN_PARTS.map(field)}
+      <View style={styles.part}>
+        <Text as="strong">{t('Attach prompt to your model')}</Text>
+        <DropDown
+          label={t('Attach prompt to your model')}
+          options={[
+            { label: t('None'), value: '' },
+            ...models.map(({ name, path }) => ({ label: getFilenameFromPath(name), value: path })),
+          ]}
+          value={format.attach_to_model_path ?? ''}
+          onChange={(path) => set({ attach_to_model_path: path || null })}
+        />
+      </View>
+      <View style={styles.part}>
+        <Text as="strong">{t('Available Templates')}</Text>
+        {Object.entries(TEMPLATES).map(([template, meaning]) => (
+          <View key={template} style={styles.template}>
+            <Text as="note" style={styles.placeholder}>
+              {template}
+            </Text>
+            <Text as="note" style={styles.meaning}>
+              {t(meaning)}
+            </Text>
+          </View>
+        ))}
+      </View>
+      <View style={styles.part}>
+        <Text as="strong">{t('Example Prompt')}</Text>
+        <Text as="note" selectable style={styles.example}>
+          {exampleOf(format)}
+        </Text>
+      </View>
+    </EditorDialog>
   );
 }
 
 const styles = StyleSheet.create({
-  form: { gap: space.l },
   part: { gap: space.s },
   switch: { flexDirection: 'row', alignItems: 'center', gap: space.m },
   warning: { flex: 1, color: colour.danger },
@@ -182,5 +188,5 @@ const styles = StyleSheet.create({
     fontFamily: fonts.mono,
     fontSize: 12,
     overflowWrap: 'anywhere',
-  } as object,
+  },
 });

@@ -7,7 +7,7 @@ import { Section } from '../../components/layout/Section.tsx';
 import { BottomSheet } from '../../components/overlays/BottomSheet.tsx';
 import { AppIcon } from '../../components/pictures/AppIcon.tsx';
 import { useTranslation } from '../../components/text/Translation.tsx';
-import { colour, space } from '../../components/theme/theme.ts';
+import { colour, space, tileColours } from '../../components/theme/theme.ts';
 import { PROMPT_FORMATS } from '../../models/promptFormats.ts';
 import type { EngineSettings } from '../../services/engines/EngineSettings.ts';
 import { selectPrompt } from '../../services/engines/prompts.ts';
@@ -16,7 +16,7 @@ import { ChoiceCard } from './ChoiceCard.tsx';
 import { PromptEditor } from './PromptEditor.tsx';
 import { SwitchButton } from './SwitchButton.tsx';
 
-const BOOK = <AppIcon icon="ph:book-open-text-fill" colour="#6a4fd0" size={44} />;
+const BOOK = <AppIcon icon="ph:book-open-text-fill" colour={tileColours.violet} size={44} />;
 
 export function PromptsSection({ settings }: { settings: EngineSettings }) {
   const { t } = useTranslation();
@@ -60,7 +60,7 @@ export function PromptsSection({ settings }: { settings: EngineSettings }) {
                 index < own.length ? (
                   <IconButton
                     icon="ph:pencil-simple"
-                    label={`${t('Edit')}: ${format.name}`}
+                    label={`${t('Edit')}: ${format.name || t('Custom Prompt')}`}
                     size={20}
                     color={colour.secondaryText}
                     onPress={() => setEditing(index)}

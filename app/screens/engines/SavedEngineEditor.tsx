@@ -3,7 +3,6 @@ import { useStore } from 'zustand';
 import { Choices } from '../../components/controls/Choices.tsx';
 import { Field } from '../../components/controls/Field.tsx';
 import { SelectCharacters } from '../../components/controls/SelectCharacters.tsx';
-import { Dialog } from '../../components/overlays/Dialog.tsx';
 import { Text } from '../../components/text/Text.tsx';
 import { useTranslation } from '../../components/text/Translation.tsx';
 import { space } from '../../components/theme/theme.ts';
@@ -13,7 +12,7 @@ import {
   type SavedEngineLabel,
   saveInferenceEngine,
 } from '../../services/engines/savedEngines.ts';
-import { DeleteAndSave } from './DeleteAndSave.tsx';
+import { EditorDialog } from './EditorDialog.tsx';
 import { useDraft } from './useDraft.ts';
 
 const EMPTY: SavedEngineLabel = { title: '', attachedCharId: null, samplerPresetId: null };
@@ -33,53 +32,47 @@ export function SavedEngineEditor({ settings, index, onClose }: Props) {
     const { title, attachedCharId, samplerPresetId } = settings.now.savedEngines[at] ?? EMPTY;
     return { title, attachedCharId, samplerPresetId };
   });
-  const end = (change: (at: number) => Promise<void>) => {
-    if (index !== null) change(index);
+  const save = (at: number) => {
+    void saveInferenceEngine(settings, at, label);
     onClose();
   };
   const presets = samplerPresets.map(({ id, name }) => ({ value: id, label: name }));
 
   return (
-    <Dialog
+    <EditorDialog
       icon="ph:engine"
-      title={t('Edit Inference Preset')}
-      visible={index !== null}
+      title="Edit Inference Preset"
+      index={index}
       onClose={onClose}
-      actions={
-        <DeleteAndSave
-          onDelete={() => end((at) => deleteInferenceEngine(settings, at))}
-          onSave={() => end((at) => saveInferenceEngine(settings, at, label))}
-        />
-      }
+      onSave={save}
+      onDelete={(at) => void deleteInferenceEngine(settings, at)}
     >
-      <View style={styles.form}>
-        <Field
-          label={t('Name')}
-          placeholder={t('Type here...')}
-          value={label.title ?? ''}
-          onChangeText={(title) => set({ title })}
+      <Field
+        label={t('Name')}
+        placeholder={t('Type here...')}
+        value={label.title ?? ''}
+        onChangeText={(title) => set({ title })}
+      />
+      <View style={styles.part}>
+        <Text as="strong">{t('Attach Sampler Preset')}</Text>
+        <Choices
+          label={t('Attach Sampler Preset')}
+          options={[{ value: GLOBAL, label: t('Global') }, ...presets]}
+          value={label.samplerPresetId ?? GLOBAL}
+          onChange={(id) => set({ samplerPresetId: id === GLOBAL ? null : id })}
         />
-        <View style={styles.part}>
-          <Text as="strong">{t('Attach Sampler Preset')}</Text>
-          <Choices
-            label={t('Attach Sampler Preset')}
-            options={[{ value: GLOBAL, label: t('Global') }, ...presets]}
-            value={label.samplerPresetId ?? GLOBAL}
-            onChange={(id) => set({ samplerPresetId: id === GLOBAL ? null : id })}
-          />
-        </View>
-        <View style={styles.part}>
-          <Text as="strong">{t('Attach to Character')}</Text>
-          <SelectCharacters
-            chars={characters}
-            multiple
-            initiallySelected={label.attachedCharId?.split(',').filter(Boolean)}
-            onSelect={(ids) => set({ attachedCharId: ids.join(',') })}
-          />
-        </View>
       </View>
-    </Dialog>
+      <View style={styles.part}>
+        <Text as="strong">{t('Attach to Character')}</Text>
+        <SelectCharacters
+          chars={characters}
+          multiple
+          initiallySelected={label.attachedCharId?.split(',').filter(Boolean)}
+          onSelect={(ids) => set({ attachedCharId: ids.join(',') })}
+        />
+      </View>
+    </EditorDialog>
   );
 }
 
-const styles = StyleSheet.create({ form: { gap: space.l }, part: { gap: space.s } });
+const styles = StyleSheet.create({ part: { gap: space.s } });

@@ -5,7 +5,7 @@ import { Card } from '../../components/layout/Card.tsx';
 import { Section } from '../../components/layout/Section.tsx';
 import { AppIcon } from '../../components/pictures/AppIcon.tsx';
 import { useTranslation } from '../../components/text/Translation.tsx';
-import { colour } from '../../components/theme/theme.ts';
+import { colour, tileColours } from '../../components/theme/theme.ts';
 import type { Character } from '../../models/characters/Character.ts';
 import type { EngineSettings } from '../../services/engines/EngineSettings.ts';
 import { areObjectsEqual } from '../../services/utils/values.ts';
@@ -37,7 +37,7 @@ export function SavedEnginesSection({ settings }: { settings: EngineSettings }) 
           <Card
             key={index}
             chosen={inUse}
-            lead={<AppIcon icon="ph:engine-fill" colour={inUse ? colour.primary : '#5d6f88'} size={44} />}
+            lead={<AppIcon icon="ph:engine-fill" colour={inUse ? colour.primary : tileColours.grey} size={44} />}
             title={title}
             detail={`${t('Attached Character(s):')} ${namesOf(engine.attachedCharId, characters)}`}
             onPress={() => settings.updateInferenceSettings(engine)}

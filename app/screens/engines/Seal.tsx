@@ -44,6 +44,6 @@ const styles = StyleSheet.create({
     lineHeight: 15,
     borderRadius: radius.full,
     color: colour.text,
-    backgroundColor: '#17191c',
+    backgroundColor: colour.night,
   },
 });

@@ -6,7 +6,7 @@ import { Section } from '../../components/layout/Section.tsx';
 import { BottomSheet } from '../../components/overlays/BottomSheet.tsx';
 import { AppIcon } from '../../components/pictures/AppIcon.tsx';
 import { useTranslation } from '../../components/text/Translation.tsx';
-import { space } from '../../components/theme/theme.ts';
+import { space, tileColours } from '../../components/theme/theme.ts';
 import type { EngineSettings } from '../../services/engines/EngineSettings.ts';
 import {
   deleteLocalModelByPath,
@@ -22,9 +22,9 @@ import { SwitchButton } from './SwitchButton.tsx';
 const STOPS = [0.75, 0.95] as const;
 
 const PICTURES = {
-  none: <AppIcon icon="ph:eye-slash-fill" colour="#5d6f88" size={44} />,
+  none: <AppIcon icon="ph:eye-slash-fill" colour={tileColours.grey} size={44} />,
   mobilevlm: <AppIcon source="apps/mobilevlm/icon.webp" size={44} />,
-  file: <AppIcon icon="ph:eye-fill" colour="#2b7fd8" size={44} />,
+  file: <AppIcon icon="ph:eye-fill" colour={tileColours.blue} size={44} />,
 };
 
 const pictureOf = (choice: string) => (choice === 'none' || choice === 'mobilevlm' ? PICTURES[choice] : PICTURES.file);

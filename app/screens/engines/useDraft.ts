@@ -10,7 +10,7 @@ export function useDraft<Draft extends object>(
   fill: (index: number, last: Draft) => Draft,
 ): [draft: Draft, change: (changes: Partial<Draft>) => void] {
   const [draft, setDraft] = useState(empty);
-  const [shownIndex, setShownIndex] = useState(index);
+  const [shownIndex, setShownIndex] = useState<number | null>(null);
   if (index !== shownIndex) {
     setShownIndex(index);
     if (index !== null) setDraft(fill(index, draft));

@@ -1,5 +1,4 @@
 import { StyleSheet, View } from 'react-native';
-import { phone } from '../../../phone/ports/phone.ts';
 import { ListRow } from '../../components/layout/ListRow.tsx';
 import { AppIcon } from '../../components/pictures/AppIcon.tsx';
 import { CircularDownloadProgress } from '../../components/pictures/CircularDownloadProgress.tsx';
@@ -7,9 +6,9 @@ import { LocalisedText } from '../../components/text/LocalisedText.tsx';
 import { Text } from '../../components/text/Text.tsx';
 import { useTranslation } from '../../components/text/Translation.tsx';
 import { onPicture, space } from '../../components/theme/theme.ts';
+import type { MiniAppDefinition } from '../../models/apps/MiniAppDefinition.ts';
 import type { DownloadProgress } from '../../services/downloads/DownloadProgress.ts';
-import { licenceOf } from '../../services/downloads/downloadSources.ts';
-import { type FirstRunState, getTotalDownloadSize, isUnavailable } from '../../services/firstrun/FirstRun.ts';
+import { type FirstRunState, getTotalDownloadSize, nextStep } from '../../services/firstrun/FirstRun.ts';
 import type { UseCase } from '../../services/firstrun/USE_CASES.ts';
 import { formatBytes } from '../../services/utils/numbers.ts';
 
@@ -17,44 +16,64 @@ const ICON = 42;
 
 /** What a use case brings: its model, then its mini-apps. */
 export function Features({ useCase, state }: { useCase: UseCase; state: FirstRunState }) {
-  const { t, tA } = useTranslation();
+  const { t } = useTranslation();
   const { model, enabledFeatures } = useCase;
-  const licence = licenceOf(model.modelDownloadLink);
+  const isOffered = nextStep(state, useCase) !== 'none: no cloud';
+  const isMissing = ({ screen }: MiniAppDefinition) => state.unavailable.includes(screen);
+  const missing = enabledFeatures.filter(isMissing);
   return (
-    <>
-      <View style={styles.head}>
-        <LocalisedText as="heading" role="heading" aria-level={2} style={onPicture}>
-          Enabled Features
-        </LocalisedText>
-        <Text as="small">{formatBytes(getTotalDownloadSize(useCase))}</Text>
-      </View>
-      <View style={styles.parts}>
+    <View style={styles.features}>
+      <Part title="Enabled Features" aside={formatBytes(getTotalDownloadSize(useCase))}>
         <ListRow
           picture={<AppIcon source={model.image ?? 'models/default.webp'} size={ICON} />}
           title={`${model.modelName} (LLM)`}
           aside={formatBytes(model.modelDownloadSize)}
           text={`${t('By')} ${model.modelAuthor}`}
         >
-          <Progress status={state.models[model.modelDownloadLink]} />
+          {isOffered ? <Progress status={state.models[model.modelDownloadLink]} /> : null}
         </ListRow>
-        {enabledFeatures.map((app) => (
-          <ListRow
-            key={app.screen}
-            picture={<AppIcon source={app.icon} size={ICON} />}
-            title={t(app.name)}
-            aside={app.additional_download_bytes ? formatBytes(app.additional_download_bytes) : undefined}
-            text={isUnavailable(app) ? t("Its data isn't available yet.") : t(tA(app.screen, 'tagline'))}
-          >
-            <Progress status={state.apps[app.screen]} />
-          </ListRow>
-        ))}
-        {licence ? (
-          <Text as="small" role="link" onPress={() => void phone.links.open(licence.url)} style={styles.licence}>
-            {`${model.modelName}: ${licence.name}`}
-          </Text>
-        ) : null}
-      </View>
-    </>
+        {enabledFeatures
+          .filter((app) => !isMissing(app))
+          .map((app) => (
+            <Feature key={app.screen} app={app}>
+              {isOffered ? <Progress status={state.apps[app.screen]} /> : null}
+            </Feature>
+          ))}
+      </Part>
+      {missing.length ? (
+        <Part title="Not available yet">
+          {missing.map((app) => (
+            <Feature key={app.screen} app={app} />
+          ))}
+        </Part>
+      ) : null}
+    </View>
+  );
+}
+
+const Part = ({ title, aside, children }: { title: string; aside?: string; children: React.ReactNode }) => (
+  <View style={styles.part}>
+    <View style={styles.head}>
+      <LocalisedText as="heading" role="heading" aria-level={2} style={onPicture}>
+        {title}
+      </LocalisedText>
+      {aside ? <Text as="small">{aside}</Text> : null}
+    </View>
+    {children}
+  </View>
+);
+
+function Feature({ app, children }: { app: MiniAppDefinition; children?: React.ReactNode }) {
+  const { t, tA } = useTranslation();
+  return (
+    <ListRow
+      picture={<AppIcon source={app.icon} size={ICON} />}
+      title={t(app.name)}
+      aside={app.additional_download_bytes ? formatBytes(app.additional_download_bytes) : undefined}
+      text={t(tA(app.screen, 'tagline'))}
+    >
+      {children}
+    </ListRow>
   );
 }
 
@@ -63,15 +82,7 @@ const Progress = ({ status }: { status?: DownloadProgress }) => (
 );
 
 const styles = StyleSheet.create({
-  head: {
-    flexDirection: 'row',
-    flexWrap: 'wrap',
-    alignItems: 'baseline',
-    columnGap: space.s,
-    marginTop: space.xl,
-    marginBottom: space.m,
-    marginHorizontal: space.xl,
-  },
-  parts: { gap: 14, paddingHorizontal: space.xl, paddingBottom: 30 },
-  licence: { textDecorationLine: 'underline', paddingVertical: space.s },
+  features: { gap: 28, marginTop: space.xl, paddingHorizontal: space.xl, paddingBottom: 30 },
+  part: { gap: 14 },
+  head: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'baseline', columnGap: space.s },
 });

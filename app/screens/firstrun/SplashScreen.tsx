@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { ScrollView, StyleSheet } from 'react-native';
+import { AccessibilityInfo, ScrollView, StyleSheet } from 'react-native';
 import { useStore } from 'zustand';
 import { phone } from '../../../phone/ports/phone.ts';
 import { Press } from '../../components/controls/Press.tsx';
@@ -7,9 +7,10 @@ import { Screen } from '../../components/layout/Screen.tsx';
 import { disableDrawerOnEntry } from '../../components/navigation/drawer.ts';
 import type { ScreenProps } from '../../components/navigation/routes.ts';
 import { LocalisedText } from '../../components/text/LocalisedText.tsx';
+import { useTranslation } from '../../components/text/Translation.tsx';
 import { colour, onPicture, space } from '../../components/theme/theme.ts';
 import { FirstRun } from '../../services/firstrun/FirstRun.ts';
-import type { UseCase } from '../../services/firstrun/USE_CASES.ts';
+import { type UseCase, UseCaseId } from '../../services/firstrun/USE_CASES.ts';
 import { messageOf } from '../../services/utils/errors.ts';
 import { Features } from './Features.tsx';
 import { UseCaseCarousel } from './UseCaseCarousel.tsx';
@@ -21,15 +22,19 @@ const coloursOf = (picture: string) => picture.replace(/(?=\.\w+$)/, '_soft');
 
 /** A new user's first screen: what to use the app for, and what that needs. */
 export default function SplashScreen({ navigation }: ScreenProps<'SplashScreen'>) {
+  const { t } = useTranslation();
   const [firstRun] = useState(() => new FirstRun());
   const state = useStore(firstRun.state);
+  const { arrived } = state;
   const selected = state.useCases.find(({ id }) => id === state.selected);
-  const [last] = state.useCases.slice(-1);
 
   useEffect(() => disableDrawerOnEntry(navigation), [navigation]);
   useEffect(() => {
     firstRun.prepare().catch(tellError);
   }, [firstRun]);
+  useEffect(() => {
+    if (arrived) AccessibilityInfo.announceForAccessibility(`${t('Installed')}: ${t(arrived)}`);
+  }, [arrived, t]);
 
   const start = (useCase: UseCase) => {
     firstRun.start(useCase).then((next) => {
@@ -45,7 +50,7 @@ export default function SplashScreen({ navigation }: ScreenProps<'SplashScreen'>
         <LocalisedText as="display" role="heading" style={styles.heading}>
           How would you like to use Veyra?
         </LocalisedText>
-        <Press role="link" onPress={() => last && firstRun.select(last.id)} style={styles.link}>
+        <Press role="link" onPress={() => firstRun.select(UseCaseId.EXPERT)} style={styles.link}>
           <LocalisedText as="note" style={styles.linkText}>
             I know what I'm doing
           </LocalisedText>

@@ -51,5 +51,5 @@ const Fact = ({ name, value }: { name: string; value: string }) => (
 
 const styles = StyleSheet.create({
   facts: { gap: space.s },
-  fact: { color: colour.text, overflowWrap: 'anywhere' } as object,
+  fact: { color: colour.text, overflowWrap: 'anywhere' },
 });

@@ -1,6 +1,6 @@
 import { type ReactElement, type ReactNode, type Ref, useEffect, useState } from 'react';
 import { Dimensions, type NativeScrollEvent, ScrollView, StyleSheet, View } from 'react-native';
-import { space } from '../../components/theme/theme.ts';
+import { fadeEdges, space } from '../../components/theme/theme.ts';
 
 interface Props<Item> {
   items: Item[];
@@ -39,7 +39,13 @@ export function EqualRows<Item>({ items, rowHeight, renderRow, onEndNear, foot, 
     setTop(row - (row % STEP));
   };
   return (
-    <ScrollView ref={scroller} onScroll={follow} scrollEventThrottle={16} contentContainerStyle={styles.content}>
+    <ScrollView
+      ref={scroller}
+      onScroll={follow}
+      scrollEventThrottle={16}
+      style={styles.list}
+      contentContainerStyle={styles.content}
+    >
       <View style={{ minHeight: items.length * rowHeight }}>
         <View style={{ height: first * rowHeight }} />
         {items.slice(first, last).map(renderRow)}
@@ -49,4 +55,7 @@ export function EqualRows<Item>({ items, rowHeight, renderRow, onEndNear, foot, 
   );
 }
 
-const styles = StyleSheet.create({ content: { flexGrow: 1, paddingBottom: space.l } });
+const styles = StyleSheet.create({
+  list: fadeEdges(),
+  content: { flexGrow: 1, paddingTop: space.m, paddingBottom: space.l },
+});

@@ -27,17 +27,19 @@ export const ROW_HEIGHT = Math.ceil(Math.max(SIZE, TEXT_HEIGHT)) + 2 * GAP;
 export const HistoryRow = memo(function HistoryRow({ entry, characters, onOpen, onDetails, onDelete }: Props) {
   const { displayName, image, lastMsg, date, unreadMsgId } = entry;
   return (
-    <View style={styles.row}>
+    <View role="group" aria-label={displayName} style={styles.row}>
       <ListRow
         picture={
-          entry.roleplay ? (
-            <SceneFace image={image} players={getParticipantImgs(entry.roleplay, characters)} />
-          ) : (
-            <Portrait source={image} name={displayName} size={SIZE} />
-          )
+          <View aria-hidden>
+            {entry.roleplay ? (
+              <SceneFace image={image} players={getParticipantImgs(entry.roleplay, characters)} />
+            ) : (
+              <Portrait source={image} name={displayName} size={SIZE} />
+            )}
+          </View>
         }
         title={truncate(displayName, 15)}
-        aside={getHumanReadableDate(new Date(date))}
+        aside={getHumanReadableDate(date)}
         text={truncate(lastMsg ?? '', 35)}
         fresh={unreadMsgId !== null}
         onPress={() => onOpen(entry)}
@@ -73,7 +75,7 @@ const styles = StyleSheet.create({
   row: { height: ROW_HEIGHT, justifyContent: 'center', paddingLeft: space.l, paddingRight: 6 },
   action: { width: 36 },
   cast: { position: 'absolute', bottom: -7, left: 0, right: 0, flexDirection: 'row', justifyContent: 'center' },
-  player: { marginHorizontal: -2, padding: 2, borderRadius: radius.full, backgroundColor: '#0a0b0e' },
+  player: { marginHorizontal: -2, padding: 2, borderRadius: radius.full, backgroundColor: colour.black },
 });
 
 const quiet = { size: 20, color: colour.muted, style: styles.action };

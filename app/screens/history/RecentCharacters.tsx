@@ -1,6 +1,7 @@
 import { memo } from 'react';
-import { ScrollView, StyleSheet, View } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 import { Press } from '../../components/controls/Press.tsx';
+import { Strip } from '../../components/layout/Strip.tsx';
 import { Icon } from '../../components/pictures/Icon.tsx';
 import { Portrait } from '../../components/pictures/Portrait.tsx';
 import { LocalisedText } from '../../components/text/LocalisedText.tsx';
@@ -18,7 +19,7 @@ interface Props {
 /** Those whom the user talks to, each one tap from a new chat. */
 export const RecentCharacters = memo(function RecentCharacters({ characters, onSelect, onShowAll }: Props) {
   return (
-    <ScrollView horizontal style={styles.row} contentContainerStyle={styles.faces}>
+    <Strip style={styles.row} contentContainerStyle={styles.faces}>
       <Press style={styles.face} onPress={onShowAll}>
         <View style={styles.all}>
           <Icon name="ph:users-three" color={colour.primary} />
@@ -30,7 +31,7 @@ export const RecentCharacters = memo(function RecentCharacters({ characters, onS
       {characters.map((character) => {
         const { name } = character.charCard.data;
         return (
-          <Press key={character.id} style={styles.face} onPress={() => onSelect(character)}>
+          <Press key={character.id} aria-label={name} style={styles.face} onPress={() => onSelect(character)}>
             <Portrait source={character.imageName} name="" size={60} />
             <Text as="small" boxed numberOfLines={1} style={styles.name}>
               {truncate(name, 10)}
@@ -38,12 +39,12 @@ export const RecentCharacters = memo(function RecentCharacters({ characters, onS
           </Press>
         );
       })}
-    </ScrollView>
+    </Strip>
   );
 });
 
 const styles = StyleSheet.create({
-  row: { flexGrow: 0, flexShrink: 0, marginTop: space.s },
+  row: { marginTop: space.s },
   faces: { gap: 6, paddingHorizontal: space.s, paddingVertical: 4 },
   face: { width: 76, alignItems: 'center', gap: 6 },
   name: { color: colour.secondaryText, textAlign: 'center' },

@@ -40,7 +40,7 @@ export default function VeyraDrawerContent({ navigation }: DrawerContentComponen
   const showAll = useCallback(() => navigateTo('CharacterSelectionScreen'), [navigateTo]);
 
   return (
-    <Screen picture={wallpaper ?? VEYRA.backgroundImageName} cover={0.9}>
+    <Screen picture={wallpaper ?? VEYRA.backgroundImageName} cover={0.87}>
       <Header title={t('Messages')} onBack={navigation.canGoBack() ? navigation.goBack : undefined}>
         <IconButton icon="ph:squares-four" label={t('Apps')} onPress={() => navigateTo('AppsScreen')} />
         <IconButton icon="ph:gear-six" label={t('Settings')} onPress={() => navigateTo('SettingsScreen')} />
@@ -79,6 +79,6 @@ export default function VeyraDrawerContent({ navigation }: DrawerContentComponen
 }
 
 const styles = StyleSheet.create({
-  search: { marginHorizontal: space.l, marginVertical: space.m },
-  bulk: { flexDirection: 'row', gap: space.s, marginHorizontal: space.l, marginBottom: space.s },
+  search: { marginHorizontal: space.l, marginTop: space.m },
+  bulk: { flexDirection: 'row', gap: space.s, marginHorizontal: space.l, marginTop: space.m },
 });

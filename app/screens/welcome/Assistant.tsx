@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { Orb } from '../../components/pictures/Orb.tsx';
-import { radius } from '../../components/theme/theme.ts';
+import { colour, radius } from '../../components/theme/theme.ts';
 
 const SHORTEST_WAIT_MS = 2000;
 const LONGEST_WAIT_MS = 10_000;
@@ -50,7 +50,7 @@ const FLIGHTS = Array.from({ length: COUNT }, (_, index) => {
         '20%': { opacity: 1 },
         '100%': { transform: at(SIZE * (0.5 + 0.25 * Math.random())), opacity: 0 },
       },
-    } as object,
+    },
   }).flight;
 });
 
@@ -59,9 +59,9 @@ const styles = StyleSheet.create({
   spark: {
     position: 'absolute',
     borderRadius: radius.full,
-    backgroundColor: '#d9f0ff',
-    boxShadow: '0 0 8px 1px #47a6ff',
+    backgroundColor: colour.spark,
+    boxShadow: `0 0 8px 1px ${colour.primary}`,
     opacity: 0,
     animationTimingFunction: 'ease-out',
-  } as object,
+  },
 });

@@ -7,12 +7,13 @@ import { Icon, type IconName } from '../../components/pictures/Icon.tsx';
 import { Portrait } from '../../components/pictures/Portrait.tsx';
 import { LocalisedText } from '../../components/text/LocalisedText.tsx';
 import { Text } from '../../components/text/Text.tsx';
-import { colour, radius, space } from '../../components/theme/theme.ts';
+import { useTranslation } from '../../components/text/Translation.tsx';
+import { colour, radius, shade, space } from '../../components/theme/theme.ts';
 import { QUICK_ACTIONS_APP } from '../../models/apps/VEYRA_APPS.ts';
 import { DEFAULT_QUICK_ACTIONS } from '../../models/quickActions.ts';
 import type { ChatScreenParams } from '../../services/chat/ChatScreenParams.ts';
 import { Database } from '../../services/database/Database.ts';
-import type { QuickAction } from '../../services/database/SmallTables.ts';
+import type { QuickAction } from '../../services/database/QuickActionTable.ts';
 import { truncate } from '../../services/utils/text.ts';
 import { home } from '../../services/welcome/home.ts';
 import { characterOf, openQuickActionChat } from '../../services/welcome/quickActionChat.ts';
@@ -34,6 +35,7 @@ const TEMPLATES: [label: string, icon: IconName, action: QuickAction][] = [
 
 /** Asks what to do with a text from outside. */
 export function QuickActions({ text, onClose, onChat }: Props) {
+  const { t } = useTranslation();
   const stored = useStoredActions(text);
   const known = useStore(home);
 
@@ -48,7 +50,7 @@ export function QuickActions({ text, onClose, onChat }: Props) {
   // Until the user's own actions are there, the buttons below would move.
   if (!stored) return null;
   return (
-    <Modal transparent animationType="fade" onRequestClose={onClose}>
+    <Modal transparent animationType="fade" onRequestClose={onClose} aria-label={t('Quick Actions')}>
       <ScrollView style={styles.cover} contentContainerStyle={styles.content}>
         <AppIcon source={QUICK_ACTIONS_APP.icon} size={72} />
         <LocalisedText as="title" role="heading" style={styles.title}>
@@ -126,10 +128,10 @@ const ActionButton = ({
 );
 
 const styles = StyleSheet.create({
-  cover: { flex: 1, backgroundColor: 'rgba(0, 0, 0, 0.9)', backdropFilter: 'blur(12px)' } as object,
+  cover: { flex: 1, backgroundColor: shade(0.9), backdropFilter: 'blur(12px)' },
   content: { flexGrow: 1, alignItems: 'center', justifyContent: 'center', padding: space.xl },
   title: { marginTop: space.l },
-  text: { marginTop: space.s, marginBottom: space.xl, textAlign: 'center', overflowWrap: 'anywhere' } as object,
+  text: { marginTop: space.s, marginBottom: space.xl, textAlign: 'center', overflowWrap: 'anywhere' },
   heading: { alignSelf: 'flex-start', marginTop: space.xl, marginBottom: space.m },
   actions: { alignSelf: 'stretch', flexDirection: 'row', flexWrap: 'wrap', gap: space.m },
   action: {

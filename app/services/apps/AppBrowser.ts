@@ -5,12 +5,15 @@ import { VEYRA_APPS } from '../../models/apps/VEYRA_APPS.ts';
 import { DownloadManagerService, type OnDownloadProgress } from '../downloads/DownloadManagerService.ts';
 import { UserSettingsService } from '../settings/UserSettingsService.ts';
 import { messageOf } from '../utils/errors.ts';
+import { findUnavailableApps } from './findUnavailableApps.ts';
 
-/** What a screen knows of a mini-app that is installed or on its way. */
+/** What a screen knows of a mini-app that is installed, on its way, or out of reach. */
 export interface MiniAppInstallState {
   /** 0 to 100; not a number until the size is known. */
   downloadedPercent: number;
   installing: boolean;
+  /** Nobody offers its data. */
+  isUnavailable?: boolean;
 }
 
 /** By screen. A mini-app without an entry can be added. */
@@ -58,11 +61,18 @@ export class AppBrowser {
       for (const screen of await UserSettingsService.getEnabledApps()) {
         this.set(screen, { downloadedPercent: 100, installing: false });
       }
+      // A store far away may take its time.
+      void findUnavailableApps(VEYRA_APPS).then((screens) => screens.forEach(this.markUnavailable));
       await DownloadManagerService.processDownloadedApps(this.onDownloadProgress, () => {});
     } catch (error) {
       void phone.alerts.show('Error', `An error occurred: ${messageOf(error)}`);
     }
   }
+
+  private readonly markUnavailable = (screen: string): void => {
+    if (this.states.getState()[screen]) return;
+    this.set(screen, { downloadedPercent: 0, installing: false, isUnavailable: true });
+  };
 
   private has = (screen: string) => (this.states.getState()[screen]?.downloadedPercent ?? 0) >= 100;
 

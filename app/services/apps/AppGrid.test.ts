@@ -47,8 +47,17 @@ test('outdated data is replaced beside what the user has; a failure closes the d
   expect(shown.canOpen(tile(shown, 'VoiceChatAppScreen'))).toBe(false);
 
   let isThere = false;
-  const { url } = await localServer((_request, response) => response.writeHead(isThere ? 200 : 404).end('model'));
-  ARCHIVES['voice-chat-v2'] = { parts: [{ path: 'kroko-en/en_decoder.onnx', url }] };
+  const asked: string[] = [];
+  const { url } = await localServer(({ url: path = '' }, response) => {
+    asked.push(path);
+    response.writeHead(isThere || path === '/first' ? 200 : 404).end('model');
+  });
+  ARCHIVES['voice-chat-v2'] = {
+    parts: [
+      { path: 'kroko-en/en_encoder.onnx', url: `${url}/first` },
+      { path: 'kroko-en/en_decoder.onnx', url: `${url}/second` },
+    ],
+  };
   await shown.updateApp(tile(shown, 'VoiceChatAppScreen'));
   expect(alerts).toHaveBeenCalledWith('Error', expect.any(String));
   expect(shown.state.getState()).toMatchObject({ updating: undefined, needsUpdate: ['VoiceChatAppScreen'] });
@@ -56,6 +65,7 @@ test('outdated data is replaced beside what the user has; a failure closes the d
   isThere = true;
   await shown.updateApp(tile(shown, 'VoiceChatAppScreen'));
   expect(outdated()).toEqual([]);
+  expect(asked, 'what has come already stays').toEqual(['/first', '/second', '/second']);
   expect(await phone.files.readText(own)).toBe('kept');
   expect(shown.canOpen(tile(shown, 'VoiceChatAppScreen'))).toBe(true);
 });

@@ -4,7 +4,8 @@ import { APP_DATA_PATH, TEMPORARY } from '../../config/folders.ts';
 import type { MiniAppDefinition, MiniAppName } from '../../models/apps/MiniAppDefinition.ts';
 import { VEYRA_APPS } from '../../models/apps/VEYRA_APPS.ts';
 import { DownloadManagerService, type OnDownloadProgress } from '../downloads/DownloadManagerService.ts';
-import { archiveFiles, discardArchive, makeFoldersFor, prepareArchive } from '../downloads/downloadSources.ts';
+import { archiveFiles, discardArchive, makeFoldersFor } from '../downloads/downloadSources.ts';
+import { unpackArchive } from '../downloads/unpackArchive.ts';
 import { UserService } from '../settings/UserService.ts';
 import { UserSettingsService } from '../settings/UserSettingsService.ts';
 import { messageOf } from '../utils/errors.ts';
@@ -136,14 +137,12 @@ export class AppGrid {
       await phone.awake.hold(AWAKE);
       await fetchArchive(name, (done, total) => say(`Updating app: ${formatBytes(done)} / ${formatBytes(total)}...`));
       say('Extracting app data...');
-      const archive = await prepareArchive(name, TEMPORARY);
-      if (archive) await phone.zip.unzip(archive, `${APP_DATA_PATH}/${app_data_dirname}`);
+      await unpackArchive(name, `${APP_DATA_PATH}/${app_data_dirname}`, TEMPORARY);
+      await discardArchive(name, TEMPORARY).catch((error) => console.warn('Files of an update are left over:', error));
       this.state.setState(({ needsUpdate }) => ({ needsUpdate: needsUpdate.filter((other) => other !== screen) }));
     } catch (error) {
       void phone.alerts.show('Error', messageOf(error));
     } finally {
-      // Before another try may begin, which puts its files in the same place.
-      await discardArchive(name, TEMPORARY).catch((error) => console.warn('Files of an update are left over:', error));
       say(undefined);
       await phone.awake.release(AWAKE);
     }
@@ -170,20 +169,18 @@ async function isUninstallConfirmed({ name }: MiniAppDefinition): Promise<boolea
   return pressed === 1;
 }
 
-/** Into the temporary folder, one file after the other. */
+/** Into the temporary folder, one file after the other. What an earlier try has fetched stays. */
 async function fetchArchive(name: string, onProgress: (done: number, total: number) => void): Promise<void> {
   const files = archiveFiles(name, TEMPORARY);
   await makeFoldersFor(files);
   let before = 0;
   for (const { url, destination } of files) {
-    let size = 0;
-    await phone.http.download(url, destination, {
-      every: PROGRESS_EVERY_MS,
-      onBegin: (total) => {
-        size = total;
-      },
-      onProgress: (written) => onProgress(before + written, before + size),
-    });
-    before += size;
+    if (!(await phone.files.exists(destination))) {
+      await phone.http.download(url, destination, {
+        every: PROGRESS_EVERY_MS,
+        onProgress: (written, total) => onProgress(before + written, before + total),
+      });
+    }
+    before += (await phone.files.stat(destination)).size;
   }
 }

@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { phone } from '../../../phone/ports/phone.ts';
 import { APP_DATA_PATH, LTM_PATH } from '../../config/folders.ts';
 import { VEYRA_APPS } from '../../models/apps/VEYRA_APPS.ts';
+import { LIVE2D_CHARACTERS } from '../../models/characters/CHARACTERS.ts';
 import { Database } from '../database/Database.ts';
 import { UserSettingKey } from '../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../settings/UserSettingsService.ts';
@@ -43,6 +44,15 @@ test('an installation goes on while the user is asked for exact alarms', async (
   press[0]?.(0);
   await vi.waitFor(() => expect(openSettings).toHaveBeenCalled(), 10_000);
   vi.restoreAllMocks();
+});
+
+test('installing Live2D puts the pictures of its characters where their records look', async () => {
+  await app('Live2dAppScreen').onInstall?.();
+  for (const { imageName, backgroundImageName, chatBackgroundImage } of LIVE2D_CHARACTERS) {
+    for (const picture of [imageName, backgroundImageName, chatBackgroundImage]) {
+      expect((await phone.files.stat(picture)).size).toBeGreaterThan(0);
+    }
+  }
 });
 
 test('removing Hexagon Inference returns to the CPU', async () => {

@@ -1,6 +1,7 @@
 /** What mini-apps do when they are installed or removed, and how they find out that their data is outdated. */
 import { phone } from '../../../phone/ports/phone.ts';
 import { APP_DATA_PATH } from '../../config/folders.ts';
+import { LIVE2D_CHARACTERS } from '../../models/characters/CHARACTERS.ts';
 import { Database } from '../database/Database.ts';
 import { ImageGenService } from '../imagegen/ImageGenService.ts';
 import { LongTermMemoryService } from '../memory/LongTermMemoryService.ts';
@@ -8,6 +9,7 @@ import { PROACTIVE_MESSAGE_NOTIF_ID_PREFIX } from '../notifications/noticeIds.ts
 import { ReferenceService } from '../references/ReferenceService.ts';
 import { UserSettingKey } from '../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../settings/UserSettingsService.ts';
+import { dirname, getFilenameWithExtFromPath } from '../utils/paths.ts';
 
 /** A refusal doesn't stop an installation, so neither of these tells the answer. */
 export async function askForNotifications(): Promise<void> {
@@ -54,8 +56,19 @@ export async function installAgents(): Promise<void> {
 }
 
 export async function installLive2d(): Promise<void> {
+  await placeLive2dPictures();
   await askForMicrophone();
   await phone.permissions.request('audioSettings');
+}
+
+/** The built-in characters keep their pictures beside their models. */
+async function placeLive2dPictures(): Promise<void> {
+  for (const { imageName, backgroundImageName, chatBackgroundImage } of LIVE2D_CHARACTERS) {
+    for (const picture of [imageName, backgroundImageName, chatBackgroundImage]) {
+      await phone.files.makeFolder(dirname(picture));
+      await phone.files.copyAsset(`characters/${getFilenameWithExtFromPath(picture)}`, picture);
+    }
+  }
 }
 
 export async function uninstallLongTermMemory(): Promise<void> {

@@ -77,12 +77,13 @@ test('a character of the user shows its greeting, a scene passed in replaces its
   expect(params.prompt).toBe('Information about {{user}}: {{user_desc}}\n\nD\n\nT');
 });
 
-test('expressions belong to one character', async () => {
+test('expressions belong to one character, the exact label first', async () => {
   await phone.files.makeFolder('/documents/user-characters');
-  for (const name of ['custom-12-joy.png', 'custom-1-joy.png', 'custom-1-other.png']) {
+  for (const name of ['custom-12-joy.png', 'custom-1-joy-1.png', 'custom-1-joy.png', 'custom-1-fear-2.png']) {
     await phone.files.writeText(`/documents/user-characters/${name}`, '');
   }
   expect(await getCharacterExpressionImages('custom-1')).toEqual({
     joy: 'file:///documents/user-characters/custom-1-joy.png',
+    fear: 'file:///documents/user-characters/custom-1-fear-2.png',
   });
 });

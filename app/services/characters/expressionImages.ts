@@ -9,7 +9,9 @@ export async function getCharacterExpressionImages(
   const files = await phone.files.list(`${DOCUMENTS}/${USER_CHARACTER_LOCAL_FILE_FOLDER}`);
   return Object.fromEntries(
     SENTIMENT_LABELS.flatMap((label) => {
-      const file = files.find(({ name }) => name.startsWith(`${characterId}-${label}`));
+      const name = `${characterId}-${label}`;
+      const file =
+        files.find((one) => one.name.startsWith(`${name}.`)) ?? files.find((one) => one.name.startsWith(name));
       return file ? [[label, `file://${file.path}`]] : [];
     }),
   );

@@ -1,8 +1,8 @@
 import { beforeAll, expect, test } from 'vitest';
 import { phone } from '../../../phone/ports/phone.ts';
+import { findPNGtEXtChunkData, modifyOrInsertPNGtEXtChunk, readPNGUInt32 } from '../../../phone/ports/png.ts';
 import { Database } from '../database/Database.ts';
 import { uint8ArrayToBase64, uint8ArrayToString } from '../utils/bytes.ts';
-import { findPNGtEXtChunkData, modifyOrInsertPNGtEXtChunk, readPNGUInt32 } from '../utils/png.ts';
 import { parseTavernCard } from './characterCards.ts';
 import { type CharacterToSave, saveCharacter } from './savedCharacters.ts';
 
@@ -106,7 +106,7 @@ test('cards from elsewhere give the right text or a clear error', () => {
   expect(() => readPNGUInt32('abcd', 1)).toThrow('Index out of bounds');
 });
 
-test.each(['null', '"text"', '{"data":1}'])('%s is no card', (json) => {
+test.each(['null', '"text"', '{"data":1}', '{}', '[]', '{"data":{"tags":["a"]}}'])('%s is no card', (json) => {
   expect(() => parseTavernCard(json)).toThrow('not a character card');
 });
 
@@ -115,4 +115,10 @@ test('a flat card is read from its top level', () => {
     JSON.stringify({ name: 'Bo', first_mes: 'Hey', mes_example: 'dropped', tags: 'a, b' }),
   );
   expect(data).toMatchObject({ name: 'Bo', alternate_greetings: ['Hey'], tags: [], source: '', mes_example: '' });
+});
+
+test('the sources of a card of the third version are one text', () => {
+  const source = ['https://example.org/bo', 'id-7'];
+  const { data } = parseTavernCard(JSON.stringify({ spec: 'chara_card_v3', data: { name: 'Bo', source } }));
+  expect(data.source).toBe('https://example.org/bo, id-7');
 });

@@ -26,8 +26,10 @@ export interface CharacterToSave
   creator: string;
   greetings: string[];
   tags: string[];
-  source: string;
-  voice: TTSVoice | null;
+  /** Where the character comes from, when it is known. */
+  source?: string;
+  /** A text is the stored id of a voice that nobody has looked up. */
+  voice: TTSVoice | string | null;
   enableToolkit: boolean | number;
   /** Pictures by label; null removes one. */
   expressions?: Record<string, ImageReference> | null;
@@ -54,10 +56,16 @@ export async function saveCharacter(character: CharacterToSave): Promise<number>
     backgroundImage,
     chatBackgroundImage,
     tavernCharacterCard: JSON.stringify(card),
-    voiceId: voice ? getVoiceId(voice) : null,
+    voiceId: typeof voice === 'string' ? voice : voice && getVoiceId(voice),
     enableToolkit: enableToolkit ? 1 : 0,
   });
-  await saveExpressions(id, expressions ?? {});
+  try {
+    await saveExpressions(id, expressions ?? {});
+  } catch (error) {
+    // Or the next try would make a second one.
+    if (!character.id) await database.CHARACTERS.deleteUserCharacterById(id);
+    throw error;
+  }
   return id;
 }
 

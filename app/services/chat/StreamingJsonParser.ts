@@ -22,7 +22,7 @@ export class StreamingJsonParser {
         else if (character === '\\') this.escaped = true;
         else if (character === '"') this.inString = false;
       } else if (character === '"') {
-        this.inString = true;
+        this.inString = this.depth > 0;
       } else if (character === '{') {
         if (this.depth++ === 0) this.start = this.position;
       } else if (character === '}' && this.depth > 0 && --this.depth === 0) {
@@ -32,6 +32,11 @@ export class StreamingJsonParser {
     }
     this.forget(this.depth > 0 ? this.start : consumed);
     return objects;
+  }
+
+  /** The event that ends a streamed answer has arrived. Some servers keep the connection open behind it. */
+  get isDone(): boolean {
+    return this.depth === 0 && /^data: ?\[DONE\]/m.test(this.buffer);
   }
 
   reset(): void {

@@ -1,4 +1,6 @@
 import type { ResultSet, Statement } from '../../../phone/ports/database.ts';
+import { containing } from './containing.ts';
+import { DELETE_ALL_MESSAGES } from './latestMessages.ts';
 import { type Columns, fromRow, insertInto, Repository, toValues, update } from './sql.ts';
 
 /** One chat session. */
@@ -71,22 +73,20 @@ function insertMessage(message: NewMessage): Statement {
   return insertInto('ChatHistory', toValues(columns, { ...message, nonLocal: message.nonLocal ?? 0 }));
 }
 
-/** Each session with its latest message: by time, then by id. */
-const SESSIONS_WITH_LATEST = `
-  FROM ChatHistoryGroup AS Session JOIN ChatHistory AS Latest ON Latest.Id = (
-    SELECT Id FROM ChatHistory WHERE SessionId = Session.SessionId ORDER BY Timestamp DESC, Id DESC LIMIT 1)`;
-
-/** Chat sessions and their messages. No foreign keys: whoever deletes a session deletes its messages. */
+/** Chat sessions and their messages. No foreign keys: a chat goes whole only with `deleteChat`. */
 export class ChatTables extends Repository {
   /** Sessions that hold a message, the most recently active first. The search takes "%" and "_" as wildcards. */
   async getChatHistoryGroups(search: string | null = null, offset = 0, limit = 10): Promise<ListedChat[]> {
     const wanted = search?.trim();
-    const pattern = `%${wanted}%`;
+    const pattern = wanted && containing(wanted);
     const rows = await this.rows(
-      `SELECT Session.*, Latest.Timestamp, Latest.Message, Latest.DisplayMsg ${SESSIONS_WITH_LATEST}
-       ${wanted ? 'WHERE Session.Name LIKE ? OR Latest.Message LIKE ?' : ''}
-       ORDER BY Latest.Timestamp DESC, Latest.Id DESC LIMIT ? OFFSET ?`,
-      ...(wanted ? [pattern, pattern] : []),
+      `SELECT Session.*, Message.Timestamp, Message.Message, Message.DisplayMsg
+       FROM LatestMessages AS Latest
+         JOIN ChatHistoryGroup AS Session ON Session.SessionId = Latest.SessionId
+         JOIN ChatHistory AS Message ON Message.Id = Latest.MessageId
+       ${pattern ? 'WHERE Session.Name GLOB ? OR Message.Message GLOB ?' : ''}
+       ORDER BY Latest.Timestamp DESC, Latest.MessageId DESC LIMIT ? OFFSET ?`,
+      ...(pattern ? [pattern, pattern] : []),
       limit,
       offset,
     );
@@ -168,8 +168,26 @@ export class ChatTables extends Repository {
     return this.write('DELETE FROM ChatHistory WHERE SessionId = ?', sessionId);
   }
 
-  deleteAllChatHistories(): Promise<ResultSet[]> {
-    return this.write('DELETE FROM ChatHistory');
+  async deleteAllChatHistories(): Promise<ResultSet[]> {
+    return (await this.db.batch(DELETE_ALL_MESSAGES)).slice(-2, -1);
+  }
+
+  /** A chat with its messages, and the unread ones that would have continued it. */
+  deleteChat(sessionId: string, unreadIds: number[]): Promise<ResultSet[]> {
+    return this.db.batch([
+      { sql: 'DELETE FROM ChatHistoryGroup WHERE SessionId = ?', values: [sessionId] },
+      { sql: 'DELETE FROM ChatHistory WHERE SessionId = ?', values: [sessionId] },
+      ...unreadIds.map((id) => ({ sql: 'DELETE FROM UnreadMessage WHERE Id = ?', values: [id] })),
+    ]);
+  }
+
+  /** All chats, and what characters have written by themselves. */
+  deleteAllChats(): Promise<ResultSet[]> {
+    return this.db.batch([
+      { sql: 'DELETE FROM ChatHistoryGroup' },
+      ...DELETE_ALL_MESSAGES,
+      { sql: 'DELETE FROM UnreadMessage' },
+    ]);
   }
 
   async getLatestMessageForSessionId(sessionId: string): Promise<ChatHistoryEntry | null> {

@@ -48,6 +48,50 @@ test('the history lists each session once, by its latest message', async () => {
   expect(await database.getChatHistoryGroups(null, 1, 1)).toMatchObject([{ sessionId: 'b', created: 15 }]);
 });
 
+test('the history follows its messages, also when the latest ones go', async () => {
+  const order = async () => (await database.getChatHistoryGroups()).map((chat) => chat.latestChatMsg);
+  await addSession('a', 'A');
+  await addSession('b', 'B');
+  await addMessage('a', 30, 'a new');
+  await addMessage('a', 10, 'a old');
+  await addMessage('b', 20, 'b');
+  expect(await order()).toEqual(['a new', 'b']);
+  const latest = await database.getLatestMessageForSessionId('a');
+  await database.deleteChatHistoryById(latest?.id ?? 0);
+  expect(await order()).toEqual(['b', 'a old']);
+  await database.deleteAllChatHistories();
+  expect(await order()).toEqual([]);
+  await addMessage('a', 5, 'a again');
+  await database.deleteChatHistoryBySessionId('a');
+  expect(await order()).toEqual([]);
+});
+
+test.each([
+  ['привет', 'Скажи «Привет»'],
+  ['ПРИВЕТ', 'привет'],
+  ['οδοσ', 'ΟΔΟΣ'],
+  ['istanbul', 'İstanbul'],
+  ['straße', 'STRAßE'],
+  ['100%sure', '100 % Sure'],
+  ['a[b]*?^-', 'A[B]*?^-'],
+])('a search for "%s" finds "%s" and nothing else', async (search, message) => {
+  await addSession('found', '');
+  await addSession('other', '');
+  await addMessage('found', 1, message);
+  await addMessage('other', 1, 'ab-');
+  expect(await database.getChatHistoryGroups(search)).toMatchObject([{ sessionId: 'found' }]);
+});
+
+test('a chat goes with all its messages, or stays whole', async () => {
+  await addSession('a', 'A');
+  await addMessage('a', 1, 'word');
+  const impossible = { insertIdOf: 9 } as unknown as number;
+  await expect(database.deleteChat('a', [impossible])).rejects.toThrow();
+  expect(await database.getChatHistoryGroups()).toMatchObject([{ name: 'A', latestChatMsg: 'word' }]);
+  await database.deleteChat('a', []);
+  expect(await database.getNumberOfChatHistoryMessages()).toBe(0);
+});
+
 test('a slice of a session holds its newest messages, oldest first', async () => {
   for (let time = 1; time <= 100; time++) await addMessage('a', time, `${time}`);
   const times = (messages: { timestamp: number }[]) => [messages[0]?.timestamp, messages.at(-1)?.timestamp];

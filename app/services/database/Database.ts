@@ -1,15 +1,37 @@
 import { phone } from '../../../phone/ports/phone.ts';
 import { messageOf } from '../utils/errors.ts';
+import { BenchmarkTable } from './BenchmarkTable.ts';
+import { CharImpressionTable } from './CharImpressionTable.ts';
+import { ChatTables } from './ChatTables.ts';
+import { DatabaseDump } from './DatabaseDump.ts';
+import { DatabaseRestore } from './DatabaseRestore.ts';
 import { DBCharacterService } from './DBCharacterService.ts';
 import { DBChatService } from './DBChatService.ts';
 import { DBMemoryService } from './DBMemoryService.ts';
 import { DBReferenceService } from './DBReferenceService.ts';
-import { SmallTables } from './SmallTables.ts';
+import { EventTable } from './EventTable.ts';
+import { LATEST_MESSAGES } from './latestMessages.ts';
+import { oneRepository } from './oneRepository.ts';
+import { QuickActionTable } from './QuickActionTable.ts';
+import { RoleplaySceneTable } from './RoleplaySceneTable.ts';
 import { type Connection, executeSqlSuppressErrors } from './sql.ts';
 import { TABLES } from './tables.ts';
+import { UnreadMessageTable } from './UnreadMessageTable.ts';
+
+const TablesOfItsOwn = oneRepository(
+  ChatTables,
+  RoleplaySceneTable,
+  EventTable,
+  UnreadMessageTable,
+  QuickActionTable,
+  CharImpressionTable,
+  BenchmarkTable,
+  DatabaseDump,
+  DatabaseRestore,
+);
 
 /** The one way to the app's database. It is opened once and stays open. */
-export class Database extends SmallTables {
+export class Database extends TablesOfItsOwn {
   private static instance: Promise<Database> | undefined;
 
   readonly MEMORY: DBMemoryService;
@@ -46,7 +68,7 @@ export class Database extends SmallTables {
     await connection.open('veyra.db');
     // Issued all at once: the phone runs them in this order.
     await Promise.all([
-      connection.batch(TABLES.map((sql) => ({ sql }))),
+      connection.batch([...TABLES.map((sql) => ({ sql })), ...LATEST_MESSAGES]),
       dropUnread(connection),
       addColumn(connection, 'UnreadMessage', 'SessionId TEXT'),
       addColumn(connection, 'ModelBenchmarkRuns', "HardwareAcceleration TEXT DEFAULT 'CPU'"),
@@ -54,7 +76,11 @@ export class Database extends SmallTables {
       DBCharacterService.initDb(connection),
       DBMemoryService.initDb(connection),
       DBReferenceService.initDb(connection),
-    ]);
+    ]).catch((error) => {
+      // What is there can be read, and models deleted to make room; the next start does the rest.
+      if (messageOf(error) !== 'No space left') throw error;
+      void phone.alerts.show('Failed to initialize database', messageOf(error));
+    });
     return connection;
   }
 }

@@ -33,6 +33,12 @@ export class FullTextIndex {
         connection,
         `CREATE VIRTUAL TABLE IF NOT EXISTS ${name} USING fts5(${texts}, content='${table}', content_rowid='Id')`,
       ),
+      // Rows older than the index: without their texts in it they can't be changed or deleted.
+      executeSqlSuppressErrors(
+        connection,
+        `INSERT INTO ${name} (${name}) SELECT 'rebuild'
+         WHERE (SELECT COUNT(*) FROM ${name}_docsize) <> (SELECT COUNT(*) FROM ${table})`,
+      ),
       connection.batch([
         this.trigger('ai', 'INSERT', addNew),
         this.trigger('au', 'UPDATE', `${dropOld} ${addNew}`),

@@ -11,8 +11,15 @@ const PHRASES = [
 ];
 const SHORTEST_PHRASE = 8;
 const SHORTEST_WORD = 4;
+/** Of a long text its beginning and its end say what it is about; all of it would hold up the page. */
+const LONGEST_PART = 2000;
 
 type Tagged = ReturnType<typeof nlp>;
+
+interface Word {
+  normal: string;
+  tags: Set<string>;
+}
 
 /**
  * The match expression of an FTS5 index for free text, "" when nothing in it is worth a search.
@@ -21,7 +28,8 @@ type Tagged = ReturnType<typeof nlp>;
 export function prepareFTS5Query(text: string | null | undefined): string {
   const plain = (text ?? '').toLowerCase().trim();
   if (!plain) return '';
-  const tagged = nlp(plain);
+  const isLong = plain.length > 2 * LONGEST_PART;
+  const tagged = nlp(isLong ? `${plain.slice(0, LONGEST_PART)}\n${plain.slice(-LONGEST_PART)}` : plain);
   const single = [...nouns(tagged), ...verbs(tagged), ...adjectives(tagged)]
     .flatMap((item) => item.split(/\s+/))
     .filter((word) => word.length >= SHORTEST_WORD);
@@ -51,9 +59,12 @@ export function extractAdjectives(text: string): string[] {
   return adjectives(nlp(text));
 }
 
-/** Nothing but ASCII letters, digits, "_" and white space. */
+/** Nothing but ASCII letters, digits, "_" and blanks: a search fails on other white space. */
 export function cleanFtsQuery(term: string | null | undefined): string {
-  return (term ?? '').replace(/[^A-Za-z0-9_\s]/g, '').trim();
+  return (term ?? '')
+    .replace(/[^A-Za-z0-9_\s]/g, '')
+    .replace(/\s/g, ' ')
+    .trim();
 }
 
 function phrases(tagged: Tagged): string[] {
@@ -62,20 +73,29 @@ function phrases(tagged: Tagged): string[] {
 }
 
 function nouns(tagged: Tagged): string[] {
-  // Of a copy: making the singular changes the text it is taken from.
-  return cleaned((tagged.clone() as Tagged).nouns().toSingular());
+  // Word by word: the tagger's own way rewrites the whole text for each noun.
+  const phrases = tagged.nouns().docs as unknown as Word[][];
+  return phrases.map((words) => cleaned(words.map(singular).join(' ')));
+}
+
+function singular({ normal, tags }: Word): string {
+  if (!tags.has('Plural')) return normal;
+  const { two } = nlp.methods() as {
+    two: { transform: { noun: { toSingular(word: string, model: object): string } } };
+  };
+  return two.transform.noun.toSingular(normal, nlp.model());
 }
 
 function verbs(tagged: Tagged): string[] {
-  return cleaned(tagged.verbs());
+  return (tagged.verbs().out('array') as string[]).map(cleaned);
 }
 
 function adjectives(tagged: Tagged): string[] {
-  return cleaned(tagged.adjectives());
+  return (tagged.adjectives().out('array') as string[]).map(cleaned);
 }
 
-function cleaned(view: { out(format: 'array'): unknown }): string[] {
-  return (view.out('array') as string[]).map((item) => cleanFtsQuery(item.trim().toLowerCase()));
+function cleaned(item: string): string {
+  return cleanFtsQuery(item.trim().toLowerCase());
 }
 
 function distinct(items: string[]): string[] {

@@ -18,6 +18,11 @@ const OLD = [
   `INSERT INTO ChatHistoryGroup (SessionId, Name, ChatType) VALUES ('s', 'Old chat', 0)`,
   `INSERT INTO ChatHistory (SessionId, Timestamp, Message, CharacterId, Unread) VALUES ('s', 5, 'Hello', 'veyra', 1)`,
   `INSERT INTO UnreadMessage (Timestamp, Message, CharacterId) VALUES (5, 'Hey', 'veyra')`,
+  `CREATE TABLE Memories (Id INTEGER PRIMARY KEY AUTOINCREMENT, SessionId TEXT NOT NULL, MinTimestamp INTEGER NOT NULL,
+    MaxTimestamp INTEGER NOT NULL, Summary TEXT, KnowledgeGraphJSON TEXT, CharacterId TEXT, Frequency INTEGER DEFAULT 0,
+    RawText TEXT, RawTextEmbeddingsCreated INTEGER DEFAULT 0, SummaryEmbeddingsCreated INTEGER DEFAULT 0)`,
+  `INSERT INTO Memories (SessionId, MinTimestamp, MaxTimestamp, RawText, CharacterId)
+    VALUES ('s', 1, 2, 'Grandmother keeps bees', 'veyra'), ('s', 3, 4, 'Sailing in Norway', 'veyra')`,
   `INSERT INTO ModelBenchmarkRuns VALUES (1, 'm', '', 1, 10.5, 1, 1, 1, '', '', '')`,
 ];
 
@@ -32,6 +37,10 @@ test('a database made by an older version opens and keeps its rows', async () =>
   expect(run).toMatchObject({ prefillTps: 10.5, hardwareAcceleration: 'CPU', ngl: 0 });
   const [message] = await phone.database.execute('SELECT * FROM ChatHistory');
   expect(message?.rows[0]).not.toHaveProperty('Unread');
+
+  expect(await database.MEMORY.fts5Search('grandmother', 'veyra')).toMatchObject([{ id: 1 }]);
+  await database.MEMORY.deleteMemoryById(1);
+  expect(await database.MEMORY.fts5Search('grandmother', 'veyra')).toEqual([]);
 
   // The next start finds everything in place.
   await Database.initDB();

@@ -27,6 +27,7 @@ export const TABLES = [
   // Opening a chat and listing all chats look for the newest messages of a session, character screens for theirs.
   'CREATE INDEX IF NOT EXISTS ChatHistory_SessionId_Index ON ChatHistory (SessionId, Timestamp)',
   'CREATE INDEX IF NOT EXISTS ChatHistory_CharacterId_Index ON ChatHistory (CharacterId, Timestamp)',
+  'CREATE INDEX IF NOT EXISTS ChatHistory_CharacterId_SessionId_Index ON ChatHistory (CharacterId, SessionId)',
   `CREATE TABLE IF NOT EXISTS Events (
     Id INTEGER PRIMARY KEY AUTOINCREMENT,
     Name TEXT NOT NULL,

@@ -4,12 +4,12 @@ import { APP_DATA_PATH } from '../../config/folders.ts';
 import type { MiniAppDefinition } from '../../models/apps/MiniAppDefinition.ts';
 import { STABLEDIFFUSION_APP, VEYRA_APPS } from '../../models/apps/VEYRA_APPS.ts';
 import { UserSettingsService } from '../settings/UserSettingsService.ts';
-import { messageOf } from '../utils/errors.ts';
 import type { DownloadProgress } from './DownloadProgress.ts';
 import { appOfTask, DLMGR_PREFIX_APPS, DLMGR_PREFIX_SD } from './downloadIds.ts';
-import { linkDownload, NO_ANSWER } from './downloadLinks.ts';
-import { archiveFiles, discardArchive, isArchiveLeft, prepareArchive } from './downloadSources.ts';
+import { linkDownload } from './downloadLinks.ts';
+import { archiveFiles, discardArchive, isArchiveLeft } from './downloadSources.ts';
 import { findDownload, listDownloads, releaseDownload, startDownload } from './downloadTasks.ts';
+import { unpackArchive } from './unpackArchive.ts';
 
 export type OnDownloadProgress<Key = MiniAppDefinition> = (key: Key, progress: DownloadProgress) => void;
 export type OnInstalled = (app: MiniAppDefinition) => void | Promise<void>;
@@ -108,19 +108,8 @@ export class DownloadManagerService {
   }
 }
 
-/** Moves the archive's files into the mini-app's folder once all are there. One that is of no use goes. */
 /** The phone restarted after the installation, before its download was off the list. */
 async function isInstalled({ screen, additional_download_filename: archive }: MiniAppDefinition): Promise<boolean> {
   const isEnabled = (await UserSettingsService.getEnabledApps()).includes(screen);
   return isEnabled && !(archive && (await isArchiveLeft(archive)));
-}
-
-async function unpackArchive(name: string, folder: string): Promise<void> {
-  try {
-    const archive = await prepareArchive(name);
-    if (archive) await phone.zip.unzip(archive, folder);
-  } catch (error) {
-    if (messageOf(error) !== NO_ANSWER) await discardArchive(name);
-    throw error;
-  }
 }

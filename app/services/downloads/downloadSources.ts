@@ -29,8 +29,15 @@ export function modelFile(link: string): DownloadFile {
 /** Terms that bind whoever uses the model. */
 export const licenceOf = (link: string) => CHAT_MODELS[getFilenameWithExtFromPath(link)]?.licence;
 
-/** Whether the data of an archive can be had at all. */
-export const isArchiveAvailable = (name: string) => Boolean(APP_DATA_URL_BASE || ARCHIVES[name]);
+/** Whether the data of an archive can be had at all. A server that doesn't answer may do so later. */
+export async function isArchiveAvailable(name: string): Promise<boolean> {
+  if (!APP_DATA_URL_BASE) return ARCHIVES[name] !== undefined;
+  const question = phone.http.request({ method: 'HEAD', url: `${APP_DATA_URL_BASE}/${name}.zip` });
+  return question.then(
+    ({ status }) => status !== 404,
+    () => true,
+  );
+}
 
 /** What must be fetched for an archive: itself, or its parts. */
 export function archiveFiles(name: string, folder = DOCUMENTS): DownloadFile[] {

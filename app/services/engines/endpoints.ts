@@ -1,5 +1,6 @@
 import { CLOUD_PROMPT_SETTINGS } from '../../models/promptFormats.ts';
 import type { InferenceSettings } from '../../models/User.ts';
+import { trimKey } from '../chat/replies/apiKey.ts';
 import { UserSettingKey } from '../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../settings/UserSettingsService.ts';
 import type { EndpointKind, EndpointLists, Endpoints, EngineSettings } from './EngineSettings.ts';
@@ -60,6 +61,9 @@ export function isUsingEndpoint<Kind extends EndpointKind>(
   return current.type === kind && engine.every(([field, value]) => (current[field] ?? '') === (value ?? ''));
 }
 
+/** Such an entry would answer nobody. Cohere has one address for all. */
+export const isAddressMissing = (entry: Endpoints[EndpointKind]) => 'apiEndpoint' in entry && !entry.apiEndpoint.trim();
+
 /** `index` -1 adds an entry. Either way it becomes the current engine, which has pictures described in words. */
 export async function saveEndpoint<Kind extends EndpointKind>(
   settings: EngineSettings,
@@ -68,9 +72,10 @@ export async function saveEndpoint<Kind extends EndpointKind>(
   entry: Endpoints[Kind],
 ): Promise<void> {
   const list: Endpoints[Kind][] = settings.now.endpoints[kind];
+  const kept = { ...entry, apiKey: trimKey(entry.apiKey) };
   await Promise.all([
-    storeList(settings, kind, withEntry(list, index, entry)),
-    selectEndpoint(settings, kind, entry, { visionModelPath: 'mobilevlm' }),
+    storeList(settings, kind, withEntry(list, index, kept)),
+    selectEndpoint(settings, kind, kept, { visionModelPath: 'mobilevlm' }),
   ]);
 }
 

@@ -25,7 +25,7 @@ class Refusal extends Error {
 
 /** `internal`: the file is copied into the app's own storage. Otherwise it stays where it is and is linked. */
 export async function pickLocalModel(settings: EngineSettings, internal: boolean): Promise<void> {
-  await pick(settings, 'There was an error selecting the model.', async (file) => {
+  await pick(settings, ['.gguf', '.pte', '.litertlm'], 'There was an error selecting the model.', async (file) => {
     await checkModel(file, internal);
     const path = internal ? await copyModel(settings, MODEL_LOCAL_FILE_PATH_BASE, file) : file.uri;
     if (!internal) await phone.VeyraNativeUtils.takePersistableUriPermission(file.uri);
@@ -34,7 +34,7 @@ export async function pickLocalModel(settings: EngineSettings, internal: boolean
 }
 
 export async function pickVisionModel(settings: EngineSettings): Promise<void> {
-  await pick(settings, 'There was an error selecting the model', async (file) => {
+  await pick(settings, ['.gguf'], 'There was an error selecting the model', async (file) => {
     if (!/\.gguf$/i.test(file.name)) {
       throw new Refusal('Invalid File', `Selected file is not a valid GGUF model: ${file.uri}`);
     }
@@ -43,9 +43,14 @@ export async function pickVisionModel(settings: EngineSettings): Promise<void> {
   });
 }
 
-async function pick(settings: EngineSettings, noFile: string, take: (file: PickedFile) => Promise<void>) {
+async function pick(
+  settings: EngineSettings,
+  types: string[],
+  noFile: string,
+  take: (file: PickedFile) => Promise<void>,
+) {
   try {
-    const { files } = await phone.documents.pick({ copy: false });
+    const { files } = await phone.documents.pick({ types, copy: false });
     const [file] = files;
     if (!file) throw new Refusal('Error', noFile);
     await take(file);
@@ -75,8 +80,8 @@ async function checkChip(name: string): Promise<void> {
   if (!(await phone.files.exists(NPU_LIBRARY))) {
     throw new Error('Please install the Executorch mini-app before importing PTE models.');
   }
-  if (!('StableDiffusion' in phone)) throw new Error("This phone can't run PTE models. Pick a GGUF model.");
   const chips = await phone.StableDiffusion.sdQnnGetSocs(NPU_LIBRARY);
+  if (!chips.length) throw new Error("This phone can't run PTE models. Pick a GGUF model.");
   if (chips.some((chip) => name.includes(chip))) return;
   const advice = 'Your selected PTE model is not compiled for your CPU. Pick a PTE file that is compiled for SOCs';
   throw new Refusal('Invalid File', `${advice}: ${JSON.stringify(chips)}`);

@@ -1,4 +1,4 @@
-import type { PromptSettings } from '../../models/promptFormats.ts';
+import { PROMPT_FORMATS, type PromptSettings } from '../../models/promptFormats.ts';
 import { ChatServiceUtils } from '../chat/ChatServiceUtils.ts';
 import type { EngineSettings } from './EngineSettings.ts';
 import { withEntry, withoutEntry } from './lists.ts';
@@ -6,6 +6,24 @@ import { withEntry, withoutEntry } from './lists.ts';
 export async function selectPrompt(settings: EngineSettings, promptSettings: PromptSettings): Promise<void> {
   await settings.updateInferenceSettings({ ...settings.now.current, promptSettings });
 }
+
+const PARTS = [
+  'sys_prompt_start',
+  'sys_prompt_end',
+  'antiprompt',
+  'input_prefix',
+  'input_suffix',
+  'context_prefix',
+] as const;
+
+/** Names don't count: a model would get all turns in one. */
+export const isFormatEmpty = (format: PromptSettings) => PARTS.every((part) => !format[part]?.trim());
+
+/** The names of the built-in formats that lay a chat out just so. */
+export const presetsLike = (format: PromptSettings) =>
+  PROMPT_FORMATS.filter((preset) => PARTS.every((part) => (preset[part] ?? '') === (format[part] ?? ''))).map(
+    ({ name }) => name,
+  );
 
 /** `index` -1 adds a new format. Either way the current engine uses it. */
 export async function savePrompt(settings: EngineSettings, index: number, format: PromptSettings): Promise<void> {

@@ -1,4 +1,5 @@
 import { phone } from '../../../phone/ports/phone.ts';
+import { keyToSend, withoutKey } from '../chat/replies/apiKey.ts';
 import { messageOf } from '../utils/errors.ts';
 import type { EngineSettings } from './EngineSettings.ts';
 
@@ -12,11 +13,9 @@ export async function searchOpenAIModels(
     return [];
   }
   try {
-    return await readModelIds(apiEndpoint, apiKey);
+    return await readModelIds(apiEndpoint, keyToSend(apiKey));
   } catch (error) {
-    // Some servers repeat the key that they refuse.
-    const reason = apiKey ? messageOf(error).replaceAll(apiKey, () => '[key]') : messageOf(error);
-    settings.alert('Error', `Failed to fetch OpenAI models: ${reason}`);
+    settings.alert('Error', `Failed to fetch OpenAI models: ${withoutKey(messageOf(error), apiKey)}`);
     return [];
   }
 }

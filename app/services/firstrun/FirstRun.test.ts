@@ -6,7 +6,14 @@ import { MODEL_LOCAL_FILE_PATH_BASE } from '../../config/folders.ts';
 import { UserSettingKey } from '../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../settings/UserSettingsService.ts';
 import { formatBytes } from '../utils/numbers.ts';
-import { FirstRun, getTotalDownloadSize, isBusyFor, isUseCaseFullyDownloaded } from './FirstRun.ts';
+import {
+  FirstRun,
+  type FirstRunState,
+  getTotalDownloadSize,
+  isBusyFor,
+  isUseCaseFullyDownloaded,
+  nextStep,
+} from './FirstRun.ts';
 import { USE_CASES, type UseCase, UseCaseId } from './USE_CASES.ts';
 
 const FILE = 'gemma-2-2b-it-Q4_K_M.gguf';
@@ -19,10 +26,11 @@ beforeEach(async () => {
   await phone.files.makeFolder(MODEL_LOCAL_FILE_PATH_BASE);
 });
 
-async function prepared(memoryBytes: number, hasI8mm = false): Promise<FirstRun> {
+async function prepared(memoryBytes: number, { hasI8mm = false, hasCloud = false } = {}): Promise<FirstRun> {
   await phone.control.system({ memoryBytes });
   vi.spyOn(phone.LlamaCpp, 'isCPUi8mmSupported').mockResolvedValue(hasI8mm);
   const firstRun = new FirstRun();
+  firstRun.state.setState({ hasCloud });
   await firstRun.prepare();
   return firstRun;
 }
@@ -44,17 +52,46 @@ test('the downloads add up', () => {
 });
 
 test.each([
-  [5.5e9, 'cloud', 0, 'Gemma 2 2B'],
-  [6e9, 'basic', 6, 'Gemma 2 2B'],
-  [7.5e9, 'friend', 6, 'Gemma 2 2B'],
-  [12.5e9, 'friend', 6, 'Gemma 3n E4B'],
-])('a phone with %d bytes of memory opens on %s', async (memory, selected, placeOfCloud, model) => {
-  await phone.store.set('last-selected-usecase-id', 'friend');
-  const firstRun = await prepared(memory, true);
+  [5.5e9, true, 'friend', 'cloud', 'cloud', 'Gemma 2 2B'],
+  [5.5e9, false, 'friend', 'expert', 'expert', 'Gemma 2 2B'],
+  [6e9, true, 'friend', 'basic', 'basic', 'Gemma 2 2B'],
+  [7.5e9, true, 'friend', 'friend', 'basic', 'Gemma 2 2B'],
+  [7.5e9, true, 'cloud', 'cloud', 'basic', 'Gemma 2 2B'],
+  [7.5e9, false, 'cloud', 'basic', 'basic', 'Gemma 2 2B'],
+  [12.5e9, true, 'friend', 'friend', 'basic', 'Gemma 3n E4B'],
+])('with %d bytes of memory, a cloud: %s and %s looked at last, it opens on %s', async (...row) => {
+  const [memory, hasCloud, last, selected, first, model] = row;
+  await phone.store.set('last-selected-usecase-id', last);
+  const firstRun = await prepared(memory, { hasI8mm: true, hasCloud });
   const state = firstRun.state.getState();
   expect(state.selected).toBe(selected);
-  expect(state.useCases.findIndex(({ id }) => id === UseCaseId.CLOUD)).toBe(placeOfCloud);
+  expect(state.useCases[0]?.id).toBe(first);
   expect(useCase(firstRun, UseCaseId.BASIC).model.modelName).toBe(model);
+});
+
+const DONE = { downloadedPercentage: 100, installing: false };
+const FAILED = { downloadedPercentage: 40, installing: false, failed: true };
+const friend = USE_CASES.find(({ id }) => id === UseCaseId.FRIEND) as UseCase;
+const withModel = { [friend.model.modelDownloadLink]: DONE };
+const withData = friend.enabledFeatures.filter((app) => app.additional_download_bytes).map(({ screen }) => screen);
+
+test.each<[string, Partial<FirstRunState>, string]>([
+  ['nothing', {}, 'select'],
+  ['nothing on a small phone', { memory: 5.9 }, 'none: too weak'],
+  ['its model alone', { models: withModel }, 'select'],
+  ['its model, and nobody offers the rest', { models: withModel, unavailable: withData }, 'start'],
+  ['its model and a failed mini-app', { models: withModel, apps: { LongTermMemoryScreen: FAILED } }, 'select or start'],
+  ['a failed mini-app', { apps: { LongTermMemoryScreen: FAILED } }, 'select'],
+  ["another use case's model on its way", { models: { other: { ...DONE, installing: true } } }, 'wait'],
+])('with %s', (_what, changes, step) => {
+  expect(nextStep({ ...new FirstRun().state.getState(), ...changes }, friend)).toBe(step);
+});
+
+test('the cloud can be started once it has an address', () => {
+  const cloud = USE_CASES.find(({ id }) => id === UseCaseId.CLOUD) as UseCase;
+  const state = new FirstRun().state.getState();
+  expect(nextStep(state, cloud)).toBe('none: no cloud');
+  expect(nextStep({ ...state, hasCloud: true, apps: { VeyraCloudScreen: DONE } }, cloud)).toBe('start');
 });
 
 test('a failed download can be chosen again and again, and a model that is there is not fetched', async () => {

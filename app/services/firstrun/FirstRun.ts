@@ -1,11 +1,12 @@
 import { createStore } from 'zustand/vanilla';
 import { phone } from '../../../phone/ports/phone.ts';
 import { APP_DATA_PATH, MODEL_LOCAL_FILE_PATH_BASE } from '../../config/folders.ts';
-import type { MiniAppDefinition } from '../../models/apps/MiniAppDefinition.ts';
-import { DEFAULT_PERSONA } from '../../models/User.ts';
+import { VEYRA_API_URL } from '../../config/services.ts';
+import type { MiniAppDefinition, MiniAppName } from '../../models/apps/MiniAppDefinition.ts';
+import { findUnavailableApps } from '../apps/findUnavailableApps.ts';
 import { DownloadManagerService } from '../downloads/DownloadManagerService.ts';
 import { type DownloadProgress, isComplete } from '../downloads/DownloadProgress.ts';
-import { checkFile, isArchiveAvailable, modelFile } from '../downloads/downloadSources.ts';
+import { checkFile, modelFile } from '../downloads/downloadSources.ts';
 import { listDownloads, resumeDownload, startDownload } from '../downloads/downloadTasks.ts';
 import { CharacterSelectionScreenLayout } from '../settings/UserPreferences.ts';
 import { UserService } from '../settings/UserService.ts';
@@ -16,9 +17,9 @@ import { getTotalMemoryGB } from '../utils/hardware.ts';
 import { formatBytes } from '../utils/numbers.ts';
 import { getFilenameWithExtFromPath } from '../utils/paths.ts';
 import { debounce } from '../utils/values.ts';
+import { LAST_SELECTED } from './lastSelected.ts';
 import { HIGH_RAM_USE_CASE_MODELS, USE_CASES, type UseCase, UseCaseId } from './USE_CASES.ts';
 
-const LAST_SELECTED = 'last-selected-usecase-id';
 const SAVE_AFTER_MS = 500;
 const COMPLETE: DownloadProgress = { downloadedPercentage: 100, installing: false };
 
@@ -34,8 +35,14 @@ export interface FirstRunState {
   models: Progress;
   /** By screen. */
   apps: Progress;
+  /** Nobody offers the data of these. They hold nothing back. */
+  unavailable: readonly MiniAppName[];
+  /** The vendor's cloud can be reached. */
+  hasCloud: boolean;
   /** Downloads are being set up. */
   isStarting: boolean;
+  /** The part that has arrived last. */
+  arrived?: string;
 }
 
 /** Where a started use case leads. */
@@ -43,23 +50,50 @@ export type FirstScreen =
   | { screen: 'WelcomeScreen'; params: { qaContext?: string } }
   | { screen: 'CharacterSelectionScreen' | 'InferenceSettingsScreen'; params?: undefined };
 
-/** The parts that nobody offers hold nothing back. */
-export const isUnavailable = ({ additional_download_filename: name }: MiniAppDefinition) =>
-  name !== undefined && !isArchiveAvailable(name);
-
 export const getTotalDownloadSize = ({ model, enabledFeatures }: UseCase) =>
   enabledFeatures.reduce((sum, app) => sum + app.additional_download_bytes, model.modelDownloadSize);
 
-export const isUseCaseFullyDownloaded = ({ models, apps }: FirstRunState, { model, enabledFeatures }: UseCase) =>
-  (!model.modelDownloadLink || isComplete(models[model.modelDownloadLink])) &&
-  enabledFeatures.every((app) => !app.additional_download_bytes || isUnavailable(app) || isComplete(apps[app.screen]));
+const hasModel = ({ models }: FirstRunState, { model }: UseCase) =>
+  !model.modelDownloadLink || isComplete(models[model.modelDownloadLink]);
+
+export const isUseCaseFullyDownloaded = (state: FirstRunState, useCase: UseCase) =>
+  hasModel(state, useCase) &&
+  useCase.enabledFeatures.every(
+    ({ screen, additional_download_bytes: bytes }) =>
+      !bytes || state.unavailable.includes(screen) || isComplete(state.apps[screen]),
+  );
+
+const hasFailed = ({ models, apps }: FirstRunState, { model, enabledFeatures }: UseCase) =>
+  Boolean(models[model.modelDownloadLink]?.failed) || enabledFeatures.some(({ screen }) => apps[screen]?.failed);
 
 /** Something is on its way, if not for this use case, then for another; and nothing of this one has failed. */
-export function isBusyFor({ models, apps, isStarting }: FirstRunState, useCase: UseCase): boolean {
-  const own = [models[useCase.model.modelDownloadLink], ...useCase.enabledFeatures.map(({ screen }) => apps[screen])];
-  if (isStarting) return true;
-  if (own.some((progress) => progress?.failed)) return false;
-  return [...Object.values(models), ...Object.values(apps)].some((part) => !part.failed && !isComplete(part));
+export function isBusyFor(state: FirstRunState, useCase: UseCase): boolean {
+  if (state.isStarting) return true;
+  if (hasFailed(state, useCase)) return false;
+  return [...Object.values(state.models), ...Object.values(state.apps)].some(
+    (part) => !part.failed && !isComplete(part),
+  );
+}
+
+const hasArrived = (before: DownloadProgress | undefined, now: DownloadProgress) =>
+  isComplete(now) && !isComplete(before);
+
+/** What the user can do about a use case. */
+export type NextStep =
+  | 'none: too weak'
+  | 'none: no cloud'
+  | 'select'
+  /** A mini-app has failed. A chat needs none. */
+  | 'select or start'
+  | 'wait'
+  | 'start';
+
+export function nextStep(state: FirstRunState, useCase: UseCase): NextStep {
+  if (state.memory < useCase.minRamRequired) return 'none: too weak';
+  if (useCase.id === UseCaseId.CLOUD && !state.hasCloud) return 'none: no cloud';
+  if (isUseCaseFullyDownloaded(state, useCase)) return 'start';
+  if (isBusyFor(state, useCase)) return 'wait';
+  return hasFailed(state, useCase) && hasModel(state, useCase) ? 'select or start' : 'select';
 }
 
 /** From a fresh install to the first screen: the user says what the app is for, and gets a model and mini-apps. */
@@ -70,14 +104,25 @@ export class FirstRun {
     selected: UseCaseId.BASIC,
     models: {},
     apps: {},
+    unavailable: [],
+    hasCloud: VEYRA_API_URL !== '',
     isStarting: false,
   }));
   private readonly saveSelection = debounce((id: UseCaseId) => phone.store.set(LAST_SELECTED, id), SAVE_AFTER_MS);
 
   private readonly setModel = (link: string, progress: DownloadProgress) =>
-    this.state.setState(({ models }) => ({ models: { ...models, [link]: progress } }));
-  private readonly setApp = ({ screen }: MiniAppDefinition, progress: DownloadProgress) =>
-    this.state.setState(({ apps }) => ({ apps: { ...apps, [screen]: progress } }));
+    this.state.setState(({ models, useCases, arrived }) => {
+      const name = useCases.find(({ model }) => model.modelDownloadLink === link)?.model.modelName;
+      return {
+        models: { ...models, [link]: progress },
+        arrived: hasArrived(models[link], progress) ? name : arrived,
+      };
+    });
+  private readonly setApp = ({ screen, name }: MiniAppDefinition, progress: DownloadProgress) =>
+    this.state.setState(({ apps, arrived }) => ({
+      apps: { ...apps, [screen]: progress },
+      arrived: hasArrived(apps[screen], progress) ? name : arrived,
+    }));
 
   async prepare(): Promise<void> {
     await this.chooseUseCases();
@@ -91,6 +136,7 @@ export class FirstRun {
 
   /** What this phone can run, with the use case that the user looked at last. */
   private async chooseUseCases(): Promise<void> {
+    const { hasCloud } = this.state.getState();
     const memory = await getTotalMemoryGB();
     let useCases = [...USE_CASES];
     if (memory >= 10 && (await phone.LlamaCpp.isCPUi8mmSupported())) {
@@ -102,12 +148,13 @@ export class FirstRun {
     }
     let selected = UseCaseId.BASIC;
     if (memory < 6) {
-      selected = UseCaseId.CLOUD;
+      selected = hasCloud ? UseCaseId.CLOUD : UseCaseId.EXPERT;
       useCases.sort((a, b) => Number(b.id === selected) - Number(a.id === selected));
     }
     if (memory > 6) {
       const last = await phone.store.get(LAST_SELECTED);
-      selected = useCases.find(({ id }) => id === last)?.id ?? selected;
+      const known = useCases.find(({ id }) => id === last)?.id;
+      if (known && (known !== UseCaseId.CLOUD || hasCloud)) selected = known;
     }
     this.state.setState({ memory, useCases, selected });
   }
@@ -116,7 +163,9 @@ export class FirstRun {
     const { useCases } = this.state.getState();
     const links = [...new Set(useCases.map(({ model }) => model.modelDownloadLink))];
     const apps = [...new Set(useCases.flatMap(({ enabledFeatures }) => enabledFeatures))];
-    const [hasModel, hasApp] = await Promise.all([
+    // A store far away may take its time.
+    void findUnavailableApps(apps).then((unavailable) => this.state.setState({ unavailable }));
+    const [isModelThere, isAppThere] = await Promise.all([
       Promise.all(links.map((link) => !link || phone.files.exists(pathOfModel(link)))),
       Promise.all(
         apps.map(({ app_data_dirname: folder }) => !folder || phone.files.exists(`${APP_DATA_PATH}/${folder}/`)),
@@ -125,10 +174,10 @@ export class FirstRun {
     const complete = (keys: string[], isThere: boolean[]) =>
       Object.fromEntries(keys.filter((_, index) => isThere[index]).map((key) => [key, COMPLETE]));
     this.state.setState({
-      models: complete(links, hasModel),
+      models: complete(links, isModelThere),
       apps: complete(
         apps.map(({ screen }) => screen),
-        hasApp,
+        isAppThere,
       ),
     });
   }
@@ -146,7 +195,10 @@ export class FirstRun {
     if (total > 0) {
       const message = `${formatBytes(total)}${t(' of additional data will be downloaded.')}`;
       const buttons = [{ text: t('Cancel'), style: 'cancel' as const }, { text: t('Download') }];
-      if ((await phone.alerts.show(t('Additional download required'), message, buttons)) !== 1) return;
+      const pressed = await phone.alerts.show(t('Additional download required'), message, buttons, {
+        cancelable: true,
+      });
+      if (pressed !== 1) return;
     }
     await this.downloadUseCase(useCase);
   }
@@ -157,9 +209,11 @@ export class FirstRun {
     try {
       if (link && !isComplete(this.state.getState().models[link])) await this.downloadModel(link);
       const enabled = await UserSettingsService.getEnabledApps();
-      const isThere = ({ screen }: MiniAppDefinition) =>
-        enabled.includes(screen) && isComplete(this.state.getState().apps[screen]);
-      for (const app of enabledFeatures) if (!isThere(app) && !isUnavailable(app)) await this.downloadApp(app);
+      const isDone = ({ screen }: MiniAppDefinition) => {
+        const { apps, unavailable } = this.state.getState();
+        return unavailable.includes(screen) || (enabled.includes(screen) && isComplete(apps[screen]));
+      };
+      for (const app of enabledFeatures) if (!isDone(app)) await this.downloadApp(app);
     } finally {
       this.state.setState({ isStarting: false });
     }
@@ -205,7 +259,7 @@ export class FirstRun {
       promptSettings: model.promptSettings,
       attachedCharId: null,
       title: model.modelName,
-      persona: DEFAULT_PERSONA,
+      persona: await UserSettingsService.getDefaultPersona(),
       samplerPresetId: null,
     });
     if (isCloud) await UserSettingsService.saveSetting(UserSettingKey.SD_SELECTED_MODEL_ID, 'iniverse');

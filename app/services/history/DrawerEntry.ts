@@ -1,7 +1,8 @@
 import { DOCUMENTS } from '../../config/folders.ts';
 import type { Character } from '../../models/characters/Character.ts';
 import type { ListedChat } from '../database/ChatTables.ts';
-import type { RoleplayScene, UnreadMessage } from '../database/SmallTables.ts';
+import type { RoleplayScene } from '../database/RoleplaySceneTable.ts';
+import type { UnreadMessage } from '../database/UnreadMessageTable.ts';
 
 /** One row of the chat history: a message that a character sent by itself, or a stored chat. */
 export interface DrawerEntry {

@@ -3,7 +3,7 @@ import type { Character } from '../../models/characters/Character.ts';
 import { buildChatScreenParamsFromCharacter } from '../characters/buildChatScreenParams.ts';
 import type { ChatScreenParams } from '../chat/ChatScreenParams.ts';
 import { Database } from '../database/Database.ts';
-import type { RoleplayScene, RoleplaySceneCharacter } from '../database/SmallTables.ts';
+import type { RoleplayScene, RoleplaySceneCharacter } from '../database/RoleplaySceneTable.ts';
 import { type DrawerEntry, participantsOf } from './DrawerEntry.ts';
 import { markAsRead } from './storedChats.ts';
 

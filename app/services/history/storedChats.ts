@@ -9,9 +9,10 @@ const cacheFile = (sessionId: string) => `${SESSIONS_LOCAL_FILE_PATH_BASE}/${ses
 /** The chat, its messages and what its engine has kept of it. */
 export async function deleteChat(sessionId: string, unread: DrawerEntry[]): Promise<void> {
   const database = await Database.getInstance();
-  await database.deleteChatHistoryGroupBySessionId(sessionId);
-  await database.deleteChatHistoryBySessionId(sessionId);
-  await Promise.all(unread.map(deleteUnread));
+  await database.deleteChat(
+    sessionId,
+    unread.flatMap(({ unreadMsgId }) => unreadMsgId ?? []),
+  );
   await phone.files.delete(cacheFile(sessionId));
 }
 

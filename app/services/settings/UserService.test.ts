@@ -66,6 +66,7 @@ test('deleting a character takes what is its own', async () => {
   expect(await names(LTM_PATH)).toEqual([`${characterId}2_l0.vvdb`]);
   expect(await database.findChatHistoryBySessionId('s')).toMatchObject([{ message: 'Hi' }]);
   expect(await phone.notices.scheduled()).toEqual([]);
+  expect(await database.findUnreadMessagesByCharacterId(characterId)).toEqual([]);
   expect(await database.CHARACTERS.findUserCharacterById(id)).toBeNull();
 });
 
@@ -82,11 +83,15 @@ test('a new engine set-up clears caches and tasks, not folders or memories', asy
   expect(await database.MEMORY.getAllMemories()).toMatchObject([{ rawText: 'kept' }]);
 });
 
-test('clearing the chat history takes its pictures', async () => {
+test('clearing the chat history takes its pictures and the notices of its messages', async () => {
   await write(`${IMAGES}/a.png`);
+  for (const id of ['proactive-message-7', 'veyra-horoscope-notif-id'])
+    await phone.notices.schedule({ id, title: '', channelId: 'veyra-chats' }, { at: Date.now() + 1e6 });
   await UserService.clearChatHistory();
   expect(await database.getNumberOfChatHistoryMessages()).toBe(0);
   expect(await UserService.calculateConversationHistorySize()).toBe(0);
+  const waiting = await phone.notices.scheduled();
+  expect(waiting.map(({ notice }) => notice.id)).toEqual(['veyra-horoscope-notif-id']);
 });
 
 test('uninstalling a mini-app removes its data', async () => {

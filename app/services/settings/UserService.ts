@@ -15,6 +15,7 @@ import type { InferenceSettings } from '../../models/User.ts';
 import { Database } from '../database/Database.ts';
 import { DreamService } from '../memory/DreamService.ts';
 import { LongTermMemoryService } from '../memory/LongTermMemoryService.ts';
+import { cancelProactiveMessages } from '../notifications/cancelProactiveMessages.ts';
 import { TaskMgrService } from '../tasks/TaskMgrService.ts';
 import { deleteAllFilesInFolder, getFolderSize } from '../utils/files.ts';
 import { UserPreferences } from './UserPreferences.ts';
@@ -45,11 +46,15 @@ export class UserService extends UserPreferences {
     await UserService.deleteAllTasks();
   }
 
+  /** Packs all of the user's data into an archive of this name, and lets the user share or save it. */
+  static async backupData(fileName: string, progress: (text: string) => void): Promise<void> {
+    const { backupData } = await import('../backup/backupData.ts');
+    await backupData(fileName, progress);
+  }
+
   static async clearChatHistory(): Promise<void> {
-    const database = await Database.getInstance();
-    await database.deleteAllChatHistoryGroups();
-    await database.deleteAllChatHistories();
-    await database.deleteAllUnreadMessages();
+    await (await Database.getInstance()).deleteAllChats();
+    await cancelProactiveMessages();
     await deleteAllFilesInFolder(SESSIONS_LOCAL_FILE_PATH_BASE);
     await deleteAllFilesInFolder(CHAT_IMAGES);
     console.log('All chat history cleared');
@@ -91,6 +96,8 @@ export class UserService extends UserPreferences {
     await database.deleteChatHistoryByCharacterId(characterId);
     await LongTermMemoryService.forgetAllByCharacterId(characterId);
     await DreamService.deleteAllScheduledNotifsForCharId(characterId);
+    const unread = await database.findUnreadMessagesByCharacterId(characterId);
+    await Promise.all(unread.map(({ id }) => database.deleteUnreadMessageById(id)));
     await database.CHARACTERS.deleteUserCharacterById(rowId);
   }
 }

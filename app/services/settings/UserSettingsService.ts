@@ -1,10 +1,12 @@
 import { phone } from '../../../phone/ports/phone.ts';
+import { EVENT_SETTING_CHANGED } from '../../config/channels.ts';
 import { LTM_SUMMARISER_PATH, REFERENCES_APP_PATH } from '../../config/folders.ts';
 import { CLOUD_ONLY } from '../../config/release.ts';
 import type { MiniAppName } from '../../models/apps/MiniAppDefinition.ts';
 import { STT_MODELS, type STTModel } from '../../models/STTModels.ts';
 import { DEFAULT_PERSONA, type InferenceSettings, type Persona } from '../../models/User.ts';
 import { AgentsService } from '../agents/AgentsService.ts';
+import { deviceEvents } from '../deviceEvents.ts';
 import { BgeM3EmbeddingService } from '../memory/BgeM3EmbeddingService.ts';
 import {
   ENABLED_APPS_SETTING,
@@ -40,11 +42,13 @@ export class UserSettingsService {
     await phone.store.set(key, typeof value === 'object' ? JSON.stringify(value) : String(value));
     const { cachedSettings } = UserSettingsService;
     if (cachedSettings.has(key)) cachedSettings.set(key, Promise.resolve(structuredClone(value)));
+    deviceEvents.emit(EVENT_SETTING_CHANGED, key);
   }
 
   static async removeSetting(key: Key): Promise<void> {
     await phone.store.remove(key);
     UserSettingsService.cachedSettings.delete(key);
+    deviceEvents.emit(EVENT_SETTING_CHANGED, key);
   }
 
   /** The one read that all callers share, with its value. */

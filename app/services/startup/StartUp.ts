@@ -2,8 +2,10 @@ import { createStore } from 'zustand/vanilla';
 import type { EntryPayloads } from '../../../phone/ports/entries.ts';
 import type { ShownNotice } from '../../../phone/ports/notices.ts';
 import { phone } from '../../../phone/ports/phone.ts';
+import { finishCutOffRestore } from '../backup/atStart.ts';
 import { Database } from '../database/Database.ts';
 import { NotificationService } from '../notifications/NotificationService.ts';
+import { loadSubsystem } from '../subsystems.ts';
 import { AppLock } from './AppLock.ts';
 import type { Destination } from './Destination.ts';
 import { chatWithDefaultCharacter, chooseFirstScreen, resumeDownloads } from './firstScreen.ts';
@@ -36,6 +38,7 @@ export class StartUp {
     this.prepared = this.prepare();
     this.started = this.bootstrap().catch((error) => this.fail('Error starting Veyra', error));
     const listeners = [
+      this.state.subscribe(({ phase }) => tellLock(phase)),
       phone.appState.on('change', (state) => (state === 'active' ? this.activate() : console.log('App state:', state))),
       phone.notices.on('press', ({ notice }) => this.openNotice(notice)),
       phone.notices.on('dismiss', ({ notice }) => console.log('Notice dismissed:', notice.id)),
@@ -67,8 +70,9 @@ export class StartUp {
       makeStartFolders(),
       phone.downloads.configure({ notices: true, group: 'Downloads', log: true }),
     ]);
+    if (await finishCutOffRestore()) await startAnew();
     inBackground(NotificationService.createNotificationChannels());
-    inBackground(import('../tasks/workers.ts').then(({ taskQueue }) => taskQueue.kickOffBackgroundTaskQueue?.()));
+    inBackground(loadSubsystem('TaskMgrService').then((queue) => queue?.kickOffBackgroundTaskQueue()));
   }
 
   private async init(): Promise<void> {
@@ -161,6 +165,17 @@ export class StartUp {
     console.error(title, error);
     this.shell.alert(title, error instanceof Error ? error.message : String(error));
   }
+}
+
+/** Never done: nothing more of this run is seen. */
+async function startAnew(): Promise<void> {
+  await phone.VeyraNativeUtils.forceRestart();
+  await new Promise(() => {});
+}
+
+/** Notices show over the lock, too. */
+function tellLock(phase: StartUpState['phase']): void {
+  if (phase !== 'starting') inBackground(phone.notices.setLocked(phase === 'locked'));
 }
 
 function inBackground(work: Promise<unknown>): void {

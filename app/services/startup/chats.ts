@@ -2,7 +2,7 @@ import { VEYRA } from '../../models/characters/CHARACTERS.ts';
 import { buildChatScreenParamsFromCharacter } from '../characters/buildChatScreenParams.ts';
 import { getAllCharacters } from '../characters/getAllCharacters.ts';
 import type { ChatScreenParams } from '../chat/ChatScreenParams.ts';
-import type { UnreadMessage } from '../database/SmallTables.ts';
+import type { UnreadMessage } from '../database/UnreadMessageTable.ts';
 import { unreadEntry } from '../history/DrawerEntry.ts';
 import { openStoredChat } from '../history/openChat.ts';
 import { UserService } from '../settings/UserService.ts';

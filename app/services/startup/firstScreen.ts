@@ -1,4 +1,5 @@
 import { phone } from '../../../phone/ports/phone.ts';
+import { isModelChosen } from '../engines/isModelChosen.ts';
 import { UserSettingKey } from '../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../settings/UserSettingsService.ts';
 import type { Destination } from './Destination.ts';
@@ -20,7 +21,7 @@ export async function readStartScreen(): Promise<{ screen: Destination['screen']
     UserSettingsService.getInferenceSettings(),
     UserSettingsService.getSetting(UserSettingKey.START_SCREEN),
   ]);
-  if (setUp?.type === 'local' && !setUp.modelPath) return { screen: 'SplashScreen', withHistory: false };
+  if (setUp && !isModelChosen(setUp)) return { screen: 'SplashScreen', withHistory: false };
   return { screen: START_SCREENS[start] ?? 'WelcomeScreen', withHistory: start === 'history' };
 }
 

@@ -41,6 +41,10 @@ export const START_FOLDERS = [
   `${DOCUMENTS}/${USER_CHAT_IMAGE_LOCAL_FILE_FOLDER}`,
 ];
 
+/** One that can't be made, as on a full disk, keeps nobody from reading a chat. */
 export async function makeStartFolders(): Promise<void> {
-  await Promise.all(START_FOLDERS.map((folder) => phone.files.makeFolder(folder)));
+  const made = START_FOLDERS.map((folder) =>
+    phone.files.makeFolder(folder).catch((error) => console.error('A folder is missing:', error)),
+  );
+  await Promise.all(made);
 }

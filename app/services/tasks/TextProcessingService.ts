@@ -2,9 +2,9 @@ import type { HeadlessData } from '../../../phone/ports/entries.ts';
 import { LLAMACPP_LOG_PATH, PROMPT_CACHE_LOCAL_FILE_PATH_BASE } from '../../config/folders.ts';
 import { UserService } from '../settings/UserService.ts';
 import { UserSettingsService } from '../settings/UserSettingsService.ts';
+import { loadSubsystem } from '../subsystems.ts';
 import { join } from '../utils/paths.ts';
 import { TASKER_INFER_TASK_ID_PREFIX } from './taskIds.ts';
-import { memories, taskQueue } from './workers.ts';
 
 type InferData = Extract<HeadlessData, { taskId: string }>;
 
@@ -26,7 +26,8 @@ export class TextProcessingService {
 async function remember(text: string): Promise<void> {
   const apps = await UserSettingsService.getEnabledApps();
   if (!apps.includes('LongTermMemoryScreen')) return;
-  if (!memories.remember) throw new Error('Nothing can be remembered yet');
+  const memories = await loadSubsystem('LongTermMemoryService');
+  if (!memories) throw new Error('Nothing can be remembered yet');
   await memories.remember({
     id: 0,
     sessionId: 'remember-text',
@@ -44,8 +45,9 @@ async function remember(text: string): Promise<void> {
 
 async function createInferTask(data: InferData): Promise<void> {
   if (!isPlainFileName(data.taskId)) throw new Error(`"${data.taskId}" can't name a task`);
-  if (!taskQueue.queueTask) throw new Error('No task can be queued yet');
-  await taskQueue.queueTask({
+  const queue = await loadSubsystem('TaskMgrService');
+  if (!queue) throw new Error('No task can be queued yet');
+  await queue.queueTask({
     id: `${TASKER_INFER_TASK_ID_PREFIX}${data.taskId}.json`,
     type: 'infer',
     note: 'Tasker Infer Task',

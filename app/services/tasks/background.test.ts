@@ -1,12 +1,14 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { phone } from '../../../phone/ports/phone.ts';
+import { standIn } from '../../../tests/support/standIn.ts';
 import { Database } from '../database/Database.ts';
 import { UserSettingKey } from '../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../settings/UserSettingsService.ts';
 import { registerBackgroundFetch } from './backgroundFetch.ts';
+import { runCollectTasksProcess } from './runCollectTasksProcess.ts';
 import { TaskMgrService } from './TaskMgrService.ts';
+import type { TaskRecord } from './TaskRecord.ts';
 import { TextProcessingService } from './TextProcessingService.ts';
-import { dreams, memories, references, type TaskRecord, taskQueue } from './workers.ts';
 
 /** What the workers were asked to do, in order. */
 let steps: string[];
@@ -19,17 +21,19 @@ const step = (name: string) => {
 beforeEach(async () => {
   steps = [];
   let digests = 2;
-  Object.assign(taskQueue, {
-    kickOffBackgroundTaskQueue: async () => step('executor'),
-    runBackgroundTaskQueue: async () => step('summaries'),
-    queueTask: async (task: TaskRecord) => void queued.push(task),
-  });
-  Object.assign(memories, { runMemoryProcess: async () => step('memories') });
-  Object.assign(dreams, { scheduleDreams: async () => step('dreams') });
-  Object.assign(references, {
-    runDigestProcess: async () => {
-      step('digest');
-      return --digests > 0;
+  standIn({
+    TaskMgrService: {
+      kickOffBackgroundTaskQueue: async () => step('executor'),
+      runBackgroundTaskQueue: async () => step('summaries'),
+      queueTask: async (task) => void queued.push(task),
+    },
+    LongTermMemoryService: { runMemoryProcess: async () => step('memories') },
+    DreamService: { scheduleDreams: async () => step('dreams') },
+    ReferenceService: {
+      runDigestProcess: async () => {
+        step('digest');
+        return --digests > 0;
+      },
     },
   });
   vi.spyOn(UserSettingsService, 'getEnabledApps').mockResolvedValue([
@@ -64,9 +68,18 @@ test('a fetch collects, then summarises, and always ends', async () => {
   expect(steps).toEqual(['summaries']);
 
   steps = [];
-  Object.assign(dreams, { scheduleDreams: () => Promise.reject(new Error('No dreams')) });
+  standIn({ DreamService: { scheduleDreams: () => Promise.reject(new Error('No dreams')) } });
   await phone.control.backgroundFetch();
   expect(steps).toEqual(['memories']);
+});
+
+test('what is not built yet is skipped, and not told as done', async () => {
+  const log = vi.spyOn(console, 'log').mockReturnValue();
+  standIn({ DreamService: null });
+  await runCollectTasksProcess();
+  expect(steps).toEqual(['memories', 'digest', 'digest', 'executor']);
+  const told = log.mock.calls.map(([text]) => text).filter((text) => /dream/i.test(text));
+  expect(told).toEqual(["Skipped the work of DreamService, which isn't built yet"]);
 });
 
 const job = {

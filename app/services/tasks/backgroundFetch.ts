@@ -22,11 +22,12 @@ async function runFetch(taskId: string): Promise<void> {
   console.log('[BackgroundFetch] task:', taskId);
   lastStart = Date.now();
   try {
-    const { runCollectTasksProcess } = await import('./runCollectTasksProcess.ts');
-    const { taskQueue } = await import('./workers.ts');
+    const { runCollectTasksProcess, whereBuilt } = await import('./runCollectTasksProcess.ts');
     await runCollectTasksProcess();
-    console.log('running background task queue');
-    await taskQueue.runBackgroundTaskQueue?.();
+    await whereBuilt('TaskMgrService', (queue) => {
+      console.log('running background task queue');
+      return queue.runBackgroundTaskQueue();
+    });
   } catch (error) {
     console.log('[BackgroundFetch] error:', error instanceof Error ? error.message : error);
   } finally {

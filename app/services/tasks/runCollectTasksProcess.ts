@@ -1,42 +1,60 @@
 import { Database } from '../database/Database.ts';
 import { UserSettingKey } from '../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../settings/UserSettingsService.ts';
-import { dreams, memories, references, taskQueue } from './workers.ts';
+import { loadSubsystem, type SubsystemName, type Subsystems } from '../subsystems.ts';
+import { TaskMgrService } from './TaskMgrService.ts';
 
 const DEFAULT_LIMIT = 100;
 
 /** One collection pass: results of finished model jobs are taken in and new jobs queued. The limit holds for each step. */
 export async function runCollectTasksProcess(limit = DEFAULT_LIMIT): Promise<void> {
   const isIdle = await UserSettingsService.getSetting(UserSettingKey.DO_NOT_PROCESS_BG_TASKS_WHEN_IDLE);
-  if (isIdle || !taskQueue.backgroundTasksEnabled) return;
+  if (isIdle || !TaskMgrService.backgroundTasksEnabled) return;
   await Database.getInstance();
   const apps = await UserSettingsService.getEnabledApps();
 
   if (apps.includes('LongTermMemoryScreen')) {
-    await timed('long term memory conversation summary', () => memories.runMemoryProcess?.(false, undefined, limit));
+    await whereBuilt('LongTermMemoryService', (memories) =>
+      timed('long term memory conversation summary', () => memories.runMemoryProcess(false, undefined, limit)),
+    );
   }
-  if (apps.includes('DreamAppScreen')) await timed('dream schedule', () => dreams.scheduleDreams?.(false));
+  if (apps.includes('DreamAppScreen')) {
+    await whereBuilt('DreamService', (dreams) => timed('dream schedule', () => dreams.scheduleDreams(false)));
+  }
   if (apps.includes('ReferencesAppScreen')) {
-    await timed('reference digest', () => digestReferences(limit), 'reference documents digest');
+    await whereBuilt('ReferenceService', (references) =>
+      timed('reference digest', () => digestReferences(references, limit), 'reference documents digest'),
+    );
   }
-
-  console.log('kicking off background task queue');
-  await taskQueue.kickOffBackgroundTaskQueue?.();
+  await whereBuilt('TaskMgrService', (queue) => {
+    console.log('kicking off background task queue');
+    return queue.kickOffBackgroundTaskQueue();
+  });
   console.log('finished running collect tasks process');
 }
 
+/** Work of a subsystem that isn't built yet is skipped, and the log says so. */
+export async function whereBuilt<Name extends SubsystemName>(
+  name: Name,
+  work: (service: Subsystems[Name]) => Promise<void>,
+): Promise<void> {
+  const service = await loadSubsystem(name);
+  if (service) await work(service);
+  else console.log(`Skipped the work of ${name}, which isn't built yet`);
+}
+
 /** Each document again until it has nothing new, and none once the user needs the phone. */
-async function digestReferences(limit: number): Promise<void> {
+async function digestReferences(references: Subsystems['ReferenceService'], limit: number): Promise<void> {
   const database = await Database.getInstance();
   for (const { id } of await database.REFERENCES.getAllReferenceDocs()) {
     let hasMore = true;
-    while (hasMore && taskQueue.backgroundTasksEnabled) {
-      hasMore = (await references.runDigestProcess?.(id, false, undefined, limit)) ?? false;
+    while (hasMore && TaskMgrService.backgroundTasksEnabled) {
+      hasMore = await references.runDigestProcess(id, false, undefined, limit);
     }
   }
 }
 
-async function timed(name: string, work: () => Promise<void> | undefined, fullName = name): Promise<void> {
+async function timed(name: string, work: () => Promise<void>, fullName = name): Promise<void> {
   console.log(`Running ${fullName} process`);
   const started = Date.now();
   await work();

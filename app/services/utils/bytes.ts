@@ -17,6 +17,13 @@ export function uint8ArrayToBase64(bytes: Uint8Array): string {
   return btoa(bytesToString(bytes));
 }
 
+export function base64ToUint8Array(text: string): Uint8Array {
+  const binary = atob(text);
+  const bytes = new Uint8Array(binary.length);
+  for (let index = 0; index < binary.length; index++) bytes[index] = binary.charCodeAt(index);
+  return bytes;
+}
+
 /** Decoded as UTF-8. */
 export function uint8ArrayToString(bytes: Uint8Array): string {
   return new TextDecoder().decode(bytes);

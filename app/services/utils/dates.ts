@@ -50,9 +50,14 @@ export function formatTimeMs(ms: number): string {
 let monthNames: Intl.DateTimeFormat | undefined;
 
 /** "March 3, 2025", the month in the phone's language. */
-export function getHumanReadableDate(date: Date): string {
-  monthNames ??= new Intl.DateTimeFormat(undefined, { month: 'long' });
-  return `${monthNames.format(date)} ${date.getDate()}, ${date.getFullYear()}`;
+export function getHumanReadableDate(date: Date | number): string {
+  try {
+    monthNames ??= new Intl.DateTimeFormat(undefined, { month: 'long' });
+    const day = new Date(date);
+    return `${monthNames.format(day)} ${day.getDate()}, ${day.getFullYear()}`;
+  } catch (error) {
+    return asItStands(error, date);
+  }
 }
 
 function asItStands(error: unknown, value: Date | number): string {

@@ -34,9 +34,9 @@ export function replacePersonalPronouns(text: string, first: string, second: str
     .join(' ');
 }
 
-/** "/body/flags", a pattern, or, where neither can be read, the text itself. */
+/** "/body/", also with flags, a pattern, or, where neither can be read, the text itself. */
 export function createRegexFromString(text: string): RegExp {
-  const [, body, flags] = /^\/([\s\S]*)\/([a-z]+)$/i.exec(text) ?? [];
+  const [, body, flags] = /^\/([\s\S]+)\/([a-z]*)$/i.exec(text) ?? [];
   const written = body === undefined ? undefined : tryRegex(body, flags);
   return written ?? tryRegex(text) ?? new RegExp(text.replace(/[.*+?^${}()|[\]\\]/g, '\\$&'));
 }

@@ -21,7 +21,7 @@ export async function copyIfUserSelectedImage(
   if (!uri) return null;
   if (uri.startsWith(STORED)) return uri.slice(STORED.length);
   if (!uri.startsWith('file://') && !uri.startsWith('content://')) return uri;
-  const ending = (uri.startsWith('file://') && getExtension(uri)) || 'png';
+  const ending = (uri.startsWith('file://') && getExtension(uri).toLowerCase()) || 'png';
   const stored = `${folder}/${name}.${ending}`;
   await phone.files.copy(uri, `${DOCUMENTS}/${stored}`);
   return stored;

@@ -4,11 +4,16 @@ import { messageOf } from './errors.ts';
 const SHARE = 0;
 const SAVE = 1;
 
-/** Lets the user hand a file to another app or save it to a folder of their choice. */
-export async function shareOrSaveFile(path: string, fileName: string, deleteAfterSave = false): Promise<void> {
+/** Lets the user hand a file to another app or save it to a folder of their choice, after a word of warning. */
+export async function shareOrSaveFile(
+  path: string,
+  fileName: string,
+  deleteAfterSave = false,
+  warning = '',
+): Promise<void> {
   const choice = await phone.alerts.show(
     'File saved successfully',
-    'Choose where to save your file or share it with other apps.',
+    `Choose where to save your file or share it with other apps.${warning && `\n\n${warning}`}`,
     [{ text: 'Share' }, { text: 'Save' }],
   );
   if (choice === SHARE) await share(path);
@@ -31,7 +36,13 @@ async function share(path: string): Promise<void> {
   }
 }
 
-async function saveToChosenFolder(path: string, fileName: string, success: string, explain: boolean): Promise<void> {
+/** With `explain` a failure is told in full. */
+export async function saveToChosenFolder(
+  path: string,
+  fileName: string,
+  success: string,
+  explain: boolean,
+): Promise<void> {
   try {
     const { granted, uri } = await phone.documents.requestFolder();
     if (!granted) {

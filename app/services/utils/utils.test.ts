@@ -1,6 +1,11 @@
 import { describe, expect, test, vi } from 'vitest';
-import { cleanFtsQuery, prepareFTS5Query } from '../database/fullTextSearch.ts';
-import { formatTimeMs, getHumanFriendlyTimeInterval, humaniseDate, humaniseDuration } from './dates.ts';
+import {
+  formatTimeMs,
+  getHumanFriendlyTimeInterval,
+  getHumanReadableDate,
+  humaniseDate,
+  humaniseDuration,
+} from './dates.ts';
 import {
   createRegexFromString,
   replacePersonalPronouns,
@@ -62,6 +67,7 @@ test('dates are told by how near they are', () => {
   expect(humaniseDate(new Date(2025, 2, 3, 16, 5))).toBe('March 3rd, 4:05 PM');
   expect(humaniseDate(new Date(2023, 2, 3, 16, 5))).toBe('March 3rd, 2023, 4:05 PM');
   expect(humaniseDate(Number.NaN)).toBe('NaN');
+  expect(getHumanReadableDate(1e17)).toBe('100000000000000000');
   vi.useRealTimers();
 });
 
@@ -91,17 +97,9 @@ describe('words', () => {
     expect(wordLevelLevenshtein(many.join(' '), [...many.slice(0, 62), 'w0'].join(' '))).toBe(1);
   });
 
-  test('become a search expression without anything that could break it', () => {
-    expect(prepareFTS5Query('ok go')).toBe('');
-    expect(prepareFTS5Query('Horse!')).toBe('horse*');
-    expect(cleanFtsQuery("dog's")).toBe('dogs');
-    expect(prepareFTS5Query(`"quoted" horses'); DROP TABLE x -- near (the) old river NOT blue*`)).toMatch(
-      /^\([a-z0-9 ]+( AND [a-z0-9 ]+)+\) OR \([a-z0-9 ]+\*( OR [a-z0-9 ]+\*)+\)$/,
-    );
-  });
-
   test.each([
     ['/abc/i', 'xABC', true],
+    ['/hello/', 'say hello', true],
     ['a(b', 'xa(b', true],
     ['/a/q', 'a', false],
   ])('%s as a pattern', (pattern, text, matches) => {

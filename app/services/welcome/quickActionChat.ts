@@ -1,7 +1,7 @@
 import type { Character } from '../../models/characters/Character.ts';
 import { buildChatScreenParamsFromCharacter } from '../characters/buildChatScreenParams.ts';
 import type { ChatScreenParams } from '../chat/ChatScreenParams.ts';
-import type { QuickAction } from '../database/SmallTables.ts';
+import type { QuickAction } from '../database/QuickActionTable.ts';
 import type { Home } from './home.ts';
 
 /** Who answers: the action's own character, else the preferred one. Nobody when it is gone. */

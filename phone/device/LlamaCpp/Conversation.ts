@@ -204,18 +204,14 @@ export class Conversation {
     this.transcript.add([token]);
     reply.written++;
     const piece = speller.add(token);
-    reply.text += piece;
-    if (piece) options.onPiece(piece);
     // Under a grammar the reply ends where the grammar does: cut at a stop string, it would break it.
-    const isStopped = !grammar && this.endsReply(token, piece, reply.text, stopString);
+    const isStopString = !grammar && piece !== '' && piece === stopString;
+    if (piece && !isStopString) {
+      reply.text += piece;
+      options.onPiece(piece);
+    }
+    const isStopped = isStopString || (!grammar && endsWithStop(reply.text, piece, stopString));
     return isStopped || (limit > 0 && reply.written >= limit) || signal.aborted;
-  }
-
-  /** A stop string may be a special token, which is never spelled out. */
-  private endsReply(token: Token, piece: string, text: string, stopString: string): boolean {
-    if (!stopString) return false;
-    if (piece) return text.slice(-(piece.length + stopString.length - 1)).includes(stopString);
-    return this.model.isSpecialToken(token) && this.model.detokenize([token], true) === stopString;
   }
 
   private async grammarState(text: string): Promise<LlamaGrammarEvaluationState | undefined> {
@@ -223,4 +219,9 @@ export class Conversation {
     const grammar = await this.model.llama.createGrammar({ grammar: text });
     return new LlamaGrammarEvaluationState({ model: this.model, grammar });
   }
+}
+
+/** Whether a text that grew by this piece now holds the stop string. */
+function endsWithStop(text: string, piece: string, stopString: string): boolean {
+  return stopString !== '' && text.slice(-(piece.length + stopString.length - 1)).includes(stopString);
 }

@@ -17,10 +17,10 @@ export class Words {
 
   /** How many of the last tokens a closing text takes, and what else they spell. */
   closing(tokens: readonly Token[], text: string): { count: number; rest: string } | undefined {
-    for (let count = 1; text && count <= Math.min(text.length, tokens.length); count++) {
+    for (let count = 1; text && count <= Math.min(Buffer.byteLength(text), tokens.length); count++) {
       const tail = this.model.detokenize(tokens.slice(-count), true);
       if (tail.endsWith(text)) return { count, rest: tail.slice(0, -text.length) };
-      if (!text.endsWith(tail)) return undefined;
+      if (!text.endsWith(tail) && !tail.startsWith(BROKEN)) return undefined;
     }
     return undefined;
   }
@@ -54,7 +54,7 @@ export class Words {
   }
 }
 
-/** Spells a reply while it grows, whole characters at a time. */
+/** Spells a reply while it grows, whole characters at a time. Control tokens count: some models mark their reasoning so. */
 export class Speller {
   private readonly last: Token[] = [];
   private part: Token[] = [];
@@ -64,7 +64,7 @@ export class Speller {
   /** What this token adds to the text: nothing while a character is incomplete. */
   add(token: Token): string {
     this.part.push(token);
-    const piece = this.model.detokenize(this.part, false, this.last);
+    const piece = this.model.detokenize(this.part, true, this.last);
     if (piece.endsWith(BROKEN) && this.part.length < LONGEST_CHARACTER) return '';
     this.last.push(...this.part);
     this.last.splice(0, this.last.length - LONGEST_CHARACTER);

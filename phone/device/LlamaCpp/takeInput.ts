@@ -31,7 +31,7 @@ export function takeInput(
     if (end < rest.length) addTurn(rest.slice(end));
   } else if (text) {
     const isFormatted = text.endsWith(inputSuffix);
-    if (isFormatted && !closing && !text.startsWith(stopString)) add(stopString);
+    if (isFormatted && !closing && !closesTurn(text, stopString)) add(stopString);
     addTurn(isFormatted && closing ? withoutStart(text, stopString) : text);
   } else if (closing) {
     // The reply goes on where its text ended.
@@ -39,5 +39,8 @@ export function takeInput(
     add(closing.rest);
   }
 }
+
+/** In the Harmony format a turn in the middle of a chat ends otherwise than the reply that the model just wrote. */
+const closesTurn = (text: string, stopString: string) => text.startsWith(stopString) || text.startsWith('<|end|>');
 
 const withoutStart = (text: string, start: string) => (text.startsWith(start) ? text.slice(start.length) : text);

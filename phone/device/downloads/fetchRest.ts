@@ -1,7 +1,6 @@
 import { stat, truncate } from 'node:fs/promises';
 import { type Answer, ConnectionError, type OutgoingRequest, send } from '../shared/outgoing.ts';
 import { bodyLength, saveBody } from './saveBody.ts';
-import type { Task } from './Task.ts';
 
 const LONGEST_SILENCE_MS = 60_000;
 /** Answers of a server that is only busy or starting. */
@@ -17,25 +16,35 @@ export class Refusal extends Error {
   }
 }
 
+/** A file that grows. */
+export interface Part {
+  url: string;
+  bytesDownloaded: number;
+  /** 0 until known. */
+  bytesTotal: number;
+  /** By which the server tells whether its file is still the same one; "" when it has no such mark. */
+  validator: string;
+}
+
 export interface FetchOptions {
   ownPorts: ReadonlySet<number>;
   signal: AbortSignal;
-  /** The task's facts may have changed; `from` bytes are kept. */
+  /** The part's facts may have changed; `from` bytes are kept. */
   onAnswer(from: number): Promise<void>;
   onWritten(bytes: number): void;
 }
 
 /** One connection's worth of a download: goes on from the end of `path`, or starts afresh where the file changed. */
-export async function fetchRest(task: Task, path: string, options: FetchOptions): Promise<void> {
+export async function fetchRest(part: Part, path: string, options: FetchOptions): Promise<void> {
   const have = await sizeOf(path);
-  if (have > 0 && have === task.bytesTotal) return;
-  const goesOn = have > 0 && task.validator !== '';
-  const answer = await ask(task.url, goesOn ? { range: `bytes=${have}-`, 'if-range': task.validator } : {}, options);
-  const from = goesOn ? continuation(answer, task, have) : 0;
+  if (have > 0 && have === part.bytesTotal) return;
+  const goesOn = have > 0 && part.validator !== '';
+  const answer = await ask(part.url, goesOn ? { range: `bytes=${have}-`, 'if-range': part.validator } : {}, options);
+  const from = goesOn ? continuation(answer, part, have) : 0;
   if (from === undefined) {
     answer.cancel();
     await truncate(path, 0);
-    return fetchRest(task, path, options);
+    return fetchRest(part, path, options);
   }
   if (!answer.ok) {
     answer.cancel();
@@ -45,8 +54,8 @@ export async function fetchRest(task: Task, path: string, options: FetchOptions)
   try {
     if (from === 0) {
       if (have) await truncate(path, 0);
-      task.validator = validatorOf(answer);
-      task.bytesTotal = bodyLength(answer);
+      part.validator = validatorOf(answer);
+      part.bytesTotal = bodyLength(answer);
     }
     await options.onAnswer(from);
   } catch (error) {
@@ -56,8 +65,8 @@ export async function fetchRest(task: Task, path: string, options: FetchOptions)
   await saveBody(answer, path, options.onWritten);
   const now = await sizeOf(path);
   // Some servers give a long file in pieces.
-  if (answer.status === 206 && now > from && now < task.bytesTotal) return fetchRest(task, path, options);
-  if (task.bytesTotal && now !== task.bytesTotal) throw new Refusal('The server sent only a part of the file');
+  if (answer.status === 206 && now > from && now < part.bytesTotal) return fetchRest(part, path, options);
+  if (part.bytesTotal && now !== part.bytesTotal) throw new Refusal('The server sent only a part of the file');
 }
 
 function ask(url: string, headers: Record<string, string>, options: FetchOptions): Promise<Answer> {
@@ -71,13 +80,13 @@ function ask(url: string, headers: Record<string, string>, options: FetchOptions
 }
 
 /** Where the answer begins; nothing when it fits neither the beginning nor the bytes that are here. */
-function continuation(answer: Answer, task: Task, have: number): number | undefined {
+function continuation(answer: Answer, part: Part, have: number): number | undefined {
   if (answer.status === 416) return undefined;
   if (answer.status !== 206) return 0;
   const [, start, total] = /^bytes (\d+)-\d+\/(\d+|\*)/.exec(answer.headers['content-range'] ?? '') ?? [];
   // Some servers look at the range alone, and would mix two versions of a file.
-  const isSame = [task.validator, ''].includes(validatorOf(answer));
-  const sameLength = !task.bytesTotal || total === '*' || Number(total) === task.bytesTotal;
+  const isSame = [part.validator, ''].includes(validatorOf(answer));
+  const sameLength = !part.bytesTotal || total === '*' || Number(total) === part.bytesTotal;
   return Number(start) === have && isSame && sameLength ? have : undefined;
 }
 

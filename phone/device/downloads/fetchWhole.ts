@@ -1,42 +1,55 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import { ConnectionError } from '../shared/outgoing.ts';
-import { type FetchOptions, fetchRest, Refusal } from './fetchRest.ts';
-import type { Task } from './Task.ts';
+import { type FetchOptions, fetchRest, type Part, Refusal } from './fetchRest.ts';
 
-export interface FetchWholeOptions extends FetchOptions {
-  /** Before each new try after a broken connection. */
+/** Before each new try. The last holds from then on; the others together are as long as a router's restart. */
+export const PAUSES_MS = [1_000, 2_000, 4_000, ...Array<number>(10).fill(5_000), 30_000];
+
+export interface FetchWholeOptions extends Omit<FetchOptions, 'onAnswer' | 'onWritten'> {
   pauses: number[];
-  onRetry(reason: string): void;
+  /** An answer has begun: the part's facts may have changed. */
+  onAnswer(): Promise<void>;
+  onWritten(): void;
+  onRetry?(reason: string): void;
+  /** Only the last pause is left, and holds for as long as it takes. Without this the download fails then. */
+  onAway?(reason: string): void;
 }
 
-/** Tries anew after a broken connection, and gives up when a few tries in a row got no further. */
-export async function fetchWhole(task: Task, path: string, options: FetchWholeOptions): Promise<void> {
+/** Tries anew after a broken connection, from where it broke. */
+export async function fetchWhole(part: Part, path: string, options: FetchWholeOptions): Promise<void> {
   const { pauses, signal } = options;
-  let furthest = task.bytesDownloaded;
+  let furthest = part.bytesDownloaded;
   let fruitless = 0;
   for (;;) {
     let from = -1;
     try {
-      return await fetchRest(task, path, {
+      return await fetchRest(part, path, {
         ...options,
         onAnswer: async (start) => {
           from = start;
-          await options.onAnswer(start);
+          part.bytesDownloaded = start;
+          await options.onAnswer();
+        },
+        onWritten: (bytes) => {
+          part.bytesDownloaded += bytes;
+          options.onWritten();
         },
       });
     } catch (error) {
       if (!(error instanceof ConnectionError) || signal.aborted) throw error;
-      const reached = task.bytesDownloaded;
+      const reached = part.bytesDownloaded;
       fruitless = reached > furthest ? 0 : fruitless + 1;
-      const pause = pauses[fruitless];
+      // Whoever has just begun one wants to know soon that nothing comes.
+      const isAway = fruitless >= (reached ? pauses.length - 1 : pauses.length / 3);
       // Every try began anew and broke at the same byte: more doesn't come.
-      if (pause === undefined && from === 0 && reached > 0 && reached === furthest) {
+      if (isAway && from === 0 && reached > 0 && reached === furthest) {
         throw new Refusal('The server sends only a part of the file');
       }
-      if (pause === undefined) throw error;
+      if (isAway && !options.onAway) throw error;
       furthest = Math.max(furthest, reached);
-      options.onRetry(error.message);
-      await wait(pause, undefined, { signal });
+      if (isAway) options.onAway?.(error.message);
+      else options.onRetry?.(error.message);
+      await wait(isAway ? pauses.at(-1) : pauses[fruitless], undefined, { signal });
     }
   }
 }

@@ -10,6 +10,8 @@ type Call = Extract<Message, { kind: 'call' }>;
 
 /** What a port has for its own half alone. */
 const OWN = new Set(['on', 'emit', 'hears', 'takeBack', 'constructor']);
+/** How a socket says that it got something which is no message. */
+const UNREADABLE = 1007;
 
 /**
  * Serves the device's ports to one page, calls in the order sent, until its socket closes.
@@ -47,13 +49,21 @@ export function serveCalls(socket: WebSocket, ports: Partial<Phone>, build: stri
     listening.delete(name);
   };
 
-  socket.on('message', (data: Buffer | ArrayBuffer, isBinary) => {
-    if (isOver) return;
-    const message = end.receive(isBinary ? exactBuffer(data) : data.toString());
+  const hear = (message: Message | undefined) => {
     if (message?.kind === 'call') answer(message);
     if (message?.kind === 'listen') listen(message.port, message.event);
     if (message?.kind === 'heard') unheard.delete(message.receipt);
     if (message?.kind === 'unlisten') unlisten(`${message.port}.${message.event}`);
+  };
+  socket.on('message', (data: Buffer | ArrayBuffer, isBinary) => {
+    if (isOver) return;
+    try {
+      hear(end.receive(isBinary ? exactBuffer(data) : data.toString()));
+    } catch (error) {
+      console.error('A broken message ended the connection:', errorText(error));
+      // Whatever the page waits for fails now, and it connects anew.
+      socket.close(UNREADABLE);
+    }
   });
   const finish = () => {
     isOver = true;

@@ -1,10 +1,13 @@
-import { mkdtemp, rm } from 'node:fs/promises';
-import { request } from 'node:http';
+import { once } from 'node:events';
+import { mkdtemp, rm, stat, writeFile } from 'node:fs/promises';
+import { type IncomingHttpHeaders, request } from 'node:http';
+import { connect } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterAll, beforeAll, describe, expect, it } from 'vitest';
+import { afterAll, beforeAll, describe, expect, it, onTestFinished, vi } from 'vitest';
 import { connectClient } from '../../../tests/support/client.ts';
 import { startDevice } from '../../../tests/support/testDevice.ts';
+import { proofOf } from '../../ports/door.ts';
 import type { Device } from '../device.ts';
 import { Access } from './access.ts';
 import { type RunningServer, startServer } from './server.ts';
@@ -27,17 +30,29 @@ afterAll(async () => {
   await rm(folder, { recursive: true });
 });
 
-function get(path: string, headers: Record<string, string> = {}): Promise<{ status: number; body: string }> {
+interface Asked {
+  method?: string;
+  headers?: Record<string, string>;
+  sent?: string;
+}
+
+interface Answered {
+  status: number;
+  headers: IncomingHttpHeaders;
+  body: string;
+}
+
+function ask(path: string, { sent, ...asked }: Asked = {}): Promise<Answered> {
   return new Promise((resolve, reject) => {
-    request({ host: '127.0.0.1', port: server.port, path, headers }, (response) => {
+    request({ host: '127.0.0.1', port: server.port, path, ...asked }, (response) => {
       let body = '';
       response.on('data', (part) => {
         body += part;
       });
-      response.on('end', () => resolve({ status: response.statusCode ?? 0, body }));
+      response.on('end', () => resolve({ status: response.statusCode ?? 0, headers: response.headers, body }));
     })
       .on('error', reject)
-      .end();
+      .end(sent);
   });
 }
 
@@ -45,14 +60,15 @@ describe('strangers get nothing', () => {
   const own = () => `127.0.0.1:${server.port}`;
 
   it.each([
-    ['a foreign host', '/config.js', { host: 'evil.example' }, 403],
-    ['a foreign origin', '/config.js', { origin: 'http://evil.example' }, 403],
-    ['another port of this machine', '/config.js', { origin: 'http://localhost:1' }, 403],
-    ['a wrong token', '/phone', { 'x-veyra-token': 'wrong' }, 403],
-    ['an upload without a token', '/upload?name=a', {}, 403],
-    ['a file without its key', '/files/wrong/documents/a', {}, 403],
-  ])('%s', async (_name, path, headers, status) => {
-    expect((await get(path, { host: own(), ...headers })).status).toBe(status);
+    ['a foreign host', 'GET', '/config.js', { host: 'evil.example' }],
+    ['a foreign origin', 'GET', '/config.js', { origin: 'http://evil.example' }],
+    ['another port of this machine', 'GET', '/config.js', { origin: 'http://localhost:1' }],
+    ['an order with a wrong token', 'POST', '/control/shownNotices', { 'x-veyra-token': 'wrong' }],
+    ['an upload without a token', 'POST', '/upload?name=a', {}],
+    ['a file without its key', 'GET', '/files/wrong/documents/a', {}],
+    ['a key that is none', 'POST', '/key', {}],
+  ])('%s', async (_name, method, path, headers) => {
+    expect((await ask(path, { method, headers: { host: own(), ...headers } })).status).toBe(403);
   });
 
   it('paths outside the roots', async () => {
@@ -63,11 +79,11 @@ describe('strangers get nothing', () => {
       '/documents/%2e%2e/%2e%2e/token',
       '/shared/..%2ftoken',
     ]) {
-      const { status, body } = await get(base + path, { host: own() });
+      const { status, body } = await ask(base + path, { headers: { host: own() } });
       expect(status, path).toBeGreaterThanOrEqual(403);
       expect(body).toBe('');
     }
-    expect((await get('/assets/..%2f..%2fpackage.json', { host: own() })).status).toBe(404);
+    expect((await ask('/assets/..%2f..%2fpackage.json', { headers: { host: own() } })).status).toBe(404);
   });
 
   it.each([
@@ -79,7 +95,91 @@ describe('strangers get nothing', () => {
   });
 });
 
+describe('the door', () => {
+  const visit = (site: string, path = '/') =>
+    ask(path, { headers: { 'sec-fetch-mode': 'navigate', 'sec-fetch-site': site } });
+
+  it('gives the token for the key that opened the browser, once', async () => {
+    const key = access.keyForOnce();
+    const spend = (sent: string) => ask('/key', { method: 'POST', sent });
+    expect((await spend(key.replace(/\d{5}\./, '99999.'))).status).toBe(403);
+    expect((await spend(key)).body).toBe(access.token);
+    expect((await spend(key)).status).toBe(403);
+    vi.spyOn(Date, 'now').mockReturnValueOnce(Date.now() - 3_600_000);
+    expect((await spend(access.keyForOnce())).status).toBe(403);
+  });
+
+  it('never opens with an empty token, as a full disk may have left it', async () => {
+    const other = await mkdtemp(join(tmpdir(), 'veyra-'));
+    onTestFinished(() => rm(other, { recursive: true }));
+    await writeFile(join(other, 'token'), '');
+    const renewed = Access.read(other, false);
+    expect(renewed.token).toMatch(/^[\w-]{32}$/);
+    expect(renewed.holds('')).toBe(false);
+    expect(Access.read(other, false).token).toBe(renewed.token);
+    expect((await stat(join(other, 'token'))).mode & 0o777).toBe(0o600);
+  });
+
+  it('proves itself for its own port, and never tells the token', async () => {
+    const { body } = await ask('/phone?challenge=abc');
+    expect(body).toBe(await proofOf(access.token, server.port, 'abc'));
+    expect(body).not.toBe(await proofOf(access.token, server.port + 1, 'abc'));
+  });
+
+  it('asks whoever comes from another site first', async () => {
+    for (const site of ['cross-site', 'same-site']) {
+      for (const path of ['/', '/index.html']) {
+        const { status, headers } = await visit(site, `${path}?shared-text=a`);
+        expect([status, headers.location]).toEqual([302, '/visit?shared-text=a']);
+      }
+    }
+    expect((await visit('none')).status).not.toBe(302);
+    expect((await visit('same-origin')).status).not.toBe(302);
+  });
+
+  it('lives on when sockets break off before they are refused', async () => {
+    const head = `GET /phone HTTP/1.1\r\nHost: localhost:${server.port}\r\nConnection: Upgrade\r\nUpgrade: websocket\r\n\r\n`;
+    await Promise.all(
+      Array.from(
+        { length: 200 },
+        () =>
+          new Promise<void>((resolve) => {
+            const socket = connect(server.port, '127.0.0.1', () => socket.write(head, () => socket.resetAndDestroy()));
+            socket.on('error', () => {}).on('close', () => resolve());
+          }),
+      ),
+    );
+    expect((await ask('/config.js')).status).toBe(200);
+  });
+});
+
 describe('the socket', () => {
+  it.each([
+    ['text that is no message', '{'],
+    ['a gap that leads nowhere', '+[{"kind":"call"},[[["a","b"],"function",1]]]'],
+    ['bytes without a text', Buffer.alloc(3)],
+  ])('ends after %s, and the next one works', async (_name, data) => {
+    const client = await connectClient(server.port, access.token);
+    const closed = once(client.socket, 'close');
+    client.socket.send(data);
+    expect((await closed)[0]).toBe(1007);
+    const next = await connectClient(server.port, access.token);
+    await expect(next.call('documents.received', 'a', [5])).rejects.toThrow();
+    expect(await next.call('store.get', 'a')).toBeNull();
+    next.close();
+  });
+
+  it('lets the first page save what it holds before a second one begins', async () => {
+    const first = await connectClient(server.port, access.token, {}, async (page) => {
+      await page.call('store.get', 'a');
+      await page.call('store.set', 'typed', 'the last word');
+    });
+    const second = await connectClient(server.port, access.token);
+    expect(await second.call('store.get', 'typed')).toBe('the last word');
+    expect(first.others).toEqual([{ kind: 'replaced' }]);
+    second.close();
+  });
+
   it('carries bytes, gaps, callbacks and failures', async () => {
     const client = await connectClient(server.port, access.token);
     const bytes = new Uint8Array(300_000).map((_, index) => index);
@@ -126,13 +226,5 @@ describe('the socket', () => {
     await device.ports.control?.shareText('two');
     expect(await texts()).toEqual([{ text: 'one' }, { text: 'two' }]);
     expect(await texts()).toEqual([{ text: 'one' }, { text: 'two' }]);
-  });
-
-  it('gives way to a second page', async () => {
-    const first = await connectClient(server.port, access.token);
-    const second = await connectClient(server.port, access.token);
-    expect(await second.call('store.get', 'a')).toBe(null);
-    expect(first.others).toEqual([{ kind: 'replaced' }]);
-    second.close();
   });
 });

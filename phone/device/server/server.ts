@@ -3,12 +3,16 @@ import { readFile } from 'node:fs/promises';
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { join, sep } from 'node:path';
-import { type WebSocket, WebSocketServer } from 'ws';
+import { WebSocketServer } from 'ws';
+import { proofOf, VISIT_PATH } from '../../ports/door.ts';
+import { LIVE2D_CORE } from '../../ports/RNCubism.ts';
 import { errorText } from '../../ports/wireEnd.ts';
 import type { Device } from '../device.ts';
 import { Access } from './access.ts';
-import { operationOf, serveCalls } from './calls.ts';
+import { operationOf } from './calls.ts';
+import { isSameUser } from './isSameUser.ts';
 import { refuse, sendFile } from './sendFile.ts';
+import { servePages } from './servePages.ts';
 
 const LARGEST_MESSAGE = 1 << 30;
 const YEAR = 'public, max-age=31536000, immutable';
@@ -40,7 +44,12 @@ export async function startServer({ device, access, pageFolder, port: wanted }: 
     ['/assets/', (request, response, name) => sendBelow(config.assetsFolder, name, request, response, FRESH)],
     ['/code/', (request, response, name) => sendBelow(join(pageFolder, 'code'), name, request, response, YEAR)],
     ['/config.js', sendConfig],
-    ['/phone', (request, response) => refuse(response, isAllowed(request) ? 204 : 403)],
+    [
+      `/${LIVE2D_CORE}`,
+      (request, response) => sendFile(request, response, join(config.dataFolder, LIVE2D_CORE), FRESH),
+    ],
+    ['/phone', proveItself],
+    ['/key', giveToken],
     ['/upload', receiveUpload],
     ['/sign-in', finishSignIn],
     ['/control/', obey],
@@ -68,6 +77,20 @@ export async function startServer({ device, access, pageFolder, port: wanted }: 
     return access.holds(request.headers['x-veyra-token']);
   }
 
+  /** Before the page tells its token: another program may have taken the port meanwhile. */
+  async function proveItself(_: IncomingMessage, response: ServerResponse, _path: string, url: URL): Promise<void> {
+    response.setHeader('Cache-Control', 'no-store');
+    response.end(await proofOf(access.token, port.number, url.searchParams.get('challenge') ?? ''));
+  }
+
+  /** For the key that opened the browser. Others of this machine could read it on the way. */
+  async function giveToken(request: IncomingMessage, response: ServerResponse): Promise<void> {
+    const isSpent = isSameUser(request.socket) && access.spend(await bodyOf(request));
+    if (!isSpent) return refuse(response, 403);
+    response.setHeader('Cache-Control', 'no-store');
+    response.end(access.token);
+  }
+
   /** Files that the app keeps can't act as the app, whatever they hold. */
   async function sendStoredFile(request: IncomingMessage, response: ServerResponse, path: string): Promise<void> {
     const [key = '', ...names] = path.split('/').map(decodeURIComponent);
@@ -82,9 +105,22 @@ export async function startServer({ device, access, pageFolder, port: wanted }: 
     await sendFile(request, response, file, 'private, max-age=31536000');
   }
 
-  async function sendPage(request: IncomingMessage, response: ServerResponse, path: string): Promise<void> {
+  async function sendPage(
+    request: IncomingMessage,
+    response: ServerResponse,
+    path: string,
+    { search }: URL,
+  ): Promise<void> {
     response.setHeader('Content-Security-Policy', pagePolicy(port.number));
-    await sendBelow(pageFolder, path || 'index.html', request, response, FRESH);
+    // Whoever opened this page can't lead it elsewhere later.
+    response.setHeader('Cross-Origin-Opener-Policy', 'same-origin-allow-popups');
+    const isApp = path === '' || path === 'index.html';
+    if (isApp && Access.isVisit(request)) {
+      response.setHeader('Location', `${VISIT_PATH}${search}`);
+      return refuse(response, 302);
+    }
+    const file = isApp || `/${path}` === VISIT_PATH ? 'index.html' : path;
+    await sendBelow(pageFolder, file, request, response, FRESH);
   }
 
   function sendConfig(_request: IncomingMessage, response: ServerResponse): void {
@@ -119,39 +155,17 @@ export async function startServer({ device, access, pageFolder, port: wanted }: 
   /** What a phone or its user would do, for checks while no page is open. */
   async function obey(request: IncomingMessage, response: ServerResponse, operation: string): Promise<void> {
     if (request.method !== 'POST' || !isAllowed(request) || !config.checks) return refuse(response, 403);
-    const parts: Buffer[] = [];
-    for await (const part of request) parts.push(part as Buffer);
-    const args = JSON.parse(Buffer.concat(parts).toString() || '[]') as unknown[];
+    const args = JSON.parse((await bodyOf(request)) || '[]') as unknown[];
     const result = await operationOf(device.ports, 'control', operation)(...args);
     response.setHeader('Content-Type', 'application/json').end(JSON.stringify(result ?? null));
   }
 
   const sockets = new WebSocketServer({ noServer: true, maxPayload: LARGEST_MESSAGE, perMessageDeflate: false });
-  let current: { socket: WebSocket; finish(): void } | undefined;
-  const build = await buildOf(pageFolder);
-
-  const letGo = () => {
-    current?.finish();
-    current = undefined;
-    device.page.detach();
-  };
-  /** One page is the app: a second one takes over, and the first is told. */
-  const welcome = (socket: WebSocket) => {
-    if (current) {
-      const first = current.socket;
-      letGo();
-      first.send(JSON.stringify({ kind: 'replaced' }));
-      first.close();
-    }
-    socket.on('close', () => {
-      if (current?.socket === socket) letGo();
-    });
-    socket.on('error', () => {});
-    current = { socket, finish: serveCalls(socket, device.ports, build) };
-    device.page.attach();
-  };
+  const welcome = servePages(device, await buildOf(pageFolder));
 
   const upgrade = (request: IncomingMessage, socket: import('node:stream').Duplex, head: Buffer) => {
+    // A socket that breaks off without a listener would end this process.
+    socket.on('error', () => {});
     const [name, token] = String(request.headers['sec-websocket-protocol'] ?? '').split(/, */);
     const allowed = Access.isOwnAddress(request, port.number) && request.url === '/phone';
     if (!allowed || name !== 'veyra' || !access.holds(token)) {
@@ -185,6 +199,12 @@ export async function startServer({ device, access, pageFolder, port: wanted }: 
       await Promise.all(servers.map((server) => new Promise((resolve) => server.close(resolve))));
     },
   };
+}
+
+async function bodyOf(request: IncomingMessage): Promise<string> {
+  const parts: Buffer[] = [];
+  for await (const part of request) parts.push(part as Buffer);
+  return Buffer.concat(parts).toString();
 }
 
 /** Names the page's code: its first file leads to all others by names that change with them. */

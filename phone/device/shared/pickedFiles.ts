@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { createWriteStream } from 'node:fs';
-import { mkdir, rm, stat } from 'node:fs/promises';
+import { mkdir, rm, stat, writeFile } from 'node:fs/promises';
 import { basename } from 'node:path';
 import { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
@@ -16,7 +16,8 @@ export async function receiveFile(places: Places, name: string, content: Readabl
   const target = await places.real(path);
   const growing = places.growing();
   try {
-    await pipeline(content instanceof Readable ? content : Readable.from([content]), createWriteStream(growing));
+    if (content instanceof Readable) await pipeline(content, createWriteStream(growing));
+    else await writeFile(growing, content);
     await mkdir(target.slice(0, -basename(target).length), { recursive: true });
   } catch (error) {
     await rm(growing, { force: true });

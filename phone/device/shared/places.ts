@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { mkdir, open, readdir, realpath, rename, rm } from 'node:fs/promises';
+import { access, lstat, mkdir, open, readdir, realpath, rename, rm } from 'node:fs/promises';
 import { basename, dirname, join, posix, sep } from 'node:path';
 import type { Path, Source } from '../../ports/places.ts';
 
@@ -26,8 +26,11 @@ export class Places {
   }
 
   async prepare(): Promise<void> {
-    await rm(this.workFolder, { recursive: true, force: true });
     await mkdir(this.workFolder, { recursive: true });
+    // Emptied, not made anew: a full disk may have no room for a new folder.
+    for (const left of await readdir(this.workFolder)) {
+      await rm(join(this.workFolder, left), { recursive: true, force: true });
+    }
     for (const root of ROOTS) await mkdir(join(this.rootsFolder, root), { recursive: true });
   }
 
@@ -38,12 +41,23 @@ export class Places {
     if (!ROOTS.includes(root)) throw new Error(`${path} is outside the app's folders`);
     const wanted = join(this.rootsFolder, ...plain.split('/'));
     const home = await realpath(join(this.rootsFolder, root));
-    const found = await realExisting(wanted);
+    const found = await realExisting(wanted).catch((error) => {
+      throw missing(error, plain);
+    });
     if (found !== home && !found.startsWith(home + sep)) throw new Error(`${path} is outside the app's folders`);
     return found;
   }
 
-  /** The same for a path that must not be a root itself: one that is written, moved or deleted. */
+  /** The real path of a file that must be there. */
+  async realFile(path: Path): Promise<string> {
+    const real = await this.real(path);
+    await access(real).catch((error) => {
+      throw missing(error, path);
+    });
+    return real;
+  }
+
+  /** As `real`, for a path that must not be a root itself: one that is written, moved or deleted. */
   async realBelowRoot(path: Path): Promise<string> {
     if (plainPath(path).split('/').length < 3) throw new Error(`${path} is one of the app's own folders`);
     return this.real(path);
@@ -67,10 +81,15 @@ export class Places {
       await rename(grown, target);
     } catch (error) {
       await rm(grown, { recursive: true, force: true });
-      throw missing(error, dirname(target));
+      throw missing(error, this.appPath(dirname(target)));
     }
     await syncFolder(dirname(target));
     this.settled(target);
+  }
+
+  /** The path by which the app knows a real one. */
+  appPath(real: string): string {
+    return real.startsWith(this.rootsFolder + sep) ? real.slice(this.rootsFolder.length).replaceAll(sep, '/') : real;
   }
 
   /** Names found in a real folder, sorted. */
@@ -94,11 +113,17 @@ export function plainName(name: string): string {
   return name;
 }
 
-/** Node's "ENOENT …" in the phone's words, which the app compares; other failures pass. */
+/**
+ * The system's "ENOENT …" in the phone's words, some of which the app compares. `path` is the one that the app used: the
+ * system names the real one. Other failures pass.
+ */
 export function missing(error: unknown, path: string): Error {
-  const code = (error as NodeJS.ErrnoException | undefined)?.code;
+  const { code, syscall, message = '' } = (error ?? {}) as Partial<NodeJS.ErrnoException>;
   if (code === 'ENOENT' || code === 'ENOTDIR') return new Error(`${basename(path)} does not exist`);
   if (code === 'ENOSPC' || code === 'EDQUOT') return new Error('No space left');
+  // "EISDIR: illegal operation on a directory, open '/home/…'"
+  const reason = syscall && /^[A-Z0-9]+: ([^,]+)/.exec(message)?.[1];
+  if (reason) return new Error(`${path.replace(/^file:\/\//, '')}: ${reason}`);
   return error instanceof Error ? error : new Error(String(error));
 }
 
@@ -107,7 +132,13 @@ async function realExisting(path: string): Promise<string> {
   try {
     return await realpath(path);
   } catch (error) {
-    if ((error as NodeJS.ErrnoException).code !== 'ENOENT' || dirname(path) === path) throw missing(error, path);
+    if ((error as NodeJS.ErrnoException).code !== 'ENOENT' || dirname(path) === path) throw error;
+    // Whoever wrote through a link that leads nowhere would make a file there.
+    const isLink = await lstat(path).then(
+      (found) => found.isSymbolicLink(),
+      () => false,
+    );
+    if (isLink) throw new Error(`${basename(path)} is a link that leads nowhere`);
     return join(await realExisting(dirname(path)), basename(path));
   }
 }

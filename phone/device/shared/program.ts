@@ -3,6 +3,7 @@ import { existsSync, readdirSync } from 'node:fs';
 import { createRequire } from 'node:module';
 import { basename, dirname, join } from 'node:path';
 import { fileURLToPath, pathToFileURL } from 'node:url';
+import { Worker } from 'node:worker_threads';
 
 const HERE = dirname(fileURLToPath(import.meta.url));
 
@@ -10,6 +11,17 @@ const HERE = dirname(fileURLToPath(import.meta.url));
 export function startProgram(name: string, options: ForkOptions = {}): ChildProcess {
   const { file, execArgv } = programFile(name);
   return fork(file, { ...options, execArgv });
+}
+
+/** The same in a thread of this process. */
+export function startThread(name: string): Worker {
+  const { file, execArgv } = programFile(name);
+  if (execArgv.length === 0) return new Worker(file);
+  // A thread takes no loader from its arguments.
+  const source = JSON.stringify(pathToFileURL(file).href);
+  return new Worker(`import('tsx/esm/api').then(({ register }) => { register(); return import(${source}); })`, {
+    eval: true,
+  });
 }
 
 /** The built program beside the running one; in a run from the sources, the source itself with its loader. */

@@ -1,11 +1,12 @@
-import { mkdir, open, readFile, rename } from 'node:fs/promises';
+import { mkdir, open, readFile, rename, rm } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import type { DeviceContext } from '../context.ts';
+import { missing } from './places.ts';
 
 /** A small record that a port keeps over restarts, outside the app's folders. */
 export interface SavedState<Value> {
   value: Value;
-  /** Writes `value` as it stands now; done when it is on disk. */
+  /** Writes `value` as it stands now, if it has changed; done when it is on disk. */
   save(): Promise<void>;
 }
 
@@ -16,24 +17,30 @@ export async function savedState<Value>(
 ): Promise<SavedState<Value>> {
   const file = join(context.config.dataFolder, 'state', `${name}.json`);
   await mkdir(dirname(file), { recursive: true, mode: 0o700 });
+  let written = await readFile(file, 'utf8').catch((error: NodeJS.ErrnoException) => {
+    if (error.code === 'ENOENT') return undefined;
+    throw error;
+  });
   let last: Promise<void> = Promise.resolve();
   context.onClose(() => last.catch(() => {}));
+
+  const write = async () => {
+    const text = JSON.stringify(state.value);
+    if (text === written) return;
+    await writeFile(file, text);
+    written = text;
+  };
   const state: SavedState<Value> = {
-    value: await read(file, initial),
+    value: written === undefined ? initial : await parse(file, written, initial),
     save() {
-      last = last.catch(() => {}).then(() => write(file, JSON.stringify(state.value)));
+      last = last.catch(() => {}).then(write);
       return last;
     },
   };
   return state;
 }
 
-async function read<Value>(file: string, initial: Value): Promise<Value> {
-  const text = await readFile(file, 'utf8').catch((error: NodeJS.ErrnoException) => {
-    if (error.code === 'ENOENT') return undefined;
-    throw error;
-  });
-  if (text === undefined) return initial;
+async function parse<Value>(file: string, text: string, initial: Value): Promise<Value> {
   try {
     return JSON.parse(text) as Value;
   } catch {
@@ -43,10 +50,19 @@ async function read<Value>(file: string, initial: Value): Promise<Value> {
   }
 }
 
-async function write(file: string, text: string): Promise<void> {
+async function writeFile(file: string, text: string): Promise<void> {
   const growing = `${file}.new`;
-  const handle = await open(growing, 'w', 0o600);
-  await handle.writeFile(text);
-  await handle.sync().finally(() => handle.close());
-  await rename(growing, file);
+  try {
+    const handle = await open(growing, 'w', 0o600);
+    try {
+      await handle.writeFile(text);
+      await handle.sync();
+    } finally {
+      await handle.close();
+    }
+    await rename(growing, file);
+  } catch (error) {
+    await rm(growing, { force: true });
+    throw missing(error, file);
+  }
 }

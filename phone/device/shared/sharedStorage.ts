@@ -56,7 +56,9 @@ export async function createSharedStorage(context: DeviceContext): Promise<Share
     const id = randomUUID();
     const path = join(folder, id + plainExtension(name));
     const address = `${parent}/${id}/${encodeURIComponent(plainName(name))}`;
-    await writeFile(path, '', { mode: 0o600 });
+    await writeFile(path, '', { mode: 0o600 }).catch((error) => {
+      throw missing(error, name);
+    });
     documents.set(address, path);
     created.set(path, address);
     return address;

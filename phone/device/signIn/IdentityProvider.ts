@@ -1,44 +1,27 @@
-import { createPublicKey, type JsonWebKey, verify } from 'node:crypto';
+import type { AuthorizationServer, Client, CustomFetchOptions, IDToken, TokenEndpointResponse } from 'oauth4webapi';
 import type { DeviceContext } from '../context.ts';
 import { send } from '../shared/outgoing.ts';
 
 const CLOCK_TOLERANCE_S = 60;
 const LOOPBACK = /^(localhost|127\.0\.0\.1|\[::1\])(:\d+)?$/;
+const TOO_MANY_REQUESTS = 429;
 
-interface Discovery {
-  issuer: string;
-  authorization_endpoint: string;
-  token_endpoint: string;
-  jwks_uri: string;
-  end_session_endpoint?: string;
-  revocation_endpoint?: string;
+export type Tokens = TokenEndpointResponse;
+
+/** What was sent along with the user, and must fit what comes back. */
+export interface SignInProof {
+  state: string;
+  nonce: string;
+  verifier: string;
+  returnAddress: string;
 }
 
-export interface Tokens {
-  access_token: string;
-  /** Seconds. */
-  expires_in?: number;
-  refresh_token?: string;
-  id_token?: string;
-}
-
-export interface Claims {
-  iss: string;
-  aud: string | string[];
-  azp?: string;
-  exp: number;
-  nonce?: string;
-  name?: string;
-  email?: string;
-  picture?: string;
-}
-
-/** The service said no, so the same request needn't be tried again. */
-export class Refused extends Error {}
+/** Only whoever signs in needs it. */
+const protocol = () => import('oauth4webapi');
 
 /** The sign-in service as OpenID Connect describes it. */
 export class IdentityProvider {
-  private found?: Promise<Discovery>;
+  private found?: Promise<AuthorizationServer>;
 
   constructor(
     private readonly domain: string,
@@ -46,9 +29,8 @@ export class IdentityProvider {
     private readonly ownPorts: DeviceContext['ownPorts'],
   ) {}
 
-  async facts(): Promise<Discovery> {
-    const scheme = LOOPBACK.test(this.domain) ? 'http' : 'https';
-    this.found ??= this.fetch<Discovery>(`${scheme}://${this.domain}/.well-known/openid-configuration`);
+  async facts(): Promise<AuthorizationServer> {
+    this.found ??= this.discover();
     try {
       return await this.found;
     } catch (error) {
@@ -57,61 +39,90 @@ export class IdentityProvider {
     }
   }
 
-  async tokens(grant: Record<string, string>): Promise<Tokens> {
-    return this.post((await this.facts()).token_endpoint, grant);
+  /** Where the user signs in. */
+  async signInAddress(request: Record<string, string>, proof: SignInProof): Promise<string> {
+    const { calculatePKCECodeChallenge } = await protocol();
+    const url = new URL((await this.facts()).authorization_endpoint ?? '');
+    const fields = {
+      ...request,
+      response_type: 'code',
+      client_id: this.clientId,
+      redirect_uri: proof.returnAddress,
+      state: proof.state,
+      nonce: proof.nonce,
+      code_challenge: await calculatePKCECodeChallenge(proof.verifier),
+      code_challenge_method: 'S256',
+    };
+    for (const [name, value] of Object.entries(fields)) if (value) url.searchParams.set(name, value);
+    return url.href;
+  }
+
+  /** What the service gives for the user's return, once signature, sender, receiver, time and `proof` are right. */
+  async tokens(answer: URLSearchParams, proof: SignInProof): Promise<{ tokens: Tokens; user: IDToken }> {
+    const { oauth, server, client, options } = await this.ready();
+    const code = oauth.validateAuthResponse(server, client, answer, proof.state);
+    const { returnAddress, verifier, nonce } = proof;
+    const response = await oauth.authorizationCodeGrantRequest(
+      server,
+      client,
+      oauth.None(),
+      code,
+      returnAddress,
+      verifier,
+      options,
+    );
+    const expected = { expectedNonce: nonce, requireIdToken: true };
+    const tokens = await oauth.processAuthorizationCodeResponse(server, client, response, expected);
+    await oauth.validateApplicationLevelSignature(server, response, options);
+    return { tokens, user: oauth.getValidatedIdTokenClaims(tokens) as IDToken };
+  }
+
+  /** Nothing when the service refuses: the same request needn't be tried again. */
+  async renewed(refreshToken: string): Promise<Tokens | undefined> {
+    const { oauth, server, client, options } = await this.ready();
+    const response = await oauth.refreshTokenGrantRequest(server, client, oauth.None(), refreshToken, options);
+    try {
+      return await oauth.processRefreshTokenResponse(server, client, response);
+    } catch (error) {
+      if (error instanceof oauth.ResponseBodyError && error.status !== TOO_MANY_REQUESTS) return undefined;
+      throw error;
+    }
   }
 
   async revoke(token: string): Promise<void> {
-    const { revocation_endpoint } = await this.facts();
-    if (revocation_endpoint) await this.post(revocation_endpoint, { token });
+    const { oauth, server, client, options } = await this.ready();
+    if (!server.revocation_endpoint) return;
+    await oauth.processRevocationResponse(await oauth.revocationRequest(server, client, oauth.None(), token, options));
   }
 
-  /** What the service says of the user, once signature, sender, receiver, time and `nonce` are right. */
-  async claims(idToken: string, nonce: string): Promise<Claims> {
-    const [head = '', body = '', signature = ''] = idToken.split('.');
-    const { alg, kid } = decode<{ alg: string; kid?: string }>(head);
-    const { issuer, jwks_uri } = await this.facts();
-    const { keys } = await this.fetch<{ keys: (JsonWebKey & { kid?: string; use?: string })[] }>(jwks_uri);
-    const key = keys.find((one) => one.kty === 'RSA' && one.use !== 'enc' && (!kid || one.kid === kid));
-    const isSigned =
-      alg === 'RS256' &&
-      key !== undefined &&
-      verify(
-        'sha256',
-        Buffer.from(`${head}.${body}`),
-        createPublicKey({ key, format: 'jwk' }),
-        Buffer.from(signature, 'base64url'),
-      );
-    if (!isSigned) throw new Refused('The signature of the sign-in is wrong');
-    const claims = decode<Claims>(body);
-    const receivers = [claims.aud].flat();
-    const isOurs = receivers.includes(this.clientId) && (receivers.length === 1 || claims.azp === this.clientId);
-    const isFresh = claims.exp + CLOCK_TOLERANCE_S > Date.now() / 1000;
-    if (claims.iss !== issuer || !isOurs || !isFresh || claims.nonce !== nonce) {
-      throw new Refused('The sign-in was made for somebody else');
-    }
-    return claims;
+  private async discover(): Promise<AuthorizationServer> {
+    const oauth = await protocol();
+    const issuer = new URL(`${this.isLocal ? 'http' : 'https'}://${this.domain}`);
+    return oauth.processDiscoveryResponse(issuer, await oauth.discoveryRequest(issuer, await this.options()));
   }
 
-  private post<Result>(url: string, fields: Record<string, string>): Promise<Result> {
-    return this.fetch(url, {
-      method: 'POST',
-      headers: { 'content-type': 'application/x-www-form-urlencoded' },
-      body: new URLSearchParams({ client_id: this.clientId, ...fields }).toString(),
-    });
+  private get isLocal(): boolean {
+    return LOOPBACK.test(this.domain);
   }
 
-  private async fetch<Result>(url: string, request: Omit<Parameters<typeof send>[1], 'url'> = {}): Promise<Result> {
-    const answer = await send(this.ownPorts, { ...request, url });
+  private async ready() {
+    const oauth = await protocol();
+    const client: Client = { client_id: this.clientId, [oauth.clockTolerance]: CLOCK_TOLERANCE_S };
+    return { oauth, client, server: await this.facts(), options: await this.options() };
+  }
+
+  private async options() {
+    const { allowInsecureRequests, customFetch } = await protocol();
+    return {
+      [allowInsecureRequests]: this.isLocal,
+      [customFetch]: (url: string, request: CustomFetchOptions<string, unknown>) => this.fetch(url, request),
+    };
+  }
+
+  private async fetch(url: string, { method, headers, body }: CustomFetchOptions<string, unknown>): Promise<Response> {
+    const answer = await send(this.ownPorts, { url, method, headers, body: body ? String(body) : undefined });
     const parts: Buffer[] = [];
     for await (const part of answer.body) parts.push(part);
-    if (!answer.ok) {
-      const ErrorType = answer.status >= 400 && answer.status < 500 && answer.status !== 429 ? Refused : Error;
-      throw new ErrorType(`The sign-in service answered ${answer.status}`);
-    }
-    const text = Buffer.concat(parts).toString();
-    return (text ? JSON.parse(text) : {}) as Result;
+    return new Response(parts.length ? Buffer.concat(parts) : null, { status: answer.status, headers: answer.headers });
   }
 }
-
-const decode = <Value>(part: string) => JSON.parse(Buffer.from(part, 'base64url').toString()) as Value;

@@ -17,22 +17,27 @@ export class FolderLock {
 
   /** Nothing while another device holds the folder. */
   static take(dataFolder: string): FolderLock | undefined {
-    const held = new Sqlite(join(dataFolder, 'running.lock'), { timeout: 0 });
-    try {
-      held.exec('BEGIN EXCLUSIVE');
-    } catch (error) {
-      held.close();
-      if ((error as { code?: string }).code === 'SQLITE_BUSY') return undefined;
-      throw error;
+    const lock = join(dataFolder, 'running.lock');
+    let held = hold(lock);
+    if (held === 'damaged') {
+      // It holds nothing but the lock, and whoever had that would have been met first.
+      rmSync(lock);
+      held = hold(lock);
     }
+    if (held === 'damaged') throw new Error(`${lock} can't be used. Delete it and start again.`);
+    if (held === 'taken') return undefined;
     const file = portFile(dataFolder);
     rmSync(file, { force: true });
     return new FolderLock(held, file);
   }
 
-  /** Says where the device can be reached. */
+  /** Says where the device can be reached. A full disk keeps only a second start from finding it. */
   tell(port: number): void {
-    writeFileSync(this.file, JSON.stringify({ port }));
+    try {
+      writeFileSync(this.file, JSON.stringify({ port }));
+    } catch (error) {
+      console.warn(`${this.file} could not be written: ${(error as Error).message}`);
+    }
   }
 
   release(): void {
@@ -41,12 +46,28 @@ export class FolderLock {
   }
 }
 
+function hold(lock: string): Sqlite.Database | 'taken' | 'damaged' {
+  const held = new Sqlite(lock, { timeout: 0 });
+  try {
+    // A full disk has no room for a journal, and nothing is ever written.
+    held.pragma('journal_mode = MEMORY');
+    return held.exec('BEGIN EXCLUSIVE');
+  } catch (error) {
+    held.close();
+    const { code = '' } = error as { code?: string };
+    if (code === 'SQLITE_BUSY') return 'taken';
+    if (/^SQLITE_(NOTADB|CORRUPT)/.test(code)) return 'damaged';
+    throw error;
+  }
+}
+
 /** The port of the device that holds the folder; it may have only just begun. */
 export async function portOfHolder(dataFolder: string): Promise<number> {
   for (let waited = 0; waited < LONGEST_START_MS; waited += LOOK_EVERY_MS) {
     const file = portFile(dataFolder);
-    const text = existsSync(file) ? readFileSync(file, 'utf8') : '';
-    if (text) return (JSON.parse(text) as { port: number }).port;
+    // Not yet whole at times.
+    const [port] = (existsSync(file) ? readFileSync(file, 'utf8') : '').match(/(?<="port":)\d+(?=})/) ?? [];
+    if (port) return Number(port);
     await wait(LOOK_EVERY_MS);
   }
   throw new Error('Veyra already uses this data folder, but has not started. End it and try again.');

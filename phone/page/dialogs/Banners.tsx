@@ -1,6 +1,7 @@
 import { StyleSheet, Text, View } from 'react-native';
 import type { Banner } from '../notices.tsx';
 import { colour, float, radius, space, type } from './dialogTheme.ts';
+import { Layer } from './Layer.tsx';
 import { GlyphButton, Press } from './Pressable.tsx';
 
 interface Props {
@@ -12,39 +13,37 @@ interface Props {
 /** Notices inside the page, the newest on top. */
 export function Banners({ banners, onPress, onDismiss }: Props) {
   return (
-    <View style={styles.place}>
-      {banners.toReversed().map(({ notice, icon }) => (
-        <View key={notice.id} style={styles.banner} role="status">
-          <Press style={styles.content} onPress={() => onPress(notice.id)}>
-            <img src={icon} alt="" width={40} height={40} style={{ borderRadius: 12, objectFit: 'cover' }} />
-            <View style={styles.text}>
-              <Text style={type.label} numberOfLines={1}>
-                {notice.title}
-              </Text>
-              {notice.body ? (
-                <Text style={type.note} numberOfLines={2}>
-                  {notice.body}
+    <Layer>
+      <View style={styles.place}>
+        {banners.toReversed().map(({ notice, icon }) => (
+          <View key={notice.id} style={styles.banner} role="status">
+            <Press style={styles.content} onPress={() => onPress(notice.id)}>
+              <img src={icon} alt="" width={40} height={40} style={{ borderRadius: 12, objectFit: 'cover' }} />
+              <View style={styles.text}>
+                <Text style={type.label} numberOfLines={1}>
+                  {notice.title}
                 </Text>
-              ) : null}
-            </View>
-          </Press>
-          <GlyphButton glyph="close" label="Dismiss" onPress={() => onDismiss(notice.id)} />
-        </View>
-      ))}
-    </View>
+                {notice.body ? (
+                  <Text style={type.note} numberOfLines={2}>
+                    {notice.body}
+                  </Text>
+                ) : null}
+              </View>
+            </Press>
+            <GlyphButton glyph="close" label="Dismiss" onPress={() => onDismiss(notice.id)} />
+          </View>
+        ))}
+      </View>
+    </Layer>
   );
 }
 
 const styles = StyleSheet.create({
   place: {
-    position: 'fixed',
-    top: 'calc(12px + env(safe-area-inset-top))',
-    left: space.m,
-    right: space.m,
-    zIndex: 10_000,
     gap: space.s,
+    margin: space.m,
     pointerEvents: 'box-none',
-  } as object,
+  },
   banner: {
     flexDirection: 'row',
     alignItems: 'center',
@@ -53,7 +52,7 @@ const styles = StyleSheet.create({
     borderRadius: radius.l,
     borderWidth: 1,
     borderColor: colour.hairline,
-    backgroundColor: 'rgba(30, 32, 36, 0.92)',
+    backgroundColor: colour.notice,
     ...float,
   },
   content: { flex: 1, flexDirection: 'row', alignItems: 'center', gap: space.m },

@@ -1,27 +1,29 @@
 import { ActivityIndicator, StyleSheet, Text, View } from 'react-native';
 import { colour, float, radius, space, type } from './dialogTheme.ts';
+import { Layer } from './Layer.tsx';
 
 /** The white card over a busy phone. */
 export function Busy({ text }: { text: string }) {
   return (
-    <View style={styles.cover}>
-      <View style={styles.card} role="status">
-        <ActivityIndicator color={colour.primary} />
-        <Text style={[type.strong, styles.text]}>{text}</Text>
+    <Layer>
+      <View style={styles.cover}>
+        <View style={styles.card} role="status">
+          <ActivityIndicator color={colour.primary} />
+          <Text style={[type.strong, styles.text]}>{text}</Text>
+        </View>
       </View>
-    </View>
+    </Layer>
   );
 }
 
 const styles = StyleSheet.create({
   cover: {
-    position: 'fixed',
-    inset: 0,
-    zIndex: 10_000,
+    ...StyleSheet.absoluteFill,
+    pointerEvents: 'auto',
     alignItems: 'center',
     justifyContent: 'center',
-    backgroundColor: 'rgba(0, 0, 0, 0.5)',
-  } as object,
+    backgroundColor: colour.busyBackdrop,
+  },
   card: {
     flexDirection: 'row',
     alignItems: 'center',
@@ -29,7 +31,7 @@ const styles = StyleSheet.create({
     maxWidth: '80%',
     padding: space.xl,
     borderRadius: radius.l,
-    backgroundColor: '#ffffff',
+    backgroundColor: colour.text,
     ...float,
   },
   text: { flexShrink: 1, color: colour.background },

@@ -1,6 +1,6 @@
 import { useEffect, useRef } from 'react';
 import { Modal, StyleSheet, View } from 'react-native';
-import { radius, space } from './dialogTheme.ts';
+import { colour, radius, space } from './dialogTheme.ts';
 import { GlyphButton, Press } from './Pressable.tsx';
 import { pictureFile } from './pictureFile.ts';
 
@@ -22,7 +22,7 @@ export function Camera({ stream, onTake }: Props) {
     onTake(await pictureFile(current, { x: 0, y: 0, width, height }, 'photo.jpg', 'image/jpeg'));
   };
   return (
-    <Modal animationType="fade" onRequestClose={() => onTake(null)}>
+    <Modal animationType="fade" onRequestClose={() => onTake(null)} aria-label="Camera">
       <View style={styles.room}>
         <video ref={video} autoPlay playsInline muted style={{ width: '100%', height: '100%', objectFit: 'contain' }} />
         <GlyphButton glyph="close" label="Close" style={styles.close} onPress={() => onTake(null)} />
@@ -33,7 +33,7 @@ export function Camera({ stream, onTake }: Props) {
 }
 
 const styles = StyleSheet.create({
-  room: { flex: 1, backgroundColor: '#000' },
+  room: { flex: 1, backgroundColor: colour.black },
   close: { position: 'absolute', top: space.l, right: space.l },
   shutter: {
     position: 'absolute',
@@ -43,7 +43,7 @@ const styles = StyleSheet.create({
     height: 72,
     borderRadius: radius.full,
     borderWidth: 5,
-    borderColor: 'rgba(255, 255, 255, 0.5)',
-    backgroundColor: '#fff',
+    borderColor: colour.shutterEdge,
+    backgroundColor: colour.text,
   },
 });

@@ -65,6 +65,7 @@ export function Crop({ file, picture, onDone }: Props) {
           draggable={false}
           style={{
             position: 'absolute',
+            cursor: 'move',
             left: -cut.x * scale,
             top: -cut.y * scale,
             width: picture.width * scale,
@@ -109,8 +110,7 @@ const styles = StyleSheet.create({
     marginTop: space.s,
     overflow: 'hidden',
     borderRadius: radius.m,
-    backgroundColor: '#000',
+    backgroundColor: colour.black,
     touchAction: 'none',
-    cursor: 'move',
-  } as object,
+  },
 });

@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react';
+import { type ReactNode, useId } from 'react';
 import { Modal, Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
 import { colour, float, radius, space, type } from './dialogTheme.ts';
 
@@ -16,15 +16,28 @@ interface Props {
 const SHORT = 120;
 
 export function Dialog({ title, message, onClose, children, actions }: Props) {
+  const id = useId();
   return (
-    <Modal transparent animationType="fade" onRequestClose={onClose}>
+    <Modal
+      transparent
+      animationType="fade"
+      onRequestClose={onClose}
+      aria-label={title || message}
+      aria-describedby={title && message ? id : undefined}
+    >
       <View style={styles.backdrop}>
         <Pressable style={StyleSheet.absoluteFill} accessible={false} tabIndex={-1} onPress={onClose} />
-        <View style={styles.card} role="alertdialog" aria-label={title}>
+        <View style={styles.card}>
           <ScrollView style={styles.scroll} contentContainerStyle={styles.content}>
-            {title ? <Text style={[type.dialog, styles.centred]}>{title}</Text> : null}
+            {title ? (
+              <Text role="heading" style={[type.dialog, styles.centred]}>
+                {title}
+              </Text>
+            ) : null}
             {message ? (
-              <Text style={[type.body, styles.message, message.length > SHORT && styles.long]}>{message}</Text>
+              <Text id={id} style={[type.body, styles.message, message.length > SHORT && styles.long]}>
+                {message}
+              </Text>
             ) : null}
             {children}
           </ScrollView>
@@ -36,7 +49,7 @@ export function Dialog({ title, message, onClose, children, actions }: Props) {
 }
 
 const styles = StyleSheet.create({
-  backdrop: { flex: 1, alignItems: 'center', justifyContent: 'center', backgroundColor: 'rgba(0, 0, 0, 0.7)' },
+  backdrop: { flex: 1, alignItems: 'center', justifyContent: 'center', backgroundColor: colour.backdrop },
   card: {
     width: '85%',
     maxWidth: 420,

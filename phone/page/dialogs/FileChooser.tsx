@@ -8,7 +8,7 @@ import { Sheet } from './Sheet.tsx';
 
 interface Props {
   multiple: boolean;
-  /** The home folder without a path. */
+  /** Without a path, the folder in which the last choice ended. */
   list(path?: string): Promise<MachineFolder>;
   /** Paths of the chosen files; none when closed. */
   onChoose(paths: string[]): void;
@@ -64,7 +64,7 @@ export function FileChooser({ multiple, list, onChoose }: Props) {
           keyExtractor={(entry) => entry.path}
           initialNumToRender={14}
           renderItem={({ item }) => <Row entry={item} chosen={chosen.includes(item.path)} onPress={press} />}
-          ListEmptyComponent={<Text style={[type.note, styles.empty]}>This folder is empty.</Text>}
+          ListEmptyComponent={<Text style={[type.note, styles.empty]}>Nothing to choose here.</Text>}
           style={styles.list}
         />
       ) : (

@@ -22,12 +22,19 @@ interface ButtonProps {
   label: string;
   kind?: ButtonKind;
   disabled?: boolean;
+  /** It takes no press yet, which nobody sees. */
+  isResting?: boolean;
   onPress(): void;
 }
 
-export function Button({ label, kind = 'quiet', disabled, onPress }: ButtonProps) {
+export function Button({ label, kind = 'quiet', disabled, isResting, onPress }: ButtonProps) {
   return (
-    <Press onPress={onPress} disabled={disabled} style={[styles.button, styles[kind]]}>
+    <Press
+      onPress={isResting ? undefined : onPress}
+      disabled={disabled}
+      aria-disabled={disabled || isResting}
+      style={[styles.button, styles[kind]]}
+    >
       <Text style={[type.strong, styles.label, kind !== 'quiet' && onFill]}>{label}</Text>
     </Press>
   );
@@ -53,7 +60,7 @@ const styles = StyleSheet.create({
     transitionProperty: 'transform, opacity',
     transitionDuration: '120ms',
     transitionTimingFunction: 'cubic-bezier(0.2, 0.8, 0.2, 1)',
-  } as object,
+  },
   pressed: { transform: [{ scale: 0.97 }], opacity: 0.8 },
   disabled: { opacity: 0.3 },
   button: {

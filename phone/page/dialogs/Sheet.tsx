@@ -12,9 +12,9 @@ interface Props {
 /** Rises from the lower edge; closes on the back button and on a press beside it. */
 export function Sheet({ title, onClose, children }: Props) {
   return (
-    <Modal transparent animationType="fade" onRequestClose={onClose}>
+    <Modal transparent animationType="fade" onRequestClose={onClose} aria-label={title}>
       <Pressable style={styles.backdrop} accessible={false} tabIndex={-1} onPress={onClose} />
-      <View style={styles.sheet} role="dialog" aria-label={title}>
+      <View style={styles.sheet}>
         <View style={styles.head}>
           <Text style={[type.heading, styles.title]} numberOfLines={1}>
             {title}
@@ -28,7 +28,7 @@ export function Sheet({ title, onClose, children }: Props) {
 }
 
 const styles = StyleSheet.create({
-  backdrop: { ...StyleSheet.absoluteFill, backgroundColor: 'rgba(0, 0, 0, 0.6)' },
+  backdrop: { ...StyleSheet.absoluteFill, backgroundColor: colour.sheetBackdrop },
   sheet: {
     marginTop: 'auto',
     maxHeight: '80%',
@@ -40,10 +40,10 @@ const styles = StyleSheet.create({
     borderColor: colour.hairline,
     backgroundColor: colour.sheet,
     ...float,
-    animationKeyframes: { from: { transform: [{ translateY: '60%' }] } },
+    animationKeyframes: { '0%': { transform: [{ translateY: '60%' }] } },
     animationDuration: '320ms',
     animationTimingFunction: 'cubic-bezier(0.2, 0.8, 0.2, 1)',
-  } as object,
+  },
   head: { flexDirection: 'row', alignItems: 'center', paddingVertical: space.l },
   // As wide a margin as the button at the right, so that the title stays in the middle.
   title: { flex: 1, textAlign: 'center', marginLeft: 36 },

@@ -2,6 +2,7 @@ import { PixelRatio, type TextStyle } from 'react-native';
 
 /** The app's colours, as far as the phone's own dialogs need them. */
 export const colour = {
+  black: '#000000',
   primary: '#47A6FF',
   background: '#1c1c1c',
   danger: '#ff6347',
@@ -15,6 +16,13 @@ export const colour = {
   raised: 'rgba(255, 255, 255, 0.07)',
   hairline: 'rgba(255, 255, 255, 0.1)',
   tint: 'rgba(71, 166, 255, 0.16)',
+  error: 'lightcoral',
+  shutterEdge: 'rgba(255, 255, 255, 0.5)',
+  // Over the app: behind a dialog, a sheet, and while the phone is busy.
+  backdrop: 'rgba(0, 0, 0, 0.7)',
+  sheetBackdrop: 'rgba(0, 0, 0, 0.6)',
+  busyBackdrop: 'rgba(0, 0, 0, 0.5)',
+  notice: 'rgba(30, 32, 36, 0.92)',
 };
 
 export const space = { xs: 4, s: 8, m: 12, l: 16, xl: 20 };

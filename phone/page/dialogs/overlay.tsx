@@ -3,11 +3,14 @@ import { render } from 'react-native-web';
 
 /** What the phone itself shows over the app, in a React root of its own, so that it works from anywhere. */
 const shown = new Map<number, ReactNode>();
+const place = document.body.appendChild(document.createElement('div'));
+// Screen readers say what appears in a place that they know already. Dialogs have places of their own.
+place.ariaLive = 'polite';
 let root: { render(element: ReactNode): void } | undefined;
 let next = 0;
 
 function draw() {
-  root ??= render(null, document.body.appendChild(document.createElement('div')));
+  root ??= render(null, place);
   root.render([...shown].map(([id, element]) => <Fragment key={id}>{element}</Fragment>));
 }
 

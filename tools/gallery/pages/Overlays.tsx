@@ -1,6 +1,8 @@
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import { View } from 'react-native';
+import { ActionRow } from '../../../app/components/controls/ActionRow.tsx';
 import { Button } from '../../../app/components/controls/Button.tsx';
+import { SearchField } from '../../../app/components/controls/SearchField.tsx';
 import { SettingButton } from '../../../app/components/controls/SettingButton.tsx';
 import { TileGrid } from '../../../app/components/controls/Tile.tsx';
 import { Header } from '../../../app/components/layout/Header.tsx';
@@ -8,16 +10,28 @@ import { Screen } from '../../../app/components/layout/Screen.tsx';
 import { BottomSheet } from '../../../app/components/overlays/BottomSheet.tsx';
 import { Dialog } from '../../../app/components/overlays/Dialog.tsx';
 import { Menu } from '../../../app/components/overlays/Menu.tsx';
+import { Panel } from '../../../app/components/overlays/Panel.tsx';
 import { UninterruptibleProcessingBottomSheet } from '../../../app/components/overlays/UninterruptibleProcessingBottomSheet.tsx';
 import { Text } from '../../../app/components/text/Text.tsx';
+import type { AlertButton } from '../../../phone/ports/alerts.ts';
+import { phone } from '../../../phone/ports/phone.ts';
 
-const KINDS = ['sheet', 'dialog', 'menu', 'operation'] as const;
+const KINDS = ['sheet', 'dialog', 'panel', 'menu', 'alert', 'operation'] as const;
+
+const ANSWERS: AlertButton[] = [
+  { text: 'Cancel', style: 'cancel' },
+  { text: 'Delete', style: 'destructive' },
+];
 
 /** What lies over a screen: `?open=dialog` and the like shows one at once. */
 export function Overlays() {
   const [open, setOpen] = useState(new URLSearchParams(location.search).get('open'));
   const [speaks, setSpeaks] = useState(true);
   const close = () => setOpen(null);
+  useEffect(() => {
+    if (open !== 'alert') return;
+    void phone.alerts.show('Delete this chat?', 'It will be gone for good.', ANSWERS).then(() => setOpen(null));
+  }, [open]);
   return (
     <Screen picture="characters/isabella_bg.jpg" cover={0.7}>
       <Header title="Overlays" onBack={close} />
@@ -67,6 +81,21 @@ export function Overlays() {
           borderNone
         />
       </Menu>
+      <Panel
+        title="Select Voice"
+        visible={open === 'panel'}
+        onClose={close}
+        top={<SearchField value="" onChangeText={close} placeholder="Search" />}
+        actions={
+          <Button share onPress={close}>
+            Done
+          </Button>
+        }
+      >
+        {Array.from({ length: 40 }, (_, i) => (
+          <ActionRow key={i} lead="ph:user-sound" label={`Voice ${i + 1}`} onPress={close} />
+        ))}
+      </Panel>
       {open === 'operation' ? <UninterruptibleProcessingBottomSheet status="Copying chats 3/12..." /> : null}
     </Screen>
   );

@@ -23,6 +23,8 @@ export interface ReferenceSource {
 export interface ToolResult {
   output: unknown;
   grammar?: string | null;
+  /** File name of a picture in the chat images' folder. */
+  imgPath?: string | null;
 }
 
 /** A card that the user sees while a tool works. */

@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { phone } from '../../../../phone/ports/phone.ts';
+import { standIn } from '../../../../tests/support/standIn.ts';
 import { APP_DATA_PATH } from '../../../config/folders.ts';
 import { VEYRA } from '../../../models/characters/CHARACTERS.ts';
 import type { Character } from '../../../models/characters/Character.ts';
@@ -121,8 +122,7 @@ test.each<[name: string, message: string, Partial<MessageToContextualise>, unkno
 
 test('a document is read, then kept among the references', async () => {
   const runs: unknown[] = [];
-  const turns = await contextualise('Read this', {
-    attachedFile: { name: null, uri: 'file:///caches/a.txt' },
+  standIn({
     createTool: ({ toolId, parameters }) => ({
       name: toolId,
       icon: '',
@@ -132,6 +132,7 @@ test('a document is read, then kept among the references', async () => {
       },
     }),
   });
+  const turns = await contextualise('Read this', { attachedFile: { name: null, uri: 'file:///caches/a.txt' } });
   const uri = 'file:///caches/a.txt';
   expect(runs).toEqual([
     ['extract-text-from-file', { fileUri: '{{input}}' }, uri, uri],

@@ -18,7 +18,7 @@ import type {
   ToolResult,
 } from './contextSources.ts';
 import { asksForImage, IMAGE_PROMPT_GRAMMAR, IMAGE_REQUEST, IMAGE_REQUEST_WITHOUT_MODEL } from './imageRequest.ts';
-import { type CreateTool, createToolWithoutAgents, runTool } from './tools.ts';
+import { runTool } from './tools.ts';
 
 export interface MessageToContextualise {
   message: string;
@@ -31,7 +31,6 @@ export interface MessageToContextualise {
   referenceService?: ReferenceSource | null;
   agentsService?: AgentSource | null;
   agentContext: AgentExecutionContext;
-  createTool?: CreateTool;
   onAgentStatus?: OnAgentStatus;
   /** Something of the message left this device on its way to becoming context. */
   onNonLocal?(): void;
@@ -122,9 +121,8 @@ async function describeInWords(
 }
 
 function provideContext(request: MessageToContextualise, context: string): Promise<ToolResult> {
-  const { createTool = createToolWithoutAgents, agentContext, onAgentStatus } = request;
+  const { agentContext, onAgentStatus } = request;
   return runTool({
-    createTool,
     toolId: 'provide-context',
     parameters: { context },
     previous: { output: '' },
@@ -139,8 +137,8 @@ async function readDocument(
   request: MessageToContextualise,
   { name, uri }: { name: string | null; uri: string },
 ): Promise<ToolResult> {
-  const { createTool = createToolWithoutAgents, agentContext, onAgentStatus } = request;
-  const common = { createTool, originalInput: uri, agentContext, onAgentStatus };
+  const { agentContext, onAgentStatus } = request;
+  const common = { originalInput: uri, agentContext, onAgentStatus };
   const text = await runTool({
     ...common,
     toolId: 'extract-text-from-file',

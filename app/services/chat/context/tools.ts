@@ -1,3 +1,5 @@
+import { phone } from '../../../../phone/ports/phone.ts';
+import { loadSubsystem } from '../../subsystems.ts';
 import type { AgentExecutionContext, ContextTool, OnAgentStatus, ToolResult } from './contextSources.ts';
 
 export interface ToolRecord {
@@ -10,10 +12,18 @@ export interface ToolRecord {
   icon: string;
 }
 
-export type CreateTool = (record: ToolRecord) => ContextTool;
+/** Gives the HTML of a web page. */
+export type ScrapeWebpage = (address: string) => Promise<string>;
+
+export type CreateTool = (record: ToolRecord, scrapeWebpage: ScrapeWebpage) => ContextTool;
+
+/** After a page has loaded, its scripts may still write. */
+const WAIT_FOR_PAGE_MS = 5000;
+
+export const scrapeWebpage: ScrapeWebpage = (address) => phone.pages.read(address, { waitMs: WAIT_FOR_PAGE_MS });
 
 /** The one tool that needs no agents: it hands its text on. */
-export const createToolWithoutAgents: CreateTool = ({ toolId, parameters }) => {
+const createToolWithoutAgents: CreateTool = ({ toolId, parameters }) => {
   if (toolId !== 'provide-context') throw new Error(`Tool with id ${toolId} not found.`);
   const context = parameters.context ?? '';
   return {
@@ -27,7 +37,6 @@ export const createToolWithoutAgents: CreateTool = ({ toolId, parameters }) => {
 };
 
 export interface ToolRun {
-  createTool: CreateTool;
   toolId: string;
   parameters: Record<string, string>;
   previous: ToolResult;
@@ -37,9 +46,11 @@ export interface ToolRun {
   onAgentStatus?: OnAgentStatus;
 }
 
-export function runTool(run: ToolRun): Promise<ToolResult> {
-  const { createTool, toolId, parameters, previous, originalInput, agentContext, onAgentStatus } = run;
-  const tool = createTool({ toolId, ai_decides_input: false, parameters, name: '', description: '', icon: '' });
+export async function runTool(run: ToolRun): Promise<ToolResult> {
+  const { toolId, parameters, previous, originalInput, agentContext, onAgentStatus } = run;
+  const createTool = (await loadSubsystem('createTool')) ?? createToolWithoutAgents;
+  const record = { toolId, ai_decides_input: false, parameters, name: '', description: '', icon: '' };
+  const tool = createTool(record, scrapeWebpage);
   return tool.execute(
     previous,
     { triggered: true, dateTime: null, regexMatches: [] },

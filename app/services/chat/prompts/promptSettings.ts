@@ -21,9 +21,17 @@ export function formatPromptSettings(
   };
 }
 
+/** Stands at the head of a Harmony format's prefix and suffix, but not of its context prefix. */
+export const HARMONY_TURN_END = '<|end|>\n';
+
 /** Harmony formats mark where a reply's text begins. */
 export function isHarmonyPrompt(format: PromptSettings): boolean {
   return format.sys_prompt_start.includes('<|start|>') && format.sys_prompt_start.includes('<|message|>');
+}
+
+/** The text of a reply behind its header: Harmony wants it marked, unless it names its channels itself. */
+export function markReply(text: string, format: PromptSettings): string {
+  return isHarmonyPrompt(format) && !text.startsWith('<|channel|>') ? `<|message|>${text}` : text;
 }
 
 /** Texts that end and texts that begin with the stop string meet: one is enough. */

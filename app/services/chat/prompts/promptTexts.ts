@@ -1,4 +1,5 @@
 import type { Character, CharacterCard } from '../../../models/characters/Character.ts';
+import { CLOUD_PROMPT_SETTINGS, PROMPT_FORMATS, type PromptSettings } from '../../../models/promptFormats.ts';
 import { DEFAULT_PERSONA, type InferenceSettings } from '../../../models/User.ts';
 import { replacePromptPlaceholders } from './placeholders.ts';
 
@@ -21,13 +22,23 @@ export function buildCharacterPrompt(character: Character, overrideScene?: strin
   return buildCharacterDescription(character.charCard, overrideScene);
 }
 
+const LAYOUT = ['name', 'sys_prompt_start', 'sys_prompt_end', 'antiprompt', 'input_prefix', 'input_suffix'] as const;
+
+/** The built-in formats hold marks for models, which servers put in themselves: only one of them is made for servers. */
+function cloudFormat(format: PromptSettings): PromptSettings {
+  const isBuiltIn = PROMPT_FORMATS.some((builtIn) => LAYOUT.every((part) => builtIn[part] === format[part]));
+  return isBuiltIn ? CLOUD_PROMPT_SETTINGS : format;
+}
+
+/** A format of the user's own counts as he wrote it. */
 export function buildCloudSystemPrompt(
   systemPrompt: string,
   { promptSettings, persona }: InferenceSettings,
   character: Character,
 ): string {
+  const { sys_prompt_start, sys_prompt_end } = cloudFormat(promptSettings);
   return replacePromptPlaceholders(
-    promptSettings.sys_prompt_start + systemPrompt + promptSettings.sys_prompt_end,
+    sys_prompt_start + systemPrompt + sys_prompt_end,
     persona ?? DEFAULT_PERSONA,
     character.charCard.data.name,
     character.type,

@@ -8,13 +8,15 @@ import {
   HARMONY_PROMPT,
   LLAMA3_PROMPT,
   MISTRAL_INSTRUCT_PROMPT,
+  PROMPT_FORMATS,
   type PromptSettings,
 } from '../../../models/promptFormats.ts';
+import { DEFAULT_INFERENCE_SETTINGS } from '../../../models/User.ts';
 import type { ChatHistoryTurn } from '../ChatService.ts';
 import { getBestPromptFormatFromName } from './bestPromptFormat.ts';
 import { replacePromptPlaceholders } from './placeholders.ts';
 import { formatPromptSettings } from './promptSettings.ts';
-import { buildCharacterDescription } from './promptTexts.ts';
+import { buildCharacterDescription, buildCloudSystemPrompt } from './promptTexts.ts';
 import { formatPromptWithChatHistory } from './startPrompt.ts';
 
 const ANN = { name: 'Ann', desc: '', profileImg: null };
@@ -73,10 +75,24 @@ test.each<[name: string, format: PromptSettings, system: string, greeting: strin
     'S',
     '',
     HELLO,
-    '<|start|>system<|message|>S<|return|><|end|>\n<|start|>user<|message|>Hi<|end|>\n<|start|>assistant<|message|>Hello<|return|>',
+    '<|start|>system<|message|>S<|end|>\n<|start|>user<|message|>Hi<|end|>\n<|start|>assistant<|message|>Hello',
   ],
 ])('the start prompt of %s', (_name, format, system, greeting, history, prompt) => {
   expect(formatPromptWithChatHistory(system, format, history, characterWith({}), greeting)).toBe(prompt);
+});
+
+test('a server gets a system text without marks, unless the format is one of the user', () => {
+  const settings = { ...DEFAULT_INFERENCE_SETTINGS, persona: ANN };
+  const max = { ...characterWith({ name: 'Max' }), type: 'preset' as const };
+  for (const promptSettings of PROMPT_FORMATS) {
+    expect(buildCloudSystemPrompt('S. ', { ...settings, promptSettings }, max)).toMatch(
+      /^S\. The User is Ann\. [^<[]*$/,
+    );
+  }
+  const own = { ...CHATML_PROMPT, name: 'Mine', sys_prompt_start: '<{{char}}>' };
+  expect(buildCloudSystemPrompt('S', { ...settings, promptSettings: own }, max)).toMatch(
+    /^<Max>S\n\nThe.*<\|im_end\|>$/,
+  );
 });
 
 test('a scene passed in takes the place of the scenario', () => {

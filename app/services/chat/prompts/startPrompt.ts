@@ -1,7 +1,7 @@
 import type { Character } from '../../../models/characters/Character.ts';
 import type { PromptSettings } from '../../../models/promptFormats.ts';
 import type { ChatHistoryTurn } from '../ChatService.ts';
-import { isHarmonyPrompt, withoutDoubledStopString } from './promptSettings.ts';
+import { isHarmonyPrompt, markReply, withoutDoubledStopString } from './promptSettings.ts';
 
 /**
  * The whole text with which a chat on this device starts: system block, greeting and earlier turns. `format` has its
@@ -15,17 +15,17 @@ export function formatPromptWithChatHistory(
   greeting?: string | null,
 ): string {
   const { antiprompt: stopString, input_prefix: prefix, input_suffix: suffix } = format;
-  const harmony = isHarmonyPrompt(format);
-  const marker = harmony ? '<|message|>' : '';
   const endingWith = (text: string, end: string) => (text.endsWith(end) ? text : text + end);
+  // In Harmony each header closes the turn before it.
+  const end = isHarmonyPrompt(format) ? '' : stopString;
 
   let prompt = systemPrompt ? format.sys_prompt_start + systemPrompt + format.sys_prompt_end : '';
   const firstMessage = greeting ?? character.charCard.data.first_mes;
-  if (firstMessage) prompt += suffix + marker + firstMessage + (harmony ? '' : stopString);
+  if (firstMessage) prompt += suffix + markReply(firstMessage, format) + end;
   for (const { fromUser, message } of history) {
     prompt = fromUser
-      ? endingWith(prompt, stopString) + prefix + message + suffix
-      : endingWith(prompt, suffix) + marker + message + (harmony ? stopString : '');
+      ? endingWith(prompt, end) + prefix + message + suffix
+      : endingWith(prompt, suffix) + markReply(message, format);
   }
-  return withoutDoubledStopString(harmony ? prompt : endingWith(prompt, stopString), stopString);
+  return withoutDoubledStopString(endingWith(prompt, end), stopString);
 }

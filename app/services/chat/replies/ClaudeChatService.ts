@@ -1,7 +1,8 @@
 import type { ClaudeAPISetting } from '../../settings/cloudAccounts.ts';
 import type { MessageListener } from '../ChatService.ts';
-import { CloudChatServiceBase, type Conversation } from './CloudChatServiceBase.ts';
-import { type CloudMessage, textOf } from './cloudMessages.ts';
+import { keyToSend } from './apiKey.ts';
+import { CloudChatServiceBase, type CloudReply, type Conversation } from './CloudChatServiceBase.ts';
+import type { CloudMessage } from './cloudMessages.ts';
 import { type RefusedRequest, reportedFailure, streamCloudRequest } from './cloudRequest.ts';
 
 const MAX_TOKENS = 8192;
@@ -10,7 +11,8 @@ function describeRefusal({ status, statusText, body }: RefusedRequest): string {
   const answer = `(${status} ${statusText} ${body})`;
   if (status === 404) return `Error: either the API endpoint or the model is not found. ${answer}`;
   if (status === 429) return `Error: You do not have enough credits to use the Claude API. ${answer}`;
-  return `Error, please configure Claude API key correctly. ${answer}`;
+  if (status === 401 || status === 403) return `Error, please configure Claude API key correctly. ${answer}`;
+  return `Error: ${status} ${reportedFailure(parseData(body)) ?? (body || statusText)}`;
 }
 
 function imageBlock(url: string) {
@@ -20,10 +22,9 @@ function imageBlock(url: string) {
   return { type: 'image', source: { type: 'base64', media_type, data } };
 }
 
-/** The API refuses turns without text: a reply that was stopped before its first word stays out. */
 export function getToClaudeMessages(messages: CloudMessage[]) {
   return messages
-    .filter((message) => message.role !== 'system' && textOf(message))
+    .filter(({ role }) => role !== 'system')
     .map(({ role, content }) => {
       if (typeof content === 'string') return { role, content };
       return { role, content: content.map((part) => (part.type === 'text' ? part : imageBlock(part.image_url.url))) };
@@ -44,7 +45,7 @@ class EventBlocks {
   }
 }
 
-function parseData(data: string): { delta?: { text?: string } } {
+function parseData(data: string): { delta?: { text?: string; stop_reason?: string } } {
   try {
     return data ? JSON.parse(data) : {};
   } catch (error) {
@@ -68,10 +69,11 @@ export class ClaudeChatService extends CloudChatServiceBase {
     messages: CloudMessage[],
     stopped: AbortSignal,
     onPiece: MessageListener,
-  ): Promise<string> {
-    const { apiEndpoint, apiKey, claudeModel } = this.claudeSettings;
+  ): Promise<CloudReply> {
+    const { apiEndpoint, claudeModel } = this.claudeSettings;
+    const apiKey = keyToSend(this.claudeSettings.apiKey);
     const events = new EventBlocks();
-    let reply = '';
+    const reply: CloudReply = { text: '', ending: '' };
     await streamCloudRequest({
       url: apiEndpoint,
       headers: { 'X-Api-Key': apiKey, 'Content-Type': 'application/json', 'anthropic-version': '2023-06-01' },
@@ -89,10 +91,11 @@ export class ClaudeChatService extends CloudChatServiceBase {
         for (const [event, data] of events.process(text)) {
           if (event === 'event: message_stop') return true;
           if (event === 'event: error') throw new Error(reportedFailure(parseData(data)) ?? data);
+          if (event === 'event: message_delta') reply.ending = parseData(data).delta?.stop_reason ?? '';
           const piece = event === 'event: content_block_delta' && parseData(data).delta?.text;
           if (!piece) continue;
-          reply += piece;
-          onPiece(reply, piece);
+          reply.text += piece;
+          onPiece(reply.text, piece);
         }
       },
     });

@@ -1,5 +1,7 @@
+import { messageOf } from '../../utils/errors.ts';
 import type { ChatHistoryTurn, ChatService, ChatServiceMessage, MessageListener } from '../ChatService.ts';
-import { type CloudMessage, foldTurns, openConversation, textOf } from './cloudMessages.ts';
+import { type CloudMessage, foldTurns, openConversation } from './cloudMessages.ts';
+import { shareThatFits, withoutOldestTurns } from './contextLimit.ts';
 
 /** What every cloud engine is made with. */
 export interface Conversation {
@@ -7,6 +9,12 @@ export interface Conversation {
   history: ChatHistoryTurn[];
   greeting?: string | null;
   onReady: () => void;
+}
+
+export interface CloudReply {
+  text: string;
+  /** How the server says why the reply ended, or what it says in place of one. */
+  ending: string;
 }
 
 /** The conversation stays on this device and goes along whole with every request. */
@@ -24,17 +32,17 @@ export abstract class CloudChatServiceBase implements ChatService {
     onReady();
   }
 
-  /** One streamed request; `onPiece` gets the reply so far and what was added. Gives the whole reply. */
+  /** One streamed request; `onPiece` gets the reply so far and what was added. */
   protected abstract requestReply(
     messages: CloudMessage[],
     stopped: AbortSignal,
     onPiece: MessageListener,
-  ): Promise<string>;
+  ): Promise<CloudReply>;
 
   async sendMessage(batch: ChatServiceMessage[]): Promise<void> {
     const stopped = this.beginRequest();
     await this.foldNewMessages(batch);
-    await this.answer(stopped);
+    await this.answer(stopped, batch);
   }
 
   async foldNewMessages(batch: ChatServiceMessage[]): Promise<void> {
@@ -48,6 +56,8 @@ export abstract class CloudChatServiceBase implements ChatService {
       if (!question) throw new Error('There is no message to answer yet.');
       this.messages.push(question);
       await this.answer(this.beginRequest());
+      // Stopped before the first word of another reply: the earlier one holds.
+      if (this.messages.at(-1)?.role === 'user') this.messages = before;
     } catch (error) {
       this.messages = before;
       throw error;
@@ -58,9 +68,7 @@ export abstract class CloudChatServiceBase implements ChatService {
   popUntilLastAssistantMessageReturnLastUserMsg(): CloudMessage | undefined {
     const unanswered = this.messages.at(-1)?.role === 'user';
     const end = unanswered ? this.messages.length : this.messages.findLastIndex(({ role }) => role === 'assistant');
-    const question = this.messages
-      .slice(0, Math.max(end, 0))
-      .findLastIndex((message) => message.role === 'user' && textOf(message));
+    const question = this.messages.slice(0, Math.max(end, 0)).findLastIndex(({ role }) => role === 'user');
     const asked = this.messages[question];
     this.messages = this.messages.slice(0, Math.max(question, 0));
     return asked;
@@ -68,7 +76,8 @@ export abstract class CloudChatServiceBase implements ChatService {
 
   async infer(prompt: string, _grammar: string | null): Promise<string> {
     const system = this.messages.filter(({ role }) => role === 'system');
-    return this.requestReply([...system, { role: 'user', content: prompt }], this.beginRequest(), (_reply, piece) => {
+    const question: CloudMessage = { role: 'user', content: prompt };
+    return this.requestText([...system, question], this.beginRequest(), (_reply, piece) => {
       for (const listener of this.inferMsgListeners) listener(piece);
     });
   }
@@ -109,11 +118,52 @@ export abstract class CloudChatServiceBase implements ChatService {
     return this.stopper.signal;
   }
 
-  private async answer(stopped: AbortSignal): Promise<void> {
-    const reply = await this.requestReply(this.messages, stopped, (fullText, piece) => {
-      for (const listener of this.messageListeners) listener(fullText, piece);
-    });
-    this.messages.push({ role: 'assistant', content: reply });
+  private async answer(stopped: AbortSignal, batch?: ChatServiceMessage[]): Promise<void> {
+    const reply = await this.requestFittingReply(stopped, batch);
+    if (reply.trim()) this.messages.push({ role: 'assistant', content: reply });
     for (const listener of this.readyListeners) listener();
   }
+
+  /**
+   * When the conversation has grown too long for the model, its oldest turns are left out from then on. At last only the
+   * new batch is sent: the question that it joined may be what is too long.
+   */
+  private async requestFittingReply(stopped: AbortSignal, batch?: ChatServiceMessage[]): Promise<string> {
+    let hasBegun = false;
+    const onPiece: MessageListener = (fullText, piece) => {
+      hasBegun = true;
+      for (const listener of this.messageListeners) listener(fullText, piece);
+    };
+    for (let messages = this.messages; ; ) {
+      try {
+        const reply = await this.requestText(messages, stopped, onPiece);
+        this.messages = messages;
+        return reply;
+      } catch (error) {
+        const share = hasBegun ? undefined : shareThatFits(messageOf(error));
+        if (share === undefined) throw error;
+        const shorter = withoutOldestTurns(messages, share);
+        if (shorter.length < messages.length) {
+          messages = shorter;
+        } else if (batch) {
+          messages = await foldTurns(messages.slice(0, 1), batch);
+          batch = undefined;
+        } else throw error;
+      }
+    }
+  }
+
+  /** Nothing comes only when it was stopped. */
+  private async requestText(messages: CloudMessage[], stopped: AbortSignal, onPiece: MessageListener): Promise<string> {
+    const { text, ending } = await this.requestReply(messages, stopped, onPiece);
+    if (!text.trim() && !stopped.aborted) throw new Error(describeSilence(ending));
+    return text;
+  }
+}
+
+function describeSilence(ending: string): string {
+  if (!ending) return 'This address answers without a reply. Please check the API endpoint and the model.';
+  if (/^(stop|end_turn|complete)$/i.test(ending)) return 'The model ended its reply before the first word.';
+  if (/^(length|max_tokens)$/i.test(ending)) return 'The model reached its limit before the first word of its reply.';
+  return `The model gives no reply: ${ending}`;
 }

@@ -2,13 +2,14 @@ import { COHERE_API_URL } from '../../../config/services.ts';
 import type { CohereAPISetting } from '../../settings/cloudAccounts.ts';
 import type { MessageListener } from '../ChatService.ts';
 import { StreamingJsonParser } from '../StreamingJsonParser.ts';
-import { CloudChatServiceBase, type Conversation } from './CloudChatServiceBase.ts';
+import { keyToSend } from './apiKey.ts';
+import { CloudChatServiceBase, type CloudReply, type Conversation } from './CloudChatServiceBase.ts';
 import type { CloudMessage } from './cloudMessages.ts';
 import { reportedFailure, streamCloudRequest } from './cloudRequest.ts';
 import { bearerHeaders, describeRefusal } from './OpenAIAPIService.ts';
 
 interface ReplyObject {
-  delta?: { message?: { content?: { text?: string } } };
+  delta?: { message?: { content?: { text?: string } }; finish_reason?: string };
 }
 
 export class CohereChatService extends CloudChatServiceBase {
@@ -23,14 +24,14 @@ export class CohereChatService extends CloudChatServiceBase {
     messages: CloudMessage[],
     stopped: AbortSignal,
     onPiece: MessageListener,
-  ): Promise<string> {
-    const { apiKey, cohereModel } = this.account;
+  ): Promise<CloudReply> {
+    const apiKey = keyToSend(this.account.apiKey);
     const parser = new StreamingJsonParser();
-    let reply = '';
+    const reply: CloudReply = { text: '', ending: '' };
     await streamCloudRequest({
       url: `${COHERE_API_URL}/v2/chat`,
       headers: bearerHeaders(apiKey),
-      body: { messages, model: cohereModel, stream: true },
+      body: { messages, model: this.account.cohereModel, stream: true },
       stopped,
       secret: apiKey,
       describeRefusal,
@@ -38,11 +39,13 @@ export class CohereChatService extends CloudChatServiceBase {
         for (const object of parser.process(text) as ReplyObject[]) {
           const failed = reportedFailure(object);
           if (failed) throw new Error(failed);
+          reply.ending = object.delta?.finish_reason ?? reply.ending;
           const piece = object.delta?.message?.content?.text;
           if (!piece) continue;
-          reply += piece;
-          onPiece(reply, piece);
+          reply.text += piece;
+          onPiece(reply.text, piece);
         }
+        return parser.isDone;
       },
     });
     return reply;

@@ -2,7 +2,8 @@ import { phone } from '../../../../phone/ports/phone.ts';
 import { VEYRA_WEBSITE_URL } from '../../../config/services.ts';
 import type { MessageListener } from '../ChatService.ts';
 import { StreamingJsonParser } from '../StreamingJsonParser.ts';
-import { CloudChatServiceBase, type Conversation } from './CloudChatServiceBase.ts';
+import { keyToSend } from './apiKey.ts';
+import { CloudChatServiceBase, type CloudReply, type Conversation } from './CloudChatServiceBase.ts';
 import type { CloudMessage } from './cloudMessages.ts';
 import { type RefusedRequest, reportedFailure, streamCloudRequest } from './cloudRequest.ts';
 
@@ -17,18 +18,49 @@ export interface OpenAIEndpoint {
 }
 
 interface ReplyText {
+  /** A text, or a list of its parts. */
   content?: unknown;
   reasoning?: unknown;
   /** What some servers call it. */
   reasoning_content?: unknown;
+  /** Stands in place of a content. */
+  refusal?: unknown;
+}
+
+interface ReplyChoice {
+  message?: ReplyText;
+  /** What is new. Some servers send the whole message so far beside it. */
+  delta?: ReplyText;
+  finish_reason?: unknown;
 }
 
 interface ReplyObject {
-  choices?: { message?: ReplyText; delta?: ReplyText; error?: unknown }[];
+  choices?: ReplyChoice[];
+}
+
+interface ContentPart {
+  type?: string;
+  text?: unknown;
+  thinking?: unknown;
 }
 
 function firstText(...values: unknown[]): string {
   return values.find((value): value is string => typeof value === 'string' && value !== '') ?? '';
+}
+
+const joined = (parts: ContentPart[]): string =>
+  parts.map(({ text, thinking }) => (Array.isArray(thinking) ? joined(thinking) : firstText(text, thinking))).join('');
+
+/** What a piece of an answer says, and what the model thought before saying it. */
+function readChoice({ delta, message }: ReplyChoice): { content: string; reasoning: string } {
+  const said = delta ?? message ?? {};
+  const reasoning = firstText(said.reasoning, said.reasoning_content);
+  if (!Array.isArray(said.content)) return { content: firstText(said.content), reasoning };
+  const parts: ContentPart[] = said.content;
+  return {
+    content: joined(parts.filter(({ type }) => type !== 'thinking')),
+    reasoning: reasoning + joined(parts.filter(({ type }) => type === 'thinking')),
+  };
 }
 
 export function bearerHeaders(accessToken: string): Record<string, string> {
@@ -74,16 +106,15 @@ export class OpenAIAPIService extends CloudChatServiceBase {
     super(conversation);
   }
 
-  protected requestReply(messages: CloudMessage[], stopped: AbortSignal, onPiece: MessageListener): Promise<string> {
-    return this.openAIApiCall(messages, stopped, onPiece);
-  }
-
-  private async openAIApiCall(
+  protected async requestReply(
     messages: CloudMessage[],
     stopped: AbortSignal,
     onPiece: MessageListener,
-  ): Promise<string> {
-    const { accessToken, apiEndpoint, modelId, sessionId } = this.endpoint;
+  ): Promise<CloudReply> {
+    const { apiEndpoint, modelId, sessionId } = this.endpoint;
+    const accessToken = keyToSend(this.endpoint.accessToken);
+    let refusal = '';
+    let ending = '';
     const reply = new ReplyWithReasoning();
     const parser = new StreamingJsonParser();
     await streamCloudRequest({
@@ -104,16 +135,17 @@ export class OpenAIAPIService extends CloudChatServiceBase {
           const choice = object.choices?.[0];
           const failed = reportedFailure(object) ?? reportedFailure(choice);
           if (failed) throw new Error(failed);
-          const { message, delta } = choice ?? {};
-          const piece = reply.add(
-            firstText(message?.content, delta?.content),
-            firstText(message?.reasoning, message?.reasoning_content, delta?.reasoning, delta?.reasoning_content),
-          );
+          if (!choice) continue;
+          refusal += firstText((choice.delta ?? choice.message)?.refusal);
+          ending = firstText(choice.finish_reason, ending);
+          const { content, reasoning } = readChoice(choice);
+          const piece = reply.add(content, reasoning);
           if (piece) onPiece(reply.text, piece);
         }
+        return parser.isDone;
       },
     });
-    return reply.text;
+    return { text: reply.text, ending: refusal || ending };
   }
 
   private extraFields(): Record<string, unknown> {

@@ -4,6 +4,7 @@ import type { PromptSettings } from '../../../models/promptFormats.ts';
 import type { InferenceSettings } from '../../../models/User.ts';
 import { KVCacheType, UserSettingKey } from '../../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../../settings/UserSettingsService.ts';
+import { markReply } from '../prompts/promptSettings.ts';
 import { TurnChatService } from './TurnChatService.ts';
 
 const HEXAGON_LIBRARY = `${APP_DATA_PATH}/hexagon-inference/libggml-hexagon.so`;
@@ -44,7 +45,7 @@ export class VeyraChatService extends TurnChatService {
   }
 
   async continueLastMessage(prefix: string): Promise<void> {
-    return this.send(prefix, null, 'REGEN');
+    return this.send(markReply(prefix, this.formattedModelSettings), null, 'REGEN');
   }
 
   async infer(prompt: string, grammar: string | null): Promise<string> {

@@ -4,10 +4,10 @@ import { OpenAiServer, type ScriptedAnswer } from '../../../../tests/support/ope
 import { VEYRA } from '../../../models/characters/CHARACTERS.ts';
 import { CLOUD_PROMPT_SETTINGS } from '../../../models/promptFormats.ts';
 import { DEFAULT_INFERENCE_SETTINGS, type InferenceSettings } from '../../../models/User.ts';
-import type { ChatService, ChatServiceMessage } from '../ChatService.ts';
+import type { ChatHistoryTurn, ChatService, ChatServiceMessage } from '../ChatService.ts';
 
 const server = await OpenAiServer.start();
-globalThis.veyraConfig = { COHERE_API_URL: server.url };
+globalThis.veyraConfig = { COHERE_API_URL: server.url, VEYRA_API_URL: server.url };
 const { getChatService } = await import('./getChatService.ts');
 
 const KEY = 'secret-key-1234';
@@ -25,7 +25,11 @@ interface Chat {
   onReady: ReturnType<typeof vi.fn>;
 }
 
-async function open(type: InferenceSettings['type'], settings: Partial<InferenceSettings> = {}): Promise<Chat> {
+async function open(
+  type: InferenceSettings['type'],
+  settings: Partial<InferenceSettings> = {},
+  history: ChatHistoryTurn[] = [],
+): Promise<Chat> {
   const onReady = vi.fn();
   const engine = await getChatService({
     sessionId: 'session',
@@ -39,7 +43,7 @@ async function open(type: InferenceSettings['type'], settings: Partial<Inference
       promptSettings: { ...CLOUD_PROMPT_SETTINGS, sys_prompt_end: '' },
       ...settings,
     },
-    history: [],
+    history,
     character: VEYRA,
     greeting: 'G',
     onReady,
@@ -95,7 +99,42 @@ test.each<[name: string, answer: ScriptedAnswer, pieces: string[]]>([
     { raw: cut(`: hi\n\n${delta({ content: 'Grüße 👋' })}data: [DONE]\n\n`) },
     ['Grüße 👋'],
   ],
-  ['objects without content', { raw: [event({ usage: {} }), event({ choices: [] }), delta({ content: null })] }, []],
+  [
+    'objects without content',
+    { raw: [event({ usage: {} }), event({ choices: [] }), delta({ content: null }), delta({ content: 'c' })] },
+    ['c'],
+  ],
+  [
+    'pieces beside the message so far',
+    {
+      raw: ['Hello', ' big', ' world'].map((content, index, all) =>
+        event({ choices: [{ delta: { content }, message: { content: all.slice(0, index + 1).join('') } }] }),
+      ),
+    },
+    ['Hello', ' big', ' world'],
+  ],
+  [
+    'content in lists',
+    {
+      raw: [
+        delta({ content: [{ type: 'thinking', thinking: [{ type: 'text', text: 'r1' }] }] }),
+        delta({ content: [{ type: 'thinking', thinking: 'r2' }] }),
+        delta({ content: [{ type: 'text', text: 'c' }] }),
+        delta({ content: 'd' }),
+      ],
+    },
+    ['<think>r1', 'r2', '</think>c', 'd'],
+  ],
+  [
+    'a stream that stays open at its end',
+    { raw: [delta({ content: 'c' }), 'data: [DONE]\n\n'], staysOpen: true },
+    ['c'],
+  ],
+  [
+    'an odd quote between two objects',
+    { raw: [delta({ content: 'a' }), '"\n\n', delta({ content: 'b' })] },
+    ['a', 'b'],
+  ],
   ['an answer in one object', { raw: [JSON.stringify({ choices: [{ message: { content: 'all' } }] })] }, ['all']],
 ])('reads %s', async (_name, answer, pieces) => {
   const { engine, heard } = await open('openai');
@@ -129,6 +168,41 @@ test.each<[type: InferenceSettings['type'], answer: ScriptedAnswer, message: str
     { raw: [`event: error\n${event({ type: 'error', error: { type: 'overloaded_error', message: 'Overloaded' } })}`] },
     'overloaded_error Overloaded',
   ],
+  [
+    'claude',
+    {
+      status: 400,
+      body: '{"type":"error","error":{"type":"invalid_request_error","message":"Your balance is too low"}}',
+    },
+    'Error: 400 invalid_request_error Your balance is too low',
+  ],
+  ['claude', { status: 502, body: '' }, 'Error: 502 Bad Gateway'],
+  ['claude', { status: 401, body: 'x' }, 'Error, please configure Claude API key correctly. (401 Unauthorized x)'],
+  [
+    'openai',
+    { raw: [JSON.stringify({ status: 'Welcome' })] },
+    'This address answers without a reply. Please check the API endpoint and the model.',
+  ],
+  [
+    'openai',
+    { raw: [delta({ refusal: 'I can not ' }), delta({ refusal: 'help.' })] },
+    'The model gives no reply: I can not help.',
+  ],
+  [
+    'openai',
+    { raw: [event({ choices: [{ delta: {}, finish_reason: 'stop' }] })] },
+    'The model ended its reply before the first word.',
+  ],
+  [
+    'claude',
+    { raw: [`event: message_delta\n${event({ delta: { stop_reason: 'refusal' } })}`] },
+    'The model gives no reply: refusal',
+  ],
+  [
+    'cohere',
+    { raw: [event({ type: 'message-end', delta: { finish_reason: 'MAX_TOKENS' } })] },
+    'The model reached its limit before the first word of its reply.',
+  ],
 ])('%s fails with status and cause, never with the key', async (type, answer, message) => {
   const { engine, onReady } = await open(type);
   server.willAnswer(answer);
@@ -161,6 +235,93 @@ test('turns join the conversation', async () => {
     { role: 'user', content: 'q' },
   ]);
 });
+
+test.each(['openai', 'claude'] as const)('%s gets a picture alone when there are no words for it', async (type) => {
+  const { engine } = await open(type);
+  server.willAnswer({
+    raw: [delta({ content: 'a' }), `event: content_block_delta\n${event({ delta: { text: 'a' } })}`],
+  });
+  await engine.sendMessage([user('', IMAGE)]);
+  const { role, content } = sentMessages().at(-1);
+  expect([role, content.map((part: { type: string }) => part.type)]).toEqual([
+    'user',
+    [type === 'claude' ? 'image' : 'image_url'],
+  ]);
+});
+
+test('turns without a text stay out of the next request', async () => {
+  const history = [
+    { fromUser: true, message: 'a' },
+    { fromUser: false, message: ' ' },
+  ];
+  const { engine, heard, onReady } = await open('openai', {}, history);
+  server.willAnswer({ raw: [': wait\n\n', delta({ content: 'late' })], pauseMs: 5_000 }, 'd');
+  const sending = engine.sendMessage([user('b')]);
+  await vi.waitFor(() => expect(server.requests).toHaveLength(1));
+  await engine.stopGenerating();
+  await sending;
+  expect(onReady).toHaveBeenCalledTimes(2);
+  await engine.sendMessage([user('c')]);
+  expect(sentMessages()).toEqual([...START, { role: 'user', content: 'a\n\nb\n\nc' }]);
+  expect(heard.at(-1)?.[0]).toBe('d');
+});
+
+test('the earlier reply holds when another one is stopped before its first word', async () => {
+  const { engine } = await open('openai');
+  server.willAnswer('b', { raw: [': wait\n\n', delta({ content: 'late' })], pauseMs: 5_000 });
+  await engine.sendMessage([user('a')]);
+  const writing = engine.regenLastMessage();
+  await vi.waitFor(() => expect(server.requests).toHaveLength(2));
+  await engine.stopGenerating();
+  await writing;
+  await engine.sendMessage([turn('assistant', 'B'), user('c')]);
+  expect(sentMessages().map(({ content }: { content: string }) => content)).toEqual(['S', 'G', 'a', 'B', 'c']);
+});
+
+test('a conversation that is too long for the model loses its oldest turns', async () => {
+  const history = Array.from({ length: 400 }, (_, index) => ({
+    fromUser: index % 2 === 0,
+    message: `${index} ${'word '.repeat(20)}`,
+  }));
+  server.contextSize = 8_000;
+  try {
+    const { engine } = await open('openai', {}, history);
+    await engine.sendMessage([user('Hi')]);
+    expect(server.requests.length).toBeLessThan(4);
+    const [system, first, ...rest] = sentMessages();
+    expect([system, first.role, rest.at(-1)]).toEqual([START[0], 'user', { role: 'user', content: 'Hi' }]);
+    expect(rest.length).toBeGreaterThan(40);
+
+    server.requests.length = 0;
+    await engine.sendMessage([user('And now?')]);
+    expect(server.requests).toHaveLength(1);
+    await expect(engine.sendMessage([user('word '.repeat(2_000))])).rejects.toThrow('maximum context length');
+    await engine.sendMessage([user('Shorter')]);
+    expect(sentMessages()).toEqual([START[0], { role: 'user', content: 'Shorter' }]);
+  } finally {
+    server.contextSize = 0;
+  }
+});
+
+test.each(['openai', 'cohere', 'claude'] as const)(
+  '%s gets a key as it was meant, and never shows it',
+  async (type) => {
+    const { engine } = await open(type, { apiKey: ` \u200B${KEY}\n` });
+    server.willAnswer({ status: 401, body: `wrong key ${KEY}` });
+    await expect(engine.sendMessage([user('Hi')])).rejects.toThrow(/wrong key \[key\]/);
+    const { authorization, 'x-api-key': key } = server.requests[0]?.headers ?? {};
+    expect(key ?? authorization).toBe(type === 'claude' ? KEY : `Bearer ${KEY}`);
+
+    for (const [wrong, sign] of [
+      ['sk-12••••', '"•"'],
+      ['sk-12\nsk-34', 'a line break'],
+    ] as const) {
+      const sending = (await open(type, { apiKey: wrong })).engine.sendMessage([user('Hi')]);
+      await expect(sending).rejects.toThrow(sign);
+      await expect(sending).rejects.not.toThrow('sk-');
+    }
+  },
+);
 
 test('a failed regeneration says so and changes nothing', async () => {
   const { engine } = await open('openai');

@@ -15,26 +15,23 @@ export interface ImagePart {
 
 export interface CloudMessage {
   role: 'system' | 'user' | 'assistant';
-  content: string | [TextPart, ...ImagePart[]];
+  /** Of the parts at most one is a text, and it stands first. */
+  content: string | (TextPart | ImagePart)[];
 }
 
 export function textOf({ content }: CloudMessage): string {
-  return typeof content === 'string' ? content : content[0].text;
+  if (typeof content === 'string') return content;
+  return content.find((part) => part.type === 'text')?.text ?? '';
 }
 
-function withTextBehind(message: CloudMessage, text: string): CloudMessage {
-  if (typeof message.content === 'string') return { ...message, content: message.content + text };
-  const [first, ...images] = message.content;
-  return { ...message, content: [{ ...first, text: first.text + text }, ...images] };
+export function imagesOf({ content }: CloudMessage): ImagePart[] {
+  return typeof content === 'string' ? [] : content.filter((part) => part.type === 'image_url');
 }
 
-function withImage(message: CloudMessage, url: string): CloudMessage {
-  const parts: [TextPart, ...ImagePart[]] =
-    typeof message.content === 'string' ? [{ type: 'text', text: message.content }] : message.content;
-  return { ...message, content: [...parts, { type: 'image_url', image_url: { url } }] };
-}
-
-/** A conversation as the cloud engines send it: the system message, the greeting, then the earlier turns. */
+/**
+ * A conversation as the cloud engines send it: the system message, the greeting, then the earlier turns. Those without a
+ * text stay out, for servers refuse them.
+ */
 export function openConversation(
   systemPrompt: string,
   history: ChatHistoryTurn[],
@@ -43,40 +40,39 @@ export function openConversation(
   return [
     { role: 'system', content: systemPrompt },
     ...(greeting ? [{ role: 'assistant' as const, content: greeting }] : []),
-    ...history.map(
-      ({ fromUser, message }): CloudMessage => ({
-        role: fromUser ? 'user' : 'assistant',
-        content: message,
-      }),
-    ),
+    ...history
+      .filter(({ message }) => message.trim())
+      .map(({ fromUser, message }): CloudMessage => ({ role: fromUser ? 'user' : 'assistant', content: message })),
   ];
 }
 
-async function imageUrl(path: string): Promise<string> {
-  return `data:image/${getExtension(path) || 'jpg'};base64,${await phone.files.readBase64(path)}`;
+async function imagePart(path: string): Promise<ImagePart> {
+  const url = `data:image/${getExtension(path) || 'jpg'};base64,${await phone.files.readBase64(path)}`;
+  return { type: 'image_url', image_url: { url } };
 }
 
-/** The text joins a user message at the end of the conversation; otherwise it begins a new one. */
-function addUserText(messages: CloudMessage[], text: string): void {
-  const last = messages.at(-1);
-  if (last?.role === 'user') messages[messages.length - 1] = withTextBehind(last, `\n\n${text}`);
-  else messages.push({ role: 'user', content: text });
+/** Joins a user message at the end of the conversation; otherwise it begins a new one. */
+function addToUser(messages: CloudMessage[], text: string, newImages: ImagePart[] = []): void {
+  const last = messages.at(-1)?.role === 'user' ? messages.pop() : undefined;
+  const whole = [last && textOf(last), text].filter(Boolean).join('\n\n');
+  const images = [...(last ? imagesOf(last) : []), ...newImages];
+  const textPart: TextPart[] = whole ? [{ type: 'text', text: whole }] : [];
+  messages.push({ role: 'user', content: images.length ? [...textPart, ...images] : whole });
 }
 
 /** The conversation with a batch of new turns; a picture that can't be read fails it whole. */
 export async function foldTurns(conversation: CloudMessage[], batch: ChatServiceMessage[]): Promise<CloudMessage[]> {
   const messages = [...conversation];
   for (const { role, msg, imgPath } of batch) {
-    if (!msg.trim()) continue;
-    if (role === 'assistant') {
+    const hasText = msg.trim() !== '';
+    if (role === 'user' && (hasText || imgPath)) {
+      addToUser(messages, hasText ? msg : '', imgPath ? [await imagePart(imgPath)] : []);
+    } else if (role === 'assistant' && hasText) {
       const lastReply = messages.findLastIndex((message) => message.role === 'assistant');
       if (lastReply >= 0) messages.length = lastReply;
       messages.push({ role: 'assistant', content: msg });
-    } else if (role === 'context') {
-      addUserText(messages, `[${msg}]`);
-    } else if (role === 'user') {
-      addUserText(messages, msg);
-      if (imgPath) messages.push(withImage(messages.pop() as CloudMessage, await imageUrl(imgPath)));
+    } else if (role === 'context' && hasText) {
+      addToUser(messages, `[${msg}]`);
     }
   }
   return messages;

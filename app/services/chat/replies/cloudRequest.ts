@@ -1,5 +1,7 @@
 import type { HttpRequest } from '../../../../phone/ports/http.ts';
 import { phone } from '../../../../phone/ports/phone.ts';
+import { messageOf } from '../../utils/errors.ts';
+import { withoutKey } from './apiKey.ts';
 
 export interface RefusedRequest {
   status: number;
@@ -20,10 +22,6 @@ export interface CloudRequest {
   onText(text: string): boolean | undefined;
 }
 
-function failure(message: string, secret: string): Error {
-  return new Error(secret.length > 3 ? message.replaceAll(secret, () => '[key]') : message);
-}
-
 /** Posts JSON and reads the streamed answer until it ends or is stopped. */
 export async function streamCloudRequest(request: CloudRequest): Promise<void> {
   const { stopped, secret } = request;
@@ -37,7 +35,7 @@ export async function streamCloudRequest(request: CloudRequest): Promise<void> {
       signal: stopped,
     });
   } catch (error) {
-    if (!stopped.aborted) throw failure(error instanceof Error ? error.message : String(error), secret);
+    if (!stopped.aborted) throw new Error(withoutKey(messageOf(error), secret));
   }
 }
 

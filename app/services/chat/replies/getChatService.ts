@@ -1,4 +1,5 @@
 import { phone } from '../../../../phone/ports/phone.ts';
+import { VEYRA_API_URL } from '../../../config/services.ts';
 import type { Character } from '../../../models/characters/Character.ts';
 import type { PromptSettings } from '../../../models/promptFormats.ts';
 import { DEFAULT_PERSONA, type InferenceSettings } from '../../../models/User.ts';
@@ -44,6 +45,7 @@ export function createNativeChatService(settings: InferenceSettings, format: Pro
 }
 
 async function getCloudAccessToken(): Promise<string> {
+  if (!VEYRA_API_URL) throw new Error('Veyra Cloud is not set up');
   const credentials = (await phone.signIn.hasValidCredentials()) ? await phone.signIn.getCredentials() : null;
   if (credentials?.accessToken) return credentials.accessToken;
   throw new Error('Veyra Cloud requires you to login first. Please login via the Veyra Cloud App in Veyra.');

@@ -4,11 +4,20 @@ import { Emitter } from '../../../../phone/ports/events.ts';
 import { connectPhone, type Phone, phone } from '../../../../phone/ports/phone.ts';
 import { APP_DATA_PATH } from '../../../config/folders.ts';
 import { VEYRA } from '../../../models/characters/CHARACTERS.ts';
-import { CHATML_PROMPT, HARMONY_PROMPT, type PromptSettings } from '../../../models/promptFormats.ts';
+import {
+  CHATML_PROMPT,
+  DEEPSEEK_R1_PROMPT,
+  HARMONY_PROMPT,
+  MISTRAL_INSTRUCT_PROMPT,
+  OLMOE_PROMPT,
+  OPENELM_PROMPT,
+  type PromptSettings,
+} from '../../../models/promptFormats.ts';
 import { DEFAULT_INFERENCE_SETTINGS, type InferenceSettings } from '../../../models/User.ts';
 import { KVCacheType, UserSettingKey } from '../../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../../settings/UserSettingsService.ts';
 import type { ChatServiceMessage } from '../ChatService.ts';
+import { formatPromptWithChatHistory } from '../prompts/startPrompt.ts';
 import { getSamplerSettings } from './samplerSettings.ts';
 import { startREPL } from './startREPL.ts';
 import { withoutTags } from './startReplLiteRTLM.ts';
@@ -100,7 +109,7 @@ test.each<[name: string, PromptSettings, ChatServiceMessage[], ReturnType<typeof
     HARMONY_PROMPT,
     [turn('context', 'c'), turn('user', 'q')],
     {
-      text: '<|start|>developer<|message|>c<|end|>\n<|start|>user<|message|>q<|end|>\n<|start|>assistant',
+      text: '<|end|>\n<|start|>developer<|message|>c<|end|>\n<|start|>user<|message|>q<|end|>\n<|start|>assistant',
       grammar: null,
       mode: null,
       image: null,
@@ -108,6 +117,28 @@ test.each<[name: string, PromptSettings, ChatServiceMessage[], ReturnType<typeof
   ],
 ])('lays out %s', (_name, format, batch, formatted) => {
   expect(formatBatch(batch, format)).toEqual(formatted);
+});
+
+/** Turns as the models' own templates lay them out, from the first question to the header of the next reply. */
+test.each<[PromptSettings, reply: string, turns: string]>([
+  [MISTRAL_INSTRUCT_PROMPT, 'A', '[INST] U1[/INST]A</s>[INST] U2[/INST]'],
+  [DEEPSEEK_R1_PROMPT, 'A', '<｜User｜>U1<｜Assistant｜>A<｜end▁of▁sentence｜><｜User｜>U2<｜Assistant｜>'],
+  [OLMOE_PROMPT, 'A', '<|user|>\nU1\n<|assistant|>\nA<|endoftext|>\n<|user|>\nU2\n<|assistant|>\n'],
+  [OPENELM_PROMPT, 'A', '<|user|>\nU1</s>\n<|assistant|>\nA\n\n</s>\n<|user|>\nU2</s>\n<|assistant|>\n'],
+  [
+    HARMONY_PROMPT,
+    '<|channel|>analysis<|message|>H<|end|><|start|>assistant<|channel|>final<|message|>A',
+    '<|start|>user<|message|>U1<|end|>\n<|start|>assistant<|channel|>analysis<|message|>H<|end|>' +
+      '<|start|>assistant<|channel|>final<|message|>A<|end|>\n<|start|>user<|message|>U2<|end|>\n<|start|>assistant',
+  ],
+])('a reopened chat goes on in the layout of $name', (format, reply, turns) => {
+  const history = [
+    { fromUser: true, message: 'U1' },
+    { fromUser: false, message: reply },
+  ];
+  const prompt = formatPromptWithChatHistory('S', format, history, VEYRA, '');
+  const { text } = formatBatch([turn('user', 'U2')], format);
+  expect((prompt + text).slice(-turns.length)).toBe(turns);
 });
 
 test('a GGUF chat starts with its settings, and listens only to its own loop', async () => {

@@ -1,6 +1,6 @@
 import type { PromptSettings } from '../../../models/promptFormats.ts';
 import type { ChatServiceMessage } from '../ChatService.ts';
-import { isHarmonyPrompt, withoutDoubledStopString } from '../prompts/promptSettings.ts';
+import { HARMONY_TURN_END, isHarmonyPrompt, markReply, withoutDoubledStopString } from '../prompts/promptSettings.ts';
 
 export interface FormattedBatch {
   text: string;
@@ -10,18 +10,30 @@ export interface FormattedBatch {
   image: string | null;
 }
 
-function formatTurn({ role, msg }: ChatServiceMessage, format: PromptSettings, harmony: boolean): string {
+/**
+ * What closes a turn. In some formats the header of the reply does it alone, for all that the user's side says: a stop
+ * string before it would stand inside the turn. In Harmony every header closes the turn before it.
+ */
+function endOf({ role }: ChatServiceMessage, next: ChatServiceMessage | undefined, format: PromptSettings): string {
+  const { antiprompt: stopString, input_suffix: header } = format;
+  if (isHarmonyPrompt(format)) return '';
+  const isOfUser = role === 'user' || role === 'context';
+  const isClosedByHeader = header !== '' && !header.startsWith(stopString);
+  const goesOn = next?.role !== 'user' && next?.role !== 'system';
+  return isOfUser && isClosedByHeader && goesOn ? '' : stopString;
+}
+
+function formatTurn({ role, msg }: ChatServiceMessage, end: string, format: PromptSettings): string {
   const text = msg.trim();
-  const end = harmony ? '' : format.antiprompt;
   switch (role) {
     case 'assistant':
-      return format.input_suffix + (harmony ? '<|message|>' : '') + text + end;
+      return format.input_suffix + markReply(text, format) + end;
     case 'user':
       return format.input_prefix + text + end;
     case 'system':
-      return format.sys_prompt_start + text + format.antiprompt;
+      return format.sys_prompt_start + text + end;
     case 'context':
-      return format.context_prefix + text + end;
+      return (isHarmonyPrompt(format) ? HARMONY_TURN_END : '') + format.context_prefix + text + end;
     default:
       return '';
   }
@@ -33,8 +45,7 @@ export function imageOfBatch(batch: ChatServiceMessage[]): string | null {
 
 /** One text in the model's own layout, ending with the header of its reply. */
 export function formatBatch(batch: ChatServiceMessage[], format: PromptSettings): FormattedBatch {
-  const harmony = isHarmonyPrompt(format);
-  const turns = batch.map((turn) => formatTurn(turn, format, harmony)).join('');
+  const turns = batch.map((turn, index) => formatTurn(turn, endOf(turn, batch[index + 1], format), format)).join('');
   return {
     text: withoutDoubledStopString(turns + format.input_suffix, format.antiprompt),
     grammar: batch.findLast(({ grammar }) => grammar)?.grammar ?? null,

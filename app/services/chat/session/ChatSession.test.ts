@@ -1,100 +1,35 @@
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import type { Emitter } from '../../../../phone/ports/events.ts';
 import { phone } from '../../../../phone/ports/phone.ts';
-import { OpenAiServer } from '../../../../tests/support/openAiServer.ts';
+import {
+  alerts,
+  asked,
+  newChat,
+  open,
+  replied,
+  requests,
+  say,
+  server,
+  stored,
+  texts,
+  until,
+} from '../../../../tests/support/chats.ts';
+import { standIn } from '../../../../tests/support/standIn.ts';
 import { EVENT_REFRESH_CHAT_HISTORY } from '../../../config/channels.ts';
 import { VEYRA } from '../../../models/characters/CHARACTERS.ts';
-import { CLOUD_PROMPT_SETTINGS } from '../../../models/promptFormats.ts';
-import { DEFAULT_INFERENCE_SETTINGS } from '../../../models/User.ts';
-import { buildChatScreenParamsFromCharacter } from '../../characters/buildChatScreenParams.ts';
+import type { SDModel } from '../../../models/SDModels.ts';
 import { Database } from '../../database/Database.ts';
 import { deviceEvents } from '../../deviceEvents.ts';
+import type { SDSettings } from '../../imagegen/SDSettings.ts';
+import { DreamService } from '../../memory/DreamService.ts';
 import { UserSettingKey } from '../../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../../settings/UserSettingsService.ts';
-import { makeStartFolders } from '../../startup/storageFolders.ts';
+import type { ChatAgents, Translator } from '../../subsystems.ts';
 import { TaskMgrService } from '../../tasks/TaskMgrService.ts';
 import type { ChatScreenParams } from '../ChatScreenParams.ts';
+import type { ScreenRequest } from '../turns/ScreenRequest.ts';
 import { ChatSession } from './ChatSession.ts';
-import type { ChatSessionOptions, ScreenRequest } from './ChatSessionOptions.ts';
-import type { ChatSessionState } from './ChatSessionState.ts';
 import { chatImageAddress } from './chatImages.ts';
-import type { SessionAgents, Translator } from './SessionServices.ts';
-
-const server = await OpenAiServer.start();
-const opened: ChatSession[] = [];
-const requests: ScreenRequest[] = [];
-const alerts = vi.fn(async (_title: string, _message?: string) => 1);
-
-beforeAll(async () => {
-  await makeStartFolders();
-  await UserSettingsService.saveInferenceSettings({
-    ...DEFAULT_INFERENCE_SETTINGS,
-    type: 'openai',
-    modelPath: server.chatEndpoint,
-    apiKey: 'secret-key-1234',
-    apiModel: 'test-model',
-    promptSettings: CLOUD_PROMPT_SETTINGS,
-  });
-});
-beforeEach(() => {
-  server.requests.length = 0;
-  requests.length = 0;
-  alerts.mockClear();
-  vi.spyOn(phone.alerts, 'show').mockImplementation(alerts as never);
-  vi.spyOn(console, 'warn').mockImplementation(() => {});
-});
-afterEach(async () => {
-  vi.restoreAllMocks();
-  await Promise.all(opened.splice(0).map((session) => session.close()));
-  await phone.store.remove('unsent_msg_veyra');
-});
-afterAll(() => server.close());
-
-const newChat = () => buildChatScreenParamsFromCharacter(VEYRA, null, 'Hello, it is {{time}}.');
-
-async function open(params: ChatScreenParams, options: Partial<ChatSessionOptions> = {}): Promise<ChatSession> {
-  const session = new ChatSession({ params, onRequest: (request) => void requests.push(request), ...options });
-  opened.push(session);
-  await session.open();
-  await until(session, ({ loading }) => !loading);
-  return session;
-}
-
-function until(session: ChatSession, isSo: (state: ChatSessionState) => boolean): Promise<ChatSessionState> {
-  return vi.waitFor(
-    () => {
-      const state = session.store.getState();
-      if (!isSo(state)) throw new Error(`Still waiting with ${JSON.stringify(texts(session))}`);
-      return state;
-    },
-    { timeout: 5000, interval: 5 },
-  );
-}
-
-const replied = (session: ChatSession) => until(session, ({ modelHasControl }) => !modelHasControl);
-
-async function say(session: ChatSession, text: string): Promise<void> {
-  await session.sendMessage(text);
-  await replied(session);
-}
-
-/** As the user sees them, oldest first. */
-const texts = (session: ChatSession) =>
-  session.store
-    .getState()
-    .entries.map((entry) => entry.displayMsg ?? entry.message)
-    .reverse();
-
-async function stored({ sessionId }: ChatScreenParams): Promise<string[]> {
-  const database = await Database.getInstance();
-  return (await database.findChatHistoryBySessionId(sessionId)).map(({ message }) => message);
-}
-
-const asked = () =>
-  server.requests
-    .at(-1)
-    ?.body.messages.map(({ content }: { content: string }) => content)
-    .slice(2);
 
 test('a message and its reply are shown, stored and found again', async () => {
   const params = await newChat();
@@ -194,7 +129,7 @@ test('what is typed right after sending stays, and so does what could not be sen
   expect(session.store.getState()).toMatchObject({
     inputText: 'Two',
     attachedImage: 'file:///temporary/missing.png',
-    modelHasControl: false,
+    phase: "user's turn",
   });
   expect(alerts.mock.calls[0]?.[0]).toBe('Error');
 });
@@ -210,7 +145,7 @@ test('a message that was stored without a word of it is there once when it is se
   });
   await session.sendMessage('Hello');
   expect(await stored(params)).toEqual(['Hello']);
-  expect(session.store.getState()).toMatchObject({ entries: [], inputText: 'Hello', modelHasControl: false });
+  expect(session.store.getState()).toMatchObject({ entries: [], inputText: 'Hello', phase: "user's turn" });
   await say(session, 'Hello there');
   expect(await stored(params)).toEqual(['Hello there', 'You said: Hello there']);
 });
@@ -303,7 +238,7 @@ test.each<[name: string, act: (session: ChatSession) => Promise<void>]>([
     entries: before.entries,
     alternatives: [],
     streaming: null,
-    modelHasControl: false,
+    phase: "user's turn",
   });
   expect(alerts.mock.calls[0]?.[0]).toBe('Error');
   await session.close();
@@ -326,8 +261,9 @@ test('another version that is stopped before its first word changes nothing', as
 test('what was typed is safe once the app is out of view', async () => {
   const session = await open(await newChat());
   session.setInput('Unfinished');
+  const save = vi.spyOn(phone.store, 'set');
   (phone.appState as unknown as Emitter<{ change: 'background' }>).emit('change', 'background');
-  await vi.waitFor(async () => expect(await phone.store.get('unsent_msg_veyra')).toBe('Unfinished'), { timeout: 300 });
+  expect(save).toHaveBeenCalledWith('unsent_msg_veyra', 'Unfinished');
 });
 
 test('deleted messages are gone when the chat opens anew, under its new name', async () => {
@@ -384,13 +320,66 @@ test('a copy of the chat has its messages; older ones come page by page, also th
   expect(copy.store.getState()).toMatchObject({ entries: { length: 20 }, hasOlder: true });
 });
 
+test('an instruction goes with one message, and waits when that was refused', async () => {
+  const session = await open(await newChat());
+  session.setInstruction('Be brief.');
+  server.willAnswer({ status: 404 });
+  await say(session, 'Hello');
+  expect(session.store.getState().entries).toMatchObject([{ message: 'Hello', unsent: true }]);
+  await say(session, 'Hello?');
+  expect(asked().at(-1)).toContain('Be brief.');
+  expect(session.store.getState().entries.some(({ unsent }) => unsent)).toBe(false);
+  await say(session, 'Why?');
+  expect(asked().at(-1)).toBe('Why?');
+});
+
+test('what the character has written by itself appears in its open chat, and the model knows it', async () => {
+  const params = await newChat();
+  const session = await open(params);
+  server.willAnswer('First', 'Second');
+  await say(session, 'Hello');
+  await session.regenerate();
+  await replied(session);
+  session.chooseVersion(1);
+  const database = await Database.getInstance();
+  const [unread] = await database.insertUnreadMessage(Date.now() + 2000, 'Still there?', VEYRA.id, params.sessionId);
+  await DreamService.appendUnreadMsgToSession(unread?.insertId ?? 0);
+  await until(session, ({ entries }) => entries.length > 2);
+  expect(texts(session)).toEqual(['Hello', 'First', expect.stringContaining('passed]'), 'Still there?']);
+  expect(requests).toEqual([]);
+  await say(session, 'Yes');
+  expect(asked().slice(-2)).toEqual(['Still there?', 'Yes']);
+  expect(await stored(params)).toEqual(texts(session));
+});
+
+test('memories of what the engine still reads stay out', async () => {
+  vi.spyOn(UserSettingsService, 'getEnabledApps').mockResolvedValue(['LongTermMemoryScreen']);
+  const params = await newChat();
+  const database = await Database.getInstance();
+  const message = 'x'.repeat(1000);
+  const messages = [1000, 2000, 3000, 4000].map((timestamp) => ({ timestamp, message, characterId: VEYRA.id }));
+  await database.replaceChatHistory(params.sessionId, messages);
+  const createInstance = vi.fn(async () => ({ createNewMemoriesForSession: async () => {} }) as never);
+  standIn({
+    BgeM3EmbeddingService: { createInstance: async () => ({ primeCaches() {}, dispose() {} }) },
+    LongTermMemoryService: { createInstance },
+  });
+  // 600 tokens are 2000 letters: the two newest messages fit.
+  await UserSettingsService.saveSetting(UserSettingKey.CONTEXT_LENGTH_SETTING, 600);
+  await open(params);
+  await UserSettingsService.removeSetting(UserSettingKey.CONTEXT_LENGTH_SETTING);
+  expect(createInstance).toHaveBeenCalledWith(VEYRA.id, expect.anything(), 2000);
+});
+
 test('agents answer a reply, and the model goes on; a song they found plays once', async () => {
   const link = 'https://open.spotify.com/track/1';
   vi.spyOn(UserSettingsService, 'getEnabledApps').mockResolvedValue(['AgentsAppScreen']);
-  const agents: SessionAgents = {
+  const signals: (AbortSignal | null)[] = [];
+  const agents: ChatAgents = {
     getSystemPrompt: () => 'Call tools.',
     getGrammar: () => null,
-    async run(text, { is_output }, onStatus) {
+    async run(text, { is_output, abortSignal }, onStatus) {
+      signals.push(abortSignal);
       if (!is_output || !text.includes('<tool_call>')) return [];
       onStatus('Searching', { name: 'Search', icon: 'search' } as never, [
         { title: 'Song', snippet: '', icon: '', link },
@@ -401,12 +390,15 @@ test('agents answer a reply, and the model goes on; a song they found plays once
   };
   const onRequest = vi.fn((_wish: ScreenRequest) => Promise.reject(new Error('No player.')));
   const params = await newChat();
-  const session = await open(params, { onRequest, services: { createAgents: async () => agents } });
+  standIn({ AgentsService: { createInstance: async () => agents } });
+  const session = await open(params, { onRequest });
   server.willAnswer({ pieces: ['Wait <tool_', 'call>x</tool_call> and', ' more'], pauseMs: 20 }, 'Here it is.');
   await say(session, 'Play something');
   expect(await stored(params)).toEqual(['Play something', 'Wait <tool_call>x</tool_call>', 'Here it is.']);
   expect(texts(session)).toEqual(await stored(params));
   expect(asked().at(-1)).toBe('[User gets a song.]');
+  // What they still do ends with the turn.
+  expect(signals.map((signal) => signal?.aborted)).toEqual([true, true, true]);
   await say(session, 'Thanks');
   expect(onRequest.mock.calls).toEqual([[{ kind: 'open link', link }]]);
   expect(alerts.mock.calls).toEqual([['Error opening link', 'No player.']]);
@@ -427,7 +419,8 @@ test('a translation that comes late goes to the reply it was made from', async (
     translateNext: (text, onResult) => void late.push(() => onResult(`de ${text}`, text)),
   };
   const params = await newChat();
-  const session = await open(params, { services: { createTranslator: async () => translator } });
+  standIn({ OpusMTService: { createInstance: async () => translator } });
+  const session = await open(params);
   server.willAnswer('Hi', 'Bye');
   await say(session, 'Hallo');
   await say(session, 'Tschau');
@@ -442,15 +435,18 @@ test('a translation that comes late goes to the reply it was made from', async (
 });
 
 test('a picture that the reply describes is made while the engine is away', async () => {
-  const painter = { ...VEYRA, imgGenSettings: { imgGenFallbackPhrase: 'none' } as never };
+  const sdModel = { id: 'model' } as SDModel;
+  const settings = { steps: 4 } as SDSettings;
+  const painter = { ...VEYRA, imgGenSettings: { imgGenFallbackPhrase: 'none', sdModel } as never };
   const file = '/temporary/painted.png';
   await phone.files.writeBase64(file, 'AAAA');
   const generateImage = vi.fn(async () => file);
   const params = { ...(await newChat()), character: painter };
-  const session = await open(params, { services: { generateImage } });
+  standIn({ ImageGenService: { getSDModelSettings: async () => settings, generateImage } });
+  const session = await open(params);
   server.willAnswer('<stable_diffusion_prompt>a boat</stable_diffusion_prompt>');
   await say(session, 'Paint');
-  expect(generateImage).toHaveBeenCalledWith(painter, 'a boat', expect.any(Function));
+  expect(generateImage).toHaveBeenCalledWith(sdModel, 'a boat', settings, expect.any(Function));
   const [reply] = session.store.getState().entries;
   expect(await phone.files.exists(chatImageAddress(reply?.imgPath ?? ''))).toBe(true);
   expect(await phone.files.exists(file)).toBe(false);
@@ -460,11 +456,11 @@ test('a picture that the reply describes is made while the engine is away', asyn
 
 test('a chat that closes while it opens leaves nothing behind', async () => {
   const dispose = vi.fn();
-  let finish = (_agents: SessionAgents) => {};
+  let finish = (_agents: ChatAgents) => {};
   vi.spyOn(UserSettingsService, 'getEnabledApps').mockResolvedValue(['AgentsAppScreen']);
-  const createAgents = () => new Promise<SessionAgents>((resolve) => (finish = resolve));
-  const session = new ChatSession({ params: await newChat(), onRequest: () => {}, services: { createAgents } });
   const other = await open(await newChat());
+  standIn({ AgentsService: { createInstance: () => new Promise((resolve) => (finish = resolve)) } });
+  const session = new ChatSession({ params: await newChat(), onRequest: () => {} });
   const opening = session.open();
   await vi.waitFor(() => expect(session.store.getState().enabledApps).not.toEqual([]));
   await new Promise((resolve) => setTimeout(resolve, 50));
@@ -473,7 +469,7 @@ test('a chat that closes while it opens leaves nothing behind', async () => {
   finish({ dispose } as never);
   await opening;
   expect(dispose).toHaveBeenCalledOnce();
-  expect(session.store.getState().loading).toBe(true);
+  expect(session.store.getState().phase).toBe('closed');
   await other.close();
   expect(TaskMgrService.backgroundTasksEnabled).toBe(true);
 });

@@ -2,27 +2,32 @@ import type { StoreApi } from 'zustand/vanilla';
 import { phone } from '../../../../phone/ports/phone.ts';
 import { EVENT_REFRESH_CHAT_HISTORY } from '../../../config/channels.ts';
 import type { InferenceSettings } from '../../../models/User.ts';
-import type { QuickAction } from '../../database/SmallTables.ts';
+import type { QuickAction } from '../../database/QuickActionTable.ts';
 import { deviceEvents } from '../../deviceEvents.ts';
 import { TaskMgrService } from '../../tasks/TaskMgrService.ts';
+import { areObjectsEqual } from '../../utils/values.ts';
 import type { RecalledMemory } from '../context/contextSources.ts';
+import { takeInArrivals } from '../turns/arrivals.ts';
+import { ChatEngine } from '../turns/ChatEngine.ts';
+import { isModelsTurn } from '../turns/ChatPhase.ts';
+import { MessageSaver } from '../turns/MessageSaver.ts';
+import { loadOlder } from '../turns/olderMessages.ts';
+import { shareReplLog } from '../turns/shareReplLog.ts';
+import { watchPerformance } from '../turns/watchPerformance.ts';
 import type { ChatSessionOptions } from './ChatSessionOptions.ts';
 import type { AttachedFile, ChatSessionState } from './ChatSessionState.ts';
 import { Draft } from './Draft.ts';
-import { disposeHelpers } from './disposeHelpers.ts';
 import { MessageEditing } from './MessageEditing.ts';
-import { MessageSaver } from './MessageSaver.ts';
 import { Opening } from './Opening.ts';
-import { loadOlder } from './olderMessages.ts';
+import { addOpenChat } from './openChats.ts';
+import { followPreferences } from './preferences.ts';
+import { prepareStart } from './prepareStart.ts';
 import { Replies } from './Replies.ts';
 import { Sending } from './Sending.ts';
 import { SessionCore } from './SessionCore.ts';
-import { SessionEngine } from './SessionEngine.ts';
 import { SessionTransfer } from './SessionTransfer.ts';
-import { shareReplLog } from './shareReplLog.ts';
 import { TurnTaking } from './TurnTaking.ts';
 import { Versions } from './Versions.ts';
-import { watchPerformance } from './watchPerformance.ts';
 
 /**
  * One open chat, without its screen. The screen makes it, draws `store`, calls `open` when it shows and `close` when it
@@ -33,7 +38,7 @@ export class ChatSession {
   private readonly core: SessionCore;
   private readonly draft: Draft;
   private readonly saver: MessageSaver;
-  private readonly engine: SessionEngine;
+  private readonly engine: ChatEngine;
   private readonly turnTaking: TurnTaking;
   private readonly replies: Replies;
   private readonly versions: Versions;
@@ -44,24 +49,34 @@ export class ChatSession {
   private readonly awakeHolder = `chat-${crypto.randomUUID()}`;
   /** What ends with the chat. */
   private readonly endings: (() => void)[] = [];
+  /** Nothing goes to an engine that the user may have changed. */
+  private engineChecked: Promise<void> = Promise.resolve();
 
-  constructor(options: ChatSessionOptions) {
+  constructor(private readonly options: ChatSessionOptions) {
     const core = new SessionCore(options);
     this.core = core;
     this.store = core.store;
     this.draft = new Draft(options.params.character.id);
     this.saver = new MessageSaver(core);
-    this.engine = new SessionEngine(core, this.saver, {
-      onLoaded: () => this.hearLoaded(),
-      onPiece: (piece) => this.replies.onPiece(piece),
-      onReplyEnd: () => this.replies.onReplyEnd(),
-      onLost: () => this.replies.breakOff(),
-    });
-    this.turnTaking = new TurnTaking(core, this.engine.countdown);
+    this.engine = new ChatEngine(
+      core,
+      {
+        prepareStart: async (unanswered) => {
+          await this.saver.flush();
+          return prepareStart(core, unanswered);
+        },
+        onLoaded: () => this.hearLoaded(),
+        onPiece: (piece) => this.replies.onPiece(piece),
+        onReplyEnd: () => this.replies.onReplyEnd(),
+        onLost: () => this.replies.breakOff(),
+      },
+      core.params.prompt.length,
+    );
+    this.turnTaking = new TurnTaking(core);
     this.replies = new Replies(core, this.saver, this.engine, this.turnTaking);
     this.versions = new Versions(core, this.saver, this.engine, this.turnTaking, this.replies);
     this.sending = new Sending(core, this.draft, this.engine, this.turnTaking, this.replies, this.versions);
-    this.opening = new Opening(core, this.draft, this.engine, this.turnTaking);
+    this.opening = new Opening(core, this.draft, this.engine);
     this.editing = new MessageEditing(core, this.saver, this.draft);
     this.transfer = new SessionTransfer(core, this.saver, this.editing);
   }
@@ -70,26 +85,40 @@ export class ChatSession {
     const { core } = this;
     phone.awake.hold(this.awakeHolder).catch(console.warn);
     this.endWithChat(() => phone.awake.release(this.awakeHolder).catch(console.warn));
+    this.endWithChat(addOpenChat(() => this.close()));
+    this.endWithChat(followPreferences(core));
     this.endWithChat(phone.appState.on('change', (state) => this.hearAppState(state === 'active')));
     this.endWithChat(
       deviceEvents.on(EVENT_REFRESH_CHAT_HISTORY, () => {
-        this.editing.beginAnewIfDeleted().catch(console.warn);
+        this.hearHistoryChange().catch(console.warn);
       }),
     );
+    core.helpers.makeVoice(this).catch(console.warn);
     watchPerformance(core).then((stop) => this.endWithChat(stop), console.warn);
-    await this.run('Error starting chat', async () => {
-      const engines = await this.opening.findEngines();
-      const [first, second] = engines;
-      if (second && core.rules.offersEngineChoice) core.set({ engineChoices: engines });
-      else if (first) await this.selectInferenceSettings(first);
+    await this.run('Error starting chat', () => this.findEngine(this.options.lastEngine));
+  }
+
+  /** The user is back from other screens, where he may have changed or mended the engine. */
+  comeBack(): Promise<void> {
+    const { core } = this;
+    this.engineChecked = this.run('Error starting chat', async () => {
+      if (isModelsTurn(core.state.phase)) await core.untilUsersTurn();
+      await this.findEngine(core.isStored ? core.state.inferenceSettings : undefined);
     });
+    return this.engineChecked;
   }
 
   /** The user's choice among `engineChoices`. */
   async selectInferenceSettings(settings: InferenceSettings): Promise<void> {
     if (this.core.isClosed) return;
-    this.endWithChat(TaskMgrService.pauseBackgroundTasks());
+    if (!this.core.isStored) this.endWithChat(TaskMgrService.pauseBackgroundTasks());
     await this.opening.init(settings);
+  }
+
+  /** Messages that others have stored for this chat appear in it, and the engine learns them. */
+  async takeInStored(): Promise<void> {
+    const hasArrivals = await takeInArrivals(this.core, this.saver, () => this.versions.takeChosen());
+    if (hasArrivals) await this.engine.startRepl();
   }
 
   /** The message field has changed. The text outlives the chat until it is sent. */
@@ -125,7 +154,7 @@ export class ChatSession {
 
   /** Sends the text with what is attached. Does nothing while the engine loads or while the model has the turn. */
   sendMessage(text: string = this.core.state.inputText): Promise<void> {
-    return this.run('Error', () => this.sending.sendMessage(text));
+    return this.beginTurn(() => this.sending.sendMessage(text));
   }
 
   /** What has arrived of the reply stays. */
@@ -135,12 +164,12 @@ export class ChatSession {
 
   /** The newest reply again. The old one becomes an alternative. */
   regenerate(): Promise<void> {
-    return this.run('Error', () => this.versions.regenerate());
+    return this.beginTurn(() => this.versions.regenerate());
   }
 
   /** Goes on writing behind the version on show. */
   continueReply(): Promise<void> {
-    return this.run('Error', () => this.versions.continueReply());
+    return this.beginTurn(() => this.versions.continueReply());
   }
 
   /** The page of the newest reply that is on show. */
@@ -246,24 +275,46 @@ export class ChatSession {
   async close(): Promise<void> {
     const { core } = this;
     if (core.isClosed) return;
-    core.isClosed = true;
+    core.move('chat closed');
     core.agentsWork.abort();
-    this.engine.countdown.stop();
     const saved = this.save();
     this.engine.unloadChat();
     for (const end of this.endings.splice(0)) end();
     await saved;
     if (core.rules.refreshesHistory) deviceEvents.emit(EVENT_REFRESH_CHAT_HISTORY, undefined);
     this.replies.collectMemories();
-    disposeHelpers(core);
-    await core.services.voice?.dispose();
+    core.helpers.dispose();
+  }
+
+  /** The engine in use stays while it is among the character's unchanged. Otherwise it is the only one, or chosen. */
+  private async findEngine(used: InferenceSettings | undefined): Promise<void> {
+    const { core, opening } = this;
+    const engines = await opening.findEngines();
+    const kept = engines.find((engine) => areObjectsEqual(engine, used));
+    if (kept && core.isStored && core.state.engineError === null) return;
+    const needsChoice = !kept && engines.length > 1 && core.rules.offersEngineChoice;
+    const engine = kept ?? engines[0];
+    if (needsChoice) opening.offerEngines(engines);
+    else if (engine) await this.selectInferenceSettings(engine);
+  }
+
+  private beginTurn(step: () => Promise<void>): Promise<void> {
+    return this.run('Error', async () => {
+      await this.engineChecked;
+      await step();
+    });
+  }
+
+  private async hearHistoryChange(): Promise<void> {
+    await this.editing.beginAnewIfDeleted();
+    if (this.core.isStored) await this.takeInStored();
   }
 
   private hearLoaded(): void {
     const { core } = this;
-    core.set({ loading: false });
-    this.engine.countdown.stop();
-    if (!core.state.modelHasControl) this.turnTaking.passControlToUser({ hasReplied: false });
+    // It knows the whole conversation now.
+    for (const { key, unsent } of core.state.entries) if (unsent) core.change(key, { unsent: false });
+    if (core.state.phase === "user's turn") this.turnTaking.passControlToUser({ hasReplied: false });
   }
 
   private hearAppState(isInForeground: boolean): void {

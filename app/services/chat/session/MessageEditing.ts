@@ -1,9 +1,11 @@
 import { UserService } from '../../settings/UserService.ts';
+import { loadSubsystem } from '../../subsystems.ts';
 import { sleep } from '../../utils/values.ts';
 import type { RecalledMemory } from '../context/contextSources.ts';
-import type { ChatMessage } from './ChatSessionState.ts';
+import { isModelsTurn } from '../turns/ChatPhase.ts';
+import type { ChatMessage } from '../turns/ChatState.ts';
+import type { MessageSaver } from '../turns/MessageSaver.ts';
 import type { Draft } from './Draft.ts';
-import type { MessageSaver } from './MessageSaver.ts';
 import type { SessionCore } from './SessionCore.ts';
 import { withText } from './Versions.ts';
 
@@ -45,9 +47,9 @@ export class MessageEditing {
       core.alert('Error', 'Message cannot be empty!');
       return false;
     }
-    const { entries, alternatives, modelHasControl } = core.state;
+    const { entries, alternatives, phase } = core.state;
     const entry = entries.find((known) => known.key === key);
-    if (!entry || modelHasControl) return true;
+    if (!entry || isModelsTurn(phase)) return true;
     const changed = withText(entry, text);
     core.set({ entries: entries.map((known) => (known === entry ? changed : known)) });
     await this.saver.saveNow(changed);
@@ -98,7 +100,8 @@ export class MessageEditing {
     const memory = await MEMORY.findMemoryById(id);
     if (!memory) return;
     await MEMORY.updateMemory({ ...memory, summary, rawText: memory.rawText ?? '', summaryEmbeddingsCreated: false });
-    await core.services.forgetSummaryVector?.(core.params.character.id, id);
+    const memories = await loadSubsystem('LongTermMemoryService');
+    await memories?.forgetSummaryVector(core.params.character.id, id);
   }
 
   async deleteMemory({ id }: RecalledMemory): Promise<boolean> {

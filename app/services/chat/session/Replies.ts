@@ -1,14 +1,15 @@
 import { phone } from '../../../../phone/ports/phone.ts';
 import { SONG_LINK_BASE } from '../../../config/services.ts';
+import { loadSubsystem, SUBSYSTEMS } from '../../subsystems.ts';
 import { messageOf } from '../../utils/errors.ts';
-import type { AgentExecutionContext, RecalledMemory } from '../context/contextSources.ts';
-import type { ChatMessage } from './ChatSessionState.ts';
+import type { AgentExecutionContext, RecalledMemory, ToolResult } from '../context/contextSources.ts';
+import type { ChatEngine } from '../turns/ChatEngine.ts';
+import { isModelsTurn } from '../turns/ChatPhase.ts';
+import type { ChatMessage } from '../turns/ChatState.ts';
+import type { MessageSaver } from '../turns/MessageSaver.ts';
 import { copyChatImage } from './chatImages.ts';
-import type { MessageSaver } from './MessageSaver.ts';
-import { endOfRequest, imagePromptOf } from './replyMarks.ts';
+import { endOfRequest, imagePromptOf, type Request } from './replyMarks.ts';
 import type { SessionCore } from './SessionCore.ts';
-import type { SessionEngine } from './SessionEngine.ts';
-import type { ReplyToolResult } from './SessionServices.ts';
 import type { TurnTaking } from './TurnTaking.ts';
 
 /** More loaded messages than this are cut back at the end of a reply. */
@@ -46,7 +47,7 @@ export class Replies {
   constructor(
     private readonly core: SessionCore,
     private readonly saver: MessageSaver,
-    private readonly engine: SessionEngine,
+    private readonly engine: ChatEngine,
     private readonly turnTaking: TurnTaking,
   ) {}
 
@@ -58,11 +59,11 @@ export class Replies {
   onPiece(piece: string): void {
     const { core, reply } = this;
     const { streaming } = core.state;
-    core.services.voice?.addFragment(piece);
+    core.helpers.voice?.addFragment(piece);
     if (!reply || !streaming || reply.isCut) return;
     this.turnTaking.clearStatuses();
     reply.text += piece;
-    const end = endOfRequest(reply.text, reply.start);
+    const end = endOfRequest(reply.text, reply.start, this.answeredRequests());
     if (end !== undefined) {
       reply.text = reply.text.slice(0, end);
       reply.isCut = true;
@@ -70,7 +71,7 @@ export class Replies {
     }
     if (core.helpers.replyTranslator) this.translate(reply);
     else core.set({ streaming: { ...streaming, message: reply.text } });
-    if (reply.text.trim()) this.saver.saveSoon({ ...(core.state.streaming ?? streaming), message: reply.text });
+    this.saveGrowing(reply, core.state.streaming ?? streaming);
     this.vibrateForPiece();
   }
 
@@ -82,28 +83,16 @@ export class Replies {
       else this.end(null);
     } catch (error) {
       core.alert('Error in onReplReady', error);
-      if (core.state.modelHasControl) this.end(null);
+      if (isModelsTurn(core.state.phase)) this.end(null);
     }
   }
 
   /** The rest of the reply won't come. What has arrived stays; an earlier version stays the reply. */
   breakOff(): void {
     const { reply } = this;
-    if (!this.core.state.modelHasControl) return;
-    if (reply?.earlier && reply.start === 0) this.bringBack(reply.earlier, reply.text);
+    if (!isModelsTurn(this.core.state.phase)) return;
+    if (isNewVersion(reply)) this.bringBack(reply.earlier, reply.text);
     this.end(null, false);
-  }
-
-  private bringBack({ entry, alternatives }: EarlierVersion, partial = ''): void {
-    const { core } = this;
-    this.reply = undefined;
-    core.set({
-      streaming: null,
-      entries: [entry, ...core.state.entries],
-      alternatives: partial ? [partial, ...alternatives] : alternatives,
-      chosenPage: 0,
-    });
-    this.saver.restore(entry).catch(console.error);
   }
 
   agentContext(isOutput: boolean): AgentExecutionContext {
@@ -115,10 +104,18 @@ export class Replies {
       })),
       abortSignal: core.restartAgentsWork(),
       is_output: isOutput,
-      is_voice_mode: core.services.voice?.isVoiceChatOn() ?? false,
+      is_voice_mode: core.helpers.voice?.isVoiceChatOn() ?? false,
       characterId: core.params.character.id,
-      sessionId: core.params.sessionId,
+      sessionId: core.sessionId,
     };
+  }
+
+  collectMemories(): void {
+    const { helpers, sessionId, params, persona, collectsMemories } = this.core;
+    if (!collectsMemories) return;
+    helpers.memories
+      ?.createNewMemoriesForSession(sessionId, persona, params.character)
+      .catch((error) => console.warn('No memories were collected:', error));
   }
 
   private async finish(reply: Reply): Promise<void> {
@@ -137,7 +134,7 @@ export class Replies {
     if (core.isClosed) return;
     this.commitStreamingMessage(imgPath);
     this.turnTaking.passControlToUser({ hasReplied });
-    core.services.voice?.endReply();
+    core.helpers.voice?.endReply();
     this.trim();
   }
 
@@ -146,7 +143,7 @@ export class Replies {
     const { streaming, entries } = core.state;
     this.reply = undefined;
     if (!streaming || !reply) return;
-    this.engine.lastReply = reply.text;
+    core.lastReply = reply.text;
     if (!reply.text.slice(reply.start).trim() && !imgPath) {
       if (reply.earlier) this.bringBack(reply.earlier);
       else core.set({ streaming: null });
@@ -155,26 +152,45 @@ export class Replies {
     const entry: ChatMessage = {
       ...streaming,
       message: reply.text,
-      imgPath,
+      imgPath: imgPath ?? streaming.imgPath,
       memory: this.recalledMemory ?? streaming.memory,
       lorebookContext: this.referenceText ?? streaming.lorebookContext,
     };
     this.recalledMemory = null;
     this.referenceText = null;
     core.set({ streaming: null, entries: [entry, ...entries] });
-    this.saver.saveNow(entry).then(() => this.collectMemories());
+    const saved = isNewVersion(reply) ? this.saver.replace(entry) : this.saver.saveNow(entry);
+    saved.then(() => this.collectMemories());
   }
 
-  collectMemories(): void {
-    const { helpers, params, persona, collectsMemories } = this.core;
-    if (!collectsMemories) return;
-    helpers.memories
-      ?.createNewMemoriesForSession(params.sessionId, persona, params.character)
-      .catch((error) => console.warn('No memories were collected:', error));
+  private bringBack({ entry, alternatives }: EarlierVersion, partial = ''): void {
+    const { core } = this;
+    this.reply = undefined;
+    core.set({
+      streaming: null,
+      entries: [entry, ...core.state.entries],
+      alternatives: partial ? [partial, ...alternatives] : alternatives,
+      chosenPage: 0,
+    });
+    this.saver.saveNow(entry);
+  }
+
+  /** Saved as it grows. Another version isn't: the complete one stays stored until this one has ended. */
+  private saveGrowing(reply: Reply, message: ChatMessage): void {
+    if (reply.text.trim() && !isNewVersion(reply)) this.saver.saveSoon({ ...message, message: reply.text });
+  }
+
+  /** Nothing stops a reply that asks for what nobody can give. */
+  private answeredRequests(): Request[] {
+    const { helpers, params } = this.core;
+    const answered: Request[] = [];
+    if (helpers.agents) answered.push('tool_call');
+    if (params.character.imgGenSettings && SUBSYSTEMS.ImageGenService) answered.push('stable_diffusion_prompt');
+    return answered;
   }
 
   /** What the agents add to a reply: a picture, or an answer to which the model replies in turn. */
-  private async askAgents(reply: Reply): Promise<ReplyToolResult | undefined | 'goes on'> {
+  private async askAgents(reply: Reply): Promise<ToolResult | undefined | 'goes on'> {
     const { core } = this;
     const { agents } = core.helpers;
     if (!agents) return undefined;
@@ -190,8 +206,7 @@ export class Replies {
       core.set({ streaming: answer });
       this.expect(answer);
       const turn = { role: 'context' as const, msg: core.fill(output), grammar: last.grammar ?? null, imgPath: null };
-      await this.engine.ask((service) => service.sendMessage([turn]));
-      return 'goes on';
+      return (await this.engine.ask((service) => service.sendMessage([turn]))) ? 'goes on' : undefined;
     } catch (error) {
       core.alert('Error executing agent', error);
       return undefined;
@@ -201,13 +216,15 @@ export class Replies {
   /** Undefined when the reply asks for no picture; null when it failed. */
   private async paint(text: string): Promise<string | null | undefined> {
     const { core } = this;
-    const { character } = core.params;
     const prompt = imagePromptOf(text);
-    if (!prompt || !character.imgGenSettings || !core.services.generateImage) return undefined;
+    const sdModel = core.params.character.imgGenSettings?.sdModel;
+    const painter = prompt && sdModel && (await loadSubsystem('ImageGenService'));
+    if (!painter) return undefined;
     core.set({ inProgressImage: 'blur.jpg', imageStatus: 'Starting image generation...' });
     this.engine.unloadChat();
     try {
-      const file = await core.services.generateImage(character, prompt, (imageStatus) => core.set({ imageStatus }));
+      const settings = await painter.getSDModelSettings(sdModel);
+      const file = await painter.generateImage(sdModel, prompt, settings, (imageStatus) => core.set({ imageStatus }));
       const imgPath = await copyChatImage(file);
       await phone.files.delete(file);
       return imgPath;
@@ -237,11 +254,12 @@ export class Replies {
       const isStreaming = this.reply === reply;
       if (!entry || !(isStreaming ? reply.text : entry.message).startsWith(source)) return;
       core.change(reply.key, isStreaming ? { message: source, displayMsg } : { displayMsg });
-      this.saver.saveSoon({ ...entry, message: isStreaming ? reply.text : entry.message, displayMsg });
+      if (isStreaming) this.saveGrowing(reply, { ...entry, displayMsg });
+      else this.saver.saveSoon({ ...entry, displayMsg });
     };
     Promise.resolve(
       core.helpers.replyTranslator?.translateNext(reply.text, onResult, (sentence, isComplete) =>
-        core.services.voice?.addSentence(sentence, isComplete),
+        core.helpers.voice?.addSentence(sentence, isComplete),
       ),
     ).catch((error) => console.warn('A reply was not translated:', error));
   }
@@ -258,5 +276,9 @@ export class Replies {
     this.core.vibrate('piece');
   }
 }
+
+/** It is written from its first word on, in the place of an earlier one. */
+const isNewVersion = (reply: Reply | undefined): reply is Reply & { earlier: EarlierVersion } =>
+  reply?.earlier !== undefined && reply.start === 0;
 
 const asText = (output: unknown): string => (typeof output === 'string' ? output : (JSON.stringify(output) ?? ''));

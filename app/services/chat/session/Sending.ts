@@ -1,12 +1,14 @@
 import { sleep } from '../../utils/values.ts';
 import type { ChatServiceMessage } from '../ChatService.ts';
 import { contextualisePrompt } from '../context/contextualisePrompt.ts';
-import type { AttachedFile, ChatMessage } from './ChatSessionState.ts';
+import type { ChatEngine } from '../turns/ChatEngine.ts';
+import type { ChatMessage } from '../turns/ChatState.ts';
+import type { AttachedFile } from './ChatSessionState.ts';
 import { chatImageAddress, copyChatImage } from './chatImages.ts';
 import type { Draft } from './Draft.ts';
+import { adjustExpression } from './expressions.ts';
 import type { Replies } from './Replies.ts';
 import type { SessionCore } from './SessionCore.ts';
-import type { SessionEngine } from './SessionEngine.ts';
 import { storeSession } from './storeSession.ts';
 import type { TurnTaking } from './TurnTaking.ts';
 import type { Versions } from './Versions.ts';
@@ -23,16 +25,13 @@ interface Message {
 
 /** The user's turn: a message on its way from the field through the store to the engine. */
 export class Sending {
-  /** Stop was pressed before the engine had anything to stop. */
-  private isStopped = false;
-  private isPreparing = false;
   /** Times of messages that may be stored, though the phone never said so: their texts went back to the field. */
   private readonly unsure = new Set<number>();
 
   constructor(
     private readonly core: SessionCore,
     private readonly draft: Draft,
-    private readonly engine: SessionEngine,
+    private readonly engine: ChatEngine,
     private readonly turnTaking: TurnTaking,
     private readonly replies: Replies,
     private readonly versions: Versions,
@@ -40,9 +39,9 @@ export class Sending {
 
   async sendMessage(typed: string): Promise<void> {
     const { core } = this;
-    const { modelHasControl, loading, attachedImage: image, attachedFile: file } = core.state;
+    const { phase, attachedImage: image, attachedFile: file } = core.state;
     const text = core.rules.asksAboutAttachments ? typed.trim() || questionAbout(image, file) : typed;
-    if (modelHasControl || loading || (!text && file)) return;
+    if (phase !== "user's turn" || (!text && file)) return;
     core.set({ inputText: '', attachedImage: null, attachedFile: null });
     if (!text && !image) return;
     const clearing = setTimeout(() => this.clearAgain(typed), CLEAR_AGAIN_MS);
@@ -63,28 +62,20 @@ export class Sending {
     const streaming = core.newMessage(core.params.character.id);
     this.replies.expect(streaming);
     core.set({ entries: [entry, ...core.state.entries], streaming });
-    this.deliver(entry, message, chosen).catch((error) => this.fail(error));
+    this.deliver(entry, message, chosen).catch((error) => this.fail(entry, error));
   }
 
   stopGenerating(): Promise<void> {
-    this.isStopped = this.isPreparing;
+    this.core.move('stop pressed');
     this.core.agentsWork.abort();
     return this.engine.stopGenerating();
-  }
-
-  /** The engine may have the message or not: from the store it learns what is so. */
-  private fail(error: unknown): void {
-    if (this.core.isClosed) return;
-    this.core.alert('Error sending message', error);
-    if (this.core.state.inferenceSettings.type !== 'local') this.engine.unloadChat();
-    this.replies.breakOff();
   }
 
   private async store({ text, image }: Message): Promise<ChatMessage> {
     const { core } = this;
     const translated = await core.helpers.userTranslator?.translate(text);
     const message = (translated ?? text).trim();
-    this.turnTaking.adjustExpression(message);
+    adjustExpression(core, message);
     const imgPath = image ? await copyChatImage(image) : null;
     if (imgPath) core.set({ inProgressImage: chatImageAddress(imgPath), imageStatus: LOOKING_AT_IMAGE });
     const entry = {
@@ -112,6 +103,68 @@ export class Sending {
     return inserted?.insertId ?? entry.id;
   }
 
+  /** From here on the reply is what `Replies` hears of the engine. */
+  private async deliver(entry: ChatMessage, message: Message, chosen: string | null): Promise<void> {
+    const { core } = this;
+    await sleep(TURN_DELAY_MS);
+    if (core.isClosed) return;
+    const turns = await this.contextualise(entry.message, message);
+    if (core.isClosed) return;
+    const { instruction } = core.state;
+    if (instruction) turns.unshift(turn('context', instruction));
+    if (chosen !== null) turns.unshift(turn('assistant', chosen));
+    const isAsked = await this.engine.ask(
+      (service) => {
+        core.set({ instruction: '' });
+        return service.sendMessage(turns).catch((error) => {
+          if (!core.state.streaming?.message) core.set({ instruction });
+          throw error;
+        });
+      },
+      [entry],
+    );
+    if (!isAsked) this.giveUp(entry);
+  }
+
+  private contextualise(message: string, { image, file }: Message): Promise<ChatServiceMessage[]> {
+    const { core, replies } = this;
+    const { memories, references, agents } = core.helpers;
+    return contextualisePrompt({
+      message,
+      inferenceSettings: core.state.inferenceSettings,
+      character: core.params.character,
+      imageUri: image,
+      attachedFile: file,
+      memoryService: memories,
+      referenceService: references,
+      agentsService: agents,
+      agentContext: replies.agentContext(false),
+      onAgentStatus: this.turnTaking.onAgentStatusCallback,
+      onMemoryRecalled: (memory) => {
+        core.set({ memoryGlow: true });
+        if (memory.id > 0) replies.recalledMemory = memory;
+      },
+      onReferenceInjected: (text) => {
+        replies.referenceText = text;
+      },
+      onImageDescribed: () => core.set({ inProgressImage: null, imageStatus: '' }),
+    });
+  }
+
+  /** The engine may have the message or not: from the store it learns what is so. */
+  private fail(entry: ChatMessage, error: unknown): void {
+    const { core } = this;
+    if (core.isClosed) return;
+    if (core.state.phase !== 'stopping') core.alert('Error sending message', error);
+    if (core.state.inferenceSettings.type !== 'local') this.engine.unloadChat();
+    this.giveUp(entry);
+  }
+
+  private giveUp({ key }: ChatMessage): void {
+    if (!this.core.state.streaming?.message) this.core.change(key, { unsent: true });
+    this.replies.breakOff();
+  }
+
   /** A field that reports late may hold the sent text once more. */
   private clearAgain(typed: string): void {
     if (this.core.isClosed || this.core.state.inputText !== typed) return;
@@ -127,64 +180,6 @@ export class Sending {
       attachedFile: attachedFile ?? file,
     });
     this.draft.change(this.core.state.inputText);
-  }
-
-  private async deliver(entry: ChatMessage, { image, file }: Message, chosen: string | null): Promise<void> {
-    const { core } = this;
-    this.isStopped = false;
-    this.isPreparing = true;
-    let turns: ChatServiceMessage[];
-    try {
-      await sleep(TURN_DELAY_MS);
-      if (core.isClosed) return;
-      turns = await this.contextualise(entry.message, image, file);
-    } finally {
-      this.isPreparing = false;
-    }
-    if (core.isClosed) return;
-    if (this.isStopped) {
-      this.replies.breakOff();
-      return;
-    }
-    const { instruction } = core.state;
-    if (instruction) turns.unshift(turn('context', instruction));
-    if (chosen !== null) turns.unshift(turn('assistant', chosen));
-    core.set({ instruction: '' });
-    try {
-      await this.engine.ask((service) => service.sendMessage(turns), entry);
-    } catch (error) {
-      if (!core.state.streaming?.message) core.set({ instruction });
-      throw error;
-    }
-  }
-
-  private contextualise(
-    message: string,
-    imageUri: string | null,
-    attachedFile: AttachedFile | null,
-  ): Promise<ChatServiceMessage[]> {
-    const { core, replies } = this;
-    const { memories, references, agents } = core.helpers;
-    return contextualisePrompt({
-      message,
-      inferenceSettings: core.state.inferenceSettings,
-      character: core.params.character,
-      imageUri,
-      attachedFile,
-      memoryService: memories,
-      referenceService: references,
-      agentsService: agents,
-      agentContext: replies.agentContext(false),
-      onAgentStatus: this.turnTaking.onAgentStatusCallback,
-      onMemoryRecalled: (memory) => {
-        core.set({ memoryGlow: true });
-        if (memory.id > 0) replies.recalledMemory = memory;
-      },
-      onReferenceInjected: (text) => {
-        replies.referenceText = text;
-      },
-      onImageDescribed: () => core.set({ inProgressImage: null, imageStatus: '' }),
-    });
   }
 }
 

@@ -5,8 +5,8 @@ import { getFirstName } from '../../utils/text.ts';
 import { sleep } from '../../utils/values.ts';
 import { exportChatHistory } from '../transfer/exportChatHistory.ts';
 import { importChatHistory } from '../transfer/importChatHistory.ts';
+import type { MessageSaver } from '../turns/MessageSaver.ts';
 import type { MessageEditing } from './MessageEditing.ts';
-import type { MessageSaver } from './MessageSaver.ts';
 import type { SessionCore } from './SessionCore.ts';
 
 /** The menu closes first. */

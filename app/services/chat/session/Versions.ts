@@ -1,9 +1,9 @@
 import type { ChatService } from '../ChatService.ts';
-import type { ChatMessage } from './ChatSessionState.ts';
-import type { MessageSaver } from './MessageSaver.ts';
+import type { ChatEngine } from '../turns/ChatEngine.ts';
+import type { ChatMessage } from '../turns/ChatState.ts';
+import type { MessageSaver } from '../turns/MessageSaver.ts';
 import type { Replies } from './Replies.ts';
 import type { SessionCore } from './SessionCore.ts';
-import type { SessionEngine } from './SessionEngine.ts';
 import type { TurnTaking } from './TurnTaking.ts';
 
 /** The versions of the newest reply: writing another one, and the one that counts. */
@@ -11,7 +11,7 @@ export class Versions {
   constructor(
     private readonly core: SessionCore,
     private readonly saver: MessageSaver,
-    private readonly engine: SessionEngine,
+    private readonly engine: ChatEngine,
     private readonly turnTaking: TurnTaking,
     private readonly replies: Replies,
   ) {}
@@ -21,7 +21,7 @@ export class Versions {
     const newest = this.core.state.entries[0];
     if (!newest || newest.characterId === 'user') return null;
     const chosen = this.textOnShow(newest);
-    return chosen === this.engine.lastReply ? null : chosen;
+    return chosen === this.core.lastReply ? null : chosen;
   }
 
   /** The version on show becomes the reply that is answered; the others go. Gives it when the engine must learn it. */
@@ -41,21 +41,25 @@ export class Versions {
   async regenerate(): Promise<void> {
     const newest = this.newestReply();
     if (!newest) return;
-    const { alternatives } = this.core.state;
-    await this.write(newest, '', [newest.message, ...alternatives], (service) => service.regenLastMessage());
+    const { id, key, memory, lorebookContext, characterId } = newest;
+    const streaming = { ...this.core.newMessage(characterId), id, key, memory, lorebookContext };
+    const alternatives = [newest.message, ...this.core.state.alternatives];
+    await this.write(newest, streaming, alternatives, (service) => service.regenLastMessage());
   }
 
   async continueReply(): Promise<void> {
     const newest = this.newestReply();
     if (!newest) return;
-    const prefix = this.textOnShow(newest);
-    await this.write(newest, prefix, this.core.state.alternatives, (service) => service.continueLastMessage(prefix));
+    const message = this.textOnShow(newest);
+    const streaming = { ...newest, message, displayMsg: null };
+    const { alternatives } = this.core.state;
+    await this.write(newest, streaming, alternatives, (service) => service.continueLastMessage(message));
   }
 
   private newestReply(): ChatMessage | undefined {
-    const { modelHasControl, loading, entries } = this.core.state;
+    const { phase, entries } = this.core.state;
     const newest = entries[0];
-    return modelHasControl || loading || newest?.characterId === 'user' ? undefined : newest;
+    return phase === "user's turn" && newest?.characterId !== 'user' ? newest : undefined;
   }
 
   private textOnShow(newest: ChatMessage): string {
@@ -63,23 +67,18 @@ export class Versions {
     return alternatives[chosenPage - 1] ?? newest.message;
   }
 
-  /** The stored reply keeps its place until the new one has a text. */
   private async write(
     newest: ChatMessage,
-    start: string,
+    streaming: ChatMessage,
     alternatives: readonly string[],
     request: (service: ChatService) => Promise<void>,
   ): Promise<void> {
     const { core } = this;
-    const { key, memory, lorebookContext, characterId } = newest;
-    const streaming = { ...core.newMessage(characterId, start), id: 0, key, memory, lorebookContext };
-    const earlier = { entry: newest, alternatives: core.state.alternatives };
-    this.saver.renew(newest);
-    this.replies.expect(streaming, earlier);
+    this.replies.expect(streaming, { entry: newest, alternatives: core.state.alternatives });
     core.set({ streaming, alternatives, chosenPage: 0, entries: core.state.entries.slice(1) });
     try {
       await this.turnTaking.passControlToVeyra();
-      await this.engine.ask(request);
+      if (!(await this.engine.ask(request))) this.replies.breakOff();
     } catch (error) {
       core.alert('Error', error);
       this.replies.breakOff();

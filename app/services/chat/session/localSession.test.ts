@@ -61,13 +61,13 @@ function until({ store }: ChatSession, isSo: (state: ChatSessionState) => boolea
 async function open(): Promise<ChatSession> {
   const session = new ChatSession({ params, onRequest: () => {} });
   await session.open();
-  await until(session, ({ loading }) => !loading);
+  await until(session, ({ phase }) => phase !== 'loading');
   return session;
 }
 
 async function answerTo(session: ChatSession, text: string): Promise<string | undefined> {
   await session.sendMessage(text);
-  await until(session, ({ modelHasControl }) => !modelHasControl);
+  await until(session, ({ phase }) => phase === "user's turn");
   return session.store.getState().entries[0]?.message;
 }
 
@@ -76,7 +76,7 @@ test('a chat with a model on this device goes on whatever stops in between', asy
   await answerTo(session, 'My name is Tom');
   expect(await answerTo(session, 'What is the capital of France?')).toBe('The capital of France is Paris.');
   await session.continueReply();
-  await until(session, ({ modelHasControl }) => !modelHasControl);
+  await until(session, ({ phase }) => phase === "user's turn");
   expect(session.store.getState().entries).toHaveLength(4);
 
   // The page was away for a moment: its chat loops have ended.

@@ -1,0 +1,75 @@
+import type { ReactNode } from 'react';
+import { Modal, ScrollView, StyleSheet, View } from 'react-native';
+import { IconButton } from '../controls/IconButton.tsx';
+import { Text } from '../text/Text.tsx';
+import { colour, elevation, fadeEdges, radius, shade, space } from '../theme/theme.ts';
+
+interface Props {
+  title: string;
+  visible?: boolean;
+  /** The close button, Escape and the back button; a press beside it does nothing. */
+  onClose: () => void;
+  /** Stays above the content while that scrolls: a search field. */
+  top?: ReactNode;
+  /** The buttons at the foot, each with `share`; the safe one first. */
+  actions?: ReactNode;
+  /** Pass `scrolls={false}` for a list that scrolls by itself. */
+  scrolls?: boolean;
+  children: ReactNode;
+}
+
+/** A dialog that takes the whole screen but for a narrow edge: for long forms and long lists. */
+export const Panel = ({ title, visible = true, onClose, top, actions, scrolls = true, children }: Props) => (
+  <Modal transparent visible={visible} animationType="fade" onRequestClose={onClose} aria-label={title}>
+    <View style={styles.backdrop}>
+      <View style={styles.panel}>
+        <View style={styles.head}>
+          <Text as="dialog" role="heading" numberOfLines={2} style={styles.title}>
+            {title}
+          </Text>
+          <IconButton icon="ph:x" label="Close" size={18} reach={4} onPress={onClose} style={styles.close} />
+        </View>
+        {top ? <View style={styles.top}>{top}</View> : null}
+        {scrolls ? (
+          <ScrollView style={styles.scroller} contentContainerStyle={styles.content}>
+            {children}
+          </ScrollView>
+        ) : (
+          <View style={styles.scroller}>{children}</View>
+        )}
+        {actions ? <View style={styles.actions}>{actions}</View> : null}
+      </View>
+    </View>
+  </Modal>
+);
+
+const styles = StyleSheet.create({
+  backdrop: { flex: 1, paddingHorizontal: space.m, paddingVertical: space.xl, backgroundColor: shade(0.86) },
+  panel: {
+    flexShrink: 1,
+    width: '100%',
+    maxWidth: 560,
+    marginVertical: 'auto',
+    alignSelf: 'center',
+    borderRadius: radius.l,
+    borderWidth: 1,
+    borderColor: colour.hairline,
+    backgroundColor: colour.dialog,
+    overflow: 'hidden',
+    ...elevation.float,
+  },
+  head: { minHeight: 60, justifyContent: 'center', paddingVertical: space.m, paddingHorizontal: 56 },
+  title: { textAlign: 'center' },
+  close: { position: 'absolute', top: 12, right: 12, width: 36, height: 36, backgroundColor: colour.raised },
+  top: { paddingHorizontal: space.l, paddingBottom: space.m },
+  scroller: { flexGrow: 0, flexShrink: 1, ...fadeEdges(12, 16) },
+  content: { paddingTop: space.m, paddingBottom: space.xl, paddingHorizontal: space.l },
+  actions: {
+    flexDirection: 'row',
+    gap: space.m,
+    paddingVertical: space.m,
+    paddingHorizontal: space.l,
+    borderTopWidth: 1,
+    borderTopColor: colour.field,
+  },
+});

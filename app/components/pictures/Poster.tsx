@@ -1,0 +1,56 @@
+import type { ReactNode } from 'react';
+import { type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
+import { colour, elevation, foot, radius, shade, space } from '../theme/theme.ts';
+import { AppImage } from './AppImage.tsx';
+import { Gradient } from './Gradient.tsx';
+
+interface Props {
+  source: string | null | undefined;
+  /** Gives it its size. */
+  style?: StyleProp<ViewStyle>;
+  /** Several lines of words: the picture moves up, so that they don't cover a face. */
+  wordy?: boolean;
+  /** Words at the foot of the picture. */
+  children?: ReactNode;
+}
+
+/** A picture that is a card: filled to its edges, dark at the foot, where the words stand. */
+export const Poster = ({ source, style, wordy, children }: Props) => (
+  <View style={[styles.poster, style]}>
+    <AppImage
+      source={source}
+      side={SIDE}
+      fallback="default_character_img.jpg"
+      style={[styles.picture, wordy && styles.lifted]}
+    />
+    {children ? (
+      <>
+        <Gradient colors={wordy ? DEEP : SHADE} style={styles.shade} />
+        <View style={styles.words}>{children}</View>
+      </>
+    ) : null}
+    <View style={styles.edge} />
+  </View>
+);
+
+/** Enough for half a phone's width. */
+const SIDE = 640;
+
+const SHADE = [`${shade(0)} 30%`, `${shade(0.5)} 66%`, shade(0.8)];
+const DEEP = [foot(0), `${foot(0.62)} 34%`, `${foot(0.9)} 60%`, `${foot(1)} 74%`];
+
+const styles = StyleSheet.create({
+  poster: {
+    justifyContent: 'flex-end',
+    borderRadius: radius.l,
+    backgroundColor: foot(1),
+    overflow: 'hidden',
+    ...elevation.card,
+  },
+  picture: { ...StyleSheet.absoluteFill },
+  lifted: { bottom: '20%' },
+  shade: { position: 'absolute', left: 0, right: 0, bottom: 0, height: '70%' },
+  words: { gap: 2, padding: space.m },
+  // Above the picture, which would hide a border.
+  edge: { ...StyleSheet.absoluteFill, borderRadius: radius.l, borderWidth: 1, borderColor: colour.hairline },
+});

@@ -1,0 +1,86 @@
+import { StyleSheet, View } from 'react-native';
+import { IconButton } from '../controls/IconButton.tsx';
+import { Press } from '../controls/Press.tsx';
+import { Text } from '../text/Text.tsx';
+import { useTranslation } from '../text/Translation.tsx';
+import { colour, elevation, glyphOnFill, onPicture, radius, space } from '../theme/theme.ts';
+import { AppImage } from './AppImage.tsx';
+import { Icon } from './Icon.tsx';
+
+interface Props {
+  /** An address. */
+  picture: string | null;
+  /** Stands below it as long as there is none. */
+  invitation: string;
+  onSelect: () => void;
+  onRemove: () => void;
+}
+
+/** The face of a person: to choose, change and remove. */
+export function ProfilePicture({ picture, invitation, onSelect, onRemove }: Props) {
+  const { t } = useTranslation();
+  const hint = t(picture ? 'Tap to change picture' : invitation);
+  return (
+    <View style={styles.place}>
+      <View>
+        <Press aria-label={hint} onPress={onSelect} style={styles.circle}>
+          {picture ? (
+            <AppImage source={picture} side={SIZE * 2} style={styles.picture} />
+          ) : (
+            <Icon name="ph:user-fill" size={72} color={colour.muted} />
+          )}
+        </Press>
+        <View style={[styles.badge, glyphOnFill]}>
+          <Icon name="ph:camera-fill" size={20} />
+        </View>
+        {picture ? (
+          <IconButton
+            backed
+            icon="ph:x"
+            label={t('Remove')}
+            size={16}
+            reach={7}
+            onPress={onRemove}
+            style={styles.remove}
+          />
+        ) : null}
+      </View>
+      <Text as="note" aria-hidden style={onPicture}>
+        {hint}
+      </Text>
+    </View>
+  );
+}
+
+const SIZE = 140;
+const ring = { borderColor: colour.text, borderRadius: radius.full } as const;
+
+const styles = StyleSheet.create({
+  place: { alignItems: 'center', gap: space.m },
+  circle: {
+    ...ring,
+    width: SIZE,
+    height: SIZE,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderWidth: 3,
+    backgroundColor: colour.glass,
+    overflow: 'hidden',
+    ...elevation.card,
+  },
+  picture: { width: '100%', height: '100%' },
+  badge: {
+    ...ring,
+    position: 'absolute',
+    right: 0,
+    bottom: 0,
+    width: 40,
+    height: 40,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderWidth: 3,
+    backgroundColor: colour.primary,
+    pointerEvents: 'none',
+  },
+  remove: { position: 'absolute', top: 2, right: 2, width: 30, height: 30 },
+});

@@ -1,0 +1,226 @@
+import { useEffect, useState } from 'react';
+import { View } from 'react-native';
+import { useStore } from 'zustand';
+import { Button } from '../../components/controls/Button.tsx';
+import { Choices } from '../../components/controls/Choices.tsx';
+import { SwitchRow } from '../../components/controls/SwitchRow.tsx';
+import { Body } from '../../components/layout/Body.tsx';
+import { Group } from '../../components/layout/Group.tsx';
+import { Header } from '../../components/layout/Header.tsx';
+import { Help } from '../../components/layout/Help.tsx';
+import { Hint } from '../../components/layout/Hint.tsx';
+import { Screen } from '../../components/layout/Screen.tsx';
+import { Section } from '../../components/layout/Section.tsx';
+import type { ScreenProps } from '../../components/navigation/routes.ts';
+import { Spinner } from '../../components/pictures/Spinner.tsx';
+import { useTranslation } from '../../components/text/Translation.tsx';
+import { VEYRA } from '../../models/characters/CHARACTERS.ts';
+import { AdvancedSettings } from '../../services/advanced/AdvancedSettings.ts';
+import type { SamplerValue } from '../../services/advanced/numberFields.ts';
+import { readWhole } from '../../services/advanced/numberTexts.ts';
+import { type GpuDevice, KVCacheType } from '../../services/settings/UserSettingKey.ts';
+import { BATCH_WARNING, CACHE_WARNING, MEMORY_WARNING } from './helpTexts.ts';
+import { NumberSetting } from './NumberSetting.tsx';
+import { PresetsSection } from './PresetsSection.tsx';
+
+const FIRST: SamplerValue[] = ['temp', 'dynamicTempRange', 'topP', 'topK', 'minP'];
+const LATER: SamplerValue[] = ['maxResponseLength', 'xtcProbability', 'xtcThreshold'];
+const REPETITION: SamplerValue[] = [
+  'repetitionPenalty',
+  'dryMultiplier',
+  'dryBase',
+  'dryAllowedLength',
+  'repetitionPenaltyRange',
+  'dryPenaltyRange',
+];
+const BATCH_FOR_BLAS = 32;
+
+const PROCESSOR = 'none';
+const DEVICES: { value: GpuDevice | typeof PROCESSOR; label: string }[] = [
+  { value: PROCESSOR, label: 'None' },
+  { value: 'opencl', label: 'OpenCL (GPU)' },
+  { value: 'vulkan', label: 'Vulkan (GPU)' },
+  { value: 'qualcomm', label: 'Qualcomm (NPU)' },
+];
+const CACHE_TYPES = Object.values(KVCacheType).map((type) => ({ value: type, label: type }));
+
+/** Sampler, engine and a few settings of the app, for those who want to know. */
+export default function AdvancedSettingsScreen({ navigation }: ScreenProps<'AdvancedSettingsScreen'>) {
+  const { t } = useTranslation();
+  const [settings] = useState(() => new AdvancedSettings());
+  const isReady = useStore(settings.state, (state) => state.isReady);
+  useEffect(() => {
+    settings.open();
+  }, [settings]);
+  useEffect(
+    () =>
+      navigation.addListener('beforeRemove', (event) => {
+        if (!settings.leave()) event.preventDefault();
+      }),
+    [navigation, settings],
+  );
+  const showNpuApp = () => navigation.navigate('BrowseAppsScreen', { showApp: 'QNNInferenceAppScreen' });
+
+  return (
+    <Screen picture={VEYRA.backgroundImageName}>
+      <Header title={t('Advanced Settings')} onBack={navigation.goBack} />
+      {isReady ? (
+        <Body>
+          <PresetsSection settings={settings} />
+          <Group>
+            {FIRST.map((name) => (
+              <NumberSetting key={name} settings={settings} name={name} />
+            ))}
+            <NumberSetting settings={settings} name="contextSize">
+              <Hint tone="error">{t(MEMORY_WARNING)}</Hint>
+              <Hint tone="warning">{t(CACHE_WARNING)}</Hint>
+            </NumberSetting>
+            {LATER.map((name) => (
+              <NumberSetting key={name} settings={settings} name={name} />
+            ))}
+          </Group>
+          <Section title={t('Repetition Control')}>
+            <Group>
+              {REPETITION.map((name) => (
+                <NumberSetting key={name} settings={settings} name={name} />
+              ))}
+            </Group>
+          </Section>
+          <ProcessorSection settings={settings} />
+          <AcceleratorSections settings={settings} onShowNpuApp={showNpuApp} />
+          <Section title={t('Image Recognition')}>
+            <Group>
+              <NumberSetting settings={settings} name="imageSize" />
+            </Group>
+          </Section>
+          <OtherSection settings={settings} />
+        </Body>
+      ) : (
+        <Spinner />
+      )}
+    </Screen>
+  );
+}
+
+function ProcessorSection({ settings }: { settings: AdvancedSettings }) {
+  const { t } = useTranslation();
+  const { noMmap, cpuRepack, texts } = useStore(settings.state);
+  return (
+    <Section title={t('CPU')}>
+      <Group>
+        <NumberSetting settings={settings} name="nThreads" />
+        <NumberSetting settings={settings} name="nBatch">
+          {readWhole(texts.nBatch) < BATCH_FOR_BLAS ? <Hint tone="warning">{t(BATCH_WARNING)}</Hint> : null}
+        </NumberSetting>
+        <View>
+          <SwitchRow label={t('No MMap')} value={noMmap} onValueChange={(on) => settings.toggleNoMmap(on)} />
+          <Help>
+            {t(
+              'Disable memory mapped files when loading LLM. MMap saves RAM by using your disk space as a cache. Disabling this will heavily increase RAM usage but you may get better performance.',
+            )}
+          </Help>
+        </View>
+        <View>
+          <SwitchRow
+            label={t('Enable CPU Repack')}
+            value={cpuRepack}
+            onValueChange={(on) => settings.toggleEnableCpuRepack(on)}
+          />
+          <Help>
+            {t('Enable CPU repacking of Q4 models to Q4_0_x_x. This improves loading times, but uses more RAM.')}
+          </Help>
+        </View>
+      </Group>
+    </Section>
+  );
+}
+
+function AcceleratorSections({ settings, onShowNpuApp }: { settings: AdvancedSettings; onShowNpuApp: () => void }) {
+  const { t } = useTranslation();
+  const { kvCacheType, device } = useStore(settings.state);
+  const choose = async (chosen: GpuDevice | typeof PROCESSOR) => {
+    if (await settings.selectGPUDevice(chosen === PROCESSOR ? null : chosen)) onShowNpuApp();
+  };
+  return (
+    <>
+      <Section title={t('KV Cache Quantisation')}>
+        <Choices
+          label={t('KV Cache Quantisation')}
+          options={CACHE_TYPES}
+          value={kvCacheType}
+          onChange={(type) => settings.toggleKvCacheType(type)}
+        />
+        <Hint>{t('Use quantised KV Cache to reduce RAM usage at the cost of caching quality.')}</Hint>
+      </Section>
+      <Section title={t('Hardware Acceleration')}>
+        <Choices
+          label={t('Hardware Acceleration')}
+          options={DEVICES.map(({ value, label }) => ({ value, label: t(label) }))}
+          value={device ?? PROCESSOR}
+          onChange={choose}
+        />
+        <Hint>{t('Choose a supported hardware device to offload LLM layers to.')}</Hint>
+        <Group>
+          <NumberSetting settings={settings} name="layers" />
+        </Group>
+      </Section>
+    </>
+  );
+}
+
+function OtherSection({ settings }: { settings: AdvancedSettings }) {
+  const { t } = useTranslation();
+  const { noBackgroundTasks, performanceStats, flashAttention, logcat } = useStore(settings.state);
+  return (
+    <Section title={t('Misc')}>
+      <Group>
+        <View>
+          <SwitchRow
+            label={t('Do not run background tasks')}
+            value={noBackgroundTasks}
+            onValueChange={(on) => settings.toggleDoNotProcessBGTasksWhenIdle(on)}
+          />
+          <Help>
+            {t(
+              'Veyra automatically runs background tasks when you are not using your phone. If you do not wish Veyra to run background tasks, enable this setting.',
+            )}
+          </Help>
+        </View>
+        <View>
+          <SwitchRow
+            label={t('Show Performance Counter')}
+            value={performanceStats}
+            onValueChange={(on) => settings.toggleShowPerformanceStatsSetting(on)}
+          />
+          <Help>{t('Show RAM and CPU usage during chatting.')}</Help>
+          <Hint tone="warning">{t('Warning: turning this on has performance penalties.')}</Hint>
+        </View>
+        <View>
+          <SwitchRow
+            label={t('Enable Flash Attention')}
+            value={flashAttention}
+            onValueChange={(on) => settings.toggleFlashAttn(on)}
+          />
+          <Help>
+            {t('Flash attention is a new attention mechanism that uses less memory, but may affect output quality.')}
+          </Help>
+        </View>
+        <View>
+          <SwitchRow label={t('Logcat')} value={logcat} onValueChange={(on) => settings.toggleLogcatEnabled(on)} />
+          <Help>{t('Enables heavy logging in Android, where you can export the logs for diagnostics purposes.')}</Help>
+          <Hint tone="warning">
+            {t(
+              'Warning: turning this on has heavy performance penalties. Additionally, log files can get very large, very quickly.',
+            )}
+          </Hint>
+          <Help>{t('Clearing the cache in Veyra will delete the logs.')}</Help>
+        </View>
+      </Group>
+      {logcat ? (
+        <Button soft icon="ph:share-network" onPress={() => settings.shareLogcat()}>
+          {t('Share Log File')}
+        </Button>
+      ) : null}
+    </Section>
+  );
+}

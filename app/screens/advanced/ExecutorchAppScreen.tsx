@@ -1,0 +1,80 @@
+import { useEffect, useState } from 'react';
+import { View } from 'react-native';
+import { phone } from '../../../phone/ports/phone.ts';
+import { Button } from '../../components/controls/Button.tsx';
+import { Body } from '../../components/layout/Body.tsx';
+import { Card } from '../../components/layout/Card.tsx';
+import { Header } from '../../components/layout/Header.tsx';
+import { Hint } from '../../components/layout/Hint.tsx';
+import { Screen } from '../../components/layout/Screen.tsx';
+import { Section } from '../../components/layout/Section.tsx';
+import type { ScreenProps } from '../../components/navigation/routes.ts';
+import { AppIcon } from '../../components/pictures/AppIcon.tsx';
+import { useTranslation } from '../../components/text/Translation.tsx';
+import { EXECUTORCH_APP } from '../../models/apps/VEYRA_APPS.ts';
+import type { ExecutorchModelEntry } from '../../models/executorchModels.ts';
+import { type ExecutorchModels, exportLogs, findExecutorchModels } from '../../services/advanced/executorch.ts';
+import { messageOf } from '../../services/utils/errors.ts';
+import { formatBytes } from '../../services/utils/numbers.ts';
+import { getFilenameWithExtFromPath } from '../../services/utils/paths.ts';
+import { WhatRunsHere } from './WhatRunsHere.tsx';
+
+const alert = (error: unknown) => void phone.alerts.show('Error', messageOf(error));
+
+/** Models that were compiled for a phone's neural processor. */
+export default function ExecutorchAppScreen({ navigation }: ScreenProps<'ExecutorchAppScreen'>) {
+  const { t } = useTranslation();
+  const [models, setModels] = useState<ExecutorchModels>({ recommended: [], community: [] });
+  useEffect(() => {
+    findExecutorchModels().then(setModels, alert);
+  }, []);
+  return (
+    <Screen picture={EXECUTORCH_APP.thumbnail} focus="80%" cover={0.7}>
+      <Header
+        title={t('Executorch (Experimental)')}
+        text={t('Enables loading PTE files in Veyra')}
+        onBack={navigation.goBack}
+      />
+      <Body>
+        <Hint>
+          {t(
+            "Executorch models are powered by Qualcomm AI Stack and optimised to run on the NPU. It takes full advantage of the NPU by re-compiling kernels to better take advantage of Qualcomm's NPU architecture.",
+          )}
+        </Hint>
+        <Section title={t('Recommended Models')}>
+          <Models models={models.recommended} />
+          {models.recommended.length ? null : (
+            <>
+              <Hint>
+                {t(
+                  'No recommended models found for your device. Executorch models can only be run on Qualcomm Snapdragon Gen 3 and Elite devices with NPU support.',
+                )}
+              </Hint>
+              <WhatRunsHere />
+            </>
+          )}
+        </Section>
+        <Section title={t('Community Models')}>
+          <Models models={models.community} />
+        </Section>
+        <View style={{ gap: 10 }}>
+          <Button soft icon="ph:export" onPress={exportLogs}>
+            {t('Export Executorch Logs')}
+          </Button>
+          <Hint>{t("Export logs for Executorch models. Send this to Veyra's developer to report issues.")}</Hint>
+        </View>
+      </Body>
+    </Screen>
+  );
+}
+
+const Models = ({ models }: { models: readonly ExecutorchModelEntry[] }) =>
+  models.map(({ download_link: link, size }) => (
+    <Card
+      key={link}
+      lead={<AppIcon source={EXECUTORCH_APP.icon} size={44} />}
+      title={getFilenameWithExtFromPath(link)}
+      detail={`${formatBytes(size)} - powered by Qualcomm AI Stack`}
+      onPress={() => void phone.links.open(link).catch(alert)}
+    />
+  ));

@@ -1,0 +1,76 @@
+import { StyleSheet, View } from 'react-native';
+import { useStore } from 'zustand';
+import { IconButton } from '../../components/controls/IconButton.tsx';
+import { Press } from '../../components/controls/Press.tsx';
+import { Hint } from '../../components/layout/Hint.tsx';
+import { Text } from '../../components/text/Text.tsx';
+import { useTranslation } from '../../components/text/Translation.tsx';
+import { colour, onFill, onPicture, radius, space } from '../../components/theme/theme.ts';
+import type { AdvancedSettings } from '../../services/advanced/AdvancedSettings.ts';
+import { PRESET_TEXTS } from './helpTexts.ts';
+
+/** Sets of sampler values under a name: a press fills the fields below. */
+export function PresetsSection({ settings }: { settings: AdvancedSettings }) {
+  const { t } = useTranslation();
+  const { presets, isDeletingPresets } = useStore(settings.state);
+  const chosen = settings.getSelectedSamplerPresetIds();
+  return (
+    <View style={styles.section}>
+      <View style={styles.head}>
+        <Text as="heading" role="heading" aria-level={2} style={[onPicture, styles.title]}>
+          {t('Presets')}
+        </Text>
+        <IconButton
+          icon={isDeletingPresets ? 'ph:check-circle' : 'ph:minus-circle'}
+          label={t(isDeletingPresets ? 'Done' : 'Delete presets')}
+          color={isDeletingPresets ? colour.good : colour.error}
+          onPress={() => settings.setDeletingPresets(!isDeletingPresets)}
+        />
+        <IconButton
+          icon="ph:plus-circle"
+          label={t('Create a new preset')}
+          onPress={() => settings.saveCurrentAsSamplerPreset()}
+        />
+      </View>
+      <View style={styles.presets}>
+        {presets.map((preset) => {
+          const isChosen = chosen.includes(preset.id);
+          const look = isDeletingPresets ? styles.goes : isChosen && styles.chosen;
+          return (
+            <Press
+              key={preset.id}
+              aria-pressed={isChosen}
+              onPress={() =>
+                isDeletingPresets ? settings.deleteSamplerPreset(preset.id) : settings.selectPreset(preset)
+              }
+              style={[styles.preset, look]}
+            >
+              <Text as="strong" style={look && onFill}>
+                {`${isDeletingPresets ? '🗑 ' : ''}${t(preset.name)}`}
+              </Text>
+            </Press>
+          );
+        })}
+      </View>
+      {chosen.map((id) => (PRESET_TEXTS[id] ? <Hint key={id}>{t(PRESET_TEXTS[id])}</Hint> : null))}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  section: { gap: space.m },
+  head: { flexDirection: 'row', alignItems: 'center', marginRight: -10 },
+  title: { flex: 1 },
+  presets: { flexDirection: 'row', flexWrap: 'wrap', gap: space.s },
+  preset: {
+    minHeight: 44,
+    justifyContent: 'center',
+    paddingHorizontal: space.l,
+    paddingVertical: space.s,
+    borderRadius: radius.m,
+    borderWidth: 1,
+    borderColor: colour.choiceLine,
+  },
+  chosen: { borderColor: colour.primary, backgroundColor: colour.primary },
+  goes: { borderColor: 'salmon', backgroundColor: 'salmon' },
+});

@@ -1,0 +1,65 @@
+import { ScrollView, StyleSheet, View } from 'react-native';
+import { useStore } from 'zustand';
+import { FilterPill } from '../../components/controls/FilterPill.tsx';
+import { Press } from '../../components/controls/Press.tsx';
+import { Text } from '../../components/text/Text.tsx';
+import { useTranslation } from '../../components/text/Translation.tsx';
+import { colour, onFill, radius, space } from '../../components/theme/theme.ts';
+import { SENTIMENT_LABELS } from '../../models/sentiments.ts';
+import { type Live2DModels, labelSummary, labelsOf } from '../../services/avatars/Live2DModels.ts';
+
+interface Props {
+  name: string;
+  /** As the model's map has them. */
+  labels: string | undefined;
+  screen: Live2DModels;
+}
+
+/** One of a figure's faces, and the moods that it shows. */
+export function ExpressionRow({ name, labels, screen }: Props) {
+  const { t } = useTranslation();
+  const isPlayed = useStore(screen.state, ({ playedExpression }) => playedExpression === name);
+  const isOpen = useStore(screen.state, ({ openChooser }) => openChooser === name);
+  const chosen = labelsOf(labels);
+  return (
+    <View style={styles.row}>
+      <View style={styles.pair}>
+        <Press aria-pressed={isPlayed} onPress={() => screen.play(name)} style={[styles.button, isPlayed && styles.on]}>
+          <Text as="strong" style={isPlayed && onFill}>
+            {t(name)}
+          </Text>
+        </Press>
+        <Text aria-hidden>🔗</Text>
+        <Press aria-expanded={isOpen} onPress={() => screen.choose(name)} style={styles.button}>
+          <Text as="strong">{t(labelSummary(labels))}</Text>
+        </Press>
+      </View>
+      {isOpen ? (
+        <ScrollView horizontal contentContainerStyle={styles.labels}>
+          {SENTIMENT_LABELS.map((label) => (
+            <FilterPill key={label} on={chosen.includes(label)} onPress={() => screen.toggleLabel(name, label)}>
+              {t(label)}
+            </FilterPill>
+          ))}
+        </ScrollView>
+      ) : null}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  row: { gap: space.s },
+  pair: { flexDirection: 'row', alignItems: 'center', gap: space.s },
+  button: {
+    flex: 1,
+    minHeight: 44,
+    alignItems: 'center',
+    justifyContent: 'center',
+    paddingHorizontal: space.m,
+    paddingVertical: space.s,
+    borderRadius: radius.m,
+    backgroundColor: colour.field,
+  },
+  on: { backgroundColor: colour.primary },
+  labels: { gap: space.s, paddingVertical: space.xs },
+});

@@ -1,0 +1,59 @@
+import { memo } from 'react';
+import { type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
+import { Poster } from '../../components/pictures/Poster.tsx';
+import { LocalisedText } from '../../components/text/LocalisedText.tsx';
+import { colour, onPicture, radius, shine } from '../../components/theme/theme.ts';
+import type { Character } from '../../models/characters/Character.ts';
+import type { Persona } from '../../models/User.ts';
+import { readable } from '../../services/characters/list/readable.ts';
+import { truncate } from '../../services/utils/text.ts';
+
+interface Props {
+  character: Character;
+  user: Persona;
+  /** The name alone. */
+  small?: boolean;
+  style?: StyleProp<ViewStyle>;
+}
+
+/** A character in a grid. */
+export const CharacterCard = memo(function CharacterCard({ character, user, small, style }: Props) {
+  const { name, description, tags } = character.charCard.data;
+  const about = small ? '' : readable(description, character, user);
+  return (
+    <Poster source={character.imageName} style={style} wordy={Boolean(about)}>
+      <LocalisedText as={small ? 'strong' : 'label'} boxed numberOfLines={2} style={onPicture}>
+        {truncate(name, 100)}
+      </LocalisedText>
+      {about ? (
+        <LocalisedText as="small" boxed numberOfLines={2} style={styles.about}>
+          {truncate(about, 50)}
+        </LocalisedText>
+      ) : null}
+      {small || !tags?.length ? null : (
+        <View style={styles.tags}>
+          {tags.slice(0, 4).map((tag, index) => (
+            <View key={index} style={styles.tag}>
+              <LocalisedText as="small" boxed numberOfLines={1} style={styles.tagText}>
+                {tag}
+              </LocalisedText>
+            </View>
+          ))}
+        </View>
+      )}
+    </Poster>
+  );
+});
+
+const styles = StyleSheet.create({
+  about: { color: colour.secondaryText },
+  tags: { flexDirection: 'row', flexWrap: 'wrap', gap: 4, marginTop: 4 },
+  tag: {
+    maxWidth: '100%',
+    paddingHorizontal: 7,
+    paddingVertical: 1,
+    borderRadius: radius.full,
+    backgroundColor: shine(0.18),
+  },
+  tagText: { color: colour.text, fontSize: 11 },
+});

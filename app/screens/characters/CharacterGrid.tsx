@@ -1,0 +1,95 @@
+import { useCallback, useRef } from 'react';
+import { type ScrollView, StyleSheet, useWindowDimensions, View } from 'react-native';
+import { useStore } from 'zustand';
+import { IconButton } from '../../components/controls/IconButton.tsx';
+import { Pagination } from '../../components/controls/Pagination.tsx';
+import type { CharacterListLayout } from '../../components/GlobalState.tsx';
+import { Body } from '../../components/layout/Body.tsx';
+import { DragGrid } from '../../components/layout/DragGrid.tsx';
+import { Icon, type IconName } from '../../components/pictures/Icon.tsx';
+import { LocalisedText } from '../../components/text/LocalisedText.tsx';
+import { useTranslation } from '../../components/text/Translation.tsx';
+import { colour, onPicture, space } from '../../components/theme/theme.ts';
+import type { Character } from '../../models/characters/Character.ts';
+import { hasFilters } from '../../services/characters/list/CharacterFilters.ts';
+import type { CharacterList } from '../../services/characters/list/CharacterList.ts';
+import type { CharFolder } from '../../services/characters/list/characterOrder.ts';
+import { CharacterSelectionScreenLayout } from '../../services/settings/UserPreferences.ts';
+import { EmptyTile, GridTile, TILE_MARGIN } from './GridTile.tsx';
+
+const EDGE = space.xl - TILE_MARGIN;
+/** Cards are so much higher than wide. */
+const SHAPE = 1.4;
+
+interface Props {
+  list: CharacterList;
+  layout: CharacterListLayout;
+  onSelect: (character: Character) => void;
+  onOpenFolder: (folder: CharFolder) => void;
+  onAdd: () => void;
+}
+
+/** One page of characters and folders, arranged by dragging. */
+export function CharacterGrid({ list, layout, onSelect, onOpenFolder, onAdd }: Props) {
+  const { t } = useTranslation();
+  const { width } = useWindowDimensions();
+  const { entries, page, totalPages, filters, hidesNsfw, user } = useStore(list.state);
+  const scroller = useRef<ScrollView>(null);
+  const small = layout.layout === CharacterSelectionScreenLayout.SMALL_GRID;
+  const columns = Math.max(1, Math.floor(width / (layout.imgWidth + 10)));
+  const cardWidth = (width - 2 * EDGE) / columns - 2 * TILE_MARGIN;
+
+  const press = useCallback(
+    (entry: CharFolder) =>
+      entry.characters.length > 1 ? onOpenFolder(entry) : onSelect(entry.characters[0] as Character),
+    [onOpenFolder, onSelect],
+  );
+  const goToPage = (to: number) => {
+    scroller.current?.scrollTo({ y: 0, animated: true });
+    list.goToPage(to);
+  };
+  return (
+    <Body ref={scroller} gap={space.s} contentContainerStyle={styles.content}>
+      {hasFilters(filters) ? (
+        <Notice icon="ph:funnel-simple" text="You have filters applied. Not all characters are showing." />
+      ) : null}
+      <DragGrid
+        items={entries}
+        columns={columns}
+        rowHeight={Math.round(cardWidth * SHAPE) + 2 * TILE_MARGIN}
+        keyOf={({ path, characters }) => (characters.length > 1 ? path : (characters[0]?.id ?? ''))}
+        render={(entry, part) => <GridTile entry={entry} user={user} small={small} part={part} onPress={press} />}
+        emptyPlace={<EmptyTile />}
+        onRelease={(ordered, dragged, onto) => list.onGridDragRelease(ordered, dragged, onto)}
+      />
+      {hidesNsfw ? (
+        <Notice icon="ph:eye-slash" text="You are hiding all NSFW characters. Not all characters are showing." />
+      ) : null}
+      {totalPages > 1 ? <Pagination page={page} totalPages={totalPages} goToPage={goToPage} /> : null}
+      <IconButton
+        icon="ph:plus-circle"
+        label={t('Create a character')}
+        size={44}
+        color={colour.primary}
+        onPress={onAdd}
+        style={styles.add}
+      />
+    </Body>
+  );
+}
+
+const Notice = ({ icon, text }: { icon: IconName; text: string }) => (
+  <View style={styles.notice}>
+    <Icon name={icon} size={16} color={colour.primary} />
+    <LocalisedText as="note" style={[onPicture, styles.words]}>
+      {text}
+    </LocalisedText>
+  </View>
+);
+
+const styles = StyleSheet.create({
+  content: { paddingTop: space.m, paddingHorizontal: EDGE },
+  notice: { flexDirection: 'row', alignItems: 'center', gap: space.s, paddingHorizontal: TILE_MARGIN },
+  words: { flex: 1 },
+  add: { width: '100%', height: 72 },
+});

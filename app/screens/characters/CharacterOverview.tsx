@@ -1,0 +1,199 @@
+import { useEffect, useState } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { phone } from '../../../phone/ports/phone.ts';
+import { IconButton } from '../../components/controls/IconButton.tsx';
+import { Press } from '../../components/controls/Press.tsx';
+import { Icon, type IconName } from '../../components/pictures/Icon.tsx';
+import { LocalisedText } from '../../components/text/LocalisedText.tsx';
+import { Text } from '../../components/text/Text.tsx';
+import { useTranslation } from '../../components/text/Translation.tsx';
+import { colour, onPicture, radius, space } from '../../components/theme/theme.ts';
+import type { MiniAppName } from '../../models/apps/MiniAppDefinition.ts';
+import type { Character } from '../../models/characters/Character.ts';
+import type { Persona } from '../../models/User.ts';
+import { readable } from '../../services/characters/list/readable.ts';
+import { type CharacterStatistics, readStatistics } from '../../services/characters/list/readStatistics.ts';
+import { messageOf } from '../../services/utils/errors.ts';
+import { InfoCard } from './InfoCard.tsx';
+import { Pill } from './Pill.tsx';
+import { SectionHeader } from './SectionHeader.tsx';
+import { StatBox } from './StatBox.tsx';
+
+interface Props {
+  character: Character;
+  user: Persona;
+  favourite: boolean;
+  onEditCharacter: (character: Character) => void;
+  onDuplicateCharacter: (character: Character) => void;
+  onDeleteCharacter: (character: Character) => void;
+  onToggleFavourite: (character: Character) => void;
+  /** None for a random one. */
+  onSetCharacterGreeting: (greeting?: string) => void;
+  onNavigateToBrowseApps: (screen: MiniAppName) => void;
+  onPressMemories: (character: Character) => void;
+}
+
+/** What the app knows about a character, and what can be done with it. */
+export function CharacterOverview(props: Props) {
+  const { character, user, favourite, onNavigateToBrowseApps, onPressMemories } = props;
+  const { t } = useTranslation();
+  const { messages, chats, memories, agents, documents, enabledApps } = useStatistics(character);
+  const { description, personality, scenario } = character.charCard.data;
+  const isOwn = character.type === 'user';
+
+  const appBox = (screen: MiniAppName, iconName: IconName, label: string, off: string, value: number) =>
+    enabledApps.includes(screen) ? (
+      <StatBox
+        iconName={iconName}
+        label={label}
+        value={value}
+        onPress={screen === 'LongTermMemoryScreen' ? () => onPressMemories(character) : undefined}
+      />
+    ) : (
+      <StatBox iconName={iconName} label={off} onPress={() => onNavigateToBrowseApps(screen)} />
+    );
+  return (
+    <View style={styles.column}>
+      <View style={styles.boxes}>
+        <StatBox iconName="ph:chat-circle-dots" label="Messages" value={messages} subValue={`${chats} ${t('Chats')}`} />
+        {appBox('LongTermMemoryScreen', 'ph:brain', 'Memories', 'Memories not enabled', memories)}
+        {appBox('AgentsAppScreen', 'ph:users-three', 'Linked Agents', 'Agents not enabled', agents)}
+        {appBox('ReferencesAppScreen', 'ph:file-text', 'Documents', 'Documents not enabled', documents)}
+      </View>
+      <View style={styles.boxes}>
+        <Action label="Edit" icon="ph:pencil-simple" onPress={() => props.onEditCharacter(character)} />
+        <Action
+          label={isOwn ? 'Copy' : 'Duplicate'}
+          icon="ph:copy"
+          onPress={() => props.onDuplicateCharacter(character)}
+        />
+        {isOwn ? (
+          <Action label="Delete" icon="ph:trash" danger onPress={() => props.onDeleteCharacter(character)} />
+        ) : null}
+      </View>
+      {isOwn ? null : (
+        <LocalisedText as="note" style={onPicture}>
+          You cannot edit or delete preset characters. Instead you can duplicate them to create a custom version. Then,
+          if you wish, you can hide the preset characters in the Settings page.
+        </LocalisedText>
+      )}
+      <View style={styles.section}>
+        <SectionHeader title="Character Profile">
+          <IconButton
+            icon={favourite ? 'ph:star-fill' : 'ph:star'}
+            label={t('Favourite')}
+            aria-pressed={favourite}
+            color={favourite ? colour.warning : colour.text}
+            onPress={() => props.onToggleFavourite(character)}
+            style={styles.star}
+          />
+        </SectionHeader>
+        <InfoCard title="Physical Description" content={readable(description, character, user)} />
+        <InfoCard title="Personality" content={readable(personality, character, user)} />
+        <View style={styles.scenario}>
+          <LocalisedText as="small">CURRENT SCENARIO</LocalisedText>
+          {scenario ? (
+            <Text>{readable(scenario, character, user)}</Text>
+          ) : (
+            <LocalisedText style={styles.none}>No scenario set.</LocalisedText>
+          )}
+        </View>
+      </View>
+      <Greetings character={character} user={user} onChoose={props.onSetCharacterGreeting} />
+    </View>
+  );
+}
+
+interface GreetingsProps {
+  character: Character;
+  user: Persona;
+  onChoose: (greeting?: string) => void;
+}
+
+/** With which greeting the next chat starts. */
+function Greetings({ character, user, onChoose }: GreetingsProps) {
+  const { t } = useTranslation();
+  const [chosen, setChosen] = useState<string>();
+  const choose = (greeting?: string) => {
+    setChosen(greeting);
+    onChoose(greeting);
+  };
+  return (
+    <View style={styles.section} role="radiogroup" aria-label={t('Select Greeting')}>
+      <SectionHeader title="Select Greeting" iconName="ph:chat-circle-dots" />
+      <Pill text={t('🎲 Random Greeting')} isSelected={chosen === undefined} onPress={() => choose()} />
+      {(character.charCard.data.alternate_greetings ?? []).map((greeting, index) => (
+        <Pill
+          key={index}
+          text={readable(greeting, character, user)}
+          isSelected={greeting === chosen}
+          onPress={() => choose(greeting)}
+        />
+      ))}
+    </View>
+  );
+}
+
+interface ActionProps {
+  icon: IconName;
+  danger?: boolean;
+  label: string;
+  onPress: () => void;
+}
+
+const Action = ({ icon, danger, label, onPress }: ActionProps) => (
+  <Press onPress={onPress} style={styles.action}>
+    <Icon name={icon} size={20} color={danger ? colour.danger : colour.primary} />
+    <LocalisedText as="strong" style={danger && styles.danger}>
+      {label}
+    </LocalisedText>
+  </Press>
+);
+
+const NOTHING_YET: CharacterStatistics = {
+  messages: 0,
+  chats: 0,
+  memories: 0,
+  agents: 0,
+  documents: 0,
+  enabledApps: [],
+};
+
+function useStatistics(character: Character): CharacterStatistics {
+  const { t } = useTranslation();
+  const [statistics, setStatistics] = useState(NOTHING_YET);
+  useEffect(() => {
+    let current = true;
+    readStatistics(character, (part) => {
+      if (current) setStatistics((known) => ({ ...known, ...part }));
+    }).catch((error) => {
+      if (!current) return;
+      void phone.alerts.show(t('Error'), `Failed to load character statistics. Error: ${messageOf(error)}`);
+    });
+    return () => {
+      current = false;
+    };
+  }, [character, t]);
+  return statistics;
+}
+
+const styles = StyleSheet.create({
+  column: { gap: space.m },
+  boxes: { flexDirection: 'row', flexWrap: 'wrap', gap: space.s },
+  action: {
+    flexGrow: 1,
+    flexBasis: 90,
+    alignItems: 'center',
+    justifyContent: 'center',
+    gap: 4,
+    minHeight: 62,
+    padding: space.s,
+    borderRadius: radius.l,
+    backgroundColor: colour.glass,
+  },
+  danger: { color: colour.danger },
+  section: { gap: space.s, marginTop: space.s },
+  star: { marginRight: -10 },
+  scenario: { gap: 4, marginTop: space.s, padding: space.l, borderRadius: radius.l, backgroundColor: colour.glass },
+  none: { fontStyle: 'italic', color: colour.secondaryText },
+});

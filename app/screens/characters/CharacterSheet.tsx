@@ -1,0 +1,63 @@
+import type { ReactNode } from 'react';
+import { Modal, ScrollView, StyleSheet, View } from 'react-native';
+import { Button } from '../../components/controls/Button.tsx';
+import { IconButton } from '../../components/controls/IconButton.tsx';
+import { LocalisedText } from '../../components/text/LocalisedText.tsx';
+import { useTranslation } from '../../components/text/Translation.tsx';
+import { colour, fadeEdges, radius, shade, space } from '../../components/theme/theme.ts';
+
+interface Props {
+  /** Of the character, for screen readers. */
+  name: string;
+  /** With true the last chat goes on. */
+  onStartChat: (isContinued: boolean) => void;
+  onClose: () => void;
+  children: ReactNode;
+}
+
+/** Glass over the character's place, with the two ways into a chat at its foot. */
+export function CharacterSheet({ name, onStartChat, onClose, children }: Props) {
+  const { t } = useTranslation();
+  return (
+    <Modal transparent visible animationType="fade" onRequestClose={onClose} aria-label={name}>
+      <View style={styles.panel}>
+        <View style={styles.head}>
+          <LocalisedText as="heading" role="heading" aria-level={1} style={styles.title}>
+            Overview
+          </LocalisedText>
+          <IconButton icon="ph:x" label={t('Close')} size={18} reach={4} onPress={onClose} style={styles.close} />
+        </View>
+        <ScrollView style={styles.scroller} contentContainerStyle={styles.content}>
+          {children}
+        </ScrollView>
+        <View style={styles.buttons}>
+          <Button share kind="quiet" icon="ph:chat-circle-text" onPress={() => onStartChat(false)}>
+            {t('New Chat')}
+          </Button>
+          <Button share icon="ph:play-fill" onPress={() => onStartChat(true)}>
+            {t('Continue Chat')}
+          </Button>
+        </View>
+      </View>
+    </Modal>
+  );
+}
+
+const styles = StyleSheet.create({
+  panel: {
+    flex: 1,
+    marginTop: 80,
+    borderTopLeftRadius: radius.xl,
+    borderTopRightRadius: radius.xl,
+    borderTopWidth: 1,
+    borderTopColor: colour.hairline,
+    backgroundColor: shade(0.5),
+    backdropFilter: 'blur(10px)',
+  },
+  head: { flexDirection: 'row', alignItems: 'center', minHeight: 60, paddingLeft: space.xl, paddingRight: space.l },
+  title: { flex: 1 },
+  close: { width: 36, height: 36, backgroundColor: colour.raised },
+  scroller: { flex: 1, ...fadeEdges(12, 28) },
+  content: { paddingTop: space.m, paddingHorizontal: space.xl, paddingBottom: space.xxl },
+  buttons: { flexDirection: 'row', gap: space.m, paddingHorizontal: space.xl, paddingBottom: space.xl },
+});

@@ -1,0 +1,45 @@
+import { memo } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { Poster } from '../../components/pictures/Poster.tsx';
+import { Text } from '../../components/text/Text.tsx';
+import { useTranslation } from '../../components/text/Translation.tsx';
+import { colour, onPicture } from '../../components/theme/theme.ts';
+import type { Character } from '../../models/characters/Character.ts';
+
+interface Props {
+  name: string;
+  characters: readonly Character[];
+  /** Without their number. */
+  small?: boolean;
+}
+
+/** Several characters as a pile: the next two look out behind the first. */
+export const FolderCard = memo(function FolderCard({ name, characters, small }: Props) {
+  const { t } = useTranslation();
+  const [first, second, third] = characters;
+  const peek = small ? 5 : 10;
+  return (
+    <View style={StyleSheet.absoluteFill}>
+      {third ? <Poster source={third.imageName} style={[styles.behind, styles.last]} /> : null}
+      {second ? <Poster source={second.imageName} style={[styles.behind, styles.middle, { top: peek }]} /> : null}
+      <Poster source={first?.imageName} style={[styles.front, { top: 2 * peek + 1 }]}>
+        <Text as={small ? 'strong' : 'label'} boxed numberOfLines={2} style={onPicture}>
+          {name || t('New Folder')}
+        </Text>
+        {small ? null : (
+          <Text as="small" boxed style={styles.count}>
+            {`${characters.length} ${t('characters')}`}
+          </Text>
+        )}
+      </Poster>
+    </View>
+  );
+});
+
+const styles = StyleSheet.create({
+  behind: { position: 'absolute', height: '50%' },
+  last: { left: '13%', right: '13%', top: 0, opacity: 0.7 },
+  middle: { left: '6%', right: '6%', opacity: 0.9 },
+  front: { position: 'absolute', left: 0, right: 0, bottom: 0 },
+  count: { color: colour.secondaryText },
+});

@@ -1,0 +1,65 @@
+import { memo } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { Press } from '../../components/controls/Press.tsx';
+import type { DragPart } from '../../components/layout/DragGrid.tsx';
+import { colour, motion, radius, shine } from '../../components/theme/theme.ts';
+import type { Persona } from '../../models/User.ts';
+import type { CharFolder } from '../../services/characters/list/characterOrder.ts';
+import { CharacterCard } from './CharacterCard.tsx';
+import { FolderCard } from './FolderCard.tsx';
+
+/** Around each card: half of what lies between two. */
+export const TILE_MARGIN = 6;
+
+interface Props {
+  entry: CharFolder;
+  user: Persona;
+  small: boolean;
+  /** What it does in a drag. */
+  part: DragPart | undefined;
+  onPress: (entry: CharFolder) => void;
+}
+
+/** A character or a folder in the grid. Over another one, both shrink into the folder they would make. */
+export const GridTile = memo(function GridTile({ entry, user, small, part, onPress }: Props) {
+  const { path, characters } = entry;
+  const [character, ...others] = characters;
+  if (!character) return null;
+  const isFolder = others.length > 0;
+  return (
+    <View style={[styles.tile, part === 'target' && styles.open, { borderRadius: small ? radius.m : radius.l }]}>
+      <View style={[styles.card, part === 'target' && styles.target, part === 'landing' && styles.landing]}>
+        <Press
+          aria-label={isFolder ? path : character.charCard.data.name}
+          onPress={() => onPress(entry)}
+          style={styles.card}
+        >
+          {isFolder ? (
+            <FolderCard name={path} characters={characters} small={small} />
+          ) : (
+            <CharacterCard character={character} user={user} small={small} style={styles.card} />
+          )}
+        </Press>
+      </View>
+    </View>
+  );
+});
+
+/** Where a held card was. */
+export const EmptyTile = () => <View style={[styles.tile, styles.empty]} />;
+
+const styles = StyleSheet.create({
+  tile: { flex: 1, margin: TILE_MARGIN },
+  card: {
+    flex: 1,
+    transformOrigin: '24% 20%',
+    transitionProperty: 'transform',
+    transitionDuration: `${motion.fade}ms`,
+    transitionTimingFunction: 'ease-out',
+  },
+  open: { backgroundColor: colour.tint, boxShadow: `0 0 0 2px ${colour.primary}` },
+  target: { transform: [{ scale: 0.64 }] },
+  // The grid has lifted it: 72 % of its size are left.
+  landing: { transformOrigin: 'center', transform: [{ scale: 0.65 }, { rotate: '5deg' }] },
+  empty: { borderRadius: radius.l, backgroundColor: shine(0.04) },
+});

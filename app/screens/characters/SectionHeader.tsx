@@ -1,0 +1,27 @@
+import type { ReactNode } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { Icon, type IconName } from '../../components/pictures/Icon.tsx';
+import { LocalisedText } from '../../components/text/LocalisedText.tsx';
+import { colour, space } from '../../components/theme/theme.ts';
+
+interface Props {
+  title: string;
+  iconName?: IconName;
+  /** At the right. */
+  children?: ReactNode;
+}
+
+export const SectionHeader = ({ title, iconName, children }: Props) => (
+  <View style={styles.row}>
+    {iconName ? <Icon name={iconName} size={20} color={colour.primary} /> : null}
+    <LocalisedText as="heading" role="heading" aria-level={2} style={styles.title}>
+      {title}
+    </LocalisedText>
+    {children}
+  </View>
+);
+
+const styles = StyleSheet.create({
+  row: { flexDirection: 'row', alignItems: 'center', gap: space.s, minHeight: 44 },
+  title: { flex: 1 },
+});

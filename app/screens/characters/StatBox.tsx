@@ -1,0 +1,65 @@
+import { StyleSheet, View } from 'react-native';
+import { Press } from '../../components/controls/Press.tsx';
+import { Icon, type IconName } from '../../components/pictures/Icon.tsx';
+import { LocalisedText } from '../../components/text/LocalisedText.tsx';
+import { Text } from '../../components/text/Text.tsx';
+import { colour, radius, space } from '../../components/theme/theme.ts';
+
+interface Props {
+  iconName: IconName;
+  label: string;
+  /** Without one, the box says that something isn't enabled. */
+  value?: number;
+  subValue?: string;
+  onPress?: () => void;
+}
+
+/** One number, or what could be switched on to have it. */
+export function StatBox({ iconName, label, value, subValue, onPress }: Props) {
+  const isOn = value !== undefined;
+  return (
+    <Press role={onPress ? 'button' : 'none'} focusable={Boolean(onPress)} onPress={onPress} style={styles.box}>
+      <View style={[styles.icon, isOn && styles.on]}>
+        <Icon name={iconName} size={22} color={isOn ? colour.primary : colour.muted} />
+      </View>
+      <View style={styles.words}>
+        {isOn ? <Text as="dialog">{value}</Text> : null}
+        <LocalisedText as="note" style={!isOn && styles.quiet}>
+          {label}
+        </LocalisedText>
+        {subValue ? <Text as="small">{subValue}</Text> : null}
+        {isOn ? null : (
+          <LocalisedText as="strong" style={styles.enable}>
+            Enable
+          </LocalisedText>
+        )}
+      </View>
+    </Press>
+  );
+}
+
+const styles = StyleSheet.create({
+  box: {
+    flexGrow: 1,
+    flexBasis: '46%',
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 10,
+    minHeight: 82,
+    padding: space.m,
+    borderRadius: radius.l,
+    backgroundColor: colour.glass,
+  },
+  icon: {
+    width: 40,
+    height: 40,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderRadius: radius.m,
+    backgroundColor: colour.raised,
+  },
+  on: { backgroundColor: colour.tint },
+  words: { flex: 1, minWidth: 80 },
+  quiet: { color: colour.muted },
+  enable: { color: colour.primary },
+});

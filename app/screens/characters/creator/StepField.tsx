@@ -1,0 +1,54 @@
+import { StyleSheet, View } from 'react-native';
+import { useStore } from 'zustand';
+import { Field } from '../../../components/controls/Field.tsx';
+import { IconButton } from '../../../components/controls/IconButton.tsx';
+import { Section } from '../../../components/layout/Section.tsx';
+import { useTranslation } from '../../../components/text/Translation.tsx';
+import { colour, space } from '../../../components/theme/theme.ts';
+import type { CharacterCreator } from '../../../services/characters/creator/CharacterCreator.ts';
+import { CREATOR_STEPS, type CreatorStep } from '../../../services/characters/creator/creatorSteps.ts';
+import { STEP_TEXTS } from './stepTexts.ts';
+
+interface Props {
+  creator: CharacterCreator;
+  step: CreatorStep;
+  /** Opens the sheet in which the model is asked. */
+  onGenerate: () => void;
+}
+
+/** A text that the model writes and the user may change. */
+export function StepField({ creator, step, onGenerate }: Props) {
+  const { t } = useTranslation();
+  const { text } = CREATOR_STEPS[step];
+  const value = useStore(creator.state, ({ data }) => data[text]);
+  const { title, placeholder, note, button } = STEP_TEXTS[step];
+  return (
+    <Section title={t(title)}>
+      <View style={styles.row}>
+        <View style={styles.field}>
+          <Field
+            multiline
+            aria-label={t(title)}
+            placeholder={t(placeholder)}
+            hint={t(note)}
+            value={value}
+            onChangeText={(typed) => creator.change({ [text]: typed })}
+          />
+        </View>
+        <IconButton
+          icon="ph:star-four-fill"
+          label={t(button)}
+          color={colour.primary}
+          onPress={onGenerate}
+          style={styles.star}
+        />
+      </View>
+    </Section>
+  );
+}
+
+const styles = StyleSheet.create({
+  row: { flexDirection: 'row', gap: space.s },
+  field: { flex: 1 },
+  star: { backgroundColor: colour.tint },
+});

@@ -1,0 +1,87 @@
+import { StyleSheet, View } from 'react-native';
+import { Press } from '../../../components/controls/Press.tsx';
+import { AppImage } from '../../../components/pictures/AppImage.tsx';
+import { Icon } from '../../../components/pictures/Icon.tsx';
+import { Text } from '../../../components/text/Text.tsx';
+import { useTranslation } from '../../../components/text/Translation.tsx';
+import { colour, elevation, radius, shade, space } from '../../../components/theme/theme.ts';
+import { FIGURES } from './figures.ts';
+import { SmallButton } from './SmallButton.tsx';
+import { useEditor, useEditorState } from './useEditor.ts';
+
+/** The figure that moves behind the character's chats. */
+export function AnimatedBackgroundCard() {
+  const { t } = useTranslation();
+  const { core, pictures } = useEditor();
+  const animation = useEditorState((state) => state.chatAnimatedBackgroundImage);
+  const choose = () => core.state.setState({ showAnimatedBackgroundTypeDialog: true });
+  const ink = animation ? colour.text : colour.primary;
+  return (
+    <View style={styles.card}>
+      <Press
+        aria-label={`${t('Animated Background')}: preview`}
+        onPress={choose}
+        style={[styles.preview, !animation && styles.empty]}
+      >
+        {animation ? (
+          <>
+            <AppImage
+              source={animation.startsWith('live2d-') ? FIGURES.live2d : FIGURES.rive}
+              style={StyleSheet.absoluteFill}
+            />
+            <View style={styles.veil} />
+          </>
+        ) : null}
+        <Icon name={animation ? 'ph:pencil-simple' : 'ph:plus'} size={26} color={ink} />
+        <Text as="strong" boxed style={[styles.label, { color: ink }]}>
+          {t(animation ? 'Change' : 'Add Background')}
+        </Text>
+      </Press>
+      <View style={styles.side}>
+        <View style={styles.words}>
+          <Text as="label">{t('Animated Background')}</Text>
+          <Text as="note">{t('Animated background for your character')}</Text>
+        </View>
+        <View style={styles.buttons}>
+          <SmallButton icon="ph:plus" onPress={choose}>
+            {t('Add')}
+          </SmallButton>
+          {animation ? (
+            <SmallButton danger onPress={() => pictures.clearCharacterChatAnimatedBgImage()}>
+              {t('Remove')}
+            </SmallButton>
+          ) : null}
+        </View>
+      </View>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  card: {
+    flexDirection: 'row',
+    gap: space.m,
+    padding: space.m,
+    borderRadius: radius.l,
+    borderWidth: 1,
+    borderColor: colour.hairline,
+    backgroundColor: colour.glass,
+    ...elevation.card,
+  },
+  preview: {
+    width: '38%',
+    minHeight: 120,
+    alignItems: 'center',
+    justifyContent: 'center',
+    gap: 6,
+    padding: space.s,
+    borderRadius: radius.m,
+    overflow: 'hidden',
+  },
+  empty: { borderWidth: 1, borderStyle: 'dashed', borderColor: colour.tintLine, backgroundColor: colour.tint },
+  veil: { ...StyleSheet.absoluteFill, backgroundColor: shade(0.45) },
+  label: { textAlign: 'center' },
+  side: { flex: 1, justifyContent: 'space-between', gap: space.m },
+  words: { gap: 2 },
+  buttons: { flexDirection: 'row', flexWrap: 'wrap', gap: space.s },
+});

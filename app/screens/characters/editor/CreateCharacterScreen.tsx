@@ -1,0 +1,102 @@
+import { useEffect, useRef, useState } from 'react';
+import { ActivityIndicator, type ScrollView, StyleSheet, View } from 'react-native';
+import { useStore } from 'zustand';
+import { Button } from '../../../components/controls/Button.tsx';
+import { IconButton } from '../../../components/controls/IconButton.tsx';
+import { Body } from '../../../components/layout/Body.tsx';
+import { Header } from '../../../components/layout/Header.tsx';
+import { Screen } from '../../../components/layout/Screen.tsx';
+import { disableDrawerOnEntry } from '../../../components/navigation/drawer.ts';
+import type { ScreenProps } from '../../../components/navigation/routes.ts';
+import { useTranslation } from '../../../components/text/Translation.tsx';
+import { useTranslate } from '../../../components/text/useTranslate.ts';
+import { colour, space } from '../../../components/theme/theme.ts';
+import { CharacterEditor } from '../../../services/characters/editor/CharacterEditor.ts';
+import { Advanced } from './Advanced.tsx';
+import { Appearance } from './Appearance.tsx';
+import { CoreInfo } from './CoreInfo.tsx';
+import { EditorDialogs } from './EditorDialogs.tsx';
+import { imageSource } from './imageSource.ts';
+import { TabBar } from './TabBar.tsx';
+import { EditorProvider, useEditor, useEditorState } from './useEditor.ts';
+
+const TABS = { 'Core Info': CoreInfo, Appearance, Advanced };
+
+/** Writes a new character, or one that the user has made. */
+export default function CreateCharacterScreen({ navigation, route }: ScreenProps<'CreateCharacterScreen'>) {
+  const { t } = useTranslation();
+  const translate = useTranslate();
+  const [editor] = useState(
+    () =>
+      new CharacterEditor({
+        characterId: route.params?.characterId ?? 0,
+        translate,
+        // The user may have left while the work went on.
+        onSaved: () => navigation.isFocused() && navigation.goBack(),
+        onImported: () => navigation.isFocused() && navigation.popTo('CharacterSelectionScreen'),
+      }),
+  );
+  useEffect(() => void editor.open(), [editor]);
+  useEffect(() => disableDrawerOnEntry(navigation), [navigation]);
+  const background = useStore(editor.state, ({ chatBackgroundImage }) => imageSource(chatBackgroundImage));
+  const isSaving = useStore(editor.state, (state) => state.isSaving);
+  return (
+    <EditorProvider value={editor}>
+      <Screen picture={background ?? 'default_character_bg.jpg'} cover={0.75}>
+        <Header
+          title={t('Create Character')}
+          text={t('Create your own character to talk to!')}
+          onBack={navigation.goBack}
+        >
+          {isSaving ? (
+            <View style={styles.saving}>
+              <ActivityIndicator size={28} color={colour.primary} />
+            </View>
+          ) : (
+            <IconButton icon="ph:floppy-disk" label={t('Save')} onPress={() => void editor.onSaveChar()} />
+          )}
+        </Header>
+        <TabBar />
+        <Content />
+        <View style={styles.actions}>
+          <Button share kind="quiet" icon="ph:share-network" onPress={() => void editor.openShareModal()}>
+            {t('Share')}
+          </Button>
+          <Button share busy={isSaving} onPress={() => void editor.onSaveChar()}>
+            {t('Save')}
+          </Button>
+        </View>
+      </Screen>
+      <EditorDialogs />
+    </EditorProvider>
+  );
+}
+
+function Content() {
+  const { core } = useEditor();
+  const Tab = TABS[useEditorState((state) => state.activeTab)];
+  const scroller = useRef<ScrollView>(null);
+  useEffect(
+    () =>
+      core.state.subscribe((now, before) => {
+        if (now.timesToTop !== before.timesToTop) scroller.current?.scrollTo({ y: 0, animated: true });
+      }),
+    [core],
+  );
+  return (
+    <Body ref={scroller} gap={space.m} keyboardShouldPersistTaps="handled">
+      <Tab />
+    </Body>
+  );
+}
+
+const styles = StyleSheet.create({
+  saving: { width: 44, height: 44, alignItems: 'center', justifyContent: 'center' },
+  actions: {
+    flexDirection: 'row',
+    gap: space.m,
+    paddingTop: space.s,
+    paddingHorizontal: space.xl,
+    paddingBottom: space.l,
+  },
+});

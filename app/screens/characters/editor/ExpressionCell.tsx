@@ -1,0 +1,80 @@
+import { StyleSheet, View } from 'react-native';
+import { Press } from '../../../components/controls/Press.tsx';
+import { ChatBgVideoPlayer } from '../../../components/message/ChatBgVideoPlayer.web.tsx';
+import { AppImage } from '../../../components/pictures/AppImage.tsx';
+import { Cover } from '../../../components/pictures/Cover.tsx';
+import { Gradient } from '../../../components/pictures/Gradient.tsx';
+import { Text } from '../../../components/text/Text.tsx';
+import { useTranslation } from '../../../components/text/Translation.tsx';
+import { colour, onPicture, radius, shade, space } from '../../../components/theme/theme.ts';
+import { SENTIMENT_EMOJIS } from '../../../models/sentiments.ts';
+import type { ImageReference } from '../../../services/utils/pickedImages.ts';
+import { imageSource } from './imageSource.ts';
+import { SmallButton } from './SmallButton.tsx';
+import { useEditor, useEditorState } from './useEditor.ts';
+
+/** A mood's picture; a press picks another. */
+export function ExpressionCell({ name, picture }: { name: string; picture: ImageReference }) {
+  const { t } = useTranslation();
+  const { expressions } = useEditor();
+  const source = imageSource(picture);
+  const emoji = (SENTIMENT_EMOJIS as Record<string, string>)[name];
+  return (
+    <View style={styles.cell}>
+      <Press onPress={() => void expressions.selectCharacterExpressionImage(name)} style={styles.picture}>
+        {source ? <Shown source={source} /> : <ChatBackground />}
+        <Gradient colors={FOOT} style={styles.foot} />
+        <Text as="label" boxed numberOfLines={1} style={[onPicture, styles.name]}>
+          {emoji ? `${emoji} ${t(name)}` : name}
+        </Text>
+      </Press>
+      {source ? (
+        <SmallButton danger onPress={() => expressions.removeCharacterExpressionImage(name)}>
+          {t('Remove')}
+        </SmallButton>
+      ) : null}
+    </View>
+  );
+}
+
+const Shown = ({ source }: { source: string }) =>
+  VIDEO.test(source) ? (
+    <ChatBgVideoPlayer videoUri={source} />
+  ) : (
+    <AppImage source={source} side={SIDE} style={StyleSheet.absoluteFill} />
+  );
+
+function ChatBackground() {
+  const { t } = useTranslation();
+  const background = useEditorState((state) => imageSource(state.chatBackgroundImage));
+  return (
+    <>
+      {background ? <AppImage source={background} side={SIDE} style={StyleSheet.absoluteFill} /> : null}
+      <Cover opacity={0.7} />
+      <View style={styles.middle}>
+        <Text as="note" boxed style={styles.note}>
+          {t('Using default chat background image')}
+        </Text>
+      </View>
+    </>
+  );
+}
+
+const VIDEO = /\.(mp4|m4v|mov|webm)$/i;
+const SIDE = 400;
+const FOOT = [shade(0), shade(0.75)];
+
+const styles = StyleSheet.create({
+  cell: { width: '50%', gap: space.s, padding: space.s / 2, marginBottom: space.s },
+  picture: {
+    height: 250,
+    justifyContent: 'flex-end',
+    borderRadius: radius.l,
+    backgroundColor: colour.field,
+    overflow: 'hidden',
+  },
+  foot: { position: 'absolute', left: 0, right: 0, bottom: 0, height: 110 },
+  name: { padding: space.m },
+  middle: { ...StyleSheet.absoluteFill, alignItems: 'center', justifyContent: 'center', padding: space.m },
+  note: { textAlign: 'center', color: colour.text },
+});

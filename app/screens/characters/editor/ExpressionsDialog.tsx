@@ -1,0 +1,29 @@
+import { StyleSheet, View } from 'react-native';
+import { Button } from '../../../components/controls/Button.tsx';
+import { Panel } from '../../../components/overlays/Panel.tsx';
+import { useTranslation } from '../../../components/text/Translation.tsx';
+import { space } from '../../../components/theme/theme.ts';
+import { ExpressionCell } from './ExpressionCell.tsx';
+import { useEditor, useEditorState } from './useEditor.ts';
+
+export function ExpressionsDialog() {
+  const { t } = useTranslation();
+  const { core, expressions } = useEditor();
+  const pictures = useEditorState((state) => state.expressions);
+  return (
+    <Panel title={t('Set Character Expressions')} onClose={() => core.state.setState({ showExpressionsDialog: false })}>
+      <Button kind="quiet" icon="ph:download-simple" onPress={() => void expressions.importExpressionsFromZip()}>
+        {t('Import from ZIP')}
+      </Button>
+      <View style={styles.grid}>
+        {Object.entries(pictures).map(([name, picture]) => (
+          <ExpressionCell key={name} name={name} picture={picture} />
+        ))}
+      </View>
+    </Panel>
+  );
+}
+
+const styles = StyleSheet.create({
+  grid: { flexDirection: 'row', flexWrap: 'wrap', margin: -space.s / 2, marginTop: space.s },
+});

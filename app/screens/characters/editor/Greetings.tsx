@@ -1,0 +1,73 @@
+import { StyleSheet, View } from 'react-native';
+import { IconButton } from '../../../components/controls/IconButton.tsx';
+import { modernInputStyles } from '../../../components/controls/ModernInput.tsx';
+import { TextField } from '../../../components/controls/TextField.tsx';
+import { Hint } from '../../../components/layout/Hint.tsx';
+import { Text } from '../../../components/text/Text.tsx';
+import { useTranslation } from '../../../components/text/Translation.tsx';
+import { colour, formColours, radius, space } from '../../../components/theme/theme.ts';
+import { useEditor, useEditorState } from './useEditor.ts';
+
+const HELP =
+  'Set greetings your characters starts the conversation with. One will be chosen randomly each time you start a new chat.\n\nYou can create an empty greeting to have you speak first when starting a chat.';
+
+/** What the character may say first. */
+export function Greetings() {
+  const { t } = useTranslation();
+  const { core } = useEditor();
+  const greetings = useEditorState((state) => state.greetings);
+  return (
+    <View style={[modernInputStyles.inputCard, styles.card]}>
+      <View style={styles.head}>
+        <Text style={[modernInputStyles.floatingLabel, styles.label]}>{t('Greetings').toUpperCase()}</Text>
+        <IconButton
+          icon="ph:plus"
+          label={t('Add a greeting')}
+          size={20}
+          color={colour.primary}
+          reach={4}
+          onPress={() => core.change({ greetings: [...greetings, ''] })}
+          style={styles.add}
+        />
+      </View>
+      {greetings.map((greeting, at) => (
+        <View key={at} style={styles.row}>
+          <TextField
+            multiline
+            value={greeting}
+            placeholder={t('Type your greeting here... leave empty for no greeting.')}
+            onChangeText={(text) => core.change({ greetings: greetings.with(at, text) })}
+            style={styles.field}
+          />
+          <IconButton
+            icon="ph:trash"
+            label={t('Remove')}
+            size={20}
+            color={colour.muted}
+            onPress={() => core.change({ greetings: greetings.toSpliced(at, 1) })}
+          />
+        </View>
+      ))}
+      <Hint>{t(HELP)}</Hint>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  card: { gap: space.m, borderColor: colour.hairline, backgroundColor: colour.glass },
+  head: { flexDirection: 'row', alignItems: 'center', justifyContent: 'space-between' },
+  label: { marginBottom: 0, color: formColours.label },
+  add: { width: 36, height: 36, backgroundColor: colour.tint },
+  row: { flexDirection: 'row', alignItems: 'center', gap: space.xs, marginRight: -space.s },
+  field: {
+    flex: 1,
+    minHeight: 48,
+    maxHeight: 240,
+    paddingHorizontal: space.m,
+    paddingVertical: 11,
+    borderRadius: radius.m,
+    borderWidth: 1.5,
+    borderColor: 'transparent',
+    backgroundColor: colour.field,
+  },
+});

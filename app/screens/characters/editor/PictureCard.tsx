@@ -1,0 +1,87 @@
+import { StyleSheet, View } from 'react-native';
+import { Press } from '../../../components/controls/Press.tsx';
+import { AppImage } from '../../../components/pictures/AppImage.tsx';
+import { Icon, type IconName } from '../../../components/pictures/Icon.tsx';
+import { Text } from '../../../components/text/Text.tsx';
+import { useTranslation } from '../../../components/text/Translation.tsx';
+import { colour, elevation, radius, space } from '../../../components/theme/theme.ts';
+import { SmallButton } from './SmallButton.tsx';
+
+interface Props {
+  title: string;
+  subtitle: string;
+  source: string | null;
+  icon?: IconName;
+  onPress: () => void;
+  onRemove: () => void;
+}
+
+/** A picture as tall as the screen it is for; two stand side by side. */
+export function PictureCard({ title, subtitle, source, icon = 'ph:image', onPress, onRemove }: Props) {
+  const { t } = useTranslation();
+  return (
+    <View style={styles.card}>
+      <Press aria-label={`${title}: preview`} onPress={onPress} style={styles.picture}>
+        {source ? (
+          <AppImage source={source} side={SIDE} style={StyleSheet.absoluteFill} />
+        ) : (
+          <View style={styles.empty}>
+            <Icon name="ph:plus" size={26} color={colour.primary} />
+            <Text as="strong" boxed style={styles.blue}>
+              {t('Add Image')}
+            </Text>
+          </View>
+        )}
+        <View style={styles.symbol}>
+          <Icon name={icon} size={18} />
+        </View>
+      </Press>
+      <View style={styles.words}>
+        <Text as="strong">{title}</Text>
+        <Text as="small" style={styles.subtitle}>
+          {subtitle}
+        </Text>
+      </View>
+      <View style={styles.buttons}>
+        <SmallButton onPress={onPress}>{t(source ? 'Change' : 'Add')}</SmallButton>
+        {source ? (
+          <SmallButton danger onPress={onRemove}>
+            {t('Remove')}
+          </SmallButton>
+        ) : null}
+      </View>
+    </View>
+  );
+}
+
+/** Enough for half a phone's width. */
+const SIDE = 640;
+
+const styles = StyleSheet.create({
+  card: {
+    flex: 1,
+    borderRadius: radius.l,
+    borderWidth: 1,
+    borderColor: colour.hairline,
+    backgroundColor: colour.glass,
+    overflow: 'hidden',
+    ...elevation.card,
+  },
+  picture: { height: 310 },
+  empty: { flex: 1, alignItems: 'center', justifyContent: 'center', gap: 6, backgroundColor: colour.tint },
+  blue: { color: colour.primary },
+  symbol: {
+    position: 'absolute',
+    top: 10,
+    left: 10,
+    width: 34,
+    height: 34,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderRadius: radius.full,
+    backgroundColor: colour.glass,
+  },
+  words: { flexGrow: 1, gap: 1, paddingHorizontal: space.m, paddingTop: 10 },
+  subtitle: { fontWeight: '400', color: colour.secondaryText },
+  buttons: { flexDirection: 'row', flexWrap: 'wrap', gap: space.s, padding: 10 },
+});

@@ -1,0 +1,37 @@
+import { StyleSheet } from 'react-native';
+import { Press } from '../../../components/controls/Press.tsx';
+import { Icon, type IconName } from '../../../components/pictures/Icon.tsx';
+import { Text } from '../../../components/text/Text.tsx';
+import { colour, radius, space } from '../../../components/theme/theme.ts';
+
+interface Props {
+  children: string;
+  icon?: IconName;
+  danger?: boolean;
+  onPress: () => void;
+}
+
+/** A quiet button inside a card; it shares the row with its neighbours. */
+export const SmallButton = ({ children, icon, danger, onPress }: Props) => (
+  <Press onPress={onPress} style={styles.button}>
+    {icon ? <Icon name={icon} size={18} color={colour.primary} /> : null}
+    <Text as="strong" boxed style={danger && styles.red}>
+      {children}
+    </Text>
+  </Press>
+);
+
+const styles = StyleSheet.create({
+  button: {
+    flexGrow: 1,
+    flexDirection: 'row',
+    alignItems: 'center',
+    justifyContent: 'center',
+    gap: space.s,
+    minHeight: 44,
+    paddingHorizontal: space.m,
+    borderRadius: radius.m,
+    backgroundColor: colour.raised,
+  },
+  red: { color: colour.error },
+});

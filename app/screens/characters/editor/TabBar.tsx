@@ -1,0 +1,49 @@
+import { StyleSheet, View } from 'react-native';
+import { Press } from '../../../components/controls/Press.tsx';
+import { Text } from '../../../components/text/Text.tsx';
+import { useTranslation } from '../../../components/text/Translation.tsx';
+import { colour, motion, onPicture, space } from '../../../components/theme/theme.ts';
+import { EDITOR_TABS } from '../../../services/characters/editor/CharacterEditorState.ts';
+import { useEditor, useEditorState } from './useEditor.ts';
+
+export function TabBar() {
+  const { t } = useTranslation();
+  const { core } = useEditor();
+  const activeTab = useEditorState((state) => state.activeTab);
+  return (
+    <View>
+      <View role="tablist" style={styles.tabs}>
+        {EDITOR_TABS.map((tab) => (
+          <Press
+            key={tab}
+            role="tab"
+            aria-selected={tab === activeTab}
+            onPress={() => core.showTop(tab)}
+            style={styles.tab}
+          >
+            <Text boxed numberOfLines={1} style={[onPicture, tab === activeTab ? styles.current : styles.other]}>
+              {t(tab)}
+            </Text>
+          </Press>
+        ))}
+      </View>
+      <View style={[styles.bar, { transform: [{ translateX: `${100 * EDITOR_TABS.indexOf(activeTab)}%` }] }]} />
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  tabs: { flexDirection: 'row', marginTop: space.s },
+  tab: { flex: 1, alignItems: 'center', justifyContent: 'center', minHeight: 44 },
+  current: { fontWeight: '700' },
+  other: { color: colour.secondaryText },
+  bar: {
+    width: '33.34%',
+    height: 3,
+    borderRadius: 2,
+    backgroundColor: colour.primary,
+    transitionProperty: 'transform',
+    transitionDuration: `${motion.fade}ms`,
+    transitionTimingFunction: motion.curve,
+  },
+});

@@ -1,0 +1,61 @@
+import { type ReactNode, useState } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { Button } from '../../components/controls/Button.tsx';
+import { Dialog } from '../../components/overlays/Dialog.tsx';
+import type { IconName } from '../../components/pictures/Icon.tsx';
+import { useTranslation } from '../../components/text/Translation.tsx';
+import { space } from '../../components/theme/theme.ts';
+
+interface Props {
+  icon: IconName;
+  title: string;
+  /** The entry's place in its list; -1 for a new one, null while the editor is closed. */
+  index: number | null;
+  save?: string;
+  /** Closes the editor itself, unless something is missing. */
+  onSave: (index: number) => void;
+  onDelete: (index: number) => void;
+  onClose: () => void;
+  children: ReactNode;
+}
+
+/** Edits one entry of a list. Only a stored one can be deleted. */
+export function EditorDialog({ index, save = 'Save', onSave, onDelete, onClose, title, children, ...rest }: Props) {
+  const { t } = useTranslation();
+  // While it fades out it stays as it was.
+  const [shown, setShown] = useState(index);
+  if (index !== null && index !== shown) setShown(index);
+  const remove = () => {
+    if (index !== null) onDelete(index);
+    onClose();
+  };
+  return (
+    <Dialog
+      {...rest}
+      title={t(title)}
+      visible={index !== null}
+      onClose={onClose}
+      actions={
+        <>
+          <Button kind="quiet" share onPress={onClose}>
+            {t('Cancel')}
+          </Button>
+          <Button share onPress={() => index !== null && onSave(index)}>
+            {t(save)}
+          </Button>
+          {shown !== null && shown >= 0 ? (
+            <View style={styles.apart}>
+              <Button kind="danger" soft share onPress={remove}>
+                {t('Delete')}
+              </Button>
+            </View>
+          ) : null}
+        </>
+      }
+    >
+      <View style={styles.form}>{children}</View>
+    </Dialog>
+  );
+}
+
+const styles = StyleSheet.create({ form: { gap: space.l }, apart: { flexDirection: 'row', width: '100%' } });

@@ -1,0 +1,59 @@
+import { cleanup, fireEvent, render, screen } from '@testing-library/react';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { GEMMA_PROMPT } from '../../models/promptFormats.ts';
+import { type EndpointKind, EngineSettings } from '../../services/engines/EngineSettings.ts';
+import { EndpointEditor } from './EndpointEditor.tsx';
+import { PromptEditor } from './PromptEditor.tsx';
+
+let settings: EngineSettings;
+const onClose = vi.fn();
+beforeEach(() => {
+  settings = new EngineSettings();
+  vi.spyOn(settings, 'change').mockImplementation(async (change) => settings.state.setState(change));
+  onClose.mockClear();
+});
+afterEach(cleanup);
+
+const press = (name: string) => fireEvent.click(screen.getByText(name));
+const type = (label: string, value: string) => fireEvent.change(screen.getByLabelText(label), { target: { value } });
+
+test('an edited format keeps its line feeds, and a stored one can be deleted', () => {
+  settings.state.setState({ prompts: [GEMMA_PROMPT] });
+  render(<PromptEditor settings={settings} index={0} onClose={onClose} />);
+  const field = screen.getByLabelText<HTMLTextAreaElement>('Input Prefix');
+  expect(field.value).toContain('\n');
+  type('Input Prefix', `${field.value}!`);
+  press('Save Prompt');
+  const input_prefix = `${GEMMA_PROMPT.input_prefix}!`;
+  expect(settings.now.current.promptSettings).toMatchObject({ ...GEMMA_PROMPT, input_prefix });
+  press('Delete');
+  expect(settings.now.prompts).toEqual([]);
+});
+
+test('an empty format is not saved, however it is called', () => {
+  const { promptSettings } = settings.now.current;
+  render(<PromptEditor settings={settings} index={-1} onClose={onClose} />);
+  expect(screen.queryByText('Delete')).toBeNull();
+  type('Prompt Name', 'Mine');
+  press('Save Prompt');
+  expect(screen.getByLabelText('System Prompt Start').getAttribute('aria-invalid')).toBe('true');
+  expect(settings.now).toMatchObject({ prompts: [], current: { promptSettings } });
+  expect(onClose).not.toHaveBeenCalled();
+  press('Gemma');
+  expect(screen.getByRole('button', { pressed: true }).textContent).toBe('Gemma');
+  press('Save Prompt');
+  expect(settings.now.prompts).toMatchObject([{ name: 'Mine', sys_prompt_start: GEMMA_PROMPT.sys_prompt_start }]);
+  expect(onClose).toHaveBeenCalledOnce();
+});
+
+test.each<[EndpointKind, saved: boolean]>([
+  ['openai', false],
+  ['claude', false],
+  ['cohere', true],
+])('without any entry, an endpoint of the kind %s is saved: %s', (kind, saved) => {
+  render(<EndpointEditor settings={settings} kind={kind} index={-1} onClose={onClose} />);
+  press('Save');
+  expect(settings.now.current.type).toBe(saved ? kind : 'local');
+  expect(settings.now.endpoints[kind]).toHaveLength(saved ? 1 : 0);
+  expect(onClose).toHaveBeenCalledTimes(saved ? 1 : 0);
+});

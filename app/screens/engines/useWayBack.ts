@@ -1,0 +1,29 @@
+import { getDrawerStatusFromState } from '@react-navigation/drawer';
+import { type DrawerNavigationState, type ParamListBase, useFocusEffect } from '@react-navigation/native';
+import { useCallback } from 'react';
+import { BackHandler } from 'react-native';
+import type { ScreenProps } from '../../components/navigation/routes.ts';
+
+type Navigation = ScreenProps<'InferenceSettingsScreen'>['navigation'];
+type DrawerState = DrawerNavigationState<ParamListBase>;
+
+/** Gives what the back arrow does. Without a model every way back leads to the use cases, which bring one. */
+export function useWayBack(navigation: Navigation, hasModel: boolean): () => void {
+  const chooseUseCase = useCallback(
+    () => navigation.reset({ index: 0, routes: [{ name: 'SplashScreen' }] }),
+    [navigation],
+  );
+  useFocusEffect(
+    useCallback(() => {
+      const listener = BackHandler.addEventListener('hardwareBackPress', () => {
+        const isCovered = getDrawerStatusFromState(navigation.getParent()?.getState() as DrawerState) === 'open';
+        if (hasModel || isCovered) return false;
+        chooseUseCase();
+        return true;
+      });
+      return () => listener.remove();
+    }, [navigation, hasModel, chooseUseCase]),
+  );
+  if (!hasModel) return chooseUseCase;
+  return () => (navigation.canGoBack() ? navigation.goBack() : navigation.replace('WelcomeScreen', {}));
+}

@@ -1,0 +1,42 @@
+import { ActivityIndicator, StyleSheet, View } from 'react-native';
+import { Button } from '../../components/controls/Button.tsx';
+import { Hint } from '../../components/layout/Hint.tsx';
+import { Dialog } from '../../components/overlays/Dialog.tsx';
+import { useTranslation } from '../../components/text/Translation.tsx';
+import { colour, space } from '../../components/theme/theme.ts';
+
+interface Props {
+  /** Which of the three pictures is on its way. */
+  step: number;
+  error?: string;
+  /** Offered once it has failed. */
+  onClose: () => void;
+}
+
+export function DownloadProgress({ step, error, onClose }: Props) {
+  const { t } = useTranslation();
+  const hasFailed = error !== undefined;
+  return (
+    <Dialog
+      title={`${t('Downloading character assets')} ${step}/3...`}
+      onClose={hasFailed ? onClose : undefined}
+      actions={
+        hasFailed ? (
+          <Button share kind="quiet" onPress={onClose}>
+            {t('Close')}
+          </Button>
+        ) : null
+      }
+    >
+      <View style={styles.middle}>
+        {hasFailed ? (
+          <Hint tone="error">{`${t('Error:')} ${error}`}</Hint>
+        ) : (
+          <ActivityIndicator size={36} color={colour.primary} />
+        )}
+      </View>
+    </Dialog>
+  );
+}
+
+const styles = StyleSheet.create({ middle: { paddingTop: space.m } });

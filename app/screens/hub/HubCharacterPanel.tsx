@@ -1,0 +1,115 @@
+import { Modal, ScrollView, StyleSheet, View } from 'react-native';
+import { Button } from '../../components/controls/Button.tsx';
+import { IconButton } from '../../components/controls/IconButton.tsx';
+import { Glow } from '../../components/pictures/Glow.tsx';
+import { Gradient } from '../../components/pictures/Gradient.tsx';
+import { Portrait } from '../../components/pictures/Portrait.tsx';
+import { Text } from '../../components/text/Text.tsx';
+import { useTranslation } from '../../components/text/Translation.tsx';
+import {
+  colour as colours,
+  elevation,
+  fadeEdges,
+  onPicture,
+  radius,
+  shade,
+  space,
+} from '../../components/theme/theme.ts';
+import type { HubCharacter } from '../../services/hub/HubCharacter.ts';
+
+interface Props {
+  character: HubCharacter;
+  /** Of its picture, until that has loaded. */
+  colour: string | undefined;
+  onDownload: () => void;
+  onClose: () => void;
+}
+
+/** Everything the hub tells of a character. */
+export function HubCharacterPanel({ character, colour, onDownload, onClose }: Props) {
+  const { t } = useTranslation();
+  const { name, source, creator, imageUrl, scenario, tags, notes } = character;
+  return (
+    <Modal transparent animationType="fade" onRequestClose={onClose} aria-label={name}>
+      <View style={styles.backdrop}>
+        <View style={[styles.panel, { backgroundColor: colour ?? colours.background }]}>
+          <Glow source={imageUrl} />
+          <Gradient colors={DUSK} style={StyleSheet.absoluteFill} />
+          <ScrollView style={styles.scroller} contentContainerStyle={styles.content}>
+            <View style={styles.head}>
+              <Portrait ring source={imageUrl || null} name={name} size={112} />
+              <Text as="title" role="heading" style={[onPicture, styles.centred]}>
+                {name}
+              </Text>
+              <Text as="note">{source ? `${t('From')} ${source}` : t('Original Character')}</Text>
+              <Text as="small">{`@${creator}`}</Text>
+            </View>
+            <Part title="Description">{character.description}</Part>
+            <Part title="Personality">{character.personality}</Part>
+            <Part title="Scenario">{scenario || 'No scenario provided'}</Part>
+            <Part title="Greeting">{character.greeting}</Part>
+            {tags ? <Part title="Tags">{tags}</Part> : null}
+            {notes ? (
+              <Part small title="Notes">
+                {notes}
+              </Part>
+            ) : null}
+            <View style={styles.centre}>
+              <Button icon="ph:cloud-arrow-down" onPress={onDownload}>
+                {t('Download')}
+              </Button>
+            </View>
+          </ScrollView>
+          <IconButton
+            backed
+            icon="ph:cloud-arrow-down"
+            label={t('Download')}
+            onPress={onDownload}
+            style={styles.left}
+          />
+          <IconButton backed icon="ph:x" label="Close" onPress={onClose} style={styles.right} />
+        </View>
+      </View>
+    </Modal>
+  );
+}
+
+function Part({ title, small, children }: { title: string; small?: boolean; children: string }) {
+  const { t } = useTranslation();
+  return (
+    <View>
+      <Text as="label" role="heading" aria-level={2}>
+        {t(title)}
+      </Text>
+      <Text as={small ? 'small' : 'note'}>{children}</Text>
+    </View>
+  );
+}
+
+const DUSK = [shade(0.1), `${shade(0.75)} 40%`, shade(0.75)];
+const corner = { position: 'absolute', top: space.m } as const;
+
+const styles = StyleSheet.create({
+  backdrop: {
+    flex: 1,
+    alignItems: 'center',
+    justifyContent: 'center',
+    paddingHorizontal: space.l,
+    backgroundColor: shade(0.7),
+  },
+  panel: {
+    width: '100%',
+    maxWidth: 560,
+    maxHeight: '85%',
+    borderRadius: radius.xl,
+    overflow: 'hidden',
+    ...elevation.float,
+  },
+  scroller: { flexGrow: 0, flexShrink: 1, ...fadeEdges(12, 12) },
+  content: { gap: space.l, paddingTop: 34, paddingBottom: space.xl, paddingHorizontal: space.xl },
+  head: { alignItems: 'center', gap: space.xs },
+  centred: { marginTop: space.m, textAlign: 'center' },
+  centre: { alignItems: 'center' },
+  left: { ...corner, left: space.m },
+  right: { ...corner, right: space.m },
+});

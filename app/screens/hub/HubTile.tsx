@@ -1,0 +1,46 @@
+import { memo } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { Press } from '../../components/controls/Press.tsx';
+import { Poster } from '../../components/pictures/Poster.tsx';
+import { Text } from '../../components/text/Text.tsx';
+import { colour, onPicture, space } from '../../components/theme/theme.ts';
+import type { HubCharacter } from '../../services/hub/HubCharacter.ts';
+import { shortenString } from '../../services/utils/text.ts';
+
+interface Props {
+  character: HubCharacter;
+  onPress: (character: HubCharacter) => void;
+}
+
+export const HubTile = memo(function HubTile({ character, onPress }: Props) {
+  const { name, source, creator, downloads, imageUrl } = character;
+  return (
+    <Press aria-label={name} onPress={() => onPress(character)} style={styles.tile}>
+      <Poster wordy source={imageUrl} style={styles.poster}>
+        <Text as="label" boxed numberOfLines={2} style={onPicture}>
+          {shortenString(name, 40)}
+        </Text>
+        <Text as="small" boxed numberOfLines={1} style={styles.source}>
+          {source ? `From ${shortenString(source, 20)}` : 'Original Character'}
+        </Text>
+        <View style={styles.foot}>
+          <Text as="small" boxed numberOfLines={1} style={styles.creator}>
+            {`@${creator}`}
+          </Text>
+          <Text as="small" boxed style={styles.downloads}>
+            {`↓ ${downloads}`}
+          </Text>
+        </View>
+      </Poster>
+    </Press>
+  );
+});
+
+const styles = StyleSheet.create({
+  tile: { width: `calc(50% - ${space.m / 2}px)` as '50%', aspectRatio: 1 / 1.4 },
+  poster: { flex: 1 },
+  source: { color: colour.secondaryText },
+  foot: { flexDirection: 'row', gap: space.s },
+  creator: { flex: 1 },
+  downloads: { color: colour.text },
+});

@@ -1,0 +1,94 @@
+import { useState } from 'react';
+import { ScrollView, StyleSheet, View } from 'react-native';
+import { useStore } from 'zustand';
+import { FilterPill } from '../../components/controls/FilterPill.tsx';
+import { OptionsButton } from '../../components/controls/OptionsButton.tsx';
+import { SearchField } from '../../components/controls/SearchField.tsx';
+import { Empty } from '../../components/layout/Empty.tsx';
+import { Strip } from '../../components/layout/Strip.tsx';
+import { Spinner } from '../../components/pictures/Spinner.tsx';
+import { fadeEdges, space } from '../../components/theme/theme.ts';
+import type { HubCharacter } from '../../services/hub/HubCharacter.ts';
+import type { HubList } from '../../services/hub/HubList.ts';
+import { DownloadProgress } from './DownloadProgress.tsx';
+import { FilterAndSortModal } from './FilterAndSortModal.tsx';
+import { HubCharacterPanel } from './HubCharacterPanel.tsx';
+import { HubPager } from './HubPager.tsx';
+import { HubTile } from './HubTile.tsx';
+
+interface Props {
+  hub: HubList;
+  onDownload: (character: HubCharacter) => void;
+}
+
+export function PersonalitiesHubComponent({ hub, onDownload }: Props) {
+  const { terms, tags, characters, isLoading, selected, colours, download, page, pages } = useStore(hub.state);
+  const [isFiltering, setFiltering] = useState(false);
+  const openTagModal = () => {
+    setFiltering(true);
+    void hub.fetchTags();
+  };
+  return (
+    <>
+      <View style={styles.search}>
+        <View style={styles.grow}>
+          <SearchField
+            value={terms}
+            onChangeText={(text) => hub.changeSearch({ terms: text })}
+            placeholder="Search characters..."
+          />
+        </View>
+        <OptionsButton label="Sort & Filter" isOn={tags.length > 0} onPress={openTagModal} />
+      </View>
+      {tags.length ? (
+        <Strip contentContainerStyle={styles.tags}>
+          {tags.map((tag) => (
+            <FilterPill key={tag} on icon="ph:x-bold" onPress={() => hub.toggleTag(tag)}>
+              {tag}
+            </FilterPill>
+          ))}
+        </Strip>
+      ) : null}
+      <View style={styles.grow}>
+        {isLoading ? (
+          <Spinner />
+        ) : characters.length ? (
+          <ScrollView style={styles.scroller} contentContainerStyle={styles.grid}>
+            {characters.map((character) => (
+              <HubTile key={character.id} character={character} onPress={(pressed) => hub.select(pressed)} />
+            ))}
+          </ScrollView>
+        ) : (
+          <Empty icon="ph:users-three">No characters found.</Empty>
+        )}
+        <HubPager page={page} pages={pages} disabled={isLoading} onChange={(next) => hub.handlePageChange(next)} />
+      </View>
+      <FilterAndSortModal hub={hub} visible={isFiltering} onClose={() => setFiltering(false)} />
+      {selected ? (
+        <HubCharacterPanel
+          character={selected}
+          colour={colours[selected.imageUrl]}
+          onDownload={() => onDownload(selected)}
+          onClose={() => hub.select(null)}
+        />
+      ) : null}
+      {download ? <DownloadProgress {...download} onClose={() => hub.closeDownload()} /> : null}
+    </>
+  );
+}
+
+const styles = StyleSheet.create({
+  search: { flexDirection: 'row', alignItems: 'center', gap: space.s, marginHorizontal: space.xl, marginTop: space.s },
+  grow: { flex: 1 },
+  tags: { gap: space.s, paddingTop: space.m, paddingHorizontal: space.xl },
+  scroller: fadeEdges(12),
+  grid: {
+    flexDirection: 'row',
+    flexWrap: 'wrap',
+    gap: space.m,
+    paddingTop: space.m,
+    paddingHorizontal: space.xl,
+    // The last row can be scrolled clear of the pager.
+    paddingBottom: 100,
+  },
+});

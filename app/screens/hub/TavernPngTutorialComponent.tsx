@@ -1,0 +1,97 @@
+import { StyleSheet, View } from 'react-native';
+import { phone } from '../../../phone/ports/phone.ts';
+import { Section } from '../../components/layout/Section.tsx';
+import { AppImage } from '../../components/pictures/AppImage.tsx';
+import { LocalisedText } from '../../components/text/LocalisedText.tsx';
+import { Text } from '../../components/text/Text.tsx';
+import { useTranslation } from '../../components/text/Translation.tsx';
+import { colour, radius, space } from '../../components/theme/theme.ts';
+import { CHARACTER_CARDS_URL, VEYRA_WEBSITE_URL } from '../../config/services.ts';
+import { messageOf } from '../../services/utils/errors.ts';
+
+const ABOUT = [
+  'A TavernPNG is a PNG image that has the information of a character encoded in it.',
+  'Veyra can import these images directly when you create a character.',
+];
+
+/** Those that the settings name. */
+const SITES = [
+  {
+    address: CHARACTER_CARDS_URL,
+    name: CHARACTER_CARDS_URL.replace(/^https?:\/\/([^/]+).*/, '$1'),
+    text: 'A wide selection with longer descriptions, better suited to a PC.',
+  },
+  {
+    address: VEYRA_WEBSITE_URL,
+    name: 'Veyra Cloud',
+    text: 'A smaller selection, re-written for use on phones.',
+  },
+].filter(({ address }) => address);
+
+const STEPS = [
+  {
+    text: 'Websites usually let you download a character as a TavernPNG.',
+    picture: 'cards/downloadtavernpng.jpg',
+  },
+  {
+    text: 'Once it is on your phone, import it when you create a character: the button is called "Import from Tavern PNG".',
+    picture: 'cards/importbutton.jpg',
+  },
+  {
+    text: "The character's information is then filled in, and you can save it as your own character.",
+    picture: 'cards/goldie.jpg',
+  },
+];
+
+const LEAVING =
+  "You are leaving Veyra to an external third-party website. Content shown on these websites are outside of Veyra's control, and may not be suitable for all ages. Veyra takes no responsibility nor have any control over what content is displayed.";
+
+/** Where character cards come from and how to bring them in. */
+export function TavernPngTutorialComponent() {
+  const { t } = useTranslation();
+  return (
+    <>
+      <Section title={t('Veyra supports TavernPNG')}>
+        {ABOUT.map((text) => (
+          <LocalisedText key={text}>{text}</LocalisedText>
+        ))}
+        {SITES.length ? <LocalisedText>You can find them on outside sources, such as:</LocalisedText> : null}
+        {SITES.map((site) => (
+          <SiteLink key={site.address} {...site} />
+        ))}
+      </Section>
+      <Section title={t('How to import TavernPNG characters?')} gap={space.l}>
+        {STEPS.map(({ text, picture }) => (
+          <View key={picture} style={styles.step}>
+            <LocalisedText>{text}</LocalisedText>
+            <AppImage source={picture} style={styles.picture} />
+          </View>
+        ))}
+      </Section>
+    </>
+  );
+}
+
+function SiteLink({ address, name, text }: { address: string; name: string; text: string }) {
+  const { t } = useTranslation();
+  return (
+    <Text>
+      <Text role="link" onPress={() => void openLink(address)} style={styles.link}>
+        {t(name)}
+      </Text>
+      {` - ${t(text)}`}
+    </Text>
+  );
+}
+
+async function openLink(address: string): Promise<void> {
+  const buttons = [{ text: 'Cancel', style: 'cancel' as const }, { text: 'Open' }];
+  if ((await phone.alerts.show('Opening External Link', LEAVING, buttons)) !== 1) return;
+  await phone.links.open(address).catch((error) => phone.alerts.show('Error', messageOf(error)));
+}
+
+const styles = StyleSheet.create({
+  link: { fontWeight: '700', color: colour.hyperlink, textDecorationLine: 'underline' },
+  step: { gap: space.m },
+  picture: { width: 300, maxWidth: '100%', height: 255, alignSelf: 'center', borderRadius: radius.m },
+});

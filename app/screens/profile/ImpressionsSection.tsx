@@ -1,0 +1,52 @@
+import { useEffect, useState } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { useStore } from 'zustand';
+import { Button } from '../../components/controls/Button.tsx';
+import { Faces } from '../../components/controls/Faces.tsx';
+import { Section } from '../../components/layout/Section.tsx';
+import { Text } from '../../components/text/Text.tsx';
+import { useTranslation } from '../../components/text/Translation.tsx';
+import { colour, radius, space } from '../../components/theme/theme.ts';
+import { Impressions } from '../../services/profile/Impressions.ts';
+
+/** Absent while nobody has one. */
+export function ImpressionsSection() {
+  const { t } = useTranslation();
+  const [own] = useState(() => new Impressions(t));
+  const { characters, impressions, selected } = useStore(own.state);
+  useEffect(() => void own.read(), [own]);
+  if (!characters.length) return null;
+  const name = selected?.charCard.data.name;
+  const impression = impressions.find(({ characterId }) => characterId === selected?.id)?.impression;
+  const title = t('Character Impressions of You');
+  return (
+    <Section title={title}>
+      <Faces label={title} characters={characters} chosen={selected?.id} onChoose={(id) => own.select(id)} />
+      {selected ? (
+        <>
+          <View style={styles.panel} aria-live="polite">
+            <Text as="label">{`${name}${t("'s impression of you...")}`}</Text>
+            <Text as="note" style={styles.words}>
+              {impression || `${name} does not know you enough to have an impression yet. Talk to them more!`}
+            </Text>
+          </View>
+          <Button soft kind="danger" icon="ph:arrow-counter-clockwise" onPress={() => void own.reset()}>
+            {t('Reset Impression')}
+          </Button>
+        </>
+      ) : null}
+    </Section>
+  );
+}
+
+const styles = StyleSheet.create({
+  panel: {
+    gap: 6,
+    padding: space.l,
+    borderRadius: radius.l,
+    borderWidth: 1,
+    borderColor: colour.hairline,
+    backgroundColor: colour.glass,
+  },
+  words: { fontStyle: 'italic' },
+});

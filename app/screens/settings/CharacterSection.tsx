@@ -1,0 +1,46 @@
+import { View } from 'react-native';
+import { useStore } from 'zustand';
+import { Choices } from '../../components/controls/Choices.tsx';
+import { SwitchRow } from '../../components/controls/SwitchRow.tsx';
+import { Group } from '../../components/layout/Group.tsx';
+import { Hint } from '../../components/layout/Hint.tsx';
+import { Section } from '../../components/layout/Section.tsx';
+import { Text } from '../../components/text/Text.tsx';
+import { useTranslation } from '../../components/text/Translation.tsx';
+import type { Preferences } from '../../services/settings/Preferences.ts';
+import { CharacterSelectionScreenLayout } from '../../services/settings/UserPreferences.ts';
+import { styles } from './styles.ts';
+
+const { GRID, SMALL_GRID, SCROLL } = CharacterSelectionScreenLayout;
+
+const LAYOUTS = [
+  { value: GRID, label: 'Grid' },
+  { value: SMALL_GRID, label: 'Small Grid' },
+  { value: SCROLL, label: 'Scroll' },
+];
+
+export function CharacterSection({ preferences }: { preferences: Preferences }) {
+  const { t } = useTranslation();
+  const { hidesPresetCharacters, layout } = useStore(preferences.state, (state) => state.values);
+  return (
+    <Section title={t('Character Selection')}>
+      <Group>
+        <SwitchRow
+          label={t('Hide Preset Characters')}
+          value={hidesPresetCharacters}
+          onValueChange={(isOn) => void preferences.change('hidesPresetCharacters', isOn)}
+        />
+        <View style={styles.control}>
+          <Text as="strong">{t('Layout')}</Text>
+          <Choices
+            label={t('Layout')}
+            options={LAYOUTS.map(({ value, label }) => ({ value, label: t(label) }))}
+            value={layout}
+            onChange={(chosen) => void preferences.change('layout', chosen)}
+          />
+          <Hint>{t('Please restart the app for the layout changes to take effect.')}</Hint>
+        </View>
+      </Group>
+    </Section>
+  );
+}

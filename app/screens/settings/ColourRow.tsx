@@ -1,0 +1,75 @@
+import { useState } from 'react';
+import { StyleSheet, TextInput, View } from 'react-native';
+import { ColourPicker } from '../../components/controls/ColourPicker.tsx';
+import { IconButton } from '../../components/controls/IconButton.tsx';
+import { Hint } from '../../components/layout/Hint.tsx';
+import { Text } from '../../components/text/Text.tsx';
+import { useTranslation } from '../../components/text/Translation.tsx';
+import { colour, radius, space, textScale, type } from '../../components/theme/theme.ts';
+
+interface Props {
+  label: string;
+  text: string;
+  /** What it is without a choice. */
+  usual: string;
+  value: string | null;
+  error?: string;
+  onChange: (value: string) => void;
+}
+
+const IS_COLOUR = /^#[0-9a-f]{6}$/i;
+
+/** A colour, typed or picked. */
+export function ColourRow({ label, text, usual, value, error, onChange }: Props) {
+  const { t } = useTranslation();
+  const [isPicking, setIsPicking] = useState(false);
+  const shown = value && IS_COLOUR.test(value) ? value : usual;
+  return (
+    <View style={styles.row}>
+      <View style={styles.line}>
+        <Text as="strong" style={styles.label}>
+          {t(label)}
+        </Text>
+        <IconButton
+          icon="ph:palette-fill"
+          label={`${t(label)}: ${t('Choose')}`}
+          color={shown}
+          aria-expanded={isPicking}
+          onPress={() => setIsPicking(!isPicking)}
+        />
+        <TextInput
+          value={value ?? ''}
+          onChangeText={onChange}
+          placeholder="#RRGGBB"
+          placeholderTextColor={colour.muted}
+          autoCapitalize="none"
+          autoCorrect={false}
+          aria-label={t(label)}
+          aria-invalid={Boolean(error)}
+          style={[styles.field, error && styles.wrong]}
+        />
+      </View>
+      {error ? <Hint tone="error">{t(error)}</Hint> : null}
+      {isPicking ? <ColourPicker label={t(label)} value={shown} onChange={onChange} /> : null}
+      <Hint>{t(text)}</Hint>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  row: { gap: space.s, paddingVertical: 6 },
+  line: { flexDirection: 'row', alignItems: 'center', gap: space.s },
+  label: { flex: 1 },
+  field: {
+    ...type.body,
+    width: 110 * Math.min(textScale, 1.5),
+    minHeight: 40,
+    paddingHorizontal: space.s,
+    textAlign: 'center',
+    borderRadius: radius.m,
+    borderWidth: 1,
+    borderColor: colour.fieldLine,
+    outlineColor: colour.primary,
+  },
+  wrong: { borderColor: colour.error },
+});

@@ -1,0 +1,52 @@
+import { useState } from 'react';
+import { View } from 'react-native';
+import { phone } from '../../../phone/ports/phone.ts';
+import { Button } from '../../components/controls/Button.tsx';
+import { IconButton } from '../../components/controls/IconButton.tsx';
+import { Hint } from '../../components/layout/Hint.tsx';
+import { Section } from '../../components/layout/Section.tsx';
+import { useTranslation } from '../../components/text/Translation.tsx';
+import { colour } from '../../components/theme/theme.ts';
+import { COMMUNITY_URL, SUPPORT_EMAIL } from '../../config/services.ts';
+import { messageOf } from '../../services/utils/errors.ts';
+import { DiagnosticsModal } from './DiagnosticsModal.tsx';
+import { styles } from './styles.ts';
+
+/** Those that the configuration names. */
+const ADDRESSES = [
+  { icon: 'ph:envelope-simple', label: 'E-mail', address: SUPPORT_EMAIL && `mailto:${SUPPORT_EMAIL}` },
+  { icon: 'ph:discord-logo', label: 'Community', address: COMMUNITY_URL },
+] as const;
+
+export function HelpSection() {
+  const { t } = useTranslation();
+  const [showsReport, setShowsReport] = useState(false);
+  const open = (address: string) =>
+    phone.links.open(address).catch((error) => phone.alerts.show(t('Error'), messageOf(error)));
+  const given = ADDRESSES.filter(({ address }) => address);
+  return (
+    <Section title={t('Help & Support')} gap={16}>
+      {given.length ? (
+        <View style={styles.contacts}>
+          {given.map(({ icon, label, address }) => (
+            <IconButton
+              key={icon}
+              backed
+              icon={icon}
+              label={t(label)}
+              color={colour.primary}
+              onPress={() => void open(address)}
+            />
+          ))}
+        </View>
+      ) : null}
+      <Button onPress={() => setShowsReport(true)}>{t('Run Diagnostics')}</Button>
+      <Hint>
+        {t(
+          'Veyra will run an internal diagnostics session on herself, attempting to identify and fix any issues. If it fails, you can copy the output and send it ot our Discord group for further help.',
+        )}
+      </Hint>
+      {showsReport ? <DiagnosticsModal onClose={() => setShowsReport(false)} /> : null}
+    </Section>
+  );
+}

@@ -1,0 +1,56 @@
+import { View } from 'react-native';
+import { useStore } from 'zustand';
+import { ActionRow } from '../../components/controls/ActionRow.tsx';
+import { Group } from '../../components/layout/Group.tsx';
+import { Section } from '../../components/layout/Section.tsx';
+import { UninterruptibleProcessingBottomSheet } from '../../components/overlays/UninterruptibleProcessingBottomSheet.tsx';
+import { Text } from '../../components/text/Text.tsx';
+import { useTranslation } from '../../components/text/Translation.tsx';
+import type { BackupRun } from '../../services/backup/BackupRun.ts';
+import type { DataCare } from '../../services/settings/DataCare.ts';
+import { styles } from './styles.ts';
+
+/** Out of the app and back. */
+export function TransferSection({ care, backup }: { care: DataCare; backup: BackupRun }) {
+  const { t } = useTranslation();
+  const { restoring, isSharingLogs } = useStore(care.state);
+  const backingUp = useStore(backup.status, (status) => status.text);
+  const status = restoring || backingUp;
+  return (
+    <Section title={t('Backup & Restore')}>
+      <Group>
+        <View>
+          <ActionRow
+            lead="ph:download-simple"
+            label={t(restoring === null ? 'Import From Backup' : 'Restoring from backup...')}
+            text={t('Imports data from a backup file. This will overwrite all existing data.')}
+            busy={restoring !== null}
+            onPress={() => void care.importData()}
+          />
+          {restoring ? (
+            <Text as="note" style={styles.status}>
+              {t(restoring)}
+            </Text>
+          ) : null}
+        </View>
+        <ActionRow
+          lead="ph:archive"
+          label={t(backingUp === null ? 'Backup Data' : 'Backing up...')}
+          text={t(
+            'Back up all you data. You can save the backup file on your phone or email it to yourself. This is useful if you want to uninstall Veyra and transfer it to a new phone.',
+          )}
+          busy={backingUp !== null}
+          onPress={() => void backup.start()}
+        />
+        <ActionRow
+          lead="ph:share-network"
+          label={isSharingLogs ? 'Sharing Logs...' : 'Share Logs'}
+          text="Share logs with the developer to investigate any issues you have."
+          busy={isSharingLogs}
+          onPress={() => void care.exportLogs()}
+        />
+      </Group>
+      {status ? <UninterruptibleProcessingBottomSheet status={status} /> : null}
+    </Section>
+  );
+}

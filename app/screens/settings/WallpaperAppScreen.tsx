@@ -1,0 +1,148 @@
+import { useEffect, useState } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { useStore } from 'zustand';
+import { Button } from '../../components/controls/Button.tsx';
+import { NumberRow } from '../../components/controls/NumberRow.tsx';
+import { Press } from '../../components/controls/Press.tsx';
+import { SwitchRow } from '../../components/controls/SwitchRow.tsx';
+import { Body } from '../../components/layout/Body.tsx';
+import { Group } from '../../components/layout/Group.tsx';
+import { Header } from '../../components/layout/Header.tsx';
+import { Hint } from '../../components/layout/Hint.tsx';
+import { Screen } from '../../components/layout/Screen.tsx';
+import { Section } from '../../components/layout/Section.tsx';
+import { disableDrawerOnEntry } from '../../components/navigation/drawer.ts';
+import type { ScreenProps } from '../../components/navigation/routes.ts';
+import { AppImage } from '../../components/pictures/AppImage.tsx';
+import { Text } from '../../components/text/Text.tsx';
+import { useTranslation } from '../../components/text/Translation.tsx';
+import { useTranslate } from '../../components/text/useTranslate.ts';
+import { colour, radius, space } from '../../components/theme/theme.ts';
+import { ChatLook, type ColourKey } from '../../services/settings/ChatLook.ts';
+import { UserSettingKey } from '../../services/settings/UserSettingKey.ts';
+import { ColourRow } from './ColourRow.tsx';
+
+const COLOURS: { key: ColourKey; label: string; usual: string; text: string }[] = [
+  {
+    key: UserSettingKey.CHAT_TEXT_COLOUR,
+    label: 'Chat Text Colour',
+    usual: colour.text,
+    text: 'Colour of the text when chatting with characters. Leave empty to use the default colour (white).',
+  },
+  {
+    key: UserSettingKey.CHAT_TEXT_ACCENT_COLOUR,
+    label: 'Chat Text Accent Colour',
+    usual: '#808080',
+    text: 'Colour of the accented text when chatting with characters, for example character actions such as *smiles*. Leave empty to use the default colour (grey).',
+  },
+  {
+    key: UserSettingKey.CHAT_TEXT_CHAR_COLOUR,
+    label: 'Chat Character Text Colour',
+    usual: colour.text,
+    text: 'Colour of text written by characters when chatting. Leave empty to use the "chat text colour" setting.',
+  },
+];
+
+const { CHAT_BG_COVER_OPACITY, UI_VOICE_CHAT_MINIMISE_CHAT } = UserSettingKey;
+
+/** The look of chats: wallpaper, colours and cover. */
+export default function WallpaperAppScreen({ navigation }: ScreenProps<'WallpaperAppScreen'>) {
+  const { t } = useTranslation();
+  const translate = useTranslate();
+  const [look] = useState(() => new ChatLook(translate));
+  const { isLoaded, wallpaper, fields, errors } = useStore(look.state);
+  useEffect(() => void look.load(), [look]);
+  useEffect(() => disableDrawerOnEntry(navigation), [navigation]);
+  useEffect(
+    () =>
+      navigation.addListener('beforeRemove', (event) => {
+        if (!look.leave()) event.preventDefault();
+      }),
+    [navigation, look],
+  );
+  const choose = () => void look.selectCharacterBgImage();
+  const goBack = () => (navigation.canGoBack() ? navigation.goBack() : navigation.replace('WelcomeScreen', {}));
+  return (
+    <Screen picture="apps/wallpaper/thumbnail.jpg" cover={0.7}>
+      <Header title={t('UI Settings')} text={t('Customize the look and feel of Veyra')} onBack={goBack} />
+      {isLoaded ? (
+        <Body>
+          <Section title={t('Wallpaper')}>
+            <Button icon="ph:image" onPress={choose}>
+              {t('Choose an image')}
+            </Button>
+            <Press onPress={choose} aria-label={t('Wallpaper')} style={styles.preview}>
+              {wallpaper ? (
+                <AppImage source={wallpaper} style={styles.picture} />
+              ) : (
+                <Text as="note">{t('No image selected')}</Text>
+              )}
+            </Press>
+            <Hint>
+              {t(
+                'Choose an image from your gallery below. This image will be displayed as the background when chatting with all characters. The image chosen will override any preset images used by characters.',
+              )}
+            </Hint>
+          </Section>
+          <Section title={t('Colours')}>
+            <Group>
+              {COLOURS.map(({ key, ...row }) => (
+                <ColourRow
+                  key={key}
+                  {...row}
+                  value={fields[key]}
+                  error={errors[key]}
+                  onChange={(value) => look.change(key, value)}
+                />
+              ))}
+            </Group>
+          </Section>
+          <Section title={t('Misc')}>
+            <Group>
+              <View style={styles.control}>
+                <NumberRow
+                  label={t('Chat Background Cover Opacity')}
+                  value={fields[CHAT_BG_COVER_OPACITY]}
+                  error={errors[CHAT_BG_COVER_OPACITY] && t(errors[CHAT_BG_COVER_OPACITY])}
+                  onChangeText={(text) => look.change(CHAT_BG_COVER_OPACITY, text)}
+                />
+                <Hint>
+                  {t(
+                    'Amount that covers the chat background image with a dark overlay. A value of 0 means no cover, while a value of 1 means a fully opaque cover.',
+                  )}
+                </Hint>
+              </View>
+              <View style={styles.control}>
+                <SwitchRow
+                  label={t('Minimise Text Chat when Voice Chat is Active')}
+                  value={fields[UI_VOICE_CHAT_MINIMISE_CHAT]}
+                  onValueChange={(isOn) => look.change(UI_VOICE_CHAT_MINIMISE_CHAT, isOn)}
+                />
+                <Hint>
+                  {t(
+                    'When starting a voice chat, by default the text chat is minimised to focus more on the character image. Toggle this off to keep the text chat open during voice chats.',
+                  )}
+                </Hint>
+              </View>
+            </Group>
+          </Section>
+        </Body>
+      ) : null}
+    </Screen>
+  );
+}
+
+const styles = StyleSheet.create({
+  preview: {
+    height: 250,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderRadius: radius.l,
+    borderWidth: 1,
+    borderColor: colour.hairline,
+    backgroundColor: colour.glass,
+    overflow: 'hidden',
+  },
+  picture: { width: '100%', height: '100%' },
+  control: { gap: space.xs, paddingBottom: space.s },
+});

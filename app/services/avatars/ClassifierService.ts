@@ -1,0 +1,131 @@
+import { phone } from '../../../phone/ports/phone.ts';
+import { APP_DATA_PATH } from '../../config/folders.ts';
+import {
+  BGE_SENTIMENT_THRESHOLDS,
+  type ClassifierLabel,
+  ClassifierType,
+  SENTIMENT_LABELS,
+  type SentimentLabel,
+  type SentimentScores,
+} from '../../models/sentiments.ts';
+import { softmax } from '../utils/numbers.ts';
+import { OnnxModel, tokenRow } from '../utils/OnnxModel.ts';
+import { BgeSmallEnEmbeddingService } from './BgeSmallEnEmbeddingService.ts';
+import { SentimentAnalyser } from './SentimentAnalyser.ts';
+
+/** What the "Sentiment Detection" mini-app brings. */
+const DATA = `${APP_DATA_PATH}/characterexpressions`;
+/** The model reads no more. */
+const LONGEST_TEXT = 512;
+
+type SentimentMode = 'basic' | 'bge' | 'roberta';
+
+/** Finds the emotions of a text. The whole app shares one, in the mode that was asked for last. */
+export class ClassifierService {
+  private static instance: ClassifierService | null = null;
+  private static turn: Promise<unknown> = Promise.resolve();
+
+  private sentimentMode: SentimentMode = 'basic';
+  private basicSentimentAnalyser: SentimentAnalyser | null = null;
+  private bgeSmallEnEmbeddingService: BgeSmallEnEmbeddingService | null = null;
+  private bgeEmotionOnnxSession: OnnxModel | null = null;
+  private robertaEmotionOnnxSession: OnnxModel | null = null;
+  private schedulerOnnxSession: OnnxModel | null = null;
+
+  /** One call after another, so that each model is loaded once. Fails when the mode's model can't be loaded. */
+  static getInstance(type: ClassifierType): Promise<ClassifierService> {
+    const ready = ClassifierService.turn.then(() => ClassifierService.prepare(type));
+    ClassifierService.turn = ready.catch(() => {});
+    return ready;
+  }
+
+  /** Forgets all models. The next `getInstance` begins anew. */
+  static async dispose(): Promise<void> {
+    const { instance } = ClassifierService;
+    ClassifierService.instance = null;
+    await instance?.release();
+  }
+
+  private static async prepare(type: ClassifierType): Promise<ClassifierService> {
+    const service = ClassifierService.instance ?? new ClassifierService();
+    await service.initSchedulerOnnxSession();
+    await service.enter(type);
+    ClassifierService.instance = service;
+    return service;
+  }
+
+  async initSchedulerOnnxSession(): Promise<void> {
+    this.schedulerOnnxSession ??= await OnnxModel.open(await phone.files.readAsset('models/tfidf.onnx'));
+  }
+
+  async getSentiment(text: string): Promise<SentimentScores> {
+    const found = await this.findSentiments(text);
+    return Object.fromEntries(SENTIMENT_LABELS.map((label) => [label, found[label] ?? 0])) as SentimentScores;
+  }
+
+  /** What a text wants of the calendar. */
+  async classify(text: string): Promise<ClassifierLabel> {
+    const input = { type: 'string', dims: [1, 1], data: [text.toLocaleLowerCase()] } as const;
+    const result = await this.schedulerOnnxSession?.run({ input });
+    return Number(result?.label?.data[0]);
+  }
+
+  private async enter(type: ClassifierType): Promise<void> {
+    switch (type) {
+      case ClassifierType.ROBERTA_SENTIMENT:
+        this.sentimentMode = 'roberta';
+        this.robertaEmotionOnnxSession ??= await OnnxModel.open(`${DATA}/model_quantized.onnx`, {
+          executionProviders: ['cpu'],
+        });
+        break;
+      case ClassifierType.BGE_SENTIMENT:
+        this.sentimentMode = 'bge';
+        this.bgeSmallEnEmbeddingService ??= await BgeSmallEnEmbeddingService.getInstance();
+        this.bgeEmotionOnnxSession ??= await OnnxModel.open(`${DATA}/model_emotion.onnx`);
+        await BgeSmallEnEmbeddingService.primeCaches();
+        break;
+      case ClassifierType.BASIC_SENTIMENT:
+        this.sentimentMode = 'basic';
+        this.basicSentimentAnalyser ??= new SentimentAnalyser();
+        break;
+    }
+  }
+
+  /** Neutral while the mode's model isn't there. */
+  private async findSentiments(text: string): Promise<Partial<SentimentScores>> {
+    const { sentimentMode, robertaEmotionOnnxSession, bgeEmotionOnnxSession, basicSentimentAnalyser } = this;
+    if (sentimentMode === 'roberta' && robertaEmotionOnnxSession) return readEmotions(robertaEmotionOnnxSession, text);
+    if (sentimentMode === 'bge' && this.bgeSmallEnEmbeddingService && bgeEmotionOnnxSession) {
+      return judgeEmbedding(bgeEmotionOnnxSession, await this.bgeSmallEnEmbeddingService.getEmbeddingsBge(text));
+    }
+    if (sentimentMode !== 'basic' || !basicSentimentAnalyser) return { neutral: 1 };
+    const { comparative } = await basicSentimentAnalyser.getSentiment(text);
+    if (comparative === 0) return { neutral: 1 };
+    return comparative > 0 ? { joy: 1 } : { sadness: 1 };
+  }
+
+  private async release(): Promise<void> {
+    this.basicSentimentAnalyser?.dispose();
+    const models = [this.schedulerOnnxSession, this.robertaEmotionOnnxSession, this.bgeEmotionOnnxSession];
+    await Promise.all(models.map((model) => model?.release()));
+  }
+}
+
+/** One probability for each emotion; together they are 1. */
+async function readEmotions(model: OnnxModel, text: string): Promise<Partial<SentimentScores>> {
+  const ids = (await phone.Tokenizers.tokenizeRoberta(`${DATA}/tokenizer.json`, text)).slice(-LONGEST_TEXT);
+  const { logits } = await model.run({ input_ids: tokenRow(ids), attention_mask: tokenRow(ids.map(() => 1)) });
+  const chances = softmax(Array.from((logits?.data ?? []) as ArrayLike<number>));
+  return Object.fromEntries(SENTIMENT_LABELS.map((label, place) => [label, chances[place]]));
+}
+
+/** Each emotion has a judge of its own, and counts only when that is certain enough. */
+async function judgeEmbedding(model: OnnxModel, embedding: number[]): Promise<Partial<SentimentScores>> {
+  const results = await model.run({ logits: { type: 'float32', dims: [1, embedding.length], data: embedding } });
+  const certain = Object.entries(BGE_SENTIMENT_THRESHOLDS).flatMap(([label, threshold]) => {
+    const chance = Number(results[label]?.data[1] ?? 0);
+    // The model computes with fewer digits.
+    return chance > Math.fround(threshold) ? [[label as SentimentLabel, chance]] : [];
+  });
+  return Object.fromEntries(certain);
+}

@@ -1,0 +1,12 @@
+import { expect, test } from 'vitest';
+import { chooseAvatar } from './chooseAvatar.ts';
+
+test.each([
+  ['none', undefined, null],
+  ['rive-davuz', 'live2d-mao', { kind: 'rive', source: 'figures/davuz.riv' }],
+  ['rive-davuz', 'my fox.riv', { kind: 'rive', source: 'file:///documents/user-characters/my fox.riv' }],
+  ['characters/kip_chatbg.jpg', 'fox.RIV', null],
+  ['file:///documents/a.jpg', 'live2d-mao', { kind: 'live2d', model: 'mao' }],
+])('Behind a chat with "%s" and "%s" moves what comes first', (chatBackgroundImage, animated, avatar) => {
+  expect(chooseAvatar({ chatBackgroundImage, chatBackgroundAnimatedImage: animated })).toEqual(avatar);
+});

@@ -1,0 +1,3 @@
+import { comparePolarity } from './comparePolarity.ts';
+
+addEventListener('message', ({ data }: MessageEvent<string>) => postMessage(comparePolarity(data)));

@@ -1,0 +1,24 @@
+import { phone } from '../../../phone/ports/phone.ts';
+import { TEMPORARY } from '../../config/folders.ts';
+import { Database } from '../database/Database.ts';
+import { discard } from './discard.ts';
+import { ARCHIVE_NAME, PICKED_ARCHIVE, STAGING, UNZIPPED, WAITING } from './places.ts';
+
+/** Finishes a restore that was cut off. True: the app has to start anew, for parts of it have read old settings. */
+export async function finishCutOffRestore(): Promise<boolean> {
+  const database = await Database.getInstance();
+  if (!(await database.isRestoring())) {
+    deleteLeftovers().catch((error) => console.error('Parts of a backup are still there:', error));
+    return false;
+  }
+  const { finishRestore } = await import('./finishRestore.ts');
+  await finishRestore(console.log);
+  return true;
+}
+
+/** They hold chats and keys. */
+async function deleteLeftovers(): Promise<void> {
+  const files = await phone.files.list(TEMPORARY);
+  const archives = files.filter(({ name }) => ARCHIVE_NAME.test(name)).map(({ path }) => path);
+  await discard(STAGING, PICKED_ARCHIVE, UNZIPPED, WAITING, ...archives);
+}

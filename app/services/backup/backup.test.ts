@@ -1,0 +1,212 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { phone } from '../../../phone/ports/phone.ts';
+import { DEFAULT_INFERENCE_SETTINGS } from '../../models/User.ts';
+import { addOpenChat } from '../chat/session/openChats.ts';
+import { Database } from '../database/Database.ts';
+import { UserService } from '../settings/UserService.ts';
+import { ENABLED_APPS_SETTING, UserSettingKey } from '../settings/UserSettingKey.ts';
+import { UserSettingsService } from '../settings/UserSettingsService.ts';
+import { makeStartFolders } from '../startup/storageFolders.ts';
+import { finishCutOffRestore } from './atStart.ts';
+import { finishRestore } from './finishRestore.ts';
+import { WAITING } from './places.ts';
+import { restoreBackup } from './restoreBackup.ts';
+
+const ARCHIVE = '/caches/archive';
+const PICKED = '/caches/picked.veyradata';
+const FILES = {
+  'users/me.png': 'my face',
+  'user-characters/custom-1-joy.png': 'joy',
+  'user-chat-images/deep/a.png': 'harbour',
+  'user-roleplay-scenes/ship.png': 'ship',
+  'app-data/agents/mine.json': '{}',
+  'app-data/long-term-memory/custom-1_l0.vvdb': 'vectors',
+  'app-data/references/Notes #1 50%?.txt': 'notes',
+  'app-data/references/4.vvdb': 'vectors',
+  'app-data/wallpaper/sea.jpg': 'sea',
+  'app-data/live2d/mao/mao.model3.json': '{}',
+};
+/** Of this machine. */
+const DOWNLOADED = 'app-data/agents/model_quantized.onnx';
+
+const database = await Database.getInstance();
+const { saveSetting, getSetting } = UserSettingsService;
+const quiet = () => {};
+
+async function write(files: Record<string, string>): Promise<void> {
+  for (const [path, text] of Object.entries(files)) {
+    const whole = `/documents/${path}`;
+    await phone.files.makeFolder(whole.slice(0, whole.lastIndexOf('/')));
+    await phone.files.writeText(whole, text);
+  }
+}
+
+async function tree(folder: string): Promise<Record<string, string>> {
+  const found: Record<string, string> = {};
+  for (const { path, isFolder } of await phone.files.list(folder)) {
+    if (isFolder) Object.assign(found, await tree(path));
+    else found[path.slice('/documents/'.length)] = await phone.files.readText(path);
+  }
+  return found;
+}
+
+const say = (message: string) =>
+  database.insertChatHistory({ sessionId: '@ch_1', timestamp: 1, message, characterId: 'user' });
+const messages = async () => (await database.findChatHistoryBySessionId('@ch_1')).map(({ message }) => message);
+
+beforeEach(async () => {
+  vi.restoreAllMocks();
+  vi.spyOn(console, 'log').mockImplementation(quiet);
+  vi.spyOn(console, 'warn').mockImplementation(quiet);
+  for (const { path } of await phone.files.list('/documents')) await phone.files.delete(path);
+  for (const { path } of await phone.files.list('/temporary')) await phone.files.delete(path);
+  await makeStartFolders();
+  await database.deleteAllChatHistories();
+});
+
+/** What the user has goes into the archive. */
+async function backUp(): Promise<void> {
+  await write({ ...FILES, [DOWNLOADED]: 'model' });
+  await say('Hello');
+  const engine = { ...DEFAULT_INFERENCE_SETTINGS, type: 'openai' as const, apiKey: 'sk-1', title: 'Mine' };
+  await UserSettingsService.saveInferenceSettings(engine);
+  await UserSettingsService.saveDefaultPersona({ name: 'Tom', desc: 'Sails', profileImg: 'users/me.png' });
+  await saveSetting(UserSettingKey.SAVED_INFERENCE_SETTINGS, [engine]);
+  await saveSetting(UserSettingKey.TEMP_SETTING, 0.7);
+  await saveSetting(UserSettingKey.GPU_DEVICE, 'vulkan');
+  await UserSettingsService.saveEnabledApps(['InferenceSettingsScreen', 'DreamAppScreen']);
+  await UserService.setDefaultCharIdSetting('custom-1');
+  await phone.store.set('character-order-settings', '[1]');
+  await UserService.backupData('backup_1.veyradata', quiet);
+  await phone.files.copy('/temporary/backup_1.veyradata', ARCHIVE);
+}
+
+/** As on another machine, on which another life went on. */
+async function becomeAnother(): Promise<void> {
+  await phone.files.copy(ARCHIVE, PICKED);
+  for (const folder of ['users', 'user-characters', 'user-chat-images', 'user-roleplay-scenes', 'app-data'])
+    await phone.files.delete(`/documents/${folder}`);
+  await makeStartFolders();
+  await write({ 'users/other.png': 'x', 'app-data/references/9.vvdb': 'x', 'app-data/agents/other.json': 'x' });
+  await database.deleteAllChatHistories();
+  await say('Other');
+  await phone.store.remove('character-order-settings');
+  await UserSettingsService.saveInferenceSettings(DEFAULT_INFERENCE_SETTINGS);
+  await UserSettingsService.saveDefaultPersona({ name: 'Ann', desc: '', profileImg: null });
+  await saveSetting(UserSettingKey.SAVED_INFERENCE_SETTINGS, []);
+  await saveSetting(UserSettingKey.TEMP_SETTING, 1);
+  await saveSetting(UserSettingKey.FAVOURITE_CHARACTERS_SETTING, ['custom-1']);
+  await saveSetting(UserSettingKey.GPU_DEVICE, null);
+  await UserSettingsService.saveEnabledApps(['InferenceSettingsScreen']);
+  await UserService.setDefaultCharIdSetting('veyra');
+}
+
+const restored = { ...FILES, 'app-data/agents/other.json': 'x' };
+
+async function expectTheFirst(): Promise<void> {
+  expect(await tree('/documents')).toEqual(restored);
+  expect(await messages()).toEqual(['Hello']);
+  const persona = { name: 'Tom', desc: 'Sails', profileImg: 'users/me.png' };
+  expect(await UserSettingsService.getInferenceSettings()).toMatchObject([{ apiKey: 'sk-1', title: 'Mine', persona }]);
+  expect(await UserSettingsService.getDefaultPersona()).toEqual(persona);
+  expect(await getSetting(UserSettingKey.SAVED_INFERENCE_SETTINGS)).toHaveLength(1);
+  expect(await getSetting(UserSettingKey.TEMP_SETTING)).toBe(0.7);
+  expect(await getSetting(UserSettingKey.FAVOURITE_CHARACTERS_SETTING)).toEqual([]);
+  expect(await UserService.getDefaultCharIdSetting()).toBe('custom-1');
+  expect(await phone.store.get('character-order-settings')).toBe('[1]');
+  // Of this machine.
+  expect(await getSetting(UserSettingKey.GPU_DEVICE)).toBeNull();
+  expect(await getSetting(ENABLED_APPS_SETTING)).toEqual(['InferenceSettingsScreen']);
+}
+
+test('a backup puts one installation in the place of another', async () => {
+  await backUp();
+  await becomeAnother();
+  const close = vi.fn(async () => {});
+  const stop = addOpenChat(close);
+  await restoreBackup(PICKED, quiet, quiet);
+  stop();
+  await expectTheFirst();
+  expect(close).toHaveBeenCalledOnce();
+  // The archive itself waits to be shared.
+  expect((await phone.files.list('/temporary')).map(({ name }) => name)).toEqual(['backup_1.veyradata']);
+  expect(await phone.files.exists(PICKED)).toBe(false);
+  expect(await finishCutOffRestore()).toBe(false);
+});
+
+test('the user hears that the archive holds keys before it leaves the app', async () => {
+  const show = vi.spyOn(phone.alerts, 'show');
+  await backUp();
+  expect(show).toHaveBeenCalledExactlyOnceWith(
+    'File saved successfully',
+    expect.stringContaining('keys of your engines'),
+    expect.anything(),
+  );
+  expect((await phone.files.list('/temporary')).map(({ name }) => name)).toEqual(['backup_1.veyradata']);
+  // Whoever shared it may have forgotten it.
+  await finishCutOffRestore();
+  await vi.waitFor(async () => expect(await phone.files.list('/temporary')).toEqual([]));
+});
+
+test('a restore that breaks off anywhere changes nothing, or is finished by the next start', async () => {
+  await backUp();
+  const move = phone.files.move.bind(phone.files);
+  const seen = new Set<boolean>();
+  for (let allowed = 0, isDone = false; !isDone; allowed++) {
+    await becomeAnother();
+    let left = allowed;
+    const moves = vi.spyOn(phone.files, 'move').mockImplementation(async (from, to) => {
+      if (left-- <= 0) throw new Error('Cut off');
+      await move(from, to);
+    });
+    isDone = await restoreBackup(PICKED, quiet, quiet).then(
+      () => true,
+      () => false,
+    );
+    moves.mockRestore();
+    const isFinished = await finishCutOffRestore();
+    if (isDone || isFinished) await expectTheFirst();
+    else expect(await messages()).toEqual(['Other']);
+    await vi.waitFor(async () => expect(await phone.files.exists(WAITING)).toBe(false));
+    seen.add(isFinished);
+  }
+  expect(seen.size).toBe(2);
+});
+
+test.each([
+  ['is no archive', () => phone.files.writeText('/caches/bad.zip', 'no archive')],
+  [
+    'holds no database',
+    async () => {
+      await phone.files.makeFolder('/temporary/other');
+      await phone.files.writeText('/temporary/other/notes.txt', 'x');
+      await phone.zip.zip('/temporary/other', '/caches/bad.zip');
+    },
+  ],
+  [
+    'has damaged settings',
+    async () => {
+      await phone.files.makeFolder('/temporary/other');
+      await phone.files.writeText('/temporary/other/database.json', '{"ChatHistory": []}');
+      await phone.files.writeText('/temporary/other/personas.json', '[{');
+      await phone.zip.zip('/temporary/other', '/caches/bad.zip');
+    },
+  ],
+])('a file that %s changes nothing', async (_, make) => {
+  await make();
+  await write(FILES);
+  await say('Mine');
+  await expect(restoreBackup('/caches/bad.zip', quiet, quiet)).rejects.toThrow();
+  expect(await messages()).toEqual(['Mine']);
+  expect(await tree('/documents')).toEqual(FILES);
+  expect(await phone.files.exists('/caches/bad.zip')).toBe(false);
+});
+
+test('an archive without these folders and settings leaves them as they are', async () => {
+  await saveSetting(UserSettingKey.TEMP_SETTING, 0.3);
+  await write(FILES);
+  await phone.files.makeFolder(WAITING);
+  await finishRestore(quiet);
+  expect(await tree('/documents')).toEqual(FILES);
+  expect(await getSetting(UserSettingKey.TEMP_SETTING)).toBe(0.3);
+});

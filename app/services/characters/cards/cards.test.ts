@@ -1,0 +1,96 @@
+import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import type { PickedFile } from '../../../../phone/ports/documents.ts';
+import { phone } from '../../../../phone/ports/phone.ts';
+import { findPNGtEXtChunkData, modifyOrInsertPNGtEXtChunk } from '../../../../phone/ports/png.ts';
+import { Database } from '../../database/Database.ts';
+import { makeStartFolders } from '../../startup/storageFolders.ts';
+import { uint8ArrayToBase64 } from '../../utils/bytes.ts';
+import { createCharacterCard, parseTavernCard } from '../characterCards.ts';
+import { writeTavernPNG } from './exportTavernPNG.ts';
+import { importTavernPNGs } from './importTavernPNGs.ts';
+import { readTavernPNG } from './readTavernPNG.ts';
+
+const CONTINUE = 1;
+const show = vi.fn(async (_title: string, _message?: string) => CONTINUE);
+
+beforeAll(makeStartFolders);
+beforeEach(() => {
+  show.mockClear();
+  vi.spyOn(phone.alerts, 'show').mockImplementation(show as never);
+});
+
+/** A picture of the app's as PNG, with these texts in it. */
+async function picture(name: string, texts: Record<string, string> = {}): Promise<PickedFile> {
+  await phone.files.copyAsset('characters/kip.jpg', '/caches/kip.jpg');
+  const path = `/caches/${name}`;
+  await phone.VeyraNativeUtils.convertJPG2PNG('/caches/kip.jpg', path);
+  let png = await phone.files.readBytes(path);
+  for (const [keyword, text] of Object.entries(texts)) {
+    png = modifyOrInsertPNGtEXtChunk(png, keyword, uint8ArrayToBase64(new TextEncoder().encode(text)));
+  }
+  await phone.files.writeBytes(path, png);
+  return { name, uri: `file://${path}`, size: png.length };
+}
+
+test('a card is read from its own picture to the letter, whatever else the file holds', async () => {
+  const texts = {
+    name: 'Zoë Bell',
+    description: '{{char}} zählt Wörter 数える 🦊',
+    personality: 'P',
+    scenario: 'S',
+    creator: 'C',
+  };
+  const card = createCharacterCard(texts, { greetings: ['Hi', ''], tags: ['Sea', 'ELF'], source: 'A book' });
+  const { uri } = await picture('old.png', { chara: '{"name":"Old"}', ccv3: '{"data":{"name":"Old"}}' });
+  const path = await writeTavernPNG(card, uri);
+  expect(path).toBe('/temporary/tavern_character_Zo__Bell.png');
+  expect(JSON.parse((await readTavernPNG(path)) ?? '')).toEqual(card);
+  // Other programs would prefer the old one.
+  expect(findPNGtEXtChunkData(await phone.files.readBytes(path), 'ccv3')).toBeNull();
+  const jpeg = await writeTavernPNG(card, 'file:///caches/kip.jpg');
+  expect(parseTavernCard((await readTavernPNG(jpeg)) ?? '').data.name).toBe('Zoë Bell');
+});
+
+test.each([
+  [null, 'You must select a character profile image to export'],
+  ['file:///caches/face.webp', 'Character image must be a PNG file'],
+])('with the picture %s no card is written', async (uri, message) => {
+  await expect(writeTavernPNG(parseTavernCard('{"name":"A"}'), uri)).rejects.toThrow(message);
+});
+
+test('of three pictures two become characters, and the third is named', async () => {
+  const lorebook = { entries: [{ keys: ['sea'], content: 'Salt' }] };
+  const second = { spec: 'chara_card_v2', data: { name: 'Two', first_mes: 'First', alternate_greetings: ['Second'] } };
+  const third = {
+    spec: 'chara_card_v3',
+    data: { name: 'Three', tags: ['x'], character_book: lorebook, extensions: {} },
+  };
+  const files = [
+    await picture('two.png', { chara: JSON.stringify(second) }),
+    await picture('none.png'),
+    await picture('three.png', { ccv3: '{}', chara: JSON.stringify(third) }),
+  ];
+  const progress: (string | null)[] = [];
+  expect(await importTavernPNGs(files, { onProgress: (text) => progress.push(text), referenceDocIds: '4' })).toBe(true);
+  expect(progress).toEqual(
+    [0, 1, 2].map((done) => `Importing multiple TavernPNGs... ${done} of 3`).concat(null as never),
+  );
+  expect(show.mock.lastCall).toEqual([
+    'Error',
+    "Some files failed to import: \n\nnone.png: Unable to find Tavern metadata from this PNG. Make sure it's in Tavern Character V2 format.",
+  ]);
+  const rows = await (await Database.getInstance()).CHARACTERS.getAllUserCharacters();
+  const cards = rows.map(({ tavernCharacterCard }) => JSON.parse(tavernCharacterCard ?? '').data);
+  expect(cards).toMatchObject([
+    { name: 'Two', description: '', alternate_greetings: ['First', 'Second'], tags: ['imported', 'tavern'] },
+    { name: 'Three', alternate_greetings: [], tags: ['imported', 'tavern'] },
+  ]);
+  expect(rows[0]).toMatchObject({ referenceDocIds: '4', chatBackgroundImage: expect.stringContaining('.png') });
+});
+
+test('whoever cancels gets nothing', async () => {
+  show.mockResolvedValueOnce(0);
+  const onProgress = vi.fn();
+  expect(await importTavernPNGs([await picture('a.png'), await picture('b.png')], { onProgress })).toBe(false);
+  expect(onProgress).not.toHaveBeenCalled();
+});

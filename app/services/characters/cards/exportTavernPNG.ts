@@ -1,0 +1,62 @@
+import { phone } from '../../../../phone/ports/phone.ts';
+import { TEMPORARY } from '../../../config/folders.ts';
+import type { CharacterCard } from '../../../models/characters/Character.ts';
+import { uint8ArrayToBase64 } from '../../utils/bytes.ts';
+import { messageOf } from '../../utils/errors.ts';
+
+/** Puts the card into a copy of the character's picture and gives the copy's path. */
+export async function writeTavernPNG(card: CharacterCard, imageUri: string | null | undefined): Promise<string> {
+  if (!imageUri) throw new Error('You must select a character profile image to export');
+  const picture = /\.jpe?g$/.test(imageUri) ? await convert(imageUri) : imageUri;
+  if (!picture.endsWith('.png')) throw new Error('Character image must be a PNG file');
+  const path = `${TEMPORARY}/tavern_character_${card.data.name.replace(/[^a-zA-Z0-9]/g, '_')}.png`;
+  // The card of the third version, which came with the picture, would win over this one elsewhere.
+  await phone.VeyraNativeUtils.modifyPngTextChunk(picture, path, 'ccv3', null);
+  const text = uint8ArrayToBase64(new TextEncoder().encode(JSON.stringify(card)));
+  await phone.VeyraNativeUtils.modifyPngTextChunk(path, path, 'chara', text);
+  return path;
+}
+
+async function convert(imageUri: string): Promise<string> {
+  const path = `${TEMPORARY}/temp_character_image.png`;
+  await phone.VeyraNativeUtils.convertJPG2PNG(imageUri, path);
+  return `file://${path}`;
+}
+
+const SHARE = 0;
+
+/** Lets the user hand the written file to another app, or save it to a folder of their choice. */
+export async function offerTavernPNG(path: string, translate: (text: string) => string): Promise<void> {
+  const question = translate('Choose where to save your backup');
+  const choice = await phone.alerts.show(translate('Backup successful'), question, [
+    { text: 'Share' },
+    { text: 'Save' },
+  ]);
+  if (choice === SHARE) await share(path);
+  else await save(path, translate);
+}
+
+async function share(path: string): Promise<void> {
+  try {
+    const { shared } = await phone.share.open({ path: `file://${path}`, type: 'image/png' });
+    console.log(shared ? 'The card was shared.' : 'The card was not shared.');
+  } catch (error) {
+    console.log('The card was not shared:', messageOf(error));
+  }
+}
+
+async function save(path: string, translate: (text: string) => string): Promise<void> {
+  const tell = (title: string, message: string, cause = '') =>
+    phone.alerts.show(translate(title), translate(message) + cause);
+  try {
+    const { granted, uri } = await phone.documents.requestFolder();
+    if (!granted) {
+      await tell('Permission denied', 'Please grant permission to save files');
+      return;
+    }
+    await phone.VeyraNativeUtils.androidCopyFileToSafDirectory(path, uri);
+    await tell('Success', 'Backup file saved successfully!');
+  } catch (error) {
+    await tell('Error', 'Failed to save file in selected location. ', messageOf(error));
+  }
+}

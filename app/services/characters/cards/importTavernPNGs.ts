@@ -1,0 +1,84 @@
+import type { PickedFile } from '../../../../phone/ports/documents.ts';
+import { phone } from '../../../../phone/ports/phone.ts';
+import { EVENT_REFRESH_CHARACTERS } from '../../../config/channels.ts';
+import { deviceEvents } from '../../deviceEvents.ts';
+import { messageOf } from '../../utils/errors.ts';
+import { parseTavernCard } from '../characterCards.ts';
+import { saveCharacter } from '../savedCharacters.ts';
+import { NO_CARD, readTavernPNG } from './readTavernPNG.ts';
+
+interface Options {
+  translate?: (text: string) => string;
+  /** What is going on; null when it is over. */
+  onProgress: (text: string | null) => void;
+  /** Lists of ids, joined with ",", that each new character gets. */
+  agentIds?: string | null;
+  referenceDocIds?: string | null;
+  /** Whose editor it was, for those who are told of the new characters. */
+  characterId?: number;
+}
+
+const WARNING =
+  'You are importing multiple TavernPNGs. Veyra will automatically create a new character for each one. If any fail to import, the name of the file will be shown at the end.';
+const CONTINUE = 1;
+
+/** Makes a character of each picture, after a word of warning. False when the user would rather not. */
+export async function importTavernPNGs(files: readonly PickedFile[], options: Options): Promise<boolean> {
+  const { translate = (text) => text, onProgress, characterId = 0 } = options;
+  const buttons = [{ text: translate('Cancel'), style: 'cancel' } as const, { text: translate('Continue') }];
+  if ((await phone.alerts.show(translate('Warning'), translate(WARNING), buttons)) !== CONTINUE) return false;
+  const failures: string[] = [];
+  for (const [done, file] of files.entries()) {
+    onProgress(`${translate('Importing multiple TavernPNGs... ')}${done} of ${files.length}`);
+    try {
+      await importTavernPNG(file.uri, options);
+    } catch (error) {
+      failures.push(`${file.name}: ${messageOf(error)}`);
+    }
+  }
+  onProgress(null);
+  const [title, message] = failures.length
+    ? ['Error', `${translate('Some files failed to import: ')}\n\n${failures.join('\n')}`]
+    : ['Success', translate('All files imported successfully!')];
+  phone.alerts.show(translate(title), message).catch(console.error);
+  deviceEvents.emit(EVENT_REFRESH_CHARACTERS, [characterId]);
+  return true;
+}
+
+/** Stores the character of one picture and gives its row id. */
+async function importTavernPNG(
+  uri: string,
+  { agentIds = null, referenceDocIds = null }: Pick<Options, 'agentIds' | 'referenceDocIds'>,
+): Promise<number> {
+  const card = await readTavernPNG(uri);
+  if (card === null) throw new Error(NO_CARD);
+  const { data } = parseTavernCard(card);
+  return saveCharacter({
+    name: data.name,
+    description: data.description,
+    personality: data.personality,
+    scenario: data.scenario,
+    image: { uri },
+    backgroundImage: { uri },
+    chatBackgroundImage: { uri },
+    chatAnimatedBackgroundImage: null,
+    creator: data.creator,
+    greetings: data.alternate_greetings,
+    tags: ['imported', 'tavern'],
+    source: data.source ?? '',
+    voice: null,
+    personalityHubId: null,
+    enableToolkit: false,
+    temp: null,
+    dynTempRange: null,
+    topP: null,
+    minP: null,
+    sdModelId: null,
+    allowSendImg: false,
+    imgGenFallbackPhrase: null,
+    alwaysIncludeCharDescInImgPrompt: false,
+    imgPromptPrefix: null,
+    agentIds,
+    referenceDocIds,
+  });
+}

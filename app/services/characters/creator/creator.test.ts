@@ -1,0 +1,126 @@
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { phone } from '../../../../phone/ports/phone.ts';
+import { OpenAiServer } from '../../../../tests/support/openAiServer.ts';
+import { CLOUD_PROMPT_SETTINGS } from '../../../models/promptFormats.ts';
+import { DEFAULT_INFERENCE_SETTINGS } from '../../../models/User.ts';
+import { Database } from '../../database/Database.ts';
+import { UserSettingsService } from '../../settings/UserSettingsService.ts';
+import { makeStartFolders } from '../../startup/storageFolders.ts';
+import { CharacterCreator } from './CharacterCreator.ts';
+import { CREATOR_STEPS, drawKeywords } from './creatorSteps.ts';
+
+const server = await OpenAiServer.start();
+const alerts = vi.fn(async (_title: string, _message?: string) => 0);
+const opened: CharacterCreator[] = [];
+const saved = () => phone.store.get('saved_cc_data');
+
+async function open(): Promise<CharacterCreator> {
+  const creator = new CharacterCreator();
+  opened.push(creator);
+  await creator.open();
+  return creator;
+}
+const dataOf = (creator: CharacterCreator) => creator.state.getState().data;
+
+beforeAll(async () => {
+  await makeStartFolders();
+  await UserSettingsService.saveInferenceSettings({
+    ...DEFAULT_INFERENCE_SETTINGS,
+    type: 'openai',
+    modelPath: server.chatEndpoint,
+    promptSettings: { ...CLOUD_PROMPT_SETTINGS, input_prefix: '<in>', input_suffix: '<out>' },
+  });
+  await UserSettingsService.saveDefaultPersona({ name: 'Mara', desc: 'Cellist', profileImg: null });
+});
+beforeEach(() => {
+  server.requests.length = 0;
+  alerts.mockClear();
+  vi.spyOn(phone.alerts, 'show').mockImplementation(alerts as never);
+});
+afterEach(async () => {
+  await Promise.all(opened.splice(0).map((creator) => creator.close()));
+  await phone.store.remove('saved_cc_data');
+});
+afterAll(() => server.close());
+
+test('the model writes one text after the other, each from those before', async () => {
+  const creator = await open();
+  expect(await creator.generate('description')).toBe(false);
+  creator.change({ charName: 'Zoë $&', charDescKeywords: 'tall, {{char}}', charDesc: 'Old. ' });
+  server.willAnswer('<think>Hm.</think> Tall and calm.', 'Kind to cats.', 'It rains.');
+  const shown: string[] = [];
+  creator.state.subscribe(({ data }) => shown.push(data.charDesc));
+  expect(await creator.generate('description')).toBe(true);
+  expect(shown.some((text) => text.startsWith('Old. <think>'))).toBe(true);
+  expect(dataOf(creator).charDesc).toBe('Tall and calm.');
+  await creator.generate('personality');
+  await creator.generate('scenario');
+  expect(dataOf(creator)).toMatchObject({ charPersonality: 'Kind to cats.', charScenario: 'It rains.' });
+
+  const [first, second, third] = server.requests.map(({ body }) => body.messages.at(-1).content as string);
+  expect(first).toMatch(/^<in>.*"Zoë \$&".*tall, Zoë \$&<out>$/s);
+  expect(second).toMatch(/^<in>Tall and calm\./);
+  expect(third).toMatch(/Mara: Cellist\n.*Kind to cats\./s);
+  expect(server.requests[0]?.body.messages[0]).toMatchObject({ role: 'system', content: /master writer/ });
+});
+
+test('a text that fails keeps what it showed, and the next try may begin', async () => {
+  const creator = await open();
+  creator.change({ charName: 'Bo', charDesc: 'Old. ' });
+  server.willAnswer({ status: 400, body: 'no such model' });
+  expect(await creator.generate('description')).toBe(false);
+  expect(alerts.mock.calls[0]).toEqual(['Error', expect.stringContaining('no such model')]);
+  expect(creator.state.getState()).toMatchObject({ isBusy: false, data: { charDesc: 'Old. ' } });
+});
+
+test('what is unfinished is offered at the next visit, and only loaded when the user wants it', async () => {
+  const first = await open();
+  expect(alerts).not.toHaveBeenCalled();
+  first.change({ charName: 'Bo', charScenario: 'A pier' });
+  await first.close();
+  expect(Object.keys(JSON.parse((await saved()) ?? ''))).toEqual([
+    'charName',
+    'charDescKeywords',
+    'charDesc',
+    'charPersonalityKeywords',
+    'charPersonality',
+    'charScenarioKeywords',
+    'charScenario',
+    'imgUrl',
+    'bgImgUrl',
+  ]);
+
+  alerts.mockResolvedValueOnce(1);
+  expect(dataOf(await open())).toMatchObject({ charName: 'Bo', charScenario: 'A pier' });
+  expect(dataOf(await open()).charName).toBe('');
+  expect(await saved()).toBeNull();
+  await phone.store.set('saved_cc_data', '{"charName":');
+  expect(dataOf(await open()).charName).toBe('');
+  expect(await saved()).not.toBeNull();
+});
+
+test('a saved character does not come back as an unfinished one', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const creator = await open();
+  creator.change({ charDesc: 'Tall and calm.' });
+  expect(await creator.onConfirmCharacter()).toBeNull();
+  expect(creator.state.getState().nameError).toBe('Character name cannot be empty.');
+  creator.change({ charName: 'Bo' });
+  expect(creator.state.getState().nameError).toBeNull();
+  const id = await creator.onConfirmCharacter();
+  await vi.advanceTimersByTimeAsync(1000);
+  vi.useRealTimers();
+  expect(await saved()).toBeNull();
+  const row = await (await Database.getInstance()).CHARACTERS.findUserCharacterById(id ?? 0);
+  expect(row?.image).toBeNull();
+  const { data } = JSON.parse(row?.tavernCharacterCard ?? '');
+  expect(data).toMatchObject({ name: 'Bo', tags: ['ai-generated'], alternate_greetings: [], creator: '' });
+  expect(data).not.toHaveProperty('source');
+});
+
+test('the dice give seven different keywords', () => {
+  for (let i = 0; i < 50; i++) {
+    expect(new Set(drawKeywords(CREATOR_STEPS.scenario.ideas).split(', ')).size).toBe(7);
+  }
+  expect(drawKeywords('a,a,b, c,d,e,f ,g').split(', ').sort()).toEqual([...'abcdefg']);
+});

@@ -1,0 +1,187 @@
+import { EVENT_REFRESH_CHARACTERS } from '../../../config/channels.ts';
+import { DOCUMENTS } from '../../../config/folders.ts';
+import type { Live2DModel } from '../../avatars/Live2DModel.ts';
+import { Live2DService } from '../../avatars/Live2DService.ts';
+import { Database } from '../../database/Database.ts';
+import type { UserCharacterV2 } from '../../database/DBCharacterService.ts';
+import { deviceEvents } from '../../deviceEvents.ts';
+import { DEFAULT_IMAGE_GEN_FALLBACK_PHRASE } from '../../imagegen/ImageGenService.ts';
+import { messageOf } from '../../utils/errors.ts';
+import type { ImageReference } from '../../utils/pickedImages.ts';
+import { getCharacterExpressionImages } from '../expressionImages.ts';
+import { saveCharacter } from '../savedCharacters.ts';
+import { checkSamplerValues, descriptionProblem, nameProblem } from './checks.ts';
+import { EditorCards } from './EditorCards.ts';
+import { EditorCore, type Translate } from './EditorCore.ts';
+import { EditorExpressions } from './EditorExpressions.ts';
+import { EditorPictures } from './EditorPictures.ts';
+import { HubUpload } from './HubUpload.ts';
+import { splitTags } from './splitTags.ts';
+
+interface Options {
+  /** 0 for a new character. */
+  characterId: number;
+  translate?: Translate;
+  /** The character is stored: the editor's work is done. */
+  onSaved: () => void;
+  /** Several cards have become characters of their own. */
+  onImported: () => void;
+}
+
+/** One character being written, and all that can be done with it. */
+export class CharacterEditor {
+  readonly core: EditorCore;
+  readonly pictures: EditorPictures;
+  readonly expressions: EditorExpressions;
+  readonly cards: EditorCards;
+  readonly hub: HubUpload;
+  private readonly onSaved: () => void;
+  private reading: Promise<void> | undefined;
+
+  constructor({ characterId, translate = (text) => text, onSaved, onImported }: Options) {
+    this.core = new EditorCore(characterId, translate);
+    this.pictures = new EditorPictures(this.core);
+    this.expressions = new EditorExpressions(this.core);
+    this.cards = new EditorCards(this.core, onImported);
+    this.hub = new HubUpload(this.core, () => this.onSaveChar());
+    this.onSaved = onSaved;
+  }
+
+  get state() {
+    return this.core.state;
+  }
+
+  async open(): Promise<void> {
+    this.reading = this.read();
+    await this.reading.catch((error) => this.core.tell('Error', 'Error loading character: ', messageOf(error)));
+  }
+
+  private async read(): Promise<void> {
+    const { core } = this;
+    const { CHARACTERS, REFERENCES } = await Database.getInstance();
+    const [row, availableReferenceDocs, live2DModels] = await Promise.all([
+      core.characterId ? CHARACTERS.findUserCharacterById(core.characterId) : null,
+      REFERENCES.getAllReferenceDocs(),
+      Live2DService.getLive2DModels(),
+    ]);
+    this.state.setState({ availableReferenceDocs, live2DModels });
+    if (!row) return;
+    core.stored = row;
+    core.personalityHubId ??= row.personalityHubId;
+    core.fillVariablesFromTavernCardString(row.tavernCharacterCard ?? '', 'storage');
+    const documents = (row.referenceDocIds ?? '').split(',').map(Number);
+    core.fill({
+      image: storedPicture(row.image),
+      backgroundImage: storedPicture(row.backgroundImage),
+      chatBackgroundImage: storedPicture(row.chatBackgroundImage),
+      chatAnimatedBackgroundImage: row.chatAnimatedBackgroundImage || null,
+      referenceDocIds: documents.filter((id) => availableReferenceDocs.some((known) => known.id === id)),
+    });
+    getCharacterExpressionImages(`custom-${row.id}`).then((stored) => core.fillExpressions(stored), console.error);
+  }
+
+  validateCharacterName(name: string): void {
+    this.core.change({ name });
+    this.state.setState({ nameError: nameProblem(name) });
+  }
+
+  validateCharacterDesc(description: string): void {
+    this.core.change({ description });
+    this.state.setState({ descriptionError: descriptionProblem(description) });
+  }
+
+  /** Shows the first field that is wrong. */
+  validateCharacterInputs(): boolean {
+    const { name, description } = this.state.getState();
+    const nameError = nameProblem(name);
+    const descriptionError = descriptionProblem(description);
+    this.state.setState(nameError ? { nameError } : { nameError, descriptionError });
+    if (nameError || descriptionError) this.core.showTop('Core Info');
+    return !nameError && !descriptionError;
+  }
+
+  async onSaveChar(): Promise<void> {
+    if (this.state.getState().isSaving) return;
+    this.state.setState({ isSaving: true });
+    try {
+      await this.hasRead();
+      if (!this.validateCharacterInputs()) return;
+      const problems = await this.save();
+      if (problems.length) this.core.tell('Error', problems.join('\n'), '\n\nThe character was saved without it.');
+      this.onSaved();
+      deviceEvents.emit(EVENT_REFRESH_CHARACTERS, [this.core.characterId]);
+    } catch (error) {
+      this.core.tell('Error', 'Failed to save character: ', messageOf(error));
+    } finally {
+      this.state.setState({ isSaving: false });
+    }
+  }
+
+  /** Nothing is written over what wasn't read: a reading that has failed is tried once more. */
+  private async hasRead(): Promise<void> {
+    try {
+      await this.reading;
+    } catch {
+      this.reading = this.read();
+      await this.reading;
+    }
+  }
+
+  /** Gives what is wrong with stored sampler values, which are left out. */
+  private async save(): Promise<string[]> {
+    const { characterId, stored, personalityHubId } = this.core;
+    const { values: samplerValues, problems } = checkSamplerValues(stored);
+    const state = this.state.getState();
+    await saveCharacter({
+      id: characterId,
+      name: state.name,
+      description: state.description,
+      personality: state.personality,
+      scenario: state.scenario,
+      image: state.image,
+      backgroundImage: state.backgroundImage,
+      chatBackgroundImage: state.chatBackgroundImage,
+      chatAnimatedBackgroundImage: state.chatAnimatedBackgroundImage,
+      creator: state.creator,
+      greetings: [...state.greetings],
+      tags: splitTags(state.tags.toLowerCase()),
+      source: state.source,
+      voice: stored?.voiceId ?? null,
+      personalityHubId,
+      enableToolkit: stored?.enableToolkit ?? 0,
+      ...samplerValues,
+      expressions: this.core.expressionsToSave(),
+      sdModelId: stored?.sdModelId ?? null,
+      allowSendImg: stored?.allowSendImg ?? false,
+      imgGenFallbackPhrase: stored?.imgGenFallbackPhrase || DEFAULT_IMAGE_GEN_FALLBACK_PHRASE,
+      alwaysIncludeCharDescInImgPrompt: stored?.alwaysIncludeCharDescInImgPrompt ?? false,
+      imgPromptPrefix: stored?.imgPromptPrefix ?? '',
+      agentIds: stored?.agentIds ?? '',
+      referenceDocIds: state.referenceDocIds.join(','),
+    });
+    return problems;
+  }
+
+  selectLive2DModel({ name }: Live2DModel): void {
+    this.core.change({ chatAnimatedBackgroundImage: `live2d-${name}` });
+    this.state.setState({ showLive2DDialog: false });
+  }
+
+  toggleAttachedReferenceDoc(id: number): void {
+    const { referenceDocIds: before } = this.state.getState();
+    const referenceDocIds = before.includes(id) ? before.filter((one) => one !== id) : [...before, id];
+    this.core.change({ referenceDocIds });
+  }
+
+  /** The form opens for a character that could be saved. */
+  async openShareModal(): Promise<void> {
+    await this.reading?.catch(() => {});
+    if (this.validateCharacterInputs()) this.state.setState({ showShareDialog: true });
+  }
+}
+
+/** The names of built-in animated backgrounds stay as they are. */
+function storedPicture(path: UserCharacterV2['image']): ImageReference {
+  if (!path || path.startsWith('rive')) return path;
+  return { uri: `file://${DOCUMENTS}/${path}` };
+}

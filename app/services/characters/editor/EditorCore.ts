@@ -1,0 +1,101 @@
+import { createStore } from 'zustand/vanilla';
+import { phone } from '../../../../phone/ports/phone.ts';
+import type { UserCharacterV2 } from '../../database/DBCharacterService.ts';
+import { messageOf } from '../../utils/errors.ts';
+import { getFilenameFromPath } from '../../utils/paths.ts';
+import { parseTavernCard } from '../characterCards.ts';
+import {
+  type CharacterEditorState,
+  type CharacterValues,
+  type EditorTab,
+  NEW_CHARACTER,
+} from './CharacterEditorState.ts';
+
+export type Translate = (text: string) => string;
+
+/** The values of one open editor, and who set them. */
+export class EditorCore {
+  readonly state = createStore<CharacterEditorState>(() => NEW_CHARACTER);
+  private readonly changed = new Set<keyof CharacterValues>();
+  /** Moods and other names whose picture was chosen or taken away here. */
+  private readonly changedExpressions = new Set<string>();
+  private storedExpressions: Readonly<Record<string, string>> = {};
+
+  /** The row as it was read. What has no control here is written back as it was. */
+  stored: UserCharacterV2 | null = null;
+  /** The character's id on the hub. */
+  personalityHubId: number | null = null;
+
+  /** An id of 0 stands for a new character. */
+  constructor(
+    readonly characterId: number,
+    readonly translate: Translate,
+  ) {}
+
+  /** By the user's hand: what is read from now on leaves these values alone. */
+  change(values: Partial<CharacterValues>): void {
+    for (const key of Object.keys(values)) this.changed.add(key as keyof CharacterValues);
+    this.state.setState(values);
+  }
+
+  /** As they were stored. */
+  fill(values: Partial<CharacterValues>): void {
+    const untouched = Object.entries(values).filter(([key]) => !this.changed.has(key as keyof CharacterValues));
+    this.state.setState(Object.fromEntries(untouched));
+  }
+
+  /** The texts of a card, stored with the character or brought in by the user. */
+  fillVariablesFromTavernCardString(json: string, from: 'storage' | 'user'): void {
+    try {
+      const { data } = parseTavernCard(json);
+      const { name, description, personality, scenario, creator, source = '', alternate_greetings, tags } = data;
+      const texts = { name, description, personality, scenario, creator, source };
+      const values = { ...texts, greetings: alternate_greetings, tags: tags.join(',') };
+      if (from === 'storage') {
+        this.fill(values);
+      } else {
+        this.change(values);
+        this.state.setState({ nameError: null, descriptionError: null });
+      }
+    } catch (error) {
+      this.state.setState({ nameError: `Couldn't parse tavern card: ${messageOf(error)}` });
+    }
+  }
+
+  changeExpressions(pictures: CharacterValues['expressions']): void {
+    for (const key of Object.keys(pictures)) this.changedExpressions.add(key);
+    this.state.setState(({ expressions }) => ({ expressions: { ...expressions, ...pictures } }));
+  }
+
+  /** The addresses of the stored pictures. */
+  fillExpressions(stored: Readonly<Record<string, string>>): void {
+    this.storedExpressions = stored;
+    const untouched = Object.entries(stored).filter(([key]) => !this.changedExpressions.has(key));
+    const pictures = Object.fromEntries(untouched.map(([key, uri]) => [key, { uri }]));
+    this.state.setState(({ expressions }) => ({ expressions: { ...expressions, ...pictures } }));
+  }
+
+  /** What a save has to write; all others lie where they were. */
+  expressionsToSave(): CharacterValues['expressions'] {
+    const { expressions } = this.state.getState();
+    const keys = [...this.changedExpressions];
+    // A mood may have shown the picture of a name like "joy-1", which would come back.
+    const shownInstead = keys.flatMap((key) => storedName(this.storedExpressions[key]) ?? []);
+    return Object.fromEntries([
+      ...shownInstead.map((name) => [name, null]),
+      ...keys.map((key) => [key, expressions[key]]),
+    ]);
+  }
+
+  showTop(activeTab: EditorTab): void {
+    this.state.setState(({ timesToTop }) => ({ activeTab, timesToTop: timesToTop + 1 }));
+  }
+
+  /** Nobody waits until it is closed. The cause stays as it is. */
+  tell(title: string, message: string, cause = ''): void {
+    phone.alerts.show(this.translate(title), this.translate(message) + cause).catch(console.error);
+  }
+}
+
+/** The name under which a picture was stored: "custom-7-joy.png" gives "joy". */
+const storedName = (uri = '') => /^custom-\d+-(.+)/.exec(getFilenameFromPath(uri))?.[1];

@@ -1,0 +1,72 @@
+import type { PickedFile } from '../../../../phone/ports/documents.ts';
+import { phone } from '../../../../phone/ports/phone.ts';
+import { DOCUMENTS, USER_CHARACTER_LOCAL_FILE_FOLDER } from '../../../config/folders.ts';
+import { messageOf } from '../../utils/errors.ts';
+import type { EditorCore } from './EditorCore.ts';
+
+/** With the id in front of it, a file's name must fit into what a file system takes. */
+const LONGEST_NAME = 50;
+
+/** The character's pictures, and the figure that moves behind its chats. */
+export class EditorPictures {
+  constructor(private readonly core: EditorCore) {}
+
+  /** Takes away the picture that is there; without one the user picks. */
+  async selectCharacterImage(): Promise<void> {
+    if (this.core.state.getState().image) return this.clearCharacterImage();
+    await this.pick('Error selecting character image: ', ({ uri }) => this.core.change({ image: { uri } }));
+  }
+
+  selectCharacterBgImage(): Promise<void> {
+    const take = ({ uri }: PickedFile) => this.core.change({ backgroundImage: { uri } });
+    return this.pick('Error selecting character background: ', take);
+  }
+
+  selectCharacterChatBgImage(): Promise<void> {
+    const take = ({ uri }: PickedFile) => this.core.change({ chatBackgroundImage: { uri } });
+    return this.pick('Error selecting character background: ', take);
+  }
+
+  selectCharacterChatAnimatedBgImage(): Promise<void> {
+    return this.pick('Error selecting animated background: ', async ({ name, uri }) => {
+      if (!name.toLowerCase().endsWith('.riv')) {
+        return this.core.tell('Invalid File', 'Selected file is not a valid RIV file: ', uri);
+      }
+      const stored = freeName(name);
+      await phone.files.copy(uri, `${DOCUMENTS}/${USER_CHARACTER_LOCAL_FILE_FOLDER}/${stored}`);
+      this.core.change({ chatAnimatedBackgroundImage: stored });
+    });
+  }
+
+  clearCharacterImage(): void {
+    this.core.change({ image: null });
+  }
+
+  clearCharacterBgImage(): void {
+    this.core.change({ backgroundImage: null });
+  }
+
+  clearCharacterChatBgImage(): void {
+    this.core.change({ chatBackgroundImage: null });
+  }
+
+  clearCharacterChatAnimatedBgImage(): void {
+    this.core.change({ chatAnimatedBackgroundImage: null });
+  }
+
+  private async pick(failure: string, take: (file: PickedFile) => unknown): Promise<void> {
+    try {
+      const [file] = (await phone.documents.pick()).files;
+      if (file) await take(file);
+      else this.core.tell('Error', 'There was an error selecting the file.');
+    } catch (error) {
+      this.core.tell('Error', failure, messageOf(error));
+    }
+  }
+}
+
+/** Another character may use a file of the same name. Only ".riv" in lower case plays. */
+function freeName(name: string): string {
+  const own = [...name.slice(0, -'.riv'.length).replace(/[/\\]/g, '_')].slice(-LONGEST_NAME).join('');
+  return `${crypto.randomUUID()}-${own}.riv`;
+}

@@ -1,0 +1,90 @@
+import { phone } from '../../../../phone/ports/phone.ts';
+import { DOCUMENTS } from '../../../config/folders.ts';
+import { VEYRA_API_URL } from '../../../config/services.ts';
+import { messageOf } from '../../utils/errors.ts';
+import type { ImageReference } from '../../utils/pickedImages.ts';
+import { uploadImageToVeyraApiCharacterHub } from '../characterHub.ts';
+import type { CharacterEditorState } from './CharacterEditorState.ts';
+import type { EditorCore } from './EditorCore.ts';
+
+const LONGEST_CREATOR = 10;
+const LONGEST_SOURCE = 20;
+
+/** Shows the character to everybody on the hub. */
+export class HubUpload {
+  constructor(
+    private readonly core: EditorCore,
+    private readonly save: () => Promise<void>,
+  ) {}
+
+  async shareCharacter(): Promise<void> {
+    const { state } = this.core;
+    const character = state.getState();
+    const shareError = problemOf(character);
+    state.setState({ shareError });
+    if (shareError) return;
+    state.setState({ showUploadProgress: true });
+    try {
+      this.core.personalityHubId = await this.upload(character);
+    } catch (error) {
+      state.setState({ shareError: messageOf(error), showUploadProgress: false });
+      return;
+    }
+    state.setState({ showUploadProgress: false, showShareDialog: false });
+    const done =
+      'Your character was uploaded successfully! You can find it in the Personality Hub after a few minutes.';
+    await phone.alerts.show(this.core.translate('Success'), this.core.translate(done), [{ text: 'OK' }]);
+    // Its id on the hub is stored with it.
+    await this.save();
+  }
+
+  private async upload(character: CharacterEditorState): Promise<number> {
+    const { image, backgroundImage, chatBackgroundImage, source, scenario, tags } = character;
+    const addresses: string[] = [];
+    for (const picture of [image, backgroundImage, chatBackgroundImage]) {
+      this.core.state.setState({ uploadStep: addresses.length + 1 });
+      addresses.push((await uploadImageToVeyraApiCharacterHub(addressOf(picture))).url);
+    }
+    this.core.state.setState({ uploadStep: 4 });
+    const [imageUrl, imageBgUrl, imageChatBgUrl] = addresses;
+    const { personalityHubId } = this.core;
+    const response = await phone.http.request({
+      method: 'POST',
+      url: `${VEYRA_API_URL}/character${personalityHubId === null ? '' : `?id=${personalityHubId}`}`,
+      headers: { Accept: 'application/json', 'Content-Type': 'application/json' },
+      body: JSON.stringify({
+        name: character.name,
+        description: character.description,
+        personality: character.personality,
+        greeting: character.greetings[0] ?? '',
+        imageUrl,
+        imageBgUrl,
+        imageChatBgUrl,
+        creator: character.creator,
+        editPassword: character.editPassword,
+        source: source || undefined,
+        scenario: scenario || undefined,
+        tags: tags || undefined,
+      }),
+    });
+    if (!response.ok) throw new Error(`Error uploading character! ${response.body}`);
+    return JSON.parse(response.body).id;
+  }
+}
+
+const addressOf = (picture: ImageReference) => (typeof picture === 'string' ? '' : (picture?.uri ?? ''));
+const isStored = (picture: ImageReference) => addressOf(picture).startsWith(`file://${DOCUMENTS}`);
+
+/** The first thing that keeps a character from being shared. */
+function problemOf(character: CharacterEditorState): string | null {
+  const { image, backgroundImage, chatBackgroundImage, creator, editPassword, source } = character;
+  const missing = (what: string) => `You must select a character ${what} image before you can share them.`;
+  if (!isStored(image)) return missing('profile');
+  if (!isStored(backgroundImage)) return missing('background');
+  if (!isStored(chatBackgroundImage)) return missing('chat background');
+  if (!creator) return 'You must enter a creator name.';
+  if (!editPassword) return 'You must enter an edit password.';
+  if (creator.length > LONGEST_CREATOR) return 'Your creator name must be less than 10 characters.';
+  if (source.length > LONGEST_SOURCE) return 'Your source name must be less than 20 characters.';
+  return null;
+}

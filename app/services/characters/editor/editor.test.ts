@@ -1,0 +1,236 @@
+import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import type { PickedFile } from '../../../../phone/ports/documents.ts';
+import { phone } from '../../../../phone/ports/phone.ts';
+import { Database } from '../../database/Database.ts';
+import type { UserCharacterV2Input } from '../../database/DBCharacterService.ts';
+import { deviceEvents } from '../../deviceEvents.ts';
+import { DEFAULT_IMAGE_GEN_FALLBACK_PHRASE } from '../../imagegen/ImageGenService.ts';
+import { makeStartFolders } from '../../startup/storageFolders.ts';
+import { getCharacterExpressionImages } from '../expressionImages.ts';
+import { CharacterEditor } from './CharacterEditor.ts';
+import { descriptionProblem, nameProblem } from './checks.ts';
+
+const CHARACTERS = '/documents/user-characters';
+const show = vi.fn(async (_title: string, _message?: string) => 0);
+const onSaved = vi.fn();
+
+beforeAll(async () => {
+  await makeStartFolders();
+  for (const name of ['sea.RIV', 'face.png', 'other.png']) await phone.files.writeText(`/caches/${name}`, name);
+});
+beforeEach(() => {
+  vi.restoreAllMocks();
+  show.mockClear();
+  onSaved.mockClear();
+  vi.spyOn(phone.alerts, 'show').mockImplementation(show as never);
+});
+
+const edit = (characterId = 0) => new CharacterEditor({ characterId, onSaved, onImported: () => {} });
+
+async function opened(characterId = 0): Promise<CharacterEditor> {
+  const editor = edit(characterId);
+  await editor.open();
+  return editor;
+}
+
+const table = async () => (await Database.getInstance()).CHARACTERS;
+
+async function store(more: Partial<UserCharacterV2Input> = {}): Promise<number> {
+  const card = { data: { name: 'Mia Stone', description: 'Keeps the lighthouse', first_mes: 'Ahoy', tags: ['sea'] } };
+  const row = { id: 0, tavernCharacterCard: JSON.stringify(card), ...more } as UserCharacterV2Input;
+  return (await table()).insertOrUpdateUserCharacterV2(row);
+}
+
+const read = async (id: number) => {
+  const row = await (await table()).findUserCharacterById(id);
+  return { ...row, card: JSON.parse(row?.tavernCharacterCard ?? '{}').data };
+};
+
+const picks = (...names: string[]) => {
+  const files: PickedFile[] = names.map((name) => ({ name, uri: `file:///caches/${name}`, size: 1 }));
+  const picked = { cancelled: !files.length, files };
+  vi.spyOn(phone.documents, 'pick').mockResolvedValueOnce(picked);
+  vi.spyOn(phone.images, 'pick').mockResolvedValueOnce(picked);
+};
+
+test.each([
+  ['USER', 'Character cannot be named User'],
+  ['Al', 'Character name must be at least 3 characters'],
+  ['Ada', null],
+  ['a'.repeat(100), null],
+  ['a'.repeat(101), 'Character name must be at less than 100 characters'],
+])('the name %s: %s', (name, problem) => expect(nameProblem(name)).toBe(problem));
+
+test('a description has at least ten characters', () => {
+  expect(descriptionProblem('123456789')).toBe('Character description must be at least 10 characters');
+  expect(descriptionProblem('1234567890')).toBeNull();
+});
+
+test('a new character is stored once its fields are right, and the list is told', async () => {
+  const told: unknown[] = [];
+  const end = deviceEvents.on('refresh-characters', (payload) => told.push(payload));
+  const editor = await opened();
+  editor.validateCharacterName('Zoë Bell');
+  editor.validateCharacterDesc('Too short');
+  editor.core.showTop('Appearance');
+  await editor.onSaveChar();
+  expect(editor.state.getState()).toMatchObject({ activeTab: 'Core Info', isSaving: false, nameError: null });
+  expect(onSaved).not.toHaveBeenCalled();
+  editor.validateCharacterDesc('Long enough');
+  editor.core.change({ tags: ' Fantasy, , ELF ', greetings: ['Hi', ''] });
+  await Promise.all([editor.onSaveChar(), editor.onSaveChar()]);
+  expect(onSaved).toHaveBeenCalledOnce();
+  expect(told).toEqual([[0]]);
+  end();
+  const [row, ...others] = await (await table()).getAllUserCharacters();
+  expect(others).toEqual([]);
+  expect(row).toMatchObject({
+    imgGenFallbackPhrase: DEFAULT_IMAGE_GEN_FALLBACK_PHRASE,
+    voiceId: null,
+    sdModelId: null,
+  });
+  const { card } = await read(row?.id ?? 0);
+  expect(card).toMatchObject({ tags: ['fantasy', 'elf'], first_mes: '', alternate_greetings: ['Hi', ''] });
+});
+
+test('what was typed while the character was read stays, and what was not touched is stored as it was', async () => {
+  const id = await store({
+    image: 'user-characters/mia.png',
+    chatBackgroundImage: 'rive-eleonora',
+    voiceId: 'native-gone',
+    sdModelId: 'gone',
+    agentIds: 'a,b',
+    temp: 0,
+    topP: -1,
+    personalityHubId: 12,
+  });
+  await phone.files.writeText(`${CHARACTERS}/custom-${id}-joy.png`, 'joy');
+  const editor = edit(id);
+  const opening = editor.open();
+  editor.validateCharacterDesc('Sells maps of the sea');
+  await editor.onSaveChar();
+  await opening;
+  const stored = await read(id);
+  expect(stored).toMatchObject({
+    image: 'user-characters/mia.png',
+    chatBackgroundImage: 'rive-eleonora',
+    voiceId: 'native-gone',
+    sdModelId: 'gone',
+    agentIds: 'a,b',
+    temp: 0,
+    topP: null,
+    personalityHubId: 12,
+    card: { name: 'Mia Stone', description: 'Sells maps of the sea', alternate_greetings: ['Ahoy'], tags: ['sea'] },
+  });
+  expect(await getCharacterExpressionImages(`custom-${id}`)).toHaveProperty('joy');
+  expect(show).toHaveBeenCalledExactlyOnceWith('Error', expect.stringContaining('Top percentage must be a number'));
+});
+
+test('a character that could not be read is not written over', async () => {
+  const id = await store();
+  const characters = await table();
+  vi.spyOn(characters, 'findUserCharacterById').mockRejectedValue(new Error('The disk is away'));
+  const editor = await opened(id);
+  expect(show).toHaveBeenLastCalledWith('Error', 'Error loading character: The disk is away');
+  editor.validateCharacterName('Somebody');
+  editor.validateCharacterDesc('Somebody else');
+  await editor.onSaveChar();
+  expect(show).toHaveBeenLastCalledWith('Error', 'Failed to save character: The disk is away');
+  vi.restoreAllMocks();
+  expect((await read(id)).card.name).toBe('Mia Stone');
+  await editor.onSaveChar();
+  expect((await read(id)).card).toMatchObject({ name: 'Somebody', alternate_greetings: ['Ahoy'] });
+});
+
+test('a character that is gone is no success', async () => {
+  const editor = await opened(4711);
+  editor.validateCharacterName('Somebody');
+  editor.validateCharacterDesc('Somebody else');
+  await editor.onSaveChar();
+  expect(show).toHaveBeenLastCalledWith('Error', 'Failed to save character: Character ID 4711 not found');
+  expect(onSaved).not.toHaveBeenCalled();
+});
+
+test('documents that are gone drop out', async () => {
+  const { REFERENCES } = await Database.getInstance();
+  const kept = await REFERENCES.insertReferenceDocument('kept.txt', 'Kept');
+  const editor = await opened(await store({ referenceDocIds: `${kept},99` }));
+  expect(editor.state.getState().referenceDocIds).toEqual([kept]);
+  editor.toggleAttachedReferenceDoc(kept);
+  expect(editor.state.getState().referenceDocIds).toEqual([]);
+});
+
+test('a press takes the picture away, the next one picks another', async () => {
+  const { pictures, state } = await opened(await store({ image: 'user-characters/mia.png' }));
+  await pictures.selectCharacterImage();
+  expect(state.getState().image).toBeNull();
+  picks('face.png');
+  await pictures.selectCharacterImage();
+  expect(state.getState().image).toEqual({ uri: 'file:///caches/face.png' });
+  picks();
+  await pictures.selectCharacterBgImage();
+  expect(show).toHaveBeenLastCalledWith('Error', 'There was an error selecting the file.');
+});
+
+test('an animation of a name in use gets a file of its own, which plays', async () => {
+  const { pictures, state } = await opened();
+  const names = new Set<string | null>();
+  for (const name of ['sea.RIV', 'sea.RIV']) {
+    picks(name);
+    await pictures.selectCharacterChatAnimatedBgImage();
+    names.add(state.getState().chatAnimatedBackgroundImage);
+  }
+  expect(names.size).toBe(2);
+  for (const name of names) expect(await phone.files.readText(`${CHARACTERS}/${name}`)).toBe('sea.RIV');
+  expect([...names][0]).toMatch(/-sea\.riv$/);
+  picks('sea.riv.png');
+  await pictures.selectCharacterChatAnimatedBgImage();
+  expect(show.mock.lastCall?.[0]).toBe('Invalid File');
+});
+
+async function archive(name: string, files: string[]): Promise<void> {
+  const folder = `/temporary/${name}`;
+  await phone.files.makeFolder(`${folder}/inside`);
+  for (const file of files) await phone.files.writeText(`${folder}/${file}`, `${name} ${file}`);
+  await phone.zip.zip(folder, `/caches/${name}.zip`);
+}
+
+test('the pictures of two archives are stored, and a removed one stays away', async () => {
+  const id = await store();
+  await archive('one', ['joy-1.png', '.DS_Store', 'inside/fear.png']);
+  await archive('two', ['anger.png']);
+  const editor = await opened(id);
+  for (const name of ['one.zip', 'two.zip']) {
+    picks(name);
+    await editor.expressions.importExpressionsFromZip();
+  }
+  expect(Object.keys(editor.state.getState().expressions).slice(28)).toEqual(['joy-1']);
+  await editor.onSaveChar();
+  const pictures = () => getCharacterExpressionImages(`custom-${id}`);
+  expect(Object.keys(await pictures())).toEqual(['anger', 'joy']);
+
+  const again = await opened(id);
+  await vi.waitFor(() => expect(again.state.getState().expressions.joy).toBeTruthy());
+  again.expressions.removeCharacterExpressionImage('joy');
+  await again.onSaveChar();
+  expect(Object.keys(await pictures())).toEqual(['anger']);
+});
+
+test('an archive without pictures is no success', async () => {
+  await archive('empty', ['inside/joy.png']);
+  const editor = await opened();
+  picks('empty.zip');
+  await editor.expressions.importExpressionsFromZip();
+  expect(show.mock.lastCall).toEqual(['Error', expect.stringContaining('Unable to import character expressions.')]);
+});
+
+test('a new character whose picture is gone is not stored by halves', async () => {
+  const before = (await (await table()).getAllUserCharacters()).length;
+  const editor = await opened();
+  editor.validateCharacterName('Somebody');
+  editor.validateCharacterDesc('Somebody else');
+  editor.core.changeExpressions({ joy: { uri: 'file:///caches/gone.png' } });
+  await editor.onSaveChar();
+  expect(show.mock.lastCall?.[1]).toContain('Failed to save character: Failed to save character expression: ');
+  expect(await (await table()).getAllUserCharacters()).toHaveLength(before);
+});

@@ -1,0 +1,95 @@
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { text } from 'node:stream/consumers';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { phone } from '../../../../phone/ports/phone.ts';
+
+const received: { url?: string; body: string }[] = [];
+let refusal: string | undefined;
+const server = createServer(async (request, response) => {
+  received.push({ url: request.url, body: await text(request) });
+  if (request.url === '/character/image') return response.end(JSON.stringify({ url: `picture-${received.length}` }));
+  response.statusCode = refusal ? 403 : 200;
+  response.end(refusal ?? '{"id":77}');
+});
+await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
+globalThis.veyraConfig = { VEYRA_API_URL: `http://127.0.0.1:${(server.address() as AddressInfo).port}` };
+const { CharacterEditor } = await import('./CharacterEditor.ts');
+const { Database } = await import('../../database/Database.ts');
+const { makeStartFolders } = await import('../../startup/storageFolders.ts');
+afterAll(() => server.close());
+
+const open = async (characterId: number) => {
+  const editor = new CharacterEditor({ characterId, onSaved: () => {}, onImported: () => {} });
+  await editor.open();
+  return editor;
+};
+
+const PICTURE = { uri: 'file:///caches/face.png' };
+let id = 0;
+
+beforeAll(async () => {
+  await makeStartFolders();
+  vi.spyOn(phone.alerts, 'show').mockResolvedValue(0);
+  await phone.files.writeText('/caches/face.png', 'a face');
+  const editor = await open(0);
+  editor.validateCharacterName('Zoë Bell');
+  editor.validateCharacterDesc('Keeps the lighthouse');
+  editor.core.change({ image: PICTURE, backgroundImage: PICTURE, chatBackgroundImage: PICTURE, tags: 'Sea, Tea' });
+  await editor.onSaveChar();
+  id = (await (await Database.getInstance()).CHARACTERS.getAllUserCharacters())[0]?.id ?? 0;
+});
+
+test('the form names the first thing that is missing, and sends nothing', async () => {
+  const { core, hub } = await open(id);
+  const problem = async () => {
+    await hub.shareCharacter();
+    return core.state.getState().shareError;
+  };
+  const { image } = core.state.getState();
+  core.change({ image: PICTURE });
+  expect(await problem()).toBe('You must select a character profile image before you can share them.');
+  core.change({ image });
+  expect(await problem()).toBe('You must enter a creator name.');
+  core.change({ creator: '12345678901' });
+  expect(await problem()).toBe('You must enter an edit password.');
+  core.state.setState({ editPassword: 'secret' });
+  expect(await problem()).toBe('Your creator name must be less than 10 characters.');
+  core.change({ creator: '1234567890', source: 'x'.repeat(21) });
+  expect(await problem()).toBe('Your source name must be less than 20 characters.');
+  expect(received).toEqual([]);
+});
+
+test('a refused upload says why; the next one is stored with its id, by which the hub knows the character', async () => {
+  const editor = await open(id);
+  editor.core.change({ creator: 'me' });
+  editor.state.setState({ editPassword: 'secret', showShareDialog: true });
+  refusal = 'Wrong password';
+  await editor.hub.shareCharacter();
+  expect(editor.state.getState()).toMatchObject({
+    shareError: 'Error uploading character! Wrong password',
+    showUploadProgress: false,
+    showShareDialog: true,
+  });
+  refusal = undefined;
+  received.length = 0;
+  await editor.hub.shareCharacter();
+  expect(received.map(({ url }) => url)).toEqual([...Array(3).fill('/character/image'), '/character']);
+  expect(JSON.parse(received[3]?.body ?? '')).toEqual({
+    name: 'Zoë Bell',
+    description: 'Keeps the lighthouse',
+    personality: '',
+    greeting: '',
+    imageUrl: 'picture-1',
+    imageBgUrl: 'picture-2',
+    imageChatBgUrl: 'picture-3',
+    creator: 'me',
+    editPassword: 'secret',
+    tags: 'sea,tea',
+  });
+  const again = await open(id);
+  again.core.change({ creator: 'me' });
+  again.state.setState({ editPassword: 'secret' });
+  await again.hub.shareCharacter();
+  expect(received.at(-1)?.url).toBe('/character?id=77');
+});

@@ -1,0 +1,74 @@
+import { phone } from '../../../../phone/ports/phone.ts';
+
+/** "user" is the user's own order, "id" the order in which characters were added. */
+export type CharacterSort = 'user' | 'name' | 'id';
+
+/** What the list shows, and how it is sorted. */
+export interface CharacterFilters {
+  /** Lower-case types, and "favourites". */
+  types: readonly string[];
+  /** In lower case. */
+  tags: readonly string[];
+  sort: CharacterSort;
+  direction: 'asc' | 'desc';
+}
+
+export const NO_FILTERS: CharacterFilters = { types: [], tags: [], sort: 'user', direction: 'asc' };
+
+export const hasFilters = ({ types, tags }: CharacterFilters) => types.length > 0 || tags.length > 0;
+
+const TYPES = 'selected-filters-setting';
+const TAGS = 'selected-filters-tags-setting';
+const SORT = 'char-sort-setting';
+const DIRECTION = 'char-sort-dir-setting';
+
+const SORT_NAMES: Record<CharacterSort, string> = { user: 'custom', name: 'name', id: 'date added' };
+
+export const getSortName = (sort: CharacterSort) => SORT_NAMES[sort];
+
+/** The filters as they were left. What can't be read is as at the first start. */
+export async function readFilters(): Promise<CharacterFilters> {
+  const stored = await phone.store.getMany([TYPES, TAGS, SORT, DIRECTION]);
+  const sort = stored[SORT] ?? '';
+  return {
+    types: readList(stored[TYPES]),
+    tags: readList(stored[TAGS]),
+    sort: sort in SORT_NAMES ? (sort as CharacterSort) : 'user',
+    direction: stored[DIRECTION] === 'desc' ? 'desc' : 'asc',
+  };
+}
+
+export function saveFilters({ types, tags, sort, direction }: CharacterFilters): void {
+  phone.store
+    .setMany({ [TYPES]: JSON.stringify(types), [TAGS]: JSON.stringify(tags), [SORT]: sort, [DIRECTION]: direction })
+    .catch((error) => console.error('The filters of the character list could not be saved:', error));
+}
+
+const toggle = (list: readonly string[], name: string) =>
+  list.includes(name) ? list.filter((one) => one !== name) : [...list, name];
+
+export const toggleFilterTypes = (filters: CharacterFilters, name: string): CharacterFilters => ({
+  ...filters,
+  types: toggle(filters.types, name.toLowerCase()),
+});
+
+export const toggleFilterTags = (filters: CharacterFilters, tag: string): CharacterFilters => ({
+  ...filters,
+  tags: toggle(filters.tags, tag.toLowerCase()),
+});
+
+/** The chosen one again turns the direction. */
+export const toggleSort = (filters: CharacterFilters, sort: CharacterSort): CharacterFilters => ({
+  ...filters,
+  sort,
+  direction: sort !== filters.sort ? filters.direction : filters.direction === 'asc' ? 'desc' : 'asc',
+});
+
+function readList(text: string | null | undefined): string[] {
+  try {
+    const list: unknown = JSON.parse(text ?? '[]');
+    return Array.isArray(list) ? list.filter((one) => typeof one === 'string') : [];
+  } catch {
+    return [];
+  }
+}

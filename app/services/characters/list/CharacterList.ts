@@ -1,0 +1,218 @@
+import { createStore } from 'zustand/vanilla';
+import { phone } from '../../../../phone/ports/phone.ts';
+import { EVENT_REFRESH_CHARACTERS, EVENT_SETTING_CHANGED } from '../../../config/channels.ts';
+import { DIRECT_APK } from '../../../config/release.ts';
+import type { Character } from '../../../models/characters/Character.ts';
+import { DEFAULT_PERSONA, type Persona } from '../../../models/User.ts';
+import { deviceEvents } from '../../deviceEvents.ts';
+import { type StartScreen, UserSettingKey } from '../../settings/UserSettingKey.ts';
+import { UserSettingsService } from '../../settings/UserSettingsService.ts';
+import { messageOf } from '../../utils/errors.ts';
+import { debounce } from '../../utils/values.ts';
+import { getAllCharacters } from '../getAllCharacters.ts';
+import { type CharacterFilters, NO_FILTERS, readFilters, saveFilters } from './CharacterFilters.ts';
+import {
+  arrange,
+  type CharacterOrderEntry,
+  type CharFolder,
+  dissolveFolder,
+  folderName,
+  movedBeside,
+  nameOfNewFolder,
+  orderOf,
+  putTogether,
+  renameFolder,
+} from './characterOrder.ts';
+import { type CharacterPage, isNsfw, pageOf, tagsOf } from './characterPage.ts';
+
+const ORDER = 'character-order-settings';
+const TYPING_MS = 100;
+const { START_SCREEN, SHOW_NSFW, FAVOURITE_CHARACTERS_SETTING, HIDE_PRESET_CHARACTERS } = UserSettingKey;
+
+interface CharacterListState extends CharacterPage {
+  loading: boolean;
+  search: string;
+  filters: CharacterFilters;
+  /** Ids. */
+  favourites: readonly string[];
+  /** In lower case, sorted; also one that only the filters still know. */
+  uniqueTags: readonly string[];
+  /** Some characters stay hidden for their "nsfw" tag. */
+  hidesNsfw: boolean;
+  startScreen: StartScreen;
+  /** Whom the characters' texts speak of. */
+  user: Persona;
+}
+
+/** All characters in the user's own arrangement: searched, filtered and in pages. */
+export class CharacterList {
+  readonly state = createStore<CharacterListState>(() => ({
+    loading: true,
+    entries: [],
+    page: 0,
+    totalPages: 1,
+    search: '',
+    filters: NO_FILTERS,
+    favourites: [],
+    uniqueTags: [],
+    hidesNsfw: false,
+    startScreen: 'welcome',
+    user: DEFAULT_PERSONA,
+  }));
+  private characters: readonly Character[] = [];
+  private order: readonly CharacterOrderEntry[] = [];
+  private showNsfw = false;
+  private newestLoad = 0;
+  private readonly updateSoon = debounce(() => this.updatePage(), TYPING_MS);
+
+  /** Until the returned function is called, the list follows what changes elsewhere. */
+  begin(): () => void {
+    void this.open();
+    const endings = [
+      deviceEvents.on(EVENT_REFRESH_CHARACTERS, () => void this.loadCharacters()),
+      deviceEvents.on(EVENT_SETTING_CHANGED, (key) => {
+        if (([START_SCREEN, SHOW_NSFW, HIDE_PRESET_CHARACTERS] as string[]).includes(key)) void this.loadCharacters();
+      }),
+    ];
+    return () => {
+      for (const end of endings) end();
+    };
+  }
+
+  private async open(): Promise<void> {
+    const filters = readFilters().catch(() => NO_FILTERS);
+    await this.loadCharacters(filters);
+  }
+
+  async loadCharacters(filters?: Promise<CharacterFilters>): Promise<void> {
+    this.newestLoad += 1;
+    const load = this.newestLoad;
+    try {
+      const heldOrder = this.order;
+      const [settings, characters, order, user, stored] = await Promise.all([
+        UserSettingsService.getMultipleSettings([START_SCREEN, SHOW_NSFW, FAVOURITE_CHARACTERS_SETTING]),
+        getAllCharacters(),
+        phone.store.get(ORDER),
+        UserSettingsService.getDefaultPersona(),
+        filters,
+      ]);
+      if (stored) this.state.setState({ filters: stored });
+      if (load !== this.newestLoad) return;
+      this.showNsfw = !DIRECT_APK || settings[SHOW_NSFW];
+      this.characters = characters;
+      // Unless a card was moved meanwhile.
+      if (this.order === heldOrder) this.order = readOrder(order) ?? heldOrder;
+      this.state.setState({
+        user,
+        startScreen: settings[START_SCREEN],
+        favourites: settings[FAVOURITE_CHARACTERS_SETTING],
+        hidesNsfw: !this.showNsfw && characters.some(isNsfw),
+      });
+      this.updatePage();
+    } catch (error) {
+      this.state.setState({ loading: false });
+      void phone.alerts.show('Failed to load characters', messageOf(error));
+    }
+  }
+
+  updatePage(): void {
+    const { filters } = this.state.getState();
+    const tags = new Set([...this.characters.flatMap(tagsOf), ...filters.tags]);
+    this.state.setState((state) => ({
+      ...pageOf(this.arranged(), { ...state, showNsfw: this.showNsfw }),
+      uniqueTags: [...tags].sort(),
+      loading: false,
+    }));
+  }
+
+  private readonly arranged = () => arrange(this.characters, this.order);
+
+  searchCharacter(search: string): void {
+    this.state.setState({ search, page: 0 });
+    this.updateSoon();
+  }
+
+  goToPage(page: number): void {
+    this.state.setState({ page });
+    this.updatePage();
+  }
+
+  filter(filters: CharacterFilters): void {
+    saveFilters(filters);
+    this.state.setState({ filters });
+    this.updatePage();
+  }
+
+  /** After a drag on the page: the entries in their new order; or, with `onto`, what the dragged one was dropped onto. */
+  onGridDragRelease(entries: readonly CharFolder[], dragged: CharFolder, onto?: CharFolder): void {
+    const { sort } = this.state.getState().filters;
+    const [character, another] = dragged.characters;
+    if (sort !== 'user') {
+      const message = 'Re-ordering characters is only allowed if you set the sorting to "Custom".';
+      void phone.alerts.show('Re-ordering disabled', message);
+    } else if (!onto) {
+      this.moveTo(entries, dragged);
+    } else if (another) {
+      const message = 'You cannot place folders in other folders or characters.';
+      void phone.alerts.show('Nested folders not supported', message);
+    } else if (character) {
+      const arranged = this.arranged();
+      this.keep(orderOf(putTogether(arranged, character, onto, nameOfNewFolder(arranged)), this.order));
+    }
+  }
+
+  /** Beside its new neighbour, so that what this page doesn't show stays where it is. */
+  private moveTo(entries: readonly CharFolder[], dragged: CharFolder): void {
+    const at = entries.indexOf(dragged);
+    const next = entries[at + 1];
+    const neighbour = next ?? entries[at - 1];
+    if (neighbour) this.keep(orderOf(movedBeside(this.arranged(), dragged, neighbour, Boolean(next)), this.order));
+  }
+
+  /** Gives the folder's new name, if it got one. */
+  async renameFolder({ path }: CharFolder): Promise<string | undefined> {
+    const answer = await phone.alerts.prompt('Rename Folder', 'Type a new name for your character folder.', {
+      text: path,
+      buttons: [{ text: 'Cancel', style: 'cancel' }, { text: 'OK' }],
+    });
+    if (answer.button !== 1) return undefined;
+    const name = folderName(answer.text);
+    this.keep(renameFolder(this.order, path, name));
+    return name;
+  }
+
+  dissolveFolder({ path }: CharFolder): void {
+    this.keep(dissolveFolder(this.order, path));
+  }
+
+  private keep(order: readonly CharacterOrderEntry[]): void {
+    this.order = order;
+    this.updatePage();
+    phone.store
+      .set(ORDER, JSON.stringify(order))
+      .catch((error) => void phone.alerts.show('Error', `The order could not be saved: ${messageOf(error)}`));
+  }
+
+  async toggleFavouriteCharacter({ id }: Character): Promise<void> {
+    const { favourites: before } = this.state.getState();
+    const favourites = before.includes(id) ? before.filter((one) => one !== id) : [...before, id];
+    try {
+      await UserSettingsService.saveSetting(FAVOURITE_CHARACTERS_SETTING, favourites);
+      this.state.setState({ favourites });
+      this.updatePage();
+    } catch (error) {
+      void phone.alerts.show('Error', messageOf(error));
+    }
+  }
+}
+
+/** Undefined for what is no list. */
+function readOrder(text: string | null): CharacterOrderEntry[] | undefined {
+  try {
+    const order: CharacterOrderEntry[] = JSON.parse(text ?? '[]');
+    return order.filter(({ id }) => typeof id === 'string').sort((a, b) => a.priority - b.priority);
+  } catch (error) {
+    console.error('Error parsing character order settings:', messageOf(error));
+    return undefined;
+  }
+}

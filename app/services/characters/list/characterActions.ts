@@ -1,0 +1,34 @@
+import { phone } from '../../../../phone/ports/phone.ts';
+import type { Character } from '../../../models/characters/Character.ts';
+import type { ChatScreenParams } from '../../chat/ChatScreenParams.ts';
+import { Database } from '../../database/Database.ts';
+import { UserService } from '../../settings/UserService.ts';
+import { messageOf } from '../../utils/errors.ts';
+import { buildChatScreenParamsFromCharacter } from '../buildChatScreenParams.ts';
+
+/** What opens the chat in which the character spoke last; a new one if it never did. */
+export async function continueChat(character: Character, greeting?: string): Promise<ChatScreenParams> {
+  const database = await Database.getInstance();
+  const [newest] = await database.CHAT.getChatHistoriesByCharacterId(character.id);
+  return buildChatScreenParamsFromCharacter(character, newest?.sessionId, greeting);
+}
+
+const QUESTION =
+  'Are you sure you want to delete this character? Any long term memory associated with this character will be removed. Even if you re-download this character, they will start from a blank slate. This action cannot be undone.';
+
+/** Asks first. Says whether the character is gone. */
+export async function deleteCharacter({ userCharacterId }: Character): Promise<boolean> {
+  if (!userCharacterId) return false;
+  const pressed = await phone.alerts.show('Delete Character', QUESTION, [
+    { text: 'Cancel', style: 'cancel' },
+    { text: 'Delete', style: 'destructive' },
+  ]);
+  if (pressed !== 1) return false;
+  try {
+    await UserService.deleteCharacter(userCharacterId);
+    return true;
+  } catch (error) {
+    void phone.alerts.show('Error deleting character', messageOf(error));
+    return false;
+  }
+}

@@ -1,0 +1,66 @@
+import type { Character } from '../../../models/characters/Character.ts';
+import { type CharacterFilters, hasFilters } from './CharacterFilters.ts';
+import type { CharFolder } from './characterOrder.ts';
+
+export const PAGE_SIZE = 30;
+
+export interface PageQuery {
+  search: string;
+  page: number;
+  filters: CharacterFilters;
+  /** Ids. */
+  favourites: readonly string[];
+  showNsfw: boolean;
+}
+
+export interface CharacterPage {
+  entries: CharFolder[];
+  page: number;
+  totalPages: number;
+}
+
+const nameOf = ({ charCard }: Character) => charCard.data.name.toLowerCase();
+export const tagsOf = ({ charCard }: Character) => (charCard.data.tags ?? []).map((tag) => String(tag).toLowerCase());
+export const isNsfw = (character: Character) => tagsOf(character).includes('nsfw');
+
+/** Filters widen one another: one that fits is enough. */
+function passes(character: Character, { filters, favourites, showNsfw }: PageQuery): boolean {
+  if (!showNsfw && isNsfw(character)) return false;
+  if (!hasFilters(filters)) return true;
+  return (
+    (filters.types.includes('favourites') && favourites.includes(character.id)) ||
+    filters.types.includes(character.type.toLowerCase()) ||
+    tagsOf(character).some((tag) => filters.tags.includes(tag))
+  );
+}
+
+/** What one page of the list shows. A folder fills one place, however many it holds. */
+export function pageOf(arranged: readonly CharFolder[], query: PageQuery): CharacterPage {
+  const searched = query.search.toLowerCase();
+  const isShown = (character: Character) => passes(character, query) && nameOf(character).includes(searched);
+  const shown = arranged
+    .map((entry) => ({ ...entry, characters: entry.characters.filter(isShown) }))
+    .filter(({ characters }) => characters.length > 0);
+  const sorted = sortEntries(shown, query.filters);
+  const totalPages = Math.ceil(sorted.length / PAGE_SIZE);
+  const page = query.page < totalPages ? query.page : 0;
+  return { entries: sorted.slice(page * PAGE_SIZE, (page + 1) * PAGE_SIZE), page, totalPages };
+}
+
+const collator = new Intl.Collator();
+
+const COMPARE: Record<'name' | 'id', (a: Character, b: Character) => number> = {
+  name: (a, b) => collator.compare(nameOf(a), nameOf(b)),
+  // Built-in characters come before the user's, oldest first.
+  id: (a, b) => (a.userCharacterId ?? 0) - (b.userCharacterId ?? 0),
+};
+
+/** The user's own order is the one they come in. */
+function sortEntries(entries: CharFolder[], { sort, direction }: CharacterFilters): CharFolder[] {
+  if (sort === 'user') return entries;
+  const compare = COMPARE[sort];
+  const inDirection = (a: Character, b: Character) => (direction === 'asc' ? compare(a, b) : compare(b, a));
+  return entries
+    .map((entry) => ({ ...entry, characters: entry.characters.toSorted(inDirection) }))
+    .sort((a, b) => inDirection(a.characters[0] as Character, b.characters[0] as Character));
+}

@@ -1,0 +1,70 @@
+import { phone } from '../../../../phone/ports/phone.ts';
+import { DOCUMENTS, TEMPORARY, USER_CHARACTER_LOCAL_FILE_FOLDER } from '../../../config/folders.ts';
+import type { Character } from '../../../models/characters/Character.ts';
+import { Database } from '../../database/Database.ts';
+import { getExtension } from '../../utils/paths.ts';
+
+/** Stores a copy, with pictures of its own, and gives its row id. */
+export async function duplicateCharacter(character: Character): Promise<number> {
+  const { userCharacterId, charCard, imgGenSettings } = character;
+  const database = await Database.getInstance();
+  const [image, backgroundImage, chatBackgroundImage, stored] = await Promise.all([
+    copyPicture(character.imageName),
+    copyPicture(character.backgroundImageName),
+    copyPicture(chatBackgroundOf(character)),
+    userCharacterId ? database.CHARACTERS.findUserCharacterById(userCharacterId) : null,
+  ]);
+  return database.CHARACTERS.insertOrUpdateUserCharacterV2({
+    id: 0,
+    image,
+    backgroundImage,
+    chatBackgroundImage,
+    chatAnimatedBackgroundImage: character.chatBackgroundAnimatedImage || null,
+    tavernCharacterCard: stored?.tavernCharacterCard ?? JSON.stringify(charCard),
+    personalityHubId: stored?.personalityHubId ?? null,
+    voiceId: stored?.voiceId ?? character.voiceId ?? null,
+    enableToolkit: stored?.enableToolkit ?? 0,
+    temp: stored?.temp ?? null,
+    dynTempRange: stored?.dynTempRange ?? null,
+    topP: stored?.topP ?? null,
+    minP: stored?.minP ?? null,
+    sdModelId: stored?.sdModelId ?? imgGenSettings?.sdModel.id ?? null,
+    allowSendImg: stored?.allowSendImg ?? imgGenSettings?.allowSendImg ?? false,
+    imgGenFallbackPhrase: stored?.imgGenFallbackPhrase ?? imgGenSettings?.imgGenFallbackPhrase ?? null,
+    alwaysIncludeCharDescInImgPrompt:
+      stored?.alwaysIncludeCharDescInImgPrompt ?? imgGenSettings?.alwaysIncludeCharDescInImgPrompt ?? false,
+    imgPromptPrefix: stored?.imgPromptPrefix ?? null,
+    agentIds: stored?.agentIds ?? null,
+    referenceDocIds: stored?.referenceDocIds ?? null,
+  });
+}
+
+/** A character without a painted room in its chats has one all the same. */
+const chatBackgroundOf = ({ id, chatBackgroundImage }: Character) =>
+  chatBackgroundImage === 'none' ? `characters/${id}_chatbg.jpg` : chatBackgroundImage;
+
+/** Gives the copy's path below the documents. The names of animated backgrounds stay; stand-ins aren't copied. */
+async function copyPicture(source: string): Promise<string | null> {
+  const copyTo = async (extension: string, copy: (path: string) => Promise<void>) => {
+    const path = `${USER_CHARACTER_LOCAL_FILE_FOLDER}/${crypto.randomUUID()}-characterImg.${extension}`;
+    await copy(`${DOCUMENTS}/${path}`);
+    return path;
+  };
+  if (source.startsWith('rive')) return source;
+  if (source.startsWith('file://')) {
+    const exists = await phone.files.exists(source);
+    return exists ? copyTo(getExtension(source) || 'png', (path) => phone.files.copy(source, path)) : null;
+  }
+  if (!source.startsWith('characters/')) return null;
+  const extension = getExtension(source);
+  // Cards are shared as JPEG or PNG.
+  if (extension === 'webp') return copyTo('png', (path) => convertAsset(source, path));
+  return copyTo(extension, (path) => phone.files.copyAsset(source, path));
+}
+
+async function convertAsset(source: string, path: string): Promise<void> {
+  const original = `${TEMPORARY}/${crypto.randomUUID()}.webp`;
+  await phone.files.copyAsset(source, original);
+  await phone.VeyraNativeUtils.convertJPG2PNG(original, path);
+  await phone.files.delete(original);
+}

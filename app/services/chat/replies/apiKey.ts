@@ -1,0 +1,19 @@
+/** A key as it was meant: copying takes blanks along, also such as nobody sees. */
+export function trimKey(key: string): string {
+  return key.replace(/^[\s\u200B\u2060]+|[\s\u200B\u2060]+$/g, '');
+}
+
+/** The key for a request's head, which can't hold every sign. */
+export function keyToSend(key: string): string {
+  const trimmed = trimKey(key);
+  const [wrong] = /[^\t\x20-\x7E\x80-\xFF]/u.exec(trimmed) ?? [];
+  if (wrong === undefined) return trimmed;
+  const sign = /[\p{L}\p{N}\p{P}\p{S}]/u.test(wrong) ? `"${wrong}"` : 'a line break or another hidden sign';
+  throw new Error(`The API key can not be sent, for it holds ${sign}. Please copy it again.`);
+}
+
+/** Some servers repeat the key that they refuse. */
+export function withoutKey(text: string, key: string): string {
+  const trimmed = trimKey(key);
+  return trimmed.length > 3 ? text.replaceAll(trimmed, () => '[key]') : text;
+}

@@ -1,0 +1,140 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { alerts, newChat, open, say, stored, texts, until } from '../../../../tests/support/chats.ts';
+import { Database } from '../../database/Database.ts';
+import type { MessageListener } from '../ChatService.ts';
+import type { ChatStart } from '../replies/startREPL.ts';
+
+/** An engine that does what the test says, and nothing by itself. */
+const engine = vi.hoisted(() => ({
+  starts: [] as ChatStart[],
+  say: (_piece: string): void => {},
+  end: (): void => {},
+  fail: (_report: string): void => {},
+  stopGenerating: vi.fn(async () => {}),
+}));
+
+vi.mock('../replies/startREPL.ts', () => ({
+  async startREPL(start: ChatStart) {
+    engine.starts.push(start);
+    engine.end = start.onReady;
+    setTimeout(start.onReady);
+    return {
+      sendMessage: async () => {},
+      regenLastMessage: async () => {},
+      continueLastMessage: async () => {},
+      stopGenerating: engine.stopGenerating,
+      onMessage: (listener: MessageListener) => {
+        engine.say = (piece) => listener(piece, piece);
+      },
+      onError: (listener: (report: string) => void) => {
+        engine.fail = listener;
+      },
+      onProgress: () => {},
+      onStats: () => {},
+      dispose: () => {},
+    };
+  },
+}));
+
+beforeEach(() => {
+  engine.starts.length = 0;
+});
+
+async function talk() {
+  const params = await newChat();
+  const session = await open(params);
+  const ask = async (text: string) => {
+    await session.sendMessage(text);
+    await until(session, ({ phase }) => phase === 'replying');
+  };
+  return { params, session, ask, isOver: () => until(session, ({ phase }) => phase === "user's turn") };
+}
+
+test.each<[name: string, act: (stop: () => Promise<void>) => unknown]>([
+  ['was stopped', (stop) => stop()],
+  ['has failed', () => engine.fail('out of order')],
+])('an engine that %s and never reports the end of its reply is started again', async (_name, act) => {
+  const { session, ask, isOver } = await talk();
+  await ask('Hello');
+  engine.say('Half');
+  act(() => session.stopGenerating());
+  await isOver();
+  expect(texts(session)).toEqual(['Hello', 'Half']);
+  await ask('Go on');
+  expect(engine.starts).toHaveLength(2);
+  expect(engine.starts[1]?.history.map(({ message }) => message)).toEqual(['Hello', 'Half']);
+});
+
+test('a reply that was stored just before the connection broke stands there once', async () => {
+  const { params, ask, isOver } = await talk();
+  await ask('Hello');
+  const database = await Database.getInstance();
+  const insert = database.insertChatHistory.bind(database);
+  vi.spyOn(database, 'insertChatHistory').mockImplementationOnce(async (message) => {
+    await insert(message);
+    throw new Error('The phone did not answer.');
+  });
+  engine.say('Half');
+  await vi.waitFor(async () => expect(await stored(params)).toEqual(['Hello', 'Half']));
+  engine.say(' and whole');
+  engine.end();
+  await isOver();
+  await vi.waitFor(async () => expect(await stored(params)).toEqual(['Hello', 'Half and whole']));
+});
+
+test('another version is stored once it has ended; until then the complete one is', async () => {
+  const { params, session, ask, isOver } = await talk();
+  await ask('Hello');
+  engine.say('First');
+  engine.end();
+  await isOver();
+  await session.regenerate();
+  engine.say('Sec');
+  await new Promise((resolve) => setTimeout(resolve, 1200));
+  expect(await stored(params)).toEqual(['Hello', 'First']);
+  await session.close();
+  expect(await stored(params)).toEqual(['Hello', 'First']);
+
+  const again = await open(params);
+  await again.regenerate();
+  engine.say('Second');
+  await again.stopGenerating();
+  engine.end();
+  await until(again, ({ phase }) => phase === "user's turn");
+  await again.close();
+  expect(await stored(params)).toEqual(['Hello', 'Second']);
+});
+
+test('a reply that is gone on with is stored as it grows', async () => {
+  const { params, session, ask, isOver } = await talk();
+  await ask('Hello');
+  engine.say('Once');
+  engine.end();
+  await isOver();
+  await session.continueReply();
+  engine.say(' upon');
+  await vi.waitFor(async () => expect(await stored(params)).toEqual(['Hello', 'Once upon']));
+  expect(session.store.getState().phase).toBe('replying');
+});
+
+test('"Stop" while the engine is being started again leaves the message, marked as not sent', async () => {
+  const { session, ask, isOver } = await talk();
+  await ask('Hello');
+  engine.fail('out of order');
+  await isOver();
+  await session.sendMessage('Go on');
+  await session.stopGenerating();
+  await isOver();
+  expect(session.store.getState().entries.map(({ message, unsent }) => [message, unsent])).toEqual([
+    ['Go on', true],
+    ['Hello', false],
+  ]);
+  expect(engine.starts).toHaveLength(1);
+  expect(alerts).toHaveBeenCalledOnce();
+  const sending = say(session, 'Still there?');
+  await until(session, ({ phase }) => phase === 'replying');
+  engine.say('Yes');
+  engine.end();
+  await sending;
+  expect(session.store.getState().entries.some(({ unsent }) => unsent)).toBe(false);
+});

@@ -1,0 +1,65 @@
+import type { ChatHistoryEntry } from '../../database/ChatTables.ts';
+import { UserSettingKey } from '../../settings/UserSettingKey.ts';
+import { UserSettingsService } from '../../settings/UserSettingsService.ts';
+import { messageOf } from '../../utils/errors.ts';
+import type { SessionCore } from './SessionCore.ts';
+
+/** Characters that a token stands for, and the share of the context that the conversation may fill. */
+const CHARACTERS_PER_TOKEN = 5;
+const SHARE_OF_CONTEXT = 2 / 3;
+const NO_TRANSLATION_MODELS =
+  'You have enabled the Offline Translator mini-app in Veyra but have not downloaded any translation models. If you do not request to use this feature, please remove the Offline Translator mini-app.';
+
+/** Helpers that take part in the talk: agents and translators. */
+export async function makeTalkHelpers(core: SessionCore): Promise<void> {
+  const { type, agentIds } = core.params.character;
+  const { enabledApps } = core.state;
+  if (enabledApps.includes('AgentsAppScreen')) {
+    await core.helpers.makeAgents(type === 'assistant' ? undefined : (agentIds ?? []));
+  }
+  if (enabledApps.includes('TranslatorAppScreen')) await makeTranslators(core);
+}
+
+/** The chat goes on without them when that fails. */
+async function makeTranslators(core: SessionCore): Promise<void> {
+  const settings = await UserSettingsService.getSetting(UserSettingKey.TRANSLATE_LLM_SETTINGS);
+  if (!settings) return;
+  const { fromLang, modelLang, toLang } = settings;
+  try {
+    await core.helpers.makeTranslators(`${fromLang}-${modelLang}`, `${modelLang}-${toLang}`);
+  } catch (error) {
+    const isMissing = messageOf(error).includes('not downloaded');
+    core.alert('Error initializing translator', isMissing ? NO_TRANSLATION_MODELS : error);
+  }
+}
+
+/** Helpers that know more than the conversation. What is there stays. */
+export async function makeMemories(core: SessionCore, history: ChatHistoryEntry[]): Promise<void> {
+  const { helpers, state, rules, params } = core;
+  const { id } = params.character;
+  if (state.enabledApps.includes('ReferencesAppScreen')) await helpers.makeReferences(params.referenceIds);
+
+  const settings = await UserSettingsService.getMultipleSettings([
+    UserSettingKey.LTM_DISABLED_CHAR_IDS,
+    UserSettingKey.LTM_DISABLED_AUTO_COLLECT_CHAR_IDS,
+    UserSettingKey.LTM_INJECT_LAST_MEMORY,
+    UserSettingKey.CONTEXT_LENGTH_SETTING,
+  ]);
+  core.collectsMemories = !settings[UserSettingKey.LTM_DISABLED_AUTO_COLLECT_CHAR_IDS].includes(id);
+  const isForgetful = settings[UserSettingKey.LTM_DISABLED_CHAR_IDS].includes(id);
+  if (helpers.memories || isForgetful || !state.enabledApps.includes('LongTermMemoryScreen')) return;
+  const room = settings[UserSettingKey.CONTEXT_LENGTH_SETTING] * CHARACTERS_PER_TOKEN * SHARE_OF_CONTEXT;
+  await helpers.makeMemories(id, rules.leavesOutFreshMemories ? endOfForgotten(history, room) : undefined);
+  const remembers = rules.alwaysRemembers || settings[UserSettingKey.LTM_INJECT_LAST_MEMORY];
+  if (!history.length && remembers) core.firstMemory = (await core.helpers.memories?.recallLastMemory(id)) ?? null;
+}
+
+/** Up to when the conversation has left the engine's context: the model still knows what came later. */
+function endOfForgotten(history: ChatHistoryEntry[], room: number): number {
+  let length = 0;
+  for (const { message, timestamp } of [...history].reverse()) {
+    length += message.length;
+    if (length > room) return timestamp;
+  }
+  return Date.now();
+}

@@ -1,0 +1,22 @@
+import { expect, test } from 'vitest';
+import { endOfRequest, imagePromptOf } from './replyMarks.ts';
+
+const CALL = '<tool_call>x</tool_call>';
+
+test.each<[name: string, text: string, kept: string | undefined]>([
+  ['a request', `Wait. ${CALL} and`, `Wait. ${CALL}`],
+  ['one that is still open', 'Wait. <tool_call>x', undefined],
+  ['one in a code block', `So:\n\`\`\`xml\n${CALL}\n\`\`\`\nThat's all.`, undefined],
+  ['one in a code block that is still open', `So:\n~~~\n${CALL}`, undefined],
+  ['one in code within the line', `Write \`${CALL}`, undefined],
+  ['one behind code', `\`a\` and\n\`\`\`\n${CALL}\n\`\`\`\n${CALL}`, `\`a\` and\n\`\`\`\n${CALL}\n\`\`\`\n${CALL}`],
+  ['one that nobody answers', '<stable_diffusion_prompt>x</stable_diffusion_prompt>', undefined],
+])('%s', (_name, text, kept) => {
+  const end = endOfRequest(text, 0, ['tool_call']);
+  expect(end && text.slice(0, end)).toBe(kept);
+});
+
+test('a picture is only made of a description that is meant', () => {
+  const prompt = (text: string) => `<stable_diffusion_prompt>${text}</stable_diffusion_prompt>`;
+  expect(imagePromptOf(`Write \`${prompt('this')}\`: ${prompt('a boat')}`)).toBe('a boat');
+});

@@ -1,0 +1,87 @@
+import {
+  type ChatAgents,
+  type ChatMemories,
+  type ChatReferences,
+  type Embeddings,
+  loadSubsystem,
+  type SpokenChat,
+  type Translator,
+} from '../../subsystems.ts';
+import { scrapeWebpage } from '../context/tools.ts';
+import type { ChatSession } from '../session/ChatSession.ts';
+
+/**
+ * What the subsystems lend to one chat. Each helper is made here, once, and stays until the chat closes. One whose
+ * subsystem isn't built yet is never there.
+ */
+export class ChatHelpers {
+  memories?: ChatMemories;
+  references?: ChatReferences;
+  agents?: ChatAgents;
+  /** What the user writes, into the model's language. */
+  userTranslator?: Translator;
+  /** What the model writes, into the user's. */
+  replyTranslator?: Translator;
+  voice?: SpokenChat;
+  private embeddings?: Embeddings;
+  private readonly held: { dispose(): void | Promise<void> }[] = [];
+  private isDisposed = false;
+
+  /** Recalls nothing that ended after `newestTime`; without it, after now. */
+  async makeMemories(characterId: string, newestTime?: number): Promise<void> {
+    const service = await loadSubsystem('LongTermMemoryService');
+    if (!service || this.memories) return;
+    this.memories = await service.createInstance(characterId, await this.makeEmbeddings(), newestTime);
+  }
+
+  async makeReferences(documentIds: number[]): Promise<void> {
+    const service = await loadSubsystem('ReferenceService');
+    if (!service || this.references) return;
+    this.references = await service.createInstance(await this.makeEmbeddings(), documentIds);
+  }
+
+  /** Without `ids` all agents. */
+  async makeAgents(ids?: string[]): Promise<void> {
+    const service = await loadSubsystem('AgentsService');
+    if (service && !this.agents) this.agents = this.hold(await service.createInstance(scrapeWebpage, ids));
+  }
+
+  /** Language pairs such as "en-de". */
+  async makeTranslators(userToModel: string, modelToUser: string): Promise<void> {
+    const service = await loadSubsystem('OpusMTService');
+    if (!service || this.userTranslator) return;
+    this.userTranslator = await service.createInstance(userToModel);
+    this.replyTranslator = await service.createInstance(modelToUser);
+  }
+
+  async makeVoice(chat: ChatSession): Promise<void> {
+    const service = await loadSubsystem('ChatVoice');
+    if (service && !this.voice) this.voice = this.hold(await service.createInstance(chat));
+  }
+
+  /** Releases what holds a model, and whatever of it is still being made. */
+  dispose(): void {
+    this.isDisposed = true;
+    for (const helper of this.held.splice(0)) release(helper);
+  }
+
+  private async makeEmbeddings(): Promise<Embeddings> {
+    if (this.embeddings) return this.embeddings;
+    const service = await loadSubsystem('BgeM3EmbeddingService');
+    if (!service) throw new Error('Failed to create embedding service for LTM');
+    const embeddings = this.hold(await service.createInstance());
+    this.embeddings = embeddings;
+    if (!this.isDisposed) Promise.resolve(embeddings.primeCaches()).catch(console.warn);
+    return embeddings;
+  }
+
+  private hold<Helper extends { dispose(): void | Promise<void> }>(helper: Helper): Helper {
+    if (this.isDisposed) release(helper);
+    else this.held.push(helper);
+    return helper;
+  }
+}
+
+function release(helper: { dispose(): void | Promise<void> }): void {
+  Promise.resolve(helper.dispose()).catch((error) => console.warn('A helper of a chat was not released:', error));
+}

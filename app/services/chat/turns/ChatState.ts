@@ -1,0 +1,51 @@
+import type { ChatHistoryEntry } from '../../database/ChatTables.ts';
+import type { RecalledMemory } from '../context/contextSources.ts';
+import type { ChatPhase } from './ChatPhase.ts';
+
+/** One message as a chat shows it. Its text is `displayMsg`, or `message` without one. */
+export interface ChatMessage extends ChatHistoryEntry {
+  /** Names the message while the chat is open. Unlike `id`, which is 0 or less until it is stored, it never changes. */
+  key: string;
+  /** What the character remembered for this reply. */
+  memory: RecalledMemory | null;
+  /** The passages of reference documents that went into this reply. */
+  lorebookContext: string | null;
+  /** It stands in the chat, but the engine hasn't been given it. */
+  unsent: boolean;
+}
+
+export interface PerformanceStats {
+  cpuCores: number;
+  /** Percent, one busy core being 100. */
+  usedCpu: number;
+  /** MB. */
+  usedRam: number;
+  uiFps: number;
+  /** Tokens a second while reading and while writing. */
+  prefillTps: number;
+  decodeTps: number;
+  /** Percent of the context. */
+  contextUsage: number;
+}
+
+/** What the screens of all chats draw, whoever speaks in them. */
+export interface ChatState {
+  /** Whose turn it is. */
+  phase: ChatPhase;
+
+  /** The loaded messages, newest first. */
+  entries: readonly ChatMessage[];
+  /** Older messages are stored: `loadOlder` brings the next ones. */
+  hasOlder: boolean;
+  /** The reply that is being written. It belongs below `entries`, and joins them with the same `key` when it ends. */
+  streaming: ChatMessage | null;
+
+  /** Why the engine did not start. */
+  engineError: string | null;
+  /** 0 to 1: the model loads, or reads the prompt. */
+  loadProgress: number;
+  /** Seconds left to load; 0 or less when unknown. */
+  loadEstimate: number;
+  /** Null unless the user wants to see it. */
+  performance: PerformanceStats | null;
+}

@@ -1,0 +1,22 @@
+import type { ChatCore } from './ChatCore.ts';
+
+export const PAGE_SIZE = 30;
+
+/** Adds the next page of older messages behind the loaded ones. */
+export async function loadOlder(core: ChatCore): Promise<void> {
+  const oldest = core.state.entries.at(-1);
+  if (!oldest || !core.state.hasOlder) return;
+  const { sessionId } = core;
+  // Imported messages may share a time: those at the edge are read again, and the loaded ones left out.
+  const loaded = new Set(
+    core.state.entries.filter(({ timestamp }) => timestamp === oldest.timestamp).map(({ id }) => id),
+  );
+  const database = await core.database();
+  const page = await database.findChatHistoryBySessionId(sessionId, 0, oldest.timestamp, PAGE_SIZE + loaded.size);
+  if (core.state.entries.at(-1) !== oldest) return;
+  const older = page.filter(({ id }) => !loaded.has(id)).reverse();
+  core.set({
+    entries: [...core.state.entries, ...older.map((entry) => core.toMessage(entry))],
+    hasOlder: older.length >= PAGE_SIZE,
+  });
+}

@@ -1,0 +1,91 @@
+import { createStore } from 'zustand/vanilla';
+import { phone } from '../../../phone/ports/phone.ts';
+import { SUPPORT_EMAIL, VEYRA_API_URL } from '../../config/services.ts';
+import type { CloudModel } from '../../models/cloudModels.ts';
+import { DEFAULT_INFERENCE_SETTINGS, type InferenceSettings } from '../../models/User.ts';
+import { UserSettingsService } from '../settings/UserSettingsService.ts';
+import { messageOf } from '../utils/errors.ts';
+
+const SCOPE = 'openid profile email offline_access';
+/** A higher limit is none. */
+const HIGHEST_LIMIT = 100_000;
+
+interface CloudAccountState {
+  /** It is known whether somebody is signed in. */
+  isReady: boolean;
+  settings: InferenceSettings;
+  user: { name: string; email: string; picture: string } | null;
+  imagesUsed: number;
+  imageLimit: string;
+}
+
+/** The user's account with the vendor's cloud, and the model that he chats with there. */
+export class CloudAccount {
+  readonly state = createStore<CloudAccountState>(() => ({
+    isReady: false,
+    settings: DEFAULT_INFERENCE_SETTINGS,
+    user: null,
+    imagesUsed: 0,
+    imageLimit: '10',
+  }));
+
+  async init(): Promise<void> {
+    try {
+      const [settings = DEFAULT_INFERENCE_SETTINGS] = await UserSettingsService.getInferenceSettings(null);
+      this.state.setState({ settings });
+      const credentials = await phone.signIn.getCredentials();
+      if (!credentials) return;
+      this.state.setState({ user: await phone.signIn.currentUser(), isReady: true });
+      await this.readUsage(credentials.accessToken);
+    } catch (error) {
+      this.alert(error);
+    } finally {
+      this.state.setState({ isReady: true });
+    }
+  }
+
+  /** False when the user has closed the window, or the sign-in failed. */
+  async onLogin(): Promise<boolean> {
+    return (await phone.signIn.signIn({ scope: SCOPE, audience: VEYRA_API_URL })) !== null;
+  }
+
+  async logout(): Promise<void> {
+    await phone.signIn.signOut().catch((error) => console.warn('The sign-out failed:', error));
+  }
+
+  /** The cloud answers from now on. */
+  async selectModel({ id, name }: CloudModel): Promise<void> {
+    const { settings: before } = this.state.getState();
+    const settings: InferenceSettings = { ...before, type: 'veyra-cloud', modelPath: id, apiModel: name };
+    this.state.setState({ settings });
+    try {
+      await UserSettingsService.saveInferenceSettings(settings);
+    } catch (error) {
+      this.state.setState({ settings: before });
+      this.alert(error);
+    }
+  }
+
+  /** The user's own mail app writes to the vendor. */
+  async handleRequestDeleteAccount(): Promise<void> {
+    const email = this.state.getState().user?.email ?? '';
+    const subject = `Requesting account deletion - ${email}`;
+    const body = `I am requesting to delete my Veyra Cloud account identified by my email address: ${email}. Please delete my account and all associated data. Thank you.`;
+    const query = `subject=${encodeURIComponent(subject)}&body=${encodeURIComponent(body)}`;
+    await phone.links.open(`mailto:${SUPPORT_EMAIL}?${query}`).catch((error) => this.alert(error));
+  }
+
+  private async readUsage(accessToken: string): Promise<void> {
+    const { status, body } = await phone.http.request({
+      url: `${VEYRA_API_URL}/profile/info`,
+      headers: { 'Content-Type': 'application/json', Authorization: `Bearer ${accessToken}` },
+    });
+    if (status !== 200) throw new Error(`Failed to load user data: ${body}`);
+    const { num_imgs_generated_last_month: imagesUsed, max_img_generations_per_month: limit } = JSON.parse(body);
+    this.state.setState({ imagesUsed, imageLimit: limit > HIGHEST_LIMIT ? 'unlimited' : String(limit) });
+  }
+
+  private alert(error: unknown): void {
+    phone.alerts.show('Error', messageOf(error)).catch(console.error);
+  }
+}

@@ -1,0 +1,22 @@
+import { phone } from '../../../phone/ports/phone.ts';
+import { UserService } from '../settings/UserService.ts';
+import { UserSettingsService } from '../settings/UserSettingsService.ts';
+import { TaskMgrService } from '../tasks/TaskMgrService.ts';
+import { messageOf } from '../utils/errors.ts';
+import { describePhone } from './describePhone.ts';
+import { testFunctions } from './functionTests.ts';
+import type { Report } from './Report.ts';
+
+/** Clears what may be stuck, describes the phone, then tries what the app can do. It never fails. */
+export async function runDiagnostics(report: Report, translate: (text: string) => string): Promise<void> {
+  try {
+    await UserService.clearCaches();
+    await TaskMgrService.deleteAllTasks();
+    const apps = await UserSettingsService.getEnabledApps();
+    await describePhone(report);
+    await testFunctions(report, apps);
+  } catch (error) {
+    console.error('The diagnostics broke off:', error);
+    phone.alerts.show(translate('Error'), messageOf(error)).catch(console.error);
+  }
+}

@@ -1,0 +1,48 @@
+/** A character as others have published it. Pictures are web addresses, or "" for none. */
+export interface HubCharacter {
+  id: number;
+  name: string;
+  description: string;
+  personality: string;
+  scenario: string;
+  greeting: string;
+  /** Joined with ",". */
+  tags: string;
+  notes: string;
+  creator: string;
+  /** "" for an original character. */
+  source: string;
+  downloads: number;
+  imageUrl: string;
+  imageBgUrl: string;
+  imageChatBgUrl: string;
+}
+
+type Answer = Record<keyof HubCharacter, unknown>;
+
+/** What the hub sends is outside text: what is missing, null or of another kind is "" here. */
+export function readHubCharacter(answer: Answer): HubCharacter {
+  const text = (key: keyof HubCharacter) => (typeof answer[key] === 'string' ? answer[key] : '');
+  return {
+    id: Number(answer.id),
+    name: text('name'),
+    description: text('description'),
+    personality: text('personality'),
+    scenario: text('scenario'),
+    greeting: text('greeting'),
+    tags: text('tags'),
+    notes: text('notes'),
+    creator: text('creator'),
+    source: text('source'),
+    downloads: Number(answer.downloads) || 0,
+    imageUrl: webAddress(text('imageUrl')),
+    imageBgUrl: webAddress(text('imageBgUrl')),
+    imageChatBgUrl: webAddress(text('imageChatBgUrl')),
+  };
+}
+
+/** Encodes what isn't encoded yet. */
+function webAddress(text: string): string {
+  const address = URL.canParse(text) ? new URL(text).href : '';
+  return /^https?:/.test(address) ? address : '';
+}

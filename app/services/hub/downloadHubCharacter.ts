@@ -1,0 +1,84 @@
+import { phone } from '../../../phone/ports/phone.ts';
+import { DOCUMENTS, USER_CHARACTER_LOCAL_FILE_FOLDER } from '../../config/folders.ts';
+import type { CharacterCard } from '../../models/characters/Character.ts';
+import { Database } from '../database/Database.ts';
+import { getFilenameWithExtFromPath } from '../utils/paths.ts';
+import type { HubCharacter } from './HubCharacter.ts';
+
+/** Of a picture's own name, so that its file's name never gets too long. */
+const LONGEST_NAME = 100;
+
+/** Stores the character with its pictures and gives its row id. `onStep` counts the pictures from 1. */
+export async function downloadHubCharacter(character: HubCharacter, onStep: (step: number) => void): Promise<number> {
+  const pictures: (string | null)[] = [];
+  try {
+    for (const address of [character.imageUrl, character.imageBgUrl, character.imageChatBgUrl]) {
+      onStep(pictures.length + 1);
+      pictures.push(address ? await downloadPicture(address) : null);
+    }
+    return await storeCharacter(character, pictures);
+  } catch (error) {
+    for (const path of pictures) if (path) phone.files.delete(`${DOCUMENTS}/${path}`).catch(console.error);
+    throw error;
+  }
+}
+
+async function downloadPicture(address: string): Promise<string> {
+  const name = getFilenameWithExtFromPath(new URL(address).pathname).slice(-LONGEST_NAME);
+  const path = `${USER_CHARACTER_LOCAL_FILE_FOLDER}/${crypto.randomUUID()}${name}`;
+  await phone.http.download(address, `${DOCUMENTS}/${path}`);
+  return path;
+}
+
+async function storeCharacter(character: HubCharacter, pictures: (string | null)[]): Promise<number> {
+  const [image = null, backgroundImage = null, chatBackgroundImage = null] = pictures;
+  const { CHARACTERS } = await Database.getInstance();
+  return CHARACTERS.insertOrUpdateUserCharacterV2({
+    id: 0,
+    image,
+    backgroundImage,
+    chatBackgroundImage,
+    chatAnimatedBackgroundImage: null,
+    tavernCharacterCard: JSON.stringify(cardOf(character)),
+    personalityHubId: character.id,
+    voiceId: null,
+    enableToolkit: 0,
+    temp: null,
+    dynTempRange: null,
+    topP: null,
+    minP: null,
+    sdModelId: null,
+    allowSendImg: false,
+    imgGenFallbackPhrase: null,
+    alwaysIncludeCharDescInImgPrompt: false,
+    imgPromptPrefix: null,
+    agentIds: null,
+    referenceDocIds: null,
+  });
+}
+
+/** Its greeting stays the first one, until the character is saved in the editor. */
+function cardOf({ name, description, personality, scenario, greeting, tags, creator, source }: HubCharacter) {
+  const card: CharacterCard = {
+    spec: 'chara_card_v2',
+    spec_version: '2.0',
+    data: {
+      name,
+      description,
+      personality,
+      scenario,
+      first_mes: greeting,
+      tags: tags ? tags.split(',') : [],
+      mes_example: '',
+      alternate_greetings: [],
+      character_version: '1.0',
+      creator,
+      creator_notes: '',
+      extensions: {},
+      post_history_instructions: '',
+      system_prompt: '',
+      source: source || undefined,
+    },
+  };
+  return card;
+}

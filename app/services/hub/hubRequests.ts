@@ -1,0 +1,46 @@
+import { phone } from '../../../phone/ports/phone.ts';
+import { VEYRA_API_URL } from '../../config/services.ts';
+import { type HubCharacter, readHubCharacter } from './HubCharacter.ts';
+
+export type HubSort = 'new' | 'popular';
+
+export interface HubSearch {
+  terms: string;
+  /** In the order in which they were chosen. */
+  tags: readonly string[];
+  sort: HubSort;
+  nsfw: boolean;
+}
+
+const PAGE_SIZE = 30;
+
+export async function searchHub(
+  page: number,
+  search: HubSearch,
+): Promise<{ characters: HubCharacter[]; pages: number }> {
+  const { characters, total } = await ask(`/character/v2/search?${queryOf(page, search)}`);
+  return { characters: characters.map(readHubCharacter), pages: Math.ceil(total / PAGE_SIZE) };
+}
+
+function queryOf(page: number, { terms, tags, sort, nsfw }: HubSearch): string {
+  const query = [`offset=${page * PAGE_SIZE}`, `range=${PAGE_SIZE}`, `nsfw=${nsfw}`, `sort=${sort}`];
+  if (terms) query.push(`terms=${encodeURIComponent(terms)}`);
+  if (tags.length) query.push(`tags=${tags.map(encodeURIComponent).join(',')}`);
+  return query.join('&');
+}
+
+/** All tags, in the order of the alphabet. */
+export async function readHubTags(): Promise<string[]> {
+  const tags: string[] = await ask('/character/tags');
+  return tags.filter(Boolean).sort((a, b) => a.localeCompare(b));
+}
+
+export async function countHubDownload(id: number): Promise<void> {
+  await phone.http.request({ method: 'POST', url: `${VEYRA_API_URL}/character/${id}/download-count` });
+}
+
+async function ask(path: string) {
+  const { ok, status, body } = await phone.http.request({ url: VEYRA_API_URL + path });
+  if (!ok) throw new Error(`The hub answered ${status}`);
+  return JSON.parse(body);
+}

@@ -1,0 +1,55 @@
+import { createStore } from 'zustand/vanilla';
+import { phone } from '../../../phone/ports/phone.ts';
+import type { Character } from '../../models/characters/Character.ts';
+import { getAllCharacters } from '../characters/getAllCharacters.ts';
+import type { CharImpression } from '../database/CharImpressionTable.ts';
+import { Database } from '../database/Database.ts';
+import { messageOf } from '../utils/errors.ts';
+
+interface ImpressionsState {
+  /** Those who have written one. */
+  characters: Character[];
+  impressions: CharImpression[];
+  selected: Character | null;
+}
+
+/** What characters think of the user. */
+export class Impressions {
+  readonly state = createStore<ImpressionsState>(() => ({ characters: [], impressions: [], selected: null }));
+
+  constructor(private readonly translate: (text: string) => string = (text) => text) {}
+
+  async read(): Promise<void> {
+    try {
+      const database = await Database.getInstance();
+      const [everybody, impressions] = await Promise.all([getAllCharacters(), database.getAllCharImpressions()]);
+      const writers = new Set(impressions.map(({ characterId }) => characterId));
+      this.state.setState({ impressions, characters: everybody.filter(({ id }) => writers.has(id)) });
+    } catch (error) {
+      console.error('The impressions could not be read:', messageOf(error));
+    }
+  }
+
+  select(id: string): void {
+    this.state.setState(({ characters }) => ({ selected: characters.find((one) => one.id === id) ?? null }));
+  }
+
+  /** Forgets the impression that is shown, once the user has confirmed it. */
+  async reset(): Promise<void> {
+    const { selected } = this.state.getState();
+    if (!selected) return;
+    const { id, charCard } = selected;
+    const question = `Are you sure you want to reset ${charCard.data.name}'s impression of you?`;
+    const buttons = [{ text: 'Cancel', style: 'cancel' as const }, { text: 'Reset' }];
+    if ((await phone.alerts.show('Reset Impression', question, buttons)) !== 1) return;
+    try {
+      await (await Database.getInstance()).deleteCharImpressionByCharacterId(id);
+      this.state.setState(({ characters }) => ({
+        selected: null,
+        characters: characters.filter((one) => one.id !== id),
+      }));
+    } catch (error) {
+      phone.alerts.show(this.translate('Error'), messageOf(error)).catch(console.error);
+    }
+  }
+}

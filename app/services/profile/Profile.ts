@@ -1,0 +1,91 @@
+import { createStore } from 'zustand/vanilla';
+import { phone } from '../../../phone/ports/phone.ts';
+import { DOCUMENTS, USER_LOCAL_FILE_FOLDER } from '../../config/folders.ts';
+import { DEFAULT_PERSONA, type Persona } from '../../models/User.ts';
+import { UserSettingsService } from '../settings/UserSettingsService.ts';
+import { messageOf } from '../utils/errors.ts';
+import { copyIfUserSelectedImage } from '../utils/pickedImages.ts';
+
+interface ProfileState {
+  isLoaded: boolean;
+  stored: Persona;
+  /** Since the screen was opened. A picture is an address here. */
+  changes: Partial<Persona>;
+  /** Characters may know the user by the stored name. */
+  isSavedBefore: boolean;
+  /** Replies come from a service to which the persona is sent. */
+  usesCloud: boolean;
+  isSaving: boolean;
+}
+
+/** The user, as characters see them unless a set-up says otherwise. */
+export class Profile {
+  readonly state = createStore<ProfileState>(() => ({
+    isLoaded: false,
+    stored: DEFAULT_PERSONA,
+    changes: {},
+    isSavedBefore: false,
+    usesCloud: false,
+    isSaving: false,
+  }));
+
+  constructor(private readonly translate: (text: string) => string = (text) => text) {}
+
+  /** Also after a visit to another screen: what was changed here stays. */
+  async read(): Promise<void> {
+    try {
+      const [stored, edited, [setUp]] = await Promise.all([
+        UserSettingsService.getDefaultPersona(),
+        phone.store.get('edited-profile'),
+        UserSettingsService.getInferenceSettings(),
+      ]);
+      this.state.setState({ stored, isSavedBefore: edited !== null, usesCloud: setUp?.type !== 'local' });
+    } catch (error) {
+      this.tell(error);
+    } finally {
+      this.state.setState({ isLoaded: true });
+    }
+  }
+
+  change(changes: Partial<Persona>): void {
+    this.state.setState((state) => ({ changes: { ...state.changes, ...changes } }));
+  }
+
+  async selectPicture(): Promise<void> {
+    try {
+      const { files } = await phone.images.pick({ media: 'photos' });
+      if (files[0]) this.change({ profileImg: files[0].uri });
+    } catch (error) {
+      console.error('No picture was picked:', messageOf(error));
+    }
+  }
+
+  /** True once all is stored. What wasn't changed stays as it is, whether it had been read or not. */
+  async save(): Promise<boolean> {
+    const { changes, isSaving } = this.state.getState();
+    if (isSaving) return false;
+    this.state.setState({ isSaving: true });
+    try {
+      const persona = { ...(await UserSettingsService.getDefaultPersona()), ...changes };
+      const picture = { uri: persona.profileImg };
+      const profileImg = await copyIfUserSelectedImage(picture, USER_LOCAL_FILE_FOLDER, crypto.randomUUID());
+      await UserSettingsService.saveDefaultPersona({ ...persona, profileImg });
+      return true;
+    } catch (error) {
+      this.tell(error);
+      return false;
+    } finally {
+      this.state.setState({ isSaving: false });
+    }
+  }
+
+  private tell(error: unknown): void {
+    phone.alerts.show(this.translate('Error'), messageOf(error)).catch(console.error);
+  }
+}
+
+/** What the fields show. The picture is an address, or null. */
+export function shownPersona({ stored, changes }: ProfileState): Persona {
+  const { profileImg } = stored;
+  return { ...stored, profileImg: profileImg ? `file://${DOCUMENTS}/${profileImg}` : null, ...changes };
+}

@@ -1,0 +1,146 @@
+import { createStore } from 'zustand/vanilla';
+import { phone } from '../../../phone/ports/phone.ts';
+import { EVENT_REFRESH_CHARACTERS, EVENT_REFRESH_CHAT_HISTORY } from '../../config/channels.ts';
+import { DEFAULT_INFERENCE_SETTINGS } from '../../models/User.ts';
+import { Database } from '../database/Database.ts';
+import { deviceEvents } from '../deviceEvents.ts';
+import { LAST_SELECTED } from '../firstrun/lastSelected.ts';
+import { messageOf } from '../utils/errors.ts';
+import { formatBytes } from '../utils/numbers.ts';
+import { exportLogs } from './exportLogs.ts';
+import { UserService } from './UserService.ts';
+import { UserSettingsService } from './UserSettingsService.ts';
+
+interface DataCareState {
+  messageCount: number;
+  /** Null until they are measured. */
+  historySize: string | null;
+  cacheSize: string | null;
+  /** What was cleared a moment ago. */
+  cleared: { history: boolean; cache: boolean };
+  /** The text of its step; null while none runs. */
+  restoring: string | null;
+  isSharingLogs: boolean;
+}
+
+const OVERWRITES =
+  'Importing data from backup will overwrite all existing data, including your conversation histories, created characters, etc. Are you sure?';
+const IMPORTED = 'Import successful! Please restart the app to make sure all changes take effect.';
+const NOT_IMPORTED = 'Unable to restore Veyra from backup. Your backup file may be corrupted. Detailed error message: ';
+const FIRST_RUN_COMES = 'Welcome screen will be shown again. Please restart the app for the changes to take effect.';
+
+const CLEARED_SHOWS_MS = 2000;
+
+/** Restoring, sharing logs and clearing, for the settings page. */
+export class DataCare {
+  readonly state = createStore<DataCareState>(() => ({
+    messageCount: 0,
+    historySize: null,
+    cacheSize: null,
+    cleared: { history: false, cache: false },
+    restoring: null,
+    isSharingLogs: false,
+  }));
+
+  constructor(private readonly translate: (text: string) => string = (text) => text) {}
+
+  /** Each shows as soon as it is known; one that can't be measured stays as it was. */
+  calculateFolderSizes(): void {
+    const { setState } = this.state;
+    const size = (bytes: Promise<number>, show: (text: string) => void) =>
+      bytes.then((known) => show(formatBytes(known)), console.warn);
+    size(UserService.calculateConversationHistorySize(), (historySize) => setState({ historySize }));
+    size(UserService.calculateCacheSize(), (cacheSize) => setState({ cacheSize }));
+    Database.getInstance()
+      .then((database) => database.getNumberOfChatHistoryMessages())
+      .then((messageCount) => setState({ messageCount }), console.warn);
+  }
+
+  /** Asks for an archive and puts its contents in the place of everything that is here. */
+  async importData(): Promise<void> {
+    const buttons = [
+      { text: 'Cancel', style: 'cancel' as const },
+      { text: 'OK', style: 'destructive' as const },
+    ];
+    if ((await phone.alerts.show('Warning', OVERWRITES, buttons)) !== 1) return;
+    let hasToRestart = false;
+    try {
+      const [archive, ...others] = (await phone.documents.pick()).files;
+      if (!archive || others.length) return;
+      await this.restore(archive.uri, () => {
+        hasToRestart = true;
+      });
+      deviceEvents.emit(EVENT_REFRESH_CHARACTERS, undefined);
+      await phone.alerts.show('Success', IMPORTED, [{ text: 'Restart Now' }], { cancelable: false });
+    } catch (error) {
+      await phone.alerts.show('Error', NOT_IMPORTED + messageOf(error));
+    }
+    if (hasToRestart) await phone.VeyraNativeUtils.forceRestart();
+  }
+
+  async exportLogs(): Promise<void> {
+    this.state.setState({ isSharingLogs: true });
+    try {
+      await exportLogs(this.translate);
+    } catch (error) {
+      this.tell('Log error', messageOf(error));
+    }
+    this.state.setState({ isSharingLogs: false });
+  }
+
+  async handleClearHistory(): Promise<void> {
+    const buttons = [{ text: 'Cancel', style: 'cancel' as const }, { text: 'OK' }];
+    const question = 'This will delete all chat histories. Are you sure?';
+    if ((await phone.alerts.show('Warning', question, buttons)) !== 1) return;
+    await this.clear('history', UserService.clearChatHistory, () =>
+      deviceEvents.emit(EVENT_REFRESH_CHAT_HISTORY, undefined),
+    );
+  }
+
+  handleClearCache(): Promise<void> {
+    return this.clear('cache', UserService.clearCaches);
+  }
+
+  /** The next start asks anew how the user wants to use the app. Who the user is stays known. */
+  async showWelcomeScreenAgain(): Promise<void> {
+    try {
+      const persona = await UserSettingsService.getDefaultPersona();
+      await UserSettingsService.saveInferenceSettings({ ...DEFAULT_INFERENCE_SETTINGS, persona });
+      await phone.store.remove(LAST_SELECTED);
+      this.tell('Success', FIRST_RUN_COMES);
+    } catch (error) {
+      this.tell('Error', messageOf(error));
+    }
+  }
+
+  private async clear(what: 'history' | 'cache', work: () => Promise<void>, then = () => {}): Promise<void> {
+    const show = (isCleared: boolean) =>
+      this.state.setState(({ cleared }) => ({ cleared: { ...cleared, [what]: isCleared } }));
+    try {
+      await work();
+    } catch (error) {
+      return this.tell('Error', messageOf(error));
+    }
+    show(true);
+    setTimeout(() => {
+      show(false);
+      this.calculateFolderSizes();
+      then();
+    }, CLEARED_SHOWS_MS);
+  }
+
+  private async restore(archive: string, onWriting: () => void): Promise<void> {
+    phone.awake.hold('restore').catch(console.error);
+    try {
+      const { restoreBackup } = await import('../backup/restoreBackup.ts');
+      await restoreBackup(archive, (restoring) => this.state.setState({ restoring }), onWriting);
+    } finally {
+      this.state.setState({ restoring: null });
+      phone.awake.release('restore').catch(console.error);
+    }
+  }
+
+  private tell(title: string, text: string): void {
+    phone.alerts.show(this.translate(title), this.translate(text)).catch(console.error);
+  }
+}

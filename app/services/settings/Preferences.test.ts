@@ -1,0 +1,111 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { withoutPage } from '../../../phone/device/shared/withoutPage.ts';
+import { connectPhone, phone } from '../../../phone/ports/phone.ts';
+import { device } from '../../../tests/support/testDevice.ts';
+import { ChatLook } from './ChatLook.ts';
+import { Preferences } from './Preferences.ts';
+import { UserService } from './UserService.ts';
+import { UserSettingKey } from './UserSettingKey.ts';
+import { UserSettingsService } from './UserSettingsService.ts';
+
+const isEnrolled = vi.fn(async () => true);
+connectPhone({ ...withoutPage(), ...device.ports, biometrics: { isEnrolled, authenticate: async () => {} } });
+const { getSetting } = UserSettingsService;
+
+const alerts = vi.spyOn(phone.alerts, 'show').mockResolvedValue(0);
+const fail = () => vi.spyOn(phone.store, 'set').mockRejectedValueOnce(new Error('No space left'));
+
+beforeEach(() => void alerts.mockClear());
+
+test('what is changed is stored, and shows when the page opens again', async () => {
+  const page = new Preferences();
+  await page.load();
+  expect(page.state.getState().values).toMatchObject({ startScreen: 'welcome', enterKeySends: true, language: null });
+  await page.change('startScreen', 'chat');
+  await page.change('enterKeySends', false);
+  await page.pickUILanguage('es');
+  await page.pickUILanguage('es');
+  expect(alerts).toHaveBeenCalledOnce();
+  const later = new Preferences();
+  await later.load();
+  expect(later.state.getState().values).toMatchObject({ startScreen: 'chat', enterKeySends: false, language: 'es' });
+});
+
+test('what can’t be stored goes back, unless it was changed again', async () => {
+  const page = new Preferences();
+  await page.load();
+  fail();
+  await page.change('haptics', false);
+  expect(page.state.getState().values.haptics).toBe(true);
+  expect(alerts).toHaveBeenCalledWith('Error', 'No space left');
+  fail();
+  await Promise.all([page.change('startScreen', 'history'), page.change('startScreen', 'characters')]);
+  expect(page.state.getState().values.startScreen).toBe('characters');
+  expect(await getSetting(UserSettingKey.START_SCREEN)).toBe('characters');
+});
+
+test('nobody locks himself out', async () => {
+  const page = new Preferences();
+  isEnrolled.mockResolvedValueOnce(false);
+  await page.toggleUseAppLockBiometrics(true);
+  expect(page.state.getState().values.biometricLock).toBe(false);
+  expect(await getSetting(UserSettingKey.LOCK_APP_BIOMETRIC)).toBe(false);
+  await page.toggleUseAppLockBiometrics(true);
+  expect(await getSetting(UserSettingKey.LOCK_APP_BIOMETRIC)).toBe(true);
+  isEnrolled.mockResolvedValue(false);
+  await page.toggleUseAppLockBiometrics(false);
+  expect(await getSetting(UserSettingKey.LOCK_APP_BIOMETRIC)).toBe(false);
+});
+
+const { CHAT_TEXT_COLOUR, CHAT_TEXT_CHAR_COLOUR, CHAT_BG_COVER_OPACITY } = UserSettingKey;
+
+test.each([
+  [CHAT_TEXT_COLOUR, '#A0b1c2', true],
+  [CHAT_TEXT_COLOUR, '', true],
+  [CHAT_TEXT_CHAR_COLOUR, '#fff', false],
+  [CHAT_TEXT_CHAR_COLOUR, '#a0b1c2 ', false],
+  [CHAT_BG_COVER_OPACITY, '0', true],
+  [CHAT_BG_COVER_OPACITY, ' .5 or so', true],
+  [CHAT_BG_COVER_OPACITY, '1.5', false],
+  [CHAT_BG_COVER_OPACITY, '', false],
+] as const)('%s "%s" lets the user leave: %s', async (key, text, isValid) => {
+  const look = new ChatLook();
+  await look.load();
+  look.change(key, text);
+  expect(look.leave()).toBe(isValid);
+  expect(Object.keys(look.state.getState().errors)).toEqual(isValid ? [] : [key]);
+});
+
+test('only what was changed is stored', async () => {
+  const save = vi.spyOn(UserSettingsService, 'saveSetting');
+  const look = new ChatLook();
+  vi.spyOn(phone.store, 'getMany').mockRejectedValueOnce(new Error('Busy'));
+  await look.load();
+  look.change(CHAT_BG_COVER_OPACITY, '0.25');
+  look.leave();
+  await vi.waitFor(async () => expect(await getSetting(CHAT_BG_COVER_OPACITY)).toBe(0.25));
+  expect(save).toHaveBeenCalledOnce();
+});
+
+test('a wallpaper takes the place of the old one, or the old one stays', async () => {
+  const folder = '/documents/app-data/wallpaper';
+  const names = async () => (await phone.files.list(folder)).map(({ name }) => name);
+  const pick = async (name: string) => {
+    await phone.files.writeText(`/caches/${name}`, name);
+    const files = [{ name, uri: `file:///caches/${name}`, size: 1 }];
+    vi.spyOn(phone.images, 'pick').mockResolvedValueOnce({ cancelled: false, files });
+  };
+  const look = new ChatLook();
+  await pick('sea.png');
+  await look.selectCharacterBgImage();
+  await pick('hills.png');
+  vi.spyOn(phone.files, 'copy').mockRejectedValueOnce(new Error('No space left'));
+  await look.selectCharacterBgImage();
+  expect(alerts).toHaveBeenLastCalledWith('Error', 'No space left', undefined);
+  expect(await names()).toEqual(['sea.png']);
+  expect(look.state.getState().wallpaper).toContain('sea.png');
+  await pick('hills.png');
+  await look.selectCharacterBgImage();
+  expect(await names()).toEqual(['hills.png']);
+  await UserService.disableApp('WallpaperAppScreen');
+});

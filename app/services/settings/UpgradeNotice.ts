@@ -1,0 +1,65 @@
+import { createStore } from 'zustand/vanilla';
+import { phone } from '../../../phone/ports/phone.ts';
+import { APP_VERSION } from '../../config/release.ts';
+import { RELEASES } from '../../config/releaseNotes.ts';
+import { UserService } from './UserService.ts';
+
+const LAST_VERSION = 'last-app-version';
+/** What is older can't be brought up to date in place. */
+const OLDEST_MAJOR = 6;
+
+interface Notice {
+  title: string;
+  body: string;
+  /** The user has to back up and install the app anew. */
+  isMajor: boolean;
+}
+
+/** Tells the user once what changed since the version that ran before. */
+export class UpgradeNotice {
+  readonly state = createStore<{ notice: Notice | null }>(() => ({ notice: null }));
+
+  /** What fails is tried again at the next start. */
+  async check(): Promise<void> {
+    const before = await phone.store.get(LAST_VERSION);
+    if (before === null) return rememberVersion();
+    if (before === APP_VERSION) return;
+    if (majorOf(before) < OLDEST_MAJOR) {
+      const body = 'This is a major version upgrade. Please backup & re-install the app to continue.';
+      this.state.setState({ notice: { title: 'Major Version Upgrade', body, isMajor: true } });
+      return;
+    }
+    const body = await upgradeFrom(before);
+    await rememberVersion();
+    this.state.setState({ notice: { title: `Upgraded from v${before} to v${APP_VERSION}`, body, isMajor: false } });
+  }
+
+  readonly hide = (): void => this.state.setState({ notice: null });
+
+  async goOnAnyway(): Promise<void> {
+    this.hide();
+    await rememberVersion();
+  }
+}
+
+/** Gives the notes of all releases since. */
+async function upgradeFrom(version: string): Promise<string> {
+  let running = version;
+  let notes = '';
+  for (const step of RELEASES) {
+    if (step.from !== running) continue;
+    if (step.clearsCaches) await UserService.clearCaches();
+    notes += step.notes ?? '';
+    running = step.to;
+  }
+  return notes;
+}
+
+function majorOf(version: string): number {
+  const major = Number.parseInt(version.split('.')[0] ?? '', 10);
+  return Number.isNaN(major) ? OLDEST_MAJOR : major;
+}
+
+function rememberVersion(): Promise<void> {
+  return phone.store.set(LAST_VERSION, APP_VERSION);
+}

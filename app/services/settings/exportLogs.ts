@@ -1,0 +1,35 @@
+import { phone } from '../../../phone/ports/phone.ts';
+import { LOGS_PATH, TEMPORARY } from '../../config/folders.ts';
+import { messageOf } from '../utils/errors.ts';
+import { saveToChosenFolder } from '../utils/savedFiles.ts';
+
+/** Packs the crash log and the engines' logs. Done when the user may choose where they go. */
+export async function exportLogs(translate: (text: string) => string): Promise<void> {
+  const name = `logs_${Date.now()}.zip`;
+  const archive = `${TEMPORARY}/${name}`;
+  await phone.awake.hold('logs');
+  try {
+    await phone.files.delete(archive);
+    await phone.zip.zip(LOGS_PATH, archive);
+  } finally {
+    phone.awake.release('logs').catch(console.error);
+  }
+  offer(archive, name, translate).catch(console.error);
+}
+
+async function offer(archive: string, name: string, translate: (text: string) => string): Promise<void> {
+  const choice = await phone.alerts.show(
+    translate('Logs saved successfully'),
+    translate('Choose where to save your logs'),
+    [{ text: 'Share' }, { text: 'Save' }],
+    { cancelable: false },
+  );
+  if (choice === 0) {
+    await phone.share.open({ path: archive }).catch((error) => {
+      return phone.alerts.show(translate('Error'), `Failed to share log file: ${messageOf(error)}`);
+    });
+  } else {
+    await saveToChosenFolder(archive, name, 'Backup file saved successfully!', true);
+    await phone.files.delete(archive);
+  }
+}

@@ -1,0 +1,15 @@
+import type { Path } from '../ports/places.ts';
+import type { Tokenizers } from '../ports/Tokenizers.ts';
+import type { DeviceContext } from './context.ts';
+import { WorkerThread } from './shared/WorkerThread.ts';
+import type { TokenizersThread } from './Tokenizers/tokenizers.worker.ts';
+
+export function createTokenizers({ places, page, onClose }: DeviceContext): Tokenizers {
+  const thread = new WorkerThread<TokenizersThread>('tokenizers.worker');
+  const end = () => thread.end();
+  // A large vocabulary takes 200 MB, which nobody needs without a page.
+  page.on('detached', () => void end());
+  onClose(end);
+  const tokenize = async (file: Path, text: string) => thread.call('tokenize', await places.realFile(file), text);
+  return { tokenizeBgeM3: tokenize, tokenizeBgeSmallEn: tokenize, tokenizeRoberta: tokenize };
+}

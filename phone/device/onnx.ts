@@ -1,0 +1,32 @@
+import { randomUUID } from 'node:crypto';
+import { NOT_LOADED, type Onnx } from '../ports/onnx.ts';
+import type { DeviceContext } from './context.ts';
+import type { OnnxThread } from './onnx/onnx.worker.ts';
+import { WorkerThread } from './shared/WorkerThread.ts';
+
+export function createOnnx({ places, page, onClose }: DeviceContext): Onnx {
+  const thread = new WorkerThread<OnnxThread>('onnx.worker');
+  const end = () => thread.end();
+  // Whoever loaded the models is gone.
+  page.on('detached', () => void end());
+  onClose(end);
+  return {
+    async createSession(model, { executionProviders = [] } = {}) {
+      const id = randomUUID();
+      await thread.call(
+        'load',
+        id,
+        typeof model === 'string' ? await places.realFile(model) : model,
+        executionProviders,
+      );
+      return { id };
+    },
+    async run({ id }, inputs, { first = {} } = {}) {
+      if (!thread.isRunning) throw new Error(NOT_LOADED);
+      return thread.call('run', id, inputs, first);
+    },
+    async release({ id }) {
+      if (thread.isRunning) await thread.call('release', id);
+    },
+  };
+}

@@ -1,0 +1,70 @@
+import { createReadStream } from 'node:fs';
+import { pipeline } from 'node:stream';
+import { promisify } from 'node:util';
+import { constants, createInflateRaw, inflateRaw } from 'node:zlib';
+import type { Entry, ZipFile } from 'yauzl';
+import type { ArchiveFile } from './ArchiveFile.ts';
+
+const BLOCK = 1 << 20;
+const INFLATED_BLOCK = 1 << 18;
+/** Read as a whole up to here: a stream takes longer to make than to read. */
+const SMALL = 1 << 18;
+
+const STORED = 0;
+const DEFLATED = 8;
+const UNIX = 3;
+const FILE_TYPE = 0o170000;
+const PLAIN_TYPES = [0, 0o100000, 0o040000];
+/** What stands before each member's name. */
+const HEADER_BYTES = 30;
+
+export interface Archive {
+  path: string;
+  zip: ZipFile;
+  file: ArchiveFile;
+}
+
+/** Names that lead outside have failed before: the reader refuses them. */
+export function checkMembers(entries: Entry[]): void {
+  for (const entry of entries) check(entry);
+  // Members that share their bytes make a small archive fill any disk.
+  let end = 0;
+  for (const entry of entries.toSorted((a, b) => a.relativeOffsetOfLocalHeader - b.relativeOffsetOfLocalHeader)) {
+    if (entry.relativeOffsetOfLocalHeader < end) {
+      throw new Error(`The archive holds the same bytes twice: ${entry.fileName}`);
+    }
+    end = entry.relativeOffsetOfLocalHeader + HEADER_BYTES + entry.fileNameLength + entry.compressedSize;
+  }
+}
+
+function check(entry: Entry): void {
+  const isUnix = entry.versionMadeBy >> 8 === UNIX;
+  const type = (entry.externalFileAttributes >>> 16) & FILE_TYPE;
+  if (isUnix && !PLAIN_TYPES.includes(type)) throw new Error(`The archive holds a link: ${entry.fileName}`);
+  if (entry.isEncrypted()) throw new Error('The archive is protected by a password');
+  if (![STORED, DEFLATED].includes(entry.compressionMethod)) throw new Error('The archive is packed in an unknown way');
+}
+
+/** In larger blocks than the reader's own streams give, which take several times as long. */
+export async function contentOf({ path, zip, file }: Archive, entry: Entry): Promise<AsyncIterable<Buffer> | Buffer[]> {
+  if (entry.compressedSize === 0) return [];
+  const { fileDataStart: start } = await zip.readLocalFileHeaderPromise(entry, { minimal: true });
+  const isStored = entry.compressionMethod === STORED;
+  if (Math.max(entry.compressedSize, entry.uncompressedSize) <= SMALL) {
+    const packed = await file.bytes(start, entry.compressedSize);
+    return [isStored ? packed : await inflated(packed, entry)];
+  }
+  const end = start + entry.compressedSize - 1;
+  const packed = createReadStream(path, { start, end, highWaterMark: BLOCK });
+  if (isStored) return packed;
+  const chunkSize = Math.min(Math.max(entry.uncompressedSize, constants.Z_MIN_CHUNK), INFLATED_BLOCK);
+  return pipeline(packed, createInflateRaw({ chunkSize }), () => {});
+}
+
+async function inflated(packed: Buffer, { uncompressedSize, fileName }: Entry): Promise<Buffer> {
+  try {
+    return await promisify(inflateRaw)(packed, { maxOutputLength: Math.max(uncompressedSize, 1) });
+  } catch {
+    throw new Error(`The archive is damaged: ${fileName}`);
+  }
+}

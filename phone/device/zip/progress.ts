@@ -1,0 +1,13 @@
+const EVERY_MS = 100;
+
+/** Counts bytes, and tells now and then how far they are of `total`. The end is told once everything is on disk. */
+export function progress(total: number, onProgress?: (fraction: number) => void): (bytes: number) => void {
+  let done = 0;
+  let told = 0;
+  return (bytes) => {
+    done += bytes;
+    if (!onProgress || done >= total || Date.now() - told < EVERY_MS) return;
+    told = Date.now();
+    onProgress(done / total);
+  };
+}

@@ -1,0 +1,4 @@
+import { AccessibilityInfo as Web } from 'react-native-web';
+import { announce } from '../announce.tsx';
+
+export const AccessibilityInfo = Object.assign(Web, { announceForAccessibility: announce });

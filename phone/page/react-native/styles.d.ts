@@ -1,0 +1,54 @@
+// What React Native's types don't know of styles and properties that a browser understands.
+// A value that a known property lacks (`position: 'fixed'`) can't be added: such things are elements of the page.
+import type { KeyboardEvent } from 'react';
+import 'react-native';
+
+type Frames = Record<`${number}%`, Pick<import('react-native').ViewStyle, 'opacity' | 'transform'>>;
+
+declare module 'react-native' {
+  interface ViewStyle {
+    animationDuration?: string;
+    animationIterationCount?: number | 'infinite';
+    animationKeyframes?: Frames;
+    animationTimingFunction?: string;
+    backdropFilter?: string;
+    backgroundImage?: string;
+    /** A field as high as its text. */
+    fieldSizing?: 'content' | 'fixed';
+    maskImage?: string;
+    overflowWrap?: 'normal' | 'anywhere' | 'break-word';
+    overscrollBehavior?: 'auto' | 'contain' | 'none';
+    overscrollBehaviorX?: 'auto' | 'contain' | 'none';
+    scrollMarginBottom?: number;
+    scrollSnapAlign?: 'none' | 'start' | 'center' | 'end';
+    scrollSnapStop?: 'normal' | 'always';
+    scrollSnapType?: 'none' | 'x mandatory' | 'x proximity' | 'y mandatory' | 'y proximity';
+    touchAction?: 'auto' | 'none' | 'pan-x' | 'pan-y' | 'pan-down' | 'manipulation';
+    transitionDelay?: string;
+    transitionDuration?: string;
+    transitionProperty?: string;
+    transitionTimingFunction?: string;
+    visibility?: 'visible' | 'hidden';
+    WebkitTouchCallout?: 'default' | 'none';
+  }
+
+  interface TextStyle {
+    caretColor?: string;
+    textOverflow?: 'clip' | 'ellipsis';
+    wordBreak?: 'normal' | 'break-all' | 'break-word';
+  }
+
+  interface ViewProps {
+    'aria-describedby'?: string;
+    'aria-invalid'?: boolean;
+    'aria-pressed'?: boolean;
+    /** `data-` attributes. */
+    dataSet?: Record<string, string | number | boolean | undefined>;
+    onKeyDown?(event: KeyboardEvent): void;
+  }
+
+  interface TextProps {
+    href?: string;
+    hrefAttrs?: { target?: string; rel?: string; download?: boolean };
+  }
+}

@@ -1,0 +1,8 @@
+import type { Path } from './places.ts';
+
+/** Texts as a model reads them, by the model's tokenizer file. The marks of start and end are among the numbers. */
+export interface Tokenizers {
+  tokenizeBgeM3(tokenizerFile: Path, text: string): Promise<number[]>;
+  tokenizeBgeSmallEn(tokenizerFile: Path, text: string): Promise<number[]>;
+  tokenizeRoberta(tokenizerFile: Path, text: string): Promise<number[]>;
+}

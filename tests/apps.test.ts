@@ -1,0 +1,74 @@
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { DEFAULT_INFERENCE_SETTINGS } from '../app/models/User.ts';
+import { RunningApp } from './support/app.ts';
+import { connectClient } from './support/client.ts';
+
+const APPS = ['DownloadManagerAppScreen', 'InferenceSettingsScreen', 'MiroStatScreen', 'PythonAppScreen'];
+const ENGINE = { ...DEFAULT_INFERENCE_SETTINGS, type: 'openai', modelPath: 'http://127.0.0.1:1/', apiModel: 'test' };
+
+let app: RunningApp;
+
+beforeAll(async () => {
+  app = await RunningApp.withoutPage();
+  const { port, hash } = new URL(app.address);
+  const client = await connectClient(Number(port), hash.slice(1));
+  await client.call('store.set', 'inference-settings', JSON.stringify(ENGINE));
+  await client.call('store.set', 'enabled-apps-setting', JSON.stringify(APPS));
+  client.close();
+  await app.openPage();
+  app.page.setDefaultTimeout(10_000);
+});
+
+afterAll(() => app.close());
+
+const button = (name: string | RegExp) => app.page.getByRole('button', { name });
+const focused = () => app.page.locator(':focus');
+
+it('the keyboard follows the history in and out', async () => {
+  const { keyboard } = app.page;
+  await button('Chat history').press('Enter');
+  await app.page.getByTestId('HistoryDrawer').locator(':focus').waitFor();
+  await keyboard.press('Escape');
+  await app.page.getByTestId('WelcomeScreen').locator(':focus').waitFor();
+  expect(await focused().getAttribute('aria-label')).toBe('Chat history');
+});
+
+it('a double tap removes one mini-app, and none that asks first', async () => {
+  await app.control('openRoute', 'AppsScreen');
+  const tiles = app.page.getByTestId('AppsScreen').locator('[data-drag]');
+  await button('Remove apps').click();
+  const tapTwice = async (name: string) => {
+    const { x, y } = (await button(name).boundingBox()) ?? { x: 0, y: 0 };
+    await app.page.touchscreen.tap(x + 15, y + 15);
+    await app.page.waitForTimeout(150);
+    await app.page.touchscreen.tap(x + 15, y + 15);
+  };
+  await app.page.waitForTimeout(400);
+  await tapTwice('Uninstall Download Manager');
+  await button('Uninstall Download Manager').waitFor({ state: 'detached' });
+  await app.page.waitForTimeout(500);
+  expect(await tiles.allInnerTexts()).toEqual(['Inference Engine', 'MiroStat Sampler', 'Python Interpreter']);
+
+  await button('Uninstall Python Interpreter').click();
+  // At once, as the second of two taps would.
+  const uninstall = app.page.getByRole('dialog').getByRole('button', { name: 'Uninstall' });
+  await uninstall.click({ force: true });
+  await button('Cancel').click();
+  expect(await tiles.count()).toBe(3);
+});
+
+it('a mouse drags a row of cards without pressing one', async () => {
+  await app.control('openRoute', 'BrowseAppsScreen', {});
+  const card = button(/^Personalities Hub/).first();
+  await card.waitFor();
+  await app.page.waitForTimeout(400);
+  const before = await card.boundingBox();
+  const { mouse } = app.page;
+  await mouse.move(350, 160);
+  await mouse.down();
+  await mouse.move(150, 160, { steps: 10 });
+  await mouse.up();
+  await app.page.waitForTimeout(500);
+  expect((await card.boundingBox())?.x).toBeLessThan((before?.x ?? 0) - 100);
+  expect(await app.page.getByRole('dialog').count()).toBe(0);
+});

@@ -1,0 +1,141 @@
+import { spawn } from 'node:child_process';
+import { chmod, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
+import { createServer } from 'node:http';
+import { tmpdir } from 'node:os';
+import { delimiter, join } from 'node:path';
+import type { Page } from 'playwright-core';
+import { afterEach, expect, it, onTestFinished, vi } from 'vitest';
+import { RunningApp } from './support/app.ts';
+import { localServer } from './support/localServer.ts';
+
+const MODEL = { 'inference-settings': JSON.stringify({ type: 'local', modelPath: '/documents/models/m.gguf' }) };
+
+let app: RunningApp;
+
+afterEach(() => app.close());
+
+const hasPhone = (page: Page) => page.waitForFunction(() => 'veyraPhone' in globalThis);
+const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
+
+/** With these settings, as if they had been made before. */
+async function openWith(settings: Record<string, string>): Promise<Page> {
+  app = await RunningApp.start();
+  await hasPhone(app.page);
+  await app.page.evaluate((texts) => veyraPhone.store.setMany(texts), settings);
+  await app.page.reload();
+  await hasPhone(app.page);
+  return app.page;
+}
+
+it('lets another site neither take the phone over nor bring a text in, unless the user agrees', async () => {
+  const page = await openWith(MODEL);
+  const { origin } = new URL(app.address);
+  const text = 'Ein langer Text. '.repeat(3000);
+  const foreign = await localServer((_request, response) => {
+    response.setHeader('Content-Type', 'text/html');
+    response.end(`<form method="post" action="${origin}/share"><textarea name="shared-text">${text}</textarea></form>`);
+  });
+  await page.evaluate(() => navigator.serviceWorker.ready);
+  const other = await page.context().newPage();
+  await other.goto(foreign.url);
+  await other.evaluate(() => document.forms[0]?.submit());
+  await other.getByText('Another page opened Veyra').waitFor();
+  await other.evaluate(() => location.reload());
+  await other.getByText('Another page opened Veyra').waitFor();
+  expect(await page.evaluate(() => veyraPhone.store.get('none'))).toBeNull();
+  expect(await page.getByText('Ein langer Text.').count()).toBe(0);
+
+  await button(other, 'Continue').click();
+  await other.getByText('Ein langer Text.').first().waitFor();
+  await page.getByText('Veyra is open in another window').waitFor();
+});
+
+it('keeps its key when an address brings a wrong one', async () => {
+  const first = await openWith({});
+  const page = await first.context().newPage();
+  await page.goto(`${new URL(app.address).origin}/#${'A'.repeat(32)}`);
+  await hasPhone(page);
+  expect(await page.evaluate(() => [localStorage.getItem('veyra-token'), location.hash])).toEqual([
+    new URL(app.address).hash.slice(1),
+    '',
+  ]);
+});
+
+it('tells its key to no other program on the port, and finds the phone back', async () => {
+  const page = await openWith({});
+  const { port, hash } = new URL(app.address);
+  await app.killDevice();
+  const heard: string[] = [];
+  const thief = createServer((request, response) => {
+    heard.push(`${request.url} ${JSON.stringify(request.rawHeaders)}`);
+    response.end('welcome');
+  }).on('upgrade', (request, socket) => {
+    heard.push(JSON.stringify(request.rawHeaders));
+    socket.destroy();
+  });
+  await new Promise<void>((resolve) => thief.listen(Number(port), '127.0.0.1', resolve));
+  await page.getByText('This page has no key').waitFor();
+  expect(heard.length).toBeGreaterThan(0);
+  expect(heard.join('\n')).not.toContain(hash.slice(1));
+
+  thief.closeAllConnections();
+  await new Promise((resolve) => thief.close(resolve));
+  await app.startDevice();
+  await page.getByText('This page has no key').waitFor({ state: 'detached' });
+  expect(await page.evaluate(() => veyraPhone.store.get('none'))).toBeNull();
+});
+
+it('opens the browser with a key that works once, not with the token', async () => {
+  app = await RunningApp.start();
+  const folder = await mkdtemp(join(tmpdir(), 'veyra-bin-'));
+  onTestFinished(() => rm(folder, { recursive: true }));
+  await writeFile(join(folder, 'xdg-open'), `#!/bin/sh\necho "$1" > ${folder}/opened\n`);
+  await chmod(join(folder, 'xdg-open'), 0o755);
+  const PATH = `${folder}${delimiter}${process.env.PATH}`;
+  spawn(process.execPath, ['dist/device/main.js', '--data', app.dataFolder], { env: { ...process.env, PATH } });
+  const opened = await vi.waitFor(async () => {
+    const address = (await readFile(join(folder, 'opened'), 'utf8')).trim();
+    expect(address).toContain('http');
+    return address;
+  }, 10_000);
+  expect(opened).not.toContain(new URL(app.address).hash.slice(1));
+
+  const browser = app.page.context().browser();
+  const viewport = app.page.viewportSize();
+  const [first, second] = [await browser?.newPage({ viewport }), await browser?.newPage({ viewport })] as Page[];
+  await first?.goto(opened);
+  await hasPhone(first as Page);
+  await second?.goto(opened);
+  await second?.getByText('This page has no key').waitFor();
+});
+
+it('shows over the lock that there is a message, and its text once the lock has passed', async () => {
+  const page = await openWith({ ...MODEL, 'lock-app-biometric': 'true' });
+  await app.control('biometrics', 'cancelled');
+  await page.reload();
+  await page.getByText('Veyra is locked').waitFor();
+  await page.evaluate(() =>
+    veyraPhone.notices.show({ title: 'Isabella', body: 'I miss you', channelId: 'veyra-chats' }),
+  );
+  await page.getByText('You have a new message.').waitFor();
+  expect(await page.getByText(/Isabella|miss you/).count()).toBe(0);
+
+  await app.control('biometrics', 'success');
+  await app.control('appState', 'background');
+  await app.control('appState', 'active');
+  await page.getByText('I miss you').waitFor();
+});
+
+it('saves the newest typing of a window before another takes its place', async () => {
+  const page = await openWith(MODEL);
+  await page.evaluate(() => {
+    veyraPhone.appState.on('change', async (state) => {
+      if (state !== 'background') return;
+      await veyraPhone.store.get('draft');
+      await veyraPhone.store.set('draft', 'the last word');
+    });
+  });
+  const next = await app.openPage();
+  await hasPhone(next);
+  expect(await next.evaluate(() => veyraPhone.store.get('draft'))).toBe('the last word');
+});

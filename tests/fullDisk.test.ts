@@ -1,0 +1,51 @@
+import { spawnSync } from 'node:child_process';
+import { afterEach, expect, it } from 'vitest';
+import { DEFAULT_INFERENCE_SETTINGS } from '../app/models/User.ts';
+import { RunningApp } from './support/app.ts';
+
+const MODEL = '/documents/models/large.gguf';
+const LOG = '/documents/models/log.txt';
+
+/** Runs what follows with the data folder on a small disk of its own, filled to the last byte. */
+const ON_A_FULL_DISK = [
+  'cp -a "$0" "$0.copy"',
+  'mount -t tmpfs -o size=40m tmpfs "$0"',
+  'cp -a "$0.copy/." "$0"',
+  'rm -rf "$0.copy" "$0/running.json"',
+  '{ cat /dev/zero >"$0/filler" 2>/dev/null || exec "$@"; }',
+].join(' && ');
+
+/** A user may mount a disk for himself alone, but not on every system. */
+const canMount = spawnSync('unshare', ['-rm', 'true']).status === 0;
+
+let app: RunningApp;
+
+afterEach(() => app.close());
+
+it.skipIf(!canMount)('opens on a full disk, and deleting a model makes room', async () => {
+  app = await RunningApp.start();
+  const engine = { ...DEFAULT_INFERENCE_SETTINGS, type: 'openai', modelPath: 'http://localhost:1', apiModel: 'test' };
+  await app.page.waitForFunction(() => 'veyraPhone' in globalThis);
+  await app.page.evaluate(
+    async ([model, log, settings]) => {
+      await veyraPhone.store.set('inference-settings', settings);
+      await veyraPhone.files.makeFolder('/documents/models');
+      await veyraPhone.files.writeBytes(model, new Uint8Array(1_000_000));
+      await veyraPhone.files.writeText(log, 'begun');
+    },
+    [MODEL, LOG, JSON.stringify(engine)] as const,
+  );
+  await app.killDevice();
+
+  await app.startDevice(['unshare', '-rm', 'sh', '-c', ON_A_FULL_DISK, app.dataFolder]);
+  await app.page.reload();
+  await app.page.getByTestId('WelcomeScreen').waitFor();
+  const write = () => app.page.evaluate(() => veyraPhone.files.writeText('/documents/note', 'x'.repeat(10_000)));
+  await expect(write()).rejects.toThrow('No space left');
+  // The last block of this file has room for a part.
+  const append = app.page.evaluate((log) => veyraPhone.files.appendText(log, 'x'.repeat(10_000)), LOG);
+  await expect(append).rejects.toThrow('No space left');
+  expect(await app.page.evaluate((log) => veyraPhone.files.readText(log), LOG)).toBe('begun');
+  await app.page.evaluate((model) => veyraPhone.files.delete(model), MODEL);
+  await write();
+});
