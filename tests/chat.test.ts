@@ -87,6 +87,46 @@ it('a message that could not be sent stands in the field again when the chat is 
   await field().fill('');
 });
 
+it('a message that could not be sent can be taken back and sent again', async () => {
+  await openChat(NEW_CHAT);
+  server.willAnswer({ status: 500 });
+  await say('Once more');
+  await button('OK').click();
+  await button('Edit and send again').click();
+  await expect.poll(() => field().inputValue()).toBe('Once more');
+  await button('Send').click();
+  await hearAll('You said: Once more');
+  expect(await count('Once more')).toBe(1);
+});
+
+it('a double tap touches nothing that comes up beneath it, and an edit that was left is there again', async () => {
+  const { page } = app;
+  await openChat(NEW_CHAT);
+  await say('Hello');
+  await hearAll('You said: Hello');
+  const edit = async (taps: number) => {
+    await actions().click();
+    const { x = 0, y = 0 } = (await page.getByRole('menuitem', { name: 'Edit' }).boundingBox()) ?? {};
+    // Soon after the menu's own press, but not where that was.
+    for (let tap = 0; tap < taps; tap++) await page.touchscreen.tap(x + 10, y + 10);
+  };
+  const editor = page.getByPlaceholder('Input to the agent');
+  await edit(2);
+  await editor.waitFor();
+  await page.waitForTimeout(500);
+  await page.keyboard.press('End');
+  await page.keyboard.type(' to you');
+  await page.goBack();
+  await editor.waitFor({ state: 'detached' });
+  await edit(1);
+  await expect.poll(() => editor.inputValue()).toBe('You said: Hello to you');
+  await button('Cancel').click();
+  await editor.waitFor({ state: 'detached' });
+  await edit(1);
+  await expect.poll(() => editor.inputValue()).toBe('You said: Hello');
+  await page.keyboard.press('Escape');
+});
+
 it('reasoning, answer and status of a reply stand apart', async () => {
   await openChat(NEW_CHAT);
   server.willAnswer('<think>plan</think>Done<status>{"mood":"happy","hp":10}</status>');

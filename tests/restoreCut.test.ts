@@ -6,10 +6,9 @@ import { UserService } from '../app/services/settings/UserService.ts';
 import { UserSettingKey } from '../app/services/settings/UserSettingKey.ts';
 import { UserSettingsService } from '../app/services/settings/UserSettingsService.ts';
 import { makeStartFolders } from '../app/services/startup/storageFolders.ts';
-import { withoutPage } from '../phone/device/shared/withoutPage.ts';
-import { connectPhone, type Phone, phone } from '../phone/ports/phone.ts';
+import { phone } from '../phone/ports/phone.ts';
 import { RunningApp } from './support/app.ts';
-import { connectClient } from './support/client.ts';
+import { RemotePhone } from './support/RemotePhone.ts';
 
 const CUTS = 20;
 const MESSAGES = 3000;
@@ -17,25 +16,7 @@ const PICTURES = 40;
 const LIVES = ['first', 'second'];
 
 let app: RunningApp;
-let client: Awaited<ReturnType<typeof connectClient>> | undefined;
-
-/** The app's services run here, their phone is the device process. */
-async function connect(): Promise<void> {
-  const { port, hash } = new URL(app.address);
-  const connected = await connectClient(Number(port), hash.slice(1));
-  client = connected;
-  const ports = connected.ports.map((name) => {
-    const call = (_: object, operation: string) =>
-      operation === 'then'
-        ? undefined
-        : async (...args: unknown[]) => {
-            if (!client) throw new Error('killed');
-            return client.call(`${name}.${operation}`, ...args);
-          };
-    return [name, new Proxy({}, { get: call })];
-  });
-  connectPhone({ ...(Object.fromEntries(ports) as Phone), ...withoutPage() });
-}
+let remote: RemotePhone;
 
 async function live(name: string): Promise<void> {
   const database = await Database.getInstance();
@@ -80,7 +61,8 @@ async function found(): Promise<Set<string>> {
 beforeAll(async () => {
   for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {});
   app = await RunningApp.withoutPage();
-  await connect();
+  remote = new RemotePhone(app);
+  await remote.connect();
   await makeStartFolders();
   for (const name of LIVES) await live(name);
 });
@@ -104,13 +86,10 @@ it('leaves the old data or the restored ones, whole, whenever the device is kill
   for (let cut = 0; cut < CUTS; cut++) {
     const cutOff = restore().catch(() => {});
     await new Promise((resolve) => setTimeout(resolve, (usual * (cut + Math.random())) / CUTS));
-    await app.killDevice();
-    const killed = client;
-    client = undefined;
-    killed?.fail('killed');
+    await remote.kill();
     await cutOff;
     await app.startDevice();
-    await connect();
+    await remote.connect();
     await makeStartFolders();
     await finishCutOffRestore();
     const [name, ...others] = await found();

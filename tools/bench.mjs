@@ -3,4 +3,6 @@ import { install, run } from './install.mjs';
 
 install();
 await build();
-run('npx', ['tsx', 'tools/bench/benchAll.ts', ...process.argv.slice(2)]);
+for (const program of ['benchAll', 'memories/benchMemories']) {
+  run('npx', ['tsx', `tools/bench/${program}.ts`, ...process.argv.slice(2)]);
+}

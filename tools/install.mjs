@@ -19,7 +19,8 @@ export function install() {
   const wanted = lock.digest('hex');
   if (existsSync(mark) && readFileSync(mark, 'utf8') === wanted) return;
   console.log('Installing what Veyra needs. This takes a minute or two, the first time only.');
-  run('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error']);
+  // Models compute on the processor: files for graphics cards would be a large download of their own.
+  run('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error'], { ONNXRUNTIME_NODE_INSTALL: 'skip' });
   writeFileSync(mark, wanted);
 }
 

@@ -10,6 +10,10 @@ export interface ServiceAddresses {
    * sources. The settings may also name a folder, which the device then serves.
    */
   DOWNLOAD_STORE: string;
+  /** The vendor's pictures; below "images/" those of the zodiac signs. Without it the app's own are shown. */
+  VEYRA_IMAGES_URL: string;
+  /** Where everybody sees the benchmark results that users have shared: a page. */
+  BENCHMARK_RESULTS_URL: string;
   /** Archives of the mini-apps; ends with "/app-data". */
   APP_DATA_URL_BASE: string;
   /** Character extension files; ends with "/character_exts/". */
@@ -26,6 +30,8 @@ export interface ServiceAddresses {
   SUPPORT_EMAIL: string;
   /** Where users meet: an invitation's address. */
   COMMUNITY_URL: string;
+  /** How the permission for background work is granted: a video of the vendor's. */
+  BACKGROUND_TUTORIAL_URL: string;
   /** How Live2D models are made and brought in: a page of the vendor's. */
   LIVE2D_TUTORIAL_URL: string;
   /** Where users find character cards of others: a site's search page. */
@@ -43,6 +49,8 @@ declare global {
 const given = globalThis.veyraConfig ?? {};
 
 export const VEYRA_API_URL = given.VEYRA_API_URL ?? '';
+export const VEYRA_IMAGES_URL = given.VEYRA_IMAGES_URL ?? '';
+export const BENCHMARK_RESULTS_URL = given.BENCHMARK_RESULTS_URL ?? '';
 export const DOWNLOAD_STORE = given.DOWNLOAD_STORE ?? '';
 export const APP_DATA_URL_BASE = given.APP_DATA_URL_BASE ?? (DOWNLOAD_STORE && `${DOWNLOAD_STORE}/app-data`);
 export const CHAR_EXT_URL_BASE = given.CHAR_EXT_URL_BASE ?? '';
@@ -53,6 +61,7 @@ export const VEYRA_WEBSITE_URL = given.VEYRA_WEBSITE_URL ?? '';
 export const PRIVACY_POLICY_URL = given.PRIVACY_POLICY_URL ?? '';
 export const SUPPORT_EMAIL = given.SUPPORT_EMAIL ?? '';
 export const COMMUNITY_URL = given.COMMUNITY_URL ?? '';
+export const BACKGROUND_TUTORIAL_URL = given.BACKGROUND_TUTORIAL_URL ?? '';
 export const LIVE2D_TUTORIAL_URL = given.LIVE2D_TUTORIAL_URL ?? '';
 export const CHARACTER_CARDS_URL = given.CHARACTER_CARDS_URL ?? '';
 export const COHERE_API_URL = given.COHERE_API_URL ?? 'https://api.cohere.com';

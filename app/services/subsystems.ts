@@ -11,13 +11,16 @@ import type { TaskRecord } from './tasks/TaskRecord.ts';
 
 /** Texts as vectors; the memories and references of a chat share one. */
 export interface Embeddings {
+  getEmbeddingsBge(text: string): Promise<Float32Array>;
   primeCaches(): void | Promise<void>;
   dispose(): void | Promise<void>;
 }
 
 export interface ChatMemories extends MemorySource {
-  /** The character's newest memory, which later recalls leave out. */
+  /** The character's newest memory. */
   recallLastMemory(characterId: string): Promise<RecalledMemory | null | undefined>;
+  /** The chat knows this memory by now: later recalls leave it out. */
+  markAsRecalled(memoryId: number): void;
   /** Collects what was said since the last time. */
   createNewMemoriesForSession(sessionId: string, persona: Persona, character: Character): Promise<void>;
 }
@@ -68,6 +71,8 @@ export interface Subsystems {
     createInstance(characterId: string, embeddings: Embeddings, newestTime?: number): Promise<ChatMemories>;
     runMemoryProcess(runQueuedNow?: boolean, progress?: Progress, limit?: number): Promise<void>;
     remember(memory: Memory): Promise<Memory>;
+    /** The memory and all that was made of it. */
+    forget(memory: Pick<Memory, 'id' | 'characterId'>): Promise<void>;
     /** The memory has a new summary: the vector of the old one misleads. */
     forgetSummaryVector(characterId: string, memoryId: number): Promise<void>;
   };
@@ -113,14 +118,14 @@ type Table = { [Name in SubsystemName]: (() => Promise<{ [Export in Name]: Subsy
 
 /**
  * Where each subsystem plugs in. `null` stands for one that isn't built yet, and what needs it is skipped. A finished
- * one is `() => import('./memory/DreamService.ts')`: loaded on first use.
+ * one is `() => import('./dreams/DreamService.ts')`: loaded on first use.
  */
 export const SUBSYSTEMS: Table = {
-  BgeM3EmbeddingService: null,
-  LongTermMemoryService: null,
-  DreamService: null,
+  BgeM3EmbeddingService: () => import('./memory/BgeM3EmbeddingService.ts'),
+  LongTermMemoryService: () => import('./memory/LongTermMemoryService.ts'),
+  DreamService: () => import('./dreams/DreamService.ts'),
   ReferenceService: null,
-  TaskMgrService: null,
+  TaskMgrService: () => import('./tasks/TaskMgrService.ts'),
   AgentsService: null,
   createTool: null,
   OpusMTService: null,

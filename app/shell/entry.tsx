@@ -12,6 +12,7 @@ import { readStartScreen, resumeDownloads } from '../services/startup/firstScree
 import { App } from './App.tsx';
 import { openAssistantOnEntry } from './assistantWindow.web.ts';
 import { stopBackSwipes } from './backSwipe.web.ts';
+import { stopDoubleTaps } from './doubleTaps.web.ts';
 import { GapNotice } from './GapNotice.tsx';
 import { navigate } from './navigator.ts';
 import { AssistantScreen, screens } from './screens.ts';
@@ -30,6 +31,7 @@ export async function entry(): Promise<void> {
   AppRegistry.registerHeadlessTask('TextProcessingService', () => processText);
   openAssistantOnEntry(ASSISTANT);
   stopBackSwipes();
+  stopDoubleTaps();
   onOpenRoute((screen, params) => navigate({ screen, params } as Target));
   // Its code arrives while storage is being prepared.
   readStartScreen()

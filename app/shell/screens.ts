@@ -25,10 +25,10 @@ export const screens: { [Name in RouteName]: Lazy<ScreenProps<Name>> | null } = 
   MiroStatScreen: lazyScreen(() => import('../screens/advanced/MiroStatScreen.tsx')),
   QNNInferenceAppScreen: lazyScreen(() => import('../screens/advanced/QNNInferenceAppScreen.tsx')),
 
-  BackgroundInferenceAppScreen: null,
-  DreamAppScreen: null,
-  LongTermMemoryScreen: null,
-  TaskManagerAppScreen: null,
+  BackgroundInferenceAppScreen: lazyScreen(() => import('../screens/tasks/BackgroundInferenceAppScreen.tsx')),
+  DreamAppScreen: lazyScreen(() => import('../screens/dreams/DreamAppScreen.tsx')),
+  LongTermMemoryScreen: lazyScreen(() => import('../screens/memory/LongTermMemoryScreen.tsx')),
+  TaskManagerAppScreen: lazyScreen(() => import('../screens/tasks/TaskManagerAppScreen.tsx')),
   ReferencesAppScreen: null,
   AgentsAppScreen: null,
   MCPSupportAppScreen: null,
@@ -64,14 +64,16 @@ export const screens: { [Name in RouteName]: Lazy<ScreenProps<Name>> | null } = 
 
   AppsScreen: lazyScreen(() => import('../screens/apps/AppsScreen.tsx')),
   BrowseAppsScreen: lazyScreen(() => import('../screens/apps/BrowseAppsScreen.tsx')),
-  ViduvuzUredaAppScreen: null,
+  ViduvuzUredaAppScreen: lazyScreen(() => import('../screens/miniapps/chess/ViduvuzUredaAppScreen.tsx')),
   DownloadManagerAppScreen: lazyScreen(() => import('../screens/downloads/DownloadManagerAppScreen.tsx')),
-  HoroscopesScreen: null,
-  ModelBenchmarkAppScreen: null,
-  ModelBenchmarkAppDetailsScreen: null,
-  VuruveZizoriviAppScreen: null,
-  PythonAppScreen: null,
-  QuickActionsAppScreen: null,
+  HoroscopesScreen: lazyScreen(() => import('../screens/miniapps/horoscopes/HoroscopesScreen.tsx')),
+  ModelBenchmarkAppScreen: lazyScreen(() => import('../screens/miniapps/benchmark/ModelBenchmarkAppScreen.tsx')),
+  ModelBenchmarkAppDetailsScreen: lazyScreen(
+    () => import('../screens/miniapps/benchmark/ModelBenchmarkAppDetailsScreen.tsx'),
+  ),
+  VuruveZizoriviAppScreen: lazyScreen(() => import('../screens/miniapps/verse/VuruveZizoriviAppScreen.tsx')),
+  PythonAppScreen: lazyScreen(() => import('../screens/miniapps/python/PythonAppScreen.tsx')),
+  QuickActionsAppScreen: lazyScreen(() => import('../screens/miniapps/quickprompts/QuickActionsAppScreen.tsx')),
 };
 
 export const ROUTE_NAMES = Object.keys(screens) as RouteName[];

@@ -6,7 +6,7 @@ import type { Notices } from '../ports/notices.ts';
 import type { DeviceContext } from './context.ts';
 import { ChatRuns } from './LlamaCpp/ChatRuns.ts';
 import { describePicture } from './LlamaCpp/describePicture.ts';
-import { Engine } from './LlamaCpp/Engine.ts';
+import type { Engine } from './LlamaCpp/Engine.ts';
 import type { RunningCall } from './LlamaCpp/EngineProcess.ts';
 import { processorHas } from './LlamaCpp/processorHas.ts';
 import type { Command } from './LlamaCpp/protocol.ts';
@@ -17,11 +17,11 @@ const CLOSING_MS = 10_000;
 
 export function createLlamaCpp(
   context: DeviceContext,
+  engine: Engine,
   events: Emitter<EngineEvents>,
   notices: Pick<Notices, 'show' | 'remove'>,
 ): LlamaCpp {
   const { places, page, permissionAnswers, modelProcesses } = context;
-  const engine = new Engine(context);
   const inferring = new Set<RunningCall<string>>();
   let pictures: Promise<unknown> = Promise.resolve();
 
@@ -106,6 +106,7 @@ export function createLlamaCpp(
         grammar: grammar ?? '',
         contextSize,
         tokenLimit,
+        isJob: false,
       };
       const call = engine.call('infer', input, ([name, payload]) => events.emit(name, payload, { run: run ?? '' }));
       inferring.add(call);

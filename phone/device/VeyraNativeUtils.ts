@@ -2,7 +2,8 @@ import { readFile, stat } from 'node:fs/promises';
 import { basename } from 'node:path';
 import type { Files } from '../ports/files.ts';
 import type { VeyraNativeUtilsPageSide } from '../ports/pageSide.ts';
-import { modifyOrInsertPNGtEXtChunk } from '../ports/png.ts';
+import type { Source } from '../ports/places.ts';
+import { findPNGtEXtChunkData, modifyOrInsertPNGtEXtChunk } from '../ports/png.ts';
 import type { VeyraNativeUtils } from '../ports/VeyraNativeUtils.ts';
 import type { DeviceContext } from './context.ts';
 import type { DevicePermissions } from './permissions.ts';
@@ -10,6 +11,7 @@ import { Audience } from './shared/audience.ts';
 import { missing, plainPath } from './shared/places.ts';
 import { documentName, type SharedStorage } from './shared/sharedStorage.ts';
 import { Logcat } from './VeyraNativeUtils/logcat.ts';
+import { createPython } from './VeyraNativeUtils/python.ts';
 
 export interface DeviceNativeUtils extends VeyraNativeUtils, Omit<VeyraNativeUtilsPageSide, 'on'> {
   on: VeyraNativeUtilsPageSide['on'];
@@ -33,7 +35,13 @@ export function createNativeUtils(context: DeviceContext, neighbours: Neighbours
     if (event === 'logging' && logcat.capturing) events.emit('logging', true);
   });
 
+  const read = async (source: Source) =>
+    readFile(await places.realSource(source)).catch((error) => {
+      throw missing(error, source);
+    });
+
   return {
+    ...createPython(context),
     on: (event, listener) => events.on(event, listener),
     async getIntent() {
       const given = intent;
@@ -53,16 +61,13 @@ export function createNativeUtils(context: DeviceContext, neighbours: Neighbours
     async androidCopyFileToSafDirectory(path, folderUri) {
       await files.copy(path, await storage.create(folderUri, basename(plainPath(path))));
     },
+    readPngTextChunk: async (source, keyword) => findPNGtEXtChunkData(await read(source), keyword),
     async modifyPngTextChunk(source, target, keyword, text) {
-      const png = await readFile(await places.realSource(source)).catch((error) => {
-        throw missing(error, source);
-      });
+      const png = await read(source);
       await files.writeBytes(target, modifyOrInsertPNGtEXtChunk(png, keyword, text));
     },
     async convertJPG2PNG(source, target) {
-      const picture = await readFile(await places.realSource(source)).catch((error) => {
-        throw missing(error, source);
-      });
+      const picture = await read(source);
       const { default: sharp } = await import('sharp');
       await files.writeBytes(target, await sharp(picture).autoOrient().png().toBuffer());
     },

@@ -3,6 +3,7 @@ import type { PickedFile } from '../ports/documents.ts';
 import type { EngineEvents } from '../ports/engineEvents.ts';
 import { Emitter } from '../ports/events.ts';
 import type { Phone } from '../ports/phone.ts';
+import { createCTranslate2 } from './CTranslate2.ts';
 import { createCalendar } from './calendar.ts';
 import { createContacts } from './contacts.ts';
 import { type DeviceConfig, type DeviceContext, PageLink } from './context.ts';
@@ -17,6 +18,7 @@ import { createFiles } from './files.ts';
 import { createHttp } from './http.ts';
 import { createImages } from './images.ts';
 import { createLiteRtLm } from './LiteRtLm.ts';
+import { Engine } from './LlamaCpp/Engine.ts';
 import { createLlamaCpp } from './LlamaCpp.ts';
 import { createMonitor } from './monitor.ts';
 import { createNotices } from './notices.ts';
@@ -29,8 +31,10 @@ import { createSharedStorage } from './shared/sharedStorage.ts';
 import { createSignIn } from './signIn.ts';
 import { createStore } from './store.ts';
 import { createSystem } from './system.ts';
+import { createTaskMgr } from './TaskMgr.ts';
 import { createTokenizers } from './Tokenizers.ts';
 import { createNativeUtils } from './VeyraNativeUtils.ts';
+import { createVvdb } from './Vvdb.ts';
 import { createZip } from './zip.ts';
 
 export interface Device {
@@ -76,6 +80,8 @@ export async function createDevice(config: DeviceConfig): Promise<Device> {
   const signIn = createSignIn(context, store);
   /** One channel for all engines that chat. */
   const engineEvents = new Emitter<EngineEvents>();
+  const engine = new Engine(context);
+  const translator = createCTranslate2(context);
   const ports: Partial<Phone> = {
     calendar,
     contacts,
@@ -95,12 +101,15 @@ export async function createDevice(config: DeviceConfig): Promise<Device> {
     store,
     system,
     zip: createZip(context),
+    CTranslate2: translator,
     Executorch: createExecutorch(context, engineEvents),
     LiteRtLm: createLiteRtLm(engineEvents),
-    LlamaCpp: createLlamaCpp(context, engineEvents, notices),
+    LlamaCpp: createLlamaCpp(context, engine, engineEvents, notices),
     StableDiffusion: createStableDiffusion(context, files),
+    TaskMgr: createTaskMgr(context, engine, translator, notices),
     Tokenizers: createTokenizers(context),
     VeyraNativeUtils: nativeUtils,
+    Vvdb: createVvdb(context),
   };
   if (config.checks) {
     ports.control = createControl(context, { contacts, entries, fetch, nativeUtils, notices, storage, system });

@@ -1,3 +1,4 @@
+import { spawnSync } from 'node:child_process';
 import { expect, test } from 'vitest';
 import { device } from '../../tests/support/testDevice.ts';
 import { phone } from '../ports/phone.ts';
@@ -45,4 +46,10 @@ test.each([
   ['a file that is no model', Uint8Array.of(1, 2, 3), /protobuf|parse|model/i],
 ])('%s fails and says so', async (_, model, message) => {
   await expect(phone.onnx.createSession(model)).rejects.toThrow(message);
+});
+
+test('Whoever quits while a model computes leaves in peace', () => {
+  const args = ['--import', 'tsx', 'tests/support/quitWhileComputing.ts'];
+  const { status, signal, stderr } = spawnSync(process.execPath, args, { encoding: 'utf8' });
+  expect({ status, signal, stderr }).toEqual({ status: 0, signal: null, stderr: '' });
 });

@@ -16,3 +16,15 @@ export interface RNCubism {
   setModelTranslateX(distance: number): void;
   setModelTranslateY(distance: number): void;
 }
+
+/** What the view "CubismView" is given, beside what every view takes. */
+export interface CubismViewProps {
+  /** The folder with a folder for each model. */
+  modelPath: string;
+  modelDirectoryName: string;
+  /** A picture behind the figure; "" for none. */
+  backgroundImagePath: string;
+  onLoad?: () => void;
+  /** The message is for the user. */
+  onError?: (event: { nativeEvent: { message: string } }) => void;
+}

@@ -8,11 +8,17 @@ export interface VeyraNativeUtils {
   takePersistableUriPermission(uri: string): Promise<void>;
   releasePersistableUriPermission(uri: string): Promise<void>;
   androidCopyFileToSafDirectory(path: Path, folderUri: string): Promise<void>;
+  /** Null when the keyword names nothing. */
+  readPngTextChunk(source: Source, keyword: string): Promise<string | null>;
   /** Null removes what the keyword names. */
   modifyPngTextChunk(source: Path, target: Path, keyword: string, text: string | null): Promise<void>;
   convertJPG2PNG(source: Path, target: Path): Promise<void>;
   startLogCat(): Promise<void>;
   forceRestart(): Promise<void>;
+  /** What the script printed; fails with the error that it ended with. It can harm nothing. A blank script only makes the next one start at once. */
+  execPython(code: string): Promise<string>;
+  /** Installs a package in pure Python with whatever it needs. Gives the installer's report. */
+  installPipPackage(name: string): Promise<string>;
   checkNotificationPermission(): Promise<boolean>;
   requestNotificationPermission(): Promise<void>;
 }

@@ -2,6 +2,7 @@ import type { Alerts } from './alerts.ts';
 import type { AppState } from './appState.ts';
 import type { Awake } from './awake.ts';
 import type { Biometrics } from './biometrics.ts';
+import type { CTranslate2 } from './CTranslate2.ts';
 import type { Calendar } from './calendar.ts';
 import type { Clipboard } from './clipboard.ts';
 import type { Contacts } from './contacts.ts';
@@ -36,8 +37,10 @@ import type { Sms } from './sms.ts';
 import type { Speech } from './speech.ts';
 import type { Store } from './store.ts';
 import type { System } from './system.ts';
+import type { TaskMgr } from './TaskMgr.ts';
 import type { Tokenizers } from './Tokenizers.ts';
 import type { VeyraNativeUtils } from './VeyraNativeUtils.ts';
+import type { Vvdb } from './Vvdb.ts';
 import type { Zip } from './zip.ts';
 
 export interface Phone {
@@ -75,13 +78,16 @@ export interface Phone {
   store: Store;
   system: System;
   zip: Zip;
+  CTranslate2: CTranslate2;
   Executorch: Executorch;
   LiteRtLm: LiteRtLm;
   LlamaCpp: LlamaCpp;
   RNCubism: RNCubism;
   StableDiffusion: StableDiffusion;
+  TaskMgr: TaskMgr;
   Tokenizers: Tokenizers;
   VeyraNativeUtils: VeyraNativeUtils;
+  Vvdb: Vvdb;
 }
 
 export type PortName = keyof Phone;

@@ -6,7 +6,7 @@ import { chromium, type Page } from 'playwright-core';
 import { DavuzState } from '../../app/services/avatars/DavuzRiveAnimations.ts';
 import { STATE_MACHINE } from '../../app/services/avatars/RiveAnimations.ts';
 import { OUT } from './files.ts';
-import type { figures } from './rive/figures.ts';
+import type { figures } from './rive/allFigures.ts';
 
 type FigureName = keyof typeof figures;
 /** Inputs to set one after the other; a null fires. */

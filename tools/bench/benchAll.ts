@@ -1,8 +1,9 @@
+import { statSync } from 'node:fs';
 import { benchEngine } from './engine.ts';
 import { benchStart } from './startTime.ts';
 import { benchStorage } from './storage.ts';
 
-const [modelFile] = process.argv.slice(2);
+const modelFile = process.argv.slice(2).find((name) => statSync(name).isFile());
 
 await benchStart();
 await benchStorage();

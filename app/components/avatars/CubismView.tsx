@@ -1,25 +1,16 @@
 import { type ComponentType, Suspense, useEffect } from 'react';
 import { requireNativeComponent, type ViewProps } from 'react-native';
 import { phone } from '../../../phone/ports/phone.ts';
+import type { CubismViewProps } from '../../../phone/ports/RNCubism.ts';
 
-interface FigureProps extends ViewProps {
-  /** The folder with a folder for each model. */
-  modelPath: string;
-  modelDirectoryName: string;
-  /** A picture behind the figure; "" for none. */
-  backgroundImagePath: string;
-  onLoad?: () => void;
-  onError?: (event: { nativeEvent: { message: string } }) => void;
-}
-
-interface Props extends FigureProps {
+interface Props extends CubismViewProps, ViewProps {
   modelScale?: number;
   /** To the right and up; 1 is half the height. */
   modelTranslateX?: number;
   modelTranslateY?: number;
 }
 
-const NativeCubismView = requireNativeComponent('CubismView') as ComponentType<FigureProps>;
+const NativeCubismView = requireNativeComponent('CubismView') as ComponentType<CubismViewProps & ViewProps>;
 
 /** A stored Live2D model that lives. There is one for the whole phone: the latest values count. */
 export function CubismView({ modelScale, modelTranslateX, modelTranslateY, ...figure }: Props) {

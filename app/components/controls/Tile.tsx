@@ -13,7 +13,7 @@ export interface TileProps {
   onPress?: () => void;
 }
 
-/** A square choice in a sheet, three to a row. */
+/** A square choice in a sheet, three to a row of a phone held upright. */
 export function Tile({ icon, label, on, disabled, onPress }: TileProps) {
   return (
     <View style={styles.cell}>
@@ -37,7 +37,7 @@ export const TileGrid = ({ tiles }: { tiles: TileProps[] }) => (
 
 const styles = StyleSheet.create({
   grid: { flexDirection: 'row', flexWrap: 'wrap', margin: -5 },
-  cell: { width: '33.33%', padding: 5 },
+  cell: { width: '33.33%', maxWidth: 150, padding: 5 },
   tile: {
     aspectRatio: 1,
     alignItems: 'center',

@@ -39,7 +39,7 @@ export function Card({ lead, title, detail, end, opens, chosen, adds, disabled, 
           lead
         )}
         <View style={styles.text}>
-          <Text as="label" style={chosen && styles.blue}>
+          <Text as="label" numberOfLines={3} style={chosen && styles.blue}>
             {title}
           </Text>
           {detail ? <Text as="note">{detail}</Text> : null}

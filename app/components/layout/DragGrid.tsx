@@ -5,8 +5,8 @@ import { colour, motion } from '../theme/theme.ts';
 import { type Aim, aimOf, movedTo, placeOf } from './dragAim.ts';
 import { listenToDrags } from './dragGestures.web.ts';
 
-/** What an item does in a drag: it is held, would land on another one, or is that other one. */
-export type DragPart = 'held' | 'landing' | 'target';
+/** What an item does in a drag: it is held, would go between two others or onto one, or is that one. */
+export type DragPart = 'held' | 'between' | 'landing' | 'target';
 
 interface Props<T> {
   items: readonly T[];
@@ -119,11 +119,11 @@ export function DragGrid<T>(props: Props<T>) {
           </Animated.View>
         );
       })}
-      {aim && 'gap' in aim && !props.makesRoom ? (
+      {drag && aim && 'gap' in aim && !props.makesRoom && isMove(drag.index, aim.gap) ? (
         <View
           style={[
             styles.gap,
-            { left: `${(aim.column * 100) / columns}%`, top: aim.row * rowHeight + 10, height: rowHeight - 20 },
+            { left: `${(aim.column * 100) / columns}%`, top: aim.row * rowHeight, height: rowHeight },
           ]}
         />
       ) : null}
@@ -137,11 +137,13 @@ interface Drag {
   aim?: Aim;
 }
 
-function partOf(index: number, drag: Drag | undefined): DragPart | undefined {
-  const onto = drag?.aim && 'onto' in drag.aim ? drag.aim.onto : undefined;
-  if (index === drag?.index) return onto === undefined ? 'held' : 'landing';
-  return index === onto ? 'target' : undefined;
+function partOf(index: number, { index: held, aim }: Partial<Drag> = {}): DragPart | undefined {
+  if (index === held) return !aim ? 'held' : 'onto' in aim ? 'landing' : isMove(held, aim.gap) ? 'between' : 'held';
+  return aim && 'onto' in aim && aim.onto === index ? 'target' : undefined;
 }
+
+/** The gaps on both sides of an item leave it where it is. */
+const isMove = (index: number, gap: number) => gap !== index && gap !== index + 1;
 
 /** How much a held item grows. */
 const LIFTED = 1.1;
@@ -173,7 +175,7 @@ function useClosingUp(count: number): boolean {
 function release<T>({ items, onRelease }: Props<T>, index: number, aim: Aim): void {
   const dragged = items[index] as T;
   if ('onto' in aim) onRelease([...items], dragged, items[aim.onto]);
-  else if (aim.gap !== index && aim.gap !== index + 1) onRelease(movedTo(items, index, aim.gap), dragged);
+  else if (isMove(index, aim.gap)) onRelease(movedTo(items, index, aim.gap), dragged);
 }
 
 const styles = StyleSheet.create({
@@ -186,5 +188,5 @@ const styles = StyleSheet.create({
     transitionDuration: `${motion.fade}ms`,
     transitionTimingFunction: motion.curve,
   },
-  gap: { position: 'absolute', width: 4, marginLeft: -2, borderRadius: 2, backgroundColor: colour.primary },
+  gap: { position: 'absolute', width: 6, marginLeft: -3, borderRadius: 3, backgroundColor: colour.primary },
 });

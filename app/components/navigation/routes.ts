@@ -75,7 +75,7 @@ export type Routes = {
   DownloadManagerAppScreen: undefined;
   HoroscopesScreen: undefined;
   ModelBenchmarkAppScreen: undefined;
-  ModelBenchmarkAppDetailsScreen: undefined;
+  ModelBenchmarkAppDetailsScreen: { modelName: string };
   VuruveZizoriviAppScreen: undefined;
   PythonAppScreen: undefined;
   QuickActionsAppScreen: undefined;

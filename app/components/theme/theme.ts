@@ -55,6 +55,8 @@ export const colour = {
   spark: '#d9f0ff',
   /** The ground of a seal, and round pictures that overlap. */
   night: '#17191c',
+  /** Around a moon that is up. */
+  moonlight: 'rgba(255, 192, 138, 0.3)',
   /** Around the chosen one of several pictures. */
   gold: 'gold',
   /** Behind a ring that fills. */
@@ -83,6 +85,47 @@ export const tileColours = {
   grey: '#5d6f88',
 } as const;
 
+/** Of the names in a character's memories, as red, green and blue. */
+export const memoryLights = [
+  [255, 207, 134],
+  [255, 157, 122],
+  [245, 143, 160],
+  [201, 162, 255],
+  [143, 184, 255],
+  [127, 214, 224],
+  [143, 220, 174],
+  [232, 224, 138],
+] as const;
+
+/** Of memories side by side, in this order. */
+export const CLUSTER_COLOURS = [
+  '#4EA8DE',
+  '#FF073A',
+  '#007F5F',
+  '#2B9348',
+  '#55A630',
+  '#80B918',
+  '#AACC00',
+  '#D4D700',
+  '#FFAA00',
+  '#FF7F50',
+  '#FF4500',
+  '#E5383B',
+  '#A4161A',
+  '#660708',
+  '#9370DB',
+  '#B284BE',
+  '#7048E8',
+  '#5E60CE',
+  '#48BFE3',
+  '#56CFE1',
+  '#FFD300',
+  '#8F00FF',
+  '#40E0D0',
+  '#FF5F1F',
+  '#BF00FF',
+] as const;
+
 /** Syntax on `paper`, each at least 4.5 to 1. */
 export const codeColours = {
   keyword: '#7a1f8f',
@@ -91,6 +134,24 @@ export const codeColours = {
   value: '#8a3600',
   comment: '#4d5b6b',
 } as const;
+
+/** A chessboard of night blue and moonlight, and its pieces. The last move is golden. */
+export const boardColours = {
+  light: '#b9c7dc',
+  dark: '#5f7ba3',
+  movedLight: '#e9d08a',
+  movedDark: '#c9a552',
+  w: '#fff8ea',
+  b: '#1a2130',
+  target: 'rgba(20, 34, 60, 0.42)',
+  speech: '#2c2440',
+} as const;
+
+/** A thin edge of the other colour keeps each piece apart from its square. */
+export const pieceEdges: Record<'w' | 'b', ViewStyle> = {
+  w: { filter: 'drop-shadow(0 0 0.7px #131a28) drop-shadow(0 2px 2px rgba(10, 16, 32, 0.45))' },
+  b: { filter: 'drop-shadow(0 0 0.6px #dfe8f5) drop-shadow(0 2px 2px rgba(10, 16, 32, 0.35))' },
+};
 
 /** Beside the notes of a long operation. */
 export const noteColours = { night: '#D1C4E9', power: '#9BC4E2', warning: '#FFA07A' } as const;

@@ -54,7 +54,7 @@ export const DREAM_APP: MiniAppDefinition = {
     [
       'Messages that grow out of your shared memories',
       'Choose the characters and the frequency',
-      "See what is scheduled, and remove what you don't want",
+      'See what is on its way',
     ],
   ),
   additional_download_bytes: 0,
@@ -214,6 +214,7 @@ export const HOROSCOPES_APP: MiniAppDefinition = {
   ),
   additional_download_bytes: 0,
   tags: ['entertainment'],
+  onUninstall: async () => (await hooks()).uninstallHoroscopes(),
 };
 
 export const REFERENCES_APP: MiniAppDefinition = {

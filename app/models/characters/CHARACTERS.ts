@@ -10,7 +10,8 @@ type Pictures = Pick<
   'imageName' | 'backgroundImageName' | 'chatBackgroundImage' | 'chatBackgroundAnimatedImage'
 >;
 
-const character = (id: string, type: CharacterType, pictures: Pictures, texts: Texts): Character => ({
+/** A built-in one: most of the card is the same for all. */
+export const character = (id: string, type: CharacterType, pictures: Pictures, texts: Texts): Character => ({
   id,
   type,
   ...pictures,

@@ -45,7 +45,7 @@ export function PresetsSection({ settings }: { settings: AdvancedSettings }) {
               }
               style={[styles.preset, look]}
             >
-              <Text as="strong" style={look && onFill}>
+              <Text as="strong" numberOfLines={2} style={look && onFill}>
                 {`${isDeletingPresets ? '🗑 ' : ''}${t(preset.name)}`}
               </Text>
             </Press>
@@ -63,6 +63,7 @@ const styles = StyleSheet.create({
   title: { flex: 1 },
   presets: { flexDirection: 'row', flexWrap: 'wrap', gap: space.s },
   preset: {
+    maxWidth: '100%',
     minHeight: 44,
     justifyContent: 'center',
     paddingHorizontal: space.l,

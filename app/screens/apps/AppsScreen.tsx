@@ -9,6 +9,7 @@ import { DragGrid } from '../../components/layout/DragGrid.tsx';
 import { Header } from '../../components/layout/Header.tsx';
 import { Screen } from '../../components/layout/Screen.tsx';
 import type { ScreenProps } from '../../components/navigation/routes.ts';
+import { useBackPress } from '../../components/navigation/useBackPress.ts';
 import { BusyPopup } from '../../components/overlays/BusyPopup.tsx';
 import { useTranslation } from '../../components/text/Translation.tsx';
 import { colour, space } from '../../components/theme/theme.ts';
@@ -27,6 +28,12 @@ export default function AppsScreen({ navigation }: ScreenProps<'AppsScreen'>) {
   const { tiles, needsUpdate, updating } = useStore(grid.state);
   const size = useSmallAppIcon ? SMALL_TILE : NORMAL_TILE;
   useFocusEffect(useCallback(() => grid.show(), [grid]));
+  useBackPress(
+    useCallback(() => {
+      setDeleting(false);
+      return isDeleting;
+    }, [isDeleting]),
+  );
 
   const press = (tile: MiniAppTile) => {
     if (!isDeleting && grid.canOpen(tile)) navigation.navigate(tile.screen as 'SettingsScreen');

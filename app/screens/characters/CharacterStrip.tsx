@@ -1,14 +1,16 @@
-import { useState } from 'react';
-import { Animated, StyleSheet, useWindowDimensions, View } from 'react-native';
+import { useLayoutEffect, useRef } from 'react';
+import { type ScrollView, StyleSheet, useWindowDimensions, View } from 'react-native';
 import { IconButton } from '../../components/controls/IconButton.tsx';
 import { Strip } from '../../components/layout/Strip.tsx';
 import { useTranslation } from '../../components/text/Translation.tsx';
 import { colour } from '../../components/theme/theme.ts';
 import type { Character } from '../../models/characters/Character.ts';
 import { CharacterBox } from './CharacterBox.tsx';
+import { growCards } from './growCards.web.ts';
 
-/** From one card to the next, before it grows with the window. */
+/** From one card to the next, and a card's width, before they grow with the window. */
 const STEP = 165;
+const CARD = 160;
 
 interface Props {
   characters: readonly Character[];
@@ -25,14 +27,17 @@ export function CharacterStrip({ characters, onCentre, onSelect, onAdd }: Props)
   const scale = Math.min(Math.max((height - 240) / 450, 1), 1.5);
   const step = Math.round(STEP * scale);
   const edge = (width - step) / 2;
-  const [offset] = useState(() => new Animated.Value(0));
+  const strip = useRef<ScrollView>(null);
 
+  const grow = () => growCards(strip.current as unknown as HTMLElement, step, scale);
+  useLayoutEffect(grow);
   const scroll = (x: number) => {
-    offset.setValue(x / step);
+    grow();
     onCentre(Math.min(Math.max(Math.round(x / step), 0), characters.length - 1));
   };
   return (
     <Strip
+      ref={strip}
       scrollEventThrottle={16}
       onScroll={(event) => scroll(event.nativeEvent.contentOffset.x)}
       style={[styles.strip, { height: 300 * scale }]}
@@ -49,9 +54,9 @@ export function CharacterStrip({ characters, onCentre, onSelect, onAdd }: Props)
           style={styles.add}
         />
       </View>
-      {characters.map((character, index) => (
+      {characters.map((character) => (
         <View key={character.id} style={[styles.place, { width: step }]}>
-          <CharacterBox data={character} index={index} offset={offset} scale={scale} onSelect={onSelect} />
+          <CharacterBox data={character} width={CARD * scale} onSelect={onSelect} />
         </View>
       ))}
       <View style={{ width: edge }} />

@@ -4,7 +4,7 @@ import { Press } from '../../components/controls/Press.tsx';
 import { DelayedRender } from '../../components/layout/DelayedRender.tsx';
 import { Panel } from '../../components/overlays/Panel.tsx';
 import { useTranslation } from '../../components/text/Translation.tsx';
-import { space } from '../../components/theme/theme.ts';
+import { radius, space } from '../../components/theme/theme.ts';
 import type { Character } from '../../models/characters/Character.ts';
 import type { Persona } from '../../models/User.ts';
 import type { CharFolder } from '../../services/characters/list/characterOrder.ts';
@@ -57,7 +57,7 @@ export function FolderDialog({ folder, user, small, onSelect, onRename, onDissol
   );
 }
 
-const card = { flexGrow: 0, aspectRatio: 1 / 1.4 } as const;
+const card = { flexGrow: 0, aspectRatio: 1 / 1.4, borderRadius: radius.l } as const;
 
 const styles = StyleSheet.create({
   cards: { flexDirection: 'row', flexWrap: 'wrap', gap: space.m },

@@ -28,7 +28,7 @@ export const GridTile = memo(function GridTile({ entry, user, small, part, onPre
   const isFolder = others.length > 0;
   return (
     <View style={[styles.tile, part === 'target' && styles.open, { borderRadius: small ? radius.m : radius.l }]}>
-      <View style={[styles.card, part === 'target' && styles.target, part === 'landing' && styles.landing]}>
+      <View style={[styles.card, part && SHAPES[part]]}>
         <Press
           aria-label={isFolder ? path : character.charCard.data.name}
           onPress={() => onPress(entry)}
@@ -52,14 +52,20 @@ const styles = StyleSheet.create({
   tile: { flex: 1, margin: TILE_MARGIN },
   card: {
     flex: 1,
+    borderRadius: radius.l,
     transformOrigin: '24% 20%',
     transitionProperty: 'transform',
     transitionDuration: `${motion.fade}ms`,
     transitionTimingFunction: 'ease-out',
   },
   open: { backgroundColor: colour.tint, boxShadow: `0 0 0 2px ${colour.primary}` },
-  target: { transform: [{ scale: 0.64 }] },
-  // The grid has lifted it: 72 % of its size are left.
-  landing: { transformOrigin: 'center', transform: [{ scale: 0.65 }, { rotate: '5deg' }] },
   empty: { borderRadius: radius.l, backgroundColor: shine(0.04) },
+});
+
+/** The grid has lifted the held one by a tenth. It gets smaller wherever it would go, so that one sees the place. */
+const SHAPES = StyleSheet.create({
+  held: { transformOrigin: 'center' },
+  between: { transformOrigin: 'center', transform: [{ scale: 0.58 }] },
+  landing: { transformOrigin: 'center', transform: [{ scale: 0.65 }, { rotate: '5deg' }] },
+  target: { transform: [{ scale: 0.64 }] },
 });

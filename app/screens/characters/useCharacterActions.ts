@@ -52,7 +52,11 @@ export function useCharacterActions(list: CharacterList, navigation: NavigationP
         else if (userCharacterId) edit(userCharacterId);
       },
       duplicateCharacter: (character: Character) =>
-        attempt('Error duplicating character', async () => edit(await duplicateCharacter(character))),
+        attempt('Error duplicating character', async () => {
+          edit(await duplicateCharacter(character));
+          // It exists, whether or not it is edited now.
+          await list.loadCharacters();
+        }),
       deleteCharacter: async (character: Character) => {
         close();
         if (await deleteCharacter(character)) await list.loadCharacters();

@@ -25,7 +25,7 @@ function dialogOf(overlay: Overlay, common: DialogProps): ReactNode {
     case 'instruction':
       return <AddInstruction {...common} />;
     case 'edit':
-      return <EditMessage {...common} messageKey={overlay.key} text={overlay.text} />;
+      return <EditMessage {...common} edit={overlay} />;
     case 'memory':
       return <EditMemory {...common} memory={overlay.memory} />;
     case 'reference':

@@ -3,13 +3,21 @@ import type { RecalledMemory } from '../../services/chat/context/contextSources.
 import type { ChatSession } from '../../services/chat/session/ChatSession.ts';
 import { isModelsTurn } from '../../services/chat/turns/ChatPhase.ts';
 
+export interface Edit {
+  kind: 'edit';
+  key: string;
+  /** The message as it is, and as it is to be. */
+  text: string;
+  edited: string;
+}
+
 /** What lies over the chat: one thing at a time. */
 export type Overlay =
   | { kind: 'menu' }
   | { kind: 'actions' }
   | { kind: 'instruction' }
   | { kind: 'info' }
-  | { kind: 'edit'; key: string; text: string }
+  | Edit
   | { kind: 'memory'; memory: RecalledMemory }
   | { kind: 'reference'; text: string }
   | { kind: 'picture'; imgPath: string };
@@ -24,6 +32,9 @@ interface ChatViewState {
 /** What a screen adds to a chat session: menus, dialogs and the selection. */
 export class ChatView {
   readonly store = createStore<ChatViewState>(() => ({ overlay: null, selection: null, showsQuickPrompts: false }));
+
+  /** It was closed without an answer, maybe by mistake. */
+  private unfinished: Edit | null = null;
 
   constructor(readonly session: ChatSession) {}
 
@@ -52,14 +63,23 @@ export class ChatView {
   }
 
   /** What stands in the talk itself, not over it. True when there was something to close. */
-  closeTopmost(): boolean {
+  readonly closeTopmost = (): boolean => {
     const { selection, showsQuickPrompts } = this.store.getState();
     if (showsQuickPrompts) this.showQuickPrompts(false);
     else if (selection) this.stopSelecting();
     return showsQuickPrompts || selection !== null;
-  }
+  };
 
   edit(key: string, text: string): void {
-    if (!isModelsTurn(this.session.store.getState().phase)) this.show({ kind: 'edit', key, text });
+    if (isModelsTurn(this.session.store.getState().phase)) return;
+    const last = this.unfinished;
+    const edited = last?.key === key && last.text === text ? last.edited : text;
+    this.unfinished = null;
+    this.show({ kind: 'edit', key, text, edited });
+  }
+
+  /** For the next time that the same message is edited. */
+  keepEdit(edit: Edit): void {
+    this.unfinished = edit;
   }
 }

@@ -86,7 +86,7 @@ function Message({ view, speakers, message, text, isGrowing, isNewestReply }: Me
       userImg={isMine ? userImage : character.imageName}
       isMine={isMine}
       isGrowing={isGrowing}
-      isUnsent={message.unsent}
+      onTakeBack={message.unsent ? () => session.takeBackUnsent() : undefined}
       selected={isGrowing ? undefined : selected}
       memory={memory}
       onViewMemory={() => memory && view.show({ kind: 'memory', memory })}

@@ -29,7 +29,7 @@ export function ChoiceCard({ picture, title, lines = [], tags = [], chosen, onPr
         <Box style={styles.main} {...(onPress && { onPress, 'aria-current': chosen })}>
           {picture}
           <View style={styles.words}>
-            <Text as="label" style={chosen && styles.blue}>
+            <Text as="label" numberOfLines={3} style={chosen && styles.blue}>
               {title}
             </Text>
             {lines.map((line) => (

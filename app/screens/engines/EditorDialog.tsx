@@ -15,12 +15,15 @@ interface Props {
   /** Closes the editor itself, unless something is missing. */
   onSave: (index: number) => void;
   onDelete: (index: number) => void;
+  /** It closes without an answer, maybe by mistake: before `onClose`. */
+  onKeep: () => void;
   onClose: () => void;
   children: ReactNode;
 }
 
 /** Edits one entry of a list. Only a stored one can be deleted. */
-export function EditorDialog({ index, save = 'Save', onSave, onDelete, onClose, title, children, ...rest }: Props) {
+export function EditorDialog({ index, save = 'Save', title, children, ...props }: Props) {
+  const { icon, onSave, onDelete, onKeep, onClose } = props;
   const { t } = useTranslation();
   // While it fades out it stays as it was.
   const [shown, setShown] = useState(index);
@@ -31,10 +34,13 @@ export function EditorDialog({ index, save = 'Save', onSave, onDelete, onClose, 
   };
   return (
     <Dialog
-      {...rest}
+      icon={icon}
       title={t(title)}
       visible={index !== null}
-      onClose={onClose}
+      onClose={() => {
+        onKeep();
+        onClose();
+      }}
       actions={
         <>
           <Button kind="quiet" share onPress={onClose}>

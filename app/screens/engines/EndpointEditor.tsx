@@ -6,7 +6,7 @@ import { Text } from '../../components/text/Text.tsx';
 import { useTranslation } from '../../components/text/Translation.tsx';
 import { colour } from '../../components/theme/theme.ts';
 import type { EndpointKind, Endpoints, EngineSettings } from '../../services/engines/EngineSettings.ts';
-import { deleteEndpoint, ENDPOINT_KINDS, isAddressMissing, saveEndpoint } from '../../services/engines/endpoints.ts';
+import { deleteEndpoint, ENDPOINT_KINDS, lacksAddress, saveEndpoint } from '../../services/engines/endpoints.ts';
 import { EditorDialog } from './EditorDialog.tsx';
 import { ModelSearchField } from './ModelSearchField.tsx';
 import { useDraft } from './useDraft.ts';
@@ -78,12 +78,12 @@ interface Props<Kind extends EndpointKind> {
 export function EndpointEditor<Kind extends EndpointKind>({ settings, kind, index, onClose }: Props<Kind>) {
   const { t } = useTranslation();
   const { title, empty, fields } = FORMS[kind];
-  const [entry, set] = useDraft(index, empty, (at, last) => {
+  const [entry, set, keep] = useDraft(index, empty, (at, last) => {
     const stored = settings.now.endpoints[kind][at];
     return stored ? { ...empty, ...stored } : last;
   });
   const [advanced, setAdvanced] = useState(false);
-  const address = useRequired(isAddressMissing(entry), t(`Please enter ${ENDPOINT_KINDS[kind].name} API Endpoint`));
+  const address = useRequired(lacksAddress(entry), t(`Please enter ${ENDPOINT_KINDS[kind].name} API Endpoint`));
   const close = () => {
     address.forget();
     onClose();
@@ -99,6 +99,7 @@ export function EndpointEditor<Kind extends EndpointKind>({ settings, kind, inde
       icon="ph:plugs-connected"
       title={title}
       index={index}
+      onKeep={keep}
       onClose={close}
       onSave={save}
       onDelete={(at) => void deleteEndpoint(settings, kind, at)}

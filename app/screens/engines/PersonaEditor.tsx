@@ -25,7 +25,7 @@ interface Props {
 
 export function PersonaEditor({ settings, index, onClose }: Props) {
   const { t } = useTranslation();
-  const [persona, set] = useDraft(index, EMPTY, (at) => ({ ...EMPTY, ...settings.now.personas[at] }));
+  const [persona, set, keep] = useDraft(index, EMPTY, (at) => ({ ...EMPTY, ...settings.now.personas[at] }));
   const pickPicture = async () => {
     const profileImg = await selectProfileImage(settings);
     if (profileImg) set({ profileImg });
@@ -45,6 +45,7 @@ export function PersonaEditor({ settings, index, onClose }: Props) {
       icon="ph:user"
       title="Edit Persona"
       index={index}
+      onKeep={keep}
       onClose={onClose}
       onSave={save}
       onDelete={(at) => void deletePersona(settings, at)}

@@ -79,7 +79,7 @@ interface Props {
 export function PromptEditor({ settings, index, onClose }: Props) {
   const { t } = useTranslation();
   const models = useStore(settings.state, (state) => state.localModels);
-  const [format, set] = useDraft(index, EMPTY, (at) => ({ ...EMPTY, ...settings.now.prompts[at] }));
+  const [format, set, keep] = useDraft(index, EMPTY, (at) => ({ ...EMPTY, ...settings.now.prompts[at] }));
   const selectPreset = (name: string) => {
     const { sys_prompt_start, sys_prompt_end, antiprompt, input_prefix, input_suffix, context_prefix } =
       PROMPT_FORMATS.find((known) => known.name === name) ?? format;
@@ -112,6 +112,7 @@ export function PromptEditor({ settings, index, onClose }: Props) {
       icon="ph:book-open-text"
       title="Edit Prompt"
       index={index}
+      onKeep={keep}
       save="Save Prompt"
       onClose={close}
       onSave={save}

@@ -28,7 +28,7 @@ interface Props {
 export function SavedEngineEditor({ settings, index, onClose }: Props) {
   const { t } = useTranslation();
   const { characters, samplerPresets } = useStore(settings.state);
-  const [label, set] = useDraft(index, EMPTY, (at) => {
+  const [label, set, keep] = useDraft(index, EMPTY, (at) => {
     const { title, attachedCharId, samplerPresetId } = settings.now.savedEngines[at] ?? EMPTY;
     return { title, attachedCharId, samplerPresetId };
   });
@@ -43,6 +43,7 @@ export function SavedEngineEditor({ settings, index, onClose }: Props) {
       icon="ph:engine"
       title="Edit Inference Preset"
       index={index}
+      onKeep={keep}
       onClose={onClose}
       onSave={save}
       onDelete={(at) => void deleteInferenceEngine(settings, at)}

@@ -46,6 +46,27 @@ test('an empty format is not saved, however it is called', () => {
   expect(onClose).toHaveBeenCalledOnce();
 });
 
+test.each([
+  ['Close', 'Mine'],
+  ['Cancel', ''],
+])('after "%s" the name of a new format begins with "%s"', (way, name) => {
+  const editor = (index: number | null) => <PromptEditor settings={settings} index={index} onClose={onClose} />;
+  const { rerender } = render(editor(-1));
+  type('Prompt Name', 'Mine');
+  fireEvent.click(screen.getByRole('button', { name: way }));
+  rerender(editor(null));
+  rerender(editor(-1));
+  expect(screen.getByLabelText<HTMLInputElement>('Prompt Name').value).toBe(name);
+});
+
+test('an address that nobody can reach is refused', () => {
+  render(<EndpointEditor settings={settings} kind="openai" index={-1} onClose={onClose} />);
+  type('Endpoint', 'my server');
+  press('Save');
+  expect(screen.getByLabelText('Endpoint').getAttribute('aria-invalid')).toBe('true');
+  expect(settings.now.endpoints.openai).toEqual([]);
+});
+
 test.each<[EndpointKind, saved: boolean]>([
   ['openai', false],
   ['claude', false],

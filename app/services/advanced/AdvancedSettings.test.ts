@@ -89,6 +89,15 @@ test('a switch goes back when it can’t be stored', async () => {
   storing.mockRestore();
 });
 
+test('background work ends as soon as the user wants none', async () => {
+  const settings = await open();
+  const cancel = vi.spyOn(phone.TaskMgr, 'cancelBackgroundTasksQueue');
+  await settings.toggleDoNotProcessBGTasksWhenIdle(false);
+  expect(cancel).not.toHaveBeenCalled();
+  await settings.toggleDoNotProcessBGTasksWhenIdle(true);
+  expect(cancel).toHaveBeenCalledOnce();
+});
+
 test('accelerators that don’t fit are refused', async () => {
   const settings = await open();
   const info = await phone.system.info();

@@ -4,6 +4,7 @@ import type { SamplerPreset } from '../../models/User.ts';
 import { UserService } from '../settings/UserService.ts';
 import { type GpuDevice, KVCacheType, USER_SETTING_DEFAULTS, UserSettingKey } from '../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../settings/UserSettingsService.ts';
+import { TaskMgrService } from '../tasks/TaskMgrService.ts';
 import { messageOf } from '../utils/errors.ts';
 import { debounce } from '../utils/values.ts';
 import { type FieldTexts, NUMBER_FIELD_NAMES, NUMBER_FIELDS, type NumberFieldName, problemOf } from './numberFields.ts';
@@ -99,7 +100,9 @@ export class AdvancedSettings {
   }
 
   toggleDoNotProcessBGTasksWhenIdle(on: boolean): Promise<void> {
-    return this.toggle('noBackgroundTasks', on);
+    return this.toggle('noBackgroundTasks', on, async () => {
+      if (on) await TaskMgrService.cancelBackgroundTasksQueue();
+    });
   }
 
   async toggleShowPerformanceStatsSetting(on: boolean): Promise<void> {

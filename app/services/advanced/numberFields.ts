@@ -8,9 +8,9 @@ export type FieldTexts = Record<NumberFieldName, string>;
 
 type NumberKey = { [Key in keyof UserSettings]: UserSettings[Key] extends number ? Key : never }[keyof UserSettings];
 
-export interface NumberField {
+export interface NumberField<Key extends NumberKey | null = NumberKey | null> {
   /** None for the number of threads, which is a preference of its own. */
-  key: NumberKey | null;
+  key: Key;
   /** What messages call it. */
   name: string;
   read: (text: string) => number;
@@ -18,13 +18,8 @@ export interface NumberField {
   least?: number;
 }
 
-const decimal = (key: NumberKey, name: string, least?: number): NumberField => ({
-  key,
-  name,
-  least,
-  read: readDecimal,
-});
-const whole = (key: NumberKey | null, name: string, least?: number): NumberField => ({
+const decimal = (key: NumberKey, name: string, least?: number) => ({ key, name, least, read: readDecimal });
+const whole = <Key extends NumberKey | null>(key: Key, name: string, least?: number): NumberField<Key> => ({
   key,
   name,
   least,
@@ -32,7 +27,7 @@ const whole = (key: NumberKey | null, name: string, least?: number): NumberField
 });
 
 /** The fifteen values of a sampler. */
-export const SAMPLER_FIELDS: Record<SamplerValue, NumberField> = {
+export const SAMPLER_FIELDS: Record<SamplerValue, NumberField<NumberKey>> = {
   temp: decimal(UserSettingKey.TEMP_SETTING, 'Temperature', 0),
   dynamicTempRange: decimal(UserSettingKey.DYN_TEMP_RANGE_SETTING, 'Dynamic Temperature Range', 0),
   topP: decimal(UserSettingKey.TOP_P_SETTING, 'Top P', 0),

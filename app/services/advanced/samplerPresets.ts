@@ -4,7 +4,7 @@ import { type FieldTexts, problemOf, SAMPLER_FIELDS, SAMPLER_VALUES, type Sample
 
 type Values = Pick<SamplerPreset, SamplerValue>;
 
-const DEFAULTS = valuesFrom((name) => USER_SETTING_DEFAULTS[SAMPLER_FIELDS[name].key as 'temp-setting']);
+const DEFAULTS = samplerValues((name) => USER_SETTING_DEFAULTS[SAMPLER_FIELDS[name].key]);
 
 /** Never stored: only the user's own presets are. */
 export const BUILT_IN_PRESETS: readonly SamplerPreset[] = [
@@ -26,12 +26,12 @@ export function matchesPreset(preset: SamplerPreset, texts: FieldTexts): boolean
 /** Nothing when a text among them is no value. */
 export function presetFromTexts(name: string, texts: FieldTexts): SamplerPreset | undefined {
   if (SAMPLER_VALUES.some((value) => problemOf(SAMPLER_FIELDS[value], texts[value]))) return undefined;
-  const values = valuesFrom((value) => SAMPLER_FIELDS[value].read(texts[value]));
+  const values = samplerValues((value) => SAMPLER_FIELDS[value].read(texts[value]));
   return { id: `user-${Date.now()}`, name, ...values };
 }
 
 /** In the order in which presets are stored. */
-function valuesFrom(read: (name: SamplerValue) => number): Values {
+export function samplerValues(read: (name: SamplerValue) => number): Values {
   return {
     temp: read('temp'),
     topP: read('topP'),

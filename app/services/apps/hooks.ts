@@ -71,6 +71,11 @@ async function placeLive2dPictures(): Promise<void> {
   }
 }
 
+export async function uninstallHoroscopes(): Promise<void> {
+  const { setMorningNotice } = await import('../horoscopes/morningNotice.ts');
+  await setMorningNotice(false);
+}
+
 export async function uninstallLongTermMemory(): Promise<void> {
   const database = await Database.getInstance();
   await database.MEMORY.deleteAllMemories();

@@ -7,7 +7,7 @@ import { UserSettingsService } from '../settings/UserSettingsService.ts';
 import { buildCharacter } from './buildCharacter.ts';
 
 /** The characters the user made; one that can't be read is left out. */
-async function getUserCharacters(): Promise<Character[]> {
+export async function getUserCharacters(): Promise<Character[]> {
   const database = await Database.getInstance();
   const [rows, models] = await Promise.all([
     database.CHARACTERS.getAllUserCharacters(),

@@ -4,7 +4,7 @@ import { findPNGtEXtChunkData, modifyOrInsertPNGtEXtChunk, readPNGUInt32 } from 
 import { Database } from '../database/Database.ts';
 import { uint8ArrayToBase64, uint8ArrayToString } from '../utils/bytes.ts';
 import { parseTavernCard } from './characterCards.ts';
-import { type CharacterToSave, saveCharacter } from './savedCharacters.ts';
+import { type CharacterToSave, NOTHING_CHOSEN, saveCharacter } from './savedCharacters.ts';
 
 const FOLDER = '/documents/user-characters';
 const PICTURE = Buffer.from(
@@ -13,6 +13,7 @@ const PICTURE = Buffer.from(
 );
 
 const ada: CharacterToSave = {
+  ...NOTHING_CHOSEN,
   name: 'Ada',
   description: 'Counts “everything”. 数える',
   personality: 'Exact',
@@ -20,25 +21,13 @@ const ada: CharacterToSave = {
   image: { uri: 'file:///caches/picked.v1/photo.png' },
   backgroundImage: null,
   chatBackgroundImage: 'rive-rain',
-  chatAnimatedBackgroundImage: null,
   creator: 'me',
   greetings: ['Hello', 'Hi'],
   tags: ['maths'],
   source: '',
   voice: null,
-  personalityHubId: null,
   enableToolkit: false,
   temp: 0.7,
-  dynTempRange: null,
-  topP: null,
-  minP: null,
-  sdModelId: null,
-  allowSendImg: false,
-  imgGenFallbackPhrase: null,
-  alwaysIncludeCharDescInImgPrompt: false,
-  imgPromptPrefix: null,
-  agentIds: null,
-  referenceDocIds: null,
 };
 
 beforeAll(async () => {

@@ -35,6 +35,23 @@ export interface CharacterToSave
   expressions?: Record<string, ImageReference> | null;
 }
 
+/** What a new character has of its own only once the user has chosen it. */
+export const NOTHING_CHOSEN = {
+  chatAnimatedBackgroundImage: null,
+  personalityHubId: null,
+  temp: null,
+  dynTempRange: null,
+  topP: null,
+  minP: null,
+  sdModelId: null,
+  allowSendImg: false,
+  imgGenFallbackPhrase: null,
+  alwaysIncludeCharDescInImgPrompt: false,
+  imgPromptPrefix: null,
+  agentIds: null,
+  referenceDocIds: null,
+} satisfies Partial<CharacterToSave>;
+
 const FOLDER = USER_CHARACTER_LOCAL_FILE_FOLDER;
 
 /** Stores a character with its pictures and gives its row id. */

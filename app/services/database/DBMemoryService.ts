@@ -1,4 +1,4 @@
-import type { ResultSet, Row } from '../../../phone/ports/database.ts';
+import type { ResultSet, Row, Statement } from '../../../phone/ports/database.ts';
 import { FullTextIndex, type Match } from './FullTextIndex.ts';
 import { type ImportStatement, importStatements } from './importing.ts';
 import { type Columns, type Connection, fromRow, insertInto, Repository, toValues, update } from './sql.ts';
@@ -24,6 +24,8 @@ export interface Memory {
 }
 
 export type FoundMemory = Memory & Match;
+
+export type NewMemory = Omit<Memory, 'id' | 'frequency' | 'rawTextEmbeddingsCreated' | 'summaryEmbeddingsCreated'>;
 
 const MEMORY: Columns<Memory> = {
   id: 'Id',
@@ -59,11 +61,25 @@ const TABLE = [
     WHERE KnowledgeGraphJSON IS NULL`,
 ];
 
+/** What a single fact covers is one moment: only a stretch of a conversation takes time. */
+const NEWEST_STRETCHES = `
+  SELECT SessionId, MAX(MaxTimestamp) AS CollectedUntil FROM Memories
+  WHERE MinTimestamp < MaxTimestamp GROUP BY SessionId`;
+
+/** Up to when each chat has become memories: deleted ones don't come back. An older database learns it from those left. */
+const COLLECTED_CHATS = [
+  `CREATE TABLE IF NOT EXISTS CollectedChats AS ${NEWEST_STRETCHES}`,
+  'CREATE UNIQUE INDEX IF NOT EXISTS CollectedChats_SessionId_Index ON CollectedChats (SessionId)',
+];
+
+export const FORGET_COLLECTED: Statement = { sql: 'DELETE FROM CollectedChats' };
+
 const TEXTS = new FullTextIndex('Memories', ['Summary', 'KnowledgeGraphJSON', 'RawText'], 'memories');
 
 export class DBMemoryService extends Repository {
   static async initDb(connection: Connection): Promise<void> {
-    await Promise.all([connection.batch(TABLE.map((sql) => ({ sql }))), TEXTS.create(connection)]);
+    const statements = [...TABLE, ...COLLECTED_CHATS].map((sql) => ({ sql }));
+    await Promise.all([connection.batch(statements), TEXTS.create(connection)]);
   }
 
   mapRowToMemory(row: Row): Memory {
@@ -90,11 +106,21 @@ export class DBMemoryService extends Repository {
         SummaryEmbeddingsCreated: memory.summaryEmbeddingsCreated ? 1 : 0,
       });
     });
-    return [{ sql: 'DELETE FROM Memories' }, ...inserts];
+    return [
+      { sql: 'DELETE FROM Memories' },
+      ...inserts,
+      FORGET_COLLECTED,
+      { sql: `INSERT INTO CollectedChats ${NEWEST_STRETCHES}` },
+    ];
   }
 
   getAllMemories(): Promise<Memory[]> {
     return this.many('');
+  }
+
+  async findCharacterIds(): Promise<string[]> {
+    const rows = await this.rows('SELECT DISTINCT CharacterId FROM Memories WHERE CharacterId IS NOT NULL');
+    return rows.map((row) => String(row.CharacterId));
   }
 
   countMemoriesByCharacterId(characterId: string): Promise<number> {
@@ -103,6 +129,11 @@ export class DBMemoryService extends Repository {
 
   findMemoryById(id: number): Promise<Memory | null> {
     return this.one('WHERE Id = ?', id);
+  }
+
+  async findIdsByCharacterId(characterId: string): Promise<number[]> {
+    const rows = await this.rows('SELECT Id FROM Memories WHERE CharacterId = ?', characterId);
+    return rows.map(({ Id }) => Id);
   }
 
   /** The newest first; the time range counts only with both ends. */
@@ -153,12 +184,26 @@ export class DBMemoryService extends Repository {
   }
 
   /** The first result's `insertId` is the new memory's id. */
-  insertMemory(
-    memory: Omit<Memory, 'id' | 'frequency' | 'rawTextEmbeddingsCreated' | 'summaryEmbeddingsCreated'>,
-  ): Promise<ResultSet[]> {
-    const { sessionId, minTimestamp, maxTimestamp, summary, knowledgeGraphJSON, characterId, rawText } = MEMORY;
-    const columns = { sessionId, minTimestamp, maxTimestamp, summary, knowledgeGraphJSON, characterId, rawText };
-    return this.run(insertInto('Memories', toValues(columns, memory)));
+  insertMemory(memory: NewMemory): Promise<ResultSet[]> {
+    return this.run(insertStatement(memory));
+  }
+
+  /** The new one in and the old one out: never neither, never both. Like `insertMemory`, it gives the new one's id. */
+  replaceMemory(id: number, memory: NewMemory): Promise<ResultSet[]> {
+    return this.db.batch([insertStatement(memory), { sql: 'DELETE FROM Memories WHERE Id = ?', values: [id] }]);
+  }
+
+  /** Up to when the chat has become memories; 0 when it hasn't. */
+  findCollectedUntil(sessionId: string): Promise<number> {
+    return this.number('SELECT CollectedUntil FROM CollectedChats WHERE SessionId = ?', sessionId);
+  }
+
+  /** What a chat has become up to this time: all of it or nothing. */
+  insertCollected(sessionId: string, until: number, memories: NewMemory[]): Promise<ResultSet[]> {
+    return this.db.batch([
+      ...memories.map(insertStatement),
+      insertInto('CollectedChats', { SessionId: sessionId, CollectedUntil: until }, 'INSERT OR REPLACE'),
+    ]);
   }
 
   updateMemory({
@@ -168,6 +213,53 @@ export class DBMemoryService extends Repository {
     const { summary, knowledgeGraphJSON, rawText, rawTextEmbeddingsCreated, summaryEmbeddingsCreated } = MEMORY;
     const columns = { summary, knowledgeGraphJSON, rawText, rawTextEmbeddingsCreated, summaryEmbeddingsCreated };
     return this.run(update('Memories', id, toValues(columns, changes)));
+  }
+
+  /** Each of these changes one thing, and only while the memory is what it was made from. */
+  markRawTextEmbedded(id: number, rawText: string): Promise<ResultSet[]> {
+    return this.write('UPDATE Memories SET RawTextEmbeddingsCreated = 1 WHERE Id = ? AND RawText = ?', id, rawText);
+  }
+
+  markSummaryEmbedded(id: number, summary: string): Promise<ResultSet[]> {
+    return this.write('UPDATE Memories SET SummaryEmbeddingsCreated = 1 WHERE Id = ? AND Summary = ?', id, summary);
+  }
+
+  /** For a memory without one: what the user has written meanwhile stays. */
+  addSummary(id: number, summary: string): Promise<ResultSet[]> {
+    return this.write(
+      `UPDATE Memories SET Summary = ?, KnowledgeGraphJSON = NULL
+       WHERE Id = ? AND Summary IS NULL AND COALESCE(RawText, '') <> ''`,
+      summary,
+      id,
+    );
+  }
+
+  addKnowledgeGraph(id: number, knowledgeGraphJSON: string): Promise<ResultSet[]> {
+    return this.write(
+      'UPDATE Memories SET KnowledgeGraphJSON = ? WHERE Id = ? AND KnowledgeGraphJSON IS NULL',
+      knowledgeGraphJSON,
+      id,
+    );
+  }
+
+  /** A memory without raw text takes its summary for it. */
+  fillRawTexts(): Promise<ResultSet[]> {
+    return this.write(
+      `UPDATE Memories SET RawText = Summary WHERE COALESCE(RawText, '') = '' AND COALESCE(Summary, '') <> ''`,
+    );
+  }
+
+  /** Their vectors are about to go. */
+  unmarkVectors(condition: { id: number } | { characterId: string }): Promise<ResultSet[]> {
+    const [column, value] = 'id' in condition ? ['Id', condition.id] : ['CharacterId', condition.characterId];
+    return this.write(
+      `UPDATE Memories SET RawTextEmbeddingsCreated = 0, SummaryEmbeddingsCreated = 0 WHERE ${column} = ?`,
+      value as string | number,
+    );
+  }
+
+  unmarkSummaryVector(id: number): Promise<ResultSet[]> {
+    return this.write('UPDATE Memories SET SummaryEmbeddingsCreated = 0 WHERE Id = ?', id);
   }
 
   deleteAllMemories(): Promise<ResultSet[]> {
@@ -234,4 +326,10 @@ export class DBMemoryService extends Repository {
   private count(condition: string, ...values: (string | number)[]): Promise<number> {
     return this.number(`SELECT COUNT(*) FROM Memories ${condition}`, ...values);
   }
+}
+
+function insertStatement(memory: NewMemory): Statement {
+  const { sessionId, minTimestamp, maxTimestamp, summary, knowledgeGraphJSON, characterId, rawText } = MEMORY;
+  const columns = { sessionId, minTimestamp, maxTimestamp, summary, knowledgeGraphJSON, characterId, rawText };
+  return insertInto('Memories', toValues(columns, memory));
 }

@@ -19,6 +19,7 @@ export const DUMP_KEYS = [
   'QuickActions',
   'CharImpressions',
   'ModelBenchmarkRuns',
+  'CollectedChats',
 ] as const;
 
 type Key = (typeof DUMP_KEYS)[number];

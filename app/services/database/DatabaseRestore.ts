@@ -1,7 +1,7 @@
 import type { Statement } from '../../../phone/ports/database.ts';
 import { DUMP_KEYS } from './DatabaseDump.ts';
 import { DBCharacterService, type UserCharacterV2 } from './DBCharacterService.ts';
-import { DBMemoryService, type Memory } from './DBMemoryService.ts';
+import { DBMemoryService, FORGET_COLLECTED, type Memory } from './DBMemoryService.ts';
 import { DBReferenceService, type ReferenceChunk, type ReferenceDocument } from './DBReferenceService.ts';
 import { DUMPED_TABLES, type DumpedRow, type DumpedTableKey, insertDumpedRow } from './dumpedTables.ts';
 import { type ImportStatement, importStatements } from './importing.ts';
@@ -21,6 +21,7 @@ const CLEARED = [
   'RoleplayScene',
   'RoleplaySceneCharacter',
   'Memories',
+  'CollectedChats',
   'UnreadMessage',
   'QuickActions',
   'CharImpressions',
@@ -100,6 +101,7 @@ export class DatabaseRestore extends Repository {
       ...this.importTable(dump, 'RoleplaySceneCharacter'),
       ...(characters ? new DBCharacterService(this.db).importData(characters) : []),
       ...(memories ? new DBMemoryService(this.db).importData(memories as unknown as Memory[]) : []),
+      ...(dump.CollectedChats ? [FORGET_COLLECTED, ...this.importTable(dump, 'CollectedChats')] : []),
       ...this.importTable(dump, 'UnreadMessage'),
       ...(ReferenceDocuments && ReferenceChunks
         ? new DBReferenceService(this.db).importData(

@@ -1,5 +1,7 @@
 import type { Row } from '../../../phone/ports/database.ts';
+import { askTagger } from '../utils/tagger/askTagger.ts';
 import { type Connection, executeSqlSuppressErrors } from './sql.ts';
+import { unspacedWords } from './unspacedWords.ts';
 
 /** How well a found row matches. */
 export interface Match {
@@ -54,8 +56,9 @@ export class FullTextIndex {
     owner: { column: string; id: string | number },
     limit: number,
   ): Promise<(Row & Match)[]> {
-    const { prepareFTS5Query } = await import('./fullTextSearch.ts');
-    const expression = prepareFTS5Query(text);
+    const words = unspacedWords(text);
+    if (words.length) return this.lookThrough(connection, words, owner, limit);
+    const expression = await askTagger('prepareFTS5Query', text);
     if (!expression) {
       console.log('No meaningful search terms after processing input.');
       return [];
@@ -66,6 +69,27 @@ export class FullTextIndex {
        FROM ${name} JOIN ${table} ON ${table}.Id = ${name}.rowid
        WHERE ${name} MATCH ? AND ${table}.${owner.column} = ? ORDER BY relevance LIMIT ?`,
       [expression, owner.id, limit],
+    );
+    return (found?.rows ?? []) as (Row & Match)[];
+  }
+
+  /** Without the index: the rows with the most of these words first. */
+  private async lookThrough(
+    connection: Connection,
+    words: string[],
+    owner: { column: string; id: string | number },
+    limit: number,
+  ): Promise<(Row & Match)[]> {
+    const { table } = this;
+    const texts = this.columns.map((column) => `COALESCE(${column}, '')`).join(" || ' ' || ");
+    const count = words.map(() => '(instr(Texts, ?) > 0)').join(' + ');
+    const [found] = await connection.execute(
+      `WITH Owned AS (SELECT Id, lower(${texts}) AS Texts FROM ${table} WHERE ${owner.column} = ?),
+         Counted AS (SELECT Id, Texts, ${count} AS Words FROM Owned)
+       SELECT ${table}.*, -Words AS relevance, substr(Texts, max(1, instr(Texts, ?) - 10), 40) AS highlight
+       FROM Counted JOIN ${table} ON ${table}.Id = Counted.Id
+       WHERE Words > 0 ORDER BY Words DESC, ${table}.Id DESC LIMIT ?`,
+      [owner.id, ...words, words[0] ?? '', limit],
     );
     return (found?.rows ?? []) as (Row & Match)[];
   }

@@ -100,6 +100,7 @@ const ROWS: Record<string, Record<string, string | number | null>> = {
     RawTextEmbeddingsCreated: 1,
     SummaryEmbeddingsCreated: 0,
   },
+  CollectedChats: { SessionId: '@ch_1', CollectedUntil: 12 },
   ReferenceDocuments: { Id: 4, RelativePath: 'Notes #1 50%.txt', OriginalFilename: 'Notes #1 50%' },
   ReferenceChunks: {
     Id: 30,

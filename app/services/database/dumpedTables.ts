@@ -44,6 +44,7 @@ export const DUMPED_TABLES = {
   ),
   UnreadMessage: table('UnreadMessage', 'unread messages', 'Id Timestamp Message CharacterId SessionId'),
   QuickActions: table('QuickActions', 'quick actions', 'Id Title Prompt Instructions CharacterId'),
+  CollectedChats: table('CollectedChats', 'collected chats', 'SessionId CollectedUntil'),
   CharImpressions: table('CharImpressions', 'character impressions', 'CharacterId Impression MaxTimestamp'),
   ModelBenchmarkRuns: table(
     'ModelBenchmarkRuns',

@@ -17,6 +17,7 @@ const LONGEST_PART = 2000;
 type Tagged = ReturnType<typeof nlp>;
 
 interface Word {
+  text: string;
   normal: string;
   tags: Set<string>;
 }
@@ -32,7 +33,7 @@ export function prepareFTS5Query(text: string | null | undefined): string {
   const tagged = nlp(isLong ? `${plain.slice(0, LONGEST_PART)}\n${plain.slice(-LONGEST_PART)}` : plain);
   const single = [...nouns(tagged), ...verbs(tagged), ...adjectives(tagged)]
     .flatMap((item) => item.split(/\s+/))
-    .filter((word) => word.length >= SHORTEST_WORD);
+    .map(searchedPart);
   const terms = distinct([...phrases(tagged), ...single].map(cleanFtsQuery)).filter(Boolean);
   return matchExpression(terms);
 }
@@ -59,10 +60,18 @@ export function extractAdjectives(text: string): string[] {
   return adjectives(nlp(text));
 }
 
-/** Nothing but ASCII letters, digits, "_" and blanks: a search fails on other white space. */
+/** "" when the word is too short. Other scripts than ours belong to languages in which words change their endings. */
+function searchedPart(word: string): string {
+  if (/\p{Script=Hangul}/u.test(word)) return word.length > 1 ? word.slice(0, 2) : '';
+  if (word.length < SHORTEST_WORD) return '';
+  if (!/(?!\p{Script=Latin})\p{L}/u.test(word)) return word;
+  return word.slice(0, word.length > 5 ? -2 : -1);
+}
+
+/** Nothing but letters, digits, "_" and blanks: a search fails on other white space. */
 export function cleanFtsQuery(term: string | null | undefined): string {
   return (term ?? '')
-    .replace(/[^A-Za-z0-9_\s]/g, '')
+    .replace(/[^\p{L}\p{M}\p{N}_\s]/gu, '')
     .replace(/\s/g, ' ')
     .trim();
 }
@@ -78,7 +87,9 @@ function nouns(tagged: Tagged): string[] {
   return phrases.map((words) => cleaned(words.map(singular).join(' ')));
 }
 
-function singular({ normal, tags }: Word): string {
+function singular({ text, normal, tags }: Word): string {
+  // The tagger's plain form has Latin letters in place of others that look alike.
+  if (/(?![a-z])\p{L}/iu.test(text)) return text;
   if (!tags.has('Plural')) return normal;
   const { two } = nlp.methods() as {
     two: { transform: { noun: { toSingular(word: string, model: object): string } } };

@@ -62,7 +62,8 @@ export function isUsingEndpoint<Kind extends EndpointKind>(
 }
 
 /** Such an entry would answer nobody. Cohere has one address for all. */
-export const isAddressMissing = (entry: Endpoints[EndpointKind]) => 'apiEndpoint' in entry && !entry.apiEndpoint.trim();
+export const lacksAddress = (entry: Endpoints[EndpointKind]) =>
+  'apiEndpoint' in entry && !/^\s*https?:\/\/\S/i.test(entry.apiEndpoint);
 
 /** `index` -1 adds an entry. Either way it becomes the current engine, which has pictures described in words. */
 export async function saveEndpoint<Kind extends EndpointKind>(

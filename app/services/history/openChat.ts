@@ -4,17 +4,20 @@ import { buildChatScreenParamsFromCharacter } from '../characters/buildChatScree
 import type { ChatScreenParams } from '../chat/ChatScreenParams.ts';
 import { Database } from '../database/Database.ts';
 import type { RoleplayScene, RoleplaySceneCharacter } from '../database/RoleplaySceneTable.ts';
+import { ASTROLOGER_ID, buildAstrologer } from '../horoscopes/astrologer.ts';
 import { type DrawerEntry, participantsOf } from './DrawerEntry.ts';
 import { markAsRead } from './storedChats.ts';
 
 /** What opens the chat of an entry that is no scene, just as it was stored. An unread message is part of it by then. */
 export async function openStoredChat(entry: DrawerEntry, characters: Character[]): Promise<ChatScreenParams> {
   const { sessionId, characterId, displayName } = entry;
-  const character = characters.find(({ id }) => id === characterId);
-  if (!character) throw new Error(`Unable to find character for chat history entry: ${characterId}`);
-  await markAsRead(entry);
   const database = await Database.getInstance();
   const stored = await database.findChatHistoryGroupBySessionId(sessionId);
+  // Nobody's list has her: each of her chats brings her along.
+  const astrologer = characterId === ASTROLOGER_ID ? buildAstrologer(stored?.displayPrompt ?? '') : undefined;
+  const character = astrologer ?? characters.find(({ id }) => id === characterId);
+  if (!character) throw new Error(`Unable to find character for chat history entry: ${characterId}`);
+  await markAsRead(entry);
   return {
     ...(await buildChatScreenParamsFromCharacter(
       character,

@@ -1,7 +1,7 @@
 import { phone } from '../../../phone/ports/phone.ts';
 import { LLAMACPP_LOG_PATH, SESSIONS_LOCAL_FILE_PATH_BASE } from '../../config/folders.ts';
 import { Database } from '../database/Database.ts';
-import { DreamService } from '../memory/DreamService.ts';
+import { DreamService } from '../dreams/DreamService.ts';
 import type { DrawerEntry } from './DrawerEntry.ts';
 
 const cacheFile = (sessionId: string) => `${SESSIONS_LOCAL_FILE_PATH_BASE}/${sessionId}`;

@@ -1,6 +1,7 @@
 import { phone } from '../../../phone/ports/phone.ts';
 import { DOCUMENTS, USER_CHARACTER_LOCAL_FILE_FOLDER } from '../../config/folders.ts';
 import type { CharacterCard } from '../../models/characters/Character.ts';
+import { NOTHING_CHOSEN } from '../characters/savedCharacters.ts';
 import { Database } from '../database/Database.ts';
 import { getFilenameWithExtFromPath } from '../utils/paths.ts';
 import type { HubCharacter } from './HubCharacter.ts';
@@ -34,26 +35,15 @@ async function storeCharacter(character: HubCharacter, pictures: (string | null)
   const [image = null, backgroundImage = null, chatBackgroundImage = null] = pictures;
   const { CHARACTERS } = await Database.getInstance();
   return CHARACTERS.insertOrUpdateUserCharacterV2({
+    ...NOTHING_CHOSEN,
     id: 0,
     image,
     backgroundImage,
     chatBackgroundImage,
-    chatAnimatedBackgroundImage: null,
     tavernCharacterCard: JSON.stringify(cardOf(character)),
     personalityHubId: character.id,
     voiceId: null,
     enableToolkit: 0,
-    temp: null,
-    dynTempRange: null,
-    topP: null,
-    minP: null,
-    sdModelId: null,
-    allowSendImg: false,
-    imgGenFallbackPhrase: null,
-    alwaysIncludeCharDescInImgPrompt: false,
-    imgPromptPrefix: null,
-    agentIds: null,
-    referenceDocIds: null,
   });
 }
 

@@ -1,16 +1,157 @@
 import { phone } from '../../../phone/ports/phone.ts';
-import { LTM_PATH, LTM_SUMMARISER_PATH } from '../../config/folders.ts';
+import { LTM_SUMMARISER_PATH } from '../../config/folders.ts';
+import type { Character } from '../../models/characters/Character.ts';
+import type { Persona } from '../../models/User.ts';
 import { Database } from '../database/Database.ts';
+import type { Memory } from '../database/DBMemoryService.ts';
+import { type LTMLLMSettings, UserSettingKey } from '../settings/UserSettingKey.ts';
+import { UserSettingsService } from '../settings/UserSettingsService.ts';
+import type { Progress } from '../subsystems.ts';
 import { TaskMgrService } from '../tasks/TaskMgrService.ts';
-import { CONVO_KG_TASK_ID_PREFIX, CONVO_SUMMARY_TASK_ID_PREFIX } from '../tasks/taskIds.ts';
+import type { TaskRecord } from '../tasks/TaskRecord.ts';
+import {
+  CHAR_IMPRESSION_TASK_ID_PREFIX,
+  CONVO_KG_TASK_ID_PREFIX,
+  CONVO_SUMMARY_TASK_ID_PREFIX,
+} from '../tasks/taskIds.ts';
+import { askTagger } from '../utils/tagger/askTagger.ts';
+import { createNewMemoriesForSession } from './collecting/createNewMemoriesForSession.ts';
+import { forget, forgetAllByCharacterId, forgetSummaryVector } from './forget.ts';
+import { LTM_KG_MODEL } from './LTM_KG_MODEL.ts';
+import { deleteAllDuplicateMemories, fixCorruptedMemories } from './maintenance.ts';
+import { Recall } from './recall/Recall.ts';
+import { remember } from './remember.ts';
+import { createTextEmbeddings, findSimilar, readVectors, type TextEmbeddings, type VectorLevel } from './vectors.ts';
 
-export const LTM_KG_MODEL = `${LTM_PATH}/gemma3-270m-knowledge-graph-Q8_0.gguf`;
+/** What the work in the background needs is loaded only for it. */
+const processing = () => import('./processing/processing.ts');
 
-/** Levels of a character's vectors: raw texts, summaries and a third that only gets cleared. */
-const VECTOR_LEVELS = ['l0', 'l1', 'l2'];
-
-/** What characters remember of earlier conversations. */
+/** What characters remember of earlier conversations: an instance for one chat, and what concerns all memories. */
 export class LongTermMemoryService {
+  private constructor(
+    readonly characterId: string,
+    private readonly embeddingService: TextEmbeddings,
+    private readonly memories: Recall,
+  ) {}
+
+  /** Recalls nothing that ended after `maxTimestamp`, in milliseconds; without it, after now. */
+  static async createInstance(
+    characterId: string,
+    embeddings: TextEmbeddings,
+    maxTimestamp?: number,
+  ): Promise<LongTermMemoryService> {
+    // Lists of words and vectors are read until the first message comes.
+    askTagger('findPastDate', '').catch(console.warn);
+    readVectors(characterId).catch(console.warn);
+    const settings = await UserSettingsService.getMultipleSettings([
+      UserSettingKey.LTM_MAX_MEMORY_INJECTIONS,
+      UserSettingKey.LTM_MIN_SCORE,
+    ]);
+    const memories = new Recall({
+      characterId,
+      embeddings,
+      maxTimestamp: maxTimestamp || Date.now(),
+      maxLtmInjections: settings[UserSettingKey.LTM_MAX_MEMORY_INJECTIONS],
+      minScore: settings[UserSettingKey.LTM_MIN_SCORE],
+    });
+    return new LongTermMemoryService(characterId, embeddings, memories);
+  }
+
+  recall(message: string, name?: string): Promise<Memory[] | null> {
+    return this.memories.recall(message, name);
+  }
+
+  /** The newest memory. It may come back until `markAsRecalled`. */
+  async recallLastMemory(characterId: string): Promise<Memory | null> {
+    const { MEMORY } = await Database.getInstance();
+    const [newest] = await MEMORY.findMemoriesByCharacterId(characterId, { limit: 1 });
+    return newest ?? null;
+  }
+
+  /** The chat knows it by now. */
+  markAsRecalled(memoryId: number): void {
+    this.memories.markAsRecalled(memoryId);
+  }
+
+  querySimilarTopics(text: string, level: VectorLevel, count: number) {
+    return findSimilar(this.embeddingService, this.characterId, text, level, count);
+  }
+
+  createNewMemoriesForSession(sessionId: string, persona: Persona, character: Character): Promise<void> {
+    return createNewMemoriesForSession(sessionId, persona, character);
+  }
+
+  async collectCompletedSummaryTasks(limit = 50): Promise<void> {
+    const { newPass, collectSummaries } = await processing();
+    await collectSummaries(newPass(false, undefined, limit));
+  }
+
+  static readonly remember = remember;
+  static readonly forget = forget;
+  static readonly forgetAllByCharacterId = forgetAllByCharacterId;
+  static readonly forgetSummaryVector = forgetSummaryVector;
+  static readonly createTextEmbeddings = createTextEmbeddings;
+  static readonly deleteAllDuplicateMemories = deleteAllDuplicateMemories;
+  static readonly fixCorruptedMemories = fixCorruptedMemories;
+
+  /** Memories that hold nothing, and the queued jobs that would fill them. */
+  static async deleteAllEmptyMemories(): Promise<void> {
+    const database = await Database.getInstance();
+    await database.MEMORY.deleteEmptyMemories();
+    await TaskMgrService.removePendingTasks(CONVO_SUMMARY_TASK_ID_PREFIX);
+    await TaskMgrService.removePendingTasks(CONVO_KG_TASK_ID_PREFIX);
+  }
+
+  /** One pass over all stages; see there. */
+  static async runMemoryProcess(runQueuedNow?: boolean, progress?: Progress, limit?: number): Promise<void> {
+    return (await processing()).runMemoryProcess(runQueuedNow, progress, limit);
+  }
+
+  static async queueSummaryTask(
+    memoryId: number,
+    rawText: string,
+    settings: LTMLLMSettings | null,
+    runNow?: boolean,
+  ): Promise<void> {
+    return (await processing()).queueSummaryTask(memoryId, rawText, settings, runNow);
+  }
+
+  static async queueKGConstructionTasks(runNow = false, progress?: Progress): Promise<void> {
+    const { newPass, queueGraphs } = await processing();
+    await queueGraphs(newPass(runNow, progress));
+  }
+
+  static async collectCompletedKGKnowledgeGraphTasks(): Promise<void> {
+    const { newPass, collectGraphs } = await processing();
+    await collectGraphs(newPass(false));
+  }
+
+  static async getQueuedTasks(): Promise<TaskRecord[]> {
+    const [summaries, graphs] = await Promise.all([
+      LongTermMemoryService.getQueuedSummaryTasks(),
+      LongTermMemoryService.getQueuedKgTasks(),
+    ]);
+    return [...graphs, ...summaries];
+  }
+
+  static getQueuedSummaryTasks(): Promise<TaskRecord[]> {
+    return TaskMgrService.getPendingTasks(CONVO_SUMMARY_TASK_ID_PREFIX);
+  }
+
+  static getQueuedKgTasks(): Promise<TaskRecord[]> {
+    return TaskMgrService.getPendingTasks(CONVO_KG_TASK_ID_PREFIX);
+  }
+
+  static getQueuedCharImpressionTasks(): Promise<TaskRecord[]> {
+    return TaskMgrService.getPendingTasks(CHAR_IMPRESSION_TASK_ID_PREFIX);
+  }
+
+  /** Summaries and graphs, without reading their files. */
+  static async countQueuedTasks(): Promise<number> {
+    const prefixes = [CONVO_SUMMARY_TASK_ID_PREFIX, CONVO_KG_TASK_ID_PREFIX];
+    return (await Promise.all(prefixes.map((prefix) => TaskMgrService.getPendingTaskIds(prefix)))).flat().length;
+  }
+
   static isSummariserDownloaded(): Promise<boolean> {
     return phone.files.exists(LTM_SUMMARISER_PATH);
   }
@@ -19,19 +160,8 @@ export class LongTermMemoryService {
     return phone.files.exists(LTM_KG_MODEL);
   }
 
-  /** The character's vectors, its memories and its impression of the user. */
-  static async forgetAllByCharacterId(characterId: string): Promise<void> {
-    await Promise.all(VECTOR_LEVELS.map((level) => phone.files.delete(`${LTM_PATH}/${characterId}_${level}.vvdb`)));
-    const database = await Database.getInstance();
-    await database.MEMORY.deleteAllMemoriesByCharacterId(characterId);
-    await database.deleteCharImpressionByCharacterId(characterId);
-  }
-
-  /** Memories that hold nothing, and the queued jobs that would fill them. */
-  static async deleteAllEmptyMemories(): Promise<void> {
-    const database = await Database.getInstance();
-    await database.MEMORY.deleteEmptyMemories();
-    await TaskMgrService.removePendingTasks(CONVO_SUMMARY_TASK_ID_PREFIX);
-    await TaskMgrService.removePendingTasks(CONVO_KG_TASK_ID_PREFIX);
+  /** The text in short. */
+  static summarise(text: string): Promise<string> {
+    return phone.CTranslate2.summarise_bart(LTM_SUMMARISER_PATH, text);
   }
 }

@@ -13,7 +13,7 @@ import {
 import type { MiniAppName } from '../../models/apps/MiniAppDefinition.ts';
 import type { InferenceSettings } from '../../models/User.ts';
 import { Database } from '../database/Database.ts';
-import { DreamService } from '../memory/DreamService.ts';
+import { DreamService } from '../dreams/DreamService.ts';
 import { LongTermMemoryService } from '../memory/LongTermMemoryService.ts';
 import { cancelProactiveMessages } from '../notifications/cancelProactiveMessages.ts';
 import { TaskMgrService } from '../tasks/TaskMgrService.ts';

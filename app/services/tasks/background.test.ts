@@ -69,8 +69,10 @@ test('a fetch collects, then summarises, and always ends', async () => {
 
   steps = [];
   standIn({ DreamService: { scheduleDreams: () => Promise.reject(new Error('No dreams')) } });
+  const log = vi.spyOn(console, 'error').mockReturnValue();
   await phone.control.backgroundFetch();
-  expect(steps).toEqual(['memories']);
+  expect(steps).toEqual(['memories', 'digest', 'executor', 'summaries']);
+  expect(log).toHaveBeenCalledWith(expect.any(String), 'No dreams');
 });
 
 test('what is not built yet is skipped, and not told as done', async () => {

@@ -2,6 +2,7 @@ import { Database } from '../database/Database.ts';
 import { UserSettingKey } from '../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../settings/UserSettingsService.ts';
 import { loadSubsystem, type SubsystemName, type Subsystems } from '../subsystems.ts';
+import { messageOf } from '../utils/errors.ts';
 import { TaskMgrService } from './TaskMgrService.ts';
 
 const DEFAULT_LIMIT = 100;
@@ -54,9 +55,15 @@ async function digestReferences(references: Subsystems['ReferenceService'], limi
   }
 }
 
+/** What fails is logged: the others still get their turn. */
 async function timed(name: string, work: () => Promise<void>, fullName = name): Promise<void> {
   console.log(`Running ${fullName} process`);
   const started = Date.now();
-  await work();
+  try {
+    await work();
+  } catch (error) {
+    console.error(`The ${fullName} process failed:`, messageOf(error));
+    return;
+  }
   console.log(`Finished ${name} process... ${Date.now() - started}ms`);
 }

@@ -6,6 +6,7 @@ import {
   type LlamaModel,
   type Token,
 } from 'node-llama-cpp';
+import { mayEnd } from './mayEnd.ts';
 import { type SamplerValues, type Sampling, samplingOf } from './sampling.ts';
 import { type StoredState, storeState } from './stateFile.ts';
 import { KEPT_SHARE, type Stretch, Transcript } from './Transcript.ts';
@@ -39,6 +40,8 @@ export interface Reply {
   readingMs: number;
   written: number;
   writingMs: number;
+  /** It ended where its grammar wants more. */
+  isCut?: boolean;
 }
 
 /** The compute library wants the last place of a context free. */
@@ -112,6 +115,7 @@ export class Conversation {
     const ended = performance.now();
     reply.readingMs = (first || ended) - began;
     reply.writingMs = first ? ended - first : 0;
+    reply.isCut = grammar && !mayEnd(this.model, grammar);
     return reply;
   }
 

@@ -1,4 +1,5 @@
 import type { DeviceContext } from '../context.ts';
+import { ChatWatch } from './ChatWatch.ts';
 import { EngineProcess, type RunningCall } from './EngineProcess.ts';
 import type { CallName, Devices, EngineCalls, Report } from './protocol.ts';
 
@@ -9,6 +10,7 @@ const IDLE_MS = 60_000;
 export class Engine {
   /** What computes from now on. */
   devices: Devices = '';
+  readonly chats = new ChatWatch();
   private process?: EngineProcess;
   private idle?: NodeJS.Timeout;
 
@@ -28,6 +30,7 @@ export class Engine {
       this.idle = setTimeout(() => this.end(), IDLE_MS);
     };
     call.answer.then(rest, rest);
+    if (name === 'chat') this.chats.add(call.answer);
     return call;
   }
 

@@ -10,6 +10,10 @@ import { Words } from './Words.ts';
 
 const STOPPED = 'The text was stopped.';
 const BATCH = 512;
+/** A large model reads so much in about a second, and only then hears that a chat wants the machine. */
+const JOB_BATCH = 64;
+/** The compute library keeps some places for itself. */
+const SPARE = 16;
 /** A shorter prompt is read again faster than its state is written. */
 const WORTH_STORING = 256;
 
@@ -44,16 +48,18 @@ export async function inferText(
     throw signal.aborted ? new Error(STOPPED) : error;
   });
   try {
+    const words = new Words(model);
+    const contextSize = options.contextSize || sizeFor(options, words, model.trainContextSize);
     const context = {
-      contextSize: options.contextSize,
+      contextSize,
       threads: 0,
-      batchSize: BATCH,
+      batchSize: options.isJob ? JOB_BATCH : BATCH,
       flashAttention: false,
       kvCacheType: 'f16',
     };
     const conversation = await Conversation.open(model, context);
     try {
-      return await write(conversation, new Words(model), options, signal, onPiece, log);
+      return await write(conversation, words, { ...options, contextSize }, signal, onPiece, log);
     } finally {
       await conversation.close();
     }
@@ -61,6 +67,11 @@ export async function inferText(
     release();
     await log.written();
   }
+}
+
+/** Room for the prompt and the longest text after it, as far as the model can look back. */
+function sizeFor({ prompt, tokenLimit }: InferOptions, words: Words, longest: number): number {
+  return Math.min(words.tokens(prompt).length + tokenLimit + SPARE, longest);
 }
 
 async function write(
@@ -99,6 +110,7 @@ async function write(
   if (signal.aborted) throw new Error(STOPPED);
   deliver(filter.end());
   log.write(`read ${reply.read} tokens, wrote ${reply.written}`);
+  if (options.isJob && reply.isCut) throw new Error(`The text found no end within ${reply.written} tokens.`);
   const isCacheOfUse = (known[0] ?? 0) * 2 >= transcript.length;
   if (cacheFile && !isCacheOfUse && transcript.length >= WORTH_STORING) {
     await conversation.save(cacheFile, mark, options.workFolder).catch((error) => log.write(String(error)));

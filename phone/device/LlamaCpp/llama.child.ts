@@ -9,7 +9,8 @@ import { expectState } from './stateFile.ts';
 /** What running calls do when they are told something. */
 const running = new Map<number, (command: Command) => void>();
 
-const send = (message: FromEngine) => process.send?.(message);
+/** Nobody hears it once the device is gone. */
+const send = (message: FromEngine) => process.send?.(message, undefined, undefined, () => {});
 
 async function answer(message: Extract<ToEngine, { call: unknown }>): Promise<string | undefined> {
   const { id } = message;

@@ -24,8 +24,11 @@ export interface InferOptions {
   prompt: string;
   stopString: string;
   grammar: string;
+  /** 0 makes it as large as the text needs. */
   contextSize: number;
   tokenLimit: number;
+  /** For the background queue: it gives way quickly, and fails when it is cut where its grammar wants more. */
+  isJob: boolean;
 }
 
 export interface PictureRequest {

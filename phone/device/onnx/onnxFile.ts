@@ -1,11 +1,14 @@
 /** Writes ONNX model files: for networks that come in another form, and small ones made by hand. */
+import { block, float, type Piece, whole } from './protobuf.ts';
 
-export type Bytes = Uint8Array<ArrayBufferLike>;
+export type { Piece };
 
 /** Types of values, as the format numbers them. */
 export const FLOAT = 1;
+export const INT8 = 3;
 export const INT64 = 7;
 export const STRING = 8;
+export const BOOL = 9;
 
 export type Attribute =
   | { float: number }
@@ -13,15 +16,19 @@ export type Attribute =
   | { text: string }
   | { floats: number[] }
   | { ints: number[] }
-  | { texts: string[] };
+  | { texts: string[] }
+  /** Made with `tensor`. */
+  | { tensor: Piece }
+  /** What a choice between two ways holds. */
+  | { graph: Graph };
 
 export interface Graph {
-  nodes: Bytes[];
+  nodes: Piece[];
   /** Constants, made with `tensor`. */
-  constants?: Bytes[];
+  constants?: Piece[];
   /** Made with `value`. */
-  inputs: Bytes[];
-  outputs: Bytes[];
+  inputs: Piece[];
+  outputs: Piece[];
   /** Version of the set of operations. */
   operations?: number;
 }
@@ -30,59 +37,41 @@ export interface Graph {
 const FORMAT = 8;
 const EXTRA = 'com.microsoft';
 
-const join = (parts: Bytes[]): Bytes => Buffer.concat(parts);
-
-/** The format is protobuf: numbers in groups of seven bits, and fields that name their number and kind first. */
-function varint(value: number): Bytes {
-  const bytes: number[] = [];
-  let rest = BigInt.asUintN(64, BigInt(value));
-  while (rest > 127n) {
-    bytes.push(Number(rest & 127n) | 128);
-    rest >>= 7n;
-  }
-  return Uint8Array.from([...bytes, Number(rest)]);
-}
-
-const whole = (field: number, value: number) => join([varint(field << 3), varint(value)]);
-
-function block(field: number, content: Bytes | string): Bytes {
-  const body = typeof content === 'string' ? Buffer.from(content) : content;
-  return join([varint((field << 3) | 2), varint(body.length), body]);
-}
-
-const float = (field: number, value: number) =>
-  join([varint((field << 3) | 5), new Uint8Array(Float32Array.of(value).buffer)]);
-
-const raw = (data: Float32Array | BigInt64Array) => new Uint8Array(data.buffer, data.byteOffset, data.byteLength);
+const raw = (data: Float32Array | Int8Array | BigInt64Array): Piece => [
+  new Uint8Array(data.buffer, data.byteOffset, data.byteLength),
+];
 
 /** A constant of the graph. */
 export function tensor(
   name: string,
   type: number,
   dims: readonly number[],
-  data: readonly number[] | Float32Array | readonly string[],
-): Bytes {
-  const head = [...dims.map((size) => whole(1, size)), whole(2, type), block(8, name)];
-  if (type === STRING) return join([...head, ...(data as string[]).map((text) => block(6, text))]);
-  const numbers = data as number[];
-  return join([
-    ...head,
-    block(9, raw(type === FLOAT ? Float32Array.from(numbers) : BigInt64Array.from(numbers, BigInt))),
-  ]);
+  data: readonly number[] | Float32Array | Int8Array | readonly string[],
+): Piece {
+  const head = [...dims.flatMap((size) => whole(1, size)), ...whole(2, type), ...block(8, name)];
+  if (type === STRING) return [...head, ...(data as string[]).flatMap((text) => block(6, text))];
+  return [...head, ...block(9, raw(numbersOf(type, data as number[])))];
 }
 
-function attribute(name: string, value: Attribute): Bytes {
+function numbersOf(type: number, data: readonly number[] | Float32Array | Int8Array) {
+  if (data instanceof Float32Array || data instanceof Int8Array) return data;
+  return type === FLOAT ? Float32Array.from(data) : BigInt64Array.from(data, BigInt);
+}
+
+function attribute(name: string, value: Attribute): Piece {
   const [fields, kind] = valueFields(value);
-  return join([block(1, name), ...fields, whole(20, kind)]);
+  return [...block(1, name), ...fields, ...whole(20, kind)];
 }
 
-function valueFields(value: Attribute): [fields: Bytes[], kind: number] {
-  if ('float' in value) return [[float(2, value.float)], 1];
-  if ('int' in value) return [[whole(3, value.int)], 2];
-  if ('text' in value) return [[block(4, value.text)], 3];
-  if ('floats' in value) return [value.floats.map((one) => float(7, one)), 6];
-  if ('ints' in value) return [value.ints.map((one) => whole(8, one)), 7];
-  return [value.texts.map((one) => block(9, one)), 8];
+function valueFields(value: Attribute): [fields: Piece, kind: number] {
+  if ('float' in value) return [float(2, value.float), 1];
+  if ('int' in value) return [whole(3, value.int), 2];
+  if ('text' in value) return [block(4, value.text), 3];
+  if ('tensor' in value) return [block(5, value.tensor), 4];
+  if ('graph' in value) return [block(6, graphOf(value.graph)), 5];
+  if ('floats' in value) return [value.floats.flatMap((one) => float(7, one)), 6];
+  if ('ints' in value) return [value.ints.flatMap((one) => whole(8, one)), 7];
+  return [value.texts.flatMap((one) => block(9, one)), 8];
 }
 
 /** One operation. `isExtra`: one that the runtime brings beyond the standard. */
@@ -92,31 +81,40 @@ export function node(
   outputs: readonly [string, ...string[]],
   attributes: Record<string, Attribute> = {},
   isExtra = false,
-): Bytes {
-  return join([
-    ...inputs.map((name) => block(1, name)),
-    ...outputs.map((name) => block(2, name)),
-    block(3, outputs[0]),
-    block(4, operation),
-    ...Object.entries(attributes).map(([name, value]) => block(5, attribute(name, value))),
-    ...(isExtra ? [block(7, EXTRA)] : []),
-  ]);
+): Piece {
+  return [
+    ...inputs.flatMap((name) => block(1, name)),
+    ...outputs.flatMap((name) => block(2, name)),
+    ...block(3, outputs[0]),
+    ...block(4, operation),
+    ...Object.entries(attributes).flatMap(([name, value]) => block(5, attribute(name, value))),
+    ...(isExtra ? block(7, EXTRA) : []),
+  ];
 }
 
 /** An input or output. A size that differs from call to call has a name instead of a number. */
-export function value(name: string, type: number, dims: readonly (number | string)[]): Bytes {
-  const sizes = dims.map((size) => block(1, typeof size === 'number' ? whole(1, size) : block(2, size)));
-  return join([block(1, name), block(2, block(1, join([whole(1, type), block(2, join(sizes))])))]);
+export function value(name: string, type: number, dims: readonly (number | string)[]): Piece {
+  const sizes = dims.flatMap((size) => block(1, typeof size === 'number' ? whole(1, size) : block(2, size)));
+  return [...block(1, name), ...block(2, block(1, [...whole(1, type), ...block(2, sizes)]))];
 }
 
-export function onnxFile({ nodes, constants = [], inputs, outputs, operations = 17 }: Graph): Bytes {
-  const graph = join([
-    ...nodes.map((one) => block(1, one)),
-    block(2, 'graph'),
-    ...constants.map((one) => block(5, one)),
-    ...inputs.map((one) => block(11, one)),
-    ...outputs.map((one) => block(12, one)),
+function graphOf({ nodes, constants = [], inputs, outputs }: Graph): Piece {
+  return [
+    ...nodes.flatMap((one) => block(1, one)),
+    ...block(2, 'graph'),
+    ...constants.flatMap((one) => block(5, one)),
+    ...inputs.flatMap((one) => block(11, one)),
+    ...outputs.flatMap((one) => block(12, one)),
+  ];
+}
+
+export function onnxFile(graph: Graph): Uint8Array {
+  const { operations = 17 } = graph;
+  const extra = [...block(1, EXTRA), ...whole(2, 1)];
+  return Buffer.concat([
+    ...whole(1, FORMAT),
+    ...block(7, graphOf(graph)),
+    ...block(8, whole(2, operations)),
+    ...block(8, extra),
   ]);
-  const extra = join([block(1, EXTRA), whole(2, 1)]);
-  return join([whole(1, FORMAT), block(7, graph), block(8, whole(2, operations)), block(8, extra)]);
 }

@@ -10,6 +10,8 @@ interface Waiting {
 /** One of the device's own programs in a thread beside it: what computes for long holds nobody up. */
 export class WorkerThread<Served extends Operations> {
   private worker: Worker | undefined;
+  /** Still busy with their last work. */
+  private readonly ending = new Set<Worker>();
   private readonly waiting = new Map<number, Waiting>();
   private lastId = 0;
 
@@ -38,12 +40,13 @@ export class WorkerThread<Served extends Operations> {
    */
   async end(): Promise<void> {
     const { worker } = this;
-    if (!worker) return;
-    this.worker = undefined;
-    this.failAll(new Error('The work was ended.'));
-    const gone = new Promise((resolve) => worker.once('exit', resolve));
-    worker.postMessage('end' satisfies ThreadMessage);
-    await gone;
+    if (worker) {
+      this.worker = undefined;
+      this.failAll(new Error('The work was ended.'));
+      this.ending.add(worker);
+      worker.postMessage('end' satisfies ThreadMessage);
+    }
+    await Promise.all([...this.ending].map((one) => new Promise((resolve) => one.once('exit', resolve))));
   }
 
   private start(): Worker {
@@ -56,12 +59,11 @@ export class WorkerThread<Served extends Operations> {
     });
     worker.on('error', (error) => this.lose(worker, error));
     worker.on('exit', () => this.lose(worker, new Error('The work has stopped unexpectedly.')));
-    // It ends with the device.
-    worker.unref();
     return worker;
   }
 
   private lose(worker: Worker, error: Error): void {
+    this.ending.delete(worker);
     if (this.worker !== worker) return;
     this.worker = undefined;
     this.failAll(error);

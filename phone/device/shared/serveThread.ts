@@ -21,9 +21,18 @@ export function serveThread(operations: Operations, atEnd?: () => Promise<unknow
       return { id, error: error instanceof Error ? error.message : String(error) };
     }
   };
+  const running = new Set<Promise<void>>();
   parentPort?.on('message', async (message: ThreadMessage) => {
-    if (message !== 'end') return parentPort?.postMessage(await answer(message));
-    await atEnd?.();
-    parentPort?.close();
+    if (message === 'end') {
+      // What a library still computes for must not be gone when it is done.
+      await Promise.all(running);
+      await atEnd?.();
+      parentPort?.close();
+      return;
+    }
+    const done = answer(message).then((result) => parentPort?.postMessage(result));
+    running.add(done);
+    await done;
+    running.delete(done);
   });
 }

@@ -7,6 +7,8 @@ const DEFAULT_PORT = 4747;
 /** Values that a settings file or the environment may give, named as the app's configuration names them. */
 const SERVICES = [
   'VEYRA_API_URL',
+  'VEYRA_IMAGES_URL',
+  'BENCHMARK_RESULTS_URL',
   'DOWNLOAD_STORE',
   'APP_DATA_URL_BASE',
   'CHAR_EXT_URL_BASE',
@@ -17,11 +19,13 @@ const SERVICES = [
   'PRIVACY_POLICY_URL',
   'SUPPORT_EMAIL',
   'COMMUNITY_URL',
+  'BACKGROUND_TUTORIAL_URL',
   'LIVE2D_TUTORIAL_URL',
   'CHARACTER_CARDS_URL',
   'COHERE_API_URL',
   'SONG_LINK_BASE',
   'NPU_CHIPS',
+  'PYTHON_INDEX_URL',
 ];
 
 export interface StartSettings {

@@ -1,26 +1,19 @@
 import { type CSSProperties, useEffect, useRef, useState } from 'react';
 import { StyleSheet, View, type ViewProps } from 'react-native';
 import { phone } from '../../ports/phone.ts';
+import type { CubismViewProps } from '../../ports/RNCubism.ts';
 import type { CubismFigure } from './CubismFigure.ts';
 import { loadCore } from './loadCore.ts';
 
-export interface CubismViewProps extends ViewProps {
-  /** The folder with a folder for each model. */
-  modelPath: string;
-  modelDirectoryName: string;
-  /** A picture behind the figure; "" for none. */
-  backgroundImagePath: string;
-  onLoad?: () => void;
-  onError?: (event: { nativeEvent: { message: string } }) => void;
-}
-
 /** The view "CubismView": a Live2D figure that lives. `RNCubism` moves it. */
-export default function CubismView(props: CubismViewProps) {
+export default function CubismView(props: CubismViewProps & ViewProps) {
   const { modelPath, modelDirectoryName, backgroundImagePath, onLoad, onError, ...rest } = props;
   const canvas = useRef<HTMLCanvasElement>(null);
   const picture = useAddress(backgroundImagePath);
   const told = useRef({ onLoad, onError });
-  told.current = { onLoad, onError };
+  useEffect(() => {
+    told.current = { onLoad, onError };
+  }, [onLoad, onError]);
 
   useEffect(() => {
     let figure: CubismFigure | undefined;

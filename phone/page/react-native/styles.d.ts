@@ -35,6 +35,7 @@ declare module 'react-native' {
   interface TextStyle {
     caretColor?: string;
     textOverflow?: 'clip' | 'ellipsis';
+    unicodeBidi?: 'normal' | 'plaintext';
     wordBreak?: 'normal' | 'break-all' | 'break-word';
   }
 
@@ -45,6 +46,10 @@ declare module 'react-native' {
     /** `data-` attributes. */
     dataSet?: Record<string, string | number | boolean | undefined>;
     onKeyDown?(event: KeyboardEvent): void;
+  }
+
+  interface TextInputProps {
+    dir?: 'ltr' | 'rtl' | 'auto';
   }
 
   interface TextProps {

@@ -32,10 +32,12 @@ export function AnimatedBackgroundCard() {
             <View style={styles.veil} />
           </>
         ) : null}
-        <Icon name={animation ? 'ph:pencil-simple' : 'ph:plus'} size={26} color={ink} />
-        <Text as="strong" boxed style={[styles.label, { color: ink }]}>
-          {t(animation ? 'Change' : 'Add Background')}
-        </Text>
+        <View style={styles.call}>
+          <Icon name={animation ? 'ph:pencil-simple' : 'ph:plus'} size={26} color={ink} />
+          <Text as="strong" boxed style={[styles.label, { color: ink }]}>
+            {t(animation ? 'Change' : 'Add Background')}
+          </Text>
+        </View>
       </Press>
       <View style={styles.side}>
         <View style={styles.words}>
@@ -71,13 +73,12 @@ const styles = StyleSheet.create({
   preview: {
     width: '38%',
     minHeight: 120,
-    alignItems: 'center',
     justifyContent: 'center',
-    gap: 6,
     padding: space.s,
     borderRadius: radius.m,
     overflow: 'hidden',
   },
+  call: { alignItems: 'center', gap: 6 },
   empty: { borderWidth: 1, borderStyle: 'dashed', borderColor: colour.tintLine, backgroundColor: colour.tint },
   veil: { ...StyleSheet.absoluteFill, backgroundColor: shade(0.45) },
   label: { textAlign: 'center' },

@@ -84,7 +84,7 @@ function Content() {
     [core],
   );
   return (
-    <Body ref={scroller} gap={space.m} keyboardShouldPersistTaps="handled">
+    <Body aboveButtons ref={scroller} gap={space.m} keyboardShouldPersistTaps="handled">
       <Tab />
     </Body>
   );
@@ -95,7 +95,7 @@ const styles = StyleSheet.create({
   actions: {
     flexDirection: 'row',
     gap: space.m,
-    paddingTop: space.s,
+    paddingTop: space.xs,
     paddingHorizontal: space.xl,
     paddingBottom: space.l,
   },

@@ -1,5 +1,6 @@
 import { StyleSheet } from 'react-native';
 import { Press } from '../../../components/controls/Press.tsx';
+import { Icon } from '../../../components/pictures/Icon.tsx';
 import { Text } from '../../../components/text/Text.tsx';
 import { colour, radius, space } from '../../../components/theme/theme.ts';
 import type { ReferenceDocument } from '../../../services/database/DBReferenceService.ts';
@@ -16,7 +17,7 @@ export function DocumentRow({ document, isAttached }: { document: ReferenceDocum
       onPress={() => editor.toggleAttachedReferenceDoc(document.id)}
       style={[styles.row, isAttached && styles.attached]}
     >
-      <Text>📄</Text>
+      <Icon name="ph:file-text" size={20} color={isAttached ? colour.good : colour.muted} />
       <Text style={styles.name}>{document.originalFilename}</Text>
     </Press>
   );

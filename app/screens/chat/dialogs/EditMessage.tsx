@@ -1,14 +1,10 @@
 import { useState } from 'react';
+import type { Edit } from '../ChatView.ts';
 import type { DialogProps } from './DialogProps.ts';
 import { TextDialog } from './TextDialog.tsx';
 
-interface Props extends DialogProps {
-  messageKey: string;
-  text: string;
-}
-
-export function EditMessage({ view, visible, onClose, messageKey, text }: Props) {
-  const [edited, setEdited] = useState(text);
+export function EditMessage({ view, visible, onClose, edit }: DialogProps & { edit: Edit }) {
+  const [edited, setEdited] = useState(edit.edited);
   return (
     <TextDialog
       icon="ph:pencil-simple"
@@ -17,10 +13,13 @@ export function EditMessage({ view, visible, onClose, messageKey, text }: Props)
       text={edited}
       onChange={setEdited}
       visible={visible}
-      onClose={onClose}
+      onClose={() => {
+        view.keepEdit({ ...edit, edited });
+        onClose();
+      }}
       onCancel={onClose}
       onSave={async () => {
-        if (await view.session.saveMessageEdit(messageKey, edited)) onClose();
+        if (await view.session.saveMessageEdit(edit.key, edited)) onClose();
       }}
     />
   );

@@ -4,7 +4,7 @@ import { EVENT_REFRESH_CHARACTERS } from '../../../config/channels.ts';
 import { deviceEvents } from '../../deviceEvents.ts';
 import { messageOf } from '../../utils/errors.ts';
 import { parseTavernCard } from '../characterCards.ts';
-import { saveCharacter } from '../savedCharacters.ts';
+import { NOTHING_CHOSEN, saveCharacter } from '../savedCharacters.ts';
 import { NO_CARD, readTavernPNG } from './readTavernPNG.ts';
 
 interface Options {
@@ -54,6 +54,7 @@ async function importTavernPNG(
   if (card === null) throw new Error(NO_CARD);
   const { data } = parseTavernCard(card);
   return saveCharacter({
+    ...NOTHING_CHOSEN,
     name: data.name,
     description: data.description,
     personality: data.personality,
@@ -61,23 +62,12 @@ async function importTavernPNG(
     image: { uri },
     backgroundImage: { uri },
     chatBackgroundImage: { uri },
-    chatAnimatedBackgroundImage: null,
     creator: data.creator,
     greetings: data.alternate_greetings,
     tags: ['imported', 'tavern'],
     source: data.source ?? '',
     voice: null,
-    personalityHubId: null,
     enableToolkit: false,
-    temp: null,
-    dynTempRange: null,
-    topP: null,
-    minP: null,
-    sdModelId: null,
-    allowSendImg: false,
-    imgGenFallbackPhrase: null,
-    alwaysIncludeCharDescInImgPrompt: false,
-    imgPromptPrefix: null,
     agentIds,
     referenceDocIds,
   });

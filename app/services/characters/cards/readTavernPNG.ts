@@ -1,5 +1,4 @@
 import { phone } from '../../../../phone/ports/phone.ts';
-import { findPNGtEXtChunkData } from '../../../../phone/ports/png.ts';
 import { base64ToUint8Array, uint8ArrayToString } from '../../utils/bytes.ts';
 
 /** For a picture without a card. */
@@ -7,6 +6,6 @@ export const NO_CARD = "Unable to find Tavern metadata from this PNG. Make sure 
 
 /** The JSON text of the character card in a picture, or null. */
 export async function readTavernPNG(uri: string): Promise<string | null> {
-  const text = findPNGtEXtChunkData(await phone.files.readBytes(uri), 'chara');
+  const text = await phone.VeyraNativeUtils.readPngTextChunk(uri, 'chara');
   return text === null ? null : uint8ArrayToString(base64ToUint8Array(text));
 }

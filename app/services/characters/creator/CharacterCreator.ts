@@ -9,7 +9,7 @@ import { deviceEvents } from '../../deviceEvents.ts';
 import { UserSettingsService } from '../../settings/UserSettingsService.ts';
 import { messageOf } from '../../utils/errors.ts';
 import { removeThinkingTags } from '../../utils/text.ts';
-import { saveCharacter } from '../savedCharacters.ts';
+import { NOTHING_CHOSEN, saveCharacter } from '../savedCharacters.ts';
 import { type CreatorSavedData, NOTHING_SAVED, parseSavedData } from './CreatorSavedData.ts';
 import { CREATOR_STEPS, CREATOR_SYSTEM_PROMPT, type CreatorStep, drawKeywords, fillTemplate } from './creatorSteps.ts';
 
@@ -180,6 +180,7 @@ export function formatPrompt({ data, templates, engine, persona }: CharacterCrea
 function characterOf({ charName, charDesc, charPersonality, charScenario, imgUrl, bgImgUrl }: CreatorSavedData) {
   const picture = (path: string | null) => path && { uri: `file://${path}` };
   return {
+    ...NOTHING_CHOSEN,
     name: charName,
     description: charDesc,
     personality: charPersonality,
@@ -187,23 +188,10 @@ function characterOf({ charName, charDesc, charPersonality, charScenario, imgUrl
     image: picture(imgUrl),
     backgroundImage: picture(bgImgUrl),
     chatBackgroundImage: picture(bgImgUrl),
-    chatAnimatedBackgroundImage: null,
     creator: '',
     greetings: [],
     tags: ['ai-generated'],
     voice: null,
-    personalityHubId: null,
     enableToolkit: false,
-    temp: null,
-    dynTempRange: null,
-    topP: null,
-    minP: null,
-    sdModelId: null,
-    allowSendImg: false,
-    imgGenFallbackPhrase: null,
-    alwaysIncludeCharDescInImgPrompt: false,
-    imgPromptPrefix: null,
-    agentIds: null,
-    referenceDocIds: null,
   };
 }

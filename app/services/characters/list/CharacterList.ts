@@ -5,7 +5,7 @@ import { DIRECT_APK } from '../../../config/release.ts';
 import type { Character } from '../../../models/characters/Character.ts';
 import { DEFAULT_PERSONA, type Persona } from '../../../models/User.ts';
 import { deviceEvents } from '../../deviceEvents.ts';
-import { type StartScreen, UserSettingKey } from '../../settings/UserSettingKey.ts';
+import { ENABLED_APPS_SETTING, type StartScreen, UserSettingKey } from '../../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../../settings/UserSettingsService.ts';
 import { messageOf } from '../../utils/errors.ts';
 import { debounce } from '../../utils/values.ts';
@@ -28,6 +28,9 @@ import { type CharacterPage, isNsfw, pageOf, tagsOf } from './characterPage.ts';
 const ORDER = 'character-order-settings';
 const TYPING_MS = 100;
 const { START_SCREEN, SHOW_NSFW, FAVOURITE_CHARACTERS_SETTING, HIDE_PRESET_CHARACTERS } = UserSettingKey;
+
+/** Settings that change who is listed, or how one gets here. */
+const FOLLOWED: string[] = [START_SCREEN, SHOW_NSFW, HIDE_PRESET_CHARACTERS, ENABLED_APPS_SETTING];
 
 interface CharacterListState extends CharacterPage {
   loading: boolean;
@@ -67,21 +70,16 @@ export class CharacterList {
 
   /** Until the returned function is called, the list follows what changes elsewhere. */
   begin(): () => void {
-    void this.open();
+    void this.loadCharacters(readFilters());
     const endings = [
       deviceEvents.on(EVENT_REFRESH_CHARACTERS, () => void this.loadCharacters()),
       deviceEvents.on(EVENT_SETTING_CHANGED, (key) => {
-        if (([START_SCREEN, SHOW_NSFW, HIDE_PRESET_CHARACTERS] as string[]).includes(key)) void this.loadCharacters();
+        if (FOLLOWED.includes(key)) void this.loadCharacters();
       }),
     ];
     return () => {
       for (const end of endings) end();
     };
-  }
-
-  private async open(): Promise<void> {
-    const filters = readFilters().catch(() => NO_FILTERS);
-    await this.loadCharacters(filters);
   }
 
   async loadCharacters(filters?: Promise<CharacterFilters>): Promise<void> {

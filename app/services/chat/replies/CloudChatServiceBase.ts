@@ -1,6 +1,6 @@
 import { messageOf } from '../../utils/errors.ts';
 import type { ChatHistoryTurn, ChatService, ChatServiceMessage, MessageListener } from '../ChatService.ts';
-import { type CloudMessage, foldTurns, openConversation } from './cloudMessages.ts';
+import { type CloudMessage, foldTurns, openConversation, takeTurns } from './cloudMessages.ts';
 import { shareThatFits, withoutOldestTurns } from './contextLimit.ts';
 
 /** What every cloud engine is made with. */
@@ -155,7 +155,7 @@ export abstract class CloudChatServiceBase implements ChatService {
 
   /** Nothing comes only when it was stopped. */
   private async requestText(messages: CloudMessage[], stopped: AbortSignal, onPiece: MessageListener): Promise<string> {
-    const { text, ending } = await this.requestReply(messages, stopped, onPiece);
+    const { text, ending } = await this.requestReply(takeTurns(messages), stopped, onPiece);
     if (!text.trim() && !stopped.aborted) throw new Error(describeSilence(ending));
     return text;
   }

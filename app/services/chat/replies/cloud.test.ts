@@ -249,9 +249,10 @@ test.each(['openai', 'claude'] as const)('%s gets a picture alone when there are
   ]);
 });
 
-test('turns without a text stay out of the next request', async () => {
+test('turns without a text stay out of the next request, and what they leave side by side becomes one', async () => {
   const history = [
-    { fromUser: true, message: 'a' },
+    { fromUser: true, message: 'never' },
+    { fromUser: true, message: 'answered' },
     { fromUser: false, message: ' ' },
   ];
   const { engine, heard, onReady } = await open('openai', {}, history);
@@ -262,7 +263,7 @@ test('turns without a text stay out of the next request', async () => {
   await sending;
   expect(onReady).toHaveBeenCalledTimes(2);
   await engine.sendMessage([user('c')]);
-  expect(sentMessages()).toEqual([...START, { role: 'user', content: 'a\n\nb\n\nc' }]);
+  expect(sentMessages()).toEqual([...START, { role: 'user', content: 'never\n\nanswered\n\nb\n\nc' }]);
   expect(heard.at(-1)?.[0]).toBe('d');
 });
 

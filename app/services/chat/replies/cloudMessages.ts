@@ -51,13 +51,30 @@ async function imagePart(path: string): Promise<ImagePart> {
   return { type: 'image_url', image_url: { url } };
 }
 
+function compose(role: CloudMessage['role'], texts: string[], images: ImagePart[]): CloudMessage {
+  const text = texts.filter(Boolean).join('\n\n');
+  const textPart: TextPart[] = text ? [{ type: 'text', text }] : [];
+  return { role, content: images.length ? [...textPart, ...images] : text };
+}
+
+const join = (first: CloudMessage, second: CloudMessage) =>
+  compose(second.role, [textOf(first), textOf(second)], [...imagesOf(first), ...imagesOf(second)]);
+
+/** Two turns of one speaker in a row, as after a failed or a deleted message, become one: some servers refuse them. */
+export function takeTurns(messages: CloudMessage[]): CloudMessage[] {
+  const turns: CloudMessage[] = [];
+  for (const message of messages) {
+    const last = turns.at(-1);
+    if (last?.role === message.role) turns[turns.length - 1] = join(last, message);
+    else turns.push(message);
+  }
+  return turns;
+}
+
 /** Joins a user message at the end of the conversation; otherwise it begins a new one. */
-function addToUser(messages: CloudMessage[], text: string, newImages: ImagePart[] = []): void {
-  const last = messages.at(-1)?.role === 'user' ? messages.pop() : undefined;
-  const whole = [last && textOf(last), text].filter(Boolean).join('\n\n');
-  const images = [...(last ? imagesOf(last) : []), ...newImages];
-  const textPart: TextPart[] = whole ? [{ type: 'text', text: whole }] : [];
-  messages.push({ role: 'user', content: images.length ? [...textPart, ...images] : whole });
+function addToUser(messages: CloudMessage[], text: string, images: ImagePart[] = []): void {
+  const last = messages.at(-1)?.role === 'user' ? messages.splice(-1) : [];
+  messages.push(...takeTurns([...last, compose('user', [text], images)]));
 }
 
 /** The conversation with a batch of new turns; a picture that can't be read fails it whole. */

@@ -20,8 +20,8 @@ import { VEYRA } from '../../../models/characters/CHARACTERS.ts';
 import type { SDModel } from '../../../models/SDModels.ts';
 import { Database } from '../../database/Database.ts';
 import { deviceEvents } from '../../deviceEvents.ts';
+import { DreamService } from '../../dreams/DreamService.ts';
 import type { SDSettings } from '../../imagegen/SDSettings.ts';
-import { DreamService } from '../../memory/DreamService.ts';
 import { UserSettingKey } from '../../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../../settings/UserSettingsService.ts';
 import type { ChatAgents, Translator } from '../../subsystems.ts';
@@ -348,7 +348,8 @@ test('what the character has written by itself appears in its open chat, and the
   expect(texts(session)).toEqual(['Hello', 'First', expect.stringContaining('passed]'), 'Still there?']);
   expect(requests).toEqual([]);
   await say(session, 'Yes');
-  expect(asked().slice(-2)).toEqual(['Still there?', 'Yes']);
+  // One turn with the message before it: the character has spoken twice.
+  expect(asked().slice(-2)).toEqual([expect.stringMatching(/Still there\?$/), 'Yes']);
   expect(await stored(params)).toEqual(texts(session));
 });
 
@@ -361,7 +362,7 @@ test('memories of what the engine still reads stay out', async () => {
   await database.replaceChatHistory(params.sessionId, messages);
   const createInstance = vi.fn(async () => ({ createNewMemoriesForSession: async () => {} }) as never);
   standIn({
-    BgeM3EmbeddingService: { createInstance: async () => ({ primeCaches() {}, dispose() {} }) },
+    BgeM3EmbeddingService: { createInstance: async () => ({ primeCaches() {}, dispose() {} }) as never },
     LongTermMemoryService: { createInstance },
   });
   // 600 tokens are 2000 letters: the two newest messages fit.

@@ -182,6 +182,11 @@ export class ChatSession {
     return (await this.run('Error', () => this.editing.saveMessageEdit(key, text))) ?? true;
   }
 
+  /** A message that nobody has answered goes back to where it was typed. */
+  takeBackUnsent(): Promise<void> {
+    return this.run('Error', () => this.editing.reloadPage());
+  }
+
   /** Asks first, then reads the chat anew. */
   deleteMessage(key: string): Promise<void> {
     return this.run('Error', () => this.editing.deleteMessage(key));

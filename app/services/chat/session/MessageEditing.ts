@@ -106,8 +106,8 @@ export class MessageEditing {
 
   async deleteMemory({ id }: RecalledMemory): Promise<boolean> {
     if (!(await this.asksToDelete('Delete memory', 'Are you sure you want to delete this memory?'))) return false;
-    const { MEMORY } = await this.core.database();
-    await MEMORY.deleteMemoryById(id);
+    const memories = await loadSubsystem('LongTermMemoryService');
+    await memories?.forget({ id, characterId: this.core.params.character.id });
     await this.reloadPage();
     return true;
   }

@@ -3,6 +3,7 @@ import type { ChatServiceMessage } from '../ChatService.ts';
 import { contextualisePrompt } from '../context/contextualisePrompt.ts';
 import type { ChatEngine } from '../turns/ChatEngine.ts';
 import type { ChatMessage } from '../turns/ChatState.ts';
+import { goOnWithout } from '../turns/goOnWithout.ts';
 import type { AttachedFile } from './ChatSessionState.ts';
 import { chatImageAddress, copyChatImage } from './chatImages.ts';
 import type { Draft } from './Draft.ts';
@@ -135,8 +136,8 @@ export class Sending {
       character: core.params.character,
       imageUri: image,
       attachedFile: file,
-      memoryService: memories,
-      referenceService: references,
+      memoryService: memories && { recall: (...said) => goOnWithout(core, () => memories.recall(...said)) },
+      referenceService: references && { getContext: (text) => goOnWithout(core, () => references.getContext(text)) },
       agentsService: agents,
       agentContext: replies.agentContext(false),
       onAgentStatus: this.turnTaking.onAgentStatusCallback,

@@ -2,6 +2,7 @@ import type { ChatHistoryEntry } from '../../database/ChatTables.ts';
 import { UserSettingKey } from '../../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../../settings/UserSettingsService.ts';
 import { messageOf } from '../../utils/errors.ts';
+import { goOnWithout } from '../turns/goOnWithout.ts';
 import type { SessionCore } from './SessionCore.ts';
 
 /** Characters that a token stands for, and the share of the context that the conversation may fill. */
@@ -37,7 +38,9 @@ async function makeTranslators(core: SessionCore): Promise<void> {
 export async function makeMemories(core: SessionCore, history: ChatHistoryEntry[]): Promise<void> {
   const { helpers, state, rules, params } = core;
   const { id } = params.character;
-  if (state.enabledApps.includes('ReferencesAppScreen')) await helpers.makeReferences(params.referenceIds);
+  if (state.enabledApps.includes('ReferencesAppScreen')) {
+    await goOnWithout(core, () => helpers.makeReferences(params.referenceIds));
+  }
 
   const settings = await UserSettingsService.getMultipleSettings([
     UserSettingKey.LTM_DISABLED_CHAR_IDS,
@@ -49,7 +52,8 @@ export async function makeMemories(core: SessionCore, history: ChatHistoryEntry[
   const isForgetful = settings[UserSettingKey.LTM_DISABLED_CHAR_IDS].includes(id);
   if (helpers.memories || isForgetful || !state.enabledApps.includes('LongTermMemoryScreen')) return;
   const room = settings[UserSettingKey.CONTEXT_LENGTH_SETTING] * CHARACTERS_PER_TOKEN * SHARE_OF_CONTEXT;
-  await helpers.makeMemories(id, rules.leavesOutFreshMemories ? endOfForgotten(history, room) : undefined);
+  const newestTime = rules.leavesOutFreshMemories ? endOfForgotten(history, room) : undefined;
+  await goOnWithout(core, () => helpers.makeMemories(id, newestTime));
   const remembers = rules.alwaysRemembers || settings[UserSettingKey.LTM_INJECT_LAST_MEMORY];
   if (!history.length && remembers) core.firstMemory = (await core.helpers.memories?.recallLastMemory(id)) ?? null;
 }

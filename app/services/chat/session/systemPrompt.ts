@@ -9,8 +9,9 @@ export async function buildSystemPrompt(core: SessionCore): Promise<string> {
   const remembered = firstMemory?.summary || (rules.alwaysRemembers && firstMemory?.rawText);
   let prompt = params.prompt;
   if (referenceNote) prompt += referenceNote;
-  else if (remembered) {
+  else if (firstMemory && remembered) {
     core.set({ lastMemory: firstMemory });
+    helpers.memories?.markAsRecalled(firstMemory.id);
     prompt += `\n\n${params.character.charCard.data.name} remembers previously:\n[${remembered}]`;
   }
   return agentsPrompt ? `${prompt}\n\n${agentsPrompt}` : prompt;

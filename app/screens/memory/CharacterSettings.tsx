@@ -1,0 +1,31 @@
+import { useStore } from 'zustand';
+import { SwitchRow } from '../../components/controls/SwitchRow.tsx';
+import { Group } from '../../components/layout/Group.tsx';
+import { Section } from '../../components/layout/Section.tsx';
+import { useTranslation } from '../../components/text/Translation.tsx';
+import type { MemorySettings } from '../../services/memory/browser/MemorySettings.ts';
+
+/** Whether this character remembers. */
+export function CharacterSettings({ settings, characterId }: { settings: MemorySettings; characterId: string }) {
+  const { t } = useTranslation();
+  const { disabled, disabledAutoCollect } = useStore(settings.state);
+  const remembers = !disabled.includes(characterId);
+  return (
+    <Section title={t('Per Character Settings')}>
+      <Group>
+        <SwitchRow
+          label={t('Enable LTM for this character')}
+          value={remembers}
+          onValueChange={(isOn) => void settings.toggleLTMEnabled(characterId, isOn)}
+        />
+        {remembers ? (
+          <SwitchRow
+            label={t('Auto-collect memories for this character')}
+            value={!disabledAutoCollect.includes(characterId)}
+            onValueChange={(isOn) => void settings.toggleAutoCollectMemoriesEnabled(characterId, isOn)}
+          />
+        ) : null}
+      </Group>
+    </Section>
+  );
+}

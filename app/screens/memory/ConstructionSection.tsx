@@ -1,0 +1,78 @@
+import { StyleSheet, View } from 'react-native';
+import { useStore } from 'zustand';
+import { Button } from '../../components/controls/Button.tsx';
+import { Group } from '../../components/layout/Group.tsx';
+import { Hint } from '../../components/layout/Hint.tsx';
+import { Section } from '../../components/layout/Section.tsx';
+import { Text } from '../../components/text/Text.tsx';
+import { useTranslation } from '../../components/text/Translation.tsx';
+import { colour, space, textScale } from '../../components/theme/theme.ts';
+import type { MemoryBrowser } from '../../services/memory/browser/MemoryBrowser.ts';
+
+const IDLE_TIMES =
+  "Veyra processes and ingests information from her conversations during idle times: either when she's in the background, or you are using other apps.";
+const KEEP_OPEN =
+  'Please keep Veyra in the background in order for her to construct her long term memories during the times when your phone is idle.';
+const BY_HAND =
+  'You can run the ingestion process manually by tapping the button above. By default, Veyra ingests no more than every 15 minutes, but may be slower depending on your phone usage.';
+const TAKES_LONG = 'Ingestion may take a very long time. Usually this is done throughout the day.';
+
+const DIGIT = 9 * textScale;
+
+const COUNTERS = [
+  ['withoutRawTextEmbeddings', 'memory shard(s) without raw text embeddings.'],
+  ['withoutSummaries', 'memory shard(s) without summaries.'],
+  ['withoutSummaryEmbeddings', 'memory shard(s) without summary embeddings.'],
+  ['withoutKnowledgeGraphs', 'memory shard(s) without knowledge graphs.'],
+  ['queued', 'memory shard(s) queued for summary.'],
+] as const;
+
+/** How far the memories are processed, and the button that does the rest at once. */
+export function ConstructionSection({ browser }: { browser: MemoryBrowser }) {
+  const { t } = useTranslation();
+  const { counts, isRunning } = useStore(browser.ingestion.state);
+  // All texts begin in one line.
+  const digits = Math.max(...COUNTERS.map(([name]) => String(counts[name]).length));
+  return (
+    <Section title={t('Knowledge Graph Construction')}>
+      <Group>
+        <View style={styles.notes}>
+          <Hint>{t(IDLE_TIMES)}</Hint>
+          <Hint tone="error">{t(KEEP_OPEN)}</Hint>
+        </View>
+        <View style={styles.counters}>
+          <Text as="strong" style={styles.state}>
+            {t('Memory state:')}
+          </Text>
+          {COUNTERS.map(([name, text]) => (
+            <View key={name} style={styles.counter}>
+              <Text as="strong" style={[styles.state, { minWidth: (digits + 1) * DIGIT }]}>
+                {counts[name]}
+              </Text>
+              <Text as="note" style={[styles.state, styles.text]}>
+                {t(text)}
+              </Text>
+            </View>
+          ))}
+        </View>
+        <View style={styles.notes}>
+          <Button icon="ph:brain" busy={isRunning} onPress={() => void browser.ingest()}>
+            {t('Ingest now')}
+          </Button>
+          <Text as="small" style={styles.total}>{`${t('Total number of memories: ')}${counts.total}`}</Text>
+          <Hint>{t(BY_HAND)}</Hint>
+          <Hint tone="warning">{t(TAKES_LONG)}</Hint>
+        </View>
+      </Group>
+    </Section>
+  );
+}
+
+const styles = StyleSheet.create({
+  notes: { gap: space.m, paddingVertical: 10 },
+  counters: { gap: space.xs, paddingVertical: 10 },
+  state: { color: colour.warning },
+  counter: { flexDirection: 'row', gap: space.s },
+  text: { flex: 1 },
+  total: { textAlign: 'center' },
+});

@@ -1,0 +1,76 @@
+import { StyleSheet, View } from 'react-native';
+import { useStore } from 'zustand';
+import { IconButton } from '../../components/controls/IconButton.tsx';
+import { Pagination } from '../../components/controls/Pagination.tsx';
+import { Empty } from '../../components/layout/Empty.tsx';
+import { Group } from '../../components/layout/Group.tsx';
+import { Text } from '../../components/text/Text.tsx';
+import { useTranslation } from '../../components/text/Translation.tsx';
+import { colour, space } from '../../components/theme/theme.ts';
+import type { Memory } from '../../services/database/DBMemoryService.ts';
+import type { MemoryBrowser } from '../../services/memory/browser/MemoryBrowser.ts';
+import { humaniseDate } from '../../services/utils/dates.ts';
+import { truncate } from '../../services/utils/text.ts';
+
+const LONGEST = 200;
+
+/** A character's memories, the newest first. */
+export function MemoryTable({ browser }: { browser: MemoryBrowser }) {
+  const { memories, page, pageCount } = useStore(browser.state);
+  const { t } = useTranslation();
+  if (!memories) return null;
+  if (!memories.length) return <Empty icon="ph:brain">{t('No memories yet. They come with your chats.')}</Empty>;
+  return (
+    <View style={styles.table}>
+      <Group>
+        {memories.map((memory) => (
+          <MemoryRow key={memory.id} browser={browser} memory={memory} />
+        ))}
+      </Group>
+      {pageCount > 1 ? (
+        <Pagination page={page} totalPages={pageCount} goToPage={(index) => void browser.goToPage(index)} />
+      ) : null}
+    </View>
+  );
+}
+
+function MemoryRow({ browser, memory }: { browser: MemoryBrowser; memory: Memory }) {
+  const { t } = useTranslation();
+  return (
+    <View>
+      <View style={styles.line}>
+        <Text as="small" style={styles.date}>
+          {humaniseDate(memory.maxTimestamp)}
+        </Text>
+        <IconButton
+          icon="ph:pencil-simple"
+          label={t('Edit Cluster')}
+          size={18}
+          color={colour.muted}
+          onPress={() => browser.editCluster(memory)}
+          style={styles.button}
+        />
+        <IconButton
+          icon="ph:trash"
+          label={t('Delete Cluster')}
+          size={18}
+          color={colour.muted}
+          onPress={() => void browser.deleteCluster(memory)}
+          style={styles.button}
+        />
+      </View>
+      <Text as="strong" style={styles.text}>
+        {truncate(memory.summary || memory.rawText || '', LONGEST)}
+      </Text>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  table: { gap: space.m },
+  line: { flexDirection: 'row', alignItems: 'center' },
+  date: { flex: 1 },
+  // The glyphs end where the text does.
+  button: { width: 36, height: 36, left: 9 },
+  text: { fontWeight: '400', paddingBottom: space.s },
+});

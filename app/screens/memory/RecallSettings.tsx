@@ -1,0 +1,94 @@
+import { StyleSheet, View } from 'react-native';
+import { useStore } from 'zustand';
+import { DropDown } from '../../components/controls/DropDown.tsx';
+import { NumberRow } from '../../components/controls/NumberRow.tsx';
+import { SwitchRow } from '../../components/controls/SwitchRow.tsx';
+import { Group } from '../../components/layout/Group.tsx';
+import { Help } from '../../components/layout/Help.tsx';
+import { Section } from '../../components/layout/Section.tsx';
+import { Text } from '../../components/text/Text.tsx';
+import { useTranslation } from '../../components/text/Translation.tsx';
+import { space } from '../../components/theme/theme.ts';
+import type { MemorySettings } from '../../services/memory/browser/MemorySettings.ts';
+import { getFilenameFromPath } from '../../services/utils/paths.ts';
+
+const OWN_MODEL =
+  'Veyra can use the same LLM model you chat with for conversation summaries. This will take significantly longer to process, but may produce higher quality memories.';
+const LAST_MEMORY = 'Whether to inject the latest memory into your character prompts when starting a new chat.';
+const MOST =
+  'Configure the maximum number of memories to inject per message. More may increase the amount of relevant information, however may cause more hallucinations.';
+const LEAST_SCORE =
+  'Configure the minimum threshold score for a memory to be injected into the prompt. Scores range from 0 to 1, where 1 is the most strict.';
+
+/** By which model memories are made, and how readily they come back. */
+export function RecallSettings({ settings }: { settings: MemorySettings }) {
+  const { t } = useTranslation();
+  const { llm, recallsLastMemory, maxInjections, minScore } = useStore(settings.state);
+  return (
+    <Section title={t('Settings')}>
+      <Group>
+        <View>
+          <SwitchRow
+            label={t('Use LLM for Summaries & Knowledge Graph Construction')}
+            value={Boolean(llm)}
+            onValueChange={(isOn) => void settings.toggleLLMSettings(isOn)}
+          />
+          {llm ? <OwnModel settings={settings} /> : null}
+          <Help>{t(OWN_MODEL)}</Help>
+        </View>
+        <View>
+          <SwitchRow
+            label={t('Recall last memory when starting a new chat')}
+            value={recallsLastMemory}
+            onValueChange={(isOn) => void settings.toggleInjectLastMemory(isOn)}
+          />
+          <Help>{t(LAST_MEMORY)}</Help>
+        </View>
+        <View>
+          <NumberRow
+            label={t('Max Number of Memory Injections')}
+            value={maxInjections.text}
+            error={maxInjections.error && t(maxInjections.error)}
+            onChangeText={(text) => settings.onMaxLtmMemoryInjectionsChange(text)}
+          />
+          <Help>{t(MOST)}</Help>
+        </View>
+        <View>
+          <NumberRow
+            label={t('Minimum Memory Score')}
+            value={minScore.text}
+            error={minScore.error && t(minScore.error)}
+            onChangeText={(text) => settings.onLtmMinScoreChange(text)}
+          />
+          <Help>{t(LEAST_SCORE)}</Help>
+        </View>
+      </Group>
+    </Section>
+  );
+}
+
+/** Which one, and how it is spoken to. */
+function OwnModel({ settings }: { settings: MemorySettings }) {
+  const { t } = useTranslation();
+  const { llm, models, formats, formatIndex } = useStore(settings.state);
+  return (
+    <View style={styles.pickers}>
+      <Text as="small">{t('Summarising Model')}</Text>
+      <DropDown
+        label={t('Summarising Model')}
+        options={models.map(({ path }) => ({ value: path, label: getFilenameFromPath(path) }))}
+        value={llm?.baseModelPath}
+        onChange={(path) => void settings.selectLTMLLMModelPath(path)}
+      />
+      <Text as="small">{t('Summarising Model Prompt')}</Text>
+      <DropDown
+        label={t('Summarising Model Prompt')}
+        options={formats.map(({ name }, i) => ({ value: i, label: name || `${t('Unnamed Prompt #')}${i}` }))}
+        value={formatIndex}
+        onChange={(index) => void settings.selectLTMLLMPromptIndex(index)}
+      />
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({ pickers: { gap: space.s, paddingBottom: space.m } });

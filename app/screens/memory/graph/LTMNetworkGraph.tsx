@@ -1,0 +1,40 @@
+import { useEffect, useRef, useState } from 'react';
+import { View } from 'react-native';
+import { Spinner } from '../../../components/pictures/Spinner.tsx';
+import { useTranslation } from '../../../components/text/Translation.tsx';
+import { type ClusterNetwork, readClusterNetwork } from '../../../services/memory/browser/clusterNetwork.ts';
+import { NetworkDrawing } from './NetworkDrawing.web.ts';
+
+interface Props {
+  characterId: string;
+  /** Of the square. */
+  width: number;
+  /** Only this memory; without one all of the character's newest. */
+  filterByConvoSummaryId?: number;
+}
+
+/** What memories say, on one plane. The same stands in words beside it. */
+export function LTMNetworkGraph({ characterId, width, filterByConvoSummaryId = 0 }: Props) {
+  const { t } = useTranslation();
+  const box = useRef<View>(null);
+  const [network, setNetwork] = useState<ClusterNetwork>();
+  const empty = t('No Relationships Yet');
+  useEffect(() => {
+    let isCurrent = true;
+    const show = (found: ClusterNetwork) => isCurrent && setNetwork(found);
+    readClusterNetwork(characterId, filterByConvoSummaryId, empty).then(show, console.error);
+    return () => {
+      isCurrent = false;
+    };
+  }, [characterId, filterByConvoSummaryId, empty]);
+  useEffect(() => {
+    if (!network) return;
+    const drawing = new NetworkDrawing(box.current as unknown as HTMLElement, network, width);
+    return () => drawing.close();
+  }, [network, width]);
+  return (
+    <View ref={box} style={{ width, height: width, alignSelf: 'center', justifyContent: 'center' }}>
+      {network ? null : <Spinner />}
+    </View>
+  );
+}

@@ -1,0 +1,42 @@
+import { useEffect, useState } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { Spinner } from '../../../components/pictures/Spinner.tsx';
+import { useTranslate } from '../../../components/text/useTranslate.ts';
+import type { Memory } from '../../../services/database/DBMemoryService.ts';
+import { findMemoryOf } from '../../../services/memory/browser/memoryGraph.ts';
+import { type CharacterGraph, readCharacterGraph } from '../../../services/memory/browser/readCharacterGraph.ts';
+import { MemoryGraphView } from './MemoryGraphView.web.tsx';
+
+interface Props {
+  characterId: string;
+  /** After a tap on a name: the memory that speaks of it, or none. */
+  onSelectConvoSummary?: (memory: Memory | undefined) => void;
+}
+
+/** A character's newest memories as a picture in space, as wide as the window. */
+export function LTMNetworkGraph3D({ characterId, onSelectConvoSummary }: Props) {
+  const translate = useTranslate();
+  const [shown, setShown] = useState<CharacterGraph>();
+  useEffect(() => {
+    let isCurrent = true;
+    setShown(undefined);
+    readCharacterGraph(characterId, translate).then((found) => isCurrent && setShown(found), console.error);
+    return () => {
+      isCurrent = false;
+    };
+  }, [characterId, translate]);
+  return (
+    <View style={styles.view}>
+      {shown ? (
+        <MemoryGraphView
+          graph={shown.graph}
+          onChoose={({ name }) => onSelectConvoSummary?.(findMemoryOf(name, shown.memories))}
+        />
+      ) : (
+        <Spinner />
+      )}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({ view: { width: '100%', aspectRatio: 1 / 1.2, justifyContent: 'center' } });

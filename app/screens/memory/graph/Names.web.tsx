@@ -1,0 +1,109 @@
+import { type CSSProperties, type KeyboardEvent, memo, useLayoutEffect, useMemo, useRef, useState } from 'react';
+import { useTranslation } from '../../../components/text/Translation.tsx';
+import { colour, space, type } from '../../../components/theme/theme.ts';
+import type { MemoryGraph } from '../../../services/memory/browser/memoryGraph.ts';
+
+interface Props {
+  graph: MemoryGraph;
+  cluster: number;
+  /** In place of the picture, where none can be drawn. */
+  visible: boolean;
+  onFocus: (node: number | undefined) => void;
+  onChoose: (node: number) => void;
+  /** Keys that the list itself has no use for; answers whether it took the key. */
+  onKey: (event: KeyboardEvent) => boolean;
+}
+
+/** There for screen readers and the keyboard, but not to be seen. */
+const unseen: CSSProperties = {
+  position: 'absolute',
+  width: 1,
+  height: 1,
+  margin: -1,
+  overflow: 'hidden',
+  clipPath: 'inset(50%)',
+  whiteSpace: 'nowrap',
+};
+
+const seen: CSSProperties = {
+  position: 'relative',
+  height: '75%',
+  margin: 0,
+  padding: `${space.m}px ${space.xxl}px`,
+  overflow: 'auto',
+  boxSizing: 'border-box',
+  fontFamily: type.note.fontFamily,
+  fontSize: type.note.fontSize,
+  lineHeight: `${type.label.lineHeight}px`,
+  color: colour.secondaryText,
+};
+
+const name: CSSProperties = {
+  padding: `${space.xs}px 0`,
+  border: 0,
+  background: 'none',
+  font: 'inherit',
+  fontWeight: 700,
+  color: colour.primary,
+  cursor: 'pointer',
+};
+
+/** A time cluster in words: each name with what the memories say of it. One Tab stop; the arrows lead from name to name. */
+export const Names = memo(function Names({ graph, cluster, visible, onFocus, onChoose, onKey }: Props) {
+  const { t } = useTranslation();
+  const list = useRef<HTMLUListElement>(null);
+  const [current, setCurrent] = useState(0);
+  const names = useMemo(() => {
+    const said = new Map<string, string[]>();
+    const nameOf = new Map(graph.nodes.map(({ id, name }) => [id, name]));
+    for (const { source, target, label, type } of graph.links)
+      if (type === 'interaction') said.set(source, [...(said.get(source) ?? []), `${label} ${nameOf.get(target)}`]);
+    return graph.nodes
+      .map(({ id, name, group }, node) => ({ node, text: name, group, said: said.get(id)?.join('; ') }))
+      .filter(({ group }) => group === cluster);
+  }, [graph, cluster]);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another cluster starts at its first name.
+  useLayoutEffect(() => {
+    setCurrent(0);
+    if (list.current?.contains(document.activeElement)) list.current.querySelector('button')?.focus();
+  }, [cluster]);
+
+  const press = (event: KeyboardEvent) => {
+    const last = names.length - 1;
+    const goals: Record<string, number> = {
+      ArrowDown: current + 1,
+      ArrowRight: current + 1,
+      ArrowUp: current - 1,
+      ArrowLeft: current - 1,
+      Home: 0,
+      End: last,
+    };
+    const goal = event.shiftKey ? undefined : goals[event.key];
+    if (goal !== undefined) list.current?.querySelectorAll('button')[Math.min(Math.max(goal, 0), last)]?.focus();
+    if (goal !== undefined || onKey(event)) event.preventDefault();
+  };
+
+  return (
+    <ul ref={list} aria-label={`${t('Cluster #')}${cluster}`} style={visible ? seen : unseen} onKeyDown={press}>
+      {names.map(({ node, text, said }, i) => (
+        <li key={i}>
+          <button
+            type="button"
+            style={name}
+            tabIndex={i === current ? 0 : -1}
+            onFocus={() => {
+              setCurrent(i);
+              onFocus(node);
+            }}
+            onBlur={() => onFocus(undefined)}
+            onClick={() => onChoose(node)}
+          >
+            {text}
+          </button>
+          {said ? ` ${said}` : null}
+        </li>
+      ))}
+    </ul>
+  );
+});

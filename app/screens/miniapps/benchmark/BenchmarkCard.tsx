@@ -1,0 +1,43 @@
+import { Tag } from '../../../components/layout/Tag.tsx';
+import { useTranslation } from '../../../components/text/Translation.tsx';
+import type { ModelBenchmarkSummary } from '../../../services/database/BenchmarkTable.ts';
+import { formatTimeMs } from '../../../services/utils/dates.ts';
+import { formatBytes } from '../../../services/utils/numbers.ts';
+import { Seal } from '../../engines/Seal.tsx';
+import { StatCard } from './StatCard.tsx';
+
+interface Props {
+  model: ModelBenchmarkSummary;
+  /** The highest speeds in the list. */
+  fastest: Pick<ModelBenchmarkSummary, 'avgPrefillTps' | 'avgDecodeTps'>;
+  selected: boolean;
+  onPress: () => void;
+}
+
+/** How fast a model is on the whole, beside the others. */
+export function BenchmarkCard({ model, fastest, selected, onPress }: Props) {
+  const { t } = useTranslation();
+  const speed = (label: string, name: keyof typeof fastest) => ({
+    label: t(label),
+    value: model[name].toFixed(2),
+    large: true,
+    share: fastest[name] ? model[name] / fastest[name] : 0,
+  });
+  return (
+    <StatCard
+      lead={<Seal engine="local" path={model.modelName.replace(/\.\w+$/, '')} size={32} />}
+      title={model.modelName}
+      aside={<Tag>{`${t('Runs')}: ${model.runs}`}</Tag>}
+      rows={[
+        [speed('Prefill (t/s)', 'avgPrefillTps'), speed('Decode (t/s)', 'avgDecodeTps')],
+        [
+          { label: t('RAM Usage'), value: formatBytes(model.avgMaxRam) },
+          { label: t('CPU Usage'), value: `${model.avgMaxCpu.toFixed(0)}%` },
+          { label: t('Time Taken'), value: formatTimeMs(model.avgTimeTakenMs) },
+        ],
+      ]}
+      selected={selected}
+      onPress={onPress}
+    />
+  );
+}

@@ -1,0 +1,58 @@
+import type { ReactNode } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { Press } from '../../../components/controls/Press.tsx';
+import { Text } from '../../../components/text/Text.tsx';
+import { colour, elevation, radius, space } from '../../../components/theme/theme.ts';
+import { type Stat, StatItem } from './StatItem.tsx';
+
+interface Props {
+  lead: ReactNode;
+  title: string;
+  /** After the title. */
+  aside?: ReactNode;
+  rows: readonly (readonly Stat[])[];
+  selected: boolean;
+  onPress: () => void;
+}
+
+/** Figures of one thing. A press selects it. */
+export const StatCard = ({ lead, title, aside, rows, selected, onPress }: Props) => (
+  <Press
+    aria-label={title}
+    aria-pressed={selected}
+    onPress={onPress}
+    style={[styles.card, selected && styles.selected]}
+  >
+    <View style={styles.head}>
+      {lead}
+      <Text as="label" numberOfLines={1} style={[styles.title, selected && styles.blue]}>
+        {title}
+      </Text>
+      {aside}
+    </View>
+    {rows.map((stats) => (
+      <View key={stats[0]?.label} style={styles.row}>
+        {stats.map((stat) => (
+          <StatItem key={stat.label} {...stat} />
+        ))}
+      </View>
+    ))}
+  </Press>
+);
+
+const styles = StyleSheet.create({
+  card: {
+    gap: space.s,
+    padding: 14,
+    borderRadius: radius.l,
+    borderWidth: 1,
+    borderColor: colour.hairline,
+    backgroundColor: colour.glass,
+    ...elevation.card,
+  },
+  selected: { borderColor: colour.primary },
+  blue: { color: colour.primary },
+  head: { flexDirection: 'row', alignItems: 'center', gap: 10 },
+  title: { flex: 1 },
+  row: { flexDirection: 'row', flexWrap: 'wrap', columnGap: space.l, rowGap: space.s },
+});

@@ -1,0 +1,31 @@
+import { StyleSheet, View } from 'react-native';
+import { Text } from '../../../components/text/Text.tsx';
+import { colour, textScale } from '../../../components/theme/theme.ts';
+
+export interface Stat {
+  label: string;
+  value: string;
+  large?: boolean;
+  /** Its part of the longest bar in the list; without it there is no bar. */
+  share?: number;
+}
+
+/** A label over its value. Speeds have a bar too, so that cards can be compared without reading. */
+export const StatItem = ({ label, value, large, share }: Stat) => (
+  <View style={styles.stat}>
+    <Text as="small">{label}</Text>
+    <Text as={large ? 'title' : 'strong'}>{value}</Text>
+    {share === undefined ? null : (
+      <View style={styles.track}>
+        <View style={[styles.bar, share === 1 && styles.best, { width: `${share * 100}%` }]} />
+      </View>
+    )}
+  </View>
+);
+
+const styles = StyleSheet.create({
+  stat: { flexGrow: 1, flexBasis: 90 * textScale },
+  track: { height: 6, marginTop: 4, borderRadius: 3, backgroundColor: colour.raised, overflow: 'hidden' },
+  bar: { height: 6, borderRadius: 3, backgroundColor: colour.primary },
+  best: { backgroundColor: colour.good },
+});

@@ -1,0 +1,54 @@
+import { useState } from 'react';
+import { StyleSheet, useWindowDimensions, View } from 'react-native';
+import { useStore } from 'zustand';
+import { IconButton } from '../../../components/controls/IconButton.tsx';
+import { useTranslation } from '../../../components/text/Translation.tsx';
+import { colour, elevation, glyphOnFill, space } from '../../../components/theme/theme.ts';
+import type { Character } from '../../../models/characters/Character.ts';
+import type { ChessGame } from '../../../services/chess/ChessGame.ts';
+import { getFirstName } from '../../../services/utils/text.ts';
+import { ChessBoard } from './ChessBoard.tsx';
+import { MessageSheet } from './MessageSheet.tsx';
+import { Notation } from './Notation.tsx';
+import { Opponent } from './Opponent.tsx';
+
+/** What stands above and below the board on a low screen. */
+const OTHERS = 330;
+
+/** The opponent, the board, and what was played. */
+export function GameTable({ game, opponent }: { game: ChessGame; opponent: Character }) {
+  const { t } = useTranslation();
+  const { width, height } = useWindowDimensions();
+  const { rows, isThinking } = useStore(game.state);
+  const [isWriting, setWriting] = useState(false);
+  // Whole squares.
+  const size = Math.floor(Math.min(width - 2 * space.m, Math.max(height - OTHERS, 240), 560) / 8) * 8;
+  return (
+    <View style={styles.table}>
+      <Opponent character={opponent} banter={game.banter} isThinking={isThinking} />
+      <ChessBoard game={game} size={size} />
+      <Notation rows={rows} />
+      <View style={styles.corner}>
+        <IconButton
+          icon="ph:chat-circle-dots-fill"
+          label={t('Send Message')}
+          size={28}
+          onPress={() => setWriting(true)}
+          style={styles.talk}
+        />
+      </View>
+      <MessageSheet
+        banter={game.banter}
+        name={getFirstName(opponent.charCard.data.name)}
+        visible={isWriting}
+        onClose={() => setWriting(false)}
+      />
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  table: { flex: 1, gap: space.l, paddingTop: space.l },
+  corner: { position: 'absolute', right: space.xl, bottom: 28 },
+  talk: { width: 60, height: 60, backgroundColor: colour.primary, ...elevation.float, ...glyphOnFill },
+});

@@ -1,0 +1,82 @@
+import { useEffect, useRef } from 'react';
+import { ActivityIndicator, ScrollView, StyleSheet, View } from 'react-native';
+import { useStore } from 'zustand';
+import { Portrait } from '../../../components/pictures/Portrait.tsx';
+import { Text } from '../../../components/text/Text.tsx';
+import { useTranslation } from '../../../components/text/Translation.tsx';
+import {
+  boardColours,
+  colour,
+  elevation,
+  fadeEdges,
+  onPicture,
+  radius,
+  space,
+} from '../../../components/theme/theme.ts';
+import type { Character } from '../../../models/characters/Character.ts';
+import type { Banter } from '../../../services/chess/Banter.ts';
+
+interface Props {
+  character: Character;
+  banter: Banter;
+  /** About the next move. */
+  isThinking: boolean;
+}
+
+/** The character across the board, with its latest words. */
+export function Opponent({ character, banter, isThinking }: Props) {
+  const { t } = useTranslation();
+  const { speech, isBusy } = useStore(banter.state);
+  const box = useRef<ScrollView>(null);
+  useEffect(() => {
+    if (isBusy) box.current?.scrollTo({ y: 0, animated: false });
+  }, [isBusy]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: it follows the words.
+  useEffect(() => box.current?.scrollToEnd({ animated: false }), [speech]);
+  return (
+    <View style={styles.player}>
+      <View style={styles.person}>
+        <Portrait source={character.imageName} name={character.charCard.data.name} size={120} ring />
+        <Text as="strong" aria-live="polite" style={[onPicture, styles.thinking]}>
+          {isThinking ? t('Thinking...') : ' '}
+        </Text>
+      </View>
+      <View style={styles.speech}>
+        <View style={styles.tail} />
+        <ScrollView ref={box} style={styles.dissolves} contentContainerStyle={styles.words}>
+          <Text as="chat" aria-live="polite">
+            {t(speech)}
+          </Text>
+          {isBusy ? <ActivityIndicator size={18} color={colour.primary} style={styles.spinner} /> : null}
+        </ScrollView>
+      </View>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  player: { flexDirection: 'row', alignItems: 'flex-start', gap: space.l, paddingHorizontal: space.xl },
+  person: { alignItems: 'center', gap: space.s },
+  thinking: { color: colour.secondaryText },
+  speech: {
+    flex: 1,
+    maxHeight: 150,
+    borderRadius: radius.l,
+    borderTopLeftRadius: 6,
+    backgroundColor: boardColours.speech,
+    ...elevation.card,
+  },
+  tail: {
+    position: 'absolute',
+    left: -7,
+    top: 40,
+    width: 16,
+    height: 16,
+    borderRadius: 3,
+    backgroundColor: boardColours.speech,
+    transform: [{ rotate: '45deg' }],
+  },
+  dissolves: fadeEdges(0, 14),
+  words: { paddingHorizontal: 14, paddingTop: 10, paddingBottom: 14 },
+  spinner: { alignSelf: 'flex-start', marginTop: space.s },
+});

@@ -1,0 +1,60 @@
+import { useState } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { useStore } from 'zustand';
+import { Button } from '../../../components/controls/Button.tsx';
+import { SelectCharacters } from '../../../components/controls/SelectCharacters.tsx';
+import { Body } from '../../../components/layout/Body.tsx';
+import { Hint } from '../../../components/layout/Hint.tsx';
+import { Spinner } from '../../../components/pictures/Spinner.tsx';
+import { LocalisedText } from '../../../components/text/LocalisedText.tsx';
+import { Text } from '../../../components/text/Text.tsx';
+import { useTranslation } from '../../../components/text/Translation.tsx';
+import { onPicture, space } from '../../../components/theme/theme.ts';
+import type { ChessGame } from '../../../services/chess/ChessGame.ts';
+
+const EXPLANATION = [
+  'As you all know, LLMs are terrible at chess.',
+  "But with some clever prompting, you can get them to play a reasonable game. However, it's true advantage lies in the fact that it's a LANGUAGE MODEL.",
+  'Which means it will distract you with unrelenting trash-talk and gaslight you into thinking you are losing.',
+];
+
+/** Before the game: whom to play with. */
+export function OpponentChoice({ game }: { game: ChessGame }) {
+  const { t } = useTranslation();
+  const { characters } = useStore(game.state);
+  const { isBusy, progress } = useStore(game.banter.state);
+  const [chosen, setChosen] = useState<string>();
+  return (
+    <Body gap={space.xl}>
+      <SelectCharacters chars={characters} onSelect={([id]) => setChosen(id)} />
+      <LocalisedText as="note" style={onPicture}>
+        Only characters with personalities are shown.
+      </LocalisedText>
+      {isBusy ? (
+        <View style={styles.loading}>
+          <Spinner />
+          <Text as="label" style={onPicture}>
+            {progress > 0 ? `${(progress * 100).toFixed(2)}%` : ' '}
+          </Text>
+        </View>
+      ) : (
+        <Button onPress={() => void game.startGame(chosen)}>{t('Start Game')}</Button>
+      )}
+      <View style={styles.explanation}>
+        {EXPLANATION.map((text) => (
+          <LocalisedText key={text} style={onPicture}>
+            {text}
+          </LocalisedText>
+        ))}
+      </View>
+      <Hint tone="warning">
+        {t('Initialising the prompt may take up to a minute. You only need to do this once per character.')}
+      </Hint>
+    </Body>
+  );
+}
+
+const styles = StyleSheet.create({
+  loading: { alignItems: 'center' },
+  explanation: { gap: space.m },
+});

@@ -1,0 +1,34 @@
+import { useEffect, useState } from 'react';
+import { useStore } from 'zustand';
+import { Header } from '../../../components/layout/Header.tsx';
+import { Screen } from '../../../components/layout/Screen.tsx';
+import type { ScreenProps } from '../../../components/navigation/routes.ts';
+import { useTranslation } from '../../../components/text/Translation.tsx';
+import { useTranslate } from '../../../components/text/useTranslate.ts';
+import type { Character } from '../../../models/characters/Character.ts';
+import { ChessGame } from '../../../services/chess/ChessGame.ts';
+import { GameTable } from './GameTable.tsx';
+import { OpponentChoice } from './OpponentChoice.tsx';
+
+/** Not every chat has a still picture behind it. */
+const backgroundOf = ({ chatBackgroundImage, backgroundImageName }: Character) =>
+  /^(none$|rive-|$)/.test(chatBackgroundImage) ? backgroundImageName : chatBackgroundImage;
+
+export default function ViduvuzUredaAppScreen({ navigation }: ScreenProps<'ViduvuzUredaAppScreen'>) {
+  const { t } = useTranslation();
+  const translate = useTranslate();
+  const [game] = useState(() => new ChessGame(translate));
+  const opponent = useStore(game.state, (state) => state.opponent);
+  const hasStarted = useStore(game.banter.state, (state) => state.hasStarted);
+  useEffect(() => {
+    game.load().catch(console.error);
+    return () => game.close();
+  }, [game]);
+  const plays = hasStarted && opponent;
+  return (
+    <Screen picture={plays ? backgroundOf(opponent) : 'apps/viduvuzureda/thumbnail.jpg'} focus="80%" cover={0.7}>
+      <Header title="Viduvuz Ureda" text={t('Select a character to play with!')} onBack={navigation.goBack} />
+      {plays ? <GameTable game={game} opponent={opponent} /> : <OpponentChoice game={game} />}
+    </Screen>
+  );
+}

@@ -1,0 +1,61 @@
+import { format } from 'date-fns';
+import { ScrollView, StyleSheet, View } from 'react-native';
+import { Button } from '../../../components/controls/Button.tsx';
+import { SwitchRow } from '../../../components/controls/SwitchRow.tsx';
+import { AppImage } from '../../../components/pictures/AppImage.tsx';
+import { Text } from '../../../components/text/Text.tsx';
+import { useTranslation } from '../../../components/text/Translation.tsx';
+import { colour, onPicture, radius, space } from '../../../components/theme/theme.ts';
+import { type Horoscope, ownPictureOf, pictureOf, titleOf } from '../../../services/horoscopes/Horoscope.ts';
+
+interface Props {
+  page: Horoscope;
+  notifies: boolean;
+  onNotify: (isOn: boolean) => void;
+  onChat: () => void;
+}
+
+/** One sign: its moon stands over the valley. */
+export function HoroscopePage({ page, notifies, onNotify, onChat }: Props) {
+  const { t } = useTranslation();
+  return (
+    <ScrollView contentContainerStyle={styles.page}>
+      <AppImage source={pictureOf(page)} fallback={ownPictureOf(page)} style={styles.sign} />
+      <Text as="display" role="heading" style={onPicture}>
+        {t(titleOf(page))}
+      </Text>
+      <Text as="note" style={onPicture}>
+        {t(format(new Date(), 'EEEE, MMMM d, yyyy'))}
+      </Text>
+      <Text as="chat" style={[onPicture, styles.text]}>
+        {t(page.horoscope)}
+      </Text>
+      <View style={styles.notify}>
+        <SwitchRow label={t('Notify me of my horoscope every morning')} value={notifies} onValueChange={onNotify} />
+      </View>
+      <View style={styles.chat}>
+        <Button icon="ph:chat-circle-dots-fill" onPress={onChat}>
+          {t('Chat with your Astrologer')}
+        </Button>
+      </View>
+    </ScrollView>
+  );
+}
+
+const styles = StyleSheet.create({
+  page: { flexGrow: 1, alignItems: 'center', paddingHorizontal: space.xl, paddingTop: space.xl, paddingBottom: 28 },
+  sign: { width: 200, height: 200, backgroundColor: 'transparent' },
+  text: { marginVertical: space.xl },
+  // The last two stand at the screen's foot when the text is short.
+  notify: {
+    width: '100%',
+    marginTop: 'auto',
+    paddingHorizontal: space.l,
+    paddingVertical: space.s,
+    borderRadius: radius.l,
+    borderWidth: 1,
+    borderColor: colour.hairline,
+    backgroundColor: colour.glass,
+  },
+  chat: { width: '100%', marginTop: space.m },
+});

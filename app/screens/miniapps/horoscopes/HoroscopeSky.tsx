@@ -1,0 +1,31 @@
+import { StyleSheet, View } from 'react-native';
+import { AppImage } from '../../../components/pictures/AppImage.tsx';
+import { Gradient } from '../../../components/pictures/Gradient.tsx';
+import { colour, shade } from '../../../components/theme/theme.ts';
+import { moonrise } from './moonrise.ts';
+
+/** Behind all signs: the valley, darker where the texts stand, and the light of whichever moon is up. */
+export const HoroscopeSky = ({ hasMoon }: { hasMoon: boolean }) => (
+  <View style={styles.frame}>
+    <AppImage
+      source="apps/horoscopes/sky.jpg"
+      style={[StyleSheet.absoluteFill, hasMoon && moonrise({ transform: [{ translateY: -300 }] })]}
+    />
+    <Gradient colors={DUSK} style={StyleSheet.absoluteFill} />
+    {hasMoon ? <View style={[styles.light, moonrise({ opacity: 0 })]} /> : null}
+  </View>
+);
+
+const DUSK = [shade(0.35), `${shade(0.1)} 25%`, `${shade(0.5)} 50%`, shade(0.7)];
+
+const styles = StyleSheet.create({
+  frame: { ...StyleSheet.absoluteFill, overflow: 'hidden', pointerEvents: 'none' },
+  light: {
+    position: 'absolute',
+    top: -46,
+    alignSelf: 'center',
+    width: 440,
+    height: 440,
+    backgroundImage: `radial-gradient(closest-side, ${colour.moonlight}, transparent)`,
+  },
+});

@@ -1,0 +1,12 @@
+import type { ViewStyle } from 'react-native';
+import { isMotionReduced } from '../../../components/theme/reducedMotion.ts';
+
+/** How something comes to its place while the moon rises. */
+export const moonrise = (from: ViewStyle): ViewStyle =>
+  isMotionReduced()
+    ? {}
+    : ({
+        animationDuration: '2000ms',
+        animationTimingFunction: 'cubic-bezier(0.455, 0.03, 0.515, 0.955)',
+        animationKeyframes: { from },
+      } as ViewStyle);

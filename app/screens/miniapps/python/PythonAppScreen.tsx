@@ -1,0 +1,85 @@
+import { useEffect, useRef, useState } from 'react';
+import { type ScrollView, StyleSheet, View } from 'react-native';
+import { useStore } from 'zustand';
+import { Button } from '../../../components/controls/Button.tsx';
+import { IconButton } from '../../../components/controls/IconButton.tsx';
+import { useCopy } from '../../../components/controls/useCopy.ts';
+import { Body } from '../../../components/layout/Body.tsx';
+import { DelayedRender } from '../../../components/layout/DelayedRender.tsx';
+import { Header } from '../../../components/layout/Header.tsx';
+import { Screen } from '../../../components/layout/Screen.tsx';
+import { Section } from '../../../components/layout/Section.tsx';
+import type { ScreenProps } from '../../../components/navigation/routes.ts';
+import { BusyPopup } from '../../../components/overlays/BusyPopup.tsx';
+import { Text } from '../../../components/text/Text.tsx';
+import { colour, onPicture, space } from '../../../components/theme/theme.ts';
+import { PythonWorkshop } from '../../../services/python/PythonWorkshop.ts';
+import { CodeField } from './CodeField.tsx';
+import { Console } from './Console.tsx';
+import { PackageManager } from './PackageManager.tsx';
+
+/** What is done earlier needs no popup. */
+const SHORT_MS = 200;
+
+export default function PythonAppScreen({ navigation }: ScreenProps<'PythonAppScreen'>) {
+  const [workshop] = useState(() => new PythonWorkshop());
+  const { code, scriptOutput, busy } = useStore(workshop.state);
+  const { isCopied, copy } = useCopy();
+  const page = useRef<ScrollView>(null);
+  const consoleTop = useRef(0);
+  useEffect(() => {
+    workshop.warmUp();
+    void workshop.getInstalledPackages();
+  }, [workshop]);
+
+  const run = async () => {
+    await workshop.handleRunScript();
+    page.current?.scrollTo({ y: consoleTop.current, animated: true });
+  };
+  const write = (text: string) => workshop.state.setState({ code: text });
+  return (
+    <Screen picture="characters/niziiro_bg.jpg" cover={0.85}>
+      <Header title="Python Interpreter" text="Execute Python scripts and manage packages" onBack={navigation.goBack} />
+      <Body ref={page} keyboardShouldPersistTaps="handled">
+        <View style={styles.section}>
+          <View style={styles.head}>
+            <Text as="heading" role="heading" aria-level={2} style={[onPicture, styles.title]}>
+              Editor
+            </Text>
+            <IconButton icon={isCopied ? 'ph:check' : 'ph:copy'} label="Copy" size={20} onPress={() => copy(code)} />
+            <IconButton icon="ph:trash" label="Clear" size={20} color={colour.danger} onPress={() => write('')} />
+            <Button onPress={run}>▶ Run</Button>
+          </View>
+          <CodeField
+            value={code}
+            onChangeText={write}
+            language="python"
+            label="Editor"
+            placeholder="Write your python code here..."
+          />
+        </View>
+        <View
+          onLayout={({ nativeEvent }) => {
+            consoleTop.current = nativeEvent.layout.y;
+          }}
+        >
+          <Section title="Console Output">
+            <Console {...scriptOutput} />
+          </Section>
+        </View>
+        <PackageManager workshop={workshop} />
+      </Body>
+      {busy ? (
+        <DelayedRender delay={SHORT_MS}>
+          <BusyPopup>{busy}</BusyPopup>
+        </DelayedRender>
+      ) : null}
+    </Screen>
+  );
+}
+
+const styles = StyleSheet.create({
+  section: { gap: 10 },
+  head: { flexDirection: 'row', alignItems: 'center', gap: space.xs },
+  title: { flex: 1 },
+});

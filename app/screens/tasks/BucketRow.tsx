@@ -1,0 +1,49 @@
+import { ActivityIndicator, StyleSheet, View } from 'react-native';
+import { IconButton } from '../../components/controls/IconButton.tsx';
+import { AppIcon } from '../../components/pictures/AppIcon.tsx';
+import { Text } from '../../components/text/Text.tsx';
+import { useTranslation } from '../../components/text/Translation.tsx';
+import { colour, space } from '../../components/theme/theme.ts';
+import type { TaskCounts } from '../../services/tasks/TaskOverview.ts';
+import type { TaskBucket } from '../../services/tasks/taskBuckets.ts';
+
+interface Props {
+  bucket: TaskBucket;
+  counts?: TaskCounts;
+  isBusy: boolean;
+  onExecute: () => void;
+}
+
+/** One kind of task: how many there are, and a way to run what waits. */
+export function BucketRow({ bucket, counts, isBusy, onExecute }: Props) {
+  const { t } = useTranslation();
+  const { pending = 0, completed = 0, failed = 0 } = counts ?? {};
+  return (
+    <View style={styles.row}>
+      <AppIcon source={bucket.icon} size={42} />
+      <View style={styles.words}>
+        <Text as="label">{t(bucket.name)}</Text>
+        <View style={styles.counts}>
+          <Text as="note">{`${t('Queued:')} ${pending}`}</Text>
+          {completed ? <Text as="note" style={styles.good}>{`${t('Completed:')} ${completed}`}</Text> : null}
+          {failed ? <Text as="note" style={styles.bad}>{`${t('Failed:')} ${failed}`}</Text> : null}
+        </View>
+      </View>
+      <ExecuteButton label={`${t('Execute')} ${t(bucket.name)}`} isBusy={isBusy} onPress={onExecute} />
+    </View>
+  );
+}
+
+export function ExecuteButton({ label, isBusy, onPress }: { label: string; isBusy: boolean; onPress: () => void }) {
+  if (isBusy) return <ActivityIndicator size={20} color={colour.primary} style={styles.spinner} aria-label={label} />;
+  return <IconButton icon="ph:play-fill" size={20} color={colour.primary} label={label} onPress={onPress} />;
+}
+
+const styles = StyleSheet.create({
+  row: { flexDirection: 'row', alignItems: 'center', gap: space.m },
+  words: { flex: 1 },
+  counts: { flexDirection: 'row', flexWrap: 'wrap', columnGap: space.m },
+  good: { color: colour.good },
+  bad: { color: colour.error },
+  spinner: { width: 44, height: 44 },
+});

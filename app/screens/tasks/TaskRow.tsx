@@ -1,0 +1,82 @@
+import { StyleSheet, View } from 'react-native';
+import { IconButton } from '../../components/controls/IconButton.tsx';
+import { Press } from '../../components/controls/Press.tsx';
+import { Text } from '../../components/text/Text.tsx';
+import { useTranslation } from '../../components/text/Translation.tsx';
+import { colour, radius, space } from '../../components/theme/theme.ts';
+import type { TaskRecord } from '../../services/tasks/TaskRecord.ts';
+import { formatTimeMs } from '../../services/utils/dates.ts';
+import { ExecuteButton } from './BucketRow.tsx';
+
+/** A press says why it failed. */
+export function FailedTask({
+  task,
+  onExplain,
+  onRetry,
+}: {
+  task: TaskRecord;
+  onExplain: () => void;
+  onRetry: () => void;
+}) {
+  const { t } = useTranslation();
+  return (
+    <View style={[styles.row, styles.failed]}>
+      <Press onPress={onExplain} style={styles.words}>
+        <Text as="strong">{task.note}</Text>
+        <Text as="small" style={styles.id}>
+          {task.id}
+        </Text>
+        <Text as="small">{`${t('Time taken: ')}${formatTimeMs(task.timeTakenMs)}`}</Text>
+        <Text as="small" style={styles.state}>
+          {t('Status: Failed')}
+        </Text>
+      </Press>
+      <IconButton icon="ph:arrows-clockwise" size={20} label={`${t('Retry')} ${task.note}`} onPress={onRetry} />
+    </View>
+  );
+}
+
+export function PendingTask({ id, isRunning, onExecute }: { id: string; isRunning: boolean; onExecute: () => void }) {
+  const { t } = useTranslation();
+  return (
+    <View style={styles.row}>
+      <View style={styles.words}>
+        <Text as="strong" style={styles.id}>
+          {id}
+        </Text>
+        <Text as="small">{t('State: Pending')}</Text>
+      </View>
+      <ExecuteButton label={`${t('Execute')} ${id}`} isBusy={isRunning} onPress={onExecute} />
+    </View>
+  );
+}
+
+export function CompletedTask({ id }: { id: string }) {
+  const { t } = useTranslation();
+  return (
+    <View style={styles.row}>
+      <View style={styles.words}>
+        <Text as="strong" style={styles.id}>
+          {id}
+        </Text>
+        <Text as="small" style={styles.done}>
+          {t('State: Completed')}
+        </Text>
+      </View>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  row: { flexDirection: 'row', alignItems: 'center', gap: space.s, minHeight: 52, paddingVertical: 6 },
+  failed: {
+    marginVertical: space.xs,
+    paddingHorizontal: space.m,
+    borderRadius: radius.m,
+    backgroundColor: colour.dangerTint,
+  },
+  words: { flex: 1, gap: 2 },
+  id: { wordBreak: 'break-all' },
+  state: { color: colour.error },
+  done: { color: colour.good },
+});

@@ -1,0 +1,91 @@
+import { VEYRA } from '../../models/characters/CHARACTERS.ts';
+import type { InferenceSettings } from '../../models/User.ts';
+import { getBestPromptFormatFromName } from '../chat/prompts/bestPromptFormat.ts';
+import { getSamplerSettings } from '../chat/replies/samplerSettings.ts';
+import { startREPL } from '../chat/replies/startREPL.ts';
+import type { ModelBenchmarkRun } from '../database/BenchmarkTable.ts';
+import { Database } from '../database/Database.ts';
+import type { LocalModelEntry } from '../engines/localModels.ts';
+import { UserService } from '../settings/UserService.ts';
+import { UserSettingKey } from '../settings/UserSettingKey.ts';
+import { UserSettingsService } from '../settings/UserSettingsService.ts';
+import { askModel } from './askModel.ts';
+import { watchUsage } from './watchUsage.ts';
+
+const LONGEST_REPLY = 200;
+
+export type Measured = Omit<ModelBenchmarkRun, 'id'>;
+
+/** One question to one model, from cold caches. */
+export async function runBenchmark(
+  model: LocalModelEntry,
+  prompt: string,
+  tell: (status: string) => void,
+): Promise<Measured> {
+  const { name } = model;
+  await UserService.clearCaches();
+  const [setUp, hardware] = await Promise.all([setUpFor(model), hardwareFor(model)]);
+  tell(`Running benchmark for ${name}. Processing prompt...`);
+  const measured = await measure(setUp, name, prompt, () =>
+    tell(`Running benchmark for ${name}. Generating response...`),
+  );
+  tell(`Done running benchmark for ${name}`);
+  return {
+    modelName: name,
+    dateRun: new Date().toISOString(),
+    prompt,
+    antiprompt: setUp.promptSettings.antiprompt,
+    ...measured,
+    ...hardware,
+  };
+}
+
+async function setUpFor({ name, path }: LocalModelEntry): Promise<InferenceSettings> {
+  const [held] = await UserSettingsService.getInferenceSettings();
+  if (!held) throw new Error('Inference settings not set');
+  const promptSettings = getBestPromptFormatFromName(name) ?? held.promptSettings;
+  return { ...held, type: 'local', modelPath: path, promptSettings };
+}
+
+async function hardwareFor({ path }: LocalModelEntry) {
+  if (path.toLowerCase().includes('.pte')) return { hardwareAcceleration: 'qualcomm', ngl: -1 };
+  const { GPU_DEVICE, NGL } = UserSettingKey;
+  const settings = await UserSettingsService.getMultipleSettings([GPU_DEVICE, NGL]);
+  return { hardwareAcceleration: settings[GPU_DEVICE] || 'cpu', ngl: settings[NGL] };
+}
+
+async function measure(inferenceSettings: InferenceSettings, name: string, prompt: string, onAsked: () => void) {
+  // It names files, and a linked model is called whatever another app says.
+  const id = `benchmark_${name.replace(/[\\/]/g, '_')}`;
+  const usage = await watchUsage();
+  try {
+    const service = await startREPL({
+      sessionId: id,
+      promptCacheId: id,
+      systemPrompt: '',
+      inferenceSettings,
+      history: [],
+      character: VEYRA,
+      greeting: null,
+      samplerPreset: { ...(await getSamplerSettings()), maxResponseLength: LONGEST_REPLY },
+      onReady: () => {},
+    });
+    const began = Date.now();
+    try {
+      const answer = await askModel(service, prompt, onAsked);
+      return { ...answer, timeTakenMs: Date.now() - began, ...(await usage.peaks()) };
+    } finally {
+      service.dispose();
+    }
+  } finally {
+    usage.end();
+  }
+}
+
+export async function storeRun(run: Measured): Promise<ModelBenchmarkRun> {
+  const database = await Database.getInstance();
+  const [inserted] = await database.insertModelBenchmarkRun(run);
+  const stored = await database.findModelBenchmarkRunById(inserted?.insertId as number);
+  if (!stored) throw new Error('Failed to retrieve saved benchmark run');
+  return stored;
+}

@@ -1,0 +1,102 @@
+import { readFile } from 'node:fs/promises';
+import { setTimeout as wait } from 'node:timers/promises';
+import type { Move, Square } from 'chess.js';
+import { afterEach, beforeEach, expect, it, type Mock, vi } from 'vitest';
+import { phone } from '../../../phone/ports/phone.ts';
+import { DEFAULT_INFERENCE_SETTINGS } from '../../models/User.ts';
+import type { ChatService } from '../chat/ChatService.ts';
+import { ChatServiceUtils } from '../chat/ChatServiceUtils.ts';
+import { UserSettingsService } from '../settings/UserSettingsService.ts';
+import { ChessGame } from './ChessGame.ts';
+
+const OPENINGS = [{ name: "King's Pawn Game", fen: 'rnbqkbnr/pppppppp/8/8/4P3/8/PPPP1PPP/RNBQKBNR b KQkq e3 0 1' }];
+
+const alerts = vi.fn(async (_title: string, _message?: string) => 0);
+let game: ChessGame;
+/** A chat engine that the tests lead. */
+let engine: Record<'onMessage' | 'onProgress' | 'onError' | 'dispose' | 'sendMessage', Mock>;
+let ready: () => void;
+
+beforeEach(async () => {
+  alerts.mockClear();
+  vi.spyOn(console, 'log').mockImplementation(() => {});
+  vi.spyOn(phone.alerts, 'show').mockImplementation(alerts);
+  engine = { onMessage: vi.fn(), onProgress: vi.fn(), onError: vi.fn(), dispose: vi.fn(), sendMessage: vi.fn() };
+  engine.sendMessage.mockResolvedValue(undefined);
+  vi.spyOn(ChatServiceUtils, 'startREPL').mockImplementation(async ({ onReady }) => {
+    ready = onReady;
+    return engine as unknown as ChatService;
+  });
+  game = new ChessGame((text) => text, 1);
+});
+afterEach(() => {
+  game.close();
+  vi.restoreAllMocks();
+});
+
+const answered = () =>
+  vi.waitFor(() => expect(game.state.getState()).toMatchObject({ isThinking: false }), { interval: 2 });
+
+async function play(from: Square, to: Square): Promise<void> {
+  game.play(from, to);
+  await answered();
+}
+
+it('plays to an end against a small model, and never stands still', async () => {
+  await phone.files.makeFolder('/documents/models');
+  await phone.files.writeBytes('/documents/models/tiny.gguf', await readFile('tests/fixtures/tiny-chat.gguf'));
+  const modelPath = 'file:///documents/models/tiny.gguf';
+  await UserSettingsService.saveInferenceSettings({ ...DEFAULT_INFERENCE_SETTINGS, modelPath });
+  await game.load();
+  const worth = ({ san, captured, promotion }: Move) =>
+    san.endsWith('#') ? 20 : '.pnbrq'.indexOf(captured ?? '') + '.pnbrq'.indexOf(promotion ?? '') + Math.random();
+  while (!game.state.getState().isOver) {
+    const [best] = game.board.moves().sort((a, b) => worth(b) - worth(a));
+    if (best) await play(best.from, best.to);
+  }
+  expect(alerts).toHaveBeenCalledOnce();
+  expect(alerts.mock.calls[0]?.[0]).toMatch(/^(Checkmate|Draw|Stalemate)/);
+  const { rows } = game.state.getState();
+  expect(rows.slice(0, -1).filter((row) => row.length !== 2)).toEqual([]);
+});
+
+it('goes on at random without a model, and says so once', async () => {
+  await UserSettingsService.saveInferenceSettings(DEFAULT_INFERENCE_SETTINGS);
+  await game.load();
+  await play('a2', 'a3');
+  await play('h2', 'h3');
+  expect(game.state.getState().rows).toEqual([
+    ['a3', expect.any(String)],
+    ['h3', expect.any(String)],
+  ]);
+  expect(alerts.mock.calls).toEqual([['Error', expect.stringContaining('at random')]]);
+});
+
+it('lets the character talk about the opening and the messages, one at a time', async () => {
+  await phone.files.makeFolder('/documents/app-data/viduvuzureda');
+  await phone.files.writeText('/documents/app-data/viduvuzureda/eco.json', JSON.stringify(OPENINGS));
+  await game.load();
+  await game.startGame(undefined);
+  expect(alerts).toHaveBeenCalledWith('Error', 'Please select a character to play with first!');
+  await game.startGame('ruby');
+  expect(game.banter.say('Too early')).toBe(false);
+  ready();
+  // The table of openings is on its way.
+  await wait(50);
+  game.play('e2', 'e4');
+  const grammar = 'root ::= [^\n0-9]+ "\n"';
+  const msg = "I think I'll start with the King's Pawn Game";
+  expect(engine.sendMessage).toHaveBeenCalledWith([{ role: 'user', msg, grammar, imgPath: null }]);
+  expect(game.banter.say('Not while you talk')).toBe(false);
+  engine.onError.mock.calls[0]?.[0]('Out of words');
+  expect(alerts).toHaveBeenLastCalledWith('Error', 'Out of words');
+  expect(game.banter.say('Go on')).toBe(true);
+});
+
+it('releases an engine that arrives after the screen has closed', async () => {
+  await game.load();
+  const started = game.startGame('ruby');
+  game.close();
+  await started;
+  expect(engine.dispose).toHaveBeenCalledOnce();
+});

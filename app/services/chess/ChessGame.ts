@@ -1,0 +1,188 @@
+import type { Chess, Move, PieceSymbol, Square } from 'chess.js';
+import { createStore } from 'zustand/vanilla';
+import { phone } from '../../../phone/ports/phone.ts';
+import { CHARACTERS } from '../../models/characters/CHARACTERS.ts';
+import type { Character } from '../../models/characters/Character.ts';
+import { DEFAULT_INFERENCE_SETTINGS, type InferenceSettings } from '../../models/User.ts';
+import { getUserCharacters } from '../characters/getAllCharacters.ts';
+import { UserSettingsService } from '../settings/UserSettingsService.ts';
+import { messageOf } from '../utils/errors.ts';
+import { askForMove } from './askForMove.ts';
+import { Banter } from './Banter.ts';
+import { Board, type BoardMove } from './Board.ts';
+import { endOf } from './endOf.ts';
+import { readOpenings } from './openings.ts';
+
+interface GameState {
+  /** Whom the user can play with. */
+  characters: Character[];
+  opponent: Character | null;
+  /** One row for each number: white's move, then black's. */
+  rows: string[][];
+  /** About the next move. */
+  isThinking: boolean;
+  isOver: boolean;
+}
+
+/** The character's first moves come from the legal ones alone. */
+const OPENING_HALF_MOVES = 8;
+
+/** A game of chess against a character. The user plays white. */
+export class ChessGame {
+  readonly state = createStore<GameState>(() => ({
+    characters: [],
+    opponent: null,
+    rows: [],
+    isThinking: false,
+    isOver: false,
+  }));
+  readonly banter = new Banter((error) => this.alertError(error));
+  readonly board = new Board((move, position) => this.onMove(move, position));
+  private setUp: InferenceSettings = DEFAULT_INFERENCE_SETTINGS;
+  private halfMoves = 0;
+  private nameOf: (fen: string) => string | undefined = () => undefined;
+  private lastOpening = '';
+  private hasToldOfMoves = false;
+  private timer: ReturnType<typeof setTimeout> | undefined;
+  private isClosed = false;
+
+  /** `pauseMs`: between a move and what follows it. */
+  constructor(
+    private readonly t: (text: string) => string,
+    private readonly pauseMs = 500,
+  ) {}
+
+  async load(): Promise<void> {
+    const [own, [setUp]] = await Promise.all([getUserCharacters(), UserSettingsService.getInferenceSettings()]);
+    if (setUp) this.setUp = setUp;
+    const characters = [...CHARACTERS, ...own].filter(({ charCard }) => charCard.data.personality);
+    this.state.setState({ characters });
+  }
+
+  async startGame(characterId: string | undefined): Promise<void> {
+    if (this.banter.state.getState().isBusy) return;
+    if (!characterId) return this.alert('Error', 'Please select a character to play with first!');
+    const opponent = this.state.getState().characters.find(({ id }) => id === characterId);
+    if (!opponent) return;
+    this.state.setState({ opponent });
+    readOpenings().then(
+      (nameOf) => {
+        this.nameOf = nameOf;
+      },
+      (error) => console.log('No openings will be recognised:', messageOf(error)),
+    );
+    await this.banter.start(opponent);
+  }
+
+  /** The squares to which the user may move a piece now. */
+  targetsOf(square: Square): Square[] {
+    const { isThinking, isOver } = this.state.getState();
+    return isThinking || isOver || this.board.turn !== 'w' ? [] : this.board.moves(square).map(({ to }) => to);
+  }
+
+  play(from: Square, to: Square, promotion?: PieceSymbol): void {
+    if (this.targetsOf(from).includes(to)) this.board.play(from, to, promotion);
+  }
+
+  close(): void {
+    this.isClosed = true;
+    clearTimeout(this.timer);
+    this.banter.close();
+  }
+
+  private onMove(move: BoardMove, position: Chess): void {
+    this.halfMoves++;
+    const end = endOf(position, move.color);
+    if (end) {
+      this.state.setState({ isOver: true });
+      this.alert(...end);
+      return;
+    }
+    try {
+      this.record(move);
+      if (move.color === 'w') {
+        this.state.setState({ isThinking: true });
+        this.later(() => this.inferNextMove(position.inCheck()));
+      }
+      this.recogniseOpening(position);
+    } catch (error) {
+      this.alertError(error);
+    }
+  }
+
+  private record({ color, san }: BoardMove): void {
+    const { rows } = this.state.getState();
+    const last = rows.at(-1);
+    if (color === 'b' ? last?.length !== 1 : last && last.length !== 2) {
+      throw new Error('Notation records are corrupted');
+    }
+    this.state.setState({ rows: color === 'b' && last ? [...rows.slice(0, -1), [...last, san]] : [...rows, [san]] });
+  }
+
+  private recogniseOpening(position: Chess): void {
+    const name = this.nameOf(position.fen());
+    if (!name) return;
+    this.banter.say(this.lastOpening ? `I'm going for the ${name}!` : `I think I'll start with the ${name}`);
+    this.lastOpening = name;
+  }
+
+  /** Black's answer. Whatever fails, a move is made. */
+  private async inferNextMove(isInCheck: boolean): Promise<void> {
+    const legal = this.board.moves();
+    const answer = await this.askForMove(legal, isInCheck).catch((error) => {
+      this.alertOnce(error);
+      return null;
+    });
+    if (this.isClosed) return;
+    const move = legal.find(({ san }) => san === answer);
+    if (move) this.makeMove(move);
+    else if (answer === null) this.makeRandomMove(legal);
+    else this.forceMove(answer, legal);
+  }
+
+  private askForMove(legal: Move[], isInCheck: boolean): Promise<string> {
+    const mustBeLegal = isInCheck || this.halfMoves < OPENING_HALF_MOVES;
+    return askForMove(this.setUp, this.state.getState().rows, mustBeLegal ? legal.map(({ san }) => san) : null);
+  }
+
+  private forceMove(answer: string, legal: Move[]): void {
+    try {
+      const report = this.board.force(answer);
+      this.later(() => {
+        this.state.setState({ isThinking: false });
+        report();
+      });
+    } catch (error) {
+      console.log('A random move instead:', messageOf(error));
+      this.makeRandomMove(legal);
+    }
+  }
+
+  private makeRandomMove(legal: Move[]): void {
+    const move = legal[Math.floor(Math.random() * legal.length)];
+    if (move) this.makeMove({ ...move, promotion: 'q' });
+  }
+
+  private makeMove({ from, to, promotion }: Pick<Move, 'from' | 'to' | 'promotion'>): void {
+    this.state.setState({ isThinking: false });
+    this.board.play(from, to, promotion);
+  }
+
+  private later(step: () => void): void {
+    this.timer = setTimeout(step, this.pauseMs);
+  }
+
+  /** The game goes on without the model: once is enough to know. */
+  private alertOnce(error: unknown): void {
+    if (!this.hasToldOfMoves) this.alertError(error);
+    this.hasToldOfMoves = true;
+  }
+
+  private alertError(error: unknown): void {
+    if (!this.isClosed) this.alert('Error', messageOf(error));
+  }
+
+  private alert(title: string, message?: string): void {
+    phone.alerts.show(title === 'Stalemate!' ? title : this.t(title), message).catch(console.error);
+  }
+}

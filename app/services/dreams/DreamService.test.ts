@@ -1,0 +1,150 @@
+import { copyFile } from 'node:fs/promises';
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { phone } from '../../../phone/ports/phone.ts';
+import { device } from '../../../tests/support/testDevice.ts';
+import { CHATML_PROMPT } from '../../models/promptFormats.ts';
+import { DEFAULT_INFERENCE_SETTINGS } from '../../models/User.ts';
+import { Database } from '../database/Database.ts';
+import { UserSettingKey } from '../settings/UserSettingKey.ts';
+import { UserSettingsService } from '../settings/UserSettingsService.ts';
+import { makeStartFolders } from '../startup/storageFolders.ts';
+import { TaskMgrService } from '../tasks/TaskMgrService.ts';
+import type { InferTaskInput, TaskRecord } from '../tasks/TaskRecord.ts';
+import { DreamService } from './DreamService.ts';
+
+const MODEL = '/documents/models/tiny-chat.gguf';
+const HOUR = 3_600_000;
+const SESSION = '@ch_dreams';
+
+const database = await Database.getInstance();
+const allow = (...ids: string[]) =>
+  UserSettingsService.saveSetting(UserSettingKey.PROACTIVE_CHAT_ALLOWED_CHARACTERS_SETTING, ids);
+const messages = () => database.findUnreadMessagesByCharacterId('james');
+const finished = (id: string, result: unknown): TaskRecord => ({
+  id,
+  type: 'infer',
+  note: '',
+  inputJSON: '{}',
+  queuePosition: 0,
+  timeTakenMs: 0,
+  outputJSON: JSON.stringify({ result }),
+});
+const said = (characterId: string, message: string, hoursAgo: number) =>
+  database.insertChatHistory({ sessionId: SESSION, timestamp: Date.now() - hoursAgo * HOUR, message, characterId });
+/** The input of the one pending job. */
+const queued = async (): Promise<InferTaskInput & { id: string; note: string }> => {
+  const [task, ...others] = await TaskMgrService.getPendingTasks();
+  expect(others).toEqual([]);
+  return { ...JSON.parse(task?.inputJSON ?? '{}'), id: task?.id, note: task?.note };
+};
+
+beforeAll(async () => {
+  await makeStartFolders();
+  await copyFile('tests/fixtures/tiny-chat.gguf', await device.context.places.real(MODEL));
+  await UserSettingsService.saveInferenceSettings({
+    ...DEFAULT_INFERENCE_SETTINGS,
+    modelPath: MODEL,
+    promptSettings: CHATML_PROMPT,
+    persona: { ...DEFAULT_INFERENCE_SETTINGS.persona, name: 'Ann Lee', desc: 'A gardener.' } as never,
+  });
+});
+beforeEach(async () => {
+  await TaskMgrService.deleteAllTasks();
+  await database.deleteAllUnreadMessages();
+  for (const { notice } of await phone.notices.scheduled()) await phone.notices.cancel(notice.id);
+  await database.deleteChat(SESSION, []);
+  await UserSettingsService.saveSetting(UserSettingKey.DO_NOT_PROCESS_BG_TASKS_WHEN_IDLE, true);
+  await allow('james');
+});
+afterEach(() => vi.restoreAllMocks());
+
+test('a character writes once, and its message waits for its time', async () => {
+  const told: string[] = [];
+  await DreamService.scheduleDreams(true, (text) => told.push(text));
+  const [message, ...others] = await messages();
+  expect(others).toEqual([]);
+  expect(message?.message).toMatch(/^[^\r\n]+$/);
+  expect(message?.timestamp).toBeGreaterThan(Date.now() + 2.9 * HOUR);
+  expect(message?.timestamp).toBeLessThan(Date.now() + 24 * HOUR);
+  expect(await DreamService.getQueuedDreams()).toMatchObject([
+    { at: message?.timestamp, notice: { title: 'James Thorne' } },
+  ]);
+  expect(told).toEqual(['Generating dreams...1/1']);
+
+  await Promise.all([DreamService.scheduleDreams(true), DreamService.scheduleDreams(false)]);
+  expect(await messages()).toEqual([message]);
+  expect(await TaskMgrService.getFailedTasks()).toEqual([]);
+});
+
+test('it goes on with a recent chat', async () => {
+  vi.spyOn(Math, 'random').mockReturnValue(0);
+  await database.insertOrUpdateChatHistoryGroup({
+    sessionId: SESSION,
+    name: 'Veyra',
+    characterId: 'james',
+    displayPrompt: null,
+    overrideGreeting: null,
+    overrideScene: null,
+    created: 0,
+    roleplayId: null,
+    metaData: null,
+  });
+  for (let hour = 9; hour > 5; hour--) await said('james', `Hour ${hour}`, hour);
+  await said('user', 'The roses are out!', 4);
+  await said('james', 'How lovely.', 3.5);
+  await DreamService.scheduleDreams(false);
+  const job = await queued();
+  expect(job).toMatchObject({
+    id: `dream_proactive_continue_chat_${SESSION}.json`,
+    note: 'James continues the conversation...',
+    modelPath: MODEL,
+    replyStart: '[...3 hours passed...]\n\nJames Thorne: ',
+  });
+  const [{ msg, role } = expect.fail(), ...others] = job.msgs;
+  expect([role, others]).toEqual(['system', []]);
+  expect(msg).toMatch(
+    /^You are a creative writer\. Using the following information:\n\nInformation about Ann Lee: A gardener\.\n\n/,
+  );
+  expect(msg).toContain(
+    '\n\nJames: Hour 8\nJames: Hour 7\nJames: Hour 6\nAnn: The roses are out!\nJames: How lovely.\n\n  \nContinue the conversation for James after some time passes.',
+  );
+  expect(JSON.stringify(job)).not.toContain('{{');
+});
+
+test('it writes about each memory once, then about anything', async () => {
+  const memory = { sessionId: 'none', knowledgeGraphJSON: null, characterId: 'james', rawText: '', maxTimestamp: 5000 };
+  await database.MEMORY.insertMemory({ ...memory, minTimestamp: 4000, summary: 'Ann bought a spade.' });
+  await DreamService.scheduleDreams(false);
+  const first = await queued();
+  expect(first).toMatchObject({
+    id: 'dream_proactive_rnd_topic_james.json',
+    note: 'James is thinking about a conversation you had earlier...',
+    replyStart: 'James Thorne: ',
+  });
+  expect(first.msgs[0]?.msg).toContain(
+    '\n\nAnn bought a spade.\n  \nWrite a short text message that James sends to Ann.',
+  );
+  await DreamService.scheduleDreams(false);
+  const second = await queued();
+  expect(second.note).toBe('James is dreaming up of a random topic...');
+  expect(second.msgs[0]?.msg).toMatch(/ Keywords: ([^,]+),(?!\1\.)[^,]+\.\n {2}\nWrite/);
+});
+
+test('what was written reaches the user, whatever lies beside it', async () => {
+  vi.spyOn(console, 'error').mockReturnValue();
+  await allow('nobody', 'james');
+  await TaskMgrService.addCompletedTask(finished('dream_proactive_rnd_topic_nobody.json', 'Hi'));
+  await TaskMgrService.addCompletedTask(finished(`dream_proactive_continue_chat_${SESSION}.json`, 'The chat is gone'));
+  await TaskMgrService.addCompletedTask(finished('dream_proactive_rnd_topic_custom-1.json', null));
+  await TaskMgrService.addCompletedTask(finished('dream_proactive_rnd_topic_james.json', ' "Guess what!" '));
+  await DreamService.completeDreamTasks();
+  expect(await messages()).toMatchObject([{ message: 'Guess what!', sessionId: null }]);
+  expect(await TaskMgrService.getCompletedTaskIds()).toHaveLength(2);
+  expect(await TaskMgrService.getFailedTaskIds()).toEqual(['dream_proactive_rnd_topic_custom-1.json']);
+
+  // The file came back: a stopped run had no time to remove it.
+  await TaskMgrService.addCompletedTask(finished('dream_proactive_rnd_topic_james.json', 'Guess what!'));
+  for (const { notice } of await phone.notices.scheduled()) await phone.control.dueNotice(notice.id);
+  await DreamService.completeDreamTasks();
+  expect(await messages()).toHaveLength(1);
+});

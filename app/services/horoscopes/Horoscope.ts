@@ -1,0 +1,31 @@
+import { phone } from '../../../phone/ports/phone.ts';
+import { VEYRA_API_URL, VEYRA_IMAGES_URL } from '../../config/services.ts';
+
+/** One page. */
+export interface Horoscope {
+  /** "leo" */
+  sign: string;
+  horoscope: string;
+  /** As the astrologer tells it. */
+  horoscopeText: string;
+}
+
+/** Today's, in the order of their pages. */
+export async function readHoroscopes(): Promise<Horoscope[]> {
+  const answer = await phone.http.request({ url: `${VEYRA_API_URL}/horoscope/get-horoscopes` });
+  if (!answer.ok) throw new Error(`Error fetching horoscope data. Error: ${answer.status} - ${answer.statusText}`);
+  const horoscopes = JSON.parse(answer.body);
+  if (!Array.isArray(horoscopes)) throw new Error('The answer holds no horoscopes.');
+  return horoscopes.filter(isHoroscope);
+}
+
+const isHoroscope = (one: Partial<Horoscope> | null) =>
+  Boolean(one?.sign) && [one?.sign, one?.horoscope, one?.horoscopeText].every((text) => typeof text === 'string');
+
+export const titleOf = ({ sign }: Horoscope) => sign.charAt(0).toUpperCase() + sign.slice(1);
+
+/** The app has a moon for each of the twelve signs. */
+export const ownPictureOf = ({ sign }: Horoscope) => `apps/horoscopes/signs/${sign}.webp`;
+
+export const pictureOf = (page: Horoscope) =>
+  VEYRA_IMAGES_URL ? `${VEYRA_IMAGES_URL}/images/${encodeURIComponent(page.sign)}.png` : ownPictureOf(page);

@@ -1,0 +1,91 @@
+import { afterAll, beforeEach, expect, test, vi } from 'vitest';
+import { phone } from '../../../phone/ports/phone.ts';
+import { VendorServer } from '../../../tests/support/vendorServer.ts';
+import type { DrawerEntry } from '../history/DrawerEntry.ts';
+
+const vendor = await VendorServer.start();
+globalThis.veyraConfig = { VEYRA_API_URL: vendor.url };
+const { Horoscopes } = await import('./Horoscopes.ts');
+const { buildAstrologerChat } = await import('./astrologer.ts');
+const { openStoredChat } = await import('../history/openChat.ts');
+const { Database } = await import('../database/Database.ts');
+const { HOROSCOPES_APP } = await import('../../models/apps/VEYRA_APPS.ts');
+
+const alerts = vi.fn(async () => 0);
+beforeEach(() => {
+  vi.restoreAllMocks();
+  vi.spyOn(phone.alerts, 'show').mockImplementation(alerts as never);
+});
+afterAll(() => vendor.close());
+
+async function open() {
+  const horoscopes = new Horoscopes((text) => text);
+  await horoscopes.load();
+  return horoscopes;
+}
+const signs = async () => (await open()).state.getState().pages?.map(({ sign }) => sign);
+
+test('the sign on which the user rests comes first the next time', async () => {
+  expect(await signs()).toEqual(['aries', 'taurus', 'gemini']);
+  const horoscopes = await open();
+  const [aries, taurus, gemini] = horoscopes.state.getState().pages ?? [];
+  vi.useFakeTimers();
+  horoscopes.look(aries);
+  await vi.advanceTimersByTimeAsync(900);
+  horoscopes.look(gemini);
+  await vi.advanceTimersByTimeAsync(1000);
+  horoscopes.look(taurus);
+  horoscopes.look();
+  await vi.advanceTimersByTimeAsync(2000);
+  vi.useRealTimers();
+  await vi.waitFor(async () => expect(await signs()).toEqual(['gemini', 'aries', 'taurus']));
+});
+
+test('a refusal and an answer without horoscopes are told', async () => {
+  vendor.refusal = { status: 500, body: '' };
+  expect((await open()).state.getState()).toMatchObject({
+    isBusy: false,
+    pages: null,
+    error: 'Error fetching horoscope data. Error: 500 - Internal Server Error',
+  });
+  vendor.refusal = null;
+  const { horoscopes } = vendor;
+  vendor.horoscopes = { error: 'closed' };
+  expect((await open()).state.getState().error).toBe('The answer holds no horoscopes.');
+  vendor.horoscopes = horoscopes;
+});
+
+test('the switch tells the truth: it goes back when the notice fails, and off with the mini-app', async () => {
+  const isOn = async () => (await open()).state.getState().notifies;
+  const horoscopes = await open();
+  vi.spyOn(phone.notices, 'schedule').mockRejectedValueOnce(new Error('No notices today'));
+  await horoscopes.toggleHoroscopeNotifications(true);
+  expect(alerts).toHaveBeenCalledWith('Error', 'No notices today');
+  expect([horoscopes.state.getState().notifies, await isOn()]).toEqual([false, false]);
+
+  await horoscopes.toggleHoroscopeNotifications(true);
+  expect([await isOn(), await phone.notices.scheduled()]).toMatchObject([true, { length: 1 }]);
+  await HOROSCOPES_APP.onUninstall?.();
+  expect([await isOn(), await phone.notices.scheduled()]).toEqual([false, []]);
+});
+
+test("the astrologer's chat can be opened again, with what she told", async () => {
+  const page = { sign: 'leo', horoscope: 'Roar.', horoscopeText: 'The lion $& roars.' };
+  const { sessionId, displayPrompt, chatName, character } = buildAstrologerChat(page);
+  expect(character.charCard.data.first_mes).toMatch(/you are a leo\. .+ today\.\n {4}\nThe lion \$& roars\.$/);
+  await (await Database.getInstance()).insertOrUpdateChatHistoryGroup({
+    sessionId,
+    name: chatName,
+    displayPrompt,
+    characterId: character.id,
+    overrideGreeting: null,
+    overrideScene: null,
+    created: Date.now(),
+    roleplayId: null,
+    metaData: null,
+  });
+  const entry = { sessionId, characterId: character.id, displayName: chatName } as DrawerEntry;
+  const again = await openStoredChat(entry, []);
+  expect(again).toMatchObject({ sessionId, chatName: 'Vedoreri', displayPrompt: page.horoscopeText });
+  expect(again.character.charCard.data.first_mes).toBe(page.horoscopeText);
+});

@@ -1,0 +1,115 @@
+import { beforeAll, beforeEach, expect, test } from 'vitest';
+import { phone } from '../../../phone/ports/phone.ts';
+import { installMemoryModels } from '../../../tests/support/memoryModels.ts';
+import { LTM_PATH, TASK_MGR_COMPLETED_PATH, TASK_MGR_ERROR_PATH, TASK_MGR_PENDING_PATH } from '../../config/folders.ts';
+import { VEYRA } from '../../models/characters/CHARACTERS.ts';
+import { DEFAULT_PERSONA } from '../../models/User.ts';
+import { Database } from '../database/Database.ts';
+import { BgeM3EmbeddingService } from './BgeM3EmbeddingService.ts';
+import { createNewMemoriesForSession } from './collecting/createNewMemoriesForSession.ts';
+import { LongTermMemoryService } from './LongTermMemoryService.ts';
+
+const HOUR = 3_600_000;
+
+let database: Database;
+
+beforeAll(async () => {
+  database = await Database.getInstance();
+  await installMemoryModels([['dog', 'puppy'], ['piano']]);
+});
+
+beforeEach(() => database.MEMORY.deleteAllMemories());
+
+async function say(sessionId: string, texts: string[], from = 1): Promise<void> {
+  for (const [index, message] of texts.entries()) {
+    const characterId = index % 2 ? VEYRA.id : 'user';
+    await database.insertChatHistory({ sessionId, timestamp: from + index, message, characterId });
+  }
+}
+
+const collect = (sessionId: string) => createNewMemoriesForSession(sessionId, DEFAULT_PERSONA, VEYRA);
+const rawTexts = async () => (await database.MEMORY.getAllMemories()).map(({ rawText }) => rawText);
+const numbers = (from: number, to: number) => Array.from({ length: to - from + 1 }, (_, i) => String(from + i));
+/** Which messages each memory holds. */
+const windows = async () => (await rawTexts()).map((text) => text?.match(/\d+/g)?.join(' '));
+
+test('what was said becomes memories, and comes back once in a later chat', async () => {
+  await say('old', ['My dog ran away.', 'Oh no!', 'He came back.', 'Good.', 'Yes.'], Date.now() - 2 * HOUR);
+  await collect('old');
+  await say('old', ['Hello?', 'I play the piano.', 'Since when?', 'A year.', 'Nice.'], Date.now() - 2 * HOUR + 5);
+  await collect('old');
+  const [first] = await database.MEMORY.getAllMemories();
+  expect(first).toMatchObject({
+    rawText: 'User: My dog ran away.\nVeyra: Oh no!\nUser: He came back.\nVeyra: Good.\nUser: Yes.\n',
+    summary: null,
+  });
+
+  const told: string[] = [];
+  await LongTermMemoryService.runMemoryProcess(true, (text) => told.push(text), 1000);
+  expect(told).toContain('Summarising conversation... 1/2');
+  for (const memory of await database.MEMORY.getAllMemories()) {
+    expect(memory).toMatchObject({ rawTextEmbeddingsCreated: true, summaryEmbeddingsCreated: true });
+    expect(memory.summary).toBe(memory.rawText?.trim());
+    expect(JSON.parse(memory.knowledgeGraphJSON ?? '')[0]).toHaveProperty('relationship');
+  }
+  expect((await database.findImpressionByCharacterId(VEYRA.id))?.impression).toBeTruthy();
+  const stores = (await phone.files.list(LTM_PATH)).map(({ name }) => name).filter((name) => name.endsWith('.vvdb'));
+  expect(stores).toEqual(['veyra_l0.vvdb', 'veyra_l1.vvdb']);
+  for (const folder of [TASK_MGR_PENDING_PATH, TASK_MGR_COMPLETED_PATH, TASK_MGR_ERROR_PATH]) {
+    expect(await phone.files.list(folder)).toEqual([]);
+  }
+
+  const embeddings = await BgeM3EmbeddingService.createInstance();
+  const chat = await LongTermMemoryService.createInstance(VEYRA.id, embeddings);
+  const question = 'Do you remember when my dog ran away?';
+  expect(await chat.recall(question, 'Veyra')).toMatchObject([{ id: first?.id }]);
+  expect(await chat.recall(question, 'Veyra')).toBeNull();
+  await embeddings.dispose();
+
+  await LongTermMemoryService.forgetAllByCharacterId(VEYRA.id);
+  expect([await rawTexts(), await database.findImpressionByCharacterId(VEYRA.id)]).toEqual([[], null]);
+  expect((await phone.files.list(LTM_PATH)).filter(({ name }) => name.endsWith('.vvdb'))).toEqual([]);
+});
+
+test.each([
+  [4, []],
+  [5, ['1 2 3 4 5']],
+  [7, ['1 2 3 4 5']],
+  [8, ['1 2 3 4 5', '4 5 6 7 8']],
+])('%i messages make the memories %j', async (count, expected) => {
+  const silent = ['<think>What\n99?</think>', '<tool_call>{"id": 98}</tool_call>'];
+  await say(`${count} messages`, [...numbers(1, 2), ...silent, ...numbers(3, count)]);
+  // Two replies that end together.
+  await Promise.all([collect(`${count} messages`), collect(`${count} messages`)]);
+  expect(await windows()).toEqual(expected);
+});
+
+test('only what is new becomes memories: not what was deleted, and all that stands before a single fact', async () => {
+  await say('chat', numbers(1, 5));
+  await collect('chat');
+  const [memory] = await database.MEMORY.getAllMemories();
+  if (memory) await LongTermMemoryService.forget(memory);
+  await say('chat', numbers(6, 9), 6);
+  await collect('chat');
+  expect(await rawTexts()).toEqual([]);
+
+  const fact = {
+    sessionId: 'chat',
+    characterId: VEYRA.id,
+    rawText: 'I am 30.',
+    summary: null,
+    knowledgeGraphJSON: null,
+  };
+  await LongTermMemoryService.remember({
+    ...fact,
+    id: 0,
+    frequency: 0,
+    minTimestamp: 9,
+    maxTimestamp: 9,
+    rawTextEmbeddingsCreated: false,
+    summaryEmbeddingsCreated: false,
+  });
+  await say('chat', ['10'], 10);
+  await collect('chat');
+  expect(await windows()).toEqual(['30', '6 7 8 9 10']);
+});

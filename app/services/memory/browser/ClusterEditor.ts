@@ -1,0 +1,105 @@
+import { createStore } from 'zustand/vanilla';
+import { phone } from '../../../../phone/ports/phone.ts';
+import { Database } from '../../database/Database.ts';
+import type { Memory } from '../../database/DBMemoryService.ts';
+import { messageOf } from '../../utils/errors.ts';
+import { LongTermMemoryService } from '../LongTermMemoryService.ts';
+import { type KnowledgeGraphEdge, readKnowledgeGraph } from './readKnowledgeGraph.ts';
+
+interface ClusterEditorState {
+  edges: readonly KnowledgeGraphEdge[];
+  summary: string;
+  isSaving: boolean;
+}
+
+/** Corrects one memory, or writes a new one. */
+export class ClusterEditor {
+  readonly state;
+
+  constructor(
+    private readonly memory: Memory,
+    private readonly translate: (text: string) => string = (text) => text,
+  ) {
+    this.state = createStore<ClusterEditorState>(() => ({
+      edges: readKnowledgeGraph(memory.knowledgeGraphJSON, 'Error parsing knowledge graph: '),
+      summary: memory.summary ?? '',
+      isSaving: false,
+    }));
+  }
+
+  readonly addRelationship = (): void => {
+    this.state.setState(({ edges }) => ({ edges: [...edges, { subject: '', relationship: '', object: '' }] }));
+  };
+
+  deleteRelationship(row: number): void {
+    this.state.setState(({ edges }) => ({ edges: edges.filter((_, i) => i !== row) }));
+  }
+
+  editRelationshipSubject(row: number, subject: string): void {
+    this.edit(row, { subject });
+  }
+
+  editRelationshipRelation(row: number, relationship: string): void {
+    this.edit(row, { relationship });
+  }
+
+  editRelationshipObject(row: number, object: string): void {
+    this.edit(row, { object });
+  }
+
+  private edit(row: number, change: Partial<KnowledgeGraphEdge>): void {
+    this.state.setState(({ edges }) => ({
+      edges: edges.map((edge, i) => (i === row ? { ...edge, ...change } : edge)),
+    }));
+  }
+
+  editSummary(summary: string): void {
+    this.state.setState({ summary });
+  }
+
+  /** Gives what was stored, or nothing when that failed and the user was told. */
+  async save(): Promise<Memory | undefined> {
+    if (this.state.getState().isSaving) return undefined;
+    this.state.setState({ isSaving: true });
+    try {
+      return await this.store();
+    } catch (error) {
+      const message = `Error saving cluster: ${messageOf(error)}`;
+      phone.alerts.show(this.translate('Error'), message).catch(console.error);
+      return undefined;
+    } finally {
+      this.state.setState({ isSaving: false });
+    }
+  }
+
+  /** It becomes a new memory without vectors, which the next memory process makes. */
+  private async store(): Promise<Memory> {
+    const { memory } = this;
+    const { edges, summary } = this.state.getState();
+    const edited: Memory = {
+      ...memory,
+      summary,
+      knowledgeGraphJSON: JSON.stringify(edges),
+      rawText: memory.id ? memory.rawText : summary.trim(),
+      frequency: 0,
+      rawTextEmbeddingsCreated: false,
+      summaryEmbeddingsCreated: false,
+    };
+    if (!memory.id) {
+      if (!edited.rawText) throw new Error('A new cluster needs a summary.');
+      return LongTermMemoryService.remember(edited);
+    }
+    if (!edited.rawText) throw new Error('Cannot remember a memory without raw text.');
+    const { MEMORY } = await Database.getInstance();
+    const [inserted] = await MEMORY.replaceMemory(memory.id, edited);
+    await this.forgetVectors();
+    return { ...edited, id: inserted?.insertId ?? 0 };
+  }
+
+  /** Of the memory that was replaced. The edits are safe by now: vectors of a memory that is gone bring nothing back. */
+  private async forgetVectors(): Promise<void> {
+    await LongTermMemoryService.forget(this.memory).catch((error) =>
+      console.error('The vectors of an edited memory are still there:', messageOf(error)),
+    );
+  }
+}

@@ -1,0 +1,55 @@
+import { createStore } from 'zustand/vanilla';
+import { phone } from '../../../../phone/ports/phone.ts';
+import { getHumanFriendlyTimeInterval } from '../../utils/dates.ts';
+import { messageOf } from '../../utils/errors.ts';
+import { LongTermMemoryService } from '../LongTermMemoryService.ts';
+import { countMemories, type MemoryCounts, NO_COUNTS } from './memoryCounts.ts';
+
+/** No limit in practice. */
+const EVERYTHING = 1_000_000;
+
+interface IngestionState {
+  counts: MemoryCounts;
+  isRunning: boolean;
+  status: string;
+}
+
+/** The memory process at the user's wish, and how much there is left for it. */
+export class Ingestion {
+  readonly state = createStore<IngestionState>(() => ({ counts: NO_COUNTS, isRunning: false, status: '' }));
+  private counting: Promise<void> | undefined;
+
+  constructor(private readonly translate: (text: string) => string = (text) => text) {}
+
+  /** Never fails. While it counts, another call waits for the same numbers. */
+  updateCounts(): Promise<void> {
+    this.counting ??= countMemories()
+      .then((counts) => this.state.setState({ counts }), console.error)
+      .finally(() => {
+        this.counting = undefined;
+      });
+    return this.counting;
+  }
+
+  /** `afterwards` shows what has become of the memories; the user waits for it too. */
+  async ingest(afterwards: () => Promise<void>): Promise<void> {
+    if (this.state.getState().isRunning) return;
+    this.state.setState({ isRunning: true, status: this.translate('starting...') });
+    try {
+      await LongTermMemoryService.runMemoryProcess(true, this.report, EVERYTHING);
+    } catch (error) {
+      const message = `Error ingesting: ${messageOf(error)}`;
+      phone.alerts.show(this.translate('Error'), message).catch(console.error);
+    }
+    // A process that fails has done part of its work.
+    await afterwards();
+    this.state.setState({ isRunning: false });
+  }
+
+  private readonly report = (text: string, done = 0, total = 0, passedMs = 0): void => {
+    const seconds = ((total - done) * passedMs) / done / 1000;
+    const left = done > 0 ? ` (${getHumanFriendlyTimeInterval(seconds)} remaining)` : '';
+    this.state.setState({ status: text + left });
+    void this.updateCounts();
+  };
+}

@@ -1,0 +1,202 @@
+import { createStore } from 'zustand/vanilla';
+import type { FetchStatus } from '../../../../phone/ports/fetch.ts';
+import { phone } from '../../../../phone/ports/phone.ts';
+import type { Character } from '../../../models/characters/Character.ts';
+import { ChatServiceUtils } from '../../chat/ChatServiceUtils.ts';
+import { Database } from '../../database/Database.ts';
+import type { Memory } from '../../database/DBMemoryService.ts';
+import { messageOf } from '../../utils/errors.ts';
+import { LongTermMemoryService } from '../LongTermMemoryService.ts';
+import { Ingestion } from './Ingestion.ts';
+import { MemorySettings } from './MemorySettings.ts';
+
+const PAGE = 5;
+
+interface MemoryBrowserState {
+  /** Those who remember something come first. */
+  characters: readonly Character[];
+  selected: Character | null;
+  /** One page of the selected character's memories, the newest first; null until they are read. */
+  memories: readonly Memory[] | null;
+  page: number;
+  pageCount: number;
+  /** Another number once the character's memories have changed: what shows them reads them anew. */
+  edition: number;
+  cluster: Memory | null;
+  isEditing: boolean;
+  isDeleting: boolean;
+  background: FetchStatus;
+}
+
+/** What characters remember: to look at, to correct and to delete. A cluster is one memory with its graph. */
+export class MemoryBrowser {
+  readonly state = createStore<MemoryBrowserState>(() => ({
+    characters: [],
+    selected: null,
+    memories: null,
+    page: 0,
+    pageCount: 0,
+    edition: 0,
+    cluster: null,
+    isEditing: false,
+    isDeleting: false,
+    background: 'available',
+  }));
+  readonly settings: MemorySettings;
+  readonly ingestion: Ingestion;
+
+  constructor(private readonly translate: (text: string) => string = (text) => text) {
+    this.settings = new MemorySettings(translate);
+    this.ingestion = new Ingestion(translate);
+  }
+
+  /** `characterId`: whose memories to show; without it nobody else is selected. */
+  async init(characterId?: string): Promise<void> {
+    try {
+      const { MEMORY } = await Database.getInstance();
+      const [characters, remembering, background] = await Promise.all([
+        ChatServiceUtils.getAllCharacters(),
+        MEMORY.findCharacterIds(),
+        phone.fetch.status(),
+        this.settings.read(),
+      ]);
+      const { disabled } = this.settings.state.getState();
+      this.state.setState({ background, characters: inOrder(characters, remembering, disabled) });
+      if (characterId) await this.selectCharacter(characters.find(({ id }) => id === characterId) ?? null);
+    } catch (error) {
+      this.tell(`Error initializing LTM: ${messageOf(error)}`);
+    }
+    void this.ingestion.updateCounts();
+  }
+
+  choose(id: string): void {
+    void this.selectCharacter(this.state.getState().characters.find((one) => one.id === id) ?? null);
+  }
+
+  async selectCharacter(selected: Character | null): Promise<void> {
+    const { selected: before, edition } = this.state.getState();
+    // The same one's memories stay until the new ones are here: nothing jumps.
+    const isOther = before?.id !== selected?.id;
+    this.state.setState({
+      selected,
+      edition: edition + 1,
+      cluster: null,
+      page: 0,
+      ...(isOther && { memories: null, pageCount: 0 }),
+    });
+    if (selected) await this.loadMemoriesForCharacter(0, selected);
+  }
+
+  async loadMemoriesForCharacter(page: number, character: Character): Promise<void> {
+    this.state.setState({ page });
+    try {
+      const { MEMORY } = await Database.getInstance();
+      const [memories, count] = await Promise.all([
+        MEMORY.findMemoriesByCharacterId(character.id, { offset: page * PAGE, limit: PAGE }),
+        MEMORY.countMemoriesByCharacterId(character.id),
+      ]);
+      const now = this.state.getState();
+      if (now.selected !== character || now.page !== page) return;
+      this.state.setState({ memories, pageCount: Math.ceil(count / PAGE) });
+    } catch (error) {
+      this.tell(messageOf(error));
+    }
+  }
+
+  async goToPage(page: number): Promise<void> {
+    const { selected } = this.state.getState();
+    if (selected) await this.loadMemoriesForCharacter(page, selected);
+  }
+
+  selectCluster(cluster: Memory | undefined): void {
+    this.state.setState({ cluster: cluster ?? null });
+  }
+
+  ingest(): Promise<void> {
+    return this.ingestion.ingest(async () => {
+      await this.init();
+      await this.refresh();
+    });
+  }
+
+  addCluster(): void {
+    const { selected } = this.state.getState();
+    if (!selected) return;
+    const now = Date.now();
+    this.editCluster({
+      id: 0,
+      characterId: selected.id,
+      knowledgeGraphJSON: '[]',
+      summary: '',
+      minTimestamp: now,
+      maxTimestamp: now,
+      sessionId: 'none',
+      frequency: 0,
+      rawText: '',
+      rawTextEmbeddingsCreated: false,
+      summaryEmbeddingsCreated: false,
+    });
+  }
+
+  editCluster(cluster: Memory): void {
+    this.state.setState({ cluster, isEditing: true });
+  }
+
+  onCancelEditCluster(): void {
+    const { cluster } = this.state.getState();
+    // One that was never stored is gone.
+    this.state.setState({ isEditing: false, cluster: cluster?.id ? cluster : null });
+  }
+
+  async onSaveCluster(): Promise<void> {
+    this.state.setState({ isEditing: false });
+    await this.refresh();
+  }
+
+  async deleteCluster(memory: Memory): Promise<void> {
+    await this.remove(
+      'Delete Cluster',
+      'Are you sure you want to delete this cluster? This action cannot be undone.',
+      () => LongTermMemoryService.forget(memory),
+    );
+  }
+
+  async deleteAllMemoriesForThisCharacter(): Promise<void> {
+    const { selected } = this.state.getState();
+    if (!selected) return;
+    await this.remove(
+      'Delete All Memories for this Character',
+      'Are you sure you want to delete all long-term memories for this character? This action cannot be undone.',
+      () => LongTermMemoryService.forgetAllByCharacterId(selected.id),
+    );
+  }
+
+  private async remove(title: string, question: string, forget: () => Promise<void>): Promise<void> {
+    if (this.state.getState().isDeleting) return;
+    const buttons = [{ text: this.translate('Cancel'), style: 'cancel' as const }, { text: this.translate('Yes') }];
+    if ((await phone.alerts.show(this.translate(title), this.translate(question), buttons)) !== 1) return;
+    this.state.setState({ isDeleting: true });
+    try {
+      await forget();
+    } catch (error) {
+      this.tell(messageOf(error));
+    }
+    this.state.setState({ isDeleting: false });
+    await this.refresh();
+  }
+
+  /** The same character's memories as they are now. */
+  private async refresh(): Promise<void> {
+    await this.selectCharacter(this.state.getState().selected);
+    void this.ingestion.updateCounts();
+  }
+
+  private tell(text: string): void {
+    phone.alerts.show(this.translate('Error'), text).catch(console.error);
+  }
+}
+
+function inOrder(characters: readonly Character[], remembering: readonly string[], disabled: readonly string[]) {
+  const rank = ({ id }: Character) => (remembering.includes(id) ? 0 : 2) + (disabled.includes(id) ? 1 : 0);
+  return characters.toSorted((a, b) => rank(a) - rank(b));
+}

@@ -1,0 +1,218 @@
+import { createStore } from 'zustand/vanilla';
+import { phone } from '../../../../phone/ports/phone.ts';
+import type { PromptSettings } from '../../../models/promptFormats.ts';
+import { readDecimal, readWhole } from '../../advanced/numberTexts.ts';
+import { ChatServiceUtils } from '../../chat/ChatServiceUtils.ts';
+import { getLocalModels, type LocalModelEntry } from '../../engines/localModels.ts';
+import {
+  type LTMLLMSettings,
+  USER_SETTING_DEFAULTS,
+  UserSettingKey,
+  type UserSettings,
+} from '../../settings/UserSettingKey.ts';
+import { UserSettingsService } from '../../settings/UserSettingsService.ts';
+import { messageOf } from '../../utils/errors.ts';
+import { debounce } from '../../utils/values.ts';
+import { removeMemoryTasks } from './removeMemoryTasks.ts';
+
+const {
+  LTM_DISABLED_CHAR_IDS,
+  LTM_DISABLED_AUTO_COLLECT_CHAR_IDS,
+  LTM_LLM_SETTINGS,
+  LTM_INJECT_LAST_MEMORY,
+  LTM_MAX_MEMORY_INJECTIONS,
+  LTM_MIN_SCORE,
+} = UserSettingKey;
+
+const KEYS = [
+  LTM_DISABLED_CHAR_IDS,
+  LTM_DISABLED_AUTO_COLLECT_CHAR_IDS,
+  LTM_LLM_SETTINGS,
+  LTM_INJECT_LAST_MEMORY,
+  LTM_MAX_MEMORY_INJECTIONS,
+  LTM_MIN_SCORE,
+] as const;
+
+/** What makes two formats the same. */
+const TOKENS = [
+  'sys_prompt_start',
+  'sys_prompt_end',
+  'antiprompt',
+  'input_prefix',
+  'input_suffix',
+  'context_prefix',
+] as const;
+
+const CHECK_AFTER_MS = 500;
+const NO_MODEL =
+  'You need to have at least one model to enable LLM for summaries. Please select one in the Inference Settings.';
+const NO_FORMAT =
+  'You need to have at least one custom prompt to enable LLM for summaries. Please select one in the Inference Settings.';
+
+/** A number as typed, and what is wrong with it. */
+interface NumberText {
+  text: string;
+  error?: string;
+}
+
+interface MemorySettingsState {
+  /** Ids of characters that remember nothing, and of those that add no memories by themselves. */
+  disabled: readonly string[];
+  disabledAutoCollect: readonly string[];
+  /** The model of the user's own that summarises; without one the built-in ones do. */
+  llm: LTMLLMSettings | null;
+  models: readonly LocalModelEntry[];
+  formats: readonly PromptSettings[];
+  /** Of the format that the model reads; -1 when it is no longer among them. */
+  formatIndex: number;
+  recallsLastMemory: boolean;
+  maxInjections: NumberText;
+  minScore: NumberText;
+}
+
+/** What characters remember, by which model, and how readily it comes back. Each change is saved at once. */
+export class MemorySettings {
+  readonly state = createStore<MemorySettingsState>(() => ({
+    ...fromSettings(USER_SETTING_DEFAULTS),
+    models: [],
+    formats: [],
+    formatIndex: -1,
+  }));
+  private readonly checkMaxInjections = debounce(() => this.saveMaxInjections(), CHECK_AFTER_MS);
+  private readonly checkMinScore = debounce(() => this.saveMinScore(), CHECK_AFTER_MS);
+
+  constructor(private readonly translate: (text: string) => string = (text) => text) {}
+
+  private get now(): MemorySettingsState {
+    return this.state.getState();
+  }
+
+  async read(): Promise<void> {
+    const [settings, models, formats] = await Promise.all([
+      UserSettingsService.getMultipleSettings(KEYS),
+      getLocalModels(),
+      ChatServiceUtils.getMyPromptSettingPresets(),
+    ]);
+    const formatIndex = indexOfFormat(formats, settings[LTM_LLM_SETTINGS]?.promptSettings);
+    this.state.setState({ ...fromSettings(settings), models, formats, formatIndex });
+  }
+
+  async toggleLTMEnabled(characterId: string, isOn: boolean): Promise<void> {
+    const disabled = withId(this.now.disabled, characterId, !isOn);
+    if (await this.change(LTM_DISABLED_CHAR_IDS, disabled, { disabled })) await this.dropTasks();
+  }
+
+  async toggleAutoCollectMemoriesEnabled(characterId: string, isOn: boolean): Promise<void> {
+    const disabledAutoCollect = withId(this.now.disabledAutoCollect, characterId, !isOn);
+    const isSaved = await this.change(LTM_DISABLED_AUTO_COLLECT_CHAR_IDS, disabledAutoCollect, { disabledAutoCollect });
+    if (isSaved) await this.dropTasks();
+  }
+
+  async toggleLLMSettings(isOn: boolean): Promise<void> {
+    const [model] = this.now.models;
+    const [promptSettings] = this.now.formats;
+    if (!isOn) await this.changeModel(null, -1);
+    else if (!model) this.tell(NO_MODEL);
+    else if (!promptSettings) this.tell(NO_FORMAT);
+    else await this.changeModel({ baseModelPath: model.path, promptSettings }, 0);
+  }
+
+  async selectLTMLLMModelPath(baseModelPath: string): Promise<void> {
+    const { llm, formatIndex } = this.now;
+    if (llm) await this.changeModel({ ...llm, baseModelPath }, formatIndex);
+  }
+
+  async selectLTMLLMPromptIndex(index: number): Promise<void> {
+    const { llm, formats } = this.now;
+    const promptSettings = formats[index];
+    if (llm && promptSettings) await this.changeModel({ ...llm, promptSettings }, index);
+  }
+
+  async toggleInjectLastMemory(isOn: boolean): Promise<void> {
+    await this.change(LTM_INJECT_LAST_MEMORY, isOn, { recallsLastMemory: isOn });
+  }
+
+  onMaxLtmMemoryInjectionsChange(text: string): void {
+    this.state.setState(({ maxInjections }) => ({ maxInjections: { ...maxInjections, text } }));
+    this.checkMaxInjections();
+  }
+
+  onLtmMinScoreChange(text: string): void {
+    this.state.setState(({ minScore }) => ({ minScore: { ...minScore, text } }));
+    this.checkMinScore();
+  }
+
+  private async saveMaxInjections(): Promise<void> {
+    const { text } = this.now.maxInjections;
+    const number = readWhole(text);
+    const error = Number.isNaN(number) ? 'Invalid number' : number < 1 ? 'Must be at least 1' : undefined;
+    this.state.setState({ maxInjections: { text, error } });
+    if (!error) await this.save(LTM_MAX_MEMORY_INJECTIONS, number);
+  }
+
+  private async saveMinScore(): Promise<void> {
+    const { text } = this.now.minScore;
+    const number = readDecimal(text);
+    const isOutside = number < 0 || number > 1;
+    const error = Number.isNaN(number) ? 'Invalid number' : isOutside ? 'Must be between 0 and 1' : undefined;
+    this.state.setState({ minScore: { text, error } });
+    if (!error) await this.save(LTM_MIN_SCORE, number);
+  }
+
+  private async changeModel(llm: LTMLLMSettings | null, formatIndex: number): Promise<void> {
+    if (await this.change(LTM_LLM_SETTINGS, llm, { llm, formatIndex })) await this.dropTasks();
+  }
+
+  /** Shows it at once; what can't be saved goes back. */
+  private async change<Key extends keyof UserSettings>(
+    key: Key,
+    value: UserSettings[Key],
+    shown: Partial<MemorySettingsState>,
+  ): Promise<boolean> {
+    const before = this.now;
+    this.state.setState(shown);
+    const isSaved = await this.save(key, value);
+    if (!isSaved) this.state.setState(before);
+    return isSaved;
+  }
+
+  private async save<Key extends keyof UserSettings>(key: Key, value: UserSettings[Key]): Promise<boolean> {
+    try {
+      await UserSettingsService.saveSetting(key, value);
+      return true;
+    } catch (error) {
+      this.tell(messageOf(error));
+      return false;
+    }
+  }
+
+  /** They were queued for other characters, or for another model. */
+  private async dropTasks(): Promise<void> {
+    await removeMemoryTasks().catch((error) => console.error('Error deleting memory tasks:', messageOf(error)));
+  }
+
+  private tell(text: string): void {
+    phone.alerts.show(this.translate('Error'), this.translate(text)).catch(console.error);
+  }
+}
+
+function fromSettings(settings: Pick<UserSettings, (typeof KEYS)[number]>) {
+  return {
+    disabled: settings[LTM_DISABLED_CHAR_IDS],
+    disabledAutoCollect: settings[LTM_DISABLED_AUTO_COLLECT_CHAR_IDS],
+    llm: settings[LTM_LLM_SETTINGS],
+    recallsLastMemory: settings[LTM_INJECT_LAST_MEMORY],
+    maxInjections: { text: String(settings[LTM_MAX_MEMORY_INJECTIONS]) },
+    minScore: { text: String(settings[LTM_MIN_SCORE]) },
+  };
+}
+
+const withId = (ids: readonly string[], id: string, isIn: boolean) => [
+  ...ids.filter((other) => other !== id),
+  ...(isIn ? [id] : []),
+];
+
+/** The user's own format that a model was given, or -1: its name may have changed since. */
+function indexOfFormat(formats: readonly PromptSettings[], used: PromptSettings | undefined): number {
+  return formats.findIndex((format) => used && TOKENS.every((token) => format[token] === used[token]));
+}

@@ -1,0 +1,20 @@
+import { Database } from '../../database/Database.ts';
+import type { Memory } from '../../database/DBMemoryService.ts';
+import { constructVisNetworkData, type MemoryGraph } from './memoryGraph.ts';
+
+const NEWEST = 300;
+
+export interface CharacterGraph {
+  graph: MemoryGraph;
+  /** What it is made of, the newest first. */
+  memories: readonly Memory[];
+}
+
+export async function readCharacterGraph(
+  characterId: string,
+  translate?: (text: string) => string,
+): Promise<CharacterGraph> {
+  const { MEMORY } = await Database.getInstance();
+  const memories = await MEMORY.findMemoriesByCharacterId(characterId, { limit: NEWEST });
+  return { memories, graph: constructVisNetworkData(memories, translate) };
+}

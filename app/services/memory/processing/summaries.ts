@@ -1,0 +1,69 @@
+import { LTM_SUMMARISER_PATH } from '../../../config/folders.ts';
+import { GEMMA_PROMPT } from '../../../models/promptFormats.ts';
+import { Database } from '../../database/Database.ts';
+import { type LTMLLMSettings, UserSettingKey } from '../../settings/UserSettingKey.ts';
+import { UserSettingsService } from '../../settings/UserSettingsService.ts';
+import { TaskMgrService } from '../../tasks/TaskMgrService.ts';
+import type { InferTaskInput, TaskRecord } from '../../tasks/TaskRecord.ts';
+import { CONVO_SUMMARY_TASK_ID_PREFIX } from '../../tasks/taskIds.ts';
+import { collectFinishedJobs } from './collectFinishedJobs.ts';
+import { inferJob } from './inferJob.ts';
+import type { Pass } from './Pass.ts';
+import { queueJobs } from './queueJobs.ts';
+import { READER, readerFormat, withOwnPieces } from './readerFormat.ts';
+
+const NOTE = 'Summarise conversation';
+
+export async function queueSummaryTask(
+  memoryId: number,
+  rawText: string,
+  settings: LTMLLMSettings | null,
+  runNow = false,
+): Promise<void> {
+  const id = `${CONVO_SUMMARY_TASK_ID_PREFIX}${memoryId}.json`;
+  await TaskMgrService.queueTask(await summaryJob(id, rawText, settings), runNow);
+}
+
+export async function queueSummaries(pass: Pass): Promise<void> {
+  const { MEMORY } = await Database.getInstance();
+  const memories = (await MEMORY.findMemoriesWithoutSummary()).filter(({ rawText }) => rawText);
+  const settings = await UserSettingsService.getSetting(UserSettingKey.LTM_LLM_SETTINGS);
+  await queueJobs(pass, 'Summarising conversation... ', CONVO_SUMMARY_TASK_ID_PREFIX, memories, ({ rawText }, id) =>
+    summaryJob(id, rawText ?? '', settings),
+  );
+}
+
+export async function collectSummaries(pass: Pass): Promise<void> {
+  const { MEMORY } = await Database.getInstance();
+  pass.budget -= await collectFinishedJobs(
+    pass,
+    CONVO_SUMMARY_TASK_ID_PREFIX,
+    (key, result, { inputJSON }) => {
+      const { replyStart }: Partial<InferTaskInput> = JSON.parse(inputJSON);
+      return MEMORY.addSummary(Number(key), tidy(result, replyStart));
+    },
+    pass.budget,
+  );
+}
+
+function tidy(result: string, replyStart = ''): string {
+  const summary = result.trim().replace(replyStart, '').trim();
+  return summary.replace('In this conversation,', '').trim();
+}
+
+async function summaryJob(id: string, rawText: string, settings: LTMLLMSettings | null): Promise<TaskRecord> {
+  if (!settings) {
+    const inputJSON = JSON.stringify({ modelPath: LTM_SUMMARISER_PATH, content: rawText });
+    return { id, type: 'summarise', note: NOTE, inputJSON, queuePosition: 0, timeTakenMs: 0 };
+  }
+  return inferJob({
+    id,
+    note: NOTE,
+    name: 'ltm_convo_summary',
+    modelPath: settings.baseModelPath,
+    format: await readerFormat(withOwnPieces(settings.promptSettings, GEMMA_PROMPT)),
+    system: READER,
+    question: `The following is a conversation:\n\n${rawText}\n\nPlease summarise the above concisely.`,
+    replyStart: 'Summary: ',
+  });
+}

@@ -1,0 +1,84 @@
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { installEmbeddingModel } from '../../../../tests/support/embeddingModel.ts';
+import { Database } from '../../database/Database.ts';
+import { UserSettingKey } from '../../settings/UserSettingKey.ts';
+import { UserSettingsService } from '../../settings/UserSettingsService.ts';
+import { BgeM3EmbeddingService } from '../BgeM3EmbeddingService.ts';
+import { LongTermMemoryService } from '../LongTermMemoryService.ts';
+
+const DAY = 86_400_000;
+const now = Date.now();
+
+const { MEMORY } = await Database.getInstance();
+let embeddings: BgeM3EmbeddingService;
+
+beforeAll(async () => {
+  await installEmbeddingModel([['dog', 'puppy'], ['piano'], ['garden']]);
+  embeddings = await BgeM3EmbeddingService.createInstance();
+});
+afterAll(() => embeddings.dispose());
+beforeEach(() => LongTermMemoryService.forgetAllByCharacterId('kip'));
+
+interface Past {
+  days?: number;
+  graph?: string;
+  sessionId?: string;
+  characterId?: string;
+}
+
+async function remember(summary: string, { days = 1, graph, sessionId = 'old', characterId = 'kip' }: Past = {}) {
+  const maxTimestamp = now - days * DAY;
+  const texts = { rawText: summary, summary, knowledgeGraphJSON: graph ?? null };
+  const times = { minTimestamp: maxTimestamp - 1, maxTimestamp };
+  const [result] = await MEMORY.insertMemory({ sessionId, characterId, ...texts, ...times });
+  const id = result?.insertId ?? 0;
+  await LongTermMemoryService.createTextEmbeddings(embeddings, characterId, summary, 'l1', id);
+  return id;
+}
+
+const open = (newestTime?: number) => LongTermMemoryService.createInstance('kip', embeddings, newestTime);
+const summaries = (memories: { summary: string | null }[] | null) => memories?.map(({ summary }) => summary) ?? null;
+const recall = async (message: string) => summaries(await (await open()).recall(message, 'Kip'));
+
+test('only what is near enough comes to mind; a graph that names a word of the message helps a little', async () => {
+  await remember('Dog, piano and garden.');
+  await remember('Dog of somebody else.', { characterId: 'writer' });
+  expect(await recall('How is the dog?')).toBeNull();
+  await remember('A dog, a piano, a garden.', {
+    graph: '[{"subject": "the dog", "relationship": "is", "object": "x"}]',
+  });
+  expect(await recall('How is the dog?')).toEqual(['A dog, a piano, a garden.']);
+  await remember('The puppy plays.');
+  // The words must meet too.
+  expect(await recall('How is the dog?')).toEqual(['A dog, a piano, a garden.']);
+  expect(await recall('How is the puppy?')).toEqual(['The puppy plays.']);
+});
+
+test('a chat hears of nothing twice, nor of what it still knows; facts stored by hand are always there', async () => {
+  await remember('A puppy in the rain.', { days: 1 });
+  const older = await remember('A puppy in the snow.', { days: 9 });
+  const chat = await open(now - 5 * DAY);
+  expect(await chat.recallLastMemory('kip')).toMatchObject({ summary: 'A puppy in the rain.' });
+  expect(summaries(await chat.recall('That puppy!'))).toEqual(['A puppy in the snow.']);
+  expect(await chat.recall('That puppy!')).toBeNull();
+  await remember('My puppy is called Rex.', { days: 0, sessionId: 'remember-text' });
+  expect(summaries(await chat.recall('That puppy!'))).toEqual(['My puppy is called Rex.']);
+
+  const later = await open();
+  later.markAsRecalled(older);
+  expect(summaries(await later.recall('That puppy in the snow!'))).not.toEqual(['A puppy in the snow.']);
+});
+
+test('of equals the one nearest to the day that the message names comes first; none of that day is said', async () => {
+  for (const days of [1, 20, 7, 40]) await remember(`Dog walk ${days}`, { days });
+  expect(await recall('Which dog did we walk a week ago?')).toEqual(['Dog walk 7']);
+  await UserSettingsService.saveSetting(UserSettingKey.LTM_MAX_MEMORY_INJECTIONS, 3);
+  expect(await recall('Which dog did we walk three weeks ago?')).toEqual(['Dog walk 20', 'Dog walk 7', 'Dog walk 40']);
+  await UserSettingsService.saveSetting(UserSettingKey.LTM_MAX_MEMORY_INJECTIONS, 1);
+
+  await remember('We sat on a bench.');
+  const [notice] = (await (await open()).recall('Who sat on the bench with a dog on 3 March 2020?', 'Kip')) ?? [];
+  expect(notice).toMatchObject({ id: 0, summary: "Kip doesn't remember any conversations around Tue Mar 03 2020." });
+  expect(await recall('Shall we sit on that bench with the dog tomorrow?')).toBeNull();
+  expect(await recall('Yesterday?')).toBeNull();
+});

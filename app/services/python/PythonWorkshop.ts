@@ -1,0 +1,95 @@
+import { createStore } from 'zustand/vanilla';
+import { phone } from '../../../phone/ports/phone.ts';
+import { APP_DATA_PATH } from '../../config/folders.ts';
+import { VEYRA_PYTHON_APP } from '../../models/apps/VEYRA_APPS.ts';
+import { messageOf } from '../utils/errors.ts';
+import { getFolderSize } from '../utils/files.ts';
+
+export interface Output {
+  text: string;
+  isError: boolean;
+}
+
+export interface PythonPackage {
+  name: string;
+  /** Bytes. */
+  size: number;
+}
+
+interface WorkshopState {
+  code: string;
+  scriptOutput: Output;
+  packageName: string;
+  packageOutput: Output | null;
+  packages: PythonPackage[];
+  /** What the user waits for. */
+  busy: string | null;
+}
+
+const SITE_PACKAGES = `${APP_DATA_PATH}/${VEYRA_PYTHON_APP.app_data_dirname}/site-packages`;
+
+const reasonOf = (error: unknown) => messageOf(error) || 'Unknown error';
+
+/** Scripts that the user writes and runs, and the packages that they may use. */
+export class PythonWorkshop {
+  readonly state = createStore<WorkshopState>(() => ({
+    code: 'print("Hello Veyra!")\n',
+    scriptOutput: { text: '> Ready to run...', isError: false },
+    packageName: '',
+    packageOutput: null,
+    packages: [],
+    busy: null,
+  }));
+
+  /** The interpreter starts while the user still writes, so that it answers the first script at once. */
+  warmUp(): void {
+    phone.VeyraNativeUtils.execPython('').catch(console.error);
+  }
+
+  async getInstalledPackages(): Promise<void> {
+    try {
+      const folders = (await phone.files.list(SITE_PACKAGES)).filter(({ isFolder }) => isFolder);
+      const sizes = await Promise.all(folders.map(({ path }) => getFolderSize(path)));
+      this.state.setState({ packages: folders.map(({ name }, index) => ({ name, size: sizes[index] ?? 0 })) });
+    } catch (error) {
+      console.log('The packages could not be listed:', messageOf(error));
+    }
+  }
+
+  async handleRunScript(): Promise<void> {
+    const { code, busy } = this.state.getState();
+    if (busy) return;
+    this.state.setState({ busy: 'Running script...' });
+    const scriptOutput = await phone.VeyraNativeUtils.execPython(code).then(
+      (text) => ({ text, isError: false }),
+      (error) => ({ text: `> Running script...\n\nError:\n${reasonOf(error)}`, isError: true }),
+    );
+    this.state.setState({ scriptOutput, busy: null });
+  }
+
+  async handleInstall(name: string): Promise<void> {
+    if (this.state.getState().busy) return;
+    this.state.setState({ busy: `Installing ${name}...` });
+    const packageOutput = await phone.VeyraNativeUtils.installPipPackage(name).then(
+      (text) => ({ text, isError: false }),
+      (error) => ({ text: `Error installing ${name}:\n${reasonOf(error)}`, isError: true }),
+    );
+    this.state.setState({ packageOutput, busy: null });
+    if (!packageOutput.isError) await this.getInstalledPackages();
+  }
+
+  async handleDelete(name: string): Promise<void> {
+    const question = `Are you sure you want to delete the package "${name}"? Other packages may depend on it; deleting it could break them. This action cannot be undone.`;
+    const pressed = await phone.alerts.show('Delete Package', question, [
+      { text: 'Cancel', style: 'cancel' },
+      { text: 'Delete', style: 'destructive' },
+    ]);
+    if (pressed !== 1) return;
+    try {
+      await phone.files.delete(`${SITE_PACKAGES}/${name}`);
+      this.state.setState(({ packages }) => ({ packages: packages.filter((one) => one.name !== name) }));
+    } catch (error) {
+      await phone.alerts.show('Error', messageOf(error));
+    }
+  }
+}

@@ -1,0 +1,48 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { phone } from '../../../phone/ports/phone.ts';
+import { DEFAULT_QUICK_ACTIONS } from '../../models/quickActions.ts';
+import { Database } from '../database/Database.ts';
+import { QuickPrompts, shortenPrompt } from './QuickPrompts.ts';
+
+const alerts = vi.spyOn(phone.alerts, 'show').mockResolvedValue(0);
+let prompts: QuickPrompts;
+const now = () => prompts.state.getState();
+const stored = async () => (await Database.getInstance()).getAllQuickActions();
+
+beforeEach(async () => {
+  alerts.mockClear();
+  prompts = new QuickPrompts((text) => text);
+  await prompts.load();
+});
+
+test('an edited template becomes an action with the default character, once', async () => {
+  prompts.edit(DEFAULT_QUICK_ACTIONS[1]);
+  prompts.change({ title: '', instructions: '' });
+  await Promise.all([prompts.saveQuickAction(), prompts.saveQuickAction()]);
+  const action = { ...DEFAULT_QUICK_ACTIONS[1], id: 1, title: '', characterId: 'veyra' };
+  expect(await stored()).toEqual([action]);
+  expect(now()).toMatchObject({ actions: [action], edited: null });
+});
+
+test('what could not be stored or deleted stays as it was, with the editor open', async () => {
+  const [action] = now().actions;
+  prompts.edit(action);
+  prompts.change({ title: 'New' });
+  const database = await Database.getInstance();
+  vi.spyOn(database, 'updateQuickAction').mockRejectedValueOnce(new Error('Disk full'));
+  await prompts.saveQuickAction();
+  vi.spyOn(database, 'deleteQuickActionById').mockRejectedValueOnce(new Error('Disk full'));
+  await prompts.deleteQuickAction();
+  expect(alerts.mock.calls).toEqual([
+    ['Error saving quick action', 'Disk full'],
+    ['Error deleting quick action', 'Disk full'],
+  ]);
+  expect(now()).toMatchObject({ actions: [action], edited: { title: 'New' } });
+  await prompts.deleteQuickAction();
+  expect([now().actions, await stored()]).toEqual([[], []]);
+});
+
+test('a card shows the prompt without the place of the text, at most 100 characters', () => {
+  expect(shortenPrompt('{{context}}\n\nFirst line\nsecond')).toBe('First line\nsecond');
+  expect(shortenPrompt(`{{context}}${'a\n'.repeat(60)}`)).toBe(`${'a '.repeat(50)}...`);
+});

@@ -1,0 +1,111 @@
+import { createStore } from 'zustand/vanilla';
+import { phone } from '../../../phone/ports/phone.ts';
+import { VEYRA } from '../../models/characters/CHARACTERS.ts';
+import type { Character } from '../../models/characters/Character.ts';
+import { getAllCharacters } from '../characters/getAllCharacters.ts';
+import { Database } from '../database/Database.ts';
+import type { QuickAction } from '../database/QuickActionTable.ts';
+import { UserService } from '../settings/UserService.ts';
+import { messageOf } from '../utils/errors.ts';
+import { truncate } from '../utils/text.ts';
+
+interface QuickPromptsState {
+  /** The stored ones; the templates never change. */
+  actions: QuickAction[];
+  /** The default one first. */
+  characters: Character[];
+  defaultCharacterId: string;
+  /** What the open editor holds. */
+  edited: QuickAction | null;
+}
+
+const NEW_ACTION: QuickAction = { id: 0, title: '', prompt: '', instructions: null, characterId: null };
+const SHORT = 100;
+
+/** Without the place of the text to work on. */
+export const shortenPrompt = (prompt: string) => truncate(prompt.replace('{{context}}', '').trim(), SHORT);
+
+/** The prompts for shared texts and open chats, and the one that is being edited. */
+export class QuickPrompts {
+  readonly state = createStore<QuickPromptsState>(() => ({
+    actions: [],
+    characters: [],
+    defaultCharacterId: VEYRA.id,
+    edited: null,
+  }));
+  private isBusy = false;
+
+  constructor(private readonly t: (text: string) => string) {}
+
+  async load(): Promise<void> {
+    const defaultCharacterId = await UserService.getDefaultCharIdSetting();
+    const characters = await getAllCharacters();
+    const isDefault = ({ id }: Character) => id === defaultCharacterId;
+    characters.sort((a, b) => Number(isDefault(b)) - Number(isDefault(a)));
+    this.state.setState({ defaultCharacterId, characters });
+    this.state.setState({ actions: await (await Database.getInstance()).getAllQuickActions() });
+  }
+
+  /** Whoever answers; the assistant's picture where nobody does any more. */
+  pictureOf({ characterId }: QuickAction): string {
+    const { characters, defaultCharacterId } = this.state.getState();
+    return (characters.find(({ id }) => id === (characterId ?? defaultCharacterId)) ?? VEYRA).imageName;
+  }
+
+  edit({ characterId, ...action } = NEW_ACTION): void {
+    const { defaultCharacterId } = this.state.getState();
+    this.state.setState({ edited: { ...action, characterId: characterId ?? defaultCharacterId } });
+  }
+
+  change(changes: Partial<QuickAction>): void {
+    this.state.setState(({ edited }) => ({ edited: edited && { ...edited, ...changes } }));
+  }
+
+  closeEditor = (): void => this.state.setState({ edited: null });
+
+  /** An edited template becomes an action of its own. */
+  async saveQuickAction(): Promise<void> {
+    const { edited } = this.state.getState();
+    if (!edited) return;
+    const action = { ...edited, instructions: edited.instructions || null };
+    await this.store('Error saving quick action', async (database, actions) => {
+      if (action.id) {
+        await database.updateQuickAction(action);
+        return actions.map((one) => (one.id === action.id ? action : one));
+      }
+      const { title, prompt, instructions, characterId } = action;
+      const [inserted] = await database.insertQuickAction(title, prompt, instructions, characterId);
+      return [...actions, { ...action, id: inserted?.insertId as number }];
+    });
+  }
+
+  async deleteQuickAction(): Promise<void> {
+    const id = this.state.getState().edited?.id;
+    if (!id) return this.alert('Error', this.t('Cannot delete a default quick action'));
+    await this.store('Error deleting quick action', async (database, actions) => {
+      await database.deleteQuickActionById(id);
+      return actions.filter((one) => one.id !== id);
+    });
+  }
+
+  /** The list follows the database, and the editor closes once both agree. A second press meanwhile does nothing. */
+  private async store(
+    failure: string,
+    write: (database: Database, actions: QuickAction[]) => Promise<QuickAction[]>,
+  ): Promise<void> {
+    if (this.isBusy) return;
+    this.isBusy = true;
+    try {
+      const actions = await write(await Database.getInstance(), this.state.getState().actions);
+      this.state.setState({ actions, edited: null });
+    } catch (error) {
+      this.alert(failure, messageOf(error));
+    } finally {
+      this.isBusy = false;
+    }
+  }
+
+  private alert(title: string, message: string): void {
+    phone.alerts.show(this.t(title), message).catch(console.error);
+  }
+}

@@ -1,0 +1,25 @@
+import { readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { missing } from '../shared/places.ts';
+
+/** The text of a model's file; undefined where it has none. */
+export async function textIn(folder: string, name: string): Promise<string | undefined> {
+  try {
+    return await readFile(join(folder, name), 'utf8');
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === 'ENOENT') return undefined;
+    throw missing(error, name);
+  }
+}
+
+export async function jsonIn<Content>(folder: string, name: string): Promise<Content | undefined> {
+  const text = await textIn(folder, name);
+  return text === undefined ? undefined : JSON.parse(text);
+}
+
+/** As `jsonIn`, for a file without which nothing works. */
+export async function neededJson<Content>(folder: string, name: string): Promise<Content> {
+  const content = await jsonIn<Content>(folder, name);
+  if (content === undefined) throw new Error(`${name} does not exist`);
+  return content;
+}

@@ -1,0 +1,107 @@
+import { readdir } from 'node:fs/promises';
+import type { CTranslate2 } from '../ports/CTranslate2.ts';
+import type { Notices } from '../ports/notices.ts';
+import type { Path } from '../ports/places.ts';
+import type { TaskMgr } from '../ports/TaskMgr.ts';
+import type { DeviceContext } from './context.ts';
+import type { Engine } from './LlamaCpp/Engine.ts';
+import { missing, plainName } from './shared/places.ts';
+import { JobFile } from './TaskMgr/JobFile.ts';
+import { JobRuns } from './TaskMgr/JobRuns.ts';
+import { runJob } from './TaskMgr/runJob.ts';
+
+const NOTICE = { id: 'veyra-background-tasks', channelId: 'veyra-taskmgr', title: 'Veyra is working on her tasks' };
+
+export function createTaskMgr(
+  { places, onClose }: DeviceContext,
+  engine: Engine,
+  translator: CTranslate2,
+  notices: Pick<Notices, 'show' | 'remove'>,
+): TaskMgr {
+  const runs = new JobRuns();
+  const closing = new AbortController();
+  let batch = new AbortController();
+  let background = new AbortController();
+  /** The folder whose jobs are to run by themselves. */
+  let wanted: Path | undefined;
+  let isWorking = false;
+
+  const run = async (folder: Path, id: string, ...signals: AbortSignal[]) => {
+    const file = new JobFile(places, await places.real(folder), plainName(id));
+    const work = (signal: AbortSignal) => runJob(file, { engine, places, translator }, signal);
+    await runs.run(file.path, work, [closing.signal, ...signals]);
+  };
+
+  const pendingIds = async (folder: Path) => {
+    const pending = `${folder}/pending`;
+    const entries = await readdir(await places.real(pending), { withFileTypes: true }).catch((error) => {
+      throw missing(error, pending);
+    });
+    const files = entries.filter((entry) => entry.isFile());
+    return files.map(({ name }) => name).sort();
+  };
+
+  /** Runs whatever is pending until nothing is left that can be run. */
+  const workOff = async (folder: Path, signal: AbortSignal) => {
+    const passedOver = new Set<string>();
+    while (!signal.aborted) {
+      const chatOpens = await engine.chats.none(signal);
+      const id = (await pendingIds(folder)).find((name) => !passedOver.has(name));
+      if (id === undefined) return;
+      await run(folder, id, signal, chatOpens).catch((error) => {
+        console.error(`The task ${id} was passed over:`, error);
+        passedOver.add(id);
+      });
+    }
+  };
+
+  const workInBackground = async () => {
+    if (isWorking) return;
+    isWorking = true;
+    while (wanted) {
+      const folder = wanted;
+      wanted = undefined;
+      await workOff(folder, background.signal).catch(console.error);
+    }
+    isWorking = false;
+  };
+
+  const cancel = () => {
+    wanted = undefined;
+    background.abort();
+    background = new AbortController();
+  };
+
+  onClose(() => {
+    cancel();
+    batch.abort();
+    closing.abort();
+  });
+
+  return {
+    executeTaskId: (folder, id) => run(folder, id),
+
+    async executeTaskQueueWidget(folder, ids) {
+      const { signal } = batch;
+      await notices.show(NOTICE);
+      try {
+        for (const id of ids === null ? await pendingIds(folder) : ids.split(',').filter(Boolean)) {
+          if (signal.aborted) break;
+          await run(folder, id, signal).catch((error) => console.error(`The task ${id} was passed over:`, error));
+        }
+      } finally {
+        await notices.remove(NOTICE.id);
+      }
+    },
+    async killTaskQueueWidget() {
+      batch.abort();
+      batch = new AbortController();
+    },
+
+    async kickOffBackgroundTaskQueue(folder) {
+      wanted = folder;
+      void workInBackground();
+    },
+    cancelBackgroundTasksQueue: async () => cancel(),
+  };
+}

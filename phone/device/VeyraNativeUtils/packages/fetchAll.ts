@@ -1,0 +1,54 @@
+import { readdir, readFile, rm, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { unpack } from '../../zip/unpack.ts';
+import { satisfies } from './compareVersions.ts';
+import type { PackageIndex, Wheel } from './PackageIndex.ts';
+import { type Requirement, requirementsOf } from './requirements.ts';
+
+export interface FetchedPackage extends Wheel {
+  /** Holds its unpacked files. */
+  folder: string;
+  /** Name of its folder that tells about it. */
+  facts: string;
+  metadata: string;
+}
+
+/** A package and whatever it needs, by name: unpacked below a folder, and not yet in use. */
+export async function fetchAll(
+  name: string,
+  index: PackageIndex,
+  workFolder: string,
+  report: (line: string) => void,
+): Promise<Map<string, FetchedPackage>> {
+  const found = new Map<string, FetchedPackage>();
+  const limits = new Map<string, string>();
+  const followed = new Set<string>();
+  const queue: Requirement[] = [{ name, extras: [], specifiers: '' }];
+  // It grows meanwhile.
+  for (const { name, extras, specifiers } of queue) {
+    limits.set(name, [limits.get(name), specifiers].filter(Boolean).join(', '));
+    let known = found.get(name);
+    if (!known || !satisfies(known.version, specifiers)) {
+      const wheel = await index.find(name, limits.get(name) ?? '');
+      report(`Downloading ${wheel.fileName}`);
+      known = await fetchOne(wheel, index, join(workFolder, `${name}-${wheel.version}`));
+      found.set(name, known);
+    }
+    const key = `${known.fileName} ${extras.toSorted()}`;
+    if (!followed.has(key)) queue.push(...requirementsOf(known.metadata, extras));
+    followed.add(key);
+  }
+  return found;
+}
+
+async function fetchOne(wheel: Wheel, index: PackageIndex, folder: string): Promise<FetchedPackage> {
+  const archive = `${folder}.whl`;
+  await writeFile(archive, await index.fetch(wheel));
+  await unpack(archive, folder);
+  const names = await readdir(folder);
+  // Programs for a command line, and the like.
+  for (const name of names) if (name.endsWith('.data')) await rm(join(folder, name), { recursive: true });
+  const facts = names.find((name) => name.endsWith('.dist-info'));
+  if (!facts) throw new Error(`${wheel.fileName} is not a Python package.`);
+  return { ...wheel, folder, facts, metadata: await readFile(join(folder, facts, 'METADATA'), 'utf8') };
+}

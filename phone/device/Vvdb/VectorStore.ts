@@ -1,0 +1,117 @@
+import type { SimilarEntry, Vector } from '../../ports/Vvdb.ts';
+import { appendEntries, type Entry, fileVersion, readEntries, VECTOR_LENGTH, writeEntries } from './vectorFile.ts';
+
+/** One store in memory. What was added since the last save is its own; the rest is in the file. */
+export class VectorStore {
+  /** How many entries at the beginning of the list stand in the file. */
+  private saved: number;
+  private readonly texts: Set<string>;
+
+  private constructor(
+    private readonly file: string,
+    private entries: Entry[],
+    /** The file holds more than these entries, or none that can be continued. */
+    private needsNewFile: boolean,
+    private version: string,
+  ) {
+    this.saved = entries.length;
+    this.texts = new Set(entries.map(({ metadata }) => metadata));
+  }
+
+  static open(file: string): VectorStore {
+    const version = fileVersion(file);
+    if (!version) return new VectorStore(file, [], true, version);
+    const { entries, isWhole } = readEntries(file);
+    return new VectorStore(file, entries, !isWhole, version);
+  }
+
+  /** Whether the file is still the one that was read or written last. */
+  isCurrent(): boolean {
+    return fileVersion(this.file) === this.version;
+  }
+
+  add(vector: Vector, metadata: string): void {
+    const entry = { vector: unitVector(vector), metadata: sortedText(metadata) };
+    this.entries.push(entry);
+    this.texts.add(entry.metadata);
+  }
+
+  has(metadata: string): boolean {
+    return this.texts.has(sortedText(metadata));
+  }
+
+  closest(vector: Vector, count: number): SimilarEntry[] {
+    const wanted = unitVector(vector);
+    const best: { score: number; entry: Entry }[] = [];
+    for (const entry of this.entries) {
+      const score = product(entry.vector, wanted);
+      if (best.length >= count && score <= (best.at(-1)?.score ?? Number.POSITIVE_INFINITY)) continue;
+      const place = best.findIndex((other) => other.score < score);
+      best.splice(place < 0 ? best.length : place, 0, { score, entry });
+      best.length = Math.min(best.length, count);
+    }
+    return best.map(({ score, entry }) => ({ score, embedding: { metadata: JSON.parse(entry.metadata) } }));
+  }
+
+  remove(metadata: string): void {
+    const wanted = Object.entries(sorted(JSON.parse(metadata)) as object).map(
+      ([name, value]) => [name, JSON.stringify(value)] as const,
+    );
+    const left = this.entries.filter(({ metadata: text }) => {
+      const members = JSON.parse(text);
+      return !wanted.every(([name, value]) => JSON.stringify(members[name]) === value);
+    });
+    if (left.length === this.entries.length) return;
+    this.entries = left;
+    this.texts.clear();
+    for (const entry of left) this.texts.add(entry.metadata);
+    this.needsNewFile = true;
+  }
+
+  save(growing: string): void {
+    if (!this.version && this.entries.length === 0) return;
+    if (this.needsNewFile) writeEntries(this.file, growing, this.entries);
+    else if (this.saved < this.entries.length) appendEntries(this.file, this.entries.slice(this.saved));
+    this.needsNewFile = false;
+    this.saved = this.entries.length;
+    this.version = fileVersion(this.file);
+  }
+}
+
+/** The same members give the same text, in whatever order they came. */
+function sortedText(metadata: string): string {
+  const members: unknown = JSON.parse(metadata);
+  if (typeof members !== 'object' || !members || Array.isArray(members)) throw new Error('Metadata must be an object');
+  return JSON.stringify(sorted(members));
+}
+
+function sorted(value: unknown): unknown {
+  if (typeof value !== 'object' || !value) return value;
+  if (Array.isArray(value)) return value.map(sorted);
+  const members = Object.entries(value).sort(([a], [b]) => (a < b ? -1 : 1));
+  return Object.fromEntries(members.map(([name, member]) => [name, sorted(member)]));
+}
+
+/** Of length 1, so that a product is the cosine. */
+function unitVector(vector: Vector): Float32Array {
+  if (vector.length !== VECTOR_LENGTH) throw new Error(`Expected ${VECTOR_LENGTH} numbers, got ${vector.length}`);
+  const unit = Float32Array.from(vector);
+  const length = Math.sqrt(product(unit, unit));
+  if (!Number.isFinite(length)) throw new Error('A vector must hold finite numbers');
+  return length > 0 ? unit.map((number) => number / length) : unit;
+}
+
+/** Four sums side by side take half the time of one. */
+function product(first: Float32Array, second: Float32Array): number {
+  let a = 0;
+  let b = 0;
+  let c = 0;
+  let d = 0;
+  for (let i = 0; i < VECTOR_LENGTH; i += 4) {
+    a += (first[i] as number) * (second[i] as number);
+    b += (first[i + 1] as number) * (second[i + 1] as number);
+    c += (first[i + 2] as number) * (second[i + 2] as number);
+    d += (first[i + 3] as number) * (second[i + 3] as number);
+  }
+  return a + b + c + d;
+}

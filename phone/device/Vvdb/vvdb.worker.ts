@@ -1,0 +1,35 @@
+import { basename } from 'node:path';
+import type { SimilarEntry, Vector } from '../../ports/Vvdb.ts';
+import { missing } from '../shared/places.ts';
+import { serveThread } from '../shared/serveThread.ts';
+import { VectorStore } from './VectorStore.ts';
+
+const stores = new Map<string, VectorStore>();
+
+/** All in one go: nothing comes between looking at the file and using it. */
+const operations = {
+  add: (file: string, vector: Vector, metadata: string): void => use(file, (store) => store.add(vector, metadata)),
+  /** `growing`: where a new file grows until it is whole. */
+  save: (file: string, growing: string): void => use(file, (store) => store.save(growing)),
+  has: (file: string, metadata: string): boolean => use(file, (store) => store.has(metadata)),
+  closest: (file: string, vector: Vector, count: number): SimilarEntry[] =>
+    use(file, (store) => store.closest(vector, count)),
+  remove: (file: string, metadata: string): void => use(file, (store) => store.remove(metadata)),
+};
+
+export type VvdbThread = typeof operations;
+
+serveThread(operations);
+
+function use<Result>(file: string, work: (store: VectorStore) => Result): Result {
+  try {
+    let store = stores.get(file);
+    if (!store?.isCurrent()) {
+      store = VectorStore.open(file);
+      stores.set(file, store);
+    }
+    return work(store);
+  } catch (error) {
+    throw missing(error, basename(file));
+  }
+}

@@ -1,0 +1,9 @@
+import type { Path } from './places.ts';
+
+/** Models that write one text for another. The first call loads a folder's model; it stays for the next ones. */
+export interface CTranslate2 {
+  translate_opusmt(folder: Path, sentence: string): Promise<string>;
+  summarise_bart(folder: Path, text: string): Promise<string>;
+  /** Lets running calls end first. Harmless without a model; the next call loads it again. */
+  release_model(folder: Path): Promise<void>;
+}
