@@ -104,3 +104,22 @@ it('makes characters of several cards, and names the picture without one', async
   await sees('Ada First');
   await sees('Bo Second');
 });
+
+it('offers what was typed when the editor was left by mistake, and a hasty tap deletes no second greeting', async () => {
+  await openEditor();
+  // From the card above, which nobody has saved.
+  await press('Cancel');
+  await field('Character Name').fill('Ines');
+  const greetings = field('Type your greeting here... leave empty for no greeting.');
+  for (const greeting of ['Morning.', 'Evening.']) {
+    await press('Add a greeting');
+    await greetings.last().fill(greeting);
+  }
+  await app.page.getByRole('button', { name: 'Remove', exact: true }).first().dblclick();
+  expect(await greetings.inputValue()).toBe('Evening.');
+  await app.page.goBack();
+  await openEditor();
+  await press('Load');
+  await expect.poll(() => field('Character Name').inputValue()).toBe('Ines');
+  expect(await greetings.inputValue()).toBe('Evening.');
+});

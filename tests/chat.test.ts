@@ -199,6 +199,13 @@ it('the version to which the user has swiped is the one that counts', async () =
     await swipe([x + 250, y - 30], -220);
     await messages().getByText(version).waitFor();
   }
+  for (const [arrow, version] of [
+    ['Newer version', '1/3'],
+    ['Older version', '3/3'],
+  ] as const) {
+    await button(arrow).dblclick();
+    await messages().getByText(version).waitFor();
+  }
   await say('That one');
   await hearAll('Fine');
   const texts = server.requests.at(-1)?.body.messages.map(({ content }: { content: string }) => content);
@@ -240,6 +247,15 @@ it('message and half a reply stand there once after the device was killed', asyn
   expect([await count('A long story'), await count(/word0/)]).toEqual([1, 1]);
   expect(await messages().getByText('word0').textContent()).toContain('word25');
   expect(await field().inputValue()).toBe('');
+});
+
+it('an open menu goes when something outside leads to another screen', async () => {
+  await openChat(NEW_CHAT);
+  await button('Menu').click();
+  await app.page.getByRole('dialog').waitFor();
+  await app.control('openRoute', 'SettingsScreen');
+  await app.page.getByTestId('SettingsScreen').waitFor();
+  await expect.poll(() => app.page.getByRole('dialog').count()).toBe(0);
 });
 
 it('a pressed notice of the open chat brings its message in, and asks nothing', async () => {

@@ -73,6 +73,14 @@ it('finds a character on the hub, downloads it with its pictures and chats with 
   await sees(/Error: .*404/);
   await press('Close');
   hub.failing.clear();
+
+  hub.silent.add('/pictures/akiko_bg.jpg');
+  await press('Selene');
+  await press('Download');
+  await sees(/assets 2\/3/);
+  await press('Cancel');
+  await isGone('assets 2/3');
+  hub.silent.clear();
   await press('Selene');
   await press('Download');
   await nameInEditor('Selene');

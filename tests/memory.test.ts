@@ -30,7 +30,11 @@ beforeAll(async () => {
   page = app.page;
   page.setDefaultTimeout(15_000);
   page.on('pageerror', ({ message }) => troubles.push(message));
-  page.on('console', (message) => message.type() === 'error' && troubles.push(message.text()));
+  page.on('console', (message) => {
+    // A page that is left in the middle of its start hears no answer any more.
+    if (message.type() === 'error' && !message.text().includes('The phone did not answer.'))
+      troubles.push(message.text());
+  });
   await page.addInitScript(watchFrames);
 });
 afterAll(() => app.close());

@@ -127,6 +127,17 @@ it('loses the device, says so, and finds everything back', async () => {
   expect(await page.evaluate(() => veyraPhone.store.get('kept').catch((error) => error.message))).toBe(NO_ANSWER);
   await page.getByText(SILENT_NOTICE).waitFor();
 
+  // What the phone could not take would go with the page.
+  const question = new Promise((resolve) => {
+    page.once('dialog', (dialog) => dialog.dismiss().then(() => resolve(dialog.type())));
+  });
+  await page.mouse.click(5, 5);
+  await page.evaluate(() => {
+    veyraPhone.store.set('draft', 'a thought').catch(() => {});
+    location.reload();
+  });
+  expect(await question).toBe('beforeunload');
+
   await app.startDevice();
   await page.getByText(SILENT_NOTICE).waitFor({ state: 'detached' });
   expect(await page.evaluate(() => veyraPhone.store.get('kept'))).toBe('yes');

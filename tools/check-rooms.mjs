@@ -17,6 +17,9 @@ const ROOMS = {
 };
 /** Logic runs without a screen. */
 const WITHOUT_REACT = ['app/config', 'app/models', 'app/i18n', 'app/services', 'phone/ports', 'phone/device'];
+/** What these draw has its colours from the theme. */
+const DRAWN = /^app\/(screens|shell|components\/(?!theme\/))/;
+const RAW_COLOUR = /['"\s(]#[\da-f]{3,8}\b|\brgba?\(|color: '(?!transparent)[a-z]+'/i;
 const IMPORT =
   /(?:^|\n)\s*(import|export)\s+(type\s)?[^;'"]*?from\s+['"]([^'"]+)['"]|(import)\(\s*['"]([^'"]+)['"]\s*\)|(?:^|\n)import\s+['"]([^'"]+)['"]/g;
 
@@ -25,7 +28,10 @@ for (const [room, allowed] of Object.entries(ROOMS)) {
   for (const name of readdirSync(join(project, room), { recursive: true, encoding: 'utf8' })) {
     if (!/\.tsx?$/.test(name) || /\.test\.tsx?$/.test(name)) continue;
     const file = join(room, name);
-    for (const found of readFileSync(join(project, file), 'utf8').matchAll(IMPORT)) {
+    const text = readFileSync(join(project, file), 'utf8');
+    const colour = DRAWN.test(file) && RAW_COLOUR.exec(text);
+    if (colour) faults.push(`${file}: ${colour[0].trim()} belongs to app/components/theme`);
+    for (const found of text.matchAll(IMPORT)) {
       const [, , isType, from, , lazy, bare] = found;
       const fault = faultOf(room, allowed, file, from ?? lazy ?? bare ?? '', {
         isType: Boolean(isType),
@@ -36,7 +42,7 @@ for (const [room, allowed] of Object.entries(ROOMS)) {
   }
 }
 if (faults.length) {
-  console.error(`${faults.join('\n')}\n${faults.length} imports lead into the wrong room.`);
+  console.error(`${faults.join('\n')}\n${faults.length} things stand in the wrong room.`);
   process.exit(1);
 }
 

@@ -1,4 +1,4 @@
-import { Suspense, useEffect } from 'react';
+import { Suspense, useEffect, useState } from 'react';
 import { SafeAreaProvider } from 'react-native-safe-area-context';
 import { phone } from '../../phone/ports/phone.ts';
 import { GlobalStateProvider } from '../components/GlobalState.tsx';
@@ -14,8 +14,12 @@ const UpgradeNotices = lazyScreen(() => import('../screens/settings/UpgradeNotic
 
 /** The main interface. */
 export function App() {
+  const [isLater, setLater] = useState(false);
   useEffect(() => {
-    const timer = setTimeout(() => registerBackgroundFetch().catch(tellFailure), LATER_MS);
+    const timer = setTimeout(() => {
+      setLater(true);
+      registerBackgroundFetch().catch(tellFailure);
+    }, LATER_MS);
     return () => clearTimeout(timer);
   }, []);
   return (
@@ -23,9 +27,7 @@ export function App() {
       <TranslationProvider>
         <SafeAreaProvider>
           <VeyraNavContainer />
-          <Suspense>
-            <UpgradeNotices />
-          </Suspense>
+          <Suspense>{isLater ? <UpgradeNotices /> : null}</Suspense>
         </SafeAreaProvider>
       </TranslationProvider>
     </GlobalStateProvider>

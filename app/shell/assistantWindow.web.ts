@@ -1,5 +1,6 @@
 import { AppRegistry, BackHandler } from 'react-native';
 import { phone } from '../../phone/ports/phone.ts';
+import { shade } from '../components/theme/theme.ts';
 
 const FILL = 'position: absolute; inset: 0; z-index: 1; display: flex;';
 
@@ -8,7 +9,7 @@ export function openAssistantOnEntry(component: string): void {
   let close = () => {};
   phone.entries.on('assistant', (initialProps) => {
     close();
-    const ground = addLayer(`${FILL} background: rgba(0, 0, 0, 0.5);`);
+    const ground = addLayer(`${FILL} background: ${shade(0.5)};`);
     const rootTag = addLayer(`${FILL} pointer-events: none;`);
     const tree: unknown = AppRegistry.runApplication(component, { rootTag, initialProps });
     const back = BackHandler.addEventListener('hardwareBackPress', () => {

@@ -19,12 +19,15 @@ export function followDrawer(drawer: HTMLElement): (isOpen: boolean) => void {
     if (isOpen === wasOpen) return;
     const focused = document.activeElement as HTMLElement;
     const returns = wasOpen && (drawer.contains(focused) || focused === document.body);
+    // The first key leads into it anyway, and nobody wants a ring on the first picture.
+    const isStart = wasOpen === undefined;
     wasOpen = isOpen;
     drawer.inert = !isOpen;
     screens.inert = isOpen;
     arrival.disconnect();
     if (isOpen) {
       before = focused;
+      if (isStart) return;
       arrival.observe(drawer, { childList: true, subtree: true });
       enter();
     } else if (returns && before && !opensKeyboard(before)) before.focus({ preventScroll: true });

@@ -1,5 +1,6 @@
 import { CommonActions, createNavigationContainerRef, DrawerActions, StackActions } from '@react-navigation/native';
 import { BackHandler } from 'react-native';
+import { closeTopModal } from '../../phone/page/react-native/BackHandler.ts';
 import type { DrawerRoutes, RouteName, Routes, Target } from '../components/navigation/routes.ts';
 
 /** The navigation of the main interface; not ready while the splash or the lock shows. */
@@ -41,6 +42,8 @@ export function navigate(
     const isSame = (shown?.name as RouteName) === screen;
     // An open chat takes in by itself what was stored for it.
     if (replacing && isSame && screen === 'ChatScreen' && sessionOf(shown?.params) === sessionOf(params)) return;
+    // A menu or dialog of the screen below would stand above the new one.
+    closeTopModal();
     container.dispatch(
       replacing && isSame ? StackActions.replace(screen, params) : CommonActions.navigate(screen, params),
     );

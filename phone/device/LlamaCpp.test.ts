@@ -310,11 +310,19 @@ it('spells control tokens, such as those around reasoning, but not the one that 
   await stopped.close();
 });
 
+it('answers at once with a context longer than any memory', async () => {
+  const chat = await new Chat({ contextSize: 999_999_999_999 }).start();
+  expect(await chat.ask('Hello')).toBe('Hello! How are you today?');
+  await chat.close();
+}, 10_000);
+
 it('says in plain words why a model can not be used, and harms no other chat', async () => {
   const other = await new Chat().start();
   const whole = await readFile('tests/fixtures/tiny-chat.gguf');
   await writeFile(await real('/documents/text.gguf'), 'Hello');
   await writeFile(await real('/documents/half.gguf'), whole.subarray(0, whole.length / 2));
+  await writeFile(await real('/documents/almost.gguf'), whole.subarray(0, -1000));
+  await writeFile(await real('/documents/hollow.gguf'), Buffer.concat([whole.subarray(0, 8), Buffer.alloc(5000)]));
   const kind = { 'general.architecture': { type: 'string', value: 'llama' } } as const;
   writeGguf(await real('/documents/old.gguf'), { ...kind, 'general.file_type': { type: 'uint32', value: 33 } }, []);
   writeGguf(await real('/documents/new.gguf'), { 'general.architecture': { type: 'string', value: 'unheard' } }, []);
@@ -322,6 +330,8 @@ it('says in plain words why a model can not be used, and harms no other chat', a
     none: 'does not exist',
     text: 'no GGUF file',
     half: 'completely',
+    almost: 'completely',
+    hollow: 'completely',
     old: 'Q4_0_4_4',
     new: '"unheard"',
   };

@@ -43,8 +43,9 @@ export function createFiles({ config, places, fileAddresses }: DeviceContext): F
       await places.settle(growing, real);
     });
 
-  const copy = async (from: string, target: string, onProgress?: (fraction: number) => void) => {
-    await grow(target, (growing) => read(from, () => copyWatched(from, growing, onProgress)));
+  /** `source` is what the app calls the file. */
+  const copy = async (from: string, source: string, target: string, onProgress?: (fraction: number) => void) => {
+    await grow(target, (growing) => read(source, () => copyWatched(from, growing, onProgress)));
   };
 
   const asset = (name: string) => {
@@ -108,7 +109,7 @@ export function createFiles({ config, places, fileAddresses }: DeviceContext): F
       await grow(target, (growing) => writeFile(growing, text, 'base64'));
     },
     async copy(source, target, onProgress) {
-      await copy(await places.realSource(source), target, onProgress);
+      await copy(await places.realSource(source), source, target, onProgress);
     },
     async move(from, to) {
       await inOrder(to, async () => {
@@ -149,7 +150,7 @@ export function createFiles({ config, places, fileAddresses }: DeviceContext): F
       return read(name, () => readFile(asset(name)));
     },
     async copyAsset(name, target) {
-      await copy(asset(name), target);
+      await copy(asset(name), name, target);
     },
   };
 }

@@ -1,6 +1,6 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import { gzipSync } from 'node:zlib';
-import { describe, expect, it } from 'vitest';
+import { describe, expect, it, vi } from 'vitest';
 import { localServer } from '../../tests/support/localServer.ts';
 import { device } from '../../tests/support/testDevice.ts';
 import { phone } from '../ports/phone.ts';
@@ -31,6 +31,27 @@ describe('requests', () => {
     server.close();
     await expect(http.request({ url })).rejects.toThrow('does not answer');
     await expect(http.request({ url: 'nonsense' })).rejects.toThrow('not a web address');
+  });
+
+  it('gives up on a server that sends without end, or no answer', async () => {
+    let isOver = false;
+    const { server, url } = await localServer(({ url: path }, response) => {
+      response.on('close', () => {
+        isOver = true;
+      });
+      const write = () => {
+        while (!isOver && response.write(Buffer.alloc(1 << 24)));
+      };
+      if (path === '/endless') write();
+      response.on('drain', write);
+    });
+    await expect(http.request({ url: `${url}/endless` })).rejects.toThrow('too much');
+    await vi.waitFor(() => expect(isOver).toBe(true));
+    server.on('upgrade', (_request, socket) =>
+      socket.write('HTTP/1.1 101 Go\r\nConnection: Upgrade\r\nUpgrade: x\r\n\r\n'),
+    );
+    const headers = { Connection: 'Upgrade', Upgrade: 'x' };
+    await expect(http.request({ url, headers })).rejects.toThrow('does not answer as a web server');
   });
 
   it('ends with its signal', async () => {
@@ -200,5 +221,23 @@ describe('files', () => {
     asked.length = 0;
     await expect(download(`${url}/away`, '/temporary/other')).rejects.toThrow('broke the connection');
     expect(asked[0]).toBe('bytes=2-');
+  });
+
+  it('gives up a download that is too large, or that nobody wants any more', async () => {
+    const { url } = await localServer((request, response) => {
+      if (request.url === '/silent') return;
+      if (request.url === '/told') response.setHeader('content-length', 2000);
+      response.write(Buffer.alloc(1500));
+    });
+    const { names, workFolder } = device.context.places;
+    const before = await names(workFolder);
+    for (const path of ['/told', '/endless'])
+      await expect(http.download(url + path, '/temporary/large', { largest: 1000 })).rejects.toThrow('too large');
+    const stop = new AbortController();
+    const silent = http.download(`${url}/silent`, '/temporary/large', { signal: stop.signal });
+    setTimeout(() => stop.abort(), 20);
+    await expect(silent).rejects.toThrow('stopped');
+    expect(await files.exists('/temporary/large')).toBe(false);
+    expect(await names(workFolder)).toEqual(before);
   });
 });

@@ -9,8 +9,11 @@ import type { Part } from './downloads/fetchRest.ts';
 import { fetchWhole, PAUSES_MS } from './downloads/fetchWhole.ts';
 import { type Answer, ConnectionError, send } from './shared/outgoing.ts';
 import { missing } from './shared/places.ts';
+import { wholeBody } from './shared/wholeBody.ts';
 
 const PROGRESS_EVERY_MS = 250;
+/** Larger files are downloaded. */
+const LARGEST_BODY = 1 << 28;
 
 /** Requests that a browser page may not make. */
 export function createHttp({ ownPorts, page, places }: DeviceContext, pauses = PAUSES_MS): Http {
@@ -18,15 +21,15 @@ export function createHttp({ ownPorts, page, places }: DeviceContext, pauses = P
   const broken = new Map<string, Part & { file: string }>();
 
   /** What only a page waits for ends with it. */
-  const untilPageCloses = () => {
+  const untilPageCloses = (asked?: AbortSignal) => {
     const gone = new AbortController();
     const forget = page.on('detached', () => gone.abort());
-    return { signal: gone.signal, forget };
+    return { signal: asked ? AbortSignal.any([asked, gone.signal]) : gone.signal, forget };
   };
 
   async function request(request: HttpRequest & { as?: 'text' | 'bytes' }): Promise<HttpResponse<string | Bytes>> {
     const answer = await send(ownPorts, request);
-    const bytes = await allBytes(answer);
+    const bytes = await wholeBody(answer, LARGEST_BODY);
     return { ...status(answer), body: request.as === 'bytes' ? bytes : new TextDecoder().decode(bytes) };
   }
 
@@ -34,10 +37,9 @@ export function createHttp({ ownPorts, page, places }: DeviceContext, pauses = P
     request: request as Http['request'],
 
     async stream(request) {
-      const { signal, forget } = untilPageCloses();
-      const signals = request.signal ? [request.signal, signal] : [signal];
+      const { signal, forget } = untilPageCloses(request.signal);
       try {
-        const answer = await send(ownPorts, { ...request, signal: AbortSignal.any(signals) });
+        const answer = await send(ownPorts, { ...request, signal });
         return { ...status(answer), ...textOf(answer, forget) };
       } catch (error) {
         forget();
@@ -66,18 +68,22 @@ export function createHttp({ ownPorts, page, places }: DeviceContext, pauses = P
         },
         body: () => Readable.from(joined(start, createReadStream(file), end)),
       });
-      return { ...status(answer), body: new TextDecoder().decode(await allBytes(answer)) };
+      return { ...status(answer), body: new TextDecoder().decode(await wholeBody(answer, LARGEST_BODY)) };
     },
 
-    async download(url, path, { every = PROGRESS_EVERY_MS, onBegin, onProgress } = {}) {
+    async download(url, path, options = {}) {
+      const { every = PROGRESS_EVERY_MS, largest = Number.POSITIVE_INFINITY, onBegin, onProgress } = options;
       const target = await places.realBelowRoot(path);
       const part = broken.get(url) ?? { url, file: places.growing(), bytesDownloaded: 0, bytesTotal: 0, validator: '' };
       broken.delete(url);
-      const { signal, forget } = untilPageCloses();
+      const { signal, forget } = untilPageCloses(options.signal);
       let told = 0;
       const tell = () => {
         told = Date.now();
         onProgress?.(part.bytesDownloaded, part.bytesTotal);
+      };
+      const checkSize = () => {
+        if (Math.max(part.bytesDownloaded, part.bytesTotal) > largest) throw new Error('The file is too large');
       };
       try {
         await fetchWhole(part, part.file, {
@@ -85,10 +91,14 @@ export function createHttp({ ownPorts, page, places }: DeviceContext, pauses = P
           signal,
           pauses,
           async onAnswer() {
+            checkSize();
             if (!told) onBegin?.(part.bytesTotal);
             told = Date.now();
           },
-          onWritten: () => Date.now() - told >= every && tell(),
+          onWritten() {
+            checkSize();
+            if (Date.now() - told >= every) tell();
+          },
         });
         tell();
         await places.settle(part.file, target);
@@ -105,12 +115,6 @@ export function createHttp({ ownPorts, page, places }: DeviceContext, pauses = P
 }
 
 const status = ({ ok, status, statusText, headers }: Answer) => ({ ok, status, statusText, headers });
-
-async function allBytes(answer: Answer): Promise<Buffer> {
-  const parts: Buffer[] = [];
-  for await (const part of answer.body) parts.push(part);
-  return Buffer.concat(parts);
-}
 
 function textOf(answer: Answer, onEnd: () => void): Pick<HttpStream, 'chunks' | 'cancel'> {
   let cancelled = false;

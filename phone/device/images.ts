@@ -7,6 +7,7 @@ import { smallCopies } from './images/smallCopies.ts';
 import { send } from './shared/outgoing.ts';
 import { missing } from './shared/places.ts';
 import type { SharedStorage } from './shared/sharedStorage.ts';
+import { wholeBody } from './shared/wholeBody.ts';
 
 const JPEG_QUALITY = 80;
 /** The average needs no more than this of a picture's width and height. */
@@ -25,6 +26,8 @@ export function createImages(context: DeviceContext, storage: SharedStorage): Im
     // The page shows picker and camera; without one nobody chooses.
     pick: async () => ({ cancelled: true, files: [] }),
     take: async () => ({ cancelled: true, files: [] }),
+    // The page shows it, and so it knows.
+    isPicture: async () => true,
     async resize(path, longestSide) {
       const source = await readPicture(await places.realSource(path), path);
       const target = `/caches/resized/${randomUUID()}.jpg`;
@@ -83,17 +86,7 @@ async function fetchPicture({ ownPorts }: DeviceContext, url: string): Promise<B
     answer.cancel();
     throw new Error(`${new URL(url).host} answered ${answer.status}`);
   }
-  const parts: Buffer[] = [];
-  let size = 0;
-  for await (const part of answer.body) {
-    size += part.length;
-    if (size > LARGEST_PICTURE) {
-      answer.cancel();
-      throw new Error('It is too large');
-    }
-    parts.push(part);
-  }
-  return Buffer.concat(parts);
+  return wholeBody(answer, LARGEST_PICTURE);
 }
 
 /** Each point counts by how far it covers what is behind it. */

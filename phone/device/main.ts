@@ -65,11 +65,15 @@ function welcome(port: number, access: Access, open: boolean): void {
 process.on('unhandledRejection', (error) => console.error('A step failed:', error));
 
 main().catch((error: NodeJS.ErrnoException) => {
-  const isFull = /no space left/i.test(error.message);
-  const advice =
-    error.code === 'EADDRINUSE'
-      ? 'Another program uses the port. Choose one with --port N.'
-      : isFull && 'The disk is full. Make some room and start Veyra again.';
-  console.error(advice || error.message);
+  console.error(adviceFor(error) ?? error.message);
   process.exit(1);
 });
+
+function adviceFor({ code = '', message }: NodeJS.ErrnoException): string | undefined {
+  if (code === 'EADDRINUSE') return 'Another program uses the port. Choose one with --port N.';
+  if (/no space left/i.test(message)) return 'The disk is full. Make some room and start Veyra again.';
+  if (/^(EROFS|SQLITE_READONLY|SQLITE_CANTOPEN)/.test(code)) {
+    return 'Nothing can be written into the data folder. Choose another with --data DIR.';
+  }
+  return undefined;
+}

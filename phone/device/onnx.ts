@@ -13,12 +13,14 @@ export function createOnnx({ places, page, onClose }: DeviceContext): Onnx {
   return {
     async createSession(model, { executionProviders = [] } = {}) {
       const id = randomUUID();
-      await thread.call(
-        'load',
-        id,
-        typeof model === 'string' ? await places.realFile(model) : model,
-        executionProviders,
-      );
+      const file = typeof model === 'string' ? await places.realFile(model) : model;
+      try {
+        await thread.call('load', id, file, executionProviders);
+      } catch (error) {
+        // Its own words name the machine's folders and the library's functions.
+        console.warn('A model was not loaded:', error);
+        throw new Error(`The model ${typeof model === 'string' ? model : ''} is damaged. Try to install it again.`);
+      }
       return { id };
     },
     async run({ id }, inputs, { first = {} } = {}) {

@@ -148,6 +148,20 @@ describe('after damage', () => {
     await device.close();
   });
 
+  it('of what the ports keep, it begins anew and puts the damaged files aside', async () => {
+    const states = { downloads: 'null', notices: '[]', documents: '{"a"', permissions: '{}' };
+    const folder = await damaged(async (folder) => {
+      for (const [name, text] of Object.entries(states)) await writeFile(join(folder, 'state', `${name}.json`), text);
+    });
+    const device = await startDevice(folder);
+    expect(await device.ports.downloads?.list()).toEqual([]);
+    await device.close();
+    const files = await readdir(join(folder, 'state'));
+    expect(files.filter((name) => name.endsWith('.damaged'))).toEqual(
+      ['documents', 'downloads', 'notices'].map((name) => `${name}.json.damaged`),
+    );
+  });
+
   it('an empty key is made anew while nothing is stored', async () => {
     const folder = await mkdtemp(join(tmpdir(), 'veyra-'));
     await writeFile(join(folder, 'store.key'), '');

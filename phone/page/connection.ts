@@ -8,6 +8,8 @@ export const NO_ANSWER = 'The phone did not answer.';
 const RETRY_MS = [100, 300, 1000];
 /** A window that closes still hears, but nobody sees what it makes of it: then the next one gets the same. */
 const HEARD_AFTER_MS = 300;
+/** What the app tries again until the phone has it: a message, or what is being typed. */
+const KEEPERS = ['store', 'database'];
 
 /**
  * "visiting": another site opened this page, and the user hasn't agreed. "refused": none of our keys fits.
@@ -40,6 +42,8 @@ export class Connection extends Emitter<{
   private nextCall = 0;
   private tries = 0;
   private isReplaced = false;
+  /** The app holds something that the phone could not take. */
+  private isOwed = false;
 
   /** Done with the first answer of the device; gives the names of the ports it serves. */
   open(): Promise<PortName[]> {
@@ -51,6 +55,8 @@ export class Connection extends Emitter<{
       });
       this.connect();
       addEventListener('hashchange', () => this.takeAddress());
+      // The browser then asks whether to leave: what was typed would go with the page.
+      addEventListener('beforeunload', (leaving) => this.state === 'lost' && this.isOwed && leaving.preventDefault());
     });
     return this.opened;
   }
@@ -99,7 +105,10 @@ export class Connection extends Emitter<{
 
   private call(port: string, operation: string, args: unknown[]): Promise<unknown> {
     return new Promise((resolve, reject) => {
-      if (this.state !== 'connected') return reject(new Error(NO_ANSWER));
+      if (this.state !== 'connected') {
+        this.isOwed ||= KEEPERS.includes(port);
+        return reject(new Error(NO_ANSWER));
+      }
       const id = this.nextCall++;
       const release = this.end.send({ kind: 'call', id, port, operation, args });
       this.waiting.set(id, { resolve, reject, release });
@@ -171,6 +180,7 @@ export class Connection extends Emitter<{
     this.build = build;
     this.served = ports;
     this.tries = 0;
+    this.isOwed = false;
     for (const [port, event] of this.listened.values()) this.end.send({ kind: 'listen', port, event });
     this.change('connected');
   }

@@ -1,4 +1,5 @@
 import type { Alerts } from '../ports/alerts.ts';
+import type { Files } from '../ports/files.ts';
 import type { Images } from '../ports/images.ts';
 import { ask } from './dialogs/overlay.tsx';
 import { CANCELLED } from './documents.tsx';
@@ -8,7 +9,7 @@ import { uploadAll } from './upload.tsx';
 
 const ACCEPT = { photos: 'image/*', all: 'image/*,video/*' };
 
-export function createImages(device: Images, alerts: Alerts): Images {
+export function createImages(device: Images, files: Files, alerts: Alerts): Images {
   const receive = async (chosen: File[], crop = false) => {
     const files = crop ? await cropAll(chosen) : chosen;
     return files.length ? { cancelled: false, files: await uploadAll(files) } : CANCELLED;
@@ -23,6 +24,14 @@ export function createImages(device: Images, alerts: Alerts): Images {
       const photo = await ask<File | null>((answer) => <Camera stream={stream} onTake={answer} />);
       for (const track of stream.getTracks()) track.stop();
       return receive(photo ? [photo] : [], crop);
+    },
+    async isPicture(source) {
+      const picture = new Image();
+      picture.src = await files.url(source);
+      return picture.decode().then(
+        () => true,
+        () => false,
+      );
     },
   });
 }

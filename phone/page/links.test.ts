@@ -13,6 +13,12 @@ test.each(['javascript:alert(1)', 'file:///etc/passwd', 'veyra://chat', 'data:te
   },
 );
 
+test('a link to this page itself opens no second one', async () => {
+  const opened = vi.spyOn(window, 'open');
+  await expect(links.open(`${location.origin}/?shared-text=Hello`)).rejects.toThrow('Veyra itself');
+  expect(opened).not.toHaveBeenCalled();
+});
+
 test('what the browser blocks is offered to the user', async () => {
   const opened = vi.spyOn(window, 'open').mockReturnValue(null);
   await links.open('https://example.org/a');

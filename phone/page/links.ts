@@ -11,6 +11,8 @@ export function createLinks(alerts: Alerts): Links {
       if (url.protocol !== 'https:' && url.protocol !== 'http:') {
         throw new Error(`Addresses that begin with "${url.protocol}" can't be opened.`);
       }
+      // The new page would take this one's place, and bring in what its address says.
+      if (url.origin === location.origin) throw new Error('This address leads to Veyra itself.');
       // Browsers open a page only after a touch; a slow answer may come too late for that.
       if (openPage(url)) return;
       const buttons = [{ text: 'Cancel', style: 'cancel' as const }, { text: 'Open' }];

@@ -75,7 +75,7 @@ export async function startPhone(): Promise<void> {
     clipboard,
     documents: createDocuments(device.documents, files, alerts),
     haptics,
-    images: createImages(device.images, alerts),
+    images: createImages(device.images, files, alerts),
     links: createLinks(alerts),
     location: phoneLocation,
     monitor: createMonitor(device.monitor),

@@ -26,6 +26,17 @@ export interface HttpStream extends Status {
   cancel(): void;
 }
 
+export interface DownloadOptions {
+  signal?: AbortSignal;
+  /** In bytes; a larger file fails. */
+  largest?: number;
+  /** Milliseconds between two calls of `onProgress`. */
+  every?: number;
+  /** Total 0 means unknown. */
+  onBegin?(total: number): void;
+  onProgress?(written: number, total: number): void;
+}
+
 /** Every status is a result; only a request that got no answer fails. */
 export interface Http {
   request(request: HttpRequest & { as?: 'text' }): Promise<HttpResponse>;
@@ -35,10 +46,6 @@ export interface Http {
     url: string,
     file: { field: string; path: Path; fileName: string; type: string; headers?: Record<string, string> },
   ): Promise<HttpResponse>;
-  /** Straight into a file; a status outside 200 to 299 fails. Total 0 means unknown. */
-  download(
-    url: string,
-    path: Path,
-    options?: { every?: number; onBegin?(total: number): void; onProgress?(written: number, total: number): void },
-  ): Promise<void>;
+  /** Straight into a file; a status outside 200 to 299 fails. */
+  download(url: string, path: Path, options?: DownloadOptions): Promise<void>;
 }

@@ -1,9 +1,11 @@
 import type { Picked } from './documents.ts';
-import type { Path } from './places.ts';
+import type { Path, Source } from './places.ts';
 
 export interface Images {
   pick(options: { media: 'photos' | 'all'; crop?: boolean; multiple?: boolean }): Promise<Picked>;
   take(options: { media: 'photos' | 'all'; crop?: boolean }): Promise<Picked>;
+  /** Whether a screen can show it. */
+  isPicture(source: Source): Promise<boolean>;
   /** A JPEG copy that fits the square, never enlarged. */
   resize(path: Path, longestSide: number): Promise<Path>;
   /** For lists: a copy whose shorter side is that long. It is kept, and a picture that is hardly larger stands for itself. */

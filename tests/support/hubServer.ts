@@ -10,6 +10,10 @@ export class HubServer {
   tags: string[] = [];
   /** Paths that answer with an error page. */
   readonly failing = new Set<string>();
+  /** Paths that never answer. */
+  readonly silent = new Set<string>();
+  /** What paths answer in place of the right thing. */
+  readonly strange = new Map<string, unknown>();
   /** Milliseconds before an answer to a search for these words. */
   readonly slowTerms = new Map<string, number>();
   /** With their queries, as they came. */
@@ -50,7 +54,9 @@ export class HubServer {
   private async answer({ method, url = '' }: IncomingMessage, response: ServerResponse): Promise<void> {
     this.requests.push(`${method} ${url}`);
     const { pathname, searchParams } = new URL(url, this.url);
+    if (this.silent.has(pathname)) return;
     if (this.failing.has(pathname)) return void response.writeHead(404).end('<h1>Gone</h1>');
+    if (this.strange.has(pathname)) return void response.end(JSON.stringify(this.strange.get(pathname)));
     if (pathname.startsWith('/pictures/')) {
       const name = decodeURIComponent(pathname.split('/').at(-1) ?? '').replaceAll(' ', '');
       return void response.end(await readFile(`app/assets/characters/${name}`));

@@ -1,11 +1,14 @@
 import type { Token, Tokens } from 'marked';
 import { Fragment, type ReactNode } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
+import { openAddress } from '../../services/links/openAddress.ts';
 import { colour, type } from '../theme/theme.ts';
-import { isLink, openLink } from './openLink.ts';
 import type { MathToken } from './parse.ts';
 import type { MarkdownStyles } from './styles.ts';
 import { Tex } from './Tex.web.tsx';
+
+/** Links come from models and strangers: nothing but these is one. */
+const isLink = (address: string) => /^(https?:\/\/|mailto:|sms:)/i.test(address);
 
 /** What stands in a line of text. */
 export function inline(tokens: Token[] = [], overrides: MarkdownStyles): ReactNode {
@@ -41,7 +44,7 @@ function link(address: string, text: ReactNode): ReactNode {
   if (!isLink(address)) return text;
   const open = (event: { preventDefault(): void }) => {
     event.preventDefault();
-    openLink(address);
+    void openAddress(address, 'Could not open link');
   };
   // With its address the browser treats it as a link: keyboard, middle click, "copy address".
   const anchor = { href: address, hrefAttrs: { target: 'blank', rel: 'noopener noreferrer' } };

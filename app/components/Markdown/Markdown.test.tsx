@@ -66,13 +66,18 @@ test.each([
   [`${'> '.repeat(850)}x`, '> > x'],
   ['1. '.repeat(400), '1. 1.'],
   [`${'- '.repeat(900)}x`, '- - x'],
-])('text %# stays readable, whole and while it grows', (text, end) => {
-  for (const growing of [true, false]) {
-    const { container, unmount } = render(<Markdown text={text} growing={growing} />);
-    expect(container.textContent).toContain(end);
-    unmount();
-  }
-});
+  ['*a_'.repeat(20_000), '*a_*a_'],
+])(
+  'text %# stays readable, whole and while it grows',
+  (text, end) => {
+    for (const growing of [true, false]) {
+      const { container, unmount } = render(<Markdown text={text} growing={growing} />);
+      expect(container.textContent).toContain(end);
+      unmount();
+    }
+  },
+  10_000,
+);
 
 test('finished blocks stay the same elements while a reply grows', () => {
   const { rerender } = render(<Markdown text="First block.\n\nSec" growing />);

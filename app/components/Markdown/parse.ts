@@ -46,6 +46,20 @@ const mathBlock: TokenizerAndRendererExtension = {
   },
 };
 
+/** Small models that loop fill a paragraph with marks, and to pair so many takes minutes. */
+const MOST_MARKS = 2000;
+
+/** Asked for each mark of a paragraph, and counts once. */
+const hasTooManyMarks = (() => {
+  let last = '';
+  let count = 0;
+  return (paragraph: string) => {
+    if (paragraph !== last) count = paragraph.match(/[*_]/g)?.length ?? 0;
+    last = paragraph;
+    return count > MOST_MARKS;
+  };
+})();
+
 const marked = new Marked(
   { gfm: true, breaks: true },
   {
@@ -54,7 +68,8 @@ const marked = new Marked(
     tokenizer: {
       html: () => undefined,
       // 2*3*4
-      emStrong: (text, _masked, previous = '') => (isTimes(previous, text[1]) ? undefined : false),
+      emStrong: (text, paragraph, previous = '') =>
+        isTimes(previous, text[1]) || hasTooManyMarks(paragraph) ? undefined : false,
       // One tilde is a tone of voice~
       del: (text) => (text.startsWith('~~') ? false : undefined),
       tag(text) {

@@ -8,6 +8,7 @@ import { expressionFor, type Live2DModel } from '../../services/avatars/Live2DMo
 import { Live2DService } from '../../services/avatars/Live2DService.ts';
 import { AppImage } from '../pictures/AppImage.tsx';
 import { useTranslation } from '../text/Translation.tsx';
+import { colour } from '../theme/theme.ts';
 import { CubismView } from './CubismView.tsx';
 
 interface Props {
@@ -63,7 +64,7 @@ export function Live2DAvatar({ character, name, altView, ref }: Props) {
 }
 
 /** The picture has no edge: it fades into the room. */
-const fading = { maskImage: 'radial-gradient(closest-side, #000 76%, transparent)' } as object;
+const fading = { maskImage: `radial-gradient(closest-side, ${colour.black} 76%, transparent)` } as object;
 
 const styles = StyleSheet.create({
   still: {

@@ -17,7 +17,6 @@ interface Props<T> {
   value: T | null | undefined;
   /** In place of a chosen option. */
   placeholder?: string;
-  disabled?: boolean;
   onChange: (value: T) => void;
 }
 
@@ -27,20 +26,13 @@ const LISTBOX = 'listbox' as string as Role;
 
 /** One of many, picked from a list. */
 export function DropDown<T extends string | number>(props: Props<T>) {
-  const { label, options, value, placeholder = 'Select item', disabled, onChange } = props;
+  const { label, options, value, placeholder = 'Select item', onChange } = props;
   const [open, setOpen] = useState(false);
   const close = () => setOpen(false);
   const at = options.findIndex((option) => option.value === value);
   return (
     <>
-      <Press
-        role="combobox"
-        aria-label={label}
-        aria-expanded={open}
-        disabled={disabled}
-        onPress={() => setOpen(true)}
-        style={styles.field}
-      >
+      <Press role="combobox" aria-label={label} aria-expanded={open} onPress={() => setOpen(true)} style={styles.field}>
         <Text numberOfLines={1} style={[styles.grow, at < 0 && styles.placeholder]}>
           {options[at]?.label ?? placeholder}
         </Text>

@@ -11,12 +11,11 @@ interface Props {
   /** As typed: the screen checks it and says what is wrong. */
   value: string;
   error?: string | null;
-  disabled?: boolean;
   onChangeText: (text: string) => void;
 }
 
-export const NumberRow = ({ label, text, value, error, disabled, onChangeText }: Props) => (
-  <View style={disabled && styles.disabled}>
+export const NumberRow = ({ label, text, value, error, onChangeText }: Props) => (
+  <View>
     <View style={styles.row}>
       <View style={styles.words}>
         <Text as="strong">{label}</Text>
@@ -25,7 +24,6 @@ export const NumberRow = ({ label, text, value, error, disabled, onChangeText }:
       <TextField
         value={value}
         onChangeText={onChangeText}
-        editable={!disabled}
         inputMode="decimal"
         selectTextOnFocus
         aria-label={label}
@@ -38,7 +36,6 @@ export const NumberRow = ({ label, text, value, error, disabled, onChangeText }:
 );
 
 const styles = StyleSheet.create({
-  disabled: { opacity: 0.3 },
   row: { flexDirection: 'row', alignItems: 'center', gap: space.m, minHeight: 48 },
   words: { flex: 1 },
   field: {

@@ -8,16 +8,14 @@ interface Props {
   value: string;
   onChangeText: (text: string) => void;
   placeholder: string;
-  onSubmit?: () => void;
 }
 
-export const SearchField = ({ value, onChangeText, placeholder, onSubmit }: Props) => (
+export const SearchField = ({ value, onChangeText, placeholder }: Props) => (
   <View style={styles.bar}>
     <Icon name="ph:magnifying-glass" size={18} color={colour.secondaryText} />
     <TextField
       value={value}
       onChangeText={onChangeText}
-      onSubmitEditing={onSubmit}
       placeholder={placeholder}
       enterKeyHint="search"
       style={styles.field}

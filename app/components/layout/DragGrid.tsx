@@ -4,6 +4,7 @@ import { isMotionReduced } from '../theme/reducedMotion.ts';
 import { colour, motion } from '../theme/theme.ts';
 import { type Aim, aimOf, movedTo, placeOf } from './dragAim.ts';
 import { listenToDrags } from './dragGestures.web.ts';
+import { useClosingUp } from './useClosingUp.ts';
 
 /** What an item does in a drag: it is held, would go between two others or onto one, or is that one. */
 export type DragPart = 'held' | 'between' | 'landing' | 'target';
@@ -18,7 +19,6 @@ interface Props<T> {
   emptyPlace?: ReactNode;
   /** As on a phone's home screen: the others move aside at once, and nothing lands on them. */
   makesRoom?: boolean;
-  onDragStart?: (item: T) => void;
   /** The items in their new order; or, with `onto`, the old order and the item that the dragged one was dropped onto. */
   onRelease: (items: T[], dragged: T, onto?: T) => void;
 }
@@ -48,7 +48,6 @@ export function DragGrid<T>(props: Props<T>) {
         size.setValue(1);
         timing(size, LIFTED).start();
         setDrag({ index });
-        latest.current.onDragStart?.(latest.current.items[index] as T);
       },
       onMove: (dx, dy) => {
         const { columns, rowHeight, items } = latest.current;
@@ -154,22 +153,6 @@ const timing = <Value extends Animated.Value | Animated.ValueXY>(value: Value, t
 interface Point {
   x: number;
   y: number;
-}
-
-/** While the items close up after one has gone, nothing can be pressed: a second tap would meet another item. */
-function useClosingUp(count: number): boolean {
-  const [known, setKnown] = useState(count);
-  const [isClosingUp, setClosingUp] = useState(false);
-  if (known !== count) {
-    setKnown(count);
-    setClosingUp(count < known);
-  }
-  useEffect(() => {
-    if (!isClosingUp) return;
-    const timer = setTimeout(() => setClosingUp(false), motion.move);
-    return () => clearTimeout(timer);
-  }, [isClosingUp]);
-  return isClosingUp;
 }
 
 function release<T>({ items, onRelease }: Props<T>, index: number, aim: Aim): void {

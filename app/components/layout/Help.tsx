@@ -5,21 +5,15 @@ import { Icon } from '../pictures/Icon.tsx';
 import { Text } from '../text/Text.tsx';
 import { colour, space } from '../theme/theme.ts';
 
-interface Props {
-  children: string;
-  /** Shown of a long text until it is tapped. */
-  lines?: number;
-}
-
-/** What a setting does. A long text shows its first lines and the rest after a tap; screen readers get all of it. */
-export function Help({ children, lines = 2 }: Props) {
+/** What a setting does. A long text shows its first two lines and the rest after a tap; screen readers get all of it. */
+export function Help({ children }: { children: string }) {
   const [open, setOpen] = useState(false);
   return (
     <Press onPress={() => setOpen(!open)} aria-expanded={open} style={styles.line}>
       <View style={styles.icon}>
         <Icon name="ph:info" size={16} color={colour.primary} />
       </View>
-      <Text as="note" numberOfLines={open ? undefined : lines} style={styles.text}>
+      <Text as="note" numberOfLines={open ? undefined : 2} style={styles.text}>
         {children}
       </Text>
     </Press>

@@ -16,15 +16,17 @@ interface Props {
   /** Icon buttons or a state at the end. */
   children?: ReactNode;
   onPress?: () => void;
-  onLongPress?: () => void;
 }
 
+/** So large that a name seldom fits on one line. */
+const isLarge = textScale > 1.3;
+
 /** A line of a long list. Rows have no box and no dividing line; the pictures keep them apart. */
-export function ListRow({ picture, title, aside, text, fresh, children, onPress, onLongPress }: Props) {
+export function ListRow({ picture, title, aside, text, fresh, children, onPress }: Props) {
   const Box = onPress ? Press : View;
   return (
     <View style={styles.row}>
-      <Box style={styles.main} {...(onPress && { onPress, onLongPress })}>
+      <Box style={styles.main} {...(onPress && { onPress })}>
         {picture}
         <View style={styles.words}>
           <View style={styles.line}>
@@ -33,7 +35,7 @@ export function ListRow({ picture, title, aside, text, fresh, children, onPress,
                 <Icon name="ph:radio-button-fill" size={18 * textScale} color={colour.primary} />
               </View>
             ) : null}
-            <Text as="label" numberOfLines={1} style={[styles.title, fresh && styles.blue]}>
+            <Text as="label" numberOfLines={isLarge ? 2 : 1} style={[styles.title, fresh && styles.blue]}>
               {title}
             </Text>
             {aside ? (
@@ -58,7 +60,7 @@ const styles = StyleSheet.create({
   row: { flexDirection: 'row', alignItems: 'center' },
   main: { flex: 1, flexDirection: 'row', alignItems: 'center' },
   words: { flex: 1, gap: 1, marginLeft: space.m },
-  line: { flexDirection: 'row', flexWrap: textScale > 1.3 ? 'wrap' : 'nowrap', alignItems: 'center', columnGap: 6 },
+  line: { flexDirection: 'row', flexWrap: isLarge ? 'wrap' : 'nowrap', alignItems: 'center', columnGap: 6 },
   title: { flexShrink: 1 },
   aside: { marginLeft: 2 },
   blue: { color: colour.primary },

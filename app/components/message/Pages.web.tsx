@@ -20,24 +20,43 @@ export function Pages({ chosen, onChoose, children }: Props) {
   const scroller = useRef<HTMLDivElement>(null);
   const pages = Children.toArray(children);
   const { length } = pages;
+  /** The page to which a press turns. */
+  const aim = useRef<number | null>(null);
 
   // A new version is the first page.
   useLayoutEffect(() => {
     if (length > 1 && scroller.current) scroller.current.scrollLeft = 0;
+    aim.current = null;
   }, [length]);
 
+  const findPlace = () => (scroller.current ? scroller.current.scrollLeft / scroller.current.clientWidth : 0);
   const look = () => {
-    const { scrollLeft = 0, clientWidth = 1 } = scroller.current ?? {};
-    const place = scrollLeft / clientWidth;
-    const page = Math.round(place);
+    const place = findPlace();
+    const page = aim.current ?? Math.round(place);
     if (page !== chosen && Math.abs(place - page) <= HIDDEN) onChoose(page);
   };
-  const turn = (pages: number) =>
-    scroller.current?.scrollBy({ left: pages * scroller.current.clientWidth, behavior: 'smooth' });
+  // The next press may come while it still turns.
+  const turn = (by: number) => {
+    const element = scroller.current;
+    if (!element) return;
+    aim.current = Math.min(Math.max((aim.current ?? chosen) + by, 0), length - 1);
+    // Whatever changes in the talk meanwhile would make it snap back.
+    element.style.scrollSnapType = 'none';
+    element.scrollTo({ left: aim.current * element.clientWidth, behavior: 'smooth' });
+  };
+  const snap = () => {
+    aim.current = null;
+    if (scroller.current) scroller.current.style.scrollSnapType = styles.scroller.scrollSnapType;
+  };
+  // A turn that another press has cut short ends elsewhere.
+  const rest = () => {
+    if (aim.current !== null && Math.abs(findPlace() - aim.current) <= HIDDEN) snap();
+  };
+  const swipes = { style: styles.scroller, onScroll: look, onScrollEnd: rest, onPointerDown: snap, onWheel: snap };
 
   return (
     <div>
-      <div ref={scroller} style={length > 1 ? styles.scroller : undefined} onScroll={length > 1 ? look : undefined}>
+      <div ref={scroller} {...(length > 1 && swipes)}>
         {pages.map((page, index) => (
           <div
             key={index}

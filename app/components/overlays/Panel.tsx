@@ -13,13 +13,11 @@ interface Props {
   top?: ReactNode;
   /** The buttons at the foot, each with `share`; the safe one first. */
   actions?: ReactNode;
-  /** Pass `scrolls={false}` for a list that scrolls by itself. */
-  scrolls?: boolean;
   children: ReactNode;
 }
 
 /** A dialog that takes the whole screen but for a narrow edge: for long forms and long lists. */
-export const Panel = ({ title, visible = true, onClose, top, actions, scrolls = true, children }: Props) => (
+export const Panel = ({ title, visible = true, onClose, top, actions, children }: Props) => (
   <Modal transparent visible={visible} animationType="fade" onRequestClose={onClose} aria-label={title}>
     <View style={styles.backdrop}>
       <View style={styles.panel}>
@@ -30,13 +28,9 @@ export const Panel = ({ title, visible = true, onClose, top, actions, scrolls = 
           <IconButton icon="ph:x" label="Close" size={18} reach={4} onPress={onClose} style={styles.close} />
         </View>
         {top ? <View style={styles.top}>{top}</View> : null}
-        {scrolls ? (
-          <ScrollView style={styles.scroller} contentContainerStyle={styles.content}>
-            {children}
-          </ScrollView>
-        ) : (
-          <View style={styles.scroller}>{children}</View>
-        )}
+        <ScrollView style={styles.scroller} contentContainerStyle={styles.content}>
+          {children}
+        </ScrollView>
         {actions ? <View style={styles.actions}>{actions}</View> : null}
       </View>
     </View>

@@ -44,6 +44,8 @@ export const colour = {
   fieldLine: 'rgba(211, 211, 211, 0.8)',
   choiceLine: 'rgba(211, 211, 211, 0.5)',
   greyLine: 'grey',
+  /** Over what a press deletes. */
+  goes: 'salmon',
   menuLine: '#353937',
   // What is pressed for longer: a voice that is heard, a reply that can be stopped.
   goodFill: '#1f6b3a',
@@ -63,6 +65,8 @@ export const colour = {
   track: '#3d5875',
   /** Second lines of screen titles. */
   soft: '#ECECEC',
+  /** Accented words of a chat, until the user chooses another colour. */
+  accent: '#808080',
   /** Words on `paper`. */
   ink: '#26384d',
   inkQuiet: '#42546a',

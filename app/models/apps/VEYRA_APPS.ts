@@ -602,3 +602,5 @@ export const VEYRA_APPS: readonly MiniAppDefinition[] = [
     tags: ['entertainment'],
   },
 ];
+
+export const findApp = (screen: string) => VEYRA_APPS.find((app) => app.screen === screen);

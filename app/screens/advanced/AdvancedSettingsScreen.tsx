@@ -12,13 +12,14 @@ import { Hint } from '../../components/layout/Hint.tsx';
 import { Screen } from '../../components/layout/Screen.tsx';
 import { Section } from '../../components/layout/Section.tsx';
 import type { ScreenProps } from '../../components/navigation/routes.ts';
+import { useLeaveGuard } from '../../components/navigation/useLeaveGuard.ts';
 import { Spinner } from '../../components/pictures/Spinner.tsx';
 import { useTranslation } from '../../components/text/Translation.tsx';
 import { VEYRA } from '../../models/characters/CHARACTERS.ts';
 import { AdvancedSettings } from '../../services/advanced/AdvancedSettings.ts';
 import type { SamplerValue } from '../../services/advanced/numberFields.ts';
-import { readWhole } from '../../services/advanced/numberTexts.ts';
 import { type GpuDevice, KVCacheType } from '../../services/settings/UserSettingKey.ts';
+import { readWhole } from '../../services/utils/numbers.ts';
 import { BATCH_WARNING, CACHE_WARNING, MEMORY_WARNING } from './helpTexts.ts';
 import { NumberSetting } from './NumberSetting.tsx';
 import { PresetsSection } from './PresetsSection.tsx';
@@ -52,13 +53,7 @@ export default function AdvancedSettingsScreen({ navigation }: ScreenProps<'Adva
   useEffect(() => {
     settings.open();
   }, [settings]);
-  useEffect(
-    () =>
-      navigation.addListener('beforeRemove', (event) => {
-        if (!settings.leave()) event.preventDefault();
-      }),
-    [navigation, settings],
-  );
+  useLeaveGuard(navigation, settings);
   const showNpuApp = () => navigation.navigate('BrowseAppsScreen', { showApp: 'QNNInferenceAppScreen' });
 
   return (

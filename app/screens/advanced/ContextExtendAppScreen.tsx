@@ -10,6 +10,7 @@ import { Hint } from '../../components/layout/Hint.tsx';
 import { Screen } from '../../components/layout/Screen.tsx';
 import { Section } from '../../components/layout/Section.tsx';
 import type { ScreenProps } from '../../components/navigation/routes.ts';
+import { useLeaveGuard } from '../../components/navigation/useLeaveGuard.ts';
 import { useTranslation } from '../../components/text/Translation.tsx';
 import { space } from '../../components/theme/theme.ts';
 import { ContextExtension, EXTENSION_PRESETS } from '../../services/advanced/ContextExtension.ts';
@@ -29,13 +30,7 @@ export default function ContextExtendAppScreen({ navigation }: ScreenProps<'Cont
   useEffect(() => {
     extension.open();
   }, [extension]);
-  useEffect(
-    () =>
-      navigation.addListener('beforeRemove', (event) => {
-        if (!extension.leave()) event.preventDefault();
-      }),
-    [navigation, extension],
-  );
+  useLeaveGuard(navigation, extension);
   const choose = (name: string) => {
     const preset = EXTENSION_PRESETS.find((known) => known.name === name);
     if (preset) extension.set({ n: preset.n, w: preset.w });

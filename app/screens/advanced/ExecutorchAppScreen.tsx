@@ -1,6 +1,5 @@
 import { useEffect, useState } from 'react';
 import { View } from 'react-native';
-import { phone } from '../../../phone/ports/phone.ts';
 import { Button } from '../../components/controls/Button.tsx';
 import { Body } from '../../components/layout/Body.tsx';
 import { Card } from '../../components/layout/Card.tsx';
@@ -14,19 +13,18 @@ import { useTranslation } from '../../components/text/Translation.tsx';
 import { EXECUTORCH_APP } from '../../models/apps/VEYRA_APPS.ts';
 import type { ExecutorchModelEntry } from '../../models/executorchModels.ts';
 import { type ExecutorchModels, exportLogs, findExecutorchModels } from '../../services/advanced/executorch.ts';
-import { messageOf } from '../../services/utils/errors.ts';
+import { openAddress } from '../../services/links/openAddress.ts';
+import { tellError } from '../../services/utils/alerts.ts';
 import { formatBytes } from '../../services/utils/numbers.ts';
 import { getFilenameWithExtFromPath } from '../../services/utils/paths.ts';
 import { WhatRunsHere } from './WhatRunsHere.tsx';
-
-const alert = (error: unknown) => void phone.alerts.show('Error', messageOf(error));
 
 /** Models that were compiled for a phone's neural processor. */
 export default function ExecutorchAppScreen({ navigation }: ScreenProps<'ExecutorchAppScreen'>) {
   const { t } = useTranslation();
   const [models, setModels] = useState<ExecutorchModels>({ recommended: [], community: [] });
   useEffect(() => {
-    findExecutorchModels().then(setModels, alert);
+    findExecutorchModels().then(setModels, tellError);
   }, []);
   return (
     <Screen picture={EXECUTORCH_APP.thumbnail} focus="80%" cover={0.7}>
@@ -75,6 +73,6 @@ const Models = ({ models }: { models: readonly ExecutorchModelEntry[] }) =>
       lead={<AppIcon source={EXECUTORCH_APP.icon} size={44} />}
       title={getFilenameWithExtFromPath(link)}
       detail={`${formatBytes(size)} - powered by Qualcomm AI Stack`}
-      onPress={() => void phone.links.open(link).catch(alert)}
+      onPress={() => void openAddress(link)}
     />
   ));

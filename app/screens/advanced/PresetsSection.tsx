@@ -5,7 +5,7 @@ import { Press } from '../../components/controls/Press.tsx';
 import { Hint } from '../../components/layout/Hint.tsx';
 import { Text } from '../../components/text/Text.tsx';
 import { useTranslation } from '../../components/text/Translation.tsx';
-import { colour, onFill, onPicture, radius, space } from '../../components/theme/theme.ts';
+import { colour, onFill, onPicture, radius, space, textScale } from '../../components/theme/theme.ts';
 import type { AdvancedSettings } from '../../services/advanced/AdvancedSettings.ts';
 import { PRESET_TEXTS } from './helpTexts.ts';
 
@@ -52,7 +52,9 @@ export function PresetsSection({ settings }: { settings: AdvancedSettings }) {
           );
         })}
       </View>
-      {chosen.map((id) => (PRESET_TEXTS[id] ? <Hint key={id}>{t(PRESET_TEXTS[id])}</Hint> : null))}
+      <View style={styles.texts}>
+        {chosen.map((id) => (PRESET_TEXTS[id] ? <Hint key={id}>{t(PRESET_TEXTS[id])}</Hint> : null))}
+      </View>
     </View>
   );
 }
@@ -72,6 +74,8 @@ const styles = StyleSheet.create({
     borderWidth: 1,
     borderColor: colour.choiceLine,
   },
+  // Two lines: the fields below don't jump when a typed number leaves the preset.
+  texts: { minHeight: 40 * textScale },
   chosen: { borderColor: colour.primary, backgroundColor: colour.primary },
-  goes: { borderColor: 'salmon', backgroundColor: 'salmon' },
+  goes: { borderColor: colour.goes, backgroundColor: colour.goes },
 });

@@ -11,9 +11,11 @@ import { disableDrawerOnEntry } from '../../components/navigation/drawer.ts';
 import type { ScreenProps } from '../../components/navigation/routes.ts';
 import { AppIcon } from '../../components/pictures/AppIcon.tsx';
 import { useTranslation } from '../../components/text/Translation.tsx';
+import { useTranslate } from '../../components/text/useTranslate.ts';
 import { space } from '../../components/theme/theme.ts';
 import type { MiniAppDefinition } from '../../models/apps/MiniAppDefinition.ts';
-import { APP_SECTIONS, AppBrowser, FEATURED_APPS, findApp } from '../../services/apps/AppBrowser.ts';
+import { findApp } from '../../models/apps/VEYRA_APPS.ts';
+import { APP_SECTIONS, AppBrowser, FEATURED_APPS } from '../../services/apps/AppBrowser.ts';
 import { formatBytes } from '../../services/utils/numbers.ts';
 import { AppDetails } from './AppDetails.tsx';
 import { FeaturedCard } from './FeaturedCard.tsx';
@@ -24,7 +26,8 @@ const LEAVE_AFTER_MS = 100;
 /** All mini-apps, to look at and to add. */
 export default function BrowseAppsScreen({ navigation, route }: ScreenProps<'BrowseAppsScreen'>) {
   const { t } = useTranslation();
-  const [browser] = useState(() => new AppBrowser(t));
+  const translate = useTranslate();
+  const [browser] = useState(() => new AppBrowser(translate));
   const states = useStore(browser.states);
   const [selected, selectApp] = useState(() => findApp(route.params?.showApp ?? ''));
   useEffect(() => {

@@ -11,6 +11,7 @@ import { disableDrawerOnEntry } from '../../components/navigation/drawer.ts';
 import type { ScreenProps } from '../../components/navigation/routes.ts';
 import { Text } from '../../components/text/Text.tsx';
 import { useTranslation } from '../../components/text/Translation.tsx';
+import { useTranslate } from '../../components/text/useTranslate.ts';
 import { colour, onPicture, radius, space } from '../../components/theme/theme.ts';
 import { SENTIMENT_EMOJIS, type SentimentLabel } from '../../models/sentiments.ts';
 import { SentimentTest, shownSentiments } from '../../services/avatars/SentimentTest.ts';
@@ -23,7 +24,8 @@ const NOTES = [
 /** What "Sentiment Detection" is for, and a field to try it. */
 export default function CharacterExpressionsAppScreen({ navigation }: ScreenProps<'CharacterExpressionsAppScreen'>) {
   const { t } = useTranslation();
-  const [test] = useState(() => new SentimentTest(t));
+  const translate = useTranslate();
+  const [test] = useState(() => new SentimentTest(translate));
   const { text, busy, scores } = useStore(test.state);
   useEffect(() => disableDrawerOnEntry(navigation), [navigation]);
   return (

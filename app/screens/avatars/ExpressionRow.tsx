@@ -1,7 +1,8 @@
-import { ScrollView, StyleSheet, View } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
 import { FilterPill } from '../../components/controls/FilterPill.tsx';
 import { Press } from '../../components/controls/Press.tsx';
+import { Strip } from '../../components/layout/Strip.tsx';
 import { Text } from '../../components/text/Text.tsx';
 import { useTranslation } from '../../components/text/Translation.tsx';
 import { colour, onFill, radius, space } from '../../components/theme/theme.ts';
@@ -12,36 +13,40 @@ interface Props {
   name: string;
   /** As the model's map has them. */
   labels: string | undefined;
-  screen: Live2DModels;
+  library: Live2DModels;
 }
 
 /** One of a figure's faces, and the moods that it shows. */
-export function ExpressionRow({ name, labels, screen }: Props) {
+export function ExpressionRow({ name, labels, library }: Props) {
   const { t } = useTranslation();
-  const isPlayed = useStore(screen.state, ({ playedExpression }) => playedExpression === name);
-  const isOpen = useStore(screen.state, ({ openChooser }) => openChooser === name);
+  const isPlayed = useStore(library.state, ({ playedExpression }) => playedExpression === name);
+  const isOpen = useStore(library.state, ({ openChooser }) => openChooser === name);
   const chosen = labelsOf(labels);
   return (
     <View style={styles.row}>
       <View style={styles.pair}>
-        <Press aria-pressed={isPlayed} onPress={() => screen.play(name)} style={[styles.button, isPlayed && styles.on]}>
+        <Press
+          aria-pressed={isPlayed}
+          onPress={() => library.play(name)}
+          style={[styles.button, isPlayed && styles.on]}
+        >
           <Text as="strong" style={isPlayed && onFill}>
             {t(name)}
           </Text>
         </Press>
         <Text aria-hidden>🔗</Text>
-        <Press aria-expanded={isOpen} onPress={() => screen.choose(name)} style={styles.button}>
+        <Press aria-expanded={isOpen} onPress={() => library.choose(name)} style={styles.button}>
           <Text as="strong">{t(labelSummary(labels))}</Text>
         </Press>
       </View>
       {isOpen ? (
-        <ScrollView horizontal contentContainerStyle={styles.labels}>
+        <Strip contentContainerStyle={styles.labels}>
           {SENTIMENT_LABELS.map((label) => (
-            <FilterPill key={label} on={chosen.includes(label)} onPress={() => screen.toggleLabel(name, label)}>
+            <FilterPill key={label} on={chosen.includes(label)} onPress={() => library.toggleLabel(name, label)}>
               {t(label)}
             </FilterPill>
           ))}
-        </ScrollView>
+        </Strip>
       ) : null}
     </View>
   );

@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { CubismView } from '../../components/avatars/CubismView.tsx';
+import { MODEL_ICON } from '../../components/avatars/Live2DModelCard.tsx';
 import { IconButton } from '../../components/controls/IconButton.tsx';
 import { Hint } from '../../components/layout/Hint.tsx';
 import { Section } from '../../components/layout/Section.tsx';
@@ -13,12 +14,12 @@ import { colour, radius, space } from '../../components/theme/theme.ts';
 import { LIVE2D_APP_DATA_PATH } from '../../config/folders.ts';
 import type { Live2DModel } from '../../services/avatars/Live2DModel.ts';
 import type { Live2DModels } from '../../services/avatars/Live2DModels.ts';
+import { ownValue } from '../../services/utils/values.ts';
 import { ExpressionRow } from './ExpressionRow.tsx';
-import { MODEL_ICON } from './modelIcon.ts';
 
 interface Props {
   model: Live2DModel;
-  screen: Live2DModels;
+  library: Live2DModels;
 }
 
 const SCALE_STEP = 0.1;
@@ -39,14 +40,14 @@ const ARROWS: Placing[] = [
 ];
 
 /** One model: how it stands in chats, and which of its faces belong to which mood. */
-export function Live2DViewer({ model, screen }: Props) {
+export function Live2DViewer({ model, library }: Props) {
   const { t } = useTranslation();
   const buttons = (placings: Placing[]) =>
     placings.map(({ icon, label, by, at }) => (
-      <IconButton key={icon} backed icon={icon} label={t(label)} style={at} onPress={() => screen.place(by)} />
+      <IconButton key={icon} backed icon={icon} label={t(label)} style={at} onPress={() => library.place(by)} />
     ));
   return (
-    <Panel title={t('View Live2D Model')} onClose={() => screen.closeViewer()}>
+    <Panel title={t('View Live2D Model')} onClose={() => library.closeViewer()}>
       <View style={styles.preview}>
         <Figure model={model} />
         <View style={styles.arrows}>
@@ -70,7 +71,7 @@ export function Live2DViewer({ model, screen }: Props) {
             <Text as="note">{t('This live2d model has no expressions.')}</Text>
           )}
           {model.expressions.map(({ name }) => (
-            <ExpressionRow key={name} name={name} labels={model.sentimentsMap[name]} screen={screen} />
+            <ExpressionRow key={name} name={name} labels={ownValue(model.sentimentsMap, name)} library={library} />
           ))}
         </Section>
       </View>

@@ -1,6 +1,5 @@
 import { useEffect, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
-import { phone } from '../../../phone/ports/phone.ts';
 import { IconButton } from '../../components/controls/IconButton.tsx';
 import { Press } from '../../components/controls/Press.tsx';
 import { Icon, type IconName } from '../../components/pictures/Icon.tsx';
@@ -13,6 +12,7 @@ import type { Character } from '../../models/characters/Character.ts';
 import type { Persona } from '../../models/User.ts';
 import { readable } from '../../services/characters/list/readable.ts';
 import { type CharacterStatistics, readStatistics } from '../../services/characters/list/readStatistics.ts';
+import { tell } from '../../services/utils/alerts.ts';
 import { messageOf } from '../../services/utils/errors.ts';
 import { InfoCard } from './InfoCard.tsx';
 import { Pill } from './Pill.tsx';
@@ -125,7 +125,7 @@ function Greetings({ character, user, onChoose }: GreetingsProps) {
       {(character.charCard.data.alternate_greetings ?? []).map((greeting, index) => (
         <Pill
           key={index}
-          text={readable(greeting, character, user)}
+          text={readable(greeting, character, user) || t('No greeting')}
           isSelected={greeting === chosen}
           onPress={() => choose(greeting)}
         />
@@ -168,7 +168,7 @@ function useStatistics(character: Character): CharacterStatistics {
       if (current) setStatistics((known) => ({ ...known, ...part }));
     }).catch((error) => {
       if (!current) return;
-      void phone.alerts.show(t('Error'), `Failed to load character statistics. Error: ${messageOf(error)}`);
+      tell(t('Error'), `Failed to load character statistics. Error: ${messageOf(error)}`);
     });
     return () => {
       current = false;

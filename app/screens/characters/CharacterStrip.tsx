@@ -12,6 +12,9 @@ import { growCards } from './growCards.web.ts';
 const STEP = 165;
 const CARD = 160;
 
+/** On a turned phone. */
+const SMALLEST = 0.75;
+
 interface Props {
   characters: readonly Character[];
   /** The one in the middle has changed. */
@@ -24,7 +27,7 @@ interface Props {
 export function CharacterStrip({ characters, onCentre, onSelect, onAdd }: Props) {
   const { t } = useTranslation();
   const { width, height } = useWindowDimensions();
-  const scale = Math.min(Math.max((height - 240) / 450, 1), 1.5);
+  const scale = Math.min(Math.max((height - 240) / 450, SMALLEST), 1.5);
   const step = Math.round(STEP * scale);
   const edge = (width - step) / 2;
   const strip = useRef<ScrollView>(null);

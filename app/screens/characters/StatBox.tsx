@@ -3,7 +3,7 @@ import { Press } from '../../components/controls/Press.tsx';
 import { Icon, type IconName } from '../../components/pictures/Icon.tsx';
 import { LocalisedText } from '../../components/text/LocalisedText.tsx';
 import { Text } from '../../components/text/Text.tsx';
-import { colour, radius, space } from '../../components/theme/theme.ts';
+import { colour, radius, space, textScale } from '../../components/theme/theme.ts';
 
 interface Props {
   iconName: IconName;
@@ -38,10 +38,13 @@ export function StatBox({ iconName, label, value, subValue, onPress }: Props) {
   );
 }
 
+/** From here on the words don't fit two in a line. */
+const LARGE = 1.4;
+
 const styles = StyleSheet.create({
   box: {
     flexGrow: 1,
-    flexBasis: '46%',
+    flexBasis: textScale > LARGE ? '100%' : '46%',
     flexDirection: 'row',
     alignItems: 'center',
     gap: 10,

@@ -9,6 +9,7 @@ import { buildChatScreenParamsFromCharacter } from '../../services/characters/bu
 import type { CharacterList } from '../../services/characters/list/CharacterList.ts';
 import { continueChat, deleteCharacter } from '../../services/characters/list/characterActions.ts';
 import { duplicateCharacter } from '../../services/characters/list/duplicateCharacter.ts';
+import { tell } from '../../services/utils/alerts.ts';
 import { messageOf } from '../../services/utils/errors.ts';
 
 const NOT_EDITABLE =
@@ -27,7 +28,7 @@ export function useCharacterActions(list: CharacterList, navigation: NavigationP
       try {
         await work();
       } catch (error) {
-        void phone.alerts.show(t(failure), messageOf(error));
+        tell(t(failure), messageOf(error));
       } finally {
         isBusy.current = false;
       }
@@ -48,7 +49,7 @@ export function useCharacterActions(list: CharacterList, navigation: NavigationP
           navigation.navigate('ChatScreen', params);
         }),
       editCharacter: ({ type, userCharacterId }: Character) => {
-        if (type !== 'user') void phone.alerts.show('Cannot edit preset character', NOT_EDITABLE);
+        if (type !== 'user') tell('Cannot edit preset character', NOT_EDITABLE);
         else if (userCharacterId) edit(userCharacterId);
       },
       duplicateCharacter: (character: Character) =>

@@ -7,6 +7,7 @@ import type { ScreenProps } from '../../components/navigation/routes.ts';
 import { useTranslation } from '../../components/text/Translation.tsx';
 import { colour, space } from '../../components/theme/theme.ts';
 import { isModelsTurn } from '../../services/chat/turns/ChatPhase.ts';
+import { isVisible } from '../../services/utils/text.ts';
 import { Attachments } from './Attachments.tsx';
 import type { ChatView } from './ChatView.ts';
 import { hasKeys, hideKeyboard } from './hideKeyboard.web.ts';
@@ -23,7 +24,7 @@ export function ChatComposer({ view, navigation }: Props) {
   const { session } = view;
   const { t } = useTranslation();
   const text = useChat(view, (state) => state.inputText);
-  const isEmpty = useChat(view, ({ inputText, attachedImage }) => !inputText.trim() && !attachedImage);
+  const isEmpty = useChat(view, ({ inputText, attachedImage }) => !isVisible(inputText) && !attachedImage);
   const enterSends = useChat(view, (state) => state.enterKeySends);
   const busy = useChat(view, ({ phase }) => isModelsTurn(phase));
   const loading = useChat(view, ({ phase }) => phase === 'loading');

@@ -1,7 +1,6 @@
 import { useEffect, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
-import { phone } from '../../../phone/ports/phone.ts';
 import { Button } from '../../components/controls/Button.tsx';
 import { IconButton } from '../../components/controls/IconButton.tsx';
 import { Body } from '../../components/layout/Body.tsx';
@@ -13,6 +12,7 @@ import { Screen } from '../../components/layout/Screen.tsx';
 import { Section } from '../../components/layout/Section.tsx';
 import { disableDrawerOnEntry } from '../../components/navigation/drawer.ts';
 import type { ScreenProps } from '../../components/navigation/routes.ts';
+import { wayBack } from '../../components/navigation/wayBack.ts';
 import { AppIcon } from '../../components/pictures/AppIcon.tsx';
 import { Portrait } from '../../components/pictures/Portrait.tsx';
 import { Spinner } from '../../components/pictures/Spinner.tsx';
@@ -23,6 +23,7 @@ import { SUPPORT_EMAIL, VEYRA_API_URL, VEYRA_WEBSITE_URL } from '../../config/se
 import { VEYRA_CLOUD_APP } from '../../models/apps/VEYRA_APPS.ts';
 import type { CloudModel } from '../../models/cloudModels.ts';
 import { CloudAccount } from '../../services/cloud/CloudAccount.ts';
+import { openAddress } from '../../services/links/openAddress.ts';
 import { VeyraCloudBottomSheet } from './VeyraCloudBottomSheet.tsx';
 
 /** The account with the vendor's cloud, and the model that answers there. */
@@ -34,12 +35,15 @@ export default function VeyraCloudScreen({ navigation }: ScreenProps<'VeyraCloud
   useEffect(() => {
     if (VEYRA_API_URL) account.init();
   }, [account]);
-  const goBack = () => (navigation.canGoBack() ? navigation.goBack() : navigation.navigate('WelcomeScreen', {}));
   const openAnew = () => navigation.replace('VeyraCloudScreen');
 
   return (
     <Screen picture={VEYRA_CLOUD_APP.thumbnail} focus="80%" cover={0.7}>
-      <Header title={t('Veyra Cloud')} text={t('Get responses instantly from Veyra Cloud AI')} onBack={goBack} />
+      <Header
+        title={t('Veyra Cloud')}
+        text={t('Get responses instantly from Veyra Cloud AI')}
+        onBack={wayBack(navigation)}
+      />
       {VEYRA_API_URL ? (
         <Body>
           <View style={styles.notes}>
@@ -95,7 +99,7 @@ function SignedOut({ account, onSignedIn }: { account: CloudAccount; onSignedIn:
 }
 
 const WebLink = ({ path, children }: { path: string; children: string }) => (
-  <Text as="note" role="link" style={styles.link} onPress={() => void phone.links.open(VEYRA_WEBSITE_URL + path)}>
+  <Text as="note" role="link" style={styles.link} onPress={() => void openAddress(VEYRA_WEBSITE_URL + path)}>
     {children}
   </Text>
 );

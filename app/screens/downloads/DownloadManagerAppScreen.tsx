@@ -13,6 +13,7 @@ import { AppIcon } from '../../components/pictures/AppIcon.tsx';
 import type { IconName } from '../../components/pictures/Icon.tsx';
 import { Text } from '../../components/text/Text.tsx';
 import { useTranslation } from '../../components/text/Translation.tsx';
+import { useTranslate } from '../../components/text/useTranslate.ts';
 import { colour, space } from '../../components/theme/theme.ts';
 import { DownloadList } from '../../services/downloads/DownloadList.ts';
 import { DownloadManagerService } from '../../services/downloads/DownloadManagerService.ts';
@@ -21,7 +22,8 @@ import { formatBytes } from '../../services/utils/numbers.ts';
 /** Every download of the app. */
 export default function DownloadManagerAppScreen({ navigation }: ScreenProps<'DownloadManagerAppScreen'>) {
   const { t } = useTranslation();
-  const [list] = useState(() => new DownloadList(t));
+  const translate = useTranslate();
+  const [list] = useState(() => new DownloadList(translate));
   const { loading, tasks } = useStore(list.state);
   useEffect(() => {
     void list.refresh();

@@ -8,7 +8,7 @@ import { useTranslation } from '../../components/text/Translation.tsx';
 import { onPicture, space } from '../../components/theme/theme.ts';
 import type { MiniAppDefinition } from '../../models/apps/MiniAppDefinition.ts';
 import type { DownloadProgress } from '../../services/downloads/DownloadProgress.ts';
-import { type FirstRunState, getTotalDownloadSize, nextStep } from '../../services/firstrun/FirstRun.ts';
+import { type FirstRunState, getTotalDownloadSize, nextStep } from '../../services/firstrun/FirstRunState.ts';
 import type { UseCase } from '../../services/firstrun/USE_CASES.ts';
 import { formatBytes } from '../../services/utils/numbers.ts';
 

@@ -1,7 +1,6 @@
 import { useEffect, useState } from 'react';
 import { AccessibilityInfo, ScrollView, StyleSheet } from 'react-native';
 import { useStore } from 'zustand';
-import { phone } from '../../../phone/ports/phone.ts';
 import { Press } from '../../components/controls/Press.tsx';
 import { Screen } from '../../components/layout/Screen.tsx';
 import { disableDrawerOnEntry } from '../../components/navigation/drawer.ts';
@@ -11,11 +10,9 @@ import { useTranslation } from '../../components/text/Translation.tsx';
 import { colour, onPicture, space } from '../../components/theme/theme.ts';
 import { FirstRun } from '../../services/firstrun/FirstRun.ts';
 import { type UseCase, UseCaseId } from '../../services/firstrun/USE_CASES.ts';
-import { messageOf } from '../../services/utils/errors.ts';
+import { tellError } from '../../services/utils/alerts.ts';
 import { Features } from './Features.tsx';
 import { UseCaseCarousel } from './UseCaseCarousel.tsx';
-
-const tellError = (error: unknown) => void phone.alerts.show('Error', messageOf(error));
 
 /** The cards show what is in a picture; behind the text stand its colours. */
 const coloursOf = (picture: string) => picture.replace(/(?=\.\w+$)/, '_soft');

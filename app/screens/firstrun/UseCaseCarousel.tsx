@@ -9,7 +9,8 @@ import {
 } from 'react-native';
 import { Strip } from '../../components/layout/Strip.tsx';
 import { useTranslation } from '../../components/text/Translation.tsx';
-import { type FirstRun, type FirstRunState, nextStep } from '../../services/firstrun/FirstRun.ts';
+import type { FirstRun } from '../../services/firstrun/FirstRun.ts';
+import { type FirstRunState, nextStep } from '../../services/firstrun/FirstRunState.ts';
 import type { UseCase } from '../../services/firstrun/USE_CASES.ts';
 import { UseCaseCard } from './UseCaseCard.tsx';
 

@@ -1,14 +1,13 @@
 import { useEffect, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
-import { phone } from '../../../phone/ports/phone.ts';
 import { Button } from '../../components/controls/Button.tsx';
 import { Dialog } from '../../components/overlays/Dialog.tsx';
 import { Text } from '../../components/text/Text.tsx';
 import { useTranslation } from '../../components/text/Translation.tsx';
 import { colour, space } from '../../components/theme/theme.ts';
+import { shareReplLog } from '../../services/chat/turns/shareReplLog.ts';
 import type { DrawerEntry } from '../../services/history/DrawerEntry.ts';
-import { readCacheSize, shareReplLog } from '../../services/history/storedChats.ts';
-import { messageOf } from '../../services/utils/errors.ts';
+import { readCacheSize } from '../../services/history/storedChats.ts';
 import { formatBytes } from '../../services/utils/numbers.ts';
 
 /** What is known of one chat beyond its messages. */
@@ -18,17 +17,13 @@ export function ChatDetails({ entry, onClose }: { entry: DrawerEntry; onClose: (
   useEffect(() => {
     readCacheSize(entry.sessionId).then(setSize, console.error);
   }, [entry]);
-  const share = () =>
-    shareReplLog(entry).catch((error) =>
-      phone.alerts.show(t('Error'), `Failed to share log file: ${messageOf(error)}`),
-    );
   return (
     <Dialog
       title={t('Chat Details')}
       icon="ph:info"
       onClose={onClose}
       actions={
-        <Button kind="quiet" share icon="ph:share-network" onPress={share}>
+        <Button kind="quiet" share icon="ph:share-network" onPress={() => shareReplLog(entry.sessionId, t)}>
           {t('Share Debug Logs')}
         </Button>
       }

@@ -8,7 +8,7 @@ import { buildChatScreenParamsFromCharacter } from '../../services/characters/bu
 import type { ChatHistory } from '../../services/history/ChatHistory.ts';
 import type { DrawerEntry } from '../../services/history/DrawerEntry.ts';
 import { openSceneChat, openStoredChat } from '../../services/history/openChat.ts';
-import { messageOf } from '../../services/utils/errors.ts';
+import { isConfirmed, tellError } from '../../services/utils/alerts.ts';
 import { isChatShown, openNewChat, openScreen } from './stackNavigation.ts';
 
 /** What the rows and buttons of the history do. */
@@ -17,8 +17,7 @@ export function useHistoryActions(history: ChatHistory, navigation: DrawerConten
   const opening = useRef(false);
 
   return useMemo(() => {
-    const attempt = (work: Promise<void>) =>
-      work.catch((error) => void phone.alerts.show(t('Error'), messageOf(error)));
+    const attempt = (work: Promise<void>) => work.catch((error) => tellError(error, t));
 
     /** A second tap while a chat opens does nothing. */
     const open = async (action: () => Promise<void>) => {
@@ -46,11 +45,10 @@ export function useHistoryActions(history: ChatHistory, navigation: DrawerConten
       startChat: (character: Character) =>
         open(async () => openNewChat(navigation, await buildChatScreenParamsFromCharacter(character))),
       deleteChatHistory: async (entry: DrawerEntry) => {
-        const pressed = await phone.alerts.show(t('Delete Chat History'), t('Are you sure you want to delete?'), [
-          { text: 'Cancel', style: 'cancel' },
-          { text: 'Delete', style: 'destructive' },
-        ]);
-        if (pressed === 1) await attempt(history.deleteChatHistory(entry));
+        const question = t('Are you sure you want to delete?');
+        const goOn = { text: 'Delete', style: 'destructive' as const };
+        if (await isConfirmed(t('Delete Chat History'), question, goOn))
+          await attempt(history.deleteChatHistory(entry));
       },
       navigateTo: (route: RouteName) => openScreen(navigation, route, undefined, 'ChatScreen'),
     };

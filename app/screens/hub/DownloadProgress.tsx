@@ -9,7 +9,7 @@ interface Props {
   /** Which of the three pictures is on its way. */
   step: number;
   error?: string;
-  /** Offered once it has failed. */
+  /** Gives a running one up. */
   onClose: () => void;
 }
 
@@ -19,13 +19,11 @@ export function DownloadProgress({ step, error, onClose }: Props) {
   return (
     <Dialog
       title={`${t('Downloading character assets')} ${step}/3...`}
-      onClose={hasFailed ? onClose : undefined}
+      onClose={onClose}
       actions={
-        hasFailed ? (
-          <Button share kind="quiet" onPress={onClose}>
-            {t('Close')}
-          </Button>
-        ) : null
+        <Button share kind="quiet" onPress={onClose}>
+          {t(hasFailed ? 'Close' : 'Cancel')}
+        </Button>
       }
     >
       <View style={styles.middle}>

@@ -9,13 +9,16 @@ import { shortenString } from '../../services/utils/text.ts';
 
 interface Props {
   character: HubCharacter;
+  /** How many stand side by side. */
+  columns: number;
   onPress: (character: HubCharacter) => void;
 }
 
-export const HubTile = memo(function HubTile({ character, onPress }: Props) {
+export const HubTile = memo(function HubTile({ character, columns, onPress }: Props) {
   const { name, source, creator, downloads, imageUrl } = character;
+  const width = `calc((100% - ${(columns - 1) * space.m}px) / ${columns})` as '50%';
   return (
-    <Press aria-label={name} onPress={() => onPress(character)} style={styles.tile}>
+    <Press aria-label={name} onPress={() => onPress(character)} style={[styles.tile, { width }]}>
       <Poster wordy source={imageUrl} style={styles.poster}>
         <Text as="label" boxed numberOfLines={2} style={onPicture}>
           {shortenString(name, 40)}
@@ -37,7 +40,7 @@ export const HubTile = memo(function HubTile({ character, onPress }: Props) {
 });
 
 const styles = StyleSheet.create({
-  tile: { width: `calc(50% - ${space.m / 2}px)` as '50%', aspectRatio: 1 / 1.4 },
+  tile: { aspectRatio: 1 / 1.4 },
   poster: { flex: 1 },
   source: { color: colour.secondaryText },
   foot: { flexDirection: 'row', gap: space.s },

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { ScrollView, StyleSheet, View } from 'react-native';
+import { ScrollView, StyleSheet, useWindowDimensions, View } from 'react-native';
 import { useStore } from 'zustand';
 import { FilterPill } from '../../components/controls/FilterPill.tsx';
 import { OptionsButton } from '../../components/controls/OptionsButton.tsx';
@@ -16,6 +16,9 @@ import { HubCharacterPanel } from './HubCharacterPanel.tsx';
 import { HubPager } from './HubPager.tsx';
 import { HubTile } from './HubTile.tsx';
 
+/** With the space beside it. */
+const TILE_WIDTH = 175;
+
 interface Props {
   hub: HubList;
   onDownload: (character: HubCharacter) => void;
@@ -24,6 +27,7 @@ interface Props {
 export function PersonalitiesHubComponent({ hub, onDownload }: Props) {
   const { terms, tags, characters, isLoading, selected, colours, download, page, pages } = useStore(hub.state);
   const [isFiltering, setFiltering] = useState(false);
+  const columns = Math.max(2, Math.floor(useWindowDimensions().width / TILE_WIDTH));
   const openTagModal = () => {
     setFiltering(true);
     void hub.fetchTags();
@@ -55,7 +59,12 @@ export function PersonalitiesHubComponent({ hub, onDownload }: Props) {
         ) : characters.length ? (
           <ScrollView style={styles.scroller} contentContainerStyle={styles.grid}>
             {characters.map((character) => (
-              <HubTile key={character.id} character={character} onPress={(pressed) => hub.select(pressed)} />
+              <HubTile
+                key={character.id}
+                character={character}
+                columns={columns}
+                onPress={(pressed) => hub.select(pressed)}
+              />
             ))}
           </ScrollView>
         ) : (

@@ -1,5 +1,4 @@
 import { StyleSheet, View } from 'react-native';
-import { phone } from '../../../phone/ports/phone.ts';
 import { Section } from '../../components/layout/Section.tsx';
 import { AppImage } from '../../components/pictures/AppImage.tsx';
 import { LocalisedText } from '../../components/text/LocalisedText.tsx';
@@ -7,7 +6,8 @@ import { Text } from '../../components/text/Text.tsx';
 import { useTranslation } from '../../components/text/Translation.tsx';
 import { colour, radius, space } from '../../components/theme/theme.ts';
 import { CHARACTER_CARDS_URL, VEYRA_WEBSITE_URL } from '../../config/services.ts';
-import { messageOf } from '../../services/utils/errors.ts';
+import { openAddress } from '../../services/links/openAddress.ts';
+import { isConfirmed } from '../../services/utils/alerts.ts';
 
 const ABOUT = [
   'A TavernPNG is a PNG image that has the information of a character encoded in it.',
@@ -76,7 +76,7 @@ function SiteLink({ address, name, text }: { address: string; name: string; text
   const { t } = useTranslation();
   return (
     <Text>
-      <Text role="link" onPress={() => void openLink(address)} style={styles.link}>
+      <Text role="link" onPress={() => void leaveFor(address)} style={styles.link}>
         {t(name)}
       </Text>
       {` - ${t(text)}`}
@@ -84,10 +84,8 @@ function SiteLink({ address, name, text }: { address: string; name: string; text
   );
 }
 
-async function openLink(address: string): Promise<void> {
-  const buttons = [{ text: 'Cancel', style: 'cancel' as const }, { text: 'Open' }];
-  if ((await phone.alerts.show('Opening External Link', LEAVING, buttons)) !== 1) return;
-  await phone.links.open(address).catch((error) => phone.alerts.show('Error', messageOf(error)));
+async function leaveFor(address: string): Promise<void> {
+  if (await isConfirmed('Opening External Link', LEAVING, { text: 'Open' })) await openAddress(address);
 }
 
 const styles = StyleSheet.create({

@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import { StyleSheet, useWindowDimensions, View } from 'react-native';
 import { useStore } from 'zustand';
 import { Button } from '../../components/controls/Button.tsx';
@@ -30,7 +30,15 @@ export function EditClusterModal({ characterId, memory, onSave, onCancel }: Prop
   const translate = useTranslate();
   const [editor] = useState(() => new ClusterEditor(memory, translate));
   const { edges, summary, isSaving } = useStore(editor.state);
-  const { width } = useWindowDimensions();
+  const { width, height } = useWindowDimensions();
+  useEffect(() => {
+    void editor.open();
+    return () => void editor.close();
+  }, [editor]);
+  const cancel = () => {
+    void editor.discard();
+    onCancel();
+  };
   const save = async () => {
     const saved = await editor.save();
     if (saved) onSave(saved);
@@ -41,7 +49,7 @@ export function EditClusterModal({ characterId, memory, onSave, onCancel }: Prop
       onClose={onCancel}
       actions={
         <>
-          <Button share kind="quiet" onPress={onCancel}>
+          <Button share kind="quiet" onPress={cancel}>
             {t('Cancel')}
           </Button>
           <Button share busy={isSaving} onPress={() => void save()}>
@@ -51,11 +59,13 @@ export function EditClusterModal({ characterId, memory, onSave, onCancel }: Prop
       }
     >
       <View style={styles.form}>
-        <LTMNetworkGraph
-          characterId={characterId}
-          width={Math.min(width * 0.85, 480)}
-          filterByConvoSummaryId={memory.id}
-        />
+        {memory.id ? (
+          <LTMNetworkGraph
+            characterId={characterId}
+            width={Math.min(width * 0.85, height / 2, 480)}
+            filterByConvoSummaryId={memory.id}
+          />
+        ) : null}
         <View style={styles.head}>
           <Text as="label" role="heading" style={styles.grow}>
             {t('Edit Relationships')}

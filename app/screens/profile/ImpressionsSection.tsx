@@ -6,13 +6,15 @@ import { Faces } from '../../components/controls/Faces.tsx';
 import { Section } from '../../components/layout/Section.tsx';
 import { Text } from '../../components/text/Text.tsx';
 import { useTranslation } from '../../components/text/Translation.tsx';
+import { useTranslate } from '../../components/text/useTranslate.ts';
 import { colour, radius, space } from '../../components/theme/theme.ts';
 import { Impressions } from '../../services/profile/Impressions.ts';
 
 /** Absent while nobody has one. */
 export function ImpressionsSection() {
   const { t } = useTranslation();
-  const [own] = useState(() => new Impressions(t));
+  const translate = useTranslate();
+  const [own] = useState(() => new Impressions(translate));
   const { characters, impressions, selected } = useStore(own.state);
   useEffect(() => void own.read(), [own]);
   if (!characters.length) return null;

@@ -1,5 +1,5 @@
 import { useFocusEffect } from '@react-navigation/native';
-import { useCallback, useState } from 'react';
+import { useCallback, useEffect, useState } from 'react';
 import { ActivityIndicator, StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
 import { ModernInput } from '../../components/controls/ModernInput.tsx';
@@ -13,6 +13,7 @@ import { Gradient } from '../../components/pictures/Gradient.tsx';
 import { ProfilePicture } from '../../components/pictures/ProfilePicture.tsx';
 import { Text } from '../../components/text/Text.tsx';
 import { useTranslation } from '../../components/text/Translation.tsx';
+import { useTranslate } from '../../components/text/useTranslate.ts';
 import { colour, onFill, radius, shade, space } from '../../components/theme/theme.ts';
 import { Profile, shownPersona } from '../../services/profile/Profile.ts';
 import { ImpressionsSection } from './ImpressionsSection.tsx';
@@ -23,9 +24,16 @@ const NAME_WARNING =
 /** Who the user is, for all characters. */
 export default function ProfileScreen({ navigation }: ScreenProps<'ProfileScreen'>) {
   const { t } = useTranslation();
-  const [profile] = useState(() => new Profile(t));
+  const translate = useTranslate();
+  const [profile] = useState(() => new Profile(translate));
   const state = useStore(profile.state);
-  useFocusEffect(useCallback(() => void profile.read(), [profile]));
+  useEffect(() => void profile.open(), [profile]);
+  useFocusEffect(
+    useCallback(() => {
+      void profile.read();
+      return () => void profile.close();
+    }, [profile]),
+  );
   const { name, desc, profileImg } = shownPersona(state);
   const { isLoaded, isSavedBefore, isSaving, usesCloud, changes } = state;
   const save = async () => {

@@ -9,7 +9,7 @@ import { Text } from '../../components/text/Text.tsx';
 import { useTranslation } from '../../components/text/Translation.tsx';
 import type { Preferences } from '../../services/settings/Preferences.ts';
 import { CharacterSelectionScreenLayout } from '../../services/settings/UserPreferences.ts';
-import { styles } from './styles.ts';
+import { styles } from './sectionStyles.ts';
 
 const { GRID, SMALL_GRID, SCROLL } = CharacterSelectionScreenLayout;
 

@@ -1,11 +1,12 @@
 import { useState } from 'react';
-import { StyleSheet, TextInput, View } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 import { ColourPicker } from '../../components/controls/ColourPicker.tsx';
 import { IconButton } from '../../components/controls/IconButton.tsx';
+import { TextField } from '../../components/controls/TextField.tsx';
 import { Hint } from '../../components/layout/Hint.tsx';
 import { Text } from '../../components/text/Text.tsx';
 import { useTranslation } from '../../components/text/Translation.tsx';
-import { colour, radius, space, textScale, type } from '../../components/theme/theme.ts';
+import { colour, radius, space, textScale } from '../../components/theme/theme.ts';
 
 interface Props {
   label: string;
@@ -37,16 +38,16 @@ export function ColourRow({ label, text, usual, value, error, onChange }: Props)
           aria-expanded={isPicking}
           onPress={() => setIsPicking(!isPicking)}
         />
-        <TextInput
+        <TextField
           value={value ?? ''}
-          onChangeText={onChange}
+          onChangeText={(typed) => onChange(typed.trim())}
           placeholder="#RRGGBB"
           placeholderTextColor={colour.muted}
           autoCapitalize="none"
           autoCorrect={false}
           aria-label={t(label)}
-          aria-invalid={Boolean(error)}
-          style={[styles.field, error && styles.wrong]}
+          isWrong={Boolean(error)}
+          style={styles.field}
         />
       </View>
       {error ? <Hint tone="error">{t(error)}</Hint> : null}
@@ -58,18 +59,15 @@ export function ColourRow({ label, text, usual, value, error, onChange }: Props)
 
 const styles = StyleSheet.create({
   row: { gap: space.s, paddingVertical: 6 },
-  line: { flexDirection: 'row', alignItems: 'center', gap: space.s },
-  label: { flex: 1 },
+  line: { flexDirection: 'row', flexWrap: 'wrap', justifyContent: 'flex-end', alignItems: 'center', gap: space.s },
+  label: { flexGrow: 1, flexBasis: 130 * textScale },
   field: {
-    ...type.body,
-    width: 110 * Math.min(textScale, 1.5),
+    width: 110 * textScale,
     minHeight: 40,
     paddingHorizontal: space.s,
     textAlign: 'center',
     borderRadius: radius.m,
     borderWidth: 1,
     borderColor: colour.fieldLine,
-    outlineColor: colour.primary,
   },
-  wrong: { borderColor: colour.error },
 });

@@ -1,6 +1,5 @@
 import { useState } from 'react';
 import { View } from 'react-native';
-import { phone } from '../../../phone/ports/phone.ts';
 import { Button } from '../../components/controls/Button.tsx';
 import { IconButton } from '../../components/controls/IconButton.tsx';
 import { Hint } from '../../components/layout/Hint.tsx';
@@ -8,9 +7,9 @@ import { Section } from '../../components/layout/Section.tsx';
 import { useTranslation } from '../../components/text/Translation.tsx';
 import { colour } from '../../components/theme/theme.ts';
 import { COMMUNITY_URL, SUPPORT_EMAIL } from '../../config/services.ts';
-import { messageOf } from '../../services/utils/errors.ts';
+import { openAddress } from '../../services/links/openAddress.ts';
 import { DiagnosticsModal } from './DiagnosticsModal.tsx';
-import { styles } from './styles.ts';
+import { styles } from './sectionStyles.ts';
 
 /** Those that the configuration names. */
 const ADDRESSES = [
@@ -21,8 +20,6 @@ const ADDRESSES = [
 export function HelpSection() {
   const { t } = useTranslation();
   const [showsReport, setShowsReport] = useState(false);
-  const open = (address: string) =>
-    phone.links.open(address).catch((error) => phone.alerts.show(t('Error'), messageOf(error)));
   const given = ADDRESSES.filter(({ address }) => address);
   return (
     <Section title={t('Help & Support')} gap={16}>
@@ -35,7 +32,7 @@ export function HelpSection() {
               icon={icon}
               label={t(label)}
               color={colour.primary}
-              onPress={() => void open(address)}
+              onPress={() => void openAddress(address, t('Error'))}
             />
           ))}
         </View>

@@ -9,7 +9,7 @@ import { Section } from '../../components/layout/Section.tsx';
 import { Text } from '../../components/text/Text.tsx';
 import { useTranslation } from '../../components/text/Translation.tsx';
 import type { Preferences } from '../../services/settings/Preferences.ts';
-import { styles } from './styles.ts';
+import { styles } from './sectionStyles.ts';
 
 const START_SCREENS = [
   { value: 'welcome', label: 'Welcome' },

@@ -6,6 +6,7 @@ import { Group } from '../../components/layout/Group.tsx';
 import { Header } from '../../components/layout/Header.tsx';
 import { Screen } from '../../components/layout/Screen.tsx';
 import type { ScreenProps } from '../../components/navigation/routes.ts';
+import { wayBack } from '../../components/navigation/wayBack.ts';
 import { AppIcon } from '../../components/pictures/AppIcon.tsx';
 import { useTranslation } from '../../components/text/Translation.tsx';
 import { useTranslate } from '../../components/text/useTranslate.ts';
@@ -42,10 +43,9 @@ export default function SettingsScreen({ navigation }: ScreenProps<'SettingsScre
   }, [preferences, care]);
   // Known within a few milliseconds: no switch moves by itself.
   const isLoaded = useStore(preferences.state, (state) => state.isLoaded);
-  const goBack = () => (navigation.canGoBack() ? navigation.goBack() : navigation.replace('WelcomeScreen', {}));
   return (
     <Screen picture={VEYRA.backgroundImageName}>
-      <Header title={t('Settings')} aside={APP_VERSION} onBack={goBack} />
+      <Header title={t('Settings')} aside={APP_VERSION} onBack={wayBack(navigation)} />
       {isLoaded ? (
         <Body>
           <Group>

@@ -8,7 +8,7 @@ import { Text } from '../../components/text/Text.tsx';
 import { useTranslation } from '../../components/text/Translation.tsx';
 import type { BackupRun } from '../../services/backup/BackupRun.ts';
 import type { DataCare } from '../../services/settings/DataCare.ts';
-import { styles } from './styles.ts';
+import { styles } from './sectionStyles.ts';
 
 /** Out of the app and back. */
 export function TransferSection({ care, backup }: { care: DataCare; backup: BackupRun }) {

@@ -13,6 +13,8 @@ import { Screen } from '../../components/layout/Screen.tsx';
 import { Section } from '../../components/layout/Section.tsx';
 import { disableDrawerOnEntry } from '../../components/navigation/drawer.ts';
 import type { ScreenProps } from '../../components/navigation/routes.ts';
+import { useLeaveGuard } from '../../components/navigation/useLeaveGuard.ts';
+import { wayBack } from '../../components/navigation/wayBack.ts';
 import { AppImage } from '../../components/pictures/AppImage.tsx';
 import { Text } from '../../components/text/Text.tsx';
 import { useTranslation } from '../../components/text/Translation.tsx';
@@ -32,7 +34,7 @@ const COLOURS: { key: ColourKey; label: string; usual: string; text: string }[] 
   {
     key: UserSettingKey.CHAT_TEXT_ACCENT_COLOUR,
     label: 'Chat Text Accent Colour',
-    usual: '#808080',
+    usual: colour.accent,
     text: 'Colour of the accented text when chatting with characters, for example character actions such as *smiles*. Leave empty to use the default colour (grey).',
   },
   {
@@ -53,18 +55,11 @@ export default function WallpaperAppScreen({ navigation }: ScreenProps<'Wallpape
   const { isLoaded, wallpaper, fields, errors } = useStore(look.state);
   useEffect(() => void look.load(), [look]);
   useEffect(() => disableDrawerOnEntry(navigation), [navigation]);
-  useEffect(
-    () =>
-      navigation.addListener('beforeRemove', (event) => {
-        if (!look.leave()) event.preventDefault();
-      }),
-    [navigation, look],
-  );
+  useLeaveGuard(navigation, look);
   const choose = () => void look.selectCharacterBgImage();
-  const goBack = () => (navigation.canGoBack() ? navigation.goBack() : navigation.replace('WelcomeScreen', {}));
   return (
     <Screen picture="apps/wallpaper/thumbnail.jpg" cover={0.7}>
-      <Header title={t('UI Settings')} text={t('Customize the look and feel of Veyra')} onBack={goBack} />
+      <Header title={t('UI Settings')} text={t('Customize the look and feel of Veyra')} onBack={wayBack(navigation)} />
       {isLoaded ? (
         <Body>
           <Section title={t('Wallpaper')}>

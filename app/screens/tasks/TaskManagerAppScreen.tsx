@@ -21,7 +21,10 @@ export default function TaskManagerAppScreen({ navigation }: ScreenProps<'TaskMa
   const translate = useTranslate();
   const [tasks] = useState(() => new TaskOverview(translate));
   const { loading, failed, pending, completed, runningId, status } = useStore(tasks.state);
-  useEffect(() => void tasks.load(), [tasks]);
+  useEffect(() => {
+    void tasks.open();
+    return () => tasks.close();
+  }, [tasks]);
   const rows = useMemo<Row[]>(
     () => [
       ...failed.map((task) => ({ id: task.id, task, state: 'failed' as const })),

@@ -37,9 +37,10 @@ test('a wrong number holds the screen, and what is typed reads as far as it is a
     topK: 'Top K must be a number',
   });
   settings.setText('temp', '0.7');
+  settings.setText('minP', '0,05');
   settings.setText('topK', '1.9');
   expect(settings.leave()).toBe(true);
-  await vi.waitFor(async () => expect(await getSamplerSettings()).toMatchObject({ temp: 0.7, topK: 1 }));
+  await vi.waitFor(async () => expect(await getSamplerSettings()).toMatchObject({ temp: 0.7, minP: 0.05, topK: 1 }));
   expect((await getSamplerSettings()).maxResponseLength).toBe(-7);
 });
 
@@ -61,7 +62,7 @@ test('values that could not be read are not overwritten by those on show', async
   await UserSettingsService.saveSetting(UserSettingKey.MIN_P_SETTING, 0.3);
   const reading = vi.spyOn(phone.store, 'getMany').mockRejectedValueOnce(new Error('No key.'));
   const settings = await open();
-  expect(alerts).toHaveBeenCalledWith('Error', 'No key.', [{ text: 'OK' }]);
+  expect(alerts).toHaveBeenCalledWith('Error', 'No key.');
   reading.mockRestore();
   settings.setText('xtcProbability', '0.5');
   settings.leave();
@@ -85,7 +86,7 @@ test('a switch goes back when it can’t be stored', async () => {
   const storing = vi.spyOn(phone.store, 'set').mockRejectedValueOnce(new Error('No space left'));
   await settings.toggleFlashAttn(false);
   expect(settings.now.flashAttention).toBe(true);
-  expect(alerts).toHaveBeenCalledWith('Error', 'No space left', [{ text: 'OK' }]);
+  expect(alerts).toHaveBeenCalledWith('Error', 'No space left');
   storing.mockRestore();
 });
 

@@ -1,10 +1,12 @@
 import { createStore } from 'zustand/vanilla';
 import { phone } from '../../../phone/ports/phone.ts';
 import type { SamplerPreset } from '../../models/User.ts';
+import { showAndStore } from '../settings/showAndStore.ts';
 import { UserService } from '../settings/UserService.ts';
 import { type GpuDevice, KVCacheType, USER_SETTING_DEFAULTS, UserSettingKey } from '../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../settings/UserSettingsService.ts';
 import { TaskMgrService } from '../tasks/TaskMgrService.ts';
+import { isConfirmed, tell, tellError, tellInvalidSettings } from '../utils/alerts.ts';
 import { messageOf } from '../utils/errors.ts';
 import { debounce } from '../utils/values.ts';
 import { type FieldTexts, NUMBER_FIELD_NAMES, NUMBER_FIELDS, type NumberFieldName, problemOf } from './numberFields.ts';
@@ -64,7 +66,7 @@ export class AdvancedSettings {
   }
 
   async open(): Promise<void> {
-    await this.run(async () => this.state.setState(await this.read()));
+    await this.read().then((stored) => this.state.setState(stored), tellError);
     this.state.setState({ isReady: true });
   }
 
@@ -84,10 +86,10 @@ export class AdvancedSettings {
   /** For every removal of the screen, before it happens. False: it stays, and the user is told. */
   leave(): boolean {
     if (!this.validateSettings()) {
-      this.alert('Invalid Settings', 'Please correct all errors before leaving this screen.', 'Ok');
+      tellInvalidSettings();
       return false;
     }
-    this.run(() => this.saveNumbers());
+    this.saveNumbers().catch(tellError);
     return true;
   }
 
@@ -106,7 +108,7 @@ export class AdvancedSettings {
   }
 
   async toggleShowPerformanceStatsSetting(on: boolean): Promise<void> {
-    await this.change({ performanceStats: on }, () => UserService.setShowPerformanceStatsSetting(on));
+    await showAndStore(this.state, { performanceStats: on }, () => UserService.setShowPerformanceStatsSetting(on));
   }
 
   toggleFlashAttn(on: boolean): Promise<void> {
@@ -115,16 +117,16 @@ export class AdvancedSettings {
 
   toggleLogcatEnabled(on: boolean): Promise<void> {
     return this.toggle('logcat', on, async () =>
-      this.alert('Logcat setting changed', 'Please restart Veyra for the changes to take effect.'),
+      tell('Logcat setting changed', 'Please restart Veyra for the changes to take effect.'),
     );
   }
 
   async toggleKvCacheType(type: KVCacheType): Promise<void> {
     const save = () => UserSettingsService.saveSetting(UserSettingKey.KV_CACHE_TYPE, type);
-    if (!(await this.change({ kvCacheType: type }, save))) return;
-    await this.run(() => UserService.clearCaches());
+    if (!(await showAndStore(this.state, { kvCacheType: type }, save))) return;
+    await UserService.clearCaches().catch(tellError);
     if (this.now.device === 'opencl' && type !== KVCacheType.F16) {
-      this.alert('Warning', 'OpenCL only supports F16 KV cache type. Your setting will be ignored.');
+      tell('Warning', 'OpenCL only supports F16 KV cache type. Your setting will be ignored.');
     }
   }
 
@@ -136,7 +138,7 @@ export class AdvancedSettings {
       if (device === 'qualcomm' && !enabled.includes('QNNInferenceAppScreen')) return await this.offerNpuApp();
       const { hardware } = await phone.system.info();
       if (device === 'vulkan' && hardware.toLowerCase().includes('qcom')) {
-        this.alert(
+        tell(
           'Warning',
           'Your device seem to have a Qualcomm chipset. Please use OpenCL instead of Vulkan for better performance and compatibility.',
         );
@@ -150,24 +152,22 @@ export class AdvancedSettings {
       await UserSettingsService.saveSetting(UserSettingKey.GPU_DEVICE, device);
     } catch (error) {
       this.state.setState(before);
-      this.alert('Failed to set hardware acceleration', messageOf(error));
+      tell('Failed to set hardware acceleration', messageOf(error));
       return false;
     }
-    await UserService.clearCaches().catch((error) =>
-      this.alert('Failed to set hardware acceleration', messageOf(error)),
-    );
+    await UserService.clearCaches().catch((error) => tell('Failed to set hardware acceleration', messageOf(error)));
     await this.offerRestart('Hardware acceleration setting changed');
     return false;
   }
 
   async shareLogcat(): Promise<void> {
     try {
-      if (!(await phone.share.isAvailable())) this.alert('Error', 'Sharing is not available on this device');
+      if (!(await phone.share.isAvailable())) tell('Error', 'Sharing is not available on this device');
       else if (await phone.files.exists('/caches/logcat.txt')) {
         await phone.share.open({ path: 'file:///caches/logcat.txt' });
-      } else this.alert('Error', 'Log file does not exist');
+      } else tell('Error', 'Log file does not exist');
     } catch (error) {
-      this.alert('Error', `Failed to share log file: ${messageOf(error)}`);
+      tell('Error', `Failed to share log file: ${messageOf(error)}`);
     }
   }
 
@@ -189,21 +189,17 @@ export class AdvancedSettings {
     if (answer.button !== 1) return;
     const name = answer.text || 'New Preset';
     if (!name.trim()) {
-      this.alert('Error', 'Preset name cannot be empty');
+      tell('Error', 'Preset name cannot be empty');
       return;
     }
     const preset = presetFromTexts(name, this.now.texts);
     if (preset) await this.changePresets([...this.now.presets, preset]);
-    else if (!this.validateSettings()) this.alert('Error', Object.values(this.now.problems)[0] ?? '');
+    else if (!this.validateSettings()) tell('Error', Object.values(this.now.problems)[0] ?? '');
   }
 
   async deleteSamplerPreset(id: string): Promise<void> {
-    const buttons = [
-      { text: 'Cancel', style: 'cancel' as const },
-      { text: 'Delete', style: 'destructive' as const },
-    ];
     const question = 'Are you sure you want to delete this preset?';
-    if ((await phone.alerts.show('Delete Preset', question, buttons)) !== 1) return;
+    if (!(await isConfirmed('Delete Preset', question, { text: 'Delete', style: 'destructive' }))) return;
     await this.changePresets(this.now.presets.filter((preset) => preset.id !== id));
   }
 
@@ -262,34 +258,16 @@ export class AdvancedSettings {
   }
 
   private async toggle(name: keyof typeof SWITCHES, on: boolean, then?: () => Promise<void>): Promise<void> {
-    const isStored = await this.change({ [name]: on }, () => UserSettingsService.saveSetting(SWITCHES[name], on));
-    if (isStored && then) await this.run(then);
+    const isStored = await showAndStore(this.state, { [name]: on }, () =>
+      UserSettingsService.saveSetting(SWITCHES[name], on),
+    );
+    if (isStored && then) await then().catch(tellError);
   }
 
   private async changePresets(presets: readonly SamplerPreset[]): Promise<void> {
-    await this.change({ presets }, () =>
+    await showAndStore(this.state, { presets }, () =>
       UserSettingsService.saveSetting(UserSettingKey.SAMPLER_PRESETS, presets.filter(isOwnPreset)),
     );
-  }
-
-  /** Shows a change at once. When it can't be stored the user is told, the control goes back, and false is given. */
-  private async change(changes: Partial<AdvancedSettingsState>, save: () => Promise<void>): Promise<boolean> {
-    const before = this.now;
-    this.state.setState(changes);
-    const isStored = await this.run(save);
-    const names = Object.keys(changes) as (keyof AdvancedSettingsState)[];
-    if (!isStored) this.state.setState(Object.fromEntries(names.map((name) => [name, before[name]])));
-    return isStored;
-  }
-
-  private async run(step: () => Promise<void>): Promise<boolean> {
-    try {
-      await step();
-      return true;
-    } catch (error) {
-      this.alert('Error', messageOf(error));
-      return false;
-    }
   }
 
   private async offerNpuApp(): Promise<boolean> {
@@ -302,11 +280,6 @@ export class AdvancedSettings {
     if ((await phone.alerts.show(title, text, [{ text: 'Restart Now' }])) !== 0) return;
     await this.saveNumbers();
     await phone.VeyraNativeUtils.forceRestart();
-  }
-
-  /** Nobody waits for it. */
-  private alert(title: string, text: string, button = 'OK'): void {
-    phone.alerts.show(title, text, [{ text: button }]).catch(console.error);
   }
 }
 

@@ -1,10 +1,9 @@
 import { createStore } from 'zustand/vanilla';
-import { phone } from '../../../phone/ports/phone.ts';
 import { UserService } from '../settings/UserService.ts';
 import { USER_SETTING_DEFAULTS, UserSettingKey } from '../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../settings/UserSettingsService.ts';
-import { messageOf } from '../utils/errors.ts';
-import { readWhole } from './numberTexts.ts';
+import { tellError, tellInvalidSettings } from '../utils/alerts.ts';
+import { readWhole } from '../utils/numbers.ts';
 
 const { G_ATTN_N, G_ATTN_W } = UserSettingKey;
 
@@ -37,7 +36,7 @@ export class ContextExtension {
       const stored = await UserSettingsService.getMultipleSettings([G_ATTN_N, G_ATTN_W]);
       if (!this.isKnown) this.set({ n: String(stored[G_ATTN_N]), w: String(stored[G_ATTN_W]) });
     } catch (error) {
-      this.alert('Error', messageOf(error));
+      tellError(error);
     }
   }
 
@@ -52,10 +51,10 @@ export class ContextExtension {
     const [factor, width] = [readWhole(n), readWhole(w)];
     if (Number.isNaN(factor) || Number.isNaN(width)) {
       this.state.setState({ error: 'Invalid Group Attention values' });
-      this.alert('Invalid Settings', 'Please correct all errors before leaving this screen.', 'Ok');
+      tellInvalidSettings();
       return false;
     }
-    if (this.isKnown) this.save(factor, width).catch((error) => this.alert('Error', messageOf(error)));
+    if (this.isKnown) this.save(factor, width).catch(tellError);
     return true;
   }
 
@@ -63,9 +62,5 @@ export class ContextExtension {
     await UserSettingsService.saveSetting(G_ATTN_N, factor);
     await UserSettingsService.saveSetting(G_ATTN_W, width);
     await UserService.clearCaches();
-  }
-
-  private alert(title: string, text: string, button = 'OK'): void {
-    phone.alerts.show(title, text, [{ text: button }]).catch(console.error);
   }
 }

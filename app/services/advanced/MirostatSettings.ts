@@ -1,9 +1,8 @@
 import { createStore } from 'zustand/vanilla';
-import { phone } from '../../../phone/ports/phone.ts';
 import { UserService } from '../settings/UserService.ts';
-import { messageOf } from '../utils/errors.ts';
+import { tellError } from '../utils/alerts.ts';
+import { readDecimal } from '../utils/numbers.ts';
 import { debounce } from '../utils/values.ts';
-import { readDecimal } from './numberTexts.ts';
 
 const SAVE_AFTER_MS = 500;
 
@@ -30,7 +29,7 @@ export class MirostatSettings {
       for (const name of this.changed) delete (stored as Partial<Record<Name, string>>)[name];
       this.state.setState(stored);
     } catch (error) {
-      this.alert(error);
+      tellError(error);
     }
   }
 
@@ -46,11 +45,7 @@ export class MirostatSettings {
       this.changed.delete(name);
       const value = readDecimal(texts[name]);
       if (Number.isNaN(value)) this.set(name, START[name]);
-      else await SAVE[name](value).catch((error) => this.alert(error));
+      else await SAVE[name](value).catch(tellError);
     }
-  }
-
-  private alert(error: unknown): void {
-    phone.alerts.show('Error', messageOf(error)).catch(console.error);
   }
 }

@@ -1,6 +1,6 @@
 import type { SamplerPreset } from '../../models/User.ts';
 import { UserSettingKey, type UserSettings } from '../settings/UserSettingKey.ts';
-import { readDecimal, readWhole } from './numberTexts.ts';
+import { readDecimal, readWhole } from '../utils/numbers.ts';
 
 export type SamplerValue = Exclude<keyof SamplerPreset, 'id' | 'name'>;
 export type NumberFieldName = SamplerValue | 'nThreads' | 'nBatch' | 'layers' | 'imageSize';

@@ -1,9 +1,9 @@
 import { createStore } from 'zustand/vanilla';
-import { phone } from '../../../phone/ports/phone.ts';
 import type { MiniAppDefinition, MiniAppTag } from '../../models/apps/MiniAppDefinition.ts';
-import { VEYRA_APPS } from '../../models/apps/VEYRA_APPS.ts';
+import { findApp, VEYRA_APPS } from '../../models/apps/VEYRA_APPS.ts';
 import { DownloadManagerService, type OnDownloadProgress } from '../downloads/DownloadManagerService.ts';
 import { UserSettingsService } from '../settings/UserSettingsService.ts';
+import { isConfirmed, tell } from '../utils/alerts.ts';
 import { messageOf } from '../utils/errors.ts';
 import { findUnavailableApps } from './findUnavailableApps.ts';
 
@@ -27,8 +27,6 @@ const FEATURED = [
   'InferenceSettingsScreen',
   'LongTermMemoryScreen',
 ];
-
-export const findApp = (screen: string) => VEYRA_APPS.find((app) => app.screen === screen);
 
 export const FEATURED_APPS = FEATURED.flatMap((screen) => findApp(screen) ?? []);
 
@@ -65,7 +63,7 @@ export class AppBrowser {
       void findUnavailableApps(VEYRA_APPS).then((screens) => screens.forEach(this.markUnavailable));
       await DownloadManagerService.processDownloadedApps(this.onDownloadProgress, () => {});
     } catch (error) {
-      void phone.alerts.show('Error', `An error occurred: ${messageOf(error)}`);
+      tell('Error', `An error occurred: ${messageOf(error)}`);
     }
   }
 
@@ -77,13 +75,13 @@ export class AppBrowser {
   private has = (screen: string) => (this.states.getState()[screen]?.downloadedPercent ?? 0) >= 100;
 
   async enableApp(app: MiniAppDefinition): Promise<void> {
-    if (this.isHindered(app) || !(await this.isConfirmed(app))) return;
+    if (this.isHindered(app) || !(await this.isWanted(app))) return;
     this.set(app.screen, { downloadedPercent: 0, installing: true });
     try {
       await DownloadManagerService.downloadApp(app, this.onDownloadProgress, () => {});
     } catch (error) {
       this.set(app.screen, undefined);
-      void phone.alerts.show(this.t('Error installing mini-app'), `${this.t(app.name)}: ${messageOf(error)}`);
+      tell(this.t('Error installing mini-app'), `${this.t(app.name)}: ${messageOf(error)}`);
     }
   }
 
@@ -93,26 +91,27 @@ export class AppBrowser {
     const missing = dependencies.filter((screen) => !this.has(screen)).flatMap((screen) => findApp(screen) ?? [])[0];
     if (missing) {
       const text = t('This app requires the following app to be installed: ') + t(missing.name);
-      void phone.alerts.show(t('Dependency not met'), text);
+      tell(t('Dependency not met'), text);
       return true;
     }
     const rival = incompatible_with.filter(this.has).flatMap((screen) => findApp(screen) ?? [])[0];
     if (rival) {
       const text = `This app is incompatible with ${rival.name}. Please uninstall ${rival.name} first.`;
-      void phone.alerts.show(t('Incompatible App'), t(text));
+      tell(t('Incompatible App'), t(text));
     }
     return rival !== undefined;
   }
 
-  private async isConfirmed({ tags }: MiniAppDefinition): Promise<boolean> {
+  private async isWanted({ tags }: MiniAppDefinition): Promise<boolean> {
     if (!tags.includes('experimental')) return true;
-    const pressed = await phone.alerts.show(
-      this.t('Experimental App'),
-      this.t(
+    const { t } = this;
+    return isConfirmed(
+      t('Experimental App'),
+      t(
         'This app is marked as experimental. It may be unstable or buggy. Additionally, it may cause other features in Veyra to become unstable. Are you sure you want to continue?',
       ),
-      [{ text: this.t('Cancel'), style: 'cancel' }, { text: this.t('Continue') }],
+      { text: t('Continue') },
+      t('Cancel'),
     );
-    return pressed === 1;
   }
 }

@@ -2,12 +2,13 @@ import { createStore } from 'zustand/vanilla';
 import { phone } from '../../../phone/ports/phone.ts';
 import { APP_DATA_PATH, TEMPORARY } from '../../config/folders.ts';
 import type { MiniAppDefinition, MiniAppName } from '../../models/apps/MiniAppDefinition.ts';
-import { VEYRA_APPS } from '../../models/apps/VEYRA_APPS.ts';
+import { findApp, VEYRA_APPS } from '../../models/apps/VEYRA_APPS.ts';
 import { DownloadManagerService, type OnDownloadProgress } from '../downloads/DownloadManagerService.ts';
 import { archiveFiles, discardArchive, makeFoldersFor } from '../downloads/downloadSources.ts';
 import { unpackArchive } from '../downloads/unpackArchive.ts';
 import { UserService } from '../settings/UserService.ts';
 import { UserSettingsService } from '../settings/UserSettingsService.ts';
+import { isConfirmed, tell, tellError } from '../utils/alerts.ts';
 import { messageOf } from '../utils/errors.ts';
 import { formatBytes } from '../utils/numbers.ts';
 import type { MiniAppInstallState } from './AppBrowser.ts';
@@ -49,9 +50,8 @@ export class AppGrid {
   /** Each time the grid comes into view. */
   show(): void {
     this.build().catch((error) => console.error('The mini-apps could not be listed:', error));
-    DownloadManagerService.processDownloadedApps(this.onDownloadProgress, () => {}).catch(
-      (error) =>
-        void phone.alerts.show('Error', `An error occurred while processing downloaded apps: ${messageOf(error)}`),
+    DownloadManagerService.processDownloadedApps(this.onDownloadProgress, () => {}).catch((error) =>
+      tell('Error', `An error occurred while processing downloaded apps: ${messageOf(error)}`),
     );
   }
 
@@ -90,7 +90,7 @@ export class AppGrid {
     try {
       await DownloadManagerService.downloadApp(tile, this.onDownloadProgress, () => {});
     } catch (error) {
-      void phone.alerts.show('Error installing mini-app', `${tile.name}: ${messageOf(error)}`);
+      tell('Error installing mini-app', `${tile.name}: ${messageOf(error)}`);
     }
   }
 
@@ -110,21 +110,21 @@ export class AppGrid {
     if (!isReady(tile) || needsUpdate.includes(tile.screen)) return false;
     const missing = tile.dependencies?.find((needed) => !tiles.some(({ screen }) => screen === needed));
     if (!missing) return true;
-    const name = VEYRA_APPS.find(({ screen }) => screen === missing)?.name ?? missing;
-    void phone.alerts.show('Dependency not met', `This app requires ${name} to be installed.`);
+    const name = findApp(missing)?.name ?? missing;
+    tell('Dependency not met', `This app requires ${name} to be installed.`);
     return false;
   }
 
   /** Uninstalls a mini-app. One with data of its own only after a question. */
   async disableApp(screen: MiniAppName): Promise<void> {
-    const app = VEYRA_APPS.find((known) => known.screen === screen);
+    const app = findApp(screen);
     if (app && hasOwnData(app) && !(await isUninstallConfirmed(app))) return;
     try {
       await UserService.disableApp(screen);
       await UserSettingsService.changeEnabledApps((apps) => apps.filter((enabled) => enabled !== screen));
       this.state.setState(({ tiles }) => ({ tiles: tiles.filter((tile) => tile.screen !== screen) }));
     } catch (error) {
-      void phone.alerts.show('Error uninstalling mini-app', messageOf(error));
+      tell('Error uninstalling mini-app', messageOf(error));
     }
   }
 
@@ -141,7 +141,7 @@ export class AppGrid {
       await discardArchive(name, TEMPORARY).catch((error) => console.warn('Files of an update are left over:', error));
       this.state.setState(({ needsUpdate }) => ({ needsUpdate: needsUpdate.filter((other) => other !== screen) }));
     } catch (error) {
-      void phone.alerts.show('Error', messageOf(error));
+      tellError(error);
     } finally {
       say(undefined);
       await phone.awake.release(AWAKE);
@@ -161,12 +161,9 @@ async function readPriorities(): Promise<Map<string, number>> {
 
 const hasOwnData = ({ app_data_dirname, onUninstall }: MiniAppDefinition) => Boolean(app_data_dirname ?? onUninstall);
 
-async function isUninstallConfirmed({ name }: MiniAppDefinition): Promise<boolean> {
-  const pressed = await phone.alerts.show(`Uninstall ${name}?`, `Everything that ${name} has stored will be deleted.`, [
-    { text: 'Cancel', style: 'cancel' },
-    { text: 'Uninstall', style: 'destructive' },
-  ]);
-  return pressed === 1;
+function isUninstallConfirmed({ name }: MiniAppDefinition): Promise<boolean> {
+  const loss = `Everything that ${name} has stored will be deleted.`;
+  return isConfirmed(`Uninstall ${name}?`, loss, { text: 'Uninstall', style: 'destructive' });
 }
 
 /** Into the temporary folder, one file after the other. What an earlier try has fetched stays. */

@@ -10,8 +10,8 @@ import {
 } from '../../models/sentiments.ts';
 import { softmax } from '../utils/numbers.ts';
 import { OnnxModel, tokenRow } from '../utils/OnnxModel.ts';
+import { askPolarity } from './askPolarity.ts';
 import { BgeSmallEnEmbeddingService } from './BgeSmallEnEmbeddingService.ts';
-import { SentimentAnalyser } from './SentimentAnalyser.ts';
 
 /** What the "Sentiment Detection" mini-app brings. */
 const DATA = `${APP_DATA_PATH}/characterexpressions`;
@@ -26,7 +26,6 @@ export class ClassifierService {
   private static turn: Promise<unknown> = Promise.resolve();
 
   private sentimentMode: SentimentMode = 'basic';
-  private basicSentimentAnalyser: SentimentAnalyser | null = null;
   private bgeSmallEnEmbeddingService: BgeSmallEnEmbeddingService | null = null;
   private bgeEmotionOnnxSession: OnnxModel | null = null;
   private robertaEmotionOnnxSession: OnnxModel | null = null;
@@ -86,26 +85,23 @@ export class ClassifierService {
         break;
       case ClassifierType.BASIC_SENTIMENT:
         this.sentimentMode = 'basic';
-        this.basicSentimentAnalyser ??= new SentimentAnalyser();
         break;
     }
   }
 
   /** Neutral while the mode's model isn't there. */
   private async findSentiments(text: string): Promise<Partial<SentimentScores>> {
-    const { sentimentMode, robertaEmotionOnnxSession, bgeEmotionOnnxSession, basicSentimentAnalyser } = this;
+    const { sentimentMode, robertaEmotionOnnxSession, bgeEmotionOnnxSession } = this;
     if (sentimentMode === 'roberta' && robertaEmotionOnnxSession) return readEmotions(robertaEmotionOnnxSession, text);
     if (sentimentMode === 'bge' && this.bgeSmallEnEmbeddingService && bgeEmotionOnnxSession) {
       return judgeEmbedding(bgeEmotionOnnxSession, await this.bgeSmallEnEmbeddingService.getEmbeddingsBge(text));
     }
-    if (sentimentMode !== 'basic' || !basicSentimentAnalyser) return { neutral: 1 };
-    const { comparative } = await basicSentimentAnalyser.getSentiment(text);
-    if (comparative === 0) return { neutral: 1 };
-    return comparative > 0 ? { joy: 1 } : { sadness: 1 };
+    const polarity = sentimentMode === 'basic' ? await askPolarity(text) : 0;
+    if (polarity === 0) return { neutral: 1 };
+    return polarity > 0 ? { joy: 1 } : { sadness: 1 };
   }
 
   private async release(): Promise<void> {
-    this.basicSentimentAnalyser?.dispose();
     const models = [this.schedulerOnnxSession, this.robertaEmotionOnnxSession, this.bgeEmotionOnnxSession];
     await Promise.all(models.map((model) => model?.release()));
   }

@@ -1,8 +1,9 @@
 import { createStore } from 'zustand/vanilla';
 import { phone } from '../../../phone/ports/phone.ts';
 import { SENTIMENT_EMOJIS, type SentimentLabel } from '../../models/sentiments.ts';
+import { isConfirmed, tell } from '../utils/alerts.ts';
 import { messageOf } from '../utils/errors.ts';
-import { debounce } from '../utils/values.ts';
+import { debounce, ownValue, toggled } from '../utils/values.ts';
 import { LIVE2D_PRESET_MODEL_NAMES, type Live2DModel } from './Live2DModel.ts';
 import { Live2DService } from './Live2DService.ts';
 
@@ -21,9 +22,8 @@ interface State {
 }
 
 const SAVE_AFTER_MS = 500;
-const DELETE = 1;
 
-/** The screen of the Live2D models: lists, imports, deletes and adjusts them. */
+/** The user's Live2D models: lists, imports, deletes and adjusts them. */
 export class Live2DModels {
   readonly state = createStore<State>(() => ({
     models: [],
@@ -58,12 +58,8 @@ export class Live2DModels {
   async delete(name: string): Promise<void> {
     const title = 'Delete Live2D Model';
     if (LIVE2D_PRESET_MODEL_NAMES.includes(name)) return tell(title, 'Preset models cannot be deleted.');
-    const buttons = [
-      { text: 'Cancel', style: 'cancel' },
-      { text: 'Delete', style: 'destructive' },
-    ] as const;
     const question = `Are you sure you want to delete the model "${name}"?`;
-    if ((await phone.alerts.show(title, question, [...buttons])) !== DELETE) return;
+    if (!(await isConfirmed(title, question, { text: 'Delete', style: 'destructive' }))) return;
     try {
       await Live2DService.deleteLive2DModel(name);
       this.state.setState(({ models }) => ({ models: models.filter((model) => model.name !== name) }));
@@ -108,7 +104,7 @@ export class Live2DModels {
     const { viewed } = this.state.getState();
     if (!viewed) return;
     try {
-      const labels = toggled(viewed.sentimentsMap[expression], label);
+      const labels = withToggled(ownValue(viewed.sentimentsMap, expression), label);
       const changed = { ...viewed, sentimentsMap: { ...viewed.sentimentsMap, [expression]: labels } };
       this.state.setState({ viewed: changed });
       this.saveSoon('map', changed);
@@ -144,14 +140,9 @@ export function labelSummary(list: unknown): string {
   return labels.length > 1 ? `+${labels.length} sentiments` : (labels[0] ?? 'neutral');
 }
 
-function toggled(list: unknown, label: SentimentLabel): string {
+function withToggled(list: unknown, label: SentimentLabel): string {
   if (list !== undefined && typeof list !== 'string') throw new Error('Its labels are not a text.');
-  const labels = labelsOf(list);
-  const changed = labels.includes(label) ? labels.filter((one) => one !== label) : [...labels, label];
-  return changed.filter((one) => Object.hasOwn(SENTIMENT_EMOJIS, one)).join(',');
-}
-
-/** Nobody waits until it is closed. */
-function tell(title: string, message: string): void {
-  phone.alerts.show(title, message).catch(console.error);
+  return toggled<string>(labelsOf(list), label)
+    .filter((one) => Object.hasOwn(SENTIMENT_EMOJIS, one))
+    .join(',');
 }

@@ -1,7 +1,8 @@
 import { phone } from '../../../phone/ports/phone.ts';
 import { LIVE2D_APP_DATA_PATH, TEMPORARY } from '../../config/folders.ts';
 import { copyFolder, deleteAllFilesInFolder, findInFolderFileNameEndsWith } from '../utils/files.ts';
-import { dirname, getFilenameWithExtFromPath } from '../utils/paths.ts';
+import { dirname, getFilenameWithExtFromPath, lastPart } from '../utils/paths.ts';
+import { isRecord } from '../utils/values.ts';
 import type { Live2DModel } from './Live2DModel.ts';
 
 const WORK_FOLDER = `${TEMPORARY}/live2d`;
@@ -71,7 +72,7 @@ async function findVisible(ending: string, folder = WORK_FOLDER): Promise<string
 
 /** It becomes a folder's name. */
 function nameOf(settings: string): string {
-  const file = settings.slice(settings.lastIndexOf('/') + 1);
+  const file = lastPart(settings);
   if (!file.endsWith(SETTINGS)) throw new Error(`"${file}" does not name its model.`);
   return file.slice(0, -SETTINGS.length);
 }
@@ -79,11 +80,11 @@ function nameOf(settings: string): string {
 /** Names each expression after its file, whatever the archive called them. */
 async function listExpressions(path: string): Promise<void> {
   const settings = JSON.parse(await phone.files.readText(path)) as ModelSettings;
-  if (!settings?.FileReferences) throw new Error('Invalid model3.json file: FileReferences not found.');
+  if (!isRecord(settings?.FileReferences)) throw new Error('Invalid model3.json file: FileReferences not found.');
   const folder = dirname(path);
   const files = await findVisible(EXPRESSION, folder);
   settings.FileReferences.Expressions = files.map((file) => ({
-    Name: file.slice(file.lastIndexOf('/') + 1, -EXPRESSION.length),
+    Name: lastPart(file).slice(0, -EXPRESSION.length),
     File: file.slice(folder.length),
   }));
   await phone.files.writeText(path, toText(settings));

@@ -1,12 +1,11 @@
 import { createStore } from 'zustand/vanilla';
-import { phone } from '../../../phone/ports/phone.ts';
 import {
   ClassifierType,
   SENTIMENT_LABELS,
   type SentimentLabel,
   type SentimentScores,
 } from '../../models/sentiments.ts';
-import { messageOf } from '../utils/errors.ts';
+import { tellError } from '../utils/alerts.ts';
 import { ClassifierService } from './ClassifierService.ts';
 
 interface State {
@@ -38,7 +37,7 @@ export class SentimentTest {
       const classifier = await ClassifierService.getInstance(ClassifierType.ROBERTA_SENTIMENT);
       this.state.setState({ scores: await classifier.getSentiment(text) });
     } catch (error) {
-      phone.alerts.show(this.translate('Error'), messageOf(error)).catch(console.error);
+      tellError(error, this.translate);
     } finally {
       this.state.setState({ busy: false });
     }

@@ -56,6 +56,7 @@ test('An archive brings its first model, its expressions named after their files
 
 test.each([
   ['without a model', { 'readme.txt': 'hello' }, 'No model3.json file found in the zip archive.'],
+  ['with a number for references', { 'mao.model3.json': { FileReferences: 3 } }, 'FileReferences not found.'],
   ['without references', { 'mao.model3.json': {} }, 'Invalid model3.json file: FileReferences not found.'],
   ['whose model has no name', { 'model3.json': SETTINGS }, '"model3.json" does not name its model.'],
 ])('An archive %s is refused, and the stored model stays as it was', async (_, files, message) => {

@@ -1,3 +1,4 @@
-import { comparePolarity } from './comparePolarity.ts';
+import { answerQuestions } from '../utils/SideWorker.ts';
+import * as operations from './comparePolarity.ts';
 
-addEventListener('message', ({ data }: MessageEvent<string>) => postMessage(comparePolarity(data)));
+answerQuestions(operations);

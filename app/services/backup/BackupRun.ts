@@ -1,6 +1,6 @@
 import { createStore } from 'zustand/vanilla';
 import { phone } from '../../../phone/ports/phone.ts';
-import { UserService } from '../settings/UserService.ts';
+import { tell } from '../utils/alerts.ts';
 import { messageOf } from '../utils/errors.ts';
 
 /** A backup as a screen shows it. */
@@ -17,10 +17,11 @@ export class BackupRun {
     status.setState({ text: '' });
     phone.awake.hold('backup').catch(console.error);
     try {
-      await UserService.backupData(`backup_${Date.now()}.veyradata`, (text) => status.setState({ text }));
+      const { backupData } = await import('./backupData.ts');
+      await backupData(`backup_${Date.now()}.veyradata`, (text) => status.setState({ text }));
     } catch (error) {
       console.error('The backup failed:', messageOf(error));
-      phone.alerts.show(this.translate('Backup error'), messageOf(error)).catch(console.error);
+      tell(this.translate('Backup error'), messageOf(error));
     } finally {
       status.setState({ text: null });
       phone.awake.release('backup').catch(console.error);

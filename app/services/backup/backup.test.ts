@@ -26,6 +26,15 @@ const FILES = {
   'app-data/wallpaper/sea.jpg': 'sea',
   'app-data/live2d/mao/mao.model3.json': '{}',
 };
+const KEPT_BY_SCREENS = [
+  'character-order-settings',
+  'user-zodiac-sign',
+  'unsent_msg_veyra',
+  'unsent_img_veyra',
+  'unsent_msg_davuz',
+  'unsent_img_davuz',
+  'unsaved_character_0',
+];
 /** Of this machine. */
 const DOWNLOADED = 'app-data/agents/model_quantized.onnx';
 
@@ -76,7 +85,14 @@ async function backUp(): Promise<void> {
   await saveSetting(UserSettingKey.GPU_DEVICE, 'vulkan');
   await UserSettingsService.saveEnabledApps(['InferenceSettingsScreen', 'DreamAppScreen']);
   await UserService.setDefaultCharIdSetting('custom-1');
-  await phone.store.set('character-order-settings', '[1]');
+  await phone.store.setMany({
+    'character-order-settings': '[1]',
+    'user-zodiac-sign': 'Leo',
+    unsent_msg_veyra: 'Half a thought',
+    unsent_img_veyra: 'file:///documents/user-chat-images/a.png',
+    unsent_img_davuz: 'file:///documents/users/me.png',
+    unsaved_character_0: '{"name":"Zoë","image":{"uri":"file:///documents/models/a.gguf"},"greetings":[]}',
+  });
   await UserService.backupData('backup_1.veyradata', quiet);
   await phone.files.copy('/temporary/backup_1.veyradata', ARCHIVE);
 }
@@ -91,6 +107,7 @@ async function becomeAnother(): Promise<void> {
   await database.deleteAllChatHistories();
   await say('Other');
   await phone.store.remove('character-order-settings');
+  await phone.store.setMany({ unsent_msg_veyra: 'Other', unsent_msg_davuz: 'For somebody else' });
   await UserSettingsService.saveInferenceSettings(DEFAULT_INFERENCE_SETTINGS);
   await UserSettingsService.saveDefaultPersona({ name: 'Ann', desc: '', profileImg: null });
   await saveSetting(UserSettingKey.SAVED_INFERENCE_SETTINGS, []);
@@ -113,7 +130,15 @@ async function expectTheFirst(): Promise<void> {
   expect(await getSetting(UserSettingKey.TEMP_SETTING)).toBe(0.7);
   expect(await getSetting(UserSettingKey.FAVOURITE_CHARACTERS_SETTING)).toEqual([]);
   expect(await UserService.getDefaultCharIdSetting()).toBe('custom-1');
-  expect(await phone.store.get('character-order-settings')).toBe('[1]');
+  expect(await phone.store.getMany(KEPT_BY_SCREENS)).toEqual({
+    'character-order-settings': '[1]',
+    'user-zodiac-sign': 'Leo',
+    unsent_msg_veyra: 'Half a thought',
+    unsent_img_veyra: 'file:///documents/user-chat-images/a.png',
+    unsent_msg_davuz: null,
+    unsent_img_davuz: null,
+    unsaved_character_0: '{"name":"Zoë","greetings":[]}',
+  });
   // Of this machine.
   expect(await getSetting(UserSettingKey.GPU_DEVICE)).toBeNull();
   expect(await getSetting(ENABLED_APPS_SETTING)).toEqual(['InferenceSettingsScreen']);
@@ -132,6 +157,24 @@ test('a backup puts one installation in the place of another', async () => {
   expect((await phone.files.list('/temporary')).map(({ name }) => name)).toEqual(['backup_1.veyradata']);
   expect(await phone.files.exists(PICKED)).toBe(false);
   expect(await finishCutOffRestore()).toBe(false);
+});
+
+test('a life without memories takes over none of the other, and has no more mini-apps than before', async () => {
+  await UserService.backupData('backup_1.veyradata', quiet);
+  await phone.files.move('/temporary/backup_1.veyradata', PICKED);
+  await write({ 'app-data/long-term-memory/custom-1_l0.vvdb': 'x', 'app-data/long-term-memory/model.onnx': 'x' });
+  await restoreBackup(PICKED, quiet, quiet);
+  expect(await tree('/documents')).toEqual({ 'app-data/long-term-memory/model.onnx': 'x' });
+  expect(await phone.files.exists('/documents/app-data/references')).toBe(false);
+});
+
+test('no backup is made of a life that is being replaced', async () => {
+  await backUp();
+  await becomeAnother();
+  const restoring = restoreBackup(PICKED, quiet, quiet);
+  await expect(UserService.backupData('backup_2.veyradata', quiet)).rejects.toThrow('still being made or restored');
+  await restoring;
+  await expectTheFirst();
 });
 
 test('the user hears that the archive holds keys before it leaves the app', async () => {
@@ -173,6 +216,17 @@ test('a restore that breaks off anywhere changes nothing, or is finished by the 
   expect(seen.size).toBe(2);
 });
 
+test('a disk that fills up meanwhile keeps nobody out, and a start with room finishes the restore', async () => {
+  await backUp();
+  await becomeAnother();
+  const full = vi.spyOn(phone.store, 'setMany').mockRejectedValue(new Error('No space left'));
+  await expect(restoreBackup(PICKED, quiet, quiet)).rejects.toThrow('No space left');
+  expect(await finishCutOffRestore()).toBe(false);
+  full.mockRestore();
+  expect(await finishCutOffRestore()).toBe(true);
+  await expectTheFirst();
+});
+
 test.each([
   ['is no archive', () => phone.files.writeText('/caches/bad.zip', 'no archive')],
   [
@@ -180,6 +234,15 @@ test.each([
     async () => {
       await phone.files.makeFolder('/temporary/other');
       await phone.files.writeText('/temporary/other/notes.txt', 'x');
+      await phone.zip.zip('/temporary/other', '/caches/bad.zip');
+    },
+  ],
+  [
+    'has a file in the place of a folder',
+    async () => {
+      await phone.files.makeFolder('/temporary/other');
+      await phone.files.writeText('/temporary/other/database.json', '{"ChatHistory": []}');
+      await phone.files.writeText('/temporary/other/references', 'x');
       await phone.zip.zip('/temporary/other', '/caches/bad.zip');
     },
   ],

@@ -5,6 +5,7 @@ import { messageOf } from '../utils/errors.ts';
 import { shareOrSaveFile } from '../utils/savedFiles.ts';
 import { discard } from './discard.ts';
 import { jsonPieces } from './jsonPieces.ts';
+import { oneAtATime } from './oneAtATime.ts';
 import { DATABASE_FILE, LIVE2D, OWN_FOLDERS, SHARED_FOLDERS, STAGING } from './places.ts';
 import { writeSettingsFiles } from './settingsFiles.ts';
 
@@ -16,14 +17,16 @@ const WARNING =
 /** Packs all of the user's data into an archive of this name. Done when the user may choose where it goes. */
 export async function backupData(fileName: string, progress: Progress): Promise<void> {
   const archive = `${TEMPORARY}/${fileName}`;
-  try {
-    await stageDatabase(progress);
-    await writeSettingsFiles(STAGING, progress);
-    for (const folder of SHARED_FOLDERS) await stageFiles(folder, progress);
-    await pack(archive, progress);
-  } finally {
-    await discard(STAGING);
-  }
+  await oneAtATime(async () => {
+    try {
+      await stageDatabase(progress);
+      await writeSettingsFiles(STAGING, progress);
+      for (const folder of SHARED_FOLDERS) await stageFiles(folder, progress);
+      await pack(archive, progress);
+    } finally {
+      await discard(STAGING);
+    }
+  });
   shareOrSaveFile(archive, fileName, true, WARNING).catch(console.error);
 }
 
@@ -44,9 +47,10 @@ async function stageFiles(
   { name, path, ending, backingUp }: (typeof SHARED_FOLDERS)[number],
   progress: Progress,
 ): Promise<void> {
+  // Also one without files: where it comes back, it says that the vectors there belong to nobody.
+  await phone.files.makeFolder(`${STAGING}/${name}`);
   if (!(await phone.files.exists(path))) return;
   const entries = await phone.files.list(path);
-  await phone.files.makeFolder(`${STAGING}/${name}`);
   for (const [index, entry] of entries.entries()) {
     progress(`${backingUp} ${index + 1}/${entries.length}...`);
     if (!entry.isFile || !entry.name.endsWith(ending)) continue;

@@ -16,13 +16,14 @@ const VECTORS = '.vvdb';
  * that the next start can go on where this run was cut off.
  */
 export async function finishRestore(progress: Progress): Promise<void> {
-  await restoreSettingsFiles(WAITING, progress);
+  // First of all, for what they replace makes room: a full disk has none for a setting.
   for (const { name, path, restoring } of OWN_FOLDERS) {
     if (!(await phone.files.exists(`${WAITING}/${name}`))) continue;
     progress(restoring);
     await phone.files.move(`${WAITING}/${name}`, path);
   }
   for (const folder of [...SHARED_FOLDERS, LIVE2D]) await restoreFiles(folder, progress);
+  await restoreSettingsFiles(WAITING, progress);
   await UserService.deleteAllTasks();
   await cancelProactiveMessages();
   await (await Database.getInstance()).endRestore();
@@ -37,13 +38,15 @@ async function restoreFiles(
   const waiting = `${WAITING}/${name}`;
   const cleared = `${waiting} cleared`;
   if (await phone.files.exists(waiting)) {
-    await phone.files.makeFolder(path);
-    const old = (await phone.files.list(path)).filter((entry) => entry.name.endsWith(VECTORS));
+    const there = (await phone.files.exists(path)) ? await phone.files.list(path) : [];
+    const old = there.filter((entry) => entry.name.endsWith(VECTORS));
     await Promise.all(old.map((entry) => phone.files.delete(entry.path)));
     await phone.files.move(waiting, cleared);
   }
   if (!(await phone.files.exists(cleared))) return;
   const entries = await phone.files.list(cleared);
+  // An empty one would count as an installed mini-app.
+  if (entries.length) await phone.files.makeFolder(path);
   for (const [index, entry] of entries.entries()) {
     progress(`${restoring} (${index}/${entries.length})...`);
     await phone.files.move(entry.path, `${path}/${entry.name}`);

@@ -4,7 +4,8 @@ import { closeAllChats } from '../chat/session/openChats.ts';
 import { Database } from '../database/Database.ts';
 import { discard } from './discard.ts';
 import { finishRestore } from './finishRestore.ts';
-import { DATABASE_FILE, PICKED_ARCHIVE, UNZIPPED, WAITING } from './places.ts';
+import { oneAtATime } from './oneAtATime.ts';
+import { DATABASE_FILE, LIVE2D, OWN_FOLDERS, PICKED_ARCHIVE, SHARED_FOLDERS, UNZIPPED, WAITING } from './places.ts';
 import { checkSettingsFiles } from './settingsFiles.ts';
 
 type Progress = (text: string) => void;
@@ -15,6 +16,14 @@ type Progress = (text: string) => void;
  * start anew, whatever becomes of it.
  */
 export async function restoreBackup(archive: Path, progress: Progress, onWriting: () => void): Promise<void> {
+  try {
+    await oneAtATime(() => restore(archive, progress, onWriting));
+  } finally {
+    await discard(archive);
+  }
+}
+
+async function restore(archive: Path, progress: Progress, onWriting: () => void): Promise<void> {
   try {
     await phone.files.move(archive, PICKED_ARCHIVE);
     const text = await unpack(progress);
@@ -30,7 +39,7 @@ export async function restoreBackup(archive: Path, progress: Progress, onWriting
     });
     await finishRestore(progress);
   } finally {
-    await discard(PICKED_ARCHIVE, UNZIPPED, archive);
+    await discard(PICKED_ARCHIVE, UNZIPPED);
   }
 }
 
@@ -41,10 +50,18 @@ async function unpack(progress: Progress): Promise<string> {
   await phone.files.delete(UNZIPPED);
   await phone.zip.unzip(PICKED_ARCHIVE, UNZIPPED, (share) => progress(`${text} ${Math.floor(share * 100)}%`));
   await phone.files.delete(PICKED_ARCHIVE);
+  await checkFolders();
   await checkSettingsFiles(UNZIPPED);
   progress('Reading database...');
   // As bytes it arrives several times faster than as a text.
   const database = new TextDecoder().decode(await phone.files.readBytes(`${UNZIPPED}/${DATABASE_FILE}`));
   await phone.files.delete(`${UNZIPPED}/${DATABASE_FILE}`);
   return database;
+}
+
+/** A file in a folder's place would take the place of the app's own folder. */
+async function checkFolders(): Promise<void> {
+  const names = [...OWN_FOLDERS, ...SHARED_FOLDERS, LIVE2D].map(({ name }) => name);
+  const file = (await phone.files.list(UNZIPPED)).find(({ name, isFolder }) => names.includes(name) && !isFolder);
+  if (file) throw new Error(`"${file.name}" is damaged.`);
 }

@@ -1,5 +1,5 @@
 import { phone } from '../../../phone/ports/phone.ts';
-import { DEFAULT_PERSONA, type Persona } from '../../models/User.ts';
+import type { Persona } from '../../models/User.ts';
 import { getMyPromptSettingPresets, saveMyPromptSettingPresets } from '../chat/prompts/myPromptFormats.ts';
 import { UserSettingKey, type UserSettings } from '../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../settings/UserSettingsService.ts';
@@ -31,7 +31,7 @@ const FILES: SettingsFile[] = [
     backingUp: 'Backing user info...',
     restoring: 'Reading user info...',
     isList: false,
-    read: async () => (await UserSettingsService.getInferenceSettings())[0]?.persona ?? DEFAULT_PERSONA,
+    read: async () => (await UserSettingsService.getInferenceSettings())[0].persona,
     save: (persona: Persona) => UserSettingsService.saveDefaultPersona(persona),
   },
   {

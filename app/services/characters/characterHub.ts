@@ -1,5 +1,6 @@
 import { phone } from '../../../phone/ports/phone.ts';
 import { VEYRA_API_URL } from '../../config/services.ts';
+import { getExtension, lastPart } from '../utils/paths.ts';
 
 /** Uploads one picture; its address on the hub is the answer's `url`. */
 export async function uploadImageToVeyraApiCharacterHub(path: string): Promise<{ url: string }> {
@@ -7,8 +8,8 @@ export async function uploadImageToVeyraApiCharacterHub(path: string): Promise<{
   const response = await phone.http.upload(`${VEYRA_API_URL}/character/image`, {
     field: 'data',
     path: path.startsWith('file://') ? path : `file://${path}`,
-    fileName: path.slice(path.lastIndexOf('/') + 1),
-    type: `image/${path.slice(path.lastIndexOf('.') + 1)}`,
+    fileName: lastPart(path),
+    type: `image/${getExtension(path)}`,
   });
   const { ok, status, statusText, body } = response;
   if (!ok) throw new Error(`Error uploading image! Status: ${status} ${statusText}; Response: ${body}`);

@@ -7,9 +7,9 @@ export interface ChatServiceMessage {
   role: 'user' | 'assistant' | 'system' | 'context';
   msg: string;
   /** GBNF text that constrains the reply; the last one of a batch counts. */
-  grammar: string | null;
+  grammar?: string | null;
   /** Path or "file://" address of a picture. */
-  imgPath: string | null;
+  imgPath?: string | null;
 }
 
 /** An earlier message. Histories run from the oldest to the newest. */

@@ -100,3 +100,17 @@ it('releases an engine that arrives after the screen has closed', async () => {
   await started;
   expect(engine.dispose).toHaveBeenCalledOnce();
 });
+
+it('a game under way is left only when the user agrees', async () => {
+  const leave = vi.fn();
+  expect(game.holdsLeaving(leave)).toBe(false);
+  game.state.setState({ rows: [['e4']] });
+  expect([game.holdsLeaving(leave), game.holdsLeaving(leave)]).toEqual([true, true]);
+  await wait(5);
+  expect(alerts).toHaveBeenCalledOnce();
+  expect(leave).not.toHaveBeenCalled();
+  alerts.mockResolvedValueOnce(1);
+  game.holdsLeaving(leave);
+  await vi.waitFor(() => expect(leave).toHaveBeenCalledOnce());
+  expect(game.holdsLeaving(leave)).toBe(false);
+});

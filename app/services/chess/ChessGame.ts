@@ -6,6 +6,7 @@ import type { Character } from '../../models/characters/Character.ts';
 import { DEFAULT_INFERENCE_SETTINGS, type InferenceSettings } from '../../models/User.ts';
 import { getUserCharacters } from '../characters/getAllCharacters.ts';
 import { UserSettingsService } from '../settings/UserSettingsService.ts';
+import { isConfirmed } from '../utils/alerts.ts';
 import { messageOf } from '../utils/errors.ts';
 import { askForMove } from './askForMove.ts';
 import { Banter } from './Banter.ts';
@@ -45,6 +46,7 @@ export class ChessGame {
   private hasToldOfMoves = false;
   private timer: ReturnType<typeof setTimeout> | undefined;
   private isClosed = false;
+  private leaving: 'asked' | 'agreed' | undefined;
 
   /** `pauseMs`: between a move and what follows it. */
   constructor(
@@ -82,6 +84,25 @@ export class ChessGame {
 
   play(from: Square, to: Square, promotion?: PieceSymbol): void {
     if (this.targetsOf(from).includes(to)) this.board.play(from, to, promotion);
+  }
+
+  /**
+   * For every removal of the screen, before it happens. True: hold it, for the game would be lost. The user is asked, and
+   * `leave` carries it out when he agrees.
+   */
+  holdsLeaving(leave: () => void): boolean {
+    const { rows, isOver } = this.state.getState();
+    if (!rows.length || isOver || this.leaving === 'agreed') return false;
+    if (!this.leaving) void this.askToLeave(leave);
+    return true;
+  }
+
+  private async askToLeave(leave: () => void): Promise<void> {
+    this.leaving = 'asked';
+    const question = this.t('Are you sure you want to go back?');
+    const agrees = await isConfirmed(this.t('Confirm Exit'), question, { text: this.t('OK') }, this.t('Cancel'));
+    this.leaving = agrees ? 'agreed' : undefined;
+    if (agrees) leave();
   }
 
   close(): void {

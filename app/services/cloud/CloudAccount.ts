@@ -3,8 +3,10 @@ import { phone } from '../../../phone/ports/phone.ts';
 import { SUPPORT_EMAIL, VEYRA_API_URL } from '../../config/services.ts';
 import type { CloudModel } from '../../models/cloudModels.ts';
 import { DEFAULT_INFERENCE_SETTINGS, type InferenceSettings } from '../../models/User.ts';
+import { openAddress } from '../links/openAddress.ts';
+import { showAndStore } from '../settings/showAndStore.ts';
 import { UserSettingsService } from '../settings/UserSettingsService.ts';
-import { messageOf } from '../utils/errors.ts';
+import { tellError } from '../utils/alerts.ts';
 
 const SCOPE = 'openid profile email offline_access';
 /** A higher limit is none. */
@@ -19,7 +21,7 @@ interface CloudAccountState {
   imageLimit: string;
 }
 
-/** The user's account with the vendor's cloud, and the model that he chats with there. */
+/** The user's account with the vendor's cloud, and the model that answers there. */
 export class CloudAccount {
   readonly state = createStore<CloudAccountState>(() => ({
     isReady: false,
@@ -38,7 +40,7 @@ export class CloudAccount {
       this.state.setState({ user: await phone.signIn.currentUser(), isReady: true });
       await this.readUsage(credentials.accessToken);
     } catch (error) {
-      this.alert(error);
+      tellError(error);
     } finally {
       this.state.setState({ isReady: true });
     }
@@ -57,13 +59,7 @@ export class CloudAccount {
   async selectModel({ id, name }: CloudModel): Promise<void> {
     const { settings: before } = this.state.getState();
     const settings: InferenceSettings = { ...before, type: 'veyra-cloud', modelPath: id, apiModel: name };
-    this.state.setState({ settings });
-    try {
-      await UserSettingsService.saveInferenceSettings(settings);
-    } catch (error) {
-      this.state.setState({ settings: before });
-      this.alert(error);
-    }
+    await showAndStore(this.state, { settings }, () => UserSettingsService.saveInferenceSettings(settings));
   }
 
   /** The user's own mail app writes to the vendor. */
@@ -72,7 +68,7 @@ export class CloudAccount {
     const subject = `Requesting account deletion - ${email}`;
     const body = `I am requesting to delete my Veyra Cloud account identified by my email address: ${email}. Please delete my account and all associated data. Thank you.`;
     const query = `subject=${encodeURIComponent(subject)}&body=${encodeURIComponent(body)}`;
-    await phone.links.open(`mailto:${SUPPORT_EMAIL}?${query}`).catch((error) => this.alert(error));
+    await openAddress(`mailto:${SUPPORT_EMAIL}?${query}`);
   }
 
   private async readUsage(accessToken: string): Promise<void> {
@@ -83,9 +79,5 @@ export class CloudAccount {
     if (status !== 200) throw new Error(`Failed to load user data: ${body}`);
     const { num_imgs_generated_last_month: imagesUsed, max_img_generations_per_month: limit } = JSON.parse(body);
     this.state.setState({ imagesUsed, imageLimit: limit > HIGHEST_LIMIT ? 'unlimited' : String(limit) });
-  }
-
-  private alert(error: unknown): void {
-    phone.alerts.show('Error', messageOf(error)).catch(console.error);
   }
 }

@@ -7,7 +7,7 @@ import {
   MODEL_ADDITIONAL_INFO,
   RECOMMENDED_MODEL_ID,
 } from '../../models/cloudModels.ts';
-import { messageOf } from '../utils/errors.ts';
+import { tellError } from '../utils/alerts.ts';
 
 interface CloudModelListState {
   /** Stays on when the list can't be had. */
@@ -40,7 +40,7 @@ export class CloudModelList {
       const messageCount = models.reduce((sum, model) => sum + model.messageCount, 0);
       this.state.setState({ models, messageCount, isBusy: false });
     } catch (error) {
-      phone.alerts.show('Error', messageOf(error)).catch(console.error);
+      tellError(error);
     }
   }
 

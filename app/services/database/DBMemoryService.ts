@@ -183,6 +183,15 @@ export class DBMemoryService extends Repository {
     return this.many('WHERE SummaryEmbeddingsCreated = 0');
   }
 
+  /** Of each character the first and the last memory of which all vectors were made. */
+  findEndsOfVectors(): Promise<Memory[]> {
+    const ends = ['MIN', 'MAX'].map(
+      (end) => `SELECT ${end}(Id) FROM Memories
+        WHERE RawTextEmbeddingsCreated = 1 AND SummaryEmbeddingsCreated = 1 GROUP BY CharacterId`,
+    );
+    return this.many(`WHERE Id IN (${ends.join(' UNION ')})`);
+  }
+
   /** The first result's `insertId` is the new memory's id. */
   insertMemory(memory: NewMemory): Promise<ResultSet[]> {
     return this.run(insertStatement(memory));

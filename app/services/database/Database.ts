@@ -1,10 +1,11 @@
 import { phone } from '../../../phone/ports/phone.ts';
+import { tell } from '../utils/alerts.ts';
 import { messageOf } from '../utils/errors.ts';
 import { BenchmarkTable } from './BenchmarkTable.ts';
 import { CharImpressionTable } from './CharImpressionTable.ts';
 import { ChatTables } from './ChatTables.ts';
-import { DatabaseDump } from './DatabaseDump.ts';
-import { DatabaseRestore } from './DatabaseRestore.ts';
+import type { DatabaseDump } from './DatabaseDump.ts';
+import type { DatabaseRestore } from './DatabaseRestore.ts';
 import { DBCharacterService } from './DBCharacterService.ts';
 import { DBChatService } from './DBChatService.ts';
 import { DBMemoryService } from './DBMemoryService.ts';
@@ -13,6 +14,7 @@ import { EventTable } from './EventTable.ts';
 import { LATEST_MESSAGES } from './latestMessages.ts';
 import { oneRepository } from './oneRepository.ts';
 import { QuickActionTable } from './QuickActionTable.ts';
+import { RestoreMark } from './RestoreMark.ts';
 import { RoleplaySceneTable } from './RoleplaySceneTable.ts';
 import { type Connection, executeSqlSuppressErrors } from './sql.ts';
 import { TABLES } from './tables.ts';
@@ -26,8 +28,7 @@ const TablesOfItsOwn = oneRepository(
   QuickActionTable,
   CharImpressionTable,
   BenchmarkTable,
-  DatabaseDump,
-  DatabaseRestore,
+  RestoreMark,
 );
 
 /** The one way to the app's database. It is opened once and stays open. */
@@ -47,6 +48,16 @@ export class Database extends TablesOfItsOwn {
     this.CHAT = new DBChatService(db);
   }
 
+  dumpDataAsJSON: DatabaseDump['dumpDataAsJSON'] = async () => {
+    const { DatabaseDump } = await import('./DatabaseDump.ts');
+    return new DatabaseDump(this.db).dumpDataAsJSON();
+  };
+
+  restoreDataFromJSON: DatabaseRestore['restoreDataFromJSON'] = async (...given) => {
+    const { DatabaseRestore } = await import('./DatabaseRestore.ts');
+    await new DatabaseRestore(this.db).restoreDataFromJSON(...given);
+  };
+
   /** Where opening fails, every caller gets the same failure until the app starts anew. */
   static getInstance(): Promise<Database> {
     Database.instance ??= Database.open();
@@ -57,7 +68,7 @@ export class Database extends TablesOfItsOwn {
     try {
       return new Database(await Database.initDB());
     } catch (error) {
-      void phone.alerts.show('Failed to initialize database', messageOf(error));
+      tell('Failed to initialize database', messageOf(error));
       throw error;
     }
   }
@@ -79,7 +90,7 @@ export class Database extends TablesOfItsOwn {
     ]).catch((error) => {
       // What is there can be read, and models deleted to make room; the next start does the rest.
       if (messageOf(error) !== 'No space left') throw error;
-      void phone.alerts.show('Failed to initialize database', messageOf(error));
+      tell('Failed to initialize database', messageOf(error));
     });
     return connection;
   }

@@ -6,6 +6,7 @@ import { DBReferenceService, type ReferenceChunk, type ReferenceDocument } from 
 import { DUMPED_TABLES, type DumpedRow, type DumpedTableKey, insertDumpedRow } from './dumpedTables.ts';
 import { type ImportStatement, importStatements } from './importing.ts';
 import { DELETE_ALL_MESSAGES } from './latestMessages.ts';
+import { SET_RESTORE_MARK } from './RestoreMark.ts';
 import { Repository } from './sql.ts';
 import { withoutForeignPaths } from './storedPaths.ts';
 
@@ -35,9 +36,6 @@ const MAKE_WAITING = { sql: `CREATE TEMP TABLE ${WAITING} AS SELECT * FROM ChatH
 const TAKE_WAITING = { sql: `INSERT INTO ChatHistory SELECT * FROM temp.${WAITING}` };
 const AT_A_TIME = 2000;
 
-/** In the database itself, so that it comes with the restored rows or not at all. */
-const RESTORED = 1;
-
 /** Puts a dump in the place of the whole database. Rows keep their ids. */
 export class DatabaseRestore extends Repository {
   /**
@@ -59,19 +57,11 @@ export class DatabaseRestore extends Repository {
         ...CLEARED.map((table) => ({ sql: `DELETE FROM ${table}` })),
         TAKE_WAITING,
         ...[...groups, ...others].map(bare),
-        { sql: `PRAGMA user_version = ${RESTORED}` },
+        SET_RESTORE_MARK,
       ]);
     } finally {
       await this.db.batch([DROP_WAITING]);
     }
-  }
-
-  async isRestoring(): Promise<boolean> {
-    return (await this.number('PRAGMA user_version')) === RESTORED;
-  }
-
-  async endRestore(): Promise<void> {
-    await this.write('PRAGMA user_version = 0');
   }
 
   private async bringMessages({ ChatHistory = [] }: GivenDump, progress: Progress): Promise<void> {
@@ -125,7 +115,7 @@ function readDump(text: string): GivenDump {
   for (const key of [...DUMP_KEYS, 'ConversationSummary'] as const) {
     const rows = given[key];
     if (rows === undefined) continue;
-    if (!Array.isArray(rows) || !rows.every(isRecord)) throw new Error(`Its list "${key}" is damaged.`);
+    if (!Array.isArray(rows) || !rows.every(isRow)) throw new Error(`Its list "${key}" is damaged.`);
     dump[key] = rows.map((row) => withoutForeignPaths(key, row));
   }
   if (!Object.keys(dump).length) throw new Error('It holds no data of Veyra.');
@@ -134,3 +124,7 @@ function readDump(text: string): GivenDump {
 
 const isRecord = (value: unknown): value is DumpedRow =>
   typeof value === 'object' && value !== null && !Array.isArray(value);
+
+/** Its fields are texts, numbers and flags: what holds more fits into no column. */
+const isRow = (value: unknown): value is DumpedRow =>
+  isRecord(value) && Object.values(value).every((field) => typeof field !== 'object' || field === null);

@@ -58,7 +58,7 @@ export class FullTextIndex {
   ): Promise<(Row & Match)[]> {
     const words = unspacedWords(text);
     if (words.length) return this.lookThrough(connection, words, owner, limit);
-    const expression = await askTagger('prepareFTS5Query', text);
+    const expression = await askTagger('searchExpression', text);
     if (!expression) {
       console.log('No meaningful search terms after processing input.');
       return [];

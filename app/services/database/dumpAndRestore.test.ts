@@ -172,14 +172,23 @@ test('each row is told', async () => {
 });
 
 test.each([
-  ['no JSON', '{"ChatHistory": [{"id": 1,'],
-  ['another program’s data', '{"entries": []}'],
-  ['a list that is none', '{"ChatHistory": "x"}'],
-  ['a row without its text', '{"chatHistoryGroup": [], "ChatHistory": [{"id": 1, "sessionId": "s", "timestamp": 1}]}'],
-  ['an id twice', `{"QuickActions": [${'{"id": 1, "title": "t", "prompt": "p"},'.repeat(2).slice(0, -1)}]}`],
-])('%s changes nothing', async (_, text) => {
+  ['no JSON', '{"ChatHistory": [{"id": 1,', 'JSON'],
+  ['another program’s data', '{"entries": []}', 'It holds no data of Veyra.'],
+  ['a list that is none', '{"ChatHistory": "x"}', 'Its list "ChatHistory" is damaged.'],
+  ['a list within a row', '{"QuickActions": [{"title": ["t"], "prompt": "p"}]}', 'Its list "QuickActions" is damaged.'],
+  [
+    'a row without its text',
+    '{"chatHistoryGroup": [], "ChatHistory": [{"id": 1, "sessionId": "s", "timestamp": 1}]}',
+    'ChatHistory.Message',
+  ],
+  [
+    'an id twice',
+    `{"QuickActions": [${'{"id": 1, "title": "t", "prompt": "p"},'.repeat(2).slice(0, -1)}]}`,
+    'QuickActions.Id',
+  ],
+])('%s changes nothing', async (_, text, told) => {
   const before = await readAll();
-  await expect(database.restoreDataFromJSON(text, () => {})).rejects.toThrow();
+  await expect(database.restoreDataFromJSON(text, () => {})).rejects.toThrow(told);
   expect(await readAll()).toEqual(before);
 });
 

@@ -11,6 +11,7 @@ const PHRASES = [
 ];
 const SHORTEST_PHRASE = 8;
 const SHORTEST_WORD = 4;
+const NO_NAMES = ['Pronoun', 'Determiner', 'Possessive'];
 /** Of a long text its beginning and its end say what it is about; all of it would hold up the page. */
 const LONGEST_PART = 2000;
 
@@ -29,14 +30,29 @@ interface Word {
 export function prepareFTS5Query(text: string | null | undefined): string {
   const plain = (text ?? '').toLowerCase().trim();
   if (!plain) return '';
-  const isLong = plain.length > 2 * LONGEST_PART;
-  const tagged = nlp(isLong ? `${plain.slice(0, LONGEST_PART)}\n${plain.slice(-LONGEST_PART)}` : plain);
+  const tagged = nlp(withoutMiddle(plain));
   const single = [...nouns(tagged), ...verbs(tagged), ...adjectives(tagged)]
     .flatMap((item) => item.split(/\s+/))
     .map(searchedPart);
   const terms = distinct([...phrases(tagged), ...single].map(cleanFtsQuery)).filter(Boolean);
   return matchExpression(terms);
 }
+
+/** As `prepareFTS5Query`, and with the shortest names: a text may be about a dog, Mum or Tom. */
+export function searchExpression(text: string): string {
+  const shortNames = findShortNames(text).map((name) => `${name}*`);
+  return [prepareFTS5Query(text), ...shortNames].filter(Boolean).join(' OR ');
+}
+
+/** Those that are too short for a term of their own. */
+function findShortNames(text: string): string[] {
+  const words = (nlp(withoutMiddle(text)).docs as unknown as Word[][]).flat();
+  const names = words.filter(({ tags }) => tags.has('Noun') && !NO_NAMES.some((tag) => tags.has(tag)));
+  return distinct(names.map((word) => cleaned(singular(word)))).filter((name) => name.length === SHORTEST_WORD - 1);
+}
+
+const withoutMiddle = (text: string) =>
+  text.length > 2 * LONGEST_PART ? `${text.slice(0, LONGEST_PART)}\n${text.slice(-LONGEST_PART)}` : text;
 
 function matchExpression(terms: string[]): string {
   const beginnings = terms.map((term) => `${term}*`).join(' OR ');

@@ -1,8 +1,7 @@
-import { phone } from '../../../phone/ports/phone.ts';
 import { UserService } from '../settings/UserService.ts';
 import { UserSettingsService } from '../settings/UserSettingsService.ts';
 import { TaskMgrService } from '../tasks/TaskMgrService.ts';
-import { messageOf } from '../utils/errors.ts';
+import { tellError } from '../utils/alerts.ts';
 import { describePhone } from './describePhone.ts';
 import { testFunctions } from './functionTests.ts';
 import type { Report } from './Report.ts';
@@ -17,6 +16,6 @@ export async function runDiagnostics(report: Report, translate: (text: string) =
     await testFunctions(report, apps);
   } catch (error) {
     console.error('The diagnostics broke off:', error);
-    phone.alerts.show(translate('Error'), messageOf(error)).catch(console.error);
+    tellError(error, translate);
   }
 }

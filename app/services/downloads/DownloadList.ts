@@ -1,7 +1,6 @@
 import { createStore } from 'zustand/vanilla';
 import type { DownloadTask } from '../../../phone/ports/downloads.ts';
-import { phone } from '../../../phone/ports/phone.ts';
-import { messageOf } from '../utils/errors.ts';
+import { isConfirmed, tellError } from '../utils/alerts.ts';
 import { cancelDownload } from './downloadLinks.ts';
 import { listDownloads, releaseDownload, resumeDownload } from './downloadTasks.ts';
 
@@ -35,17 +34,13 @@ export class DownloadList {
       await act();
       this.state.setState({ tasks: await listDownloads() });
     } catch (error) {
-      void phone.alerts.show('Error', messageOf(error));
+      tellError(error);
     } finally {
       this.state.setState({ loading: false });
     }
   }
 
-  private async confirms(title: string, question: string): Promise<boolean> {
-    const buttons = [
-      { text: 'No', style: 'cancel' as const },
-      { text: 'Yes', style: 'destructive' as const },
-    ];
-    return (await phone.alerts.show(this.t(title), this.t(question), buttons)) === 1;
+  private confirms(title: string, question: string): Promise<boolean> {
+    return isConfirmed(this.t(title), this.t(question), { text: 'Yes', style: 'destructive' }, 'No');
   }
 }

@@ -2,8 +2,9 @@ import type { DownloadTask } from '../../../phone/ports/downloads.ts';
 import { phone } from '../../../phone/ports/phone.ts';
 import { APP_DATA_PATH } from '../../config/folders.ts';
 import type { MiniAppDefinition } from '../../models/apps/MiniAppDefinition.ts';
-import { STABLEDIFFUSION_APP, VEYRA_APPS } from '../../models/apps/VEYRA_APPS.ts';
+import { findApp, STABLEDIFFUSION_APP } from '../../models/apps/VEYRA_APPS.ts';
 import { UserSettingsService } from '../settings/UserSettingsService.ts';
+import { tell } from '../utils/alerts.ts';
 import type { DownloadProgress } from './DownloadProgress.ts';
 import { appOfTask, DLMGR_PREFIX_APPS, DLMGR_PREFIX_SD } from './downloadIds.ts';
 import { linkDownload } from './downloadLinks.ts';
@@ -14,7 +15,7 @@ import { unpackArchive } from './unpackArchive.ts';
 export type OnDownloadProgress<Key = MiniAppDefinition> = (key: Key, progress: DownloadProgress) => void;
 export type OnInstalled = (app: MiniAppDefinition) => void | Promise<void>;
 
-const DOWNLOAD_MANAGER = VEYRA_APPS.find(({ screen }) => screen === 'DownloadManagerAppScreen') as MiniAppDefinition;
+const DOWNLOAD_MANAGER = findApp('DownloadManagerAppScreen') as MiniAppDefinition;
 
 /** Turns mini-apps of the catalogue into installed ones. The phone's list of tasks is the only record of downloads. */
 export class DownloadManagerService {
@@ -32,7 +33,7 @@ export class DownloadManagerService {
       title: DownloadManagerService.getTitleFromTaskId(id),
       report: (progress: DownloadProgress) => onDownloadProgress(key, progress),
       complete: () => onComplete(key),
-      tellFailure: (message: string) => void phone.alerts.show('Error completing download', message),
+      tellFailure: (message: string) => tell('Error completing download', message),
     };
     return linkDownload(id, handlers, start);
   }
@@ -66,8 +67,7 @@ export class DownloadManagerService {
         title: app.name,
         report: (progress) => onDownloadProgress(app, progress),
         complete: () => DownloadManagerService.installApp(app, onDownloadProgress, onInstalled),
-        tellFailure: (message) =>
-          void phone.alerts.show('Error', `An error occurred while installing ${app.name}: ${message}`),
+        tellFailure: (message) => tell('Error', `An error occurred while installing ${app.name}: ${message}`),
       });
     }
   }

@@ -1,5 +1,5 @@
 import type { MiniAppDefinition } from '../../models/apps/MiniAppDefinition.ts';
-import { VEYRA_APPS } from '../../models/apps/VEYRA_APPS.ts';
+import { findApp } from '../../models/apps/VEYRA_APPS.ts';
 
 /** Followed by a mini-app's screen. */
 export const DLMGR_PREFIX_APPS = 'DLMGR_APPS_';
@@ -9,6 +9,5 @@ export const DLMGR_PREFIX_SD = 'DLMGR_SD_';
 
 /** The mini-app whose data a task fetches. */
 export function appOfTask(id: string): MiniAppDefinition | undefined {
-  if (!id.startsWith(DLMGR_PREFIX_APPS)) return undefined;
-  return VEYRA_APPS.find(({ screen }) => screen === id.slice(DLMGR_PREFIX_APPS.length));
+  return id.startsWith(DLMGR_PREFIX_APPS) ? findApp(id.slice(DLMGR_PREFIX_APPS.length)) : undefined;
 }

@@ -1,6 +1,7 @@
 /** Who hears of a download, and what is done when it is complete: one set of handlers for each, one completion. */
 import type { DownloadTask } from '../../../phone/ports/downloads.ts';
 import { phone } from '../../../phone/ports/phone.ts';
+import { tell } from '../utils/alerts.ts';
 import { messageOf } from '../utils/errors.ts';
 import type { DownloadProgress } from './DownloadProgress.ts';
 import { downloadOf, findDownload, releaseDownload, stopDownload } from './downloadTasks.ts';
@@ -120,10 +121,7 @@ async function takeError(taskId: string, errorCode: number, error: string): Prom
   // Several files of one download fail together: the user hears of it once.
   if (!link || link.hasFailed) return;
   link.hasFailed = true;
-  void phone.alerts.show(
-    'Download Error',
-    `An error occurred while downloading ${link.title}: ${errorCode} - ${error}`,
-  );
+  tell('Download Error', `An error occurred while downloading ${link.title}: ${errorCode} - ${error}`);
   const tasks = await phone.downloads.list();
   // A refused file is off the list, and the others are of no use without it.
   if (!tasks.some((task) => task.id === taskId)) await stopDownload(id);

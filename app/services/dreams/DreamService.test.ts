@@ -11,6 +11,7 @@ import { makeStartFolders } from '../startup/storageFolders.ts';
 import { TaskMgrService } from '../tasks/TaskMgrService.ts';
 import type { InferTaskInput, TaskRecord } from '../tasks/TaskRecord.ts';
 import { DreamService } from './DreamService.ts';
+import { DreamSettings } from './DreamSettings.ts';
 
 const MODEL = '/documents/models/tiny-chat.gguf';
 const HOUR = 3_600_000;
@@ -128,6 +129,14 @@ test('it writes about each memory once, then about anything', async () => {
   const second = await queued();
   expect(second.note).toBe('James is dreaming up of a random topic...');
   expect(second.msgs[0]?.msg).toMatch(/ Keywords: ([^,]+),(?!\1\.)[^,]+\.\n {2}\nWrite/);
+});
+
+test('who failed to write tries again when the user asks for messages', async () => {
+  await TaskMgrService.addFailedTask({ ...finished('dream_proactive_rnd_topic_james.json', ''), error: 'No model' });
+  const settings = new DreamSettings((text) => text);
+  await settings.scheduleDreams();
+  expect(await TaskMgrService.getFailedTaskIds()).toEqual([]);
+  expect(await messages()).toHaveLength(1);
 });
 
 test('what was written reaches the user, whatever lies beside it', async () => {

@@ -82,12 +82,11 @@ export class DreamSettings {
   async scheduleDreams(): Promise<void> {
     this.state.setState({ isBusy: true, status: 'Scheduling dreams...' });
     await this.attempt(async () => {
-      const before = new Set(await TaskMgrService.getFailedTaskIds());
+      // Who asks for messages now wants another try.
+      for (const { id } of await failedDreams()) await TaskMgrService.forgetFailure(id);
       await DreamService.scheduleDreams(true, (status) => this.state.setState({ status }));
       await this.readScheduled();
-      const failed = (await TaskMgrService.getFailedTasks()).find(
-        ({ id }) => !before.has(id) && bucketOf(id).key === 'dream',
-      );
+      const [failed] = await failedDreams();
       if (failed) throw new Error(failed.error);
     });
     this.state.setState({ isBusy: false, status: null });
@@ -111,3 +110,6 @@ export class DreamSettings {
     }
   }
 }
+
+const failedDreams = async () =>
+  (await TaskMgrService.getFailedTasks()).filter(({ id }) => bucketOf(id).key === 'dream');

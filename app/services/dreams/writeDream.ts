@@ -6,6 +6,7 @@ import { replacePromptPlaceholders } from '../chat/prompts/placeholders.ts';
 import { formatPromptSettings, markReply } from '../chat/prompts/promptSettings.ts';
 import { buildCharacterDescription, buildCharacterPrompt, buildUserDescription } from '../chat/prompts/promptTexts.ts';
 import { Database } from '../database/Database.ts';
+import { memoryText } from '../memory/memoryText.ts';
 import { UserSettingsService } from '../settings/UserSettingsService.ts';
 import { type InferTaskInput, type TaskRecord, taskPromptFormat } from '../tasks/TaskRecord.ts';
 import {
@@ -103,7 +104,7 @@ async function takeFreshSummary(characterId: string): Promise<string | undefined
   const fresh = memories.find(({ summary, minTimestamp }) => summary && minTimestamp > used);
   if (!fresh?.summary) return undefined;
   await phone.store.set(key, String(fresh.minTimestamp));
-  return fresh.summary;
+  return memoryText(fresh.summary);
 }
 
 function twoKeywords(): string[] {

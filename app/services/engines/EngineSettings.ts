@@ -15,6 +15,7 @@ import type { ClaudeAPISetting, CohereAPISetting, OpenAIAPISetting } from '../se
 import { UserService } from '../settings/UserService.ts';
 import { UserSettingKey } from '../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../settings/UserSettingsService.ts';
+import { isConfirmed, tell } from '../utils/alerts.ts';
 import { messageOf } from '../utils/errors.ts';
 import { getLocalModels, type LocalModelEntry } from './localModels.ts';
 
@@ -116,29 +117,19 @@ export class EngineSettings {
 
   /** Nobody waits for it. */
   alert(title: string, text: string): void {
-    phone.alerts.show(this.translate(title), this.translate(text)).catch(console.error);
+    tell(this.translate(title), this.translate(text));
   }
 
   /** True for "Delete". */
-  async confirmDeletion(title: string, text: string): Promise<boolean> {
-    const pressed = await phone.alerts.show(this.translate(title), this.translate(text), [
-      { text: this.translate('Cancel'), style: 'cancel' },
-      { text: this.translate('Delete'), style: 'destructive' },
-    ]);
-    return pressed === 1;
+  confirmDeletion(title: string, text: string): Promise<boolean> {
+    const { translate } = this;
+    const goOn = { text: translate('Delete'), style: 'destructive' as const };
+    return isConfirmed(translate(title), translate(text), goOn, translate('Cancel'));
   }
 }
 
 async function readAll(): Promise<Omit<EngineSettingsState, 'isLoaded' | 'copying'>> {
-  const [
-    [current = DEFAULT_INFERENCE_SETTINGS],
-    stored,
-    prompts,
-    defaultPersona,
-    localModels,
-    visionFiles,
-    characters,
-  ] = await Promise.all([
+  const [[current], stored, prompts, defaultPersona, localModels, visionFiles, characters] = await Promise.all([
     UserSettingsService.getInferenceSettings(),
     UserSettingsService.getMultipleSettings(SETTINGS),
     ChatServiceUtils.getMyPromptSettingPresets(),

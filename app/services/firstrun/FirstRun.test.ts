@@ -6,14 +6,14 @@ import { MODEL_LOCAL_FILE_PATH_BASE } from '../../config/folders.ts';
 import { UserSettingKey } from '../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../settings/UserSettingsService.ts';
 import { formatBytes } from '../utils/numbers.ts';
+import { FirstRun } from './FirstRun.ts';
 import {
-  FirstRun,
   type FirstRunState,
   getTotalDownloadSize,
   isBusyFor,
   isUseCaseFullyDownloaded,
   nextStep,
-} from './FirstRun.ts';
+} from './FirstRunState.ts';
 import { USE_CASES, type UseCase, UseCaseId } from './USE_CASES.ts';
 
 const FILE = 'gemma-2-2b-it-Q4_K_M.gguf';

@@ -2,99 +2,35 @@ import { createStore } from 'zustand/vanilla';
 import { phone } from '../../../phone/ports/phone.ts';
 import { APP_DATA_PATH, MODEL_LOCAL_FILE_PATH_BASE } from '../../config/folders.ts';
 import { VEYRA_API_URL } from '../../config/services.ts';
-import type { MiniAppDefinition, MiniAppName } from '../../models/apps/MiniAppDefinition.ts';
+import type { MiniAppDefinition } from '../../models/apps/MiniAppDefinition.ts';
 import { findUnavailableApps } from '../apps/findUnavailableApps.ts';
 import { DownloadManagerService } from '../downloads/DownloadManagerService.ts';
 import { type DownloadProgress, isComplete } from '../downloads/DownloadProgress.ts';
 import { checkFile, modelFile } from '../downloads/downloadSources.ts';
 import { listDownloads, resumeDownload, startDownload } from '../downloads/downloadTasks.ts';
-import { CharacterSelectionScreenLayout } from '../settings/UserPreferences.ts';
-import { UserService } from '../settings/UserService.ts';
+import { CharacterSelectionScreenLayout, UserPreferences } from '../settings/UserPreferences.ts';
 import { UserSettingKey } from '../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../settings/UserSettingsService.ts';
+import { tell } from '../utils/alerts.ts';
 import { messageOf } from '../utils/errors.ts';
 import { getTotalMemoryGB } from '../utils/hardware.ts';
 import { formatBytes } from '../utils/numbers.ts';
 import { getFilenameWithExtFromPath } from '../utils/paths.ts';
 import { debounce } from '../utils/values.ts';
+import { type FirstRunState, getTotalDownloadSize } from './FirstRunState.ts';
 import { LAST_SELECTED } from './lastSelected.ts';
 import { HIGH_RAM_USE_CASE_MODELS, USE_CASES, type UseCase, UseCaseId } from './USE_CASES.ts';
 
 const SAVE_AFTER_MS = 500;
 const COMPLETE: DownloadProgress = { downloadedPercentage: 100, installing: false };
 
-type Progress = Readonly<Record<string, DownloadProgress>>;
-
-export interface FirstRunState {
-  /** Decimal gigabytes. */
-  memory: number;
-  /** Empty until the phone is known. */
-  useCases: readonly UseCase[];
-  selected: UseCaseId;
-  /** By download link. */
-  models: Progress;
-  /** By screen. */
-  apps: Progress;
-  /** Nobody offers the data of these. They hold nothing back. */
-  unavailable: readonly MiniAppName[];
-  /** The vendor's cloud can be reached. */
-  hasCloud: boolean;
-  /** Downloads are being set up. */
-  isStarting: boolean;
-  /** The part that has arrived last. */
-  arrived?: string;
-}
-
 /** Where a started use case leads. */
 export type FirstScreen =
   | { screen: 'WelcomeScreen'; params: { qaContext?: string } }
   | { screen: 'CharacterSelectionScreen' | 'InferenceSettingsScreen'; params?: undefined };
 
-export const getTotalDownloadSize = ({ model, enabledFeatures }: UseCase) =>
-  enabledFeatures.reduce((sum, app) => sum + app.additional_download_bytes, model.modelDownloadSize);
-
-const hasModel = ({ models }: FirstRunState, { model }: UseCase) =>
-  !model.modelDownloadLink || isComplete(models[model.modelDownloadLink]);
-
-export const isUseCaseFullyDownloaded = (state: FirstRunState, useCase: UseCase) =>
-  hasModel(state, useCase) &&
-  useCase.enabledFeatures.every(
-    ({ screen, additional_download_bytes: bytes }) =>
-      !bytes || state.unavailable.includes(screen) || isComplete(state.apps[screen]),
-  );
-
-const hasFailed = ({ models, apps }: FirstRunState, { model, enabledFeatures }: UseCase) =>
-  Boolean(models[model.modelDownloadLink]?.failed) || enabledFeatures.some(({ screen }) => apps[screen]?.failed);
-
-/** Something is on its way, if not for this use case, then for another; and nothing of this one has failed. */
-export function isBusyFor(state: FirstRunState, useCase: UseCase): boolean {
-  if (state.isStarting) return true;
-  if (hasFailed(state, useCase)) return false;
-  return [...Object.values(state.models), ...Object.values(state.apps)].some(
-    (part) => !part.failed && !isComplete(part),
-  );
-}
-
 const hasArrived = (before: DownloadProgress | undefined, now: DownloadProgress) =>
   isComplete(now) && !isComplete(before);
-
-/** What the user can do about a use case. */
-export type NextStep =
-  | 'none: too weak'
-  | 'none: no cloud'
-  | 'select'
-  /** A mini-app has failed. A chat needs none. */
-  | 'select or start'
-  | 'wait'
-  | 'start';
-
-export function nextStep(state: FirstRunState, useCase: UseCase): NextStep {
-  if (state.memory < useCase.minRamRequired) return 'none: too weak';
-  if (useCase.id === UseCaseId.CLOUD && !state.hasCloud) return 'none: no cloud';
-  if (isUseCaseFullyDownloaded(state, useCase)) return 'start';
-  if (isBusyFor(state, useCase)) return 'wait';
-  return hasFailed(state, useCase) && hasModel(state, useCase) ? 'select or start' : 'select';
-}
 
 /** From a fresh install to the first screen: the user says what the app is for, and gets a model and mini-apps. */
 export class FirstRun {
@@ -242,7 +178,7 @@ export class FirstRun {
       await DownloadManagerService.downloadApp(app, this.setApp, () => {});
     } catch (error) {
       this.setApp(app, { downloadedPercentage: 0, installing: false, failed: true });
-      void phone.alerts.show('Error', `An error occurred while installing ${app.name}: ${messageOf(error)}`);
+      tell('Error', `An error occurred while installing ${app.name}: ${messageOf(error)}`);
     }
   }
 
@@ -267,7 +203,7 @@ export class FirstRun {
     if (hasCharacters || id === UseCaseId.FRIEND) {
       await UserSettingsService.saveSetting(UserSettingKey.START_SCREEN, 'characters');
     }
-    await UserService.setCharacterSelectionLayout(CharacterSelectionScreenLayout.GRID);
+    await UserPreferences.setCharacterSelectionLayout(CharacterSelectionScreenLayout.GRID);
     return hasCharacters ? { screen: 'CharacterSelectionScreen' } : { screen: 'WelcomeScreen', params: {} };
   }
 }

@@ -1,9 +1,9 @@
 import { createStore } from 'zustand/vanilla';
-import { phone } from '../../../phone/ports/phone.ts';
 import { EVENT_REFRESH_CHAT_HISTORY } from '../../config/channels.ts';
 import type { Character } from '../../models/characters/Character.ts';
 import { getAllCharacters } from '../characters/getAllCharacters.ts';
 import { deviceEvents } from '../deviceEvents.ts';
+import { tell } from '../utils/alerts.ts';
 import { messageOf } from '../utils/errors.ts';
 import { areObjectsEqual } from '../utils/values.ts';
 import { type DrawerEntry, keyOf } from './DrawerEntry.ts';
@@ -111,7 +111,7 @@ export class ChatHistory {
       (show) => this.finish(loading, show),
       (error) => {
         this.characters = undefined;
-        this.finish(loading, () => void phone.alerts.show('Error loading chat history', messageOf(error)));
+        this.finish(loading, () => tell('Error loading chat history', messageOf(error)));
       },
     );
     this.loading = loading;

@@ -1,5 +1,5 @@
 import { phone } from '../../../phone/ports/phone.ts';
-import { LLAMACPP_LOG_PATH, SESSIONS_LOCAL_FILE_PATH_BASE } from '../../config/folders.ts';
+import { SESSIONS_LOCAL_FILE_PATH_BASE } from '../../config/folders.ts';
 import { Database } from '../database/Database.ts';
 import { DreamService } from '../dreams/DreamService.ts';
 import type { DrawerEntry } from './DrawerEntry.ts';
@@ -54,9 +54,4 @@ async function storeChatOf({ sessionId, displayName, characterId, date }: Drawer
 export async function readCacheSize(sessionId: string): Promise<number> {
   const path = cacheFile(sessionId);
   return (await phone.files.exists(path)) ? (await phone.files.stat(path)).size : 0;
-}
-
-/** Hands the engine's log of the chat to another app. */
-export async function shareReplLog({ sessionId }: DrawerEntry): Promise<void> {
-  await phone.share.open({ path: `${LLAMACPP_LOG_PATH}${sessionId}.log` });
 }

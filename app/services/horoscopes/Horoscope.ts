@@ -14,9 +14,10 @@ export interface Horoscope {
 export async function readHoroscopes(): Promise<Horoscope[]> {
   const answer = await phone.http.request({ url: `${VEYRA_API_URL}/horoscope/get-horoscopes` });
   if (!answer.ok) throw new Error(`Error fetching horoscope data. Error: ${answer.status} - ${answer.statusText}`);
-  const horoscopes = JSON.parse(answer.body);
-  if (!Array.isArray(horoscopes)) throw new Error('The answer holds no horoscopes.');
-  return horoscopes.filter(isHoroscope);
+  const answered = JSON.parse(answer.body);
+  const horoscopes = Array.isArray(answered) ? answered.filter(isHoroscope) : [];
+  if (!horoscopes.length) throw new Error('The answer holds no horoscopes.');
+  return horoscopes;
 }
 
 const isHoroscope = (one: Partial<Horoscope> | null) =>

@@ -50,8 +50,10 @@ test('a refusal and an answer without horoscopes are told', async () => {
   });
   vendor.refusal = null;
   const { horoscopes } = vendor;
-  vendor.horoscopes = { error: 'closed' };
-  expect((await open()).state.getState().error).toBe('The answer holds no horoscopes.');
+  for (const answer of [{ error: 'closed' }, [null, { sign: 'aries' }]]) {
+    vendor.horoscopes = answer;
+    expect((await open()).state.getState().error).toBe('The answer holds no horoscopes.');
+  }
   vendor.horoscopes = horoscopes;
 });
 

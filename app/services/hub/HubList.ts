@@ -4,7 +4,9 @@ import { EVENT_REFRESH_CHARACTERS } from '../../config/channels.ts';
 import { deviceEvents } from '../deviceEvents.ts';
 import { UserSettingKey } from '../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../settings/UserSettingsService.ts';
+import { tell } from '../utils/alerts.ts';
 import { messageOf } from '../utils/errors.ts';
+import { toggled } from '../utils/values.ts';
 import { downloadHubCharacter } from './downloadHubCharacter.ts';
 import type { HubCharacter } from './HubCharacter.ts';
 import { countHubDownload, type HubSearch, readHubTags, searchHub } from './hubRequests.ts';
@@ -50,6 +52,7 @@ export class HubList {
   }));
   private newestSearch = 0;
   private reloadTimer: ReturnType<typeof setTimeout> | undefined;
+  private stopDownload = () => {};
 
   /** Searches at once. Call what it gives when the list goes away. */
   begin(): () => void {
@@ -72,8 +75,7 @@ export class HubList {
   }
 
   toggleTag(tag: string): void {
-    const { tags } = this.state.getState();
-    this.changeSearch({ tags: tags.includes(tag) ? tags.filter((one) => one !== tag) : [...tags, tag] });
+    this.changeSearch({ tags: toggled(this.state.getState().tags, tag) });
   }
 
   handlePageChange(page: number): void {
@@ -95,7 +97,7 @@ export class HubList {
       if (!isNewest()) return;
       console.error('The hub could not be searched:', messageOf(error));
       this.state.setState({ isLoading: false });
-      phone.alerts.show('Error', 'Failed to fetch characters.').catch(console.error);
+      tell('Error', 'Failed to fetch characters.');
     }
   }
 
@@ -126,24 +128,32 @@ export class HubList {
     this.state.setState({ selected });
   }
 
-  /** The new character's row id; null after a failure, which shows until it is closed. */
+  /** The new character's row id; null when it was stopped, or after a failure, which shows until it is closed. */
   async downloadCharacter(character: HubCharacter): Promise<number | null> {
     if (this.state.getState().download) return null;
     this.state.setState({ selected: null, download: { step: 1 } });
+    const stop = new AbortController();
+    this.stopDownload = () => stop.abort();
     try {
-      const id = await downloadHubCharacter(character, (step) => this.state.setState({ download: { step } }));
+      const id = await downloadHubCharacter(character, {
+        signal: stop.signal,
+        onStep: (step) => this.state.setState({ download: { step } }),
+      });
       countHubDownload(character.id).catch(() => {});
       this.state.setState({ download: null });
       deviceEvents.emit(EVENT_REFRESH_CHARACTERS, undefined);
       return id;
     } catch (error) {
-      this.state.setState(({ download }) => ({ download: { step: download?.step ?? 1, error: messageOf(error) } }));
+      this.state.setState(({ download }) => ({
+        download: stop.signal.aborted ? null : { step: download?.step ?? 1, error: messageOf(error) },
+      }));
       return null;
     }
   }
 
-  /** A download that runs goes on. */
+  /** One that still runs is given up. */
   closeDownload(): void {
-    if (this.state.getState().download?.error !== undefined) this.state.setState({ download: null });
+    if (this.state.getState().download?.error === undefined) this.stopDownload();
+    else this.state.setState({ download: null });
   }
 }

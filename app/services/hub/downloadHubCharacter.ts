@@ -4,19 +4,29 @@ import type { CharacterCard } from '../../models/characters/Character.ts';
 import { NOTHING_CHOSEN } from '../characters/savedCharacters.ts';
 import { Database } from '../database/Database.ts';
 import { getFilenameWithExtFromPath } from '../utils/paths.ts';
+import { requirePicture } from '../utils/pickedImages.ts';
 import type { HubCharacter } from './HubCharacter.ts';
 
 /** Of a picture's own name, so that its file's name never gets too long. */
 const LONGEST_NAME = 100;
 
-/** Stores the character with its pictures and gives its row id. `onStep` counts the pictures from 1. */
-export async function downloadHubCharacter(character: HubCharacter, onStep: (step: number) => void): Promise<number> {
+const LARGEST_PICTURE = 32 << 20;
+
+interface Options {
+  signal: AbortSignal;
+  /** Counts the pictures from 1. */
+  onStep: (step: number) => void;
+}
+
+/** Stores the character with its pictures and gives its row id. */
+export async function downloadHubCharacter(character: HubCharacter, { signal, onStep }: Options): Promise<number> {
   const pictures: (string | null)[] = [];
   try {
     for (const address of [character.imageUrl, character.imageBgUrl, character.imageChatBgUrl]) {
       onStep(pictures.length + 1);
-      pictures.push(address ? await downloadPicture(address) : null);
+      pictures.push(address ? await downloadPicture(address, signal) : null);
     }
+    signal.throwIfAborted();
     return await storeCharacter(character, pictures);
   } catch (error) {
     for (const path of pictures) if (path) phone.files.delete(`${DOCUMENTS}/${path}`).catch(console.error);
@@ -24,10 +34,16 @@ export async function downloadHubCharacter(character: HubCharacter, onStep: (ste
   }
 }
 
-async function downloadPicture(address: string): Promise<string> {
+async function downloadPicture(address: string, signal: AbortSignal): Promise<string> {
   const name = getFilenameWithExtFromPath(new URL(address).pathname).slice(-LONGEST_NAME);
   const path = `${USER_CHARACTER_LOCAL_FILE_FOLDER}/${crypto.randomUUID()}${name}`;
-  await phone.http.download(address, `${DOCUMENTS}/${path}`);
+  const file = `${DOCUMENTS}/${path}`;
+  await phone.http.download(address, file, { signal, largest: LARGEST_PICTURE });
+  // The log-in page of a network answers in a picture's place as if all were well.
+  await requirePicture(file).catch(async (error) => {
+    await phone.files.delete(file);
+    throw error;
+  });
   return path;
 }
 

@@ -20,6 +20,7 @@ beforeEach(() => {
   hub.characters = [];
   hub.requests.length = 0;
   hub.failing.clear();
+  hub.strange.clear();
   list = new HubList();
   vi.spyOn(phone.alerts, 'show').mockImplementation(alerts as never);
   vi.spyOn(console, 'error').mockImplementation(() => {});
@@ -74,6 +75,13 @@ test('the answer to an older search does not replace a newer one', async () => {
   expect(now().characters.map(({ name }) => name)).toEqual(['Fast Ann']);
 });
 
+test('a page holds no more than was asked for, whatever the hub sends', async () => {
+  hub.strange.set('/character/v2/search', { characters: [null, ...Array(5000).fill({ id: 1, name: 'Kip' })] });
+  await list.loadCharacters(0);
+  expect(now()).toMatchObject({ pages: 0, isLoading: false });
+  expect(now().characters).toHaveLength(30);
+});
+
 test('tags are read once, in the order of the alphabet', async () => {
   hub.tags = ['Zebra', '', 'apple'];
   await Promise.all([list.fetchTags(), list.fetchTags()]);
@@ -118,6 +126,26 @@ test('an error page is no picture: nothing is kept, and the next try starts clea
   await vi.waitFor(async () => expect(await pictures()).toEqual(before));
   list.closeDownload();
   hub.failing.clear();
+  // A log-in page answers 200.
+  vi.spyOn(phone.images, 'isPicture').mockResolvedValueOnce(true).mockResolvedValueOnce(false);
+  expect(await list.downloadCharacter(found)).toBeNull();
+  await vi.waitFor(async () => expect(await pictures()).toEqual(before));
+  list.closeDownload();
   expect(await list.downloadCharacter(found)).toBeGreaterThan(0);
   expect(now().download).toBeNull();
+});
+
+test('a picture that never comes can be given up', async () => {
+  const before = await pictures();
+  hub.publish({ id: 9, name: 'Kip' }, 'kip');
+  await list.loadCharacters(0);
+  const [found] = now().characters;
+  if (!found) throw new Error('Nobody was found');
+  hub.silent.add('/pictures/kip_bg.jpg');
+  const download = list.downloadCharacter(found);
+  await vi.waitFor(() => expect(now().download?.step).toBe(2));
+  list.closeDownload();
+  expect(await download).toBeNull();
+  expect(now().download).toBeNull();
+  await vi.waitFor(async () => expect(await pictures()).toEqual(before));
 });

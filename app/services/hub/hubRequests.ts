@@ -13,13 +13,17 @@ export interface HubSearch {
 }
 
 const PAGE_SIZE = 30;
+const LONGEST_ANSWER_MS = 30_000;
 
 export async function searchHub(
   page: number,
   search: HubSearch,
 ): Promise<{ characters: HubCharacter[]; pages: number }> {
   const { characters, total } = await ask(`/character/v2/search?${queryOf(page, search)}`);
-  return { characters: characters.map(readHubCharacter), pages: Math.ceil(total / PAGE_SIZE) };
+  return {
+    characters: characters.filter(Boolean).slice(0, PAGE_SIZE).map(readHubCharacter),
+    pages: Math.ceil(Number(total) / PAGE_SIZE) || 0,
+  };
 }
 
 function queryOf(page: number, { terms, tags, sort, nsfw }: HubSearch): string {
@@ -40,7 +44,10 @@ export async function countHubDownload(id: number): Promise<void> {
 }
 
 async function ask(path: string) {
-  const { ok, status, body } = await phone.http.request({ url: VEYRA_API_URL + path });
+  const { ok, status, body } = await phone.http.request({
+    url: VEYRA_API_URL + path,
+    signal: AbortSignal.timeout(LONGEST_ANSWER_MS),
+  });
   if (!ok) throw new Error(`The hub answered ${status}`);
   return JSON.parse(body);
 }

@@ -1,3 +1,4 @@
+import { phone } from '../../../phone/ports/phone.ts';
 import { Database } from '../database/Database.ts';
 import type { Memory } from '../database/DBMemoryService.ts';
 import { TaskMgrService } from '../tasks/TaskMgrService.ts';
@@ -7,6 +8,7 @@ import {
   CONVO_KG_TASK_ID_PREFIX,
   CONVO_SUMMARY_TASK_ID_PREFIX,
 } from '../tasks/taskIds.ts';
+import { forgetUnfinishedCluster, unfinishedClusterKey } from './unfinishedCluster.ts';
 import { deleteAllVectors, deleteVectors, vectorsInTurn } from './vectors.ts';
 
 type OwnedMemory = Pick<Memory, 'id' | 'characterId'>;
@@ -29,6 +31,7 @@ export async function forgetMany(memories: readonly OwnedMemory[]): Promise<void
       for (const id of ids) await MEMORY.deleteMemoryById(id);
     });
     await removeJobs(ids);
+    await forgetUnfinishedCluster(characterId, ids);
   }
 }
 
@@ -52,6 +55,7 @@ export async function forgetAllByCharacterId(characterId: string): Promise<void>
   });
   await database.deleteCharImpressionByCharacterId(characterId);
   await removeJobs(ids);
+  await phone.store.remove(unfinishedClusterKey(characterId));
   await TaskMgrService.removeTask(`${CHAR_IMPRESSION_TASK_ID_PREFIX}${characterId}.json`);
 }
 

@@ -30,12 +30,26 @@ export async function createTextEmbeddings(
   const sanitised = sanitiseText(text);
   if (!sanitised) return;
   const store = storeOf(characterId, level);
-  const metadata = JSON.stringify({ text: sanitised, conversationSummaryId: String(memoryId) });
+  const metadata = metadataOf(sanitised, memoryId);
   if (!(await phone.Vvdb.exists(LTM_PATH, store, metadata))) {
     await phone.Vvdb.saveEmbeddings(LTM_PATH, store, await embeddings.getEmbeddingsBge(sanitised), metadata);
   }
   // Also one that was there: whoever added it may have been stopped before saving.
   if (saveToDisk) await phone.Vvdb.saveToDisk(LTM_PATH, store);
+}
+
+const metadataOf = (text: string, memoryId: number) =>
+  JSON.stringify({ text, conversationSummaryId: String(memoryId) });
+
+/** Whether the text's vector is there, or it needs none. */
+export async function hasVector(
+  characterId: string,
+  text: string | null,
+  level: VectorLevel,
+  memoryId: number,
+): Promise<boolean> {
+  const sanitised = sanitiseText(text ?? '');
+  return !sanitised || phone.Vvdb.exists(LTM_PATH, storeOf(characterId, level), metadataOf(sanitised, memoryId));
 }
 
 /** The device reads them now, not at the first message. */

@@ -1,9 +1,9 @@
 import { createStore } from 'zustand/vanilla';
-import { phone } from '../../../phone/ports/phone.ts';
 import type { Character } from '../../models/characters/Character.ts';
 import { getAllCharacters } from '../characters/getAllCharacters.ts';
 import type { CharImpression } from '../database/CharImpressionTable.ts';
 import { Database } from '../database/Database.ts';
+import { isConfirmed, tellError } from '../utils/alerts.ts';
 import { messageOf } from '../utils/errors.ts';
 
 interface ImpressionsState {
@@ -40,8 +40,7 @@ export class Impressions {
     if (!selected) return;
     const { id, charCard } = selected;
     const question = `Are you sure you want to reset ${charCard.data.name}'s impression of you?`;
-    const buttons = [{ text: 'Cancel', style: 'cancel' as const }, { text: 'Reset' }];
-    if ((await phone.alerts.show('Reset Impression', question, buttons)) !== 1) return;
+    if (!(await isConfirmed('Reset Impression', question, { text: 'Reset' }))) return;
     try {
       await (await Database.getInstance()).deleteCharImpressionByCharacterId(id);
       this.state.setState(({ characters }) => ({
@@ -49,7 +48,7 @@ export class Impressions {
         characters: characters.filter((one) => one.id !== id),
       }));
     } catch (error) {
-      phone.alerts.show(this.translate('Error'), messageOf(error)).catch(console.error);
+      tellError(error, this.translate);
     }
   }
 }

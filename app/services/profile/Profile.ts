@@ -3,8 +3,11 @@ import { phone } from '../../../phone/ports/phone.ts';
 import { DOCUMENTS, USER_LOCAL_FILE_FOLDER } from '../../config/folders.ts';
 import { DEFAULT_PERSONA, type Persona } from '../../models/User.ts';
 import { UserSettingsService } from '../settings/UserSettingsService.ts';
+import { tellError } from '../utils/alerts.ts';
 import { messageOf } from '../utils/errors.ts';
-import { copyIfUserSelectedImage } from '../utils/pickedImages.ts';
+import { copyIfUserSelectedImage, requirePicture } from '../utils/pickedImages.ts';
+import { UnfinishedWork } from '../utils/UnfinishedWork.ts';
+import { areObjectsEqual } from '../utils/values.ts';
 
 interface ProfileState {
   isLoaded: boolean;
@@ -28,8 +31,24 @@ export class Profile {
     usesCloud: false,
     isSaving: false,
   }));
+  private readonly unsaved = new UnfinishedWork('unsaved_profile');
 
   constructor(private readonly translate: (text: string) => string = (text) => text) {}
+
+  /** Call `close` whenever the screen is left. */
+  async open(): Promise<void> {
+    const changes = await this.unsaved.offer(async (json) => {
+      const changes: Partial<Persona> = JSON.parse(json);
+      const stored = await UserSettingsService.getDefaultPersona();
+      return areObjectsEqual({ ...stored, ...changes }, stored) ? null : changes;
+    });
+    if (changes) this.change(changes);
+  }
+
+  /** What isn't saved waits for the next visit. */
+  async close(): Promise<void> {
+    await this.unsaved.flush();
+  }
 
   /** Also after a visit to another screen: what was changed here stays. */
   async read(): Promise<void> {
@@ -41,7 +60,7 @@ export class Profile {
       ]);
       this.state.setState({ stored, isSavedBefore: edited !== null, usesCloud: setUp?.type !== 'local' });
     } catch (error) {
-      this.tell(error);
+      tellError(error, this.translate);
     } finally {
       this.state.setState({ isLoaded: true });
     }
@@ -49,15 +68,24 @@ export class Profile {
 
   change(changes: Partial<Persona>): void {
     this.state.setState((state) => ({ changes: { ...state.changes, ...changes } }));
+    this.unsaved.keep(() => this.texts());
+  }
+
+  private texts(): Partial<Persona> {
+    const { profileImg: _, ...texts } = this.state.getState().changes;
+    return texts;
   }
 
   async selectPicture(): Promise<void> {
-    try {
-      const { files } = await phone.images.pick({ media: 'photos' });
-      if (files[0]) this.change({ profileImg: files[0].uri });
-    } catch (error) {
+    const picked = await phone.images.pick({ media: 'photos' }).catch((error) => {
       console.error('No picture was picked:', messageOf(error));
-    }
+    });
+    const uri = picked?.files[0]?.uri;
+    if (!uri) return;
+    await requirePicture(uri).then(
+      () => this.change({ profileImg: uri }),
+      (error) => tellError(error, this.translate),
+    );
   }
 
   /** True once all is stored. What wasn't changed stays as it is, whether it had been read or not. */
@@ -70,17 +98,14 @@ export class Profile {
       const picture = { uri: persona.profileImg };
       const profileImg = await copyIfUserSelectedImage(picture, USER_LOCAL_FILE_FOLDER, crypto.randomUUID());
       await UserSettingsService.saveDefaultPersona({ ...persona, profileImg });
+      await this.unsaved.forget();
       return true;
     } catch (error) {
-      this.tell(error);
+      tellError(error, this.translate);
       return false;
     } finally {
       this.state.setState({ isSaving: false });
     }
-  }
-
-  private tell(error: unknown): void {
-    phone.alerts.show(this.translate('Error'), messageOf(error)).catch(console.error);
   }
 }
 

@@ -37,6 +37,20 @@ test('what was typed outlives a visit to another screen, the rest follows it', a
   });
 });
 
+test('a text that was left unsaved is offered at the next visit', async () => {
+  const alert = vi.spyOn(phone.alerts, 'show').mockResolvedValue(1);
+  const first = new Profile();
+  first.change({ desc: 'A long story' });
+  await first.close();
+  const second = new Profile();
+  await second.open();
+  expect(shownPersona(second.state.getState()).desc).toBe('A long story');
+  await second.save();
+  await second.close();
+  await new Profile().open();
+  expect(alert).toHaveBeenCalledOnce();
+});
+
 test('a picked picture is copied; one that is gone stores nothing and says so', async () => {
   const alert = vi.spyOn(phone.alerts, 'show').mockResolvedValue(0);
   const pick = vi.spyOn(phone.images, 'pick');

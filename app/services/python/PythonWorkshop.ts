@@ -4,6 +4,7 @@ import { APP_DATA_PATH } from '../../config/folders.ts';
 import { VEYRA_PYTHON_APP } from '../../models/apps/VEYRA_APPS.ts';
 import { messageOf } from '../utils/errors.ts';
 import { getFolderSize } from '../utils/files.ts';
+import { UnfinishedWork } from '../utils/UnfinishedWork.ts';
 
 export interface Output {
   text: string;
@@ -28,18 +29,39 @@ interface WorkshopState {
 
 const SITE_PACKAGES = `${APP_DATA_PATH}/${VEYRA_PYTHON_APP.app_data_dirname}/site-packages`;
 
+const SCRIPT = 'unsaved_python_script';
+const FIRST_SCRIPT = 'print("Hello Veyra!")\n';
+
 const reasonOf = (error: unknown) => messageOf(error) || 'Unknown error';
 
 /** Scripts that the user writes and runs, and the packages that they may use. */
 export class PythonWorkshop {
   readonly state = createStore<WorkshopState>(() => ({
-    code: 'print("Hello Veyra!")\n',
+    code: FIRST_SCRIPT,
     scriptOutput: { text: '> Ready to run...', isError: false },
     packageName: '',
     packageOutput: null,
     packages: [],
     busy: null,
   }));
+
+  private readonly unsaved = new UnfinishedWork(SCRIPT);
+
+  /** With the last visit's script: there is nowhere else to save it. Call `close` whenever the screen is left. */
+  async open(): Promise<void> {
+    const json = await phone.store.get(SCRIPT);
+    const code = json && JSON.parse(json).code;
+    if (code && this.state.getState().code === FIRST_SCRIPT) this.state.setState({ code });
+  }
+
+  close(): Promise<void> {
+    return this.unsaved.flush();
+  }
+
+  write(code: string): void {
+    this.state.setState({ code });
+    this.unsaved.keep(() => ({ code }));
+  }
 
   /** The interpreter starts while the user still writes, so that it answers the first script at once. */
   warmUp(): void {

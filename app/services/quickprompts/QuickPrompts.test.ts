@@ -24,6 +24,23 @@ test('an edited template becomes an action with the default character, once', as
   expect(now()).toMatchObject({ actions: [action], edited: null });
 });
 
+test('what was typed waits behind the same card; an empty card is not stored', async () => {
+  alerts.mockResolvedValueOnce(1);
+  await prompts.edit();
+  await prompts.saveQuickAction();
+  expect(now()).toMatchObject({ actions: await stored(), edited: null });
+  expect(now().actions).toHaveLength(1);
+
+  await prompts.edit();
+  prompts.change({ prompt: 'Sing it' });
+  prompts.closeEditor();
+  await prompts.edit(DEFAULT_QUICK_ACTIONS[0]);
+  expect(now().edited?.prompt).toBe(DEFAULT_QUICK_ACTIONS[0]?.prompt);
+  await prompts.edit();
+  expect(now().edited?.prompt).toBe('Sing it');
+  prompts.closeEditor();
+});
+
 test('what could not be stored or deleted stays as it was, with the editor open', async () => {
   const [action] = now().actions;
   prompts.edit(action);

@@ -7,7 +7,9 @@ import { Database } from '../database/Database.ts';
 import type { QuickAction } from '../database/QuickActionTable.ts';
 import { UserService } from '../settings/UserService.ts';
 import { messageOf } from '../utils/errors.ts';
-import { truncate } from '../utils/text.ts';
+import { isVisible, truncate } from '../utils/text.ts';
+import { UnfinishedWork } from '../utils/UnfinishedWork.ts';
+import { areObjectsEqual } from '../utils/values.ts';
 
 interface QuickPromptsState {
   /** The stored ones; the templates never change. */
@@ -17,6 +19,11 @@ interface QuickPromptsState {
   defaultCharacterId: string;
   /** What the open editor holds. */
   edited: QuickAction | null;
+}
+
+interface Unfinished {
+  original: QuickAction;
+  edited: QuickAction;
 }
 
 const NEW_ACTION: QuickAction = { id: 0, title: '', prompt: '', instructions: null, characterId: null };
@@ -33,6 +40,9 @@ export class QuickPrompts {
     defaultCharacterId: VEYRA.id,
     edited: null,
   }));
+  private readonly unsaved = new UnfinishedWork('unsaved_quick_prompt');
+  /** What the open editor began with. */
+  private original = NEW_ACTION;
   private isBusy = false;
 
   constructor(private readonly t: (text: string) => string) {}
@@ -52,22 +62,41 @@ export class QuickPrompts {
     return (characters.find(({ id }) => id === (characterId ?? defaultCharacterId)) ?? VEYRA).imageName;
   }
 
-  edit({ characterId, ...action } = NEW_ACTION): void {
+  /** Offers what was left unsaved of the same action. */
+  async edit(original = NEW_ACTION): Promise<void> {
     const { defaultCharacterId } = this.state.getState();
-    this.state.setState({ edited: { ...action, characterId: characterId ?? defaultCharacterId } });
+    this.original = original;
+    this.state.setState({ edited: { ...original, characterId: original.characterId ?? defaultCharacterId } });
+    const left = await this.unsaved.offer((json) => {
+      const unfinished: Unfinished = JSON.parse(json);
+      return areObjectsEqual(unfinished.original, original) ? unfinished.edited : null;
+    });
+    if (left && this.original === original) this.change(left);
   }
 
   change(changes: Partial<QuickAction>): void {
-    this.state.setState(({ edited }) => ({ edited: edited && { ...edited, ...changes } }));
+    const { edited } = this.state.getState();
+    if (!edited) return;
+    const changed: Unfinished = { original: this.original, edited: { ...edited, ...changes } };
+    this.state.setState({ edited: changed.edited });
+    this.unsaved.keep(() => changed);
   }
 
-  closeEditor = (): void => this.state.setState({ edited: null });
+  /** What isn't saved waits for the next visit. */
+  closeEditor = (): void => {
+    void this.unsaved.flush();
+    this.state.setState({ edited: null });
+  };
 
   /** An edited template becomes an action of its own. */
   async saveQuickAction(): Promise<void> {
     const { edited } = this.state.getState();
     if (!edited) return;
     const action = { ...edited, instructions: edited.instructions || null };
+    if (!action.id && ![action.title, action.prompt, action.instructions ?? ''].some(isVisible)) {
+      this.state.setState({ edited: null });
+      return this.unsaved.forget();
+    }
     await this.store('Error saving quick action', async (database, actions) => {
       if (action.id) {
         await database.updateQuickAction(action);
@@ -98,6 +127,7 @@ export class QuickPrompts {
     try {
       const actions = await write(await Database.getInstance(), this.state.getState().actions);
       this.state.setState({ actions, edited: null });
+      await this.unsaved.forget();
     } catch (error) {
       this.alert(failure, messageOf(error));
     } finally {

@@ -1,8 +1,11 @@
 import { createStore } from 'zustand/vanilla';
 import { phone } from '../../../phone/ports/phone.ts';
 import { APP_DATA_PATH } from '../../config/folders.ts';
+import { tell, tellError, tellInvalidSettings } from '../utils/alerts.ts';
 import { messageOf } from '../utils/errors.ts';
+import { readDecimal } from '../utils/numbers.ts';
 import { getFilenameWithExtFromPath } from '../utils/paths.ts';
+import { requirePicture } from '../utils/pickedImages.ts';
 import { USER_SETTING_DEFAULTS, UserSettingKey } from './UserSettingKey.ts';
 import { UserSettingsService } from './UserSettingsService.ts';
 
@@ -55,16 +58,18 @@ export class ChatLook {
       const { files } = await phone.images.pick({ media: 'photos' });
       const uri = files[0]?.uri;
       if (!uri) return;
+      await requirePicture(uri);
       this.state.setState({ wallpaper: uri });
       const path = `${FOLDER}/${getFilenameWithExtFromPath(uri)}`;
       await phone.files.makeFolder(FOLDER);
       await phone.files.copy(uri, path);
       const others = (await phone.files.list(FOLDER)).filter((file) => file.path !== path);
       await Promise.all(others.map((file) => phone.files.delete(file.path)));
-      this.tell('Wallpaper updated', 'Please restart the app for the wallpaper to take effect.');
+      const { translate } = this;
+      tell(translate('Wallpaper updated'), translate('Please restart the app for the wallpaper to take effect.'));
     } catch (error) {
       this.state.setState({ wallpaper: before });
-      this.tell('Error', messageOf(error));
+      tellError(error, this.translate);
     }
   }
 
@@ -78,10 +83,10 @@ export class ChatLook {
     const errors = validateSettings(fields);
     this.state.setState({ errors });
     if (Object.keys(errors).length) {
-      this.tell('Invalid Settings', 'Please correct all errors before leaving this screen.', 'Ok');
+      tellInvalidSettings(this.translate);
       return false;
     }
-    this.save(fields).catch((error) => this.tell('Error', messageOf(error)));
+    this.save(fields).catch((error) => tellError(error, this.translate));
     return true;
   }
 
@@ -90,7 +95,7 @@ export class ChatLook {
     this.stored = fields;
     await Promise.all(
       changed.map((key) => {
-        const value = key === CHAT_BG_COVER_OPACITY ? Number.parseFloat(fields[key]) : fields[key];
+        const value = key === CHAT_BG_COVER_OPACITY ? readDecimal(fields[key]) : fields[key];
         return UserSettingsService.saveSetting(key, value);
       }),
     );
@@ -101,7 +106,7 @@ export class ChatLook {
       const [first] = await phone.files.list(FOLDER);
       if (first) this.state.setState({ wallpaper: `file://${first.path}` });
     } catch (error) {
-      this.tell('Error', `Error reading path: ${FOLDER}. Error: ${messageOf(error)}`);
+      tell(this.translate('Error'), `Error reading path: ${FOLDER}. Error: ${messageOf(error)}`);
     }
   }
 
@@ -111,13 +116,8 @@ export class ChatLook {
       const keys = [...COLOURS, CHAT_BG_COVER_OPACITY, UI_VOICE_CHAT_MINIMISE_CHAT] as const;
       this.stored = toFields(await UserSettingsService.getMultipleSettings(keys));
     } catch (error) {
-      this.tell('Error', messageOf(error));
+      tellError(error, this.translate);
     }
-  }
-
-  private tell(title: string, text: string, button?: string): void {
-    const buttons = button ? [{ text: button }] : undefined;
-    phone.alerts.show(this.translate(title), this.translate(text), buttons).catch(console.error);
   }
 }
 
@@ -139,7 +139,7 @@ function validateSettings(fields: Fields): Errors {
     const colour = fields[key];
     if (colour && !HEX_COLOUR.test(colour)) errors[key] = 'Invalid hex colour; must be in the format #RRGGBB';
   }
-  const opacity = Number.parseFloat(fields[CHAT_BG_COVER_OPACITY]);
+  const opacity = readDecimal(fields[CHAT_BG_COVER_OPACITY]);
   if (!(opacity >= 0 && opacity <= 1)) {
     errors[CHAT_BG_COVER_OPACITY] = 'Invalid opacity; must be a number between 0 and 1';
   }

@@ -5,6 +5,7 @@ import { DEFAULT_INFERENCE_SETTINGS } from '../../models/User.ts';
 import { Database } from '../database/Database.ts';
 import { deviceEvents } from '../deviceEvents.ts';
 import { LAST_SELECTED } from '../firstrun/lastSelected.ts';
+import { isConfirmed, tell, tellError } from '../utils/alerts.ts';
 import { messageOf } from '../utils/errors.ts';
 import { formatBytes } from '../utils/numbers.ts';
 import { exportLogs } from './exportLogs.ts';
@@ -58,11 +59,7 @@ export class DataCare {
 
   /** Asks for an archive and puts its contents in the place of everything that is here. */
   async importData(): Promise<void> {
-    const buttons = [
-      { text: 'Cancel', style: 'cancel' as const },
-      { text: 'OK', style: 'destructive' as const },
-    ];
-    if ((await phone.alerts.show('Warning', OVERWRITES, buttons)) !== 1) return;
+    if (!(await isConfirmed('Warning', OVERWRITES, { text: 'OK', style: 'destructive' }))) return;
     let hasToRestart = false;
     try {
       const [archive, ...others] = (await phone.documents.pick()).files;
@@ -83,15 +80,14 @@ export class DataCare {
     try {
       await exportLogs(this.translate);
     } catch (error) {
-      this.tell('Log error', messageOf(error));
+      tell(this.translate('Log error'), messageOf(error));
     }
     this.state.setState({ isSharingLogs: false });
   }
 
   async handleClearHistory(): Promise<void> {
-    const buttons = [{ text: 'Cancel', style: 'cancel' as const }, { text: 'OK' }];
     const question = 'This will delete all chat histories. Are you sure?';
-    if ((await phone.alerts.show('Warning', question, buttons)) !== 1) return;
+    if (!(await isConfirmed('Warning', question, { text: 'OK' }))) return;
     await this.clear('history', UserService.clearChatHistory, () =>
       deviceEvents.emit(EVENT_REFRESH_CHAT_HISTORY, undefined),
     );
@@ -107,9 +103,9 @@ export class DataCare {
       const persona = await UserSettingsService.getDefaultPersona();
       await UserSettingsService.saveInferenceSettings({ ...DEFAULT_INFERENCE_SETTINGS, persona });
       await phone.store.remove(LAST_SELECTED);
-      this.tell('Success', FIRST_RUN_COMES);
+      tell(this.translate('Success'), this.translate(FIRST_RUN_COMES));
     } catch (error) {
-      this.tell('Error', messageOf(error));
+      tellError(error, this.translate);
     }
   }
 
@@ -119,7 +115,7 @@ export class DataCare {
     try {
       await work();
     } catch (error) {
-      return this.tell('Error', messageOf(error));
+      return tellError(error, this.translate);
     }
     show(true);
     setTimeout(() => {
@@ -138,9 +134,5 @@ export class DataCare {
       this.state.setState({ restoring: null });
       phone.awake.release('restore').catch(console.error);
     }
-  }
-
-  private tell(title: string, text: string): void {
-    phone.alerts.show(this.translate(title), this.translate(text)).catch(console.error);
   }
 }

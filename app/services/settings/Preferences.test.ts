@@ -81,7 +81,7 @@ test('only what was changed is stored', async () => {
   const look = new ChatLook();
   vi.spyOn(phone.store, 'getMany').mockRejectedValueOnce(new Error('Busy'));
   await look.load();
-  look.change(CHAT_BG_COVER_OPACITY, '0.25');
+  look.change(CHAT_BG_COVER_OPACITY, '0,25');
   look.leave();
   await vi.waitFor(async () => expect(await getSetting(CHAT_BG_COVER_OPACITY)).toBe(0.25));
   expect(save).toHaveBeenCalledOnce();
@@ -101,9 +101,13 @@ test('a wallpaper takes the place of the old one, or the old one stays', async (
   await pick('hills.png');
   vi.spyOn(phone.files, 'copy').mockRejectedValueOnce(new Error('No space left'));
   await look.selectCharacterBgImage();
-  expect(alerts).toHaveBeenLastCalledWith('Error', 'No space left', undefined);
+  expect(alerts).toHaveBeenLastCalledWith('Error', 'No space left');
   expect(await names()).toEqual(['sea.png']);
   expect(look.state.getState().wallpaper).toContain('sea.png');
+  await pick('hills.png');
+  vi.spyOn(phone.images, 'isPicture').mockResolvedValueOnce(false);
+  await look.selectCharacterBgImage();
+  expect(await names()).toEqual(['sea.png']);
   await pick('hills.png');
   await look.selectCharacterBgImage();
   expect(await names()).toEqual(['hills.png']);

@@ -1,6 +1,6 @@
 import { createStore } from 'zustand/vanilla';
 import { phone } from '../../../phone/ports/phone.ts';
-import { messageOf } from '../utils/errors.ts';
+import { tell, tellError } from '../utils/alerts.ts';
 import { CharacterSelectionScreenLayout } from './UserPreferences.ts';
 import { UserService } from './UserService.ts';
 import { type StartScreen, USER_SETTING_DEFAULTS, UserSettingKey, type UserSettings } from './UserSettingKey.ts';
@@ -67,7 +67,7 @@ export class Preferences {
       ]);
       this.saved = { ...this.saved, ...fromSettings(settings), layout, enterKeySends, smallAppIcons };
     } catch (error) {
-      this.tell('Error', messageOf(error));
+      tellError(error, this.translate);
     }
     this.state.setState({ isLoaded: true, values: this.saved });
   }
@@ -81,7 +81,7 @@ export class Preferences {
     } catch (error) {
       // Unless the user has already chosen something else.
       if (this.state.getState().values[name] === value) this.show(name, this.saved[name]);
-      this.tell('Error', messageOf(error));
+      tellError(error, this.translate);
       return false;
     }
   }
@@ -89,24 +89,23 @@ export class Preferences {
   /** Without anything enrolled nobody could unlock the app. */
   async toggleUseAppLockBiometrics(isOn: boolean): Promise<void> {
     try {
-      if (isOn && !(await phone.biometrics.isEnrolled())) return this.tell('Error', NOT_ENROLLED);
+      if (isOn && !(await phone.biometrics.isEnrolled())) {
+        return tell(this.translate('Error'), this.translate(NOT_ENROLLED));
+      }
     } catch (error) {
-      return this.tell('Error', messageOf(error));
+      return tellError(error, this.translate);
     }
     await this.change('biometricLock', isOn);
   }
 
   async pickUILanguage(code: string): Promise<void> {
     if (code === this.state.getState().values.language || !(await this.change('language', code))) return;
-    this.tell('UI Language changed', 'Please restart the app for the language change to take effect.');
+    const { translate } = this;
+    tell(translate('UI Language changed'), translate('Please restart the app for the language change to take effect.'));
   }
 
   private show<Changed extends Name>(name: Changed, value: PreferenceValues[Changed]): void {
     this.state.setState(({ values }) => ({ values: { ...values, [name]: value } }));
-  }
-
-  private tell(title: string, text: string): void {
-    phone.alerts.show(this.translate(title), this.translate(text)).catch(console.error);
   }
 }
 

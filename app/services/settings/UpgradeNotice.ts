@@ -2,7 +2,6 @@ import { createStore } from 'zustand/vanilla';
 import { phone } from '../../../phone/ports/phone.ts';
 import { APP_VERSION } from '../../config/release.ts';
 import { RELEASES } from '../../config/releaseNotes.ts';
-import { UserService } from './UserService.ts';
 
 const LAST_VERSION = 'last-app-version';
 /** What is older can't be brought up to date in place. */
@@ -44,6 +43,8 @@ export class UpgradeNotice {
 
 /** Gives the notes of all releases since. */
 async function upgradeFrom(version: string): Promise<string> {
+  // Starts without an upgrade do without its code.
+  const { UserService } = await import('./UserService.ts');
   let running = version;
   let notes = '';
   for (const step of RELEASES) {

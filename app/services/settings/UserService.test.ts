@@ -58,6 +58,8 @@ test('deleting a character takes what is its own', async () => {
   const due = (await database.insertUnreadMessage(Date.now() + 1e6, 'Hey', characterId, null))[0]?.insertId;
   const notice = { id: `proactive-message-${due}`, title: 'Hey', channelId: 'veyra-chats' };
   await phone.notices.schedule(notice, { at: Date.now() + 1e6 });
+  const drafts = [`unsent_msg_${characterId}`, `unsent_img_${characterId}`, `unsent_msg_${characterId}2`];
+  await phone.store.setMany(Object.fromEntries(drafts.map((key) => [key, 'x'])));
 
   await expect(UserService.deleteCharacter(id + 100)).rejects.toThrow(`Character ID ${id + 100} not found`);
   await UserService.deleteCharacter(id);
@@ -65,6 +67,7 @@ test('deleting a character takes what is its own', async () => {
   expect(await names(CHARACTERS)).toEqual([`${characterId}2-joy.png`]);
   expect(await names(LTM_PATH)).toEqual([`${characterId}2_l0.vvdb`]);
   expect(await database.findChatHistoryBySessionId('s')).toMatchObject([{ message: 'Hi' }]);
+  expect(Object.values(await phone.store.getMany(drafts))).toEqual([null, null, 'x']);
   expect(await phone.notices.scheduled()).toEqual([]);
   expect(await database.findUnreadMessagesByCharacterId(characterId)).toEqual([]);
   expect(await database.CHARACTERS.findUserCharacterById(id)).toBeNull();

@@ -12,6 +12,8 @@ import {
 } from '../../config/folders.ts';
 import type { MiniAppName } from '../../models/apps/MiniAppDefinition.ts';
 import type { InferenceSettings } from '../../models/User.ts';
+import { unsavedKey } from '../characters/editor/unsavedCharacter.ts';
+import { draftKeys } from '../chat/session/Draft.ts';
 import { Database } from '../database/Database.ts';
 import { DreamService } from '../dreams/DreamService.ts';
 import { LongTermMemoryService } from '../memory/LongTermMemoryService.ts';
@@ -99,6 +101,7 @@ export class UserService extends UserPreferences {
     const unread = await database.findUnreadMessagesByCharacterId(characterId);
     await Promise.all(unread.map(({ id }) => database.deleteUnreadMessageById(id)));
     await database.CHARACTERS.deleteUserCharacterById(rowId);
+    for (const key of [unsavedKey(rowId), ...draftKeys(characterId)]) await phone.store.remove(key);
   }
 }
 

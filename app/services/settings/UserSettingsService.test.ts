@@ -2,8 +2,9 @@ import { beforeEach, expect, test } from 'vitest';
 import { phone } from '../../../phone/ports/phone.ts';
 import { LTM_PATH, REFERENCES_APP_PATH } from '../../config/folders.ts';
 import type { MiniAppName } from '../../models/apps/MiniAppDefinition.ts';
+import { DEFAULT_PROMPT_SETTINGS } from '../../models/promptFormats.ts';
 import { DEFAULT_INFERENCE_SETTINGS } from '../../models/User.ts';
-import { ENABLED_APPS_SETTING, USER_SETTING_DEFAULTS, UserSettingKey } from './UserSettingKey.ts';
+import { ENABLED_APPS_SETTING, INFERENCE_SETTINGS, USER_SETTING_DEFAULTS, UserSettingKey } from './UserSettingKey.ts';
 import { UserSettingsService } from './UserSettingsService.ts';
 
 const { getSetting, saveSetting } = UserSettingsService;
@@ -92,4 +93,16 @@ test('the default persona also goes into the global engine set-up', async () => 
   const [setUp] = await UserSettingsService.getInferenceSettings();
   expect(setUp?.persona?.desc).toBe('Sails.');
   expect(DEFAULT_INFERENCE_SETTINGS.persona?.name).toBe('User');
+});
+
+test('a stored value of another kind counts as none', async () => {
+  const { SAVED_PERSONAS, PROMPT_SETTINGS_KEY } = UserSettingKey;
+  for (const damaged of ['null', '{}', '5', 'torn']) {
+    await phone.store.set(SAVED_PERSONAS, damaged);
+    expect(await UserSettingsService.getSetting(SAVED_PERSONAS)).toEqual([]);
+  }
+  await phone.store.set(PROMPT_SETTINGS_KEY, '[]');
+  expect(await UserSettingsService.getSetting(PROMPT_SETTINGS_KEY)).toEqual(DEFAULT_PROMPT_SETTINGS);
+  await phone.store.set(INFERENCE_SETTINGS, 'null');
+  expect(await UserSettingsService.getInferenceSettings()).toMatchObject([{ type: 'local', modelPath: '' }]);
 });

@@ -18,6 +18,9 @@ import {
 
 type Key = keyof UserSettings;
 
+/** An engine set-up, ready for use. */
+type SetUp = InferenceSettings & { persona: Persona };
+
 const PERSONA_KEYS = { name: 'user-name', desc: 'user-desc', profileImg: 'user-profile-image' };
 const EDITED_PROFILE_KEY = 'edited-profile';
 
@@ -135,20 +138,18 @@ export class UserSettingsService {
       [EDITED_PROFILE_KEY]: 'true',
     });
     const [setUp] = await UserSettingsService.getInferenceSettings();
-    if (setUp) await UserSettingsService.saveInferenceSettings({ ...setUp, persona });
+    await UserSettingsService.saveInferenceSettings({ ...setUp, persona });
   }
 
-  /** The set-ups saved for a character, else the global one: never an empty list. */
-  static async getInferenceSettings(characterId?: string | null): Promise<InferenceSettings[]> {
-    if (characterId) {
-      const saved = await UserSettingsService.getSetting(UserSettingKey.SAVED_INFERENCE_SETTINGS);
-      const attached = saved.filter((setUp) => setUp.attachedCharId?.split(',').includes(characterId));
-      if (attached.length) return attached;
-    }
-    const setUp = await UserSettingsService.getSetting(INFERENCE_SETTINGS);
-    return [
-      { ...setUp, persona: setUp.persona ?? { ...DEFAULT_PERSONA }, attachedCharId: null, samplerPresetId: null },
-    ];
+  /** The set-ups saved for a character, else the global one. */
+  static async getInferenceSettings(characterId?: string | null): Promise<[SetUp, ...SetUp[]]> {
+    const { SAVED_INFERENCE_SETTINGS } = UserSettingKey;
+    const stored = await UserSettingsService.getMultipleSettings([SAVED_INFERENCE_SETTINGS, INFERENCE_SETTINGS]);
+    const [first, ...others] = stored[SAVED_INFERENCE_SETTINGS]
+      .filter(({ attachedCharId }) => characterId && attachedCharId?.split(',').includes(characterId))
+      .map(withPersona);
+    if (first) return [first, ...others];
+    return [withPersona({ ...stored[INFERENCE_SETTINGS], attachedCharId: null, samplerPresetId: null })];
   }
 
   /** Stores the global set-up. `UserService.saveInferenceSettings` also clears what was made for the earlier one. */
@@ -157,9 +158,23 @@ export class UserSettingsService {
   }
 }
 
+const withPersona = (setUp: InferenceSettings): SetUp => ({
+  ...setUp,
+  persona: setUp.persona ?? { ...DEFAULT_PERSONA },
+});
+
 function readValue<K extends Key>(key: K, text: string | null | undefined): UserSettings[K] {
-  if (text === null || text === undefined) return structuredClone(USER_SETTING_DEFAULTS[key]);
-  return UserSettingsService.parseSettingValue(key, text) as UserSettings[K];
+  const initial = USER_SETTING_DEFAULTS[key];
+  if (text === null || text === undefined) return structuredClone(initial);
+  const value = UserSettingsService.parseSettingValue(key, text);
+  // Damaged, or changed by hand: one such value must not keep the app from starting.
+  return (isOfKind(value, initial) ? value : structuredClone(initial)) as UserSettings[K];
+}
+
+/** A list stands for a list, and a record for a record. */
+function isOfKind(value: unknown, initial: unknown): boolean {
+  if (typeof initial !== 'object' || initial === null) return true;
+  return typeof value === 'object' && value !== null && Array.isArray(value) === Array.isArray(initial);
 }
 
 function parseJson(text: string): unknown {

@@ -6,12 +6,16 @@ import { finishCutOffRestore } from '../backup/atStart.ts';
 import { Database } from '../database/Database.ts';
 import { NotificationService } from '../notifications/NotificationService.ts';
 import { loadSubsystem } from '../subsystems.ts';
+import { messageOf } from '../utils/errors.ts';
+import { sleep } from '../utils/values.ts';
 import { AppLock } from './AppLock.ts';
 import type { Destination } from './Destination.ts';
 import { chatWithDefaultCharacter, chooseFirstScreen, resumeDownloads } from './firstScreen.ts';
 import { handleNotification } from './handleNotification.ts';
 import { next, type StartUpEvent, type StartUpState } from './StartUpState.ts';
 import { makeStartFolders } from './storageFolders.ts';
+
+const LATER_MS = 1000;
 
 /** What the start-up needs of the screens. */
 export interface Shell {
@@ -72,7 +76,7 @@ export class StartUp {
     ]);
     if (await finishCutOffRestore()) await startAnew();
     inBackground(NotificationService.createNotificationChannels());
-    inBackground(loadSubsystem('TaskMgrService').then((queue) => queue?.kickOffBackgroundTaskQueue()));
+    inBackground(goOnWithTasks());
   }
 
   private async init(): Promise<void> {
@@ -163,8 +167,15 @@ export class StartUp {
 
   private fail(title: string, error: unknown): void {
     console.error(title, error);
-    this.shell.alert(title, error instanceof Error ? error.message : String(error));
+    this.shell.alert(title, messageOf(error));
   }
+}
+
+/** What waits from the last run. The first screen comes first. */
+async function goOnWithTasks(): Promise<void> {
+  await sleep(LATER_MS);
+  const queue = await loadSubsystem('TaskMgrService');
+  await queue?.kickOffBackgroundTaskQueue();
 }
 
 /** Never done: nothing more of this run is seen. */

@@ -5,11 +5,11 @@ import type { ChatScreenParams } from '../chat/ChatScreenParams.ts';
 import type { UnreadMessage } from '../database/UnreadMessageTable.ts';
 import { unreadEntry } from '../history/DrawerEntry.ts';
 import { openStoredChat } from '../history/openChat.ts';
-import { UserService } from '../settings/UserService.ts';
+import { UserPreferences } from '../settings/UserPreferences.ts';
 
 /** A new chat with the character that the user prefers, or with the assistant when that one is gone. */
 export async function openDefaultChat(): Promise<ChatScreenParams> {
-  const [id, characters] = await Promise.all([UserService.getDefaultCharIdSetting(), getAllCharacters()]);
+  const [id, characters] = await Promise.all([UserPreferences.getDefaultCharIdSetting(), getAllCharacters()]);
   return buildChatScreenParamsFromCharacter(characters.find((character) => character.id === id) ?? VEYRA);
 }
 

@@ -21,7 +21,7 @@ export async function readStartScreen(): Promise<{ screen: Destination['screen']
     UserSettingsService.getInferenceSettings(),
     UserSettingsService.getSetting(UserSettingKey.START_SCREEN),
   ]);
-  if (setUp && !isModelChosen(setUp)) return { screen: 'SplashScreen', withHistory: false };
+  if (!isModelChosen(setUp)) return { screen: 'SplashScreen', withHistory: false };
   return { screen: START_SCREENS[start] ?? 'WelcomeScreen', withHistory: start === 'history' };
 }
 

@@ -64,6 +64,15 @@ test('a broken file never keeps the others from being read', async () => {
   expect(await TaskMgrService.findPendingTaskById('c.json')).toEqual(task('c.json'));
 });
 
+test('a task that failed with one model is tried with another', async () => {
+  const withModel = (modelPath: string) => task('a.json', { inputJSON: JSON.stringify({ modelPath }) });
+  await TaskMgrService.addFailedTask({ ...withModel('https://a.example'), error: 'No model' });
+  await TaskMgrService.queueTask(withModel('https://a.example'));
+  expect(await states()).toMatchObject({ pending: [], failed: ['a.json'] });
+  await TaskMgrService.queueTask(withModel('/documents/models/a.gguf'));
+  expect(await states()).toMatchObject({ pending: ['a.json'], failed: [] });
+});
+
 const OLD = '/data/user/0/veyra/files';
 test.each([
   [

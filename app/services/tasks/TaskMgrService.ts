@@ -93,9 +93,12 @@ export class TaskMgrService {
     return writeTask('failed', task);
   }
 
-  /** Takes the place of a pending task of the same id. Nothing happens while an earlier run waits to be collected or has failed. */
+  /**
+   * Takes the place of a pending task of the same id. Nothing happens while an earlier run waits to be collected or has
+   * failed with the same model.
+   */
   static async queueTask(task: TaskRecord, runNow = false): Promise<void> {
-    if ((await isInTheWay('completed', task.id)) || (await isInTheWay('failed', task.id))) return;
+    if ((await isInTheWay('completed', task)) || (await isInTheWay('failed', task))) return;
     await writeTask('pending', task);
     if (runNow) await TaskMgrService.executeTask(task.id);
   }
@@ -151,6 +154,11 @@ export class TaskMgrService {
     await Promise.all(TASK_STATES.map((state) => phone.files.delete(taskPath(state, id))));
   }
 
+  /** So that the same task can be queued again. */
+  static forgetFailure(id: string): Promise<void> {
+    return phone.files.delete(taskPath('failed', id));
+  }
+
   /** Removes the pending tasks of one owner, with what is left of their earlier runs. */
   static async removePendingTasks(prefix: string): Promise<void> {
     await Promise.all((await TaskMgrService.getPendingTaskIds(prefix)).map(TaskMgrService.removeTask));
@@ -175,16 +183,23 @@ export class TaskMgrService {
 }
 
 /** What can't be read has no result and can't be retried: the task that follows may take its place. */
-async function isInTheWay(state: TaskState, id: string): Promise<boolean> {
-  if (!(await phone.files.exists(taskPath(state, id)))) return false;
-  const text = await phone.files.readText(taskPath(state, id));
+async function isInTheWay(state: TaskState, task: TaskRecord): Promise<boolean> {
+  const path = taskPath(state, task.id);
+  if (!(await phone.files.exists(path))) return false;
+  const text = await phone.files.readText(path);
   try {
-    parseTask(id, text);
-    return true;
+    const earlier = parseTask(task.id, text);
+    if (state === 'completed' || !failedWithAnotherModel(earlier, task)) return true;
   } catch {
-    await phone.files.delete(taskPath(state, id));
-    return false;
+    // It goes.
   }
+  await phone.files.delete(path);
+  return false;
+}
+
+function failedWithAnotherModel(earlier: TaskRecord, task: TaskRecord): boolean {
+  const { modelPath } = JSON.parse(earlier.inputJSON);
+  return Boolean(modelPath) && modelPath !== JSON.parse(task.inputJSON).modelPath;
 }
 
 async function failCompletedTask({ outputJSON, ...task }: TaskRecord): Promise<void> {

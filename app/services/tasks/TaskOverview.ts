@@ -27,7 +27,11 @@ interface TaskOverviewState {
   status: string | null;
 }
 
+const REFRESH_MS = 1000;
 const CACHE_ADVICE = 'Try clearing the cache in the app settings before retrying.';
+
+/** What the user has started. It goes on when he leaves the screen. */
+let running: Promise<void> | undefined;
 
 /** All background tasks, and what the user can do about them. `t` translates. */
 export class TaskOverview {
@@ -44,24 +48,36 @@ export class TaskOverview {
     status: null,
   }));
 
+  private refreshing: ReturnType<typeof setInterval> | undefined;
+
   constructor(private readonly t: (text: string) => string) {}
+
+  /** Call `close` when the screen is left. */
+  async open(): Promise<void> {
+    await this.load();
+    if (running) await this.follow(running);
+  }
+
+  close(): void {
+    clearInterval(this.refreshing);
+  }
 
   async load(): Promise<void> {
     this.state.setState({ loading: true });
-    try {
-      const [failed, pending, completed, apps] = await Promise.all([
-        TaskMgrService.getFailedTasks(),
-        TaskMgrService.getPendingTaskIds(),
-        TaskMgrService.getCompletedTaskIds(),
-        UserSettingsService.getEnabledApps(),
-      ]);
-      const counts = countByBucket({ pending, completed, failed: failed.map(({ id }) => id) });
-      const runsInBackground = apps.includes('BackgroundInferenceAppScreen');
-      this.state.setState({ failed, pending, completed, counts, runsInBackground });
-    } catch (error) {
-      this.alert('Error', messageOf(error));
-    }
+    await this.read().catch((error) => this.alert('Error', messageOf(error)));
     this.state.setState({ loading: false });
+  }
+
+  private async read(): Promise<void> {
+    const [failed, pending, completed, apps] = await Promise.all([
+      TaskMgrService.getFailedTasks(),
+      TaskMgrService.getPendingTaskIds(),
+      TaskMgrService.getCompletedTaskIds(),
+      UserSettingsService.getEnabledApps(),
+    ]);
+    const counts = countByBucket({ pending, completed, failed: failed.map(({ id }) => id) });
+    const runsInBackground = apps.includes('BackgroundInferenceAppScreen');
+    this.state.setState({ failed, pending, completed, counts, runsInBackground });
   }
 
   /** Nothing happens for tasks that belong to nobody known. */
@@ -125,16 +141,23 @@ export class TaskOverview {
 
   /** One run at a time: further presses do nothing. */
   private async run(work: () => Promise<void>, runningId: string | null = null): Promise<void> {
-    if (this.state.getState().isBusy) return;
+    if (running) return;
+    running = work()
+      .catch((error) => this.alert('Error executing task', messageOf(error)))
+      .finally(() => {
+        running = undefined;
+      });
+    await this.follow(running, runningId);
+  }
+
+  /** Shows how the numbers change until it is done. */
+  private async follow(work: Promise<void>, runningId: string | null = null): Promise<void> {
     this.state.setState({ isBusy: true, runningId });
-    try {
-      await work();
-      await this.load();
-    } catch (error) {
-      this.alert('Error executing task', messageOf(error));
-    } finally {
-      this.state.setState({ isBusy: false, runningId: null, status: null });
-    }
+    this.refreshing = setInterval(() => void this.read().catch(console.error), REFRESH_MS);
+    await work;
+    this.close();
+    await this.load();
+    this.state.setState({ isBusy: false, runningId: null, status: null });
   }
 
   private alert(title: string, text: string): void {

@@ -16,9 +16,10 @@ export function humaniseDate(date: Date | number): string {
   }
 }
 
+/** Less than nothing, as between two clocks that differ, counts as nothing. */
 export function humaniseDuration(seconds: number): string {
   if (!Number.isFinite(seconds)) return asItStands(new RangeError('Invalid duration'), seconds);
-  if (seconds < MINUTE) return `${Math.sign(seconds) * Math.round(Math.abs(seconds))}s`;
+  if (seconds < MINUTE) return `${Math.max(0, Math.round(seconds))}s`;
   return largestUnit(seconds);
 }
 

@@ -24,3 +24,14 @@ export function softmax(values: number[]): number[] {
 export function estimateLoadingTimeFromPromptCharCount(text: string, extra: boolean): number {
   return Math.round(6 + 0.12 * text.length + (extra ? 40 : 0));
 }
+
+/** The decimal number with which a typed text begins, or NaN. Half of the world writes "0,7". */
+export function readDecimal(text: string): number {
+  const number = Number.parseFloat(text.replace(',', '.'));
+  return Number.isFinite(number) ? number : Number.NaN;
+}
+
+/** The whole number with which a typed text begins, or NaN: "1.9" is 1. */
+export function readWhole(text: string): number {
+  return Number.parseInt(text, 10);
+}

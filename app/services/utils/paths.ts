@@ -22,6 +22,6 @@ export function join(...parts: string[]): string {
   return parts.join('/').replace(/\/+/g, '/');
 }
 
-function lastPart(path: string): string {
+export function lastPart(path: string): string {
   return path.slice(path.lastIndexOf('/') + 1);
 }

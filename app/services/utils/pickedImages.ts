@@ -7,6 +7,11 @@ export type ImageReference = { uri?: string | null } | string | null | undefined
 
 const STORED = `file://${DOCUMENTS}/`;
 
+/** Fails for a picked file that no screen can show. */
+export async function requirePicture(uri: string): Promise<void> {
+  if (!(await phone.images.isPicture(uri))) throw new Error('This file is not a picture that can be shown.');
+}
+
 /**
  * Brings a picked picture into a folder of the app's documents and gives its path there, relative to the documents.
  * What is stored already stays where it is. Null for no picture.

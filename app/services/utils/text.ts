@@ -1,3 +1,6 @@
+/** Blanks and signs without a width show nothing. */
+export const isVisible = (text: string) => /[^\s\p{Default_Ignorable_Code_Point}]/u.test(text);
+
 export function truncate(text: string, length: number): string {
   if (text.length <= length) return text;
   return `${text.replaceAll('\n', ' ').trim().slice(0, length)}...`;

@@ -51,6 +51,7 @@ test.each([
   [formatTimeMs(3_600_000), '1 hour'],
   [formatTimeMs(0), '0.00 seconds'],
   [humaniseDuration(59.6), '60s'],
+  [humaniseDuration(-2), '0s'],
   [humaniseDuration(3599), '59 minutes'],
   [getHumanFriendlyTimeInterval(-7200), '2 hours'],
   [getHumanFriendlyTimeInterval(2_592_000), '1 months'],

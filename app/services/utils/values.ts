@@ -10,6 +10,16 @@ export function areObjectsEqual(a: unknown, b: unknown): boolean {
   );
 }
 
+/** For keys from outside: every object has a "constructor" that nobody gave it. */
+export function ownValue<Value>(values: Readonly<Record<string, Value>>, key: string): Value | undefined {
+  return Object.hasOwn(values, key) ? values[key] : undefined;
+}
+
+/** The list without what was in it, or with what was not. */
+export function toggled<Item>(list: readonly Item[], item: Item): Item[] {
+  return list.includes(item) ? list.filter((one) => one !== item) : [...list, item];
+}
+
 /** A new object in which the second's fields win. Lists replace whole. */
 export function deepMerge<A extends object, B extends object>(a: A, b: B): A & B {
   const merged = { ...a } as Fields;
@@ -39,6 +49,6 @@ function isObject(value: unknown): value is Fields {
   return typeof value === 'object' && value !== null;
 }
 
-function isRecord(value: unknown): value is Fields {
+export function isRecord(value: unknown): value is Fields {
   return isObject(value) && !Array.isArray(value);
 }

@@ -3,7 +3,7 @@ import { phone } from '../../../phone/ports/phone.ts';
 import { CHARACTERS, VEYRA } from '../../models/characters/CHARACTERS.ts';
 import type { Character } from '../../models/characters/Character.ts';
 import { getAllCharacters } from '../characters/getAllCharacters.ts';
-import { UserService } from '../settings/UserService.ts';
+import { UserPreferences } from '../settings/UserPreferences.ts';
 
 export interface Home {
   /** Unknown until read: what depends on it must not flash by. */
@@ -30,7 +30,7 @@ async function readProfile(): Promise<void> {
 async function readCharacters(): Promise<void> {
   const known = home.getState();
   const [id, characters] = await Promise.all([
-    UserService.getDefaultCharIdSetting().catch(keep(null)),
+    UserPreferences.getDefaultCharIdSetting().catch(keep(null)),
     getAllCharacters().catch(keep(known.characters)),
   ]);
   const character = characters.find((one) => one.id === id) ?? known.character ?? VEYRA;

@@ -1,6 +1,8 @@
+import { shade } from '../../components/theme/theme.ts';
+
 // The navigators ask a package for colour models only how clear a screen's ground is, and for the colour of its shadow.
 const Colour = (name: string) => ({
-  alpha: (opacity?: number) => (opacity === undefined ? Number(name !== 'transparent') : `rgba(0, 0, 0, ${opacity})`),
+  alpha: (opacity?: number) => (opacity === undefined ? Number(name !== 'transparent') : shade(opacity)),
 });
 
 export { Colour as default };

@@ -78,7 +78,7 @@ export class ChatLoop {
       this.progress(fraction * LOADING_SHARE),
     );
     try {
-      const conversation = await Conversation.open(model, options);
+      const conversation = await Conversation.open(model, { ...options, stretch: this.stretch });
       try {
         const words = new Words(model);
         await this.start(conversation, words);

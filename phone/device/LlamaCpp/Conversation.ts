@@ -14,7 +14,10 @@ import { threadsFor } from './threads.ts';
 import { Speller } from './Words.ts';
 
 export interface ContextOptions {
+  /** A model has no use for more than it has learned, and the memory may not be there. */
   contextSize: number;
+  /** How many times longer than learned the context may be. */
+  stretch?: number;
   /** 0 lets us choose. */
   threads: number;
   batchSize: number;
@@ -64,8 +67,8 @@ export class Conversation {
     const type = options.kvCacheType.toUpperCase() as LlamaContextOptions['experimentalKvCacheKeyType'];
     const isQuantised = !/^b?f\d+$/i.test(options.kvCacheType);
     const context = await model.createContext({
-      contextSize: options.contextSize,
-      threads: options.threads > 0 ? options.threads : threadsFor(model.size),
+      contextSize: Math.min(options.contextSize, model.trainContextSize * (options.stretch ?? 1)),
+      threads: threadsFor(model.size, options.threads),
       batchSize: options.batchSize > 0 ? options.batchSize : DEFAULT_BATCH,
       // Quantised caches need it.
       flashAttention: options.flashAttention || isQuantised,
@@ -156,7 +159,9 @@ export class Conversation {
     await this.sequence.adaptStateToTokens(this.transcript.tokens, false);
     await this.forget(this.transcript.cutTo(Math.floor(this.room * KEPT_SHARE)));
     if (this.transcript.length >= this.room) {
-      throw new Error('The description of the character fills the whole context. Choose a larger context size.');
+      throw new Error(
+        'The descriptions of you and the character fill the whole context. Choose a larger context size.',
+      );
     }
   }
 

@@ -1,6 +1,5 @@
-import { open } from 'node:fs/promises';
+import { open, stat } from 'node:fs/promises';
 import {
-  type GgufFileInfo,
   GgufFileType,
   GgufInsights,
   InsufficientMemoryError,
@@ -32,12 +31,14 @@ async function reasonOf(llama: Llama, file: string, error: unknown): Promise<str
   if (magic === undefined) return 'the model file does not exist';
   if (magic !== 'GGUF') return 'this is no GGUF file';
   const info = await readInfo(file).catch(() => undefined);
-  const oldKind = OLD_KINDS[info?.metadata.general.file_type ?? -1];
+  const general = info?.metadata.general;
+  const oldKind = OLD_KINDS[general?.file_type ?? -1];
   if (oldKind) return `${oldKind} is an old format that is no longer supported`;
-  if (info && !(await GgufInsights.from(info, llama)).isSupportedByLlamaCpp) {
-    return `models of the kind "${info.metadata.general.architecture}" are not supported`;
+  const insights = info && general && (await GgufInsights.from(info, llama).catch(() => undefined));
+  if (insights && !insights.isSupportedByLlamaCpp) {
+    return `models of the kind "${general.architecture}" are not supported`;
   }
-  if (!info || (await isCutShort(file, info))) return 'the file is damaged or was not downloaded completely';
+  if (!insights || (await isCutShort(file, insights))) return 'the file is damaged or was not downloaded completely';
   return error instanceof Error ? error.message : String(error);
 }
 
@@ -50,10 +51,13 @@ async function firstBytes(file: string): Promise<string | undefined> {
   return buffer.toString('latin1', 0, bytesRead);
 }
 
-async function isCutShort(file: string, info: GgufFileInfo): Promise<boolean> {
-  const handle = await open(file);
-  const { size } = await handle.stat().finally(() => handle.close());
-  return (info.tensorInfo ?? []).some((tensor) => tensor.filePart === 1 && Number(tensor.fileOffset) >= size);
+async function isCutShort(file: string, { ggufFileInfo, modelSize }: GgufInsights): Promise<boolean> {
+  const { size } = await stat(file);
+  const { tensorInfo = [], splicedParts } = ggufFileInfo;
+  const starts = tensorInfo.filter(({ filePart }) => filePart === 1).map(({ fileOffset }) => Number(fileOffset));
+  // The size of a model in several files says nothing about this one.
+  const end = splicedParts === 1 ? (starts[0] ?? 0) + modelSize : 0;
+  return end > size || starts.some((start) => start >= size);
 }
 
 /**

@@ -1,8 +1,10 @@
 import { createServer } from 'node:net';
 import { afterAll, describe, expect, it } from 'vitest';
+import { localServer } from '../../../tests/support/localServer.ts';
 import { PackageIndexServer } from '../../../tests/support/packageIndexServer.ts';
 import { device } from '../../../tests/support/testDevice.ts';
 import { phone } from '../../ports/phone.ts';
+import { PackageIndex } from './packages/PackageIndex.ts';
 import { createPython } from './python.ts';
 
 const index = await PackageIndexServer.start({
@@ -88,5 +90,11 @@ describe('installPipPackage', () => {
     ['outside', "something that the index doesn't have"],
   ])('refuses %j', async (name, reason) => {
     await expect(python.installPipPackage(name)).rejects.toThrow(reason);
+  });
+
+  it('takes no path for a version', async () => {
+    const files = [{ filename: 'moon-/../../stars-py3-none-any.whl', url: 'stars', hashes: {} }];
+    const { url } = await localServer((_request, response) => response.end(JSON.stringify({ files })));
+    await expect(new PackageIndex(url, new Set()).find('moon', '')).rejects.toThrow("can't be installed here");
   });
 });

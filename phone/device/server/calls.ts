@@ -1,3 +1,4 @@
+import { setTimeout as wait } from 'node:timers/promises';
 import type { WebSocket } from 'ws';
 import type { Events } from '../../ports/events.ts';
 import type { Phone, PortName } from '../../ports/phone.ts';
@@ -12,13 +13,19 @@ type Call = Extract<Message, { kind: 'call' }>;
 const OWN = new Set(['on', 'emit', 'hears', 'takeBack', 'constructor']);
 /** How a socket says that it got something which is no message. */
 const UNREADABLE = 1007;
+/** Bytes on their way to the page. */
+const MOST_WAITING = 1 << 24;
+const DRAINS_IN_MS = 10;
 
 /**
  * Serves the device's ports to one page, calls in the order sent, until its socket closes.
  * Gives the function that ends this before: nothing that still arrives counts then.
  */
 export function serveCalls(socket: WebSocket, ports: Partial<Phone>, build: string): () => void {
-  const end = new WireEnd((data) => socket.send(data));
+  const end = new WireEnd(
+    (data) => socket.send(data),
+    () => drained(socket),
+  );
   const listening = new Map<string, () => void>();
   /** Events without a receipt yet, oldest first, each with what gives it back. */
   const unheard = new Map<number, () => void>();
@@ -84,6 +91,11 @@ export function operationOf(ports: Partial<Phone>, port: string, name: string): 
   const operation = served && !OWN.has(name) && !(name in Object.prototype) ? served[name] : undefined;
   if (typeof operation !== 'function') throw new Error(`This phone has no "${port}.${name}".`);
   return operation.bind(served) as Operation;
+}
+
+/** A busy page reads later, and a server that sends without end would fill this process meanwhile. */
+async function drained(socket: WebSocket): Promise<void> {
+  while (socket.readyState === socket.OPEN && socket.bufferedAmount > MOST_WAITING) await wait(DRAINS_IN_MS);
 }
 
 function exactBuffer(data: Buffer | ArrayBuffer): ArrayBuffer {

@@ -4,8 +4,10 @@ import { type IncomingHttpHeaders, request } from 'node:http';
 import { connect } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import { afterAll, beforeAll, describe, expect, it, onTestFinished, vi } from 'vitest';
 import { connectClient } from '../../../tests/support/client.ts';
+import { localServer } from '../../../tests/support/localServer.ts';
 import { startDevice } from '../../../tests/support/testDevice.ts';
 import { proofOf } from '../../ports/door.ts';
 import type { Device } from '../device.ts';
@@ -194,6 +196,29 @@ describe('the socket', () => {
     await expect(client.call('files.constructor')).rejects.toThrow('has no');
     await expect(client.call('database.execute', 'SELECT ?, 1', [undefined])).resolves.toBeTruthy();
     client.close();
+  });
+
+  it('takes no more from a stream than a busy page reads', async () => {
+    let sent = 0;
+    const endless = await localServer((_request, response) => {
+      const write = () => {
+        do sent += 1 << 20;
+        while (response.write(Buffer.alloc(1 << 20, 'a')));
+      };
+      response.on('drain', write);
+      write();
+    });
+    const client = await connectClient(server.port, access.token);
+    await client.call('http.stream', { url: endless.url });
+    client.socket.pause();
+    await vi.waitFor(
+      () => {
+        const before = sent;
+        return wait(300).then(() => expect(sent).toBe(before));
+      },
+      { timeout: 5000 },
+    );
+    client.socket.terminate();
   });
 
   it('answers 1,000 calls in order, and one in under a millisecond', async () => {

@@ -150,6 +150,11 @@ function respond(
       signal,
     });
     outgoing.on('response', resolve);
+    // Node waits for ever when a server changes to something else than was asked for.
+    outgoing.on('upgrade', (_response, socket) => {
+      socket.destroy();
+      reject(new Error(`${url.host} does not answer as a web server`));
+    });
     outgoing.on('socket', (socket) => socket.setKeepAlive(true, PROBE_AFTER_MS));
     outgoing.on('error', (error: NodeJS.ErrnoException) => {
       // The server had closed the connection that was kept open: this request never reached it.

@@ -40,7 +40,10 @@ export class Places {
     const root = plain.split('/')[1] ?? '';
     if (!ROOTS.includes(root)) throw new Error(`${path} is outside the app's folders`);
     const wanted = join(this.rootsFolder, ...plain.split('/'));
-    const home = await realpath(join(this.rootsFolder, root));
+    // The data folder may be gone, such as a disk that was taken out.
+    const home = await realpath(join(this.rootsFolder, root)).catch((error) => {
+      throw missing(error, root);
+    });
     const found = await realExisting(wanted).catch((error) => {
       throw missing(error, plain);
     });

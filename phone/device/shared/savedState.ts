@@ -41,12 +41,22 @@ export async function savedState<Value>(
 }
 
 async function parse<Value>(file: string, text: string, initial: Value): Promise<Value> {
+  const saved = readJson(text);
+  if (saved && Array.isArray(saved) === Array.isArray(initial)) {
+    return (Array.isArray(saved) ? saved : { ...initial, ...saved }) as Value;
+  }
+  console.error(`${file} is damaged. It is kept as ${file}.damaged, and a new one begins.`);
+  await rename(file, `${file}.damaged`);
+  return initial;
+}
+
+/** Nothing for a text that is neither a record nor a list. */
+function readJson(text: string): object | undefined {
   try {
-    return JSON.parse(text) as Value;
+    const value: unknown = JSON.parse(text);
+    return typeof value === 'object' && value ? value : undefined;
   } catch {
-    console.error(`${file} is damaged. It is kept as ${file}.damaged, and a new one begins.`);
-    await rename(file, `${file}.damaged`);
-    return initial;
+    return undefined;
   }
 }
 

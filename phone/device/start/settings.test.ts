@@ -18,6 +18,14 @@ it('lets switches win over the environment, and that over the settings file', as
   });
 });
 
+it('reads a settings file as editors write it, and says when it holds no settings', async () => {
+  const file = join(dataFolder, 'settings.json');
+  await writeFile(file, '\uFEFF{"port": 7}');
+  expect(readSettings(['--data', dataFolder], {}).port).toBe(7);
+  await writeFile(file, 'null');
+  expect(() => readSettings(['--data', dataFolder], {})).toThrow(`${file} must hold a JSON object`);
+});
+
 it.each([
   [['--prt', '3'], 'Unknown switch --prt'],
   [['--port'], '--port needs a value'],

@@ -77,9 +77,13 @@ function parseSwitches(switches: string[]): Record<string, string | undefined> {
 
 function readSaved(file: string): Record<string, unknown> {
   if (!existsSync(file)) return {};
+  let saved: unknown;
   try {
-    return JSON.parse(readFileSync(file, 'utf8')) as Record<string, unknown>;
+    // Without the mark that some editors put in front.
+    saved = JSON.parse(new TextDecoder().decode(readFileSync(file)));
   } catch {
     throw new Error(`${file} is not valid JSON`);
   }
+  if (typeof saved !== 'object' || !saved) throw new Error(`${file} must hold a JSON object`);
+  return saved as Record<string, unknown>;
 }

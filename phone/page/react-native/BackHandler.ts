@@ -63,8 +63,8 @@ function moved() {
 
 const topModal = () => document.querySelector('[aria-modal="true"][role="dialog"]');
 
-// react-native-web's Modal asks to be closed on Escape alone.
-function closeTopModal(): boolean {
+/** As the back button would. react-native-web's Modal asks to be closed on Escape alone. */
+export function closeTopModal(): boolean {
   if (!topModal()) return false;
   document.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true }));
   return true;

@@ -4,7 +4,6 @@ import { Button } from '../../../app/components/controls/Button.tsx';
 import { Choices } from '../../../app/components/controls/Choices.tsx';
 import { NumberRow } from '../../../app/components/controls/NumberRow.tsx';
 import { Pagination } from '../../../app/components/controls/Pagination.tsx';
-import { Slider } from '../../../app/components/controls/Slider.tsx';
 import { SwitchRow } from '../../../app/components/controls/SwitchRow.tsx';
 import { Empty } from '../../../app/components/layout/Empty.tsx';
 import { Header } from '../../../app/components/layout/Header.tsx';
@@ -20,7 +19,6 @@ export function Controls() {
   const [on, setOn] = useState(true);
   const [type, setType] = useState('f16');
   const [temperature, setTemperature] = useState('0.8');
-  const [cover, setCover] = useState(0.7);
   const [page, setPage] = useState(4);
   const [busy, setBusy] = useState(false);
   const popup = () => {
@@ -35,7 +33,6 @@ export function Controls() {
           <SwitchRow label="Haptics" text="A light touch with each word" value={on} onValueChange={setOn} />
           <SwitchRow label="Performance counters" value={false} onValueChange={setOn} />
           <SwitchRow label="Not for this phone" value disabled onValueChange={setOn} />
-          <Slider label="Cover" value={cover} onChange={setCover} format={(value) => `${Math.round(value * 100)} %`} />
         </Section>
         <Section title="Sampling">
           <NumberRow

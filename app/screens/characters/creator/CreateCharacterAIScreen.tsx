@@ -10,6 +10,7 @@ import { Section } from '../../../components/layout/Section.tsx';
 import type { ScreenProps } from '../../../components/navigation/routes.ts';
 import { Text } from '../../../components/text/Text.tsx';
 import { useTranslation } from '../../../components/text/Translation.tsx';
+import { useTranslate } from '../../../components/text/useTranslate.ts';
 import { colour, radius, space } from '../../../components/theme/theme.ts';
 import { CREATECHARACTERAI_APP } from '../../../models/apps/VEYRA_APPS.ts';
 import { CharacterCreator } from '../../../services/characters/creator/CharacterCreator.ts';
@@ -28,7 +29,8 @@ const HELP = [
 /** A new character, written by the user's own chat model. */
 export default function CreateCharacterAIScreen({ navigation }: ScreenProps<'CreateCharacterAIScreen'>) {
   const { t } = useTranslation();
-  const [creator] = useState(() => new CharacterCreator(t));
+  const translate = useTranslate();
+  const [creator] = useState(() => new CharacterCreator(translate));
   const { data, nameError, isBusy } = useStore(creator.state);
   const [step, setStep] = useState<CreatorStep | null>(null);
   const body = useRef<ScrollView>(null);

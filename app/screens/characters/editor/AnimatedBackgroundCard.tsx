@@ -45,8 +45,8 @@ export function AnimatedBackgroundCard() {
           <Text as="note">{t('Animated background for your character')}</Text>
         </View>
         <View style={styles.buttons}>
-          <SmallButton icon="ph:plus" onPress={choose}>
-            {t('Add')}
+          <SmallButton icon={animation ? undefined : 'ph:plus'} onPress={choose}>
+            {t(animation ? 'Change' : 'Add')}
           </SmallButton>
           {animation ? (
             <SmallButton danger onPress={() => pictures.clearCharacterChatAnimatedBgImage()}>

@@ -1,4 +1,5 @@
-import { useEffect, useRef, useState } from 'react';
+import { useFocusEffect } from '@react-navigation/native';
+import { useCallback, useEffect, useRef, useState } from 'react';
 import { ActivityIndicator, type ScrollView, StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
 import { Button } from '../../../components/controls/Button.tsx';
@@ -37,6 +38,7 @@ export default function CreateCharacterScreen({ navigation, route }: ScreenProps
       }),
   );
   useEffect(() => void editor.open(), [editor]);
+  useFocusEffect(useCallback(() => () => void editor.close(), [editor]));
   useEffect(() => disableDrawerOnEntry(navigation), [navigation]);
   const background = useStore(editor.state, ({ chatBackgroundImage }) => imageSource(chatBackgroundImage));
   const isSaving = useStore(editor.state, (state) => state.isSaving);

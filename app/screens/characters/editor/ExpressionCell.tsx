@@ -8,7 +8,9 @@ import { Text } from '../../../components/text/Text.tsx';
 import { useTranslation } from '../../../components/text/Translation.tsx';
 import { colour, onPicture, radius, shade, space } from '../../../components/theme/theme.ts';
 import { SENTIMENT_EMOJIS } from '../../../models/sentiments.ts';
+import { isFilm } from '../../../services/characters/expressionImages.ts';
 import type { ImageReference } from '../../../services/utils/pickedImages.ts';
+import { ownValue } from '../../../services/utils/values.ts';
 import { imageSource } from './imageSource.ts';
 import { SmallButton } from './SmallButton.tsx';
 import { useEditor, useEditorState } from './useEditor.ts';
@@ -18,7 +20,7 @@ export function ExpressionCell({ name, picture }: { name: string; picture: Image
   const { t } = useTranslation();
   const { expressions } = useEditor();
   const source = imageSource(picture);
-  const emoji = (SENTIMENT_EMOJIS as Record<string, string>)[name];
+  const emoji = ownValue(SENTIMENT_EMOJIS, name);
   return (
     <View style={styles.cell}>
       <Press onPress={() => void expressions.selectCharacterExpressionImage(name)} style={styles.picture}>
@@ -38,7 +40,7 @@ export function ExpressionCell({ name, picture }: { name: string; picture: Image
 }
 
 const Shown = ({ source }: { source: string }) =>
-  VIDEO.test(source) ? (
+  isFilm(source) ? (
     <ChatBgVideoPlayer videoUri={source} />
   ) : (
     <AppImage source={source} side={SIDE} style={StyleSheet.absoluteFill} />
@@ -60,7 +62,6 @@ function ChatBackground() {
   );
 }
 
-const VIDEO = /\.(mp4|m4v|mov|webm)$/i;
 const SIDE = 400;
 const FOOT = [shade(0), shade(0.75)];
 

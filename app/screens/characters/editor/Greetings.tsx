@@ -1,11 +1,12 @@
 import { StyleSheet, View } from 'react-native';
+import { Field } from '../../../components/controls/Field.tsx';
 import { IconButton } from '../../../components/controls/IconButton.tsx';
 import { modernInputStyles } from '../../../components/controls/ModernInput.tsx';
-import { TextField } from '../../../components/controls/TextField.tsx';
 import { Hint } from '../../../components/layout/Hint.tsx';
+import { useClosingUp } from '../../../components/layout/useClosingUp.ts';
 import { Text } from '../../../components/text/Text.tsx';
 import { useTranslation } from '../../../components/text/Translation.tsx';
-import { colour, formColours, radius, space } from '../../../components/theme/theme.ts';
+import { colour, formColours, space } from '../../../components/theme/theme.ts';
 import { useEditor, useEditorState } from './useEditor.ts';
 
 const HELP =
@@ -16,6 +17,7 @@ export function Greetings() {
   const { t } = useTranslation();
   const { core } = useEditor();
   const greetings = useEditorState((state) => state.greetings);
+  const isClosingUp = useClosingUp(greetings.length);
   return (
     <View style={[modernInputStyles.inputCard, styles.card]}>
       <View style={styles.head}>
@@ -31,14 +33,17 @@ export function Greetings() {
         />
       </View>
       {greetings.map((greeting, at) => (
-        <View key={at} style={styles.row}>
-          <TextField
-            multiline
-            value={greeting}
-            placeholder={t('Type your greeting here... leave empty for no greeting.')}
-            onChangeText={(text) => core.change({ greetings: greetings.with(at, text) })}
-            style={styles.field}
-          />
+        <View key={at} style={[styles.row, isClosingUp && styles.resting]}>
+          <View style={styles.field}>
+            <Field
+              multiline
+              value={greeting}
+              placeholder={t('Type your greeting here... leave empty for no greeting.')}
+              placeholderTextColor={formColours.quiet}
+              onChangeText={(text) => core.change({ greetings: greetings.with(at, text) })}
+              style={styles.text}
+            />
+          </View>
           <IconButton
             icon="ph:trash"
             label={t('Remove')}
@@ -59,15 +64,7 @@ const styles = StyleSheet.create({
   label: { marginBottom: 0, color: formColours.label },
   add: { width: 36, height: 36, backgroundColor: colour.tint },
   row: { flexDirection: 'row', alignItems: 'center', gap: space.xs, marginRight: -space.s },
-  field: {
-    flex: 1,
-    minHeight: 48,
-    maxHeight: 240,
-    paddingHorizontal: space.m,
-    paddingVertical: 11,
-    borderRadius: radius.m,
-    borderWidth: 1.5,
-    borderColor: 'transparent',
-    backgroundColor: colour.field,
-  },
+  resting: { pointerEvents: 'none' },
+  field: { flex: 1 },
+  text: { minHeight: 48, maxHeight: 240 },
 });

@@ -1,11 +1,9 @@
 import { View } from 'react-native';
-import { Card } from '../../../components/layout/Card.tsx';
+import { Live2DModelCard } from '../../../components/avatars/Live2DModelCard.tsx';
 import { Hint } from '../../../components/layout/Hint.tsx';
 import { Panel } from '../../../components/overlays/Panel.tsx';
-import { AppIcon } from '../../../components/pictures/AppIcon.tsx';
 import { useTranslation } from '../../../components/text/Translation.tsx';
 import { space } from '../../../components/theme/theme.ts';
-import { MODEL_ICON } from '../../avatars/modelIcon.ts';
 import { useEditor, useEditorState } from './useEditor.ts';
 
 const NONE = 'You do not have any Live2D models available. You can import them using the Live2D mini-app in Veyra.';
@@ -19,13 +17,7 @@ export function Live2DDialog() {
       <View style={{ gap: space.m }}>
         {models.length ? null : <Hint>{t(NONE)}</Hint>}
         {models.map((model) => (
-          <Card
-            key={model.name}
-            lead={<AppIcon source={MODEL_ICON} size={54} />}
-            title={model.name}
-            detail={`${t('Animations: 0')}\n${t('Expressions: ')}${model.expressions.length}`}
-            onPress={() => editor.selectLive2DModel(model)}
-          />
+          <Live2DModelCard key={model.name} model={model} onPress={() => editor.selectLive2DModel(model)} />
         ))}
       </View>
     </Panel>

@@ -1,7 +1,7 @@
 import { StyleSheet, View } from 'react-native';
 import { Press } from '../../../components/controls/Press.tsx';
 import { AppImage } from '../../../components/pictures/AppImage.tsx';
-import { Icon, type IconName } from '../../../components/pictures/Icon.tsx';
+import { Icon } from '../../../components/pictures/Icon.tsx';
 import { Text } from '../../../components/text/Text.tsx';
 import { useTranslation } from '../../../components/text/Translation.tsx';
 import { colour, elevation, radius, space } from '../../../components/theme/theme.ts';
@@ -11,13 +11,12 @@ interface Props {
   title: string;
   subtitle: string;
   source: string | null;
-  icon?: IconName;
   onPress: () => void;
   onRemove: () => void;
 }
 
 /** A picture as tall as the screen it is for; two stand side by side. */
-export function PictureCard({ title, subtitle, source, icon = 'ph:image', onPress, onRemove }: Props) {
+export function PictureCard({ title, subtitle, source, onPress, onRemove }: Props) {
   const { t } = useTranslation();
   return (
     <View style={styles.card}>
@@ -33,7 +32,7 @@ export function PictureCard({ title, subtitle, source, icon = 'ph:image', onPres
           </View>
         )}
         <View style={styles.symbol}>
-          <Icon name={icon} size={18} />
+          <Icon name="ph:image" size={18} />
         </View>
       </Press>
       <View style={styles.words}>

@@ -14,6 +14,9 @@ import { Opponent } from './Opponent.tsx';
 
 /** What stands above and below the board on a low screen. */
 const OTHERS = 330;
+const SMALLEST = 240;
+/** Above and below a board that has the others beside it. */
+const HEADER = 90;
 
 /** The opponent, the board, and what was played. */
 export function GameTable({ game, opponent }: { game: ChessGame; opponent: Character }) {
@@ -21,13 +24,22 @@ export function GameTable({ game, opponent }: { game: ChessGame; opponent: Chara
   const { width, height } = useWindowDimensions();
   const { rows, isThinking } = useStore(game.state);
   const [isWriting, setWriting] = useState(false);
+  const isTurned = width > height && height - OTHERS < SMALLEST;
+  const room = isTurned ? height - HEADER : Math.max(height - OTHERS, SMALLEST);
   // Whole squares.
-  const size = Math.floor(Math.min(width - 2 * space.m, Math.max(height - OTHERS, 240), 560) / 8) * 8;
+  const size = Math.floor(Math.min(width - 2 * space.m, room, 560) / 8) * 8;
+  const player = <Opponent key="player" character={opponent} banter={game.banter} isThinking={isThinking} />;
+  const board = <ChessBoard key="board" game={game} size={size} />;
+  const notation = <Notation key="notation" rows={rows} />;
+  const beside = (
+    <View key="beside" style={styles.beside}>
+      {player}
+      {notation}
+    </View>
+  );
   return (
-    <View style={styles.table}>
-      <Opponent character={opponent} banter={game.banter} isThinking={isThinking} />
-      <ChessBoard game={game} size={size} />
-      <Notation rows={rows} />
+    <View style={[styles.table, isTurned && styles.turned]}>
+      {isTurned ? [board, beside] : [player, board, notation]}
       <View style={styles.corner}>
         <IconButton
           icon="ph:chat-circle-dots-fill"
@@ -49,6 +61,8 @@ export function GameTable({ game, opponent }: { game: ChessGame; opponent: Chara
 
 const styles = StyleSheet.create({
   table: { flex: 1, gap: space.l, paddingTop: space.l },
+  turned: { flexDirection: 'row', paddingTop: space.s, paddingLeft: space.xl },
+  beside: { flex: 1, gap: space.l },
   corner: { position: 'absolute', right: space.xl, bottom: 28 },
   talk: { width: 60, height: 60, backgroundColor: colour.primary, ...elevation.float, ...glyphOnFill },
 });

@@ -69,7 +69,7 @@ const styles = StyleSheet.create({
   tail: {
     position: 'absolute',
     left: -7,
-    top: 40,
+    top: 18,
     width: 16,
     height: 16,
     borderRadius: 3,

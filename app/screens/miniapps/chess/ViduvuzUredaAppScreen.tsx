@@ -24,6 +24,13 @@ export default function ViduvuzUredaAppScreen({ navigation }: ScreenProps<'Viduv
     game.load().catch(console.error);
     return () => game.close();
   }, [game]);
+  useEffect(
+    () =>
+      navigation.addListener('beforeRemove', (event) => {
+        if (game.holdsLeaving(() => navigation.dispatch(event.data.action))) event.preventDefault();
+      }),
+    [game, navigation],
+  );
   const plays = hasStarted && opponent;
   return (
     <Screen picture={plays ? backgroundOf(opponent) : 'apps/viduvuzureda/thumbnail.jpg'} focus="80%" cover={0.7}>

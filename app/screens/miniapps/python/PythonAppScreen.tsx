@@ -28,15 +28,16 @@ export default function PythonAppScreen({ navigation }: ScreenProps<'PythonAppSc
   const page = useRef<ScrollView>(null);
   const consoleTop = useRef(0);
   useEffect(() => {
+    workshop.open().catch(console.error);
     workshop.warmUp();
     void workshop.getInstalledPackages();
+    return () => void workshop.close();
   }, [workshop]);
 
   const run = async () => {
     await workshop.handleRunScript();
     page.current?.scrollTo({ y: consoleTop.current, animated: true });
   };
-  const write = (text: string) => workshop.state.setState({ code: text });
   return (
     <Screen picture="characters/niziiro_bg.jpg" cover={0.85}>
       <Header title="Python Interpreter" text="Execute Python scripts and manage packages" onBack={navigation.goBack} />
@@ -47,12 +48,18 @@ export default function PythonAppScreen({ navigation }: ScreenProps<'PythonAppSc
               Editor
             </Text>
             <IconButton icon={isCopied ? 'ph:check' : 'ph:copy'} label="Copy" size={20} onPress={() => copy(code)} />
-            <IconButton icon="ph:trash" label="Clear" size={20} color={colour.danger} onPress={() => write('')} />
+            <IconButton
+              icon="ph:trash"
+              label="Clear"
+              size={20}
+              color={colour.danger}
+              onPress={() => workshop.write('')}
+            />
             <Button onPress={run}>▶ Run</Button>
           </View>
           <CodeField
             value={code}
-            onChangeText={write}
+            onChangeText={(text) => workshop.write(text)}
             language="python"
             label="Editor"
             placeholder="Write your python code here..."

@@ -26,6 +26,7 @@ export default function QuickActionsAppScreen({ navigation }: ScreenProps<'Quick
   const [unfolded, setUnfolded] = useState<string>();
   useEffect(() => {
     prompts.load().catch(console.error);
+    return prompts.closeEditor;
   }, [prompts]);
 
   const card = (action: QuickAction, index: number) => {
@@ -36,13 +37,13 @@ export default function QuickActionsAppScreen({ navigation }: ScreenProps<'Quick
         lead={<Portrait source={prompts.pictureOf(action)} name="" size={44} />}
         title={t(action.title)}
         detail={t(key === unfolded ? action.prompt : shortenPrompt(action.prompt))}
-        onPress={() => setUnfolded(key)}
+        onPress={() => setUnfolded(key === unfolded ? undefined : key)}
         end={
           <IconButton
             icon="ph:pencil-simple"
             label={`${t('Edit')} ${t(action.title)}`}
             color={colour.primary}
-            onPress={() => prompts.edit(action)}
+            onPress={() => void prompts.edit(action)}
           />
         }
       />
@@ -64,7 +65,7 @@ export default function QuickActionsAppScreen({ navigation }: ScreenProps<'Quick
             lead="ph:plus"
             title={t('Add Shortcut')}
             detail={t('Add a custom shortcut')}
-            onPress={() => prompts.edit()}
+            onPress={() => void prompts.edit()}
           />
           {actions.map(card)}
         </View>

@@ -1,7 +1,7 @@
 import type { PickedFile } from '../../../../phone/ports/documents.ts';
-import { phone } from '../../../../phone/ports/phone.ts';
 import { EVENT_REFRESH_CHARACTERS } from '../../../config/channels.ts';
 import { deviceEvents } from '../../deviceEvents.ts';
+import { isConfirmed, tell } from '../../utils/alerts.ts';
 import { messageOf } from '../../utils/errors.ts';
 import { parseTavernCard } from '../characterCards.ts';
 import { NOTHING_CHOSEN, saveCharacter } from '../savedCharacters.ts';
@@ -20,13 +20,12 @@ interface Options {
 
 const WARNING =
   'You are importing multiple TavernPNGs. Veyra will automatically create a new character for each one. If any fail to import, the name of the file will be shown at the end.';
-const CONTINUE = 1;
 
 /** Makes a character of each picture, after a word of warning. False when the user would rather not. */
 export async function importTavernPNGs(files: readonly PickedFile[], options: Options): Promise<boolean> {
   const { translate = (text) => text, onProgress, characterId = 0 } = options;
-  const buttons = [{ text: translate('Cancel'), style: 'cancel' } as const, { text: translate('Continue') }];
-  if ((await phone.alerts.show(translate('Warning'), translate(WARNING), buttons)) !== CONTINUE) return false;
+  const goOn = { text: translate('Continue') };
+  if (!(await isConfirmed(translate('Warning'), translate(WARNING), goOn, translate('Cancel')))) return false;
   const failures: string[] = [];
   for (const [done, file] of files.entries()) {
     onProgress(`${translate('Importing multiple TavernPNGs... ')}${done} of ${files.length}`);
@@ -40,7 +39,7 @@ export async function importTavernPNGs(files: readonly PickedFile[], options: Op
   const [title, message] = failures.length
     ? ['Error', `${translate('Some files failed to import: ')}\n\n${failures.join('\n')}`]
     : ['Success', translate('All files imported successfully!')];
-  phone.alerts.show(translate(title), message).catch(console.error);
+  tell(translate(title), message);
   deviceEvents.emit(EVENT_REFRESH_CHARACTERS, [characterId]);
   return true;
 }

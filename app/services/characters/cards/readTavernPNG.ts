@@ -7,5 +7,13 @@ export const NO_CARD = "Unable to find Tavern metadata from this PNG. Make sure 
 /** The JSON text of the character card in a picture, or null. */
 export async function readTavernPNG(uri: string): Promise<string | null> {
   const text = await phone.VeyraNativeUtils.readPngTextChunk(uri, 'chara');
-  return text === null ? null : uint8ArrayToString(base64ToUint8Array(text));
+  return text === null ? null : decode(text);
+}
+
+function decode(text: string): string {
+  try {
+    return uint8ArrayToString(base64ToUint8Array(text));
+  } catch {
+    throw new Error('The character card in this picture is damaged.');
+  }
 }

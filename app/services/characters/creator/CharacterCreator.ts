@@ -1,5 +1,4 @@
 import { createStore } from 'zustand/vanilla';
-import { phone } from '../../../../phone/ports/phone.ts';
 import { EVENT_REFRESH_CHARACTERS } from '../../../config/channels.ts';
 import { VEYRA } from '../../../models/characters/CHARACTERS.ts';
 import { DEFAULT_PERSONA, type InferenceSettings, type Persona } from '../../../models/User.ts';
@@ -7,8 +6,9 @@ import type { ChatService } from '../../chat/ChatService.ts';
 import { ChatServiceUtils } from '../../chat/ChatServiceUtils.ts';
 import { deviceEvents } from '../../deviceEvents.ts';
 import { UserSettingsService } from '../../settings/UserSettingsService.ts';
-import { messageOf } from '../../utils/errors.ts';
+import { tellError } from '../../utils/alerts.ts';
 import { removeThinkingTags } from '../../utils/text.ts';
+import { UnfinishedWork } from '../../utils/UnfinishedWork.ts';
 import { NOTHING_CHOSEN, saveCharacter } from '../savedCharacters.ts';
 import { type CreatorSavedData, NOTHING_SAVED, parseSavedData } from './CreatorSavedData.ts';
 import { CREATOR_STEPS, CREATOR_SYSTEM_PROMPT, type CreatorStep, drawKeywords, fillTemplate } from './creatorSteps.ts';
@@ -24,9 +24,6 @@ interface CharacterCreatorState {
   nameError: string | null;
 }
 
-const SAVED_DATA_KEY = 'saved_cc_data';
-const AUTOSAVE_DELAY_MS = 500;
-
 /** Writes a new character together with the user's chat model. What is unfinished waits for the next visit. */
 export class CharacterCreator {
   readonly state = createStore<CharacterCreatorState>(() => ({
@@ -41,9 +38,7 @@ export class CharacterCreator {
     isBusy: false,
     nameError: null,
   }));
-  private autosave: ReturnType<typeof setTimeout> | undefined;
-  /** Settled once the user has chosen what becomes of the last visit's data. */
-  private offered: Promise<void> = Promise.resolve();
+  private readonly unfinished = new UnfinishedWork('saved_cc_data');
   private writer: ChatService | undefined;
   private isClosed = false;
 
@@ -52,7 +47,7 @@ export class CharacterCreator {
   /** Call `close` when the screen goes away. */
   async open(): Promise<void> {
     this.isClosed = false;
-    this.offered = this.offerSavedData().catch((error) => this.tell(error));
+    const offered = this.offerSavedData();
     try {
       const [[engine = null], persona] = await Promise.all([
         UserSettingsService.getInferenceSettings(),
@@ -60,16 +55,16 @@ export class CharacterCreator {
       ]);
       this.state.setState({ engine, persona });
     } catch (error) {
-      this.tell(error);
+      tellError(error, this.translate);
     }
-    await this.offered;
+    await offered;
   }
 
   /** The last words are kept, and a model that still writes stops. */
   async close(): Promise<void> {
     this.isClosed = true;
     this.writer?.stopGenerating().catch(() => {});
-    if (this.autosave) await this.saveData();
+    await this.unfinished.flush();
   }
 
   change(change: Partial<CreatorSavedData>): void {
@@ -78,8 +73,7 @@ export class CharacterCreator {
       data: { ...data, ...change },
       nameError: change.charName === undefined ? nameError : null,
     }));
-    clearTimeout(this.autosave);
-    this.autosave = setTimeout(() => void this.saveData(), AUTOSAVE_DELAY_MS);
+    this.unfinished.keep(() => this.state.getState().data);
   }
 
   changeTemplate(step: CreatorStep, template: string): void {
@@ -112,7 +106,7 @@ export class CharacterCreator {
       this.change({ [text]: removeThinkingTags(reply) });
       return true;
     } catch (error) {
-      if (!this.isClosed) this.tell(error);
+      if (!this.isClosed) tellError(error, this.translate);
       return false;
     } finally {
       this.writer?.dispose();
@@ -132,13 +126,11 @@ export class CharacterCreator {
     this.state.setState({ isBusy: true });
     try {
       const id = await saveCharacter(characterOf(data));
-      clearTimeout(this.autosave);
-      this.autosave = undefined;
-      await phone.store.remove(SAVED_DATA_KEY);
+      await this.unfinished.forget();
       deviceEvents.emit(EVENT_REFRESH_CHARACTERS, undefined);
       return id;
     } catch (error) {
-      this.tell(error);
+      tellError(error, this.translate);
       return null;
     } finally {
       this.state.setState({ isBusy: false });
@@ -146,28 +138,8 @@ export class CharacterCreator {
   }
 
   private async offerSavedData(): Promise<void> {
-    const json = await phone.store.get(SAVED_DATA_KEY);
-    const saved = json === null ? null : parseSavedData(json);
-    if (!saved) return;
-    const pressed = await phone.alerts.show(
-      'Saved data found',
-      'You have unfinished edit since the last time you were here. Load saved data?',
-      [{ text: 'Cancel', style: 'cancel' }, { text: 'Load' }],
-      { cancelable: false },
-    );
-    if (pressed === 1) this.state.setState({ data: saved });
-    else await phone.store.remove(SAVED_DATA_KEY);
-  }
-
-  private async saveData(): Promise<void> {
-    clearTimeout(this.autosave);
-    this.autosave = undefined;
-    await this.offered;
-    await phone.store.set(SAVED_DATA_KEY, JSON.stringify(this.state.getState().data)).catch(console.error);
-  }
-
-  private tell(error: unknown): void {
-    phone.alerts.show(this.translate('Error'), messageOf(error)).catch(console.error);
+    const data = await this.unfinished.offer(parseSavedData);
+    if (data) this.state.setState({ data });
   }
 }
 

@@ -8,8 +8,10 @@ import { deviceEvents } from '../../deviceEvents.ts';
 import { DEFAULT_IMAGE_GEN_FALLBACK_PHRASE } from '../../imagegen/ImageGenService.ts';
 import { messageOf } from '../../utils/errors.ts';
 import type { ImageReference } from '../../utils/pickedImages.ts';
+import { toggled } from '../../utils/values.ts';
 import { getCharacterExpressionImages } from '../expressionImages.ts';
 import { saveCharacter } from '../savedCharacters.ts';
+import type { CharacterValues } from './CharacterEditorState.ts';
 import { checkSamplerValues, descriptionProblem, nameProblem } from './checks.ts';
 import { EditorCards } from './EditorCards.ts';
 import { EditorCore, type Translate } from './EditorCore.ts';
@@ -17,6 +19,7 @@ import { EditorExpressions } from './EditorExpressions.ts';
 import { EditorPictures } from './EditorPictures.ts';
 import { HubUpload } from './HubUpload.ts';
 import { splitTags } from './splitTags.ts';
+import { readUnsaved } from './unsavedCharacter.ts';
 
 interface Options {
   /** 0 for a new character. */
@@ -51,9 +54,28 @@ export class CharacterEditor {
     return this.core.state;
   }
 
+  /** Call `close` whenever the screen is left. */
   async open(): Promise<void> {
     this.reading = this.read();
-    await this.reading.catch((error) => this.core.tell('Error', 'Error loading character: ', messageOf(error)));
+    const reading = this.reading.catch((error) =>
+      this.core.tell('Error', 'Error loading character: ', messageOf(error)),
+    );
+    const unsaved = await this.core.unsaved.offer(async (json) => {
+      await reading;
+      return readUnsaved(json, this.state.getState());
+    });
+    if (unsaved) this.takeUp(unsaved);
+    await reading;
+  }
+
+  /** What isn't saved waits for the next visit. */
+  async close(): Promise<void> {
+    await this.core.unsaved.flush();
+  }
+
+  private takeUp({ expressions = {}, ...values }: Partial<CharacterValues>): void {
+    this.core.change(values);
+    this.core.changeExpressions(expressions);
   }
 
   private async read(): Promise<void> {
@@ -107,6 +129,7 @@ export class CharacterEditor {
       await this.hasRead();
       if (!this.validateCharacterInputs()) return;
       const problems = await this.save();
+      await this.core.unsaved.forget();
       if (problems.length) this.core.tell('Error', problems.join('\n'), '\n\nThe character was saved without it.');
       this.onSaved();
       deviceEvents.emit(EVENT_REFRESH_CHARACTERS, [this.core.characterId]);
@@ -168,9 +191,7 @@ export class CharacterEditor {
   }
 
   toggleAttachedReferenceDoc(id: number): void {
-    const { referenceDocIds: before } = this.state.getState();
-    const referenceDocIds = before.includes(id) ? before.filter((one) => one !== id) : [...before, id];
-    this.core.change({ referenceDocIds });
+    this.core.change({ referenceDocIds: toggled(this.state.getState().referenceDocIds, id) });
   }
 
   /** The form opens for a character that could be saved. */

@@ -1,8 +1,9 @@
 import { createStore } from 'zustand/vanilla';
-import { phone } from '../../../../phone/ports/phone.ts';
 import type { UserCharacterV2 } from '../../database/DBCharacterService.ts';
+import { tell } from '../../utils/alerts.ts';
 import { messageOf } from '../../utils/errors.ts';
 import { getFilenameFromPath } from '../../utils/paths.ts';
+import { UnfinishedWork } from '../../utils/UnfinishedWork.ts';
 import { parseTavernCard } from '../characterCards.ts';
 import {
   type CharacterEditorState,
@@ -10,6 +11,7 @@ import {
   type EditorTab,
   NEW_CHARACTER,
 } from './CharacterEditorState.ts';
+import { unsavedKey } from './unsavedCharacter.ts';
 
 export type Translate = (text: string) => string;
 
@@ -19,23 +21,34 @@ export class EditorCore {
   private readonly changed = new Set<keyof CharacterValues>();
   /** Moods and other names whose picture was chosen or taken away here. */
   private readonly changedExpressions = new Set<string>();
-  private storedExpressions: Readonly<Record<string, string>> = {};
+  /** Addresses. A name may be any word, such as "constructor". */
+  private storedExpressions = new Map<string, string>();
 
   /** The row as it was read. What has no control here is written back as it was. */
   stored: UserCharacterV2 | null = null;
   /** The character's id on the hub. */
   personalityHubId: number | null = null;
 
+  readonly unsaved: UnfinishedWork;
+
   /** An id of 0 stands for a new character. */
   constructor(
     readonly characterId: number,
     readonly translate: Translate,
-  ) {}
+  ) {
+    this.unsaved = new UnfinishedWork(unsavedKey(characterId));
+  }
 
   /** By the user's hand: what is read from now on leaves these values alone. */
   change(values: Partial<CharacterValues>): void {
     for (const key of Object.keys(values)) this.changed.add(key as keyof CharacterValues);
     this.state.setState(values);
+    this.unsaved.keep(() => this.changes());
+  }
+
+  private changes(): Partial<CharacterValues> {
+    const state = this.state.getState();
+    return { ...pick(state, this.changed), expressions: pick(state.expressions, this.changedExpressions) };
   }
 
   /** As they were stored. */
@@ -65,11 +78,12 @@ export class EditorCore {
   changeExpressions(pictures: CharacterValues['expressions']): void {
     for (const key of Object.keys(pictures)) this.changedExpressions.add(key);
     this.state.setState(({ expressions }) => ({ expressions: { ...expressions, ...pictures } }));
+    this.unsaved.keep(() => this.changes());
   }
 
   /** The addresses of the stored pictures. */
   fillExpressions(stored: Readonly<Record<string, string>>): void {
-    this.storedExpressions = stored;
+    this.storedExpressions = new Map(Object.entries(stored));
     const untouched = Object.entries(stored).filter(([key]) => !this.changedExpressions.has(key));
     const pictures = Object.fromEntries(untouched.map(([key, uri]) => [key, { uri }]));
     this.state.setState(({ expressions }) => ({ expressions: { ...expressions, ...pictures } }));
@@ -80,7 +94,7 @@ export class EditorCore {
     const { expressions } = this.state.getState();
     const keys = [...this.changedExpressions];
     // A mood may have shown the picture of a name like "joy-1", which would come back.
-    const shownInstead = keys.flatMap((key) => storedName(this.storedExpressions[key]) ?? []);
+    const shownInstead = keys.flatMap((key) => storedName(this.storedExpressions.get(key)) ?? []);
     return Object.fromEntries([
       ...shownInstead.map((name) => [name, null]),
       ...keys.map((key) => [key, expressions[key]]),
@@ -91,11 +105,14 @@ export class EditorCore {
     this.state.setState(({ timesToTop }) => ({ activeTab, timesToTop: timesToTop + 1 }));
   }
 
-  /** Nobody waits until it is closed. The cause stays as it is. */
+  /** The cause stays as it is. */
   tell(title: string, message: string, cause = ''): void {
-    phone.alerts.show(this.translate(title), this.translate(message) + cause).catch(console.error);
+    tell(this.translate(title), this.translate(message) + cause);
   }
 }
+
+const pick = <All extends object>(all: All, keys: Set<keyof All>) =>
+  Object.fromEntries([...keys].map((key) => [key, all[key]])) as Partial<All>;
 
 /** The name under which a picture was stored: "custom-7-joy.png" gives "joy". */
 const storedName = (uri = '') => /^custom-\d+-(.+)/.exec(getFilenameFromPath(uri))?.[1];

@@ -2,6 +2,7 @@ import { phone } from '../../../../phone/ports/phone.ts';
 import { TEMPORARY } from '../../../config/folders.ts';
 import { messageOf } from '../../utils/errors.ts';
 import type { ImageReference } from '../../utils/pickedImages.ts';
+import { isFilm } from '../expressionImages.ts';
 import type { EditorCore } from './EditorCore.ts';
 
 /** A picture or a short film for each mood. */
@@ -21,7 +22,7 @@ export class EditorExpressions {
     this.core.changeExpressions({ [key]: null });
   }
 
-  /** Each file at the top of an archive is the picture for the mood that it is named after. */
+  /** Each picture or film at the top of an archive shows the mood that it is named after. */
   async importExpressionsFromZip(): Promise<void> {
     try {
       const [archive, ...others] = (await phone.documents.pick({ types: ['application/zip'] })).files;
@@ -42,5 +43,9 @@ export class EditorExpressions {
 async function picturesIn(folder: string): Promise<Record<string, ImageReference>> {
   // Computers leave files of their own in archives, whose names begin with a dot.
   const files = (await phone.files.list(folder)).filter(({ name, isFile }) => isFile && !name.startsWith('.'));
-  return Object.fromEntries(files.map(({ name, path }) => [name.replace(/\.[^.]+$/, ''), { uri: `file://${path}` }]));
+  const isShown = await Promise.all(files.map(({ path }) => isFilm(path) || phone.images.isPicture(path)));
+  const pictures = files.filter((_, index) => isShown[index]);
+  return Object.fromEntries(
+    pictures.map(({ name, path }) => [name.replace(/\.[^.]+$/, ''), { uri: `file://${path}` }]),
+  );
 }

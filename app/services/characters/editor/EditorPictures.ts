@@ -2,6 +2,7 @@ import type { PickedFile } from '../../../../phone/ports/documents.ts';
 import { phone } from '../../../../phone/ports/phone.ts';
 import { DOCUMENTS, USER_CHARACTER_LOCAL_FILE_FOLDER } from '../../../config/folders.ts';
 import { messageOf } from '../../utils/errors.ts';
+import { type ImageReference, requirePicture } from '../../utils/pickedImages.ts';
 import type { EditorCore } from './EditorCore.ts';
 
 /** With the id in front of it, a file's name must fit into what a file system takes. */
@@ -14,22 +15,22 @@ export class EditorPictures {
   /** Takes away the picture that is there; without one the user picks. */
   async selectCharacterImage(): Promise<void> {
     if (this.core.state.getState().image) return this.clearCharacterImage();
-    await this.pick('Error selecting character image: ', ({ uri }) => this.core.change({ image: { uri } }));
+    await this.pickPicture('Error selecting character image: ', (image) => this.core.change({ image }));
   }
 
   selectCharacterBgImage(): Promise<void> {
-    const take = ({ uri }: PickedFile) => this.core.change({ backgroundImage: { uri } });
-    return this.pick('Error selecting character background: ', take);
+    const take = (backgroundImage: ImageReference) => this.core.change({ backgroundImage });
+    return this.pickPicture('Error selecting character background: ', take);
   }
 
   selectCharacterChatBgImage(): Promise<void> {
-    const take = ({ uri }: PickedFile) => this.core.change({ chatBackgroundImage: { uri } });
-    return this.pick('Error selecting character background: ', take);
+    const take = (chatBackgroundImage: ImageReference) => this.core.change({ chatBackgroundImage });
+    return this.pickPicture('Error selecting character background: ', take);
   }
 
   selectCharacterChatAnimatedBgImage(): Promise<void> {
     return this.pick('Error selecting animated background: ', async ({ name, uri }) => {
-      if (!name.toLowerCase().endsWith('.riv')) {
+      if (!name.toLowerCase().endsWith('.riv') || !(await isAnimation(uri))) {
         return this.core.tell('Invalid File', 'Selected file is not a valid RIV file: ', uri);
       }
       const stored = freeName(name);
@@ -54,6 +55,13 @@ export class EditorPictures {
     this.core.change({ chatAnimatedBackgroundImage: null });
   }
 
+  private pickPicture(failure: string, take: (picture: ImageReference) => void): Promise<void> {
+    return this.pick(failure, async ({ uri }) => {
+      await requirePicture(uri);
+      take({ uri });
+    });
+  }
+
   private async pick(failure: string, take: (file: PickedFile) => unknown): Promise<void> {
     try {
       const [file] = (await phone.documents.pick()).files;
@@ -64,6 +72,9 @@ export class EditorPictures {
     }
   }
 }
+
+/** Each file of this kind begins with these letters. */
+const isAnimation = async (uri: string) => new TextDecoder().decode(await phone.files.readBytes(uri, 4)) === 'RIVE';
 
 /** Another character may use a file of the same name. Only ".riv" in lower case plays. */
 function freeName(name: string): string {

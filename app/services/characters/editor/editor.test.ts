@@ -16,7 +16,8 @@ const onSaved = vi.fn();
 
 beforeAll(async () => {
   await makeStartFolders();
-  for (const name of ['sea.RIV', 'face.png', 'other.png']) await phone.files.writeText(`/caches/${name}`, name);
+  for (const name of ['face.png', 'other.png', 'empty.riv']) await phone.files.writeText(`/caches/${name}`, name);
+  await phone.files.writeText('/caches/sea.RIV', 'RIVE and a figure');
 });
 beforeEach(() => {
   vi.restoreAllMocks();
@@ -56,6 +57,7 @@ const picks = (...names: string[]) => {
 test.each([
   ['USER', 'Character cannot be named User'],
   ['Al', 'Character name must be at least 3 characters'],
+  [' \u200b\u200b\u200b', 'Character name must be at least 3 characters'],
   ['Ada', null],
   ['a'.repeat(100), null],
   ['a'.repeat(101), 'Character name must be at less than 100 characters'],
@@ -142,6 +144,37 @@ test('a character that could not be read is not written over', async () => {
   expect((await read(id)).card).toMatchObject({ name: 'Somebody', alternate_greetings: ['Ahoy'] });
 });
 
+test('what is left unsaved is offered at the next visit of the same character, until it is saved', async () => {
+  const id = await store();
+  const first = await opened(id);
+  first.validateCharacterDesc('A page that took an hour');
+  first.core.change({ image: { uri: 'file:///caches/face.png' }, backgroundImage: { uri: 'file:///caches/gone.png' } });
+  await first.close();
+  await opened();
+  expect(show).not.toHaveBeenCalled();
+
+  show.mockResolvedValueOnce(1);
+  const second = await opened(id);
+  expect(show).toHaveBeenCalledExactlyOnceWith('Saved data found', expect.anything(), expect.anything(), {
+    cancelable: false,
+  });
+  expect(second.state.getState()).toMatchObject({
+    name: 'Mia Stone',
+    description: 'A page that took an hour',
+    image: { uri: 'file:///caches/face.png' },
+    backgroundImage: null,
+  });
+  await second.onSaveChar();
+  await second.close();
+  show.mockClear();
+  const third = await opened(id);
+  third.validateCharacterDesc('Typed and');
+  third.validateCharacterDesc('A page that took an hour');
+  await third.close();
+  await opened(id);
+  expect(show).not.toHaveBeenCalled();
+});
+
 test('a character that is gone is no success', async () => {
   const editor = await opened(4711);
   editor.validateCharacterName('Somebody');
@@ -181,11 +214,14 @@ test('an animation of a name in use gets a file of its own, which plays', async 
     names.add(state.getState().chatAnimatedBackgroundImage);
   }
   expect(names.size).toBe(2);
-  for (const name of names) expect(await phone.files.readText(`${CHARACTERS}/${name}`)).toBe('sea.RIV');
+  for (const name of names) expect(await phone.files.readText(`${CHARACTERS}/${name}`)).toBe('RIVE and a figure');
   expect([...names][0]).toMatch(/-sea\.riv$/);
-  picks('sea.riv.png');
-  await pictures.selectCharacterChatAnimatedBgImage();
-  expect(show.mock.lastCall?.[0]).toBe('Invalid File');
+  for (const name of ['sea.riv.png', 'empty.riv']) {
+    show.mockClear();
+    picks(name);
+    await pictures.selectCharacterChatAnimatedBgImage();
+    expect(show.mock.lastCall?.[0]).toBe('Invalid File');
+  }
 });
 
 async function archive(name: string, files: string[]): Promise<void> {
@@ -198,13 +234,14 @@ async function archive(name: string, files: string[]): Promise<void> {
 test('the pictures of two archives are stored, and a removed one stays away', async () => {
   const id = await store();
   await archive('one', ['joy-1.png', '.DS_Store', 'inside/fear.png']);
-  await archive('two', ['anger.png']);
+  await archive('two', ['anger.png', 'constructor.png', 'fear.txt']);
+  vi.spyOn(phone.images, 'isPicture').mockImplementation(async (source) => String(source).endsWith('.png'));
   const editor = await opened(id);
   for (const name of ['one.zip', 'two.zip']) {
     picks(name);
     await editor.expressions.importExpressionsFromZip();
   }
-  expect(Object.keys(editor.state.getState().expressions).slice(28)).toEqual(['joy-1']);
+  expect(Object.keys(editor.state.getState().expressions).slice(28)).toEqual(['joy-1', 'constructor']);
   await editor.onSaveChar();
   const pictures = () => getCharacterExpressionImages(`custom-${id}`);
   expect(Object.keys(await pictures())).toEqual(['anger', 'joy']);

@@ -1,4 +1,5 @@
 import { phone } from '../../../../phone/ports/phone.ts';
+import { toggled } from '../../utils/values.ts';
 
 /** "user" is the user's own order, "id" the order in which characters were added. */
 export type CharacterSort = 'user' | 'name' | 'id';
@@ -33,7 +34,7 @@ export async function readFilters(): Promise<CharacterFilters> {
   return {
     types: readList(stored[TYPES]),
     tags: readList(stored[TAGS]),
-    sort: sort in SORT_NAMES ? (sort as CharacterSort) : 'user',
+    sort: Object.hasOwn(SORT_NAMES, sort) ? (sort as CharacterSort) : 'user',
     direction: stored[DIRECTION] === 'desc' ? 'desc' : 'asc',
   };
 }
@@ -44,17 +45,14 @@ export function saveFilters({ types, tags, sort, direction }: CharacterFilters):
     .catch((error) => console.error('The filters of the character list could not be saved:', error));
 }
 
-const toggle = (list: readonly string[], name: string) =>
-  list.includes(name) ? list.filter((one) => one !== name) : [...list, name];
-
 export const toggleFilterTypes = (filters: CharacterFilters, name: string): CharacterFilters => ({
   ...filters,
-  types: toggle(filters.types, name.toLowerCase()),
+  types: toggled(filters.types, name.toLowerCase()),
 });
 
 export const toggleFilterTags = (filters: CharacterFilters, tag: string): CharacterFilters => ({
   ...filters,
-  tags: toggle(filters.tags, tag.toLowerCase()),
+  tags: toggled(filters.tags, tag.toLowerCase()),
 });
 
 /** The chosen one again turns the direction. */

@@ -7,8 +7,9 @@ import { DEFAULT_PERSONA, type Persona } from '../../../models/User.ts';
 import { deviceEvents } from '../../deviceEvents.ts';
 import { ENABLED_APPS_SETTING, type StartScreen, UserSettingKey } from '../../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../../settings/UserSettingsService.ts';
+import { tell, tellError } from '../../utils/alerts.ts';
 import { messageOf } from '../../utils/errors.ts';
-import { debounce } from '../../utils/values.ts';
+import { debounce, toggled } from '../../utils/values.ts';
 import { getAllCharacters } from '../getAllCharacters.ts';
 import { type CharacterFilters, NO_FILTERS, readFilters, saveFilters } from './CharacterFilters.ts';
 import {
@@ -109,7 +110,7 @@ export class CharacterList {
       this.updatePage();
     } catch (error) {
       this.state.setState({ loading: false });
-      void phone.alerts.show('Failed to load characters', messageOf(error));
+      tell('Failed to load characters', messageOf(error));
     }
   }
 
@@ -147,12 +148,12 @@ export class CharacterList {
     const [character, another] = dragged.characters;
     if (sort !== 'user') {
       const message = 'Re-ordering characters is only allowed if you set the sorting to "Custom".';
-      void phone.alerts.show('Re-ordering disabled', message);
+      tell('Re-ordering disabled', message);
     } else if (!onto) {
       this.moveTo(entries, dragged);
     } else if (another) {
       const message = 'You cannot place folders in other folders or characters.';
-      void phone.alerts.show('Nested folders not supported', message);
+      tell('Nested folders not supported', message);
     } else if (character) {
       const arranged = this.arranged();
       this.keep(orderOf(putTogether(arranged, character, onto, nameOfNewFolder(arranged)), this.order));
@@ -188,18 +189,17 @@ export class CharacterList {
     this.updatePage();
     phone.store
       .set(ORDER, JSON.stringify(order))
-      .catch((error) => void phone.alerts.show('Error', `The order could not be saved: ${messageOf(error)}`));
+      .catch((error) => tell('Error', `The order could not be saved: ${messageOf(error)}`));
   }
 
   async toggleFavouriteCharacter({ id }: Character): Promise<void> {
-    const { favourites: before } = this.state.getState();
-    const favourites = before.includes(id) ? before.filter((one) => one !== id) : [...before, id];
+    const favourites = toggled(this.state.getState().favourites, id);
     try {
       await UserSettingsService.saveSetting(FAVOURITE_CHARACTERS_SETTING, favourites);
       this.state.setState({ favourites });
       this.updatePage();
     } catch (error) {
-      void phone.alerts.show('Error', messageOf(error));
+      tellError(error);
     }
   }
 }

@@ -1,8 +1,8 @@
-import { phone } from '../../../../phone/ports/phone.ts';
 import type { Character } from '../../../models/characters/Character.ts';
 import type { ChatScreenParams } from '../../chat/ChatScreenParams.ts';
 import { Database } from '../../database/Database.ts';
 import { UserService } from '../../settings/UserService.ts';
+import { isConfirmed, tell } from '../../utils/alerts.ts';
 import { messageOf } from '../../utils/errors.ts';
 import { buildChatScreenParamsFromCharacter } from '../buildChatScreenParams.ts';
 
@@ -19,16 +19,12 @@ const QUESTION =
 /** Asks first. Says whether the character is gone. */
 export async function deleteCharacter({ userCharacterId }: Character): Promise<boolean> {
   if (!userCharacterId) return false;
-  const pressed = await phone.alerts.show('Delete Character', QUESTION, [
-    { text: 'Cancel', style: 'cancel' },
-    { text: 'Delete', style: 'destructive' },
-  ]);
-  if (pressed !== 1) return false;
+  if (!(await isConfirmed('Delete Character', QUESTION, { text: 'Delete', style: 'destructive' }))) return false;
   try {
     await UserService.deleteCharacter(userCharacterId);
     return true;
   } catch (error) {
-    void phone.alerts.show('Error deleting character', messageOf(error));
+    tell('Error deleting character', messageOf(error));
     return false;
   }
 }

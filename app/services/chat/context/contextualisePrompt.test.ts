@@ -68,6 +68,14 @@ test('references and memories stand before the message, agents behind it', async
   expect(onMemoryRecalled).toHaveBeenCalledExactlyOnceWith(recalled);
 });
 
+test('a memory as long as a book leaves room for the conversation, and stays whole', async () => {
+  const onMemoryRecalled = vi.fn();
+  const book = memory({ summary: 'It was a dark night. '.repeat(20_000) });
+  const [context] = await contextualise('Hi', { memoryService: memories(book), onMemoryRecalled });
+  expect(String(context?.[1]).length).toBeLessThan(5000);
+  expect(onMemoryRecalled).toHaveBeenCalledExactlyOnceWith(book);
+});
+
 test.each<[name: string, message: string, Partial<MessageToContextualise>, unknown[][]]>([
   ['nothing to add', 'Hi', { memoryService: memories(), agentsService: agents() }, [['user', 'Hi', 'tools']]],
   [

@@ -1,6 +1,7 @@
 import { phone } from '../../../../phone/ports/phone.ts';
 import type { Character } from '../../../models/characters/Character.ts';
 import { DEFAULT_PERSONA, type InferenceSettings } from '../../../models/User.ts';
+import { memoryText } from '../../memory/memoryText.ts';
 import { UserSettingKey } from '../../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../../settings/UserSettingsService.ts';
 import { getHumanFriendlyTimeInterval } from '../../utils/dates.ts';
@@ -18,7 +19,7 @@ import type {
   ToolResult,
 } from './contextSources.ts';
 import { asksForImage, IMAGE_PROMPT_GRAMMAR, IMAGE_REQUEST, IMAGE_REQUEST_WITHOUT_MODEL } from './imageRequest.ts';
-import { runTool } from './tools.ts';
+import { outputText, runTool } from './tools.ts';
 
 export interface MessageToContextualise {
   message: string;
@@ -52,13 +53,13 @@ export async function contextualisePrompt(request: MessageToContextualise): Prom
     imgPath: request.imageUri ? await downsize(request.imageUri) : null,
   };
   if (userTurn.imgPath && inferenceSettings.visionModelPath === 'mobilevlm') {
-    return [await describeInWords(request, userTurn.imgPath, userTurn.grammar)];
+    return [{ ...userTurn, msg: await describeInWords(request, userTurn.imgPath), imgPath: null }];
   }
 
   const imageWanted = asksForImage(message, character);
   if (imageWanted && character.imgGenSettings) {
-    const { output } = await provideContext(request, IMAGE_REQUEST);
-    return [userTurn, contextTurn(filled(request, output), IMAGE_PROMPT_GRAMMAR)];
+    const wish = await provideContext(request, IMAGE_REQUEST);
+    return [userTurn, contextTurn(filled(request, wish), IMAGE_PROMPT_GRAMMAR)];
   }
   if (request.attachedFile) {
     return withResult(request, userTurn, await readDocument(request, request.attachedFile));
@@ -70,7 +71,7 @@ export async function contextualisePrompt(request: MessageToContextualise): Prom
   const results = (await agentsService?.run(message, request.agentContext, request.onAgentStatus ?? (() => {}))) ?? [];
   const last = results.at(-1);
   if (last) {
-    const output = withoutRepeatedMessage(asText(last.output), message);
+    const output = withoutRepeatedMessage(outputText(last), message);
     return [...background, ...withResult(request, userTurn, { ...last, output })];
   }
   if (!imageWanted) return [...background, userTurn];
@@ -82,25 +83,22 @@ const contextTurn = (msg: string, grammar: string | null = null): ChatServiceMes
   role: 'context',
   msg,
   grammar,
-  imgPath: null,
 });
 
-const asText = (output: unknown): string => (typeof output === 'string' ? output : (JSON.stringify(output) ?? ''));
-
-function filled({ inferenceSettings, character }: MessageToContextualise, output: unknown): string {
+function filled({ inferenceSettings, character }: MessageToContextualise, result: ToolResult): string {
   const firstName = getFirstName(character.charCard.data.name);
   const persona = inferenceSettings.persona ?? DEFAULT_PERSONA;
-  return replacePromptPlaceholders(asText(output), persona, firstName, character.type);
+  return replacePromptPlaceholders(outputText(result), persona, firstName, character.type);
 }
 
 /** The message with a tool's result behind it; the result's grammar rules the reply. */
 function withResult(
   request: MessageToContextualise,
   userTurn: ChatServiceMessage,
-  { output, grammar }: ToolResult,
+  result: ToolResult,
 ): ChatServiceMessage[] {
-  const text = filled(request, output);
-  const turn = { ...userTurn, grammar: grammar ?? userTurn.grammar };
+  const text = filled(request, result);
+  const turn = { ...userTurn, grammar: result.grammar ?? userTurn.grammar };
   return text.trim() ? [turn, contextTurn(text)] : [turn];
 }
 
@@ -108,16 +106,13 @@ async function downsize(imageUri: string): Promise<string> {
   return phone.images.resize(imageUri, await UserSettingsService.getSetting(UserSettingKey.IMG_RECOGNITION_DOWNSIZE));
 }
 
-async function describeInWords(
-  request: MessageToContextualise,
-  image: string,
-  grammar: string | null,
-): Promise<ChatServiceMessage> {
+/** The message with its picture in words. */
+async function describeInWords(request: MessageToContextualise, image: string): Promise<string> {
   const inCloud = request.inferenceSettings.type === 'veyra-cloud';
   const description = await describeImage(image, inCloud);
   if (inCloud) request.onNonLocal?.();
   request.onImageDescribed?.(description);
-  return { role: 'user', msg: `(Shows an image: ${description})\n\n${request.message}`, grammar, imgPath: null };
+  return `(Shows an image: ${description})\n\n${request.message}`;
 }
 
 function provideContext(request: MessageToContextualise, context: string): Promise<ToolResult> {
@@ -186,7 +181,7 @@ async function recallMemories({
   const [first] = memories;
   if (!first) return '';
   onMemoryRecalled?.(first);
-  const texts = memories.map(({ summary, rawText }) => summary || rawText || '').join('\n');
+  const texts = memories.map(({ summary, rawText }) => memoryText(summary || rawText || '')).join('\n');
   if (!texts.trim()) return '';
   if (memories.length === 1 && first.id === 0) return texts;
   const interval = getHumanFriendlyTimeInterval((Date.now() - first.maxTimestamp) / 1000);

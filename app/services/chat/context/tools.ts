@@ -36,6 +36,10 @@ const createToolWithoutAgents: CreateTool = ({ toolId, parameters }) => {
   };
 };
 
+/** What a tool gives, as the model reads it. */
+export const outputText = ({ output }: ToolResult): string =>
+  typeof output === 'string' ? output : (JSON.stringify(output) ?? '');
+
 export interface ToolRun {
   toolId: string;
   parameters: Record<string, string>;

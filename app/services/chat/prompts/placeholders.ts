@@ -1,5 +1,5 @@
-import type { CharacterType } from '../../../models/characters/Character.ts';
-import type { Persona } from '../../../models/User.ts';
+import type { Character, CharacterType } from '../../../models/characters/Character.ts';
+import { DEFAULT_PERSONA, type InferenceSettings, type Persona } from '../../../models/User.ts';
 
 const DUNGEON_MASTER_INSTRUCTION = [
   "YOU are a DM (Dungeon Master) in charge of running a DnD session. As a DM, you direct the story, coming up with new scenarios and adventures. Adapt your story to the user's actions. Do not add character's actions yourself, ask the user before performing actions.",
@@ -31,4 +31,9 @@ export function replacePromptPlaceholders(
     .replace(/\{\{char\}\}/gi, () => (characterType === 'roleplay' ? 'assistant' : characterName))
     .replace(/\{\{instruction\}\}/gi, () => instruction(persona.name, characterName, characterType))
     .replace(/\{\{time\}\}/gi, () => `${now.toLocaleDateString()} ${now.toLocaleTimeString()}`);
+}
+
+/** The text with the names of a chat: those of the set-up's persona and of the character. */
+export function fillPlaceholders(text: string, { persona }: InferenceSettings, { charCard, type }: Character): string {
+  return replacePromptPlaceholders(text, persona ?? DEFAULT_PERSONA, charCard.data.name, type);
 }

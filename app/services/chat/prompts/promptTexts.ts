@@ -1,7 +1,7 @@
 import type { Character, CharacterCard } from '../../../models/characters/Character.ts';
 import { CLOUD_PROMPT_SETTINGS, PROMPT_FORMATS, type PromptSettings } from '../../../models/promptFormats.ts';
-import { DEFAULT_PERSONA, type InferenceSettings } from '../../../models/User.ts';
-import { replacePromptPlaceholders } from './placeholders.ts';
+import type { InferenceSettings } from '../../../models/User.ts';
+import { fillPlaceholders } from './placeholders.ts';
 
 export function buildUserDescription(): string {
   return 'Information about {{user}}: {{user_desc}}';
@@ -33,16 +33,11 @@ function cloudFormat(format: PromptSettings): PromptSettings {
 /** A format of the user's own counts as he wrote it. */
 export function buildCloudSystemPrompt(
   systemPrompt: string,
-  { promptSettings, persona }: InferenceSettings,
+  settings: InferenceSettings,
   character: Character,
 ): string {
-  const { sys_prompt_start, sys_prompt_end } = cloudFormat(promptSettings);
-  return replacePromptPlaceholders(
-    sys_prompt_start + systemPrompt + sys_prompt_end,
-    persona ?? DEFAULT_PERSONA,
-    character.charCard.data.name,
-    character.type,
-  );
+  const { sys_prompt_start, sys_prompt_end } = cloudFormat(settings.promptSettings);
+  return fillPlaceholders(sys_prompt_start + systemPrompt + sys_prompt_end, settings, character);
 }
 
 const SCENE_WRITER = `You are a gifted storyteller. Write a detailed roleplay scene between these characters:

@@ -157,6 +157,7 @@ test.each<[type: InferenceSettings['type'], answer: ScriptedAnswer, message: str
     { raw: [delta({ content: 'a' }), event({ error: { code: 503, message: `busy, ${KEY}` } })] },
     '503 busy, [key]',
   ],
+  ['openai', { status: 500, body: 'x'.repeat(200_000) }, `500 ${'x'.repeat(1500)}`],
   ['cohere', { status: 500, body: 'x' }, '500 x'],
   [
     'claude',

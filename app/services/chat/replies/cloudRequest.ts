@@ -1,7 +1,10 @@
-import type { HttpRequest } from '../../../../phone/ports/http.ts';
+import type { HttpRequest, HttpStream } from '../../../../phone/ports/http.ts';
 import { phone } from '../../../../phone/ports/phone.ts';
 import { messageOf } from '../../utils/errors.ts';
 import { withoutKey } from './apiKey.ts';
+
+/** Letters of an alert that can still be read. */
+const LONGEST_REFUSAL = 1500;
 
 export interface RefusedRequest {
   status: number;
@@ -42,8 +45,7 @@ export async function streamCloudRequest(request: CloudRequest): Promise<void> {
 async function readAnswer(request: CloudRequest, httpRequest: HttpRequest): Promise<void> {
   const answer = await phone.http.stream(httpRequest);
   if (!answer.ok) {
-    let body = '';
-    for await (const text of answer.chunks) body += text;
+    const body = withoutKey(await readStart(answer), request.secret).slice(0, LONGEST_REFUSAL);
     throw new Error(request.describeRefusal({ status: answer.status, statusText: answer.statusText, body }));
   }
   if (answer.headers['content-type']?.startsWith('text/html')) {
@@ -57,6 +59,17 @@ async function readAnswer(request: CloudRequest, httpRequest: HttpRequest): Prom
   } finally {
     answer.cancel();
   }
+}
+
+/** Some servers refuse with a whole web page. A little more than is shown, so that no key in it is cut. */
+async function readStart({ chunks, cancel }: HttpStream): Promise<string> {
+  let start = '';
+  for await (const text of chunks) {
+    start += text;
+    if (start.length > 2 * LONGEST_REFUSAL) break;
+  }
+  cancel();
+  return start;
 }
 
 /** The failure that a server reports within its answer, if this object is one. */

@@ -4,7 +4,7 @@ import type { Character } from '../../../models/characters/Character.ts';
 import type { PromptSettings } from '../../../models/promptFormats.ts';
 import { DEFAULT_PERSONA, type InferenceSettings } from '../../../models/User.ts';
 import type { ChatHistoryTurn, ChatService } from '../ChatService.ts';
-import { replacePromptPlaceholders } from '../prompts/placeholders.ts';
+import { fillPlaceholders } from '../prompts/placeholders.ts';
 import { formatPromptSettings } from '../prompts/promptSettings.ts';
 import { buildCloudSystemPrompt } from '../prompts/promptTexts.ts';
 import { ClaudeChatService } from './ClaudeChatService.ts';
@@ -53,16 +53,10 @@ async function getCloudAccessToken(): Promise<string> {
 
 function openConversation(request: ChatServiceRequest): Conversation {
   const { systemPrompt, inferenceSettings, history, character, greeting, onReady } = request;
-  const { name, first_mes } = character.charCard.data;
   return {
     systemPrompt: buildCloudSystemPrompt(systemPrompt, inferenceSettings, character),
     history,
-    greeting: replacePromptPlaceholders(
-      greeting || first_mes || '',
-      inferenceSettings.persona ?? DEFAULT_PERSONA,
-      name,
-      character.type,
-    ),
+    greeting: fillPlaceholders(greeting || character.charCard.data.first_mes || '', inferenceSettings, character),
     onReady,
   };
 }

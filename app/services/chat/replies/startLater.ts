@@ -1,4 +1,4 @@
-import { phone } from '../../../../phone/ports/phone.ts';
+import { tellError } from '../../utils/alerts.ts';
 import type { NativeChatService } from './NativeChatService.ts';
 
 const START_DELAY_MS = 100;
@@ -10,7 +10,7 @@ export function startLater(engine: NativeChatService, start: () => Promise<void>
     try {
       await start();
     } catch (error) {
-      phone.alerts.show('Error', error instanceof Error ? error.message : String(error)).catch(console.error);
+      tellError(error);
     }
   }, START_DELAY_MS);
 }

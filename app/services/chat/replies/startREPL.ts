@@ -1,9 +1,9 @@
 import { phone } from '../../../../phone/ports/phone.ts';
-import { DEFAULT_PERSONA, type SamplerPreset } from '../../../models/User.ts';
+import type { SamplerPreset } from '../../../models/User.ts';
 import { UserSettingKey } from '../../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../../settings/UserSettingsService.ts';
 import type { ChatService } from '../ChatService.ts';
-import { replacePromptPlaceholders } from '../prompts/placeholders.ts';
+import { fillPlaceholders } from '../prompts/placeholders.ts';
 import { formatPromptWithChatHistory } from '../prompts/startPrompt.ts';
 import { type ChatServiceRequest, getChatService } from './getChatService.ts';
 import { NativeChatService } from './NativeChatService.ts';
@@ -42,13 +42,7 @@ async function startLoop(engine: NativeChatService, start: ChatStart): Promise<v
   const format = engine.formattedModelSettings;
   const modelPath = inferenceSettings.modelPath.replace(/^file:\/\//, '');
   if (!modelPath) throw new Error('No model is selected yet. Choose one in the inference settings.');
-  const fill = (text: string) =>
-    replacePromptPlaceholders(
-      text,
-      inferenceSettings.persona ?? DEFAULT_PERSONA,
-      character.charCard.data.name,
-      character.type,
-    );
+  const fill = (text: string) => fillPlaceholders(text, inferenceSettings, character);
 
   if (engine instanceof VeyraLiteRTLMChatService) {
     const systemText = fill(format.sys_prompt_start + systemPrompt + format.sys_prompt_end);

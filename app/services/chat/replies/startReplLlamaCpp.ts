@@ -6,7 +6,7 @@ import {
   SESSIONS_LOCAL_FILE_PATH_BASE,
 } from '../../../config/folders.ts';
 import type { SamplerPreset } from '../../../models/User.ts';
-import { UserService } from '../../settings/UserService.ts';
+import { UserPreferences } from '../../settings/UserPreferences.ts';
 import { UserSettingKey } from '../../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../../settings/UserSettingsService.ts';
 import type { NativeChatService } from './NativeChatService.ts';
@@ -37,9 +37,9 @@ export async function startReplLlamaCpp(engine: NativeChatService, start: LlamaC
       UserSettingKey.HA_DEVICES,
       UserSettingKey.ENABLE_FLASH_ATTN,
     ]),
-    UserService.getNThreadsSetting(),
-    UserService.getMirostatTauSetting(),
-    UserService.getMirostatEtaSetting(),
+    UserPreferences.getNThreadsSetting(),
+    UserPreferences.getMirostatTauSetting(),
+    UserPreferences.getMirostatEtaSetting(),
   ]);
   const { kvCacheType, ngl } = await VeyraChatService.llamaBackendInit();
   const { samplerPreset: sampler } = start;

@@ -75,7 +75,7 @@ export class ChatSession {
     this.turnTaking = new TurnTaking(core);
     this.replies = new Replies(core, this.saver, this.engine, this.turnTaking);
     this.versions = new Versions(core, this.saver, this.engine, this.turnTaking, this.replies);
-    this.sending = new Sending(core, this.draft, this.engine, this.turnTaking, this.replies, this.versions);
+    this.sending = new Sending(core, this.draft, this.saver, this.engine, this.turnTaking, this.replies, this.versions);
     this.opening = new Opening(core, this.draft, this.engine);
     this.editing = new MessageEditing(core, this.saver, this.draft);
     this.transfer = new SessionTransfer(core, this.saver, this.editing);
@@ -159,7 +159,7 @@ export class ChatSession {
 
   /** What has arrived of the reply stays. */
   stopGenerating(): Promise<void> {
-    return this.run('Error', () => this.sending.stopGenerating());
+    return this.run('Error', () => this.replies.stopGenerating());
   }
 
   /** The newest reply again. The old one becomes an alternative. */
@@ -231,7 +231,7 @@ export class ChatSession {
 
   /** Hands the engine's log to another app. */
   shareReplLog(): Promise<void> {
-    return shareReplLog(this.core);
+    return shareReplLog(this.core.sessionId, (text) => this.core.t(text));
   }
 
   setAsDefaultCharacter(): Promise<void> {

@@ -8,6 +8,14 @@ export interface Unsent {
   image: string | null;
 }
 
+export const DRAFT_IMAGE = 'unsent_img_';
+
+/** Where text and picture are stored. */
+export const draftKeys = (characterId: string): [text: string, image: string] => [
+  `unsent_msg_${characterId}`,
+  DRAFT_IMAGE + characterId,
+];
+
 /** What the user has typed to a character and not sent yet. */
 export class Draft {
   private readonly textKey: string;
@@ -19,8 +27,7 @@ export class Draft {
   private timer: ReturnType<typeof setTimeout> | undefined;
 
   constructor(characterId: string) {
-    this.textKey = `unsent_msg_${characterId}`;
-    this.imageKey = `unsent_img_${characterId}`;
+    [this.textKey, this.imageKey] = draftKeys(characterId);
   }
 
   async read(): Promise<Unsent> {

@@ -1,4 +1,4 @@
-import { UserService } from '../../settings/UserService.ts';
+import { UserPreferences } from '../../settings/UserPreferences.ts';
 import { loadSubsystem } from '../../subsystems.ts';
 import { sleep } from '../../utils/values.ts';
 import type { RecalledMemory } from '../context/contextSources.ts';
@@ -115,7 +115,7 @@ export class MessageEditing {
   async setAsDefaultCharacter(): Promise<void> {
     const { id } = this.core.params.character;
     this.core.set({ defaultCharacterId: id });
-    await UserService.setDefaultCharIdSetting(id);
+    await UserPreferences.setDefaultCharIdSetting(id);
   }
 
   private async asksToDelete(title: string, question: string): Promise<boolean> {

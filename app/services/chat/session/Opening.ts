@@ -1,10 +1,9 @@
 import { phone } from '../../../../phone/ports/phone.ts';
 import { APP_DATA_PATH, DOCUMENTS } from '../../../config/folders.ts';
-import { DEFAULT_PERSONA, type InferenceSettings } from '../../../models/User.ts';
+import type { InferenceSettings } from '../../../models/User.ts';
 import type { ChatHistoryEntry, ChatHistoryGroup } from '../../database/ChatTables.ts';
 import type { Database } from '../../database/Database.ts';
 import type { QuickAction } from '../../database/QuickActionTable.ts';
-import { UserService } from '../../settings/UserService.ts';
 import { UserSettingsService } from '../../settings/UserSettingsService.ts';
 import { messageOf } from '../../utils/errors.ts';
 import { areObjectsEqual } from '../../utils/values.ts';
@@ -15,8 +14,9 @@ import { chatImageAddress } from './chatImages.ts';
 import type { Draft } from './Draft.ts';
 import { setBackground } from './expressions.ts';
 import { makeTalkHelpers } from './makeHelpers.ts';
-import { applyPreferences, readPreferences } from './preferences.ts';
+import { applyPreferences, hasOwnLook } from './preferences.ts';
 import type { SessionCore } from './SessionCore.ts';
+import { readStoredChat, type StoredChat } from './storedChat.ts';
 import { storeSession } from './storeSession.ts';
 
 /** From the wish to chat to an engine that starts. The stored messages show first. */
@@ -30,9 +30,7 @@ export class Opening {
   /** The engines among which the user may choose. */
   async findEngines(): Promise<InferenceSettings[]> {
     const found = await UserSettingsService.getInferenceSettings(this.core.params.character.id);
-    return found
-      .map((settings) => ({ ...settings, persona: settings.persona ?? DEFAULT_PERSONA }))
-      .filter((settings, index, all) => all.findIndex((other) => areObjectsEqual(settings, other)) === index);
+    return found.filter((settings, index) => found.findIndex((other) => areObjectsEqual(settings, other)) === index);
   }
 
   /** Until the user has chosen there is no engine. */
@@ -65,25 +63,16 @@ export class Opening {
   private async openStored(): Promise<void> {
     const { core } = this;
     const database = await core.database();
-    const group = await this.showChat(database);
+    const stored = await readStoredChat(core, this.draft);
+    await this.show(stored, database);
     if (core.isClosed) return;
-    await storeSession(core, database, group?.roleplayId);
+    await storeSession(core, database, stored.group?.roleplayId);
     core.isStored = true;
   }
 
-  /** Everything that is read before anything is seen is read at once. */
-  private async showChat(database: Database): Promise<ChatHistoryGroup | null> {
+  private async show(stored: StoredChat, database: Database): Promise<void> {
     const { core } = this;
-    const { sessionId, character } = core.params;
-    const [group, page, unsent, actions, preferences, enabledApps, defaultCharacterId] = await Promise.all([
-      database.findChatHistoryGroupBySessionId(sessionId),
-      database.findChatHistoryBySessionId(sessionId, 0, null, PAGE_SIZE),
-      this.draft.read(),
-      database.getAllQuickActions(),
-      readPreferences(),
-      UserSettingsService.getEnabledApps(),
-      UserService.getDefaultCharIdSetting(),
-    ]);
+    const { group, page, unsent, actions, preferences, defaultCharacterId } = stored;
     this.takeStored(group);
     applyPreferences(core, preferences);
     const newest = page.at(-1);
@@ -94,13 +83,12 @@ export class Opening {
       entries: (unanswered ? page.slice(0, -1) : page).map((entry) => core.toMessage(entry)).reverse(),
       hasOlder: page.length === PAGE_SIZE,
       quickPrompts: this.quickPromptsOf(actions, defaultCharacterId),
-      enabledApps,
+      enabledApps: preferences.enabledApps,
       defaultCharacterId,
     });
-    setBackground(core, character.chatBackgroundImage);
-    if (preferences.hasOwnLook) this.showWallpaper();
+    setBackground(core, core.params.character.chatBackgroundImage);
+    if (hasOwnLook(preferences)) this.showWallpaper();
     await this.fillField(database, unanswered, unsent);
-    return group;
   }
 
   /** What a stored chat began with stays, whatever opens it now: also the time in its greeting. */

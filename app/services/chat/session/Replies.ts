@@ -1,14 +1,13 @@
-import { phone } from '../../../../phone/ports/phone.ts';
 import { SONG_LINK_BASE } from '../../../config/services.ts';
-import { loadSubsystem, SUBSYSTEMS } from '../../subsystems.ts';
-import { messageOf } from '../../utils/errors.ts';
+import { SUBSYSTEMS } from '../../subsystems.ts';
 import type { AgentExecutionContext, RecalledMemory, ToolResult } from '../context/contextSources.ts';
+import { outputText } from '../context/tools.ts';
 import type { ChatEngine } from '../turns/ChatEngine.ts';
 import { isModelsTurn } from '../turns/ChatPhase.ts';
 import type { ChatMessage } from '../turns/ChatState.ts';
 import type { MessageSaver } from '../turns/MessageSaver.ts';
-import { copyChatImage } from './chatImages.ts';
-import { endOfRequest, imagePromptOf, type Request } from './replyMarks.ts';
+import { paintPicture } from './paintPicture.ts';
+import { endOfRequest, type Request } from './replyMarks.ts';
 import type { SessionCore } from './SessionCore.ts';
 import type { TurnTaking } from './TurnTaking.ts';
 
@@ -31,6 +30,8 @@ interface Reply {
   start: number;
   /** A complete request stands in it: what the engine still says is dropped. */
   isCut: boolean;
+  /** It is more than blanks. Looked for only until it is: a long text takes its time. */
+  hasWords: boolean;
   earlier?: EarlierVersion;
 }
 
@@ -53,7 +54,7 @@ export class Replies {
 
   /** A reply is expected in `streaming`, which may hold its beginning already. */
   expect({ key, message }: ChatMessage, earlier?: EarlierVersion): void {
-    this.reply = { key, text: message, start: message.length, isCut: false, earlier };
+    this.reply = { key, text: message, start: message.length, isCut: false, hasWords: false, earlier };
   }
 
   onPiece(piece: string): void {
@@ -73,6 +74,13 @@ export class Replies {
     else core.set({ streaming: { ...streaming, message: reply.text } });
     this.saveGrowing(reply, core.state.streaming ?? streaming);
     this.vibrateForPiece();
+  }
+
+  /** What has arrived stays. The end follows as always. */
+  stopGenerating(): Promise<void> {
+    this.core.move('stop pressed');
+    this.core.agentsWork.abort();
+    return this.engine.stopGenerating();
   }
 
   /** The engine is ready again, also after a stop. */
@@ -119,12 +127,13 @@ export class Replies {
   }
 
   private async finish(reply: Reply): Promise<void> {
+    const { core } = this;
     const result = await this.askAgents(reply);
-    if (result === 'goes on' || this.core.isClosed) return;
-    const painted = await this.paint(reply.text);
+    if (result === 'goes on' || core.isClosed) return;
+    const painted = await paintPicture(core, this.engine, reply.text);
     await this.openSong();
     this.end(painted ?? result?.imgPath ?? null);
-    // Painting needs the engine's memory.
+    // It made room for the painting.
     if (painted !== undefined) await this.engine.startRepl();
   }
 
@@ -177,7 +186,8 @@ export class Replies {
 
   /** Saved as it grows. Another version isn't: the complete one stays stored until this one has ended. */
   private saveGrowing(reply: Reply, message: ChatMessage): void {
-    if (reply.text.trim() && !isNewVersion(reply)) this.saver.saveSoon({ ...message, message: reply.text });
+    reply.hasWords ||= reply.text.trim() !== '';
+    if (reply.hasWords && !isNewVersion(reply)) this.saver.saveSoon({ ...message, message: reply.text });
   }
 
   /** Nothing stops a reply that asks for what nobody can give. */
@@ -198,40 +208,18 @@ export class Replies {
       const results = await agents.run(reply.text, this.agentContext(true), this.turnTaking.onAgentStatusCallback);
       const last = results.at(-1);
       if (!last || core.isClosed) return undefined;
-      const outputs = (core.rules.joinsAgentResults ? results : [last]).map(({ output }) => asText(output));
+      const outputs = (core.rules.joinsAgentResults ? results : [last]).map(outputText);
       const output = outputs.filter(Boolean).join('\n\n');
       if (!output && !last.grammar) return last;
       this.commitStreamingMessage(last.imgPath ?? null);
       const answer = core.newMessage(core.params.character.id);
       core.set({ streaming: answer });
       this.expect(answer);
-      const turn = { role: 'context' as const, msg: core.fill(output), grammar: last.grammar ?? null, imgPath: null };
+      const turn = { role: 'context' as const, msg: core.fill(output), grammar: last.grammar };
       return (await this.engine.ask((service) => service.sendMessage([turn]))) ? 'goes on' : undefined;
     } catch (error) {
       core.alert('Error executing agent', error);
       return undefined;
-    }
-  }
-
-  /** Undefined when the reply asks for no picture; null when it failed. */
-  private async paint(text: string): Promise<string | null | undefined> {
-    const { core } = this;
-    const prompt = imagePromptOf(text);
-    const sdModel = core.params.character.imgGenSettings?.sdModel;
-    const painter = prompt && sdModel && (await loadSubsystem('ImageGenService'));
-    if (!painter) return undefined;
-    core.set({ inProgressImage: 'blur.jpg', imageStatus: 'Starting image generation...' });
-    this.engine.unloadChat();
-    try {
-      const settings = await painter.getSDModelSettings(sdModel);
-      const file = await painter.generateImage(sdModel, prompt, settings, (imageStatus) => core.set({ imageStatus }));
-      const imgPath = await copyChatImage(file);
-      await phone.files.delete(file);
-      return imgPath;
-    } catch (error) {
-      core.alert('Error generating image', error);
-      if (/veyra cloud/i.test(messageOf(error))) await core.request({ kind: 'open', screen: 'VeyraCloudScreen' });
-      return null;
     }
   }
 
@@ -280,5 +268,3 @@ export class Replies {
 /** It is written from its first word on, in the place of an earlier one. */
 const isNewVersion = (reply: Reply | undefined): reply is Reply & { earlier: EarlierVersion } =>
   reply?.earlier !== undefined && reply.start === 0;
-
-const asText = (output: unknown): string => (typeof output === 'string' ? output : (JSON.stringify(output) ?? ''));

@@ -4,6 +4,7 @@ import { contextualisePrompt } from '../context/contextualisePrompt.ts';
 import type { ChatEngine } from '../turns/ChatEngine.ts';
 import type { ChatMessage } from '../turns/ChatState.ts';
 import { goOnWithout } from '../turns/goOnWithout.ts';
+import type { MessageSaver } from '../turns/MessageSaver.ts';
 import type { AttachedFile } from './ChatSessionState.ts';
 import { chatImageAddress, copyChatImage } from './chatImages.ts';
 import type { Draft } from './Draft.ts';
@@ -26,12 +27,10 @@ interface Message {
 
 /** The user's turn: a message on its way from the field through the store to the engine. */
 export class Sending {
-  /** Times of messages that may be stored, though the phone never said so: their texts went back to the field. */
-  private readonly unsure = new Set<number>();
-
   constructor(
     private readonly core: SessionCore,
     private readonly draft: Draft,
+    private readonly saver: MessageSaver,
     private readonly engine: ChatEngine,
     private readonly turnTaking: TurnTaking,
     private readonly replies: Replies,
@@ -66,12 +65,6 @@ export class Sending {
     this.deliver(entry, message, chosen).catch((error) => this.fail(entry, error));
   }
 
-  stopGenerating(): Promise<void> {
-    this.core.move('stop pressed');
-    this.core.agentsWork.abort();
-    return this.engine.stopGenerating();
-  }
-
   private async store({ text, image }: Message): Promise<ChatMessage> {
     const { core } = this;
     const translated = await core.helpers.userTranslator?.translate(text);
@@ -79,29 +72,11 @@ export class Sending {
     adjustExpression(core, message);
     const imgPath = image ? await copyChatImage(image) : null;
     if (imgPath) core.set({ inProgressImage: chatImageAddress(imgPath), imageStatus: LOOKING_AT_IMAGE });
-    const entry = {
-      ...core.newMessage('user', message),
-      displayMsg: translated === undefined ? null : text.trim(),
-      imgPath,
-    };
-    return { ...entry, id: await this.insert(entry) };
-  }
-
-  private async insert(entry: ChatMessage): Promise<number> {
-    const { core, unsure } = this;
-    const { sessionId, timestamp } = entry;
     const database = await core.database();
-    for (const time of unsure) {
-      const lost = await database.findChatHistoryBySessionId(sessionId, time - 1, time);
-      for (const { id } of lost) await database.deleteChatHistoryById(id);
-      unsure.delete(time);
-    }
     // The chat may have been deleted while it was open.
-    if (!(await database.findChatHistoryGroupBySessionId(sessionId))) await storeSession(core, database);
-    unsure.add(timestamp);
-    const [inserted] = await database.insertChatHistory(entry);
-    unsure.delete(timestamp);
-    return inserted?.insertId ?? entry.id;
+    if (!(await database.findChatHistoryGroupBySessionId(core.sessionId))) await storeSession(core, database);
+    const displayMsg = translated === undefined ? null : text.trim();
+    return this.saver.insert({ ...core.newMessage('user', message), displayMsg, imgPath });
   }
 
   /** From here on the reply is what `Replies` hears of the engine. */
@@ -112,8 +87,8 @@ export class Sending {
     const turns = await this.contextualise(entry.message, message);
     if (core.isClosed) return;
     const { instruction } = core.state;
-    if (instruction) turns.unshift(turn('context', instruction));
-    if (chosen !== null) turns.unshift(turn('assistant', chosen));
+    if (instruction) turns.unshift({ role: 'context', msg: instruction });
+    if (chosen !== null) turns.unshift({ role: 'assistant', msg: chosen });
     const isAsked = await this.engine.ask(
       (service) => {
         core.set({ instruction: '' });
@@ -183,13 +158,6 @@ export class Sending {
     this.draft.change(this.core.state.inputText);
   }
 }
-
-const turn = (role: ChatServiceMessage['role'], msg: string): ChatServiceMessage => ({
-  role,
-  msg,
-  grammar: null,
-  imgPath: null,
-});
 
 function questionAbout(image: string | null, file: AttachedFile | null): string {
   if (file) return "What's this document about?";

@@ -1,7 +1,7 @@
 import { DEFAULT_INFERENCE_SETTINGS, DEFAULT_PERSONA, type Persona } from '../../../models/User.ts';
 import type { ChatScreenParams } from '../ChatScreenParams.ts';
 import type { RecalledMemory } from '../context/contextSources.ts';
-import { replacePromptPlaceholders } from '../prompts/placeholders.ts';
+import { fillPlaceholders } from '../prompts/placeholders.ts';
 import { ChatCore } from '../turns/ChatCore.ts';
 import type { ChatSessionOptions } from './ChatSessionOptions.ts';
 import type { ChatSessionState } from './ChatSessionState.ts';
@@ -36,8 +36,7 @@ export class SessionCore extends ChatCore<ChatSessionState> {
 
   /** The text with the names of this chat. */
   fill(text: string): string {
-    const { charCard, type } = this.params.character;
-    return replacePromptPlaceholders(text, this.persona, charCard.data.name, type);
+    return fillPlaceholders(text, this.state.inferenceSettings, this.params.character);
   }
 
   /** Ends the agents' earlier work, and gives the signal for the next. */

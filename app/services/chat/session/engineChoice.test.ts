@@ -4,9 +4,11 @@ import type { InferenceSettings } from '../../../models/User.ts';
 import { UserSettingsService } from '../../settings/UserSettingsService.ts';
 import { ChatSession } from './ChatSession.ts';
 
+type Engines = Awaited<ReturnType<typeof UserSettingsService.getInferenceSettings>>;
+
 /** From now on these are the character's engines. */
 const attach = (...engines: InferenceSettings[]) =>
-  vi.spyOn(UserSettingsService, 'getInferenceSettings').mockResolvedValue(engines);
+  vi.spyOn(UserSettingsService, 'getInferenceSettings').mockResolvedValue(engines as Engines);
 
 const model = () => server.requests.at(-1)?.body.model;
 const other = { ...ENGINE, apiModel: 'other-model' };

@@ -1,7 +1,6 @@
 import { EVENT_SETTING_CHANGED } from '../../../config/channels.ts';
 import { deviceEvents } from '../../deviceEvents.ts';
-import { PreferenceKey } from '../../settings/UserPreferences.ts';
-import { UserService } from '../../settings/UserService.ts';
+import { PreferenceKey, UserPreferences } from '../../settings/UserPreferences.ts';
 import { UserSettingKey } from '../../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../../settings/UserSettingsService.ts';
 import type { SessionCore } from './SessionCore.ts';
@@ -17,22 +16,25 @@ const SETTINGS = [
 
 const FOLLOWED: readonly string[] = [...SETTINGS, PreferenceKey.ENTER_KEY_SENDS];
 
-export type ChatPreferences = Awaited<ReturnType<typeof readPreferences>>;
+type ChatPreferences = Awaited<ReturnType<typeof readPreferences>>;
 
 /** How the user wants chats to look and to feel. */
 export async function readPreferences() {
   const [settings, enterKeySends, enabledApps] = await Promise.all([
     UserSettingsService.getMultipleSettings(SETTINGS),
-    UserService.getEnterKeyToSendMsg(),
+    UserPreferences.getEnterKeyToSendMsg(),
     UserSettingsService.getEnabledApps(),
   ]);
-  return { settings, enterKeySends, hasOwnLook: enabledApps.includes('WallpaperAppScreen') };
+  return { settings, enterKeySends, enabledApps };
 }
 
-export function applyPreferences(core: SessionCore, { settings, enterKeySends, hasOwnLook }: ChatPreferences): void {
+export const hasOwnLook = ({ enabledApps }: ChatPreferences) => enabledApps.includes('WallpaperAppScreen');
+
+export function applyPreferences(core: SessionCore, preferences: ChatPreferences): void {
+  const { settings, enterKeySends } = preferences;
   core.haptics = settings[UserSettingKey.CHAT_HAPTICS];
   core.set({ keepScrollAtBottom: settings[UserSettingKey.KEEP_CHAT_SCROLL_AT_BOTTOM], enterKeySends });
-  if (!hasOwnLook) return;
+  if (!hasOwnLook(preferences)) return;
   // A colour that the user has emptied is "".
   const body = settings[UserSettingKey.CHAT_TEXT_COLOUR] || null;
   const emphasis = settings[UserSettingKey.CHAT_TEXT_ACCENT_COLOUR] || null;

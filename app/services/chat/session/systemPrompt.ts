@@ -1,3 +1,4 @@
+import { memoryText } from '../../memory/memoryText.ts';
 import { loadSubsystem } from '../../subsystems.ts';
 import type { SessionCore } from './SessionCore.ts';
 
@@ -12,7 +13,7 @@ export async function buildSystemPrompt(core: SessionCore): Promise<string> {
   else if (firstMemory && remembered) {
     core.set({ lastMemory: firstMemory });
     helpers.memories?.markAsRecalled(firstMemory.id);
-    prompt += `\n\n${params.character.charCard.data.name} remembers previously:\n[${remembered}]`;
+    prompt += `\n\n${params.character.charCard.data.name} remembers previously:\n[${memoryText(remembered)}]`;
   }
   return agentsPrompt ? `${prompt}\n\n${agentsPrompt}` : prompt;
 }

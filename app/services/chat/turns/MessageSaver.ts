@@ -26,9 +26,27 @@ interface Save {
  */
 export class MessageSaver {
   private readonly saves = new Map<string, Save>();
+  /** Times of messages that may be stored, though the phone never said so. */
+  private readonly unsure = new Set<number>();
   private isAbandoned = false;
 
   constructor(private readonly core: ChatCore) {}
+
+  /** For a message that goes nowhere without its row. Where this fails, the message must not turn up later. */
+  async insert(message: ChatMessage): Promise<ChatMessage> {
+    const { unsure } = this;
+    const { sessionId, timestamp } = message;
+    const database = await this.core.database();
+    for (const time of unsure) {
+      const lost = await database.findChatHistoryBySessionId(sessionId, time - 1, time);
+      for (const { id } of lost) await database.deleteChatHistoryById(id);
+      unsure.delete(time);
+    }
+    unsure.add(timestamp);
+    const [inserted] = await database.insertChatHistory(message);
+    unsure.delete(timestamp);
+    return { ...message, id: inserted?.insertId ?? message.id };
+  }
 
   /** Steady changes are written once a second, the first one at once. */
   saveSoon(message: ChatMessage): void {

@@ -37,7 +37,7 @@ export function alertEngineError(core: ChatCore, report: string): void {
   } else {
     const text = `${core.t(INVALID_MODEL)}\n\nError: ${report}\n\n${core.t(LOGS_HELP)}`;
     core.ask('Model error', text, ['Share Logs', 'OK']).then((pressed) => {
-      if (pressed === 0) shareReplLog(core);
+      if (pressed === 0) shareReplLog(core.sessionId, (text) => core.t(text));
     }, console.error);
   }
   core.leaveGuard = false;

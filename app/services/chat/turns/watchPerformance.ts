@@ -1,10 +1,10 @@
 import { phone } from '../../../../phone/ports/phone.ts';
-import { UserService } from '../../settings/UserService.ts';
+import { UserPreferences } from '../../settings/UserPreferences.ts';
 import type { ChatCore } from './ChatCore.ts';
 
 /** Keeps `performance` up to date while the user wants to see it. Returns what ends it. */
 export async function watchPerformance(core: ChatCore): Promise<() => void> {
-  if (!(await UserService.getShowPerformanceStatsSetting())) return () => {};
+  if (!(await UserPreferences.getShowPerformanceStatsSetting())) return () => {};
   const cpuCores = await phone.LlamaCpp.getNumberOfCPUCores();
   const nothingYet = { usedCpu: 0, usedRam: 0, uiFps: 0, prefillTps: 0, decodeTps: 0, contextUsage: 0 };
   core.set({ performance: { cpuCores, ...nothingYet } });

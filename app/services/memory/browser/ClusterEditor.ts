@@ -3,7 +3,10 @@ import { phone } from '../../../../phone/ports/phone.ts';
 import { Database } from '../../database/Database.ts';
 import type { Memory } from '../../database/DBMemoryService.ts';
 import { messageOf } from '../../utils/errors.ts';
+import { isVisible } from '../../utils/text.ts';
+import { UnfinishedWork } from '../../utils/UnfinishedWork.ts';
 import { LongTermMemoryService } from '../LongTermMemoryService.ts';
+import { type UnfinishedCluster, unfinishedClusterKey } from '../unfinishedCluster.ts';
 import { type KnowledgeGraphEdge, readKnowledgeGraph } from './readKnowledgeGraph.ts';
 
 interface ClusterEditorState {
@@ -15,6 +18,7 @@ interface ClusterEditorState {
 /** Corrects one memory, or writes a new one. */
 export class ClusterEditor {
   readonly state;
+  private readonly unsaved: UnfinishedWork;
 
   constructor(
     private readonly memory: Memory,
@@ -25,14 +29,37 @@ export class ClusterEditor {
       summary: memory.summary ?? '',
       isSaving: false,
     }));
+    this.unsaved = new UnfinishedWork(unfinishedClusterKey(memory.characterId));
+  }
+
+  /** Call `close` whenever the editor is left. */
+  async open(): Promise<void> {
+    const left = await this.unsaved.offer((json) => {
+      const unfinished: UnfinishedCluster = JSON.parse(json);
+      const { memoryId, minTimestamp } = this.unfinished();
+      return unfinished.memoryId === memoryId && unfinished.minTimestamp === minTimestamp ? unfinished : null;
+    });
+    if (left) this.change({ edges: left.edges, summary: left.summary });
+  }
+
+  /** What isn't saved waits for the next visit. */
+  close(): Promise<void> {
+    return this.unsaved.flush();
+  }
+
+  /** The user wants none of the changes. */
+  discard(): Promise<void> {
+    return this.unsaved.forget();
   }
 
   readonly addRelationship = (): void => {
-    this.state.setState(({ edges }) => ({ edges: [...edges, { subject: '', relationship: '', object: '' }] }));
+    const { edges } = this.state.getState();
+    this.change({ edges: [...edges, { subject: '', relationship: '', object: '' }] });
   };
 
   deleteRelationship(row: number): void {
-    this.state.setState(({ edges }) => ({ edges: edges.filter((_, i) => i !== row) }));
+    const { edges } = this.state.getState();
+    this.change({ edges: edges.filter((_, i) => i !== row) });
   }
 
   editRelationshipSubject(row: number, subject: string): void {
@@ -48,13 +75,23 @@ export class ClusterEditor {
   }
 
   private edit(row: number, change: Partial<KnowledgeGraphEdge>): void {
-    this.state.setState(({ edges }) => ({
-      edges: edges.map((edge, i) => (i === row ? { ...edge, ...change } : edge)),
-    }));
+    const { edges } = this.state.getState();
+    this.change({ edges: edges.map((edge, i) => (i === row ? { ...edge, ...change } : edge)) });
   }
 
   editSummary(summary: string): void {
-    this.state.setState({ summary });
+    this.change({ summary });
+  }
+
+  private change(changes: Partial<ClusterEditorState>): void {
+    this.state.setState(changes);
+    this.unsaved.keep(() => this.unfinished());
+  }
+
+  private unfinished(): UnfinishedCluster {
+    const { edges, summary } = this.state.getState();
+    const { id, minTimestamp } = this.memory;
+    return { memoryId: id, minTimestamp: id ? minTimestamp : 0, edges, summary };
   }
 
   /** Gives what was stored, or nothing when that failed and the user was told. */
@@ -62,7 +99,9 @@ export class ClusterEditor {
     if (this.state.getState().isSaving) return undefined;
     this.state.setState({ isSaving: true });
     try {
-      return await this.store();
+      const stored = await this.store();
+      await this.unsaved.forget();
+      return stored;
     } catch (error) {
       const message = `Error saving cluster: ${messageOf(error)}`;
       phone.alerts.show(this.translate('Error'), message).catch(console.error);
@@ -79,7 +118,7 @@ export class ClusterEditor {
     const edited: Memory = {
       ...memory,
       summary,
-      knowledgeGraphJSON: JSON.stringify(edges),
+      knowledgeGraphJSON: JSON.stringify(edges.filter(saysSomething)),
       rawText: memory.id ? memory.rawText : summary.trim(),
       frequency: 0,
       rawTextEmbeddingsCreated: false,
@@ -103,3 +142,5 @@ export class ClusterEditor {
     );
   }
 }
+
+const saysSomething = (edge: KnowledgeGraphEdge) => Object.values(edge).some(isVisible);

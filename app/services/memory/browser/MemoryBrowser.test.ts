@@ -115,6 +115,22 @@ it('a corrected memory takes the place of the old one, or nothing changes', asyn
   expect(await MEMORY.getAllMemories()).toEqual([stored]);
 });
 
+it('changes that were not saved are offered at the next visit of the same memory, and go with it', async () => {
+  const [memory, other] = (await store('kip', 2)) as [Memory, Memory];
+  const editor = new ClusterEditor(memory);
+  editor.editSummary('Mara won.');
+  await editor.close();
+  const shown = async (one: Memory) => {
+    const next = new ClusterEditor(one);
+    await next.open();
+    return next.state.getState().summary;
+  };
+  expect(await shown(other)).toBe(other.summary);
+  expect(await shown(memory)).toBe('Mara won.');
+  await LongTermMemoryService.forget(memory);
+  expect(await phone.store.get('unsaved_cluster_kip')).toBeNull();
+});
+
 it('a new cluster is of now, and needs a summary', async () => {
   const browser = await open('kip');
   browser.addCluster();

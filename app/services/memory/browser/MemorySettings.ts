@@ -1,7 +1,6 @@
 import { createStore } from 'zustand/vanilla';
 import { phone } from '../../../../phone/ports/phone.ts';
 import type { PromptSettings } from '../../../models/promptFormats.ts';
-import { readDecimal, readWhole } from '../../advanced/numberTexts.ts';
 import { ChatServiceUtils } from '../../chat/ChatServiceUtils.ts';
 import { getLocalModels, type LocalModelEntry } from '../../engines/localModels.ts';
 import {
@@ -12,6 +11,7 @@ import {
 } from '../../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../../settings/UserSettingsService.ts';
 import { messageOf } from '../../utils/errors.ts';
+import { readDecimal, readWhole } from '../../utils/numbers.ts';
 import { debounce } from '../../utils/values.ts';
 import { removeMemoryTasks } from './removeMemoryTasks.ts';
 

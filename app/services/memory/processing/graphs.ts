@@ -8,6 +8,7 @@ import { CONVO_KG_TASK_ID_PREFIX } from '../../tasks/taskIds.ts';
 import { join } from '../../utils/paths.ts';
 import { askTagger } from '../../utils/tagger/askTagger.ts';
 import { LTM_KG_MODEL } from '../LTM_KG_MODEL.ts';
+import { memoryText } from '../memoryText.ts';
 import { collectFinishedJobs } from './collectFinishedJobs.ts';
 import { graphGrammar } from './graphGrammar.ts';
 import { inferJob } from './inferJob.ts';
@@ -30,7 +31,8 @@ export async function queueGraphs(pass: Pass): Promise<void> {
   const format = await readerFormat(withOwnPieces(settings?.promptSettings, GEMMA_PROMPT));
   await phone.files.delete(join(PROMPT_CACHE_LOCAL_FILE_PATH_BASE, NAME));
   await queueJobs(pass, 'Constructing knowledge graph... ', CONVO_KG_TASK_ID_PREFIX, memories, async (memory, id) => {
-    const grammar = graphGrammar(await askTagger('deconstructForKG', memory.summary ?? ''));
+    const summary = memoryText(memory.summary ?? '');
+    const grammar = graphGrammar(await askTagger('deconstructForKG', summary));
     if (!grammar) {
       await MEMORY.addKnowledgeGraph(memory.id, '[]');
       return undefined;
@@ -42,7 +44,7 @@ export async function queueGraphs(pass: Pass): Promise<void> {
       modelPath: settings?.baseModelPath ?? LTM_KG_MODEL,
       format,
       system: READER,
-      question: `The following is a conversation summary:\n            \n${memory.summary}\n\n${QUESTION}`,
+      question: `The following is a conversation summary:\n            \n${summary}\n\n${QUESTION}`,
       grammar,
     });
   });

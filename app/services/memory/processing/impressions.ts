@@ -11,6 +11,7 @@ import { UserSettingsService } from '../../settings/UserSettingsService.ts';
 import { TaskMgrService } from '../../tasks/TaskMgrService.ts';
 import type { TaskRecord } from '../../tasks/TaskRecord.ts';
 import { CHAR_IMPRESSION_TASK_ID_PREFIX } from '../../tasks/taskIds.ts';
+import { memoryText } from '../memoryText.ts';
 import { collectFinishedJobs } from './collectFinishedJobs.ts';
 import { inferJob } from './inferJob.ts';
 import type { Pass } from './Pass.ts';
@@ -84,6 +85,6 @@ function whatIsKnown(
   const known = impression ? `\n\n${name}'s current knowledge of ${persona.name}: ${impression}` : '';
   return [
     `Personality of ${name}: ${replacePromptPlaceholders(personality ?? '', persona, name, type)}${known}`,
-    `In a recent conversation together:\n\n${news.map(({ summary }) => summary ?? '').join('\n\n')}`,
+    `In a recent conversation together:\n\n${news.map(({ summary }) => memoryText(summary ?? '')).join('\n\n')}`,
   ].join('\n');
 }

@@ -76,6 +76,14 @@ test('a broken file never stops the rest, and the user hears of it', async () =>
   expect(await vectors('broken', 'l0')).toEqual([broken]);
 });
 
+test('memories whose vectors were lost get them again', async () => {
+  const ids = [await store('whole', 'My dog', 'A dog'), await store('whole', 'My piano', 'A piano')];
+  await runMemoryProcess();
+  for (const level of ['l0', 'l1']) await phone.files.writeText(`${LTM_PATH}/whole_${level}.vvdb`, 'damaged');
+  await runMemoryProcess();
+  expect([await vectors('whole', 'l0'), await vectors('whole', 'l1')]).toEqual([ids, ids]);
+});
+
 test('a model that fails leaves its memory for another day, and the reason is told once', async () => {
   const id = await store('whole', 'My dog');
   await phone.files.move(LTM_SUMMARISER_PATH, '/caches/away');
@@ -129,6 +137,7 @@ test("models are asked in their own format, with the chat's names in it", async 
   const open = await store('veyra', 'My dog');
   const summarised = await store('veyra', 'My dog', 'The dog "Rex" runs in the park.');
   await store('kip', 'Hm', 'Hm!');
+  await store('writer', 'Once upon a time there was a pasted book. '.repeat(5000));
   await runMemoryProcess();
   await UserSettingsService.saveSetting(UserSettingKey.LTM_LLM_SETTINGS, null);
 
@@ -146,6 +155,7 @@ test("models are asked in their own format, with the chat's names in it", async 
   expect(impression?.msgs[0]?.msg).toContain('In a recent conversation together:\n\n');
   const texts = [...inputs.values()].flatMap(({ msgs, grammar, modelPath, ...pieces }) => Object.values(pieces));
   expect(texts.join()).not.toContain('{{');
+  for (const { msgs } of inputs.values()) expect(JSON.stringify(msgs).length).toBeLessThan(10_000);
 });
 
 test('without the model of graphs no summary is asked for; without an embedding model the pass fails', async () => {

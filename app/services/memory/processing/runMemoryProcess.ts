@@ -12,6 +12,7 @@ import { BgeM3EmbeddingService } from '../BgeM3EmbeddingService.ts';
 import { LTM_KG_MODEL } from '../LTM_KG_MODEL.ts';
 import type { TextEmbeddings } from '../vectors.ts';
 import { embedRawTexts, embedSummaries } from './embedTexts.ts';
+import { findLostVectors } from './findLostVectors.ts';
 import { collectGraphs, queueGraphs } from './graphs.ts';
 import { collectImpressions, queueImpressions } from './impressions.ts';
 import { newPass, type Pass } from './Pass.ts';
@@ -47,6 +48,7 @@ async function takeSteps(pass: Pass, embeddings: TextEmbeddings): Promise<void> 
   const failedBefore = await failedJobs();
   const steps = [
     runQueuedTasks,
+    findLostVectors,
     () => embedRawTexts(pass, embeddings),
     ...(hasKgModel ? [queueSummaries] : []),
     collectSummaries,

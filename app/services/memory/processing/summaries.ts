@@ -6,6 +6,7 @@ import { UserSettingsService } from '../../settings/UserSettingsService.ts';
 import { TaskMgrService } from '../../tasks/TaskMgrService.ts';
 import type { InferTaskInput, TaskRecord } from '../../tasks/TaskRecord.ts';
 import { CONVO_SUMMARY_TASK_ID_PREFIX } from '../../tasks/taskIds.ts';
+import { shortenString } from '../../utils/text.ts';
 import { collectFinishedJobs } from './collectFinishedJobs.ts';
 import { inferJob } from './inferJob.ts';
 import type { Pass } from './Pass.ts';
@@ -13,6 +14,8 @@ import { queueJobs } from './queueJobs.ts';
 import { READER, readerFormat, withOwnPieces } from './readerFormat.ts';
 
 const NOTE = 'Summarise conversation';
+/** A language model refuses what its context can't hold. In some scripts each letter is a token. */
+const LONGEST_TEXT = 7000;
 
 export async function queueSummaryTask(
   memoryId: number,
@@ -63,7 +66,7 @@ async function summaryJob(id: string, rawText: string, settings: LTMLLMSettings 
     modelPath: settings.baseModelPath,
     format: await readerFormat(withOwnPieces(settings.promptSettings, GEMMA_PROMPT)),
     system: READER,
-    question: `The following is a conversation:\n\n${rawText}\n\nPlease summarise the above concisely.`,
+    question: `The following is a conversation:\n\n${shortenString(rawText, LONGEST_TEXT)}\n\nPlease summarise the above concisely.`,
     replyStart: 'Summary: ',
   });
 }

@@ -54,6 +54,13 @@ test('only what is near enough comes to mind; a graph that names a word of the m
   expect(await recall('How is the puppy?')).toEqual(['The puppy plays.']);
 });
 
+test('a word of three letters is enough', async () => {
+  await remember('The dog ate the cake.');
+  for (const message of ['My dog is sick today.', 'I like dogs.']) {
+    expect(await recall(message)).toEqual(['The dog ate the cake.']);
+  }
+});
+
 test('a chat hears of nothing twice, nor of what it still knows; facts stored by hand are always there', async () => {
   await remember('A puppy in the rain.', { days: 1 });
   const older = await remember('A puppy in the snow.', { days: 9 });
@@ -77,8 +84,8 @@ test('of equals the one nearest to the day that the message names comes first; n
   await UserSettingsService.saveSetting(UserSettingKey.LTM_MAX_MEMORY_INJECTIONS, 1);
 
   await remember('We sat on a bench.');
-  const [notice] = (await (await open()).recall('Who sat on the bench with a dog on 3 March 2020?', 'Kip')) ?? [];
+  const [notice] = (await (await open()).recall('Who sat on the bench in the garden on 3 March 2020?', 'Kip')) ?? [];
   expect(notice).toMatchObject({ id: 0, summary: "Kip doesn't remember any conversations around Tue Mar 03 2020." });
-  expect(await recall('Shall we sit on that bench with the dog tomorrow?')).toBeNull();
+  expect(await recall('Shall we sit on that bench in the garden tomorrow?')).toBeNull();
   expect(await recall('Yesterday?')).toBeNull();
 });

@@ -72,7 +72,9 @@ function versionOfWheel(fileName: string): string | undefined {
   const parts = fileName.replace(/\.whl$/, '').split('-');
   const [python = '', binary, platform] = parts.slice(-3);
   const isPure = /(^|\.)py3\d*(\.|$)/.test(python) && binary === 'none' && platform === 'any';
-  return isPure && fileName.endsWith('.whl') ? parts[1] : undefined;
+  // It becomes part of a path.
+  const [version] = /^[\w.+!]+$/.exec(parts[1] ?? '') ?? [];
+  return isPure && fileName.endsWith('.whl') ? version : undefined;
 }
 
 async function content(answer: Answer): Promise<Buffer> {

@@ -8,10 +8,9 @@ import { setTimeout as wait } from 'node:timers/promises';
 import type { loadPyodide } from 'pyodide';
 import { RUNNER } from './runner.ts';
 
-/**
- * Runs one script and ends. The process has no rights but to read the interpreter and its packages (see
- * `startSealed`); here it also loses what those rights don't cover: the network, and other processes.
- */
+// Runs one script and ends. The process has no rights but to read the interpreter and its packages (see `startSealed`);
+// here it also loses what those rights don't cover: the network, and other processes.
+
 export interface ScriptOrder {
   code: string;
   /** The real folder of installed packages, if there is one. */
@@ -43,11 +42,12 @@ const [library = '', memory] = process.argv.splice(1);
 const { loadPyodide: load } = (await import(/* @vite-ignore */ library)) as { loadPyodide: typeof loadPyodide };
 const python = await load({
   jsglobals: Object.create(null),
-  env: { HOME: '/home/pyodide' },
+  env: { HOME: '/home/pyodide', _: 'python' },
   stdin: () => null,
   _loadSnapshot: memory ? readFileSync(memory) : undefined,
 });
-const print = { write: printBytes };
+// Before the script goes on: what it printed is there even if it is ended the next moment.
+const print = { write: (bytes: Uint8Array) => writeSync(1, bytes) };
 python.setStdout(print);
 python.setStderr(print);
 const run = python.runPython(RUNNER, { globals: python.toPy({}) }) as (code: string) => string | undefined;
@@ -80,16 +80,5 @@ function closeProcess(): void {
   const members = process as unknown as Members;
   for (const name of Object.getOwnPropertyNames(process)) {
     if (typeof members[name] === 'function' && !KEPT.test(name)) members[name] = undefined;
-  }
-}
-
-/** Before the script goes on: what it printed is there even if it is ended the next moment. */
-function printBytes(bytes: Uint8Array): number {
-  try {
-    return writeSync(1, bytes);
-  } catch (error) {
-    // The reader has fallen behind.
-    if ((error as NodeJS.ErrnoException).code === 'EAGAIN') return 0;
-    throw error;
   }
 }

@@ -1,0 +1,68 @@
+import type { MiniAppName } from '../../models/apps/MiniAppDefinition.ts';
+import { type DownloadProgress, isComplete } from '../downloads/DownloadProgress.ts';
+import { type UseCase, UseCaseId } from './USE_CASES.ts';
+
+type Progress = Readonly<Record<string, DownloadProgress>>;
+
+export interface FirstRunState {
+  /** Decimal gigabytes. */
+  memory: number;
+  /** Empty until the phone is known. */
+  useCases: readonly UseCase[];
+  selected: UseCaseId;
+  /** By download link. */
+  models: Progress;
+  /** By screen. */
+  apps: Progress;
+  /** Nobody offers the data of these. They hold nothing back. */
+  unavailable: readonly MiniAppName[];
+  /** The vendor's cloud can be reached. */
+  hasCloud: boolean;
+  /** Downloads are being set up. */
+  isStarting: boolean;
+  /** The part that has arrived last. */
+  arrived?: string;
+}
+
+export const getTotalDownloadSize = ({ model, enabledFeatures }: UseCase) =>
+  enabledFeatures.reduce((sum, app) => sum + app.additional_download_bytes, model.modelDownloadSize);
+
+const hasModel = ({ models }: FirstRunState, { model }: UseCase) =>
+  !model.modelDownloadLink || isComplete(models[model.modelDownloadLink]);
+
+export const isUseCaseFullyDownloaded = (state: FirstRunState, useCase: UseCase) =>
+  hasModel(state, useCase) &&
+  useCase.enabledFeatures.every(
+    ({ screen, additional_download_bytes: bytes }) =>
+      !bytes || state.unavailable.includes(screen) || isComplete(state.apps[screen]),
+  );
+
+const hasFailed = ({ models, apps }: FirstRunState, { model, enabledFeatures }: UseCase) =>
+  Boolean(models[model.modelDownloadLink]?.failed) || enabledFeatures.some(({ screen }) => apps[screen]?.failed);
+
+/** Something is on its way, if not for this use case, then for another; and nothing of this one has failed. */
+export function isBusyFor(state: FirstRunState, useCase: UseCase): boolean {
+  if (state.isStarting) return true;
+  if (hasFailed(state, useCase)) return false;
+  return [...Object.values(state.models), ...Object.values(state.apps)].some(
+    (part) => !part.failed && !isComplete(part),
+  );
+}
+
+/** What the user can do about a use case. */
+export type NextStep =
+  | 'none: too weak'
+  | 'none: no cloud'
+  | 'select'
+  /** A mini-app has failed. A chat needs none. */
+  | 'select or start'
+  | 'wait'
+  | 'start';
+
+export function nextStep(state: FirstRunState, useCase: UseCase): NextStep {
+  if (state.memory < useCase.minRamRequired) return 'none: too weak';
+  if (useCase.id === UseCaseId.CLOUD && !state.hasCloud) return 'none: no cloud';
+  if (isUseCaseFullyDownloaded(state, useCase)) return 'start';
+  if (isBusyFor(state, useCase)) return 'wait';
+  return hasFailed(state, useCase) && hasModel(state, useCase) ? 'select or start' : 'select';
+}
