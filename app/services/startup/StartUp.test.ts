@@ -82,6 +82,12 @@ test.each([
   if (run.first.first.screen === 'ChatScreen') expect(run.first.first.params.character.id).toBe('veyra');
 });
 
+test('a start screen that nobody knows is home', async () => {
+  await phone.store.set(UserSettingKey.START_SCREEN, 'constructor');
+  start();
+  await settles('WelcomeScreen');
+});
+
 test('without a model the onboarding comes first, and the history stays closed', async () => {
   await UserSettingsService.saveInferenceSettings(DEFAULT_INFERENCE_SETTINGS);
   await saveSetting(UserSettingKey.START_SCREEN, 'history');

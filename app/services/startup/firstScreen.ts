@@ -2,6 +2,7 @@ import { phone } from '../../../phone/ports/phone.ts';
 import { isModelChosen } from '../engines/isModelChosen.ts';
 import { UserSettingKey } from '../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../settings/UserSettingsService.ts';
+import { ownValue } from '../utils/values.ts';
 import type { Destination } from './Destination.ts';
 
 export interface FirstScreen {
@@ -22,7 +23,7 @@ export async function readStartScreen(): Promise<{ screen: Destination['screen']
     UserSettingsService.getSetting(UserSettingKey.START_SCREEN),
   ]);
   if (!isModelChosen(setUp)) return { screen: 'SplashScreen', withHistory: false };
-  return { screen: START_SCREENS[start] ?? 'WelcomeScreen', withHistory: start === 'history' };
+  return { screen: ownValue(START_SCREENS, start) ?? 'WelcomeScreen', withHistory: start === 'history' };
 }
 
 export async function chooseFirstScreen(): Promise<FirstScreen> {
