@@ -42,7 +42,7 @@ it('chats through an endpoint whose models it has searched', async () => {
   const server = await OpenAiServer.start();
   try {
     server.models = ['zeta', 'alpha-7b'];
-    await press('Add Custom Model');
+    await press(/Add Custom Model.*cloud model/);
     await press('OpenAI API');
     const { page } = app;
     await page.getByLabel('Name', { exact: true }).fill('My server');
@@ -81,7 +81,7 @@ it('goes on with the engine that was set up above the open chat', async () => {
     await openChat();
     await press('OK');
     await press('Error starting REPL');
-    await press('Add Custom Model');
+    await press(/Add Custom Model.*cloud model/);
     await press('OpenAI API');
     await app.page.getByLabel('Name', { exact: true }).fill('Mended');
     await app.page.getByLabel('Endpoint').fill(server.chatEndpoint);
@@ -99,7 +99,7 @@ it('goes on with the engine that was set up above the open chat', async () => {
 
 it('chats with a model file picked from the disk, and remembers the user after a restart', async () => {
   await copyFile('tests/fixtures/tiny-chat.gguf', join(home, 'tiny-chat.gguf'));
-  await press('Add Custom Model');
+  await press(/Add Custom Model.*cloud model/);
   await press('Internal Storage');
   await press('tiny-chat.gguf');
   await sees('models/tiny-chat.gguf');

@@ -174,13 +174,13 @@ it('keeps thrown errors in the crash log, and shows the fatal one', async () => 
 });
 
 it.each([
-  ['es-ES', 'es', 'Buscar mensajes'],
-  ['de-DE', 'en', 'Search Messages'],
-])('speaks the language of the phone where it can: %s', async (locale, language, search) => {
+  ['es-ES', 'es', 'Buscar mensajes', 'Mensajes'],
+  ['de-DE', 'en', 'Search Messages', 'Messages'],
+])('speaks the language of the phone where it can: %s', async (locale, language, search, title) => {
   await settled({ ...MODEL, 'start-screen': 'history' });
   await openIn({ locale });
   await shows(app.page.getByPlaceholder(search));
-  await shows(app.page.getByText('Messages', { exact: true }));
+  await shows(app.page.getByText(title, { exact: true }));
   expect(await app.page.locator('html').getAttribute('lang')).toBe(language);
 });
 

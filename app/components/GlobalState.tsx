@@ -1,7 +1,7 @@
 import { createContext, type ReactNode, useContext, useEffect, useMemo, useState } from 'react';
 import { phone } from '../../phone/ports/phone.ts';
 import { APP_DATA_PATH } from '../config/folders.ts';
-import { loadTranslations } from '../i18n/translation.ts';
+import { loadTranslations, speak } from '../i18n/translation.ts';
 import { CharacterSelectionScreenLayout, UserPreferences } from '../services/settings/UserPreferences.ts';
 import { UserSettingKey } from '../services/settings/UserSettingKey.ts';
 import { UserSettingsService } from '../services/settings/UserSettingsService.ts';
@@ -44,9 +44,15 @@ export const DEFAULT_GLOBAL_STATE: GlobalState = {
 interface GlobalStateAccess {
   globalState: GlobalState;
   setGlobalState: (state: GlobalState) => void;
+  /** Until then the defaults hold, and texts would be in English. */
+  isRead: boolean;
 }
 
-const Context = createContext<GlobalStateAccess>({ globalState: DEFAULT_GLOBAL_STATE, setGlobalState: () => {} });
+const Context = createContext<GlobalStateAccess>({
+  globalState: DEFAULT_GLOBAL_STATE,
+  setGlobalState: () => {},
+  isRead: false,
+});
 
 /** Outside the provider: the defaults, and a setter that does nothing. */
 export const useGlobalState = () => useContext(Context);
@@ -54,10 +60,13 @@ export const useGlobalState = () => useContext(Context);
 /** The interface settings that hold from this start to the next. */
 export function GlobalStateProvider({ children }: { children: ReactNode }) {
   const [globalState, setGlobalState] = useState(DEFAULT_GLOBAL_STATE);
+  const [isRead, setRead] = useState(false);
   useEffect(() => {
-    readGlobalState().then(setGlobalState, (error: Error) => phone.alerts.show('Error', error.message));
+    readGlobalState()
+      .then(setGlobalState, (error: Error) => void phone.alerts.show('Error', error.message))
+      .finally(() => setRead(true));
   }, []);
-  const access = useMemo(() => ({ globalState, setGlobalState }), [globalState]);
+  const access = useMemo(() => ({ globalState, setGlobalState, isRead }), [globalState, isRead]);
   return <Context.Provider value={access}>{children}</Context.Provider>;
 }
 
@@ -68,8 +77,8 @@ export async function readGlobalState(): Promise<GlobalState> {
     UserPreferences.getSmallAppIconsSetting(),
     readLanguage(),
   ]);
-  // Texts change once, not when their table arrives.
   await loadTranslations(uiLanguage).catch(console.error);
+  speak(uiLanguage);
   return { wallpaper, characterSelectionScreenLayoutSettings: layoutOf(layout), useSmallAppIcon, uiLanguage };
 }
 

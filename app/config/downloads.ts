@@ -12,10 +12,26 @@ export type ArchivePart = PublicFile &
     | { path: string }
     /** The address gives a ZIP archive, of which only these members are taken, each to its place. */
     | { members: Record<string, string> }
+    /** The address gives a text classifier's weights; the model that the app makes of them goes to this place. */
+    | { classifier: string }
   );
 
-/** An archive as it is, or the files that it is made of: none when the mini-app needs nothing from outside. */
-export type ArchiveSource = PublicFile | { parts: readonly ArchivePart[] };
+/** A ".tar.bz2" archive with one folder, which goes into the mini-app's own once these files are in it. */
+export interface PackedFolder extends PublicFile {
+  folder: string;
+  files: readonly string[];
+}
+
+/**
+ * An archive as it is, the files that it is made of, or folders that take its place. No files when the mini-app needs
+ * nothing from outside.
+ */
+export type ArchiveSource = (PublicFile | { parts: readonly ArchivePart[] } | { folders: readonly PackedFolder[] }) & {
+  /** Terms that bind whoever uses what is in it: the user sees them before the download. */
+  licences?: readonly Licence[];
+  /** Bytes to download, where the catalogue names those of another form. */
+  size?: number;
+};
 
 export interface Licence {
   name: string;
@@ -76,9 +92,83 @@ export const CHAT_MODELS: Record<string, ChatModelSource> = {
 };
 
 const KROKO = 'csukuangfj/sherpa-onnx-streaming-zipformer-en-kroko-2025-08-06';
-const WHISPER = 'sherpa-onnx-whisper-tiny.en';
+
+/** The recognisers of the second pass, but for the one that the voice chat brings along. */
+const WHISPER_SIZES = [
+  'tiny',
+  'base.en',
+  'base',
+  'small.en',
+  'small',
+  'distil-small.en',
+  'medium.en',
+  'medium',
+  'distil-medium.en',
+  'large-v1',
+  'large-v2',
+  'distil-large-v2',
+  'large-v3',
+  'turbo',
+];
+
+const whisper = (size: string, folder = '') =>
+  ['encoder.int8.onnx', 'decoder.int8.onnx', 'tokens.txt'].map((file) => ({
+    // The app knows the newest one's files by bare names.
+    path: `${folder}${size === 'turbo' ? '' : `${size}-`}${file}`,
+    url: hub(`csukuangfj/sherpa-onnx-whisper-${size}`, `${size}-${file}`),
+  }));
+
+const packedVoice = (folder: string, ...files: string[]): PackedFolder => ({
+  url: `https://github.com/k2-fsa/sherpa-onnx/releases/download/tts-models/${folder}.tar.bz2`,
+  folder,
+  files: ['tokens.txt', ...files],
+});
+
+/** Each voice has a licence of its own; some allow no commercial use. */
+const piper = (...voices: string[]): ArchiveSource => ({
+  folders: voices.map((voice) => packedVoice(`vits-piper-${voice}`, `${voice}.onnx`)),
+  licences: voices.map((voice) => {
+    const [language = '', name = '', quality] = voice.split('-');
+    const url = quality
+      ? `https://huggingface.co/rhasspy/piper-voices/blob/main/en/${language}/${name}/${quality}/MODEL_CARD`
+      : `https://huggingface.co/csukuangfj/vits-piper-${voice}`;
+    return { name: `${name.charAt(0).toUpperCase()}${name.slice(1).replaceAll('_', ' ')}`, url };
+  }),
+});
+
+const INTENTS = 'qanastek/XLMRoberta-Alexa-Intents-Classification';
 const UPSCALER =
   'https://raw.githubusercontent.com/nihui/realsr-ncnn-vulkan/b7f890ee2704ccea76c73d9fd4d5b3298dd1beca/models/models-DF2K';
+
+const SD15 = 'nmkd/stable-diffusion-1.5-onnx-fp16';
+
+/** In the form that runs on a computer. */
+const STABLE_DIFFUSION_1_5: ArchiveSource = {
+  parts: [
+    ...['text_encoder/model.onnx', 'unet/model.onnx', 'unet/weights.pb', 'vae_decoder/model.onnx'].map((file) => ({
+      path: file,
+      url: hub(SD15, file),
+    })),
+    ...['vocab.json', 'merges.txt'].map((file) => ({
+      path: `tokenizer/${file}`,
+      url: hub('openai/clip-vit-large-patch14', file),
+    })),
+  ],
+  licences: [{ name: 'CreativeML OpenRAIL-M', url: 'https://huggingface.co/spaces/CompVis/stable-diffusion-license' }],
+  size: 2_068_000_000,
+};
+
+const CC_BY: Licence = { name: 'CC BY 4.0', url: 'https://creativecommons.org/licenses/by/4.0/' };
+
+/** All directions are published alike, but not every one is. */
+const translator = (pair: string): ArchiveSource => ({
+  // The large one first: its size is the one to show.
+  parts: ['model.bin', 'config.json', 'shared_vocabulary.json', 'source.spm', 'target.spm'].map((path) => ({
+    path,
+    url: hub(`manancode/opus-mt-${pair}-ctranslate2-android`, path),
+  })),
+  licences: [CC_BY],
+});
 
 /** By the archive's name without ".zip". A mini-app whose archive isn't here has no data to offer yet. */
 export const ARCHIVES: Record<string, ArchiveSource> = {
@@ -111,6 +201,7 @@ export const ARCHIVES: Record<string, ArchiveSource> = {
         url: hub('Xenova/bart-large-cnn', file),
       })),
     ],
+    licences: [GEMMA],
   },
   characterexpressions: {
     parts: [
@@ -133,12 +224,35 @@ export const ARCHIVES: Record<string, ArchiveSource> = {
       { path: 'kroko-en/en_decoder.onnx', url: hub(KROKO, 'decoder.onnx') },
       { path: 'kroko-en/en_joiner.onnx', url: hub(KROKO, 'joiner.onnx') },
       { path: 'kroko-en/en_tokens.txt', url: hub(KROKO, 'tokens.txt') },
-      ...['tiny.en-encoder.int8.onnx', 'tiny.en-decoder.int8.onnx', 'tiny.en-tokens.txt'].map((file) => ({
-        path: `${WHISPER}/${file}`,
-        url: hub(`csukuangfj/${WHISPER}`, file),
-      })),
+      ...whisper('tiny.en', 'sherpa-onnx-whisper-tiny.en/'),
     ],
+    licences: [{ name: 'Kroko ASR', url: 'https://huggingface.co/spaces/Banafo/Kroko-Streaming-ASR-Python' }],
   },
+  ...Object.fromEntries(WHISPER_SIZES.map((size) => [`whisper/whisper-${size}`, { parts: whisper(size) }])),
+  kokoro: { folders: [packedVoice('kokoro-en-v0_19', 'model.onnx', 'voices.bin')] },
+  'vits-coqui-en-vctk': { folders: [packedVoice('vits-coqui-en-vctk', 'model.onnx')] },
+  piper_medium_enUS_v3: piper(
+    'en_US-amy-medium',
+    'en_US-arctic-medium',
+    'en_US-glados',
+    'en_US-hfc_male-medium',
+    'en_US-joe-medium',
+    'en_US-kusal-medium',
+    'en_US-l2arctic-medium',
+    'en_US-lessac-medium',
+    'en_US-libritts_r-medium',
+    'en_US-ryan-medium',
+  ),
+  // Nobody offers the seventh, "en_GB-moorlark-amy".
+  piper_medium_enGB: piper(
+    'en_GB-alan-medium',
+    'en_GB-alba-medium',
+    'en_GB-aru-medium',
+    'en_GB-jenny_dioco-medium',
+    'en_GB-northern_english_male-medium',
+    'en_GB-semaine-medium',
+  ),
+  piper_high: piper('en_US-lessac-high', 'en_GB-cori-high', 'en_US-ryan-high', 'en_US-ljspeech-high'),
   upscaler: {
     parts: [
       { path: 'realsr_x4.param', url: `${UPSCALER}/x4.param` },
@@ -154,8 +268,29 @@ export const ARCHIVES: Record<string, ArchiveSource> = {
       },
     ],
   },
+  // Image models are downloaded one by one.
+  sd: { parts: [] },
+  'sd/sd1_5-mnn': STABLE_DIFFUSION_1_5,
+  'sd/sd1.5-qnn2.32-htp': STABLE_DIFFUSION_1_5,
+  agents_v4: {
+    parts: [
+      { path: 'sentencepiece.bpe.model', url: hub(INTENTS, 'sentencepiece.bpe.model') },
+      {
+        classifier: 'model_quantized.onnx',
+        url: `https://huggingface.co/${INTENTS}/resolve/refs%2Fpr%2F2/model.safetensors`,
+      },
+    ],
+    licences: [{ name: 'CC BY 4.0, qanastek', url: `https://huggingface.co/${INTENTS}` }],
+  },
   // Its interpreter comes with the app.
   'python-v2': { parts: [] },
   // Models are the user's own.
   live2d: { parts: [] },
 };
+
+/** Of the translators' archives; a language pair such as "en-de" follows. */
+export const TRANSLATOR_ARCHIVE = 'translator/';
+
+export const archiveSource = (name: string): ArchiveSource | undefined =>
+  ARCHIVES[name] ??
+  (name.startsWith(TRANSLATOR_ARCHIVE) ? translator(name.slice(TRANSLATOR_ARCHIVE.length)) : undefined);

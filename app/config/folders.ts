@@ -12,7 +12,12 @@ export const APP_DATA_PATH = `${DOCUMENTS}/app-data`;
 export const LTM_PATH = `${APP_DATA_PATH}/long-term-memory`;
 export const LTM_SUMMARISER_PATH = `${LTM_PATH}/bart-large-cnn`;
 export const REFERENCES_APP_PATH = `${APP_DATA_PATH}/references`;
+/** The user's agents, beside the files of the model that tells what a message wants. */
+export const AGENTS_PATH = `${APP_DATA_PATH}/agents`;
+export const INTENT_MODEL_FILE = `${AGENTS_PATH}/model_quantized.onnx`;
 export const DREAM_APP_PATH = `${APP_DATA_PATH}/dream`;
+/** Of the voice chat: speech recognisers. */
+export const VOICE_CHAT_APP_DIR = `${APP_DATA_PATH}/voice-chat`;
 export const LIVE2D_APP_DATA_PATH = `${APP_DATA_PATH}/live2d`;
 
 export const TASK_MGR_PATH = `${DOCUMENTS}/task-manager`;

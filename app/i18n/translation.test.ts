@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { loadTranslations, translate, translateApp } from './translation.ts';
+import { findTranslations, loadTranslations, translate, translateApp } from './translation.ts';
 
 const table = { Save: 'Guardar', Empty: '', 'Delete ({{count}})': 'Eliminar ({{count}} de {{count}})' };
 
@@ -21,6 +21,7 @@ test('a mini-app has English texts until its table says otherwise', () => {
 });
 
 test('languages without a table have none', async () => {
-  expect(await loadTranslations('de')).toBeUndefined();
-  expect((await loadTranslations('es'))?.Cancel).toBe('Cancelar');
+  await Promise.all(['de', 'es'].map(loadTranslations));
+  expect(findTranslations('de')).toBeUndefined();
+  expect(findTranslations('es')?.Cancel).toBe('Cancelar');
 });

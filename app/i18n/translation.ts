@@ -3,6 +3,8 @@ import { VEYRA_APPS } from '../models/apps/VEYRA_APPS.ts';
 import { TRANSLATIONS, type TranslationTable } from './TRANSLATIONS.ts';
 
 export type Parameters = Record<string, string | number>;
+/** An interface text in the user's language; `{{name}}` in it takes the parameter of that name. */
+export type Translate = (key: string, parameters?: Parameters) => string;
 export type AppTextField = 'name' | 'tagline' | 'description';
 
 const SCREEN_APP_MAP = new Map<string, Record<AppTextField, string>>(
@@ -11,10 +13,26 @@ const SCREEN_APP_MAP = new Map<string, Record<AppTextField, string>>(
 
 const missing = new Set<string>();
 
-/** The table of a language; none for English and for languages without one. */
-export async function loadTranslations(language: string): Promise<TranslationTable | undefined> {
-  return TRANSLATIONS[language]?.();
+const loaded = new Map<string, TranslationTable>();
+
+let language = 'en';
+
+/** The one that the screens speak, from this start to the next: dates, sizes and numbers are written in it too. */
+export const interfaceLanguage = () => language;
+
+/** Languages without a table, as English, need none. */
+export async function loadTranslations(code: string): Promise<void> {
+  const table = await TRANSLATIONS[code]?.();
+  if (table) loaded.set(code, table);
 }
+
+/** From now on the interface speaks this language, if its table is loaded. */
+export function speak(code: string): void {
+  language = loaded.has(code) ? code : 'en';
+}
+
+/** The table of a language, once it is loaded. */
+export const findTranslations = (code: string) => loaded.get(code);
 
 const entry = (table: TranslationTable | undefined, key: string) =>
   table && Object.hasOwn(table, key) ? table[key] : undefined;
@@ -30,6 +48,9 @@ export function translate(table: TranslationTable | undefined, key: string, para
     entry(table, key) || key,
   );
 }
+
+/** For texts that a service composes, such as how far it has come. */
+export const t: Translate = (key, parameters) => translate(loaded.get(language), key, parameters);
 
 /** A text of the mini-app with this route. */
 export function translateApp(table: TranslationTable | undefined, screen: string, field: AppTextField): string {

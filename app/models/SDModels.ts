@@ -1,17 +1,7 @@
 import { APP_DATA_URL_BASE, VEYRA_WEBSITE_URL } from '../config/services.ts';
+import { SDBaseType } from './SDBaseType.ts';
 
-/** Kinds of image models. The numbers are stored in the user's own records. */
-export enum SDBaseType {
-  SD_VEYRACLOUD = -2,
-  SD_WEBUI = -1,
-  SD1_5 = 0,
-  SDXL_TURBO = 1,
-  SDXL_BASE = 2,
-  SD_MEDIAPIPE = 3,
-  SD_COREML = 4,
-  SD_QNN = 5,
-  SD_MNN = 6,
-}
+export { SDBaseType };
 
 export interface SDModel {
   id: string;
@@ -43,6 +33,8 @@ export interface SDModel {
   downloaded?: boolean;
   /** Set while the app runs, never stored: how far a download is. */
   modelStatus?: string;
+  /** Set while the app runs, never stored: nobody offers it in a form that a computer runs. */
+  isForPhones?: boolean;
 }
 
 /** What a model draws, whatever it runs on. */

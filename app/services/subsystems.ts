@@ -2,9 +2,8 @@ import type { Character } from '../models/characters/Character.ts';
 import type { SDModel } from '../models/SDModels.ts';
 import type { ClassifierType, SentimentLabel } from '../models/sentiments.ts';
 import type { Persona } from '../models/User.ts';
+import type { ScrapeWebpage } from './agents/tools/ITool.ts';
 import type { AgentSource, MemorySource, RecalledMemory, ReferenceSource } from './chat/context/contextSources.ts';
-import type { CreateTool, ScrapeWebpage } from './chat/context/tools.ts';
-import type { ChatSession } from './chat/session/ChatSession.ts';
 import type { Memory } from './database/DBMemoryService.ts';
 import type { SDSettings } from './imagegen/SDSettings.ts';
 import type { TaskRecord } from './tasks/TaskRecord.ts';
@@ -37,27 +36,19 @@ export interface ChatAgents extends AgentSource {
 
 export interface Translator {
   translate(text: string): Promise<string>;
-  /** Only the latest text counts. A sentence is complete unless it is the text's last, open one. */
+  /**
+   * Only the latest text counts, with what was given along with it. A sentence is complete unless it is the text's
+   * last, open one. Done when nothing waits for its translation any more; never fails. `whole`: what the text grows in;
+   * without it, in the last one's. The sentences of another one are new, also if they are the same.
+   */
   translateNext(
     text: string,
     onResult: (translation: string, source: string) => void,
     onSentence: (sentence: string, isComplete: boolean) => void,
-  ): void | Promise<void>;
-}
-
-/** Listening and speaking in one chat. */
-export interface SpokenChat {
-  /** Talk goes back and forth: listening and speaking in turns. */
-  isVoiceChatOn(): boolean;
-  /** The model takes its turn. */
-  stopListening(): Promise<void>;
-  /** A reply as it comes. Whether it is spoken is the voice's own matter. */
-  addFragment(piece: string): void;
-  /** A sentence of a translated reply. */
-  addSentence(sentence: string, isComplete: boolean): void;
-  /** The reply has ended: what is left is spoken, and listening may go on behind it. */
-  endReply(): void;
-  dispose(): void | Promise<void>;
+    whole?: object,
+  ): Promise<void>;
+  /** What it was given is still translated. */
+  dispose(): Promise<void>;
 }
 
 /** Tells how far long work has come. */
@@ -92,11 +83,8 @@ export interface Subsystems {
     /** Without `agentIds` all agents. */
     createInstance(scrapeWebpage: ScrapeWebpage, agentIds?: string[]): Promise<ChatAgents>;
   };
-  createTool: CreateTool;
   /** "en-de" and the like. */
   OpusMTService: { createInstance(languagePair: string): Promise<Translator> };
-  /** It sends what it hears, and stops the model when it is paused. */
-  ChatVoice: { createInstance(chat: ChatSession): SpokenChat | Promise<SpokenChat> };
   ClassifierService: {
     getInstance(type: ClassifierType): Promise<{ getSentiment(text: string): Promise<Record<SentimentLabel, number>> }>;
   };
@@ -108,7 +96,11 @@ export interface Subsystems {
       prompt: string,
       settings: SDSettings,
       onStatus: (status: string) => void,
+      /** The user no longer wants it. */
+      signal?: AbortSignal,
     ): Promise<string>;
+    /** What a picture of this text shows; "" when it says too little. */
+    extractSDPrompt(text: string): string | Promise<string>;
   };
 }
 
@@ -124,14 +116,12 @@ export const SUBSYSTEMS: Table = {
   BgeM3EmbeddingService: () => import('./memory/BgeM3EmbeddingService.ts'),
   LongTermMemoryService: () => import('./memory/LongTermMemoryService.ts'),
   DreamService: () => import('./dreams/DreamService.ts'),
-  ReferenceService: null,
+  ReferenceService: () => import('./references/ReferenceService.ts'),
   TaskMgrService: () => import('./tasks/TaskMgrService.ts'),
-  AgentsService: null,
-  createTool: null,
-  OpusMTService: null,
-  ChatVoice: null,
+  AgentsService: () => import('./agents/AgentsService.ts'),
+  OpusMTService: () => import('./voice/translation/OpusMTService.ts'),
   ClassifierService: () => import('./avatars/ClassifierService.ts'),
-  ImageGenService: null,
+  ImageGenService: () => import('./imagegen/ImageGenService.ts'),
 };
 
 /** The subsystem, or null when it isn't built yet. */

@@ -34,8 +34,12 @@ const screenOf = (name: RouteName) => (screens[name] ?? GapScreen) as ComponentT
 
 async function makeReady(): Promise<void> {
   await preloadScreens();
-  const { warmUpEngine } = await import('../services/chat/replies/warmUpEngine.ts');
-  await warmUpEngine().catch((error) => console.log('The engine is not ready yet:', error));
+  try {
+    const { warmUpEngine } = await import('../services/chat/replies/warmUpEngine.ts');
+    await warmUpEngine();
+  } catch (error) {
+    console.log('The engine is not ready yet:', error);
+  }
 }
 
 /** Every screen of the app. */

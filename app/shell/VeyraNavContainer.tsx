@@ -3,9 +3,11 @@ import { DarkTheme, type InitialState, NavigationContainer } from '@react-naviga
 import { useEffect, useState, useSyncExternalStore } from 'react';
 import { Dimensions, View } from 'react-native';
 import { phone } from '../../phone/ports/phone.ts';
+import { useGlobalState } from '../components/GlobalState.tsx';
 import type { DrawerRoutes, Target } from '../components/navigation/routes.ts';
 import { useTranslation } from '../components/text/Translation.tsx';
 import { colour, radius } from '../components/theme/theme.ts';
+import { appLock } from '../services/startup/AppLock.ts';
 import { StartUp } from '../services/startup/StartUp.ts';
 import type { StartUpState } from '../services/startup/StartUpState.ts';
 import { HistoryDrawer } from './HistoryDrawer.tsx';
@@ -35,8 +37,9 @@ const OPEN_DRAWER = { routes: [{ name: 'Main' }], history: [{ type: 'drawer', st
 export function VeyraNavContainer() {
   const state = useStartUp();
   const loaded = useLoaded(state);
+  const { isRead } = useGlobalState();
   if (state.phase === 'locked') return <LockView />;
-  return loaded === state ? <Screens {...loaded} /> : <Splash />;
+  return loaded === state && isRead ? <Screens {...loaded} /> : <Splash />;
 }
 
 /** A first screen that isn't built yet leaves its place to home. */
@@ -58,24 +61,32 @@ function useLoaded(state: StartUpState): Open | undefined {
   return loaded;
 }
 
-const Screens = ({ first, withHistory }: Open) => (
-  <NavigationContainer
-    ref={container}
-    theme={THEME}
-    documentTitle={{ enabled: false }}
-    initialState={withHistory ? OPEN_DRAWER : undefined}
-    onReady={navigatorIsReady}
-  >
-    <View style={GROUND}>
-      <Drawer.Navigator
-        screenOptions={{ headerShown: false, drawerType: 'slide', drawerStyle: DRAWER_STYLE }}
-        drawerContent={(props) => <HistoryDrawer {...props} />}
-      >
-        <Drawer.Screen name="Main">{() => <StackNavigator first={builtOrHome(first)} />}</Drawer.Screen>
-      </Drawer.Navigator>
-    </View>
-  </NavigationContainer>
-);
+function Screens({ first, withHistory }: Open) {
+  const { t } = useTranslation();
+  return (
+    <NavigationContainer
+      ref={container}
+      theme={THEME}
+      documentTitle={{ enabled: false }}
+      initialState={withHistory ? OPEN_DRAWER : undefined}
+      onReady={navigatorIsReady}
+    >
+      <View style={GROUND}>
+        <Drawer.Navigator
+          screenOptions={{
+            headerShown: false,
+            drawerType: 'slide',
+            drawerStyle: DRAWER_STYLE,
+            overlayAccessibilityLabel: t('Close'),
+          }}
+          drawerContent={(props) => <HistoryDrawer {...props} />}
+        >
+          <Drawer.Screen name="Main">{() => <StackNavigator first={builtOrHome(first)} />}</Drawer.Screen>
+        </Drawer.Navigator>
+      </View>
+    </NavigationContainer>
+  );
+}
 
 function useStartUp(): StartUpState {
   const { t } = useTranslation();
@@ -85,10 +96,10 @@ function useStartUp(): StartUpState {
   }, [translated, t]);
   const [startUp] = useState(
     () =>
-      new StartUp({
-        navigate,
-        alert: (title, message) => void phone.alerts.show(translated.t(title), message),
-      }),
+      new StartUp(
+        { navigate, alert: (title, message) => void phone.alerts.show(translated.t(title), message) },
+        appLock,
+      ),
   );
   useEffect(() => startUp.begin(), [startUp]);
   return useSyncExternalStore(startUp.state.subscribe, startUp.state.getState);

@@ -1,36 +1,34 @@
-import { AppRegistry, BackHandler } from 'react-native';
+import { AppRegistry } from 'react-native';
 import { phone } from '../../phone/ports/phone.ts';
-import { shade } from '../components/theme/theme.ts';
+import { appLock } from '../services/startup/AppLock.ts';
 
-const FILL = 'position: absolute; inset: 0; z-index: 1; display: flex;';
-
-/** The phone opens the assistant over the app, and closes it. So does the back button, or a touch beside its card. */
+/** The phone opens the assistant over the app, behind the same lock, and closes it. */
 export function openAssistantOnEntry(component: string): void {
   let close = () => {};
-  phone.entries.on('assistant', (initialProps) => {
+  phone.entries.on('assistant', async (entry) => {
     close();
-    const ground = addLayer(`${FILL} background: ${shade(0.5)};`);
-    const rootTag = addLayer(`${FILL} pointer-events: none;`);
-    const tree: unknown = AppRegistry.runApplication(component, { rootTag, initialProps });
-    const back = BackHandler.addEventListener('hardwareBackPress', () => {
-      close();
-      return true;
-    });
-    ground.addEventListener('click', () => close());
+    let isWanted = true;
     close = () => {
-      close = () => {};
-      back.remove();
-      // Its closing steps run.
-      AppRegistry.unmountApplicationComponentAtRootTag(tree as number);
-      rootTag.remove();
-      ground.remove();
+      isWanted = false;
     };
+    if ((await appLock.localAuth()) && isWanted) close = show(component, entry);
   });
   phone.entries.on('assistantClosed', () => close());
 }
 
-function addLayer(style: string): HTMLElement {
-  const layer = document.createElement('div');
-  layer.style.cssText = style;
-  return document.body.appendChild(layer);
+/** The returned function removes it, and its closing steps run. */
+function show(component: string, entry: object): () => void {
+  const focused = document.activeElement as HTMLElement | null;
+  const rootTag = document.body.appendChild(document.createElement('div'));
+  let close = () => {
+    close = () => {};
+    stopHearing();
+    AppRegistry.unmountApplicationComponentAtRootTag(tree as number);
+    rootTag.remove();
+    focused?.focus({ preventScroll: true });
+  };
+  const onClose = () => close();
+  const stopHearing = appLock.onFailure(onClose);
+  const tree: unknown = AppRegistry.runApplication(component, { rootTag, initialProps: { ...entry, onClose } });
+  return onClose;
 }

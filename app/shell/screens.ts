@@ -29,9 +29,9 @@ export const screens: { [Name in RouteName]: Lazy<ScreenProps<Name>> | null } = 
   DreamAppScreen: lazyScreen(() => import('../screens/dreams/DreamAppScreen.tsx')),
   LongTermMemoryScreen: lazyScreen(() => import('../screens/memory/LongTermMemoryScreen.tsx')),
   TaskManagerAppScreen: lazyScreen(() => import('../screens/tasks/TaskManagerAppScreen.tsx')),
-  ReferencesAppScreen: null,
-  AgentsAppScreen: null,
-  MCPSupportAppScreen: null,
+  ReferencesAppScreen: lazyScreen(() => import('../screens/references/ReferencesAppScreen.tsx')),
+  AgentsAppScreen: lazyScreen(() => import('../screens/agents/AgentsAppScreen.tsx')),
+  MCPSupportAppScreen: lazyScreen(() => import('../screens/agents/MCPSupportAppScreen.tsx')),
 
   CharacterSelectionScreen: lazyScreen(() => import('../screens/characters/CharacterSelectionScreen.tsx')),
   ProfileScreen: lazyScreen(() => import('../screens/profile/ProfileScreen.tsx')),
@@ -41,26 +41,26 @@ export const screens: { [Name in RouteName]: Lazy<ScreenProps<Name>> | null } = 
   Live2dAppScreen: lazyScreen(() => import('../screens/avatars/Live2dAppScreen.tsx')),
   PersonalityHubScreen: lazyScreen(() => import('../screens/hub/PersonalityHubScreen.tsx')),
 
-  TTSSettingsScreen: null,
-  ElevenLabsTextToSpeechScreen: null,
-  KokoroTextToSpeechScreen: null,
-  PiperHighTextToSpeechScreen: null,
-  PiperMediumEnGbTextToSpeechScreen: null,
-  PiperMediumEnUsTextToSpeechScreen: null,
-  VITSTextToSpeechScreen: null,
-  TranscriptionAppScreen: null,
-  TranslatorAppScreen: null,
-  VoiceChatAppScreen: null,
+  TTSSettingsScreen: lazyScreen(() => import('../screens/voice/TTSSettingsScreen.tsx')),
+  ElevenLabsTextToSpeechScreen: lazyScreen(() => import('../screens/voice/ElevenLabsTextToSpeechScreen.tsx')),
+  KokoroTextToSpeechScreen: lazyScreen(() => import('../screens/voice/EngineVoicesScreen.tsx')),
+  PiperHighTextToSpeechScreen: lazyScreen(() => import('../screens/voice/EngineVoicesScreen.tsx')),
+  PiperMediumEnGbTextToSpeechScreen: lazyScreen(() => import('../screens/voice/EngineVoicesScreen.tsx')),
+  PiperMediumEnUsTextToSpeechScreen: lazyScreen(() => import('../screens/voice/EngineVoicesScreen.tsx')),
+  VITSTextToSpeechScreen: lazyScreen(() => import('../screens/voice/EngineVoicesScreen.tsx')),
+  TranscriptionAppScreen: lazyScreen(() => import('../screens/transcription/TranscriptionAppScreen.tsx')),
+  TranslatorAppScreen: lazyScreen(() => import('../screens/translator/TranslatorAppScreen.tsx')),
+  VoiceChatAppScreen: lazyScreen(() => import('../screens/voice/VoiceChatAppScreen.tsx')),
 
-  CreateRoleplayScreen: null,
-  DnDChatScreen: null,
-  DnDScreen: null,
-  GroupChatScreen: null,
-  RoleplayScreen: null,
+  CreateRoleplayScreen: lazyScreen(() => import('../screens/roleplay/CreateRoleplayScreen.tsx')),
+  DnDChatScreen: lazyScreen(() => import('../screens/roleplay/campaign/DnDChatScreen.tsx')),
+  DnDScreen: lazyScreen(() => import('../screens/roleplay/campaign/DnDScreen.tsx')),
+  GroupChatScreen: lazyScreen(() => import('../screens/scene/GroupChatScreen.tsx')),
+  RoleplayScreen: lazyScreen(() => import('../screens/roleplay/RoleplayScreen.tsx')),
 
-  ImageUpscalerAppScreen: null,
-  MobileVLMAppScreen: null,
-  StableDiffusionAppScreen: null,
+  ImageUpscalerAppScreen: lazyScreen(() => import('../screens/images/ImageUpscalerAppScreen.tsx')),
+  MobileVLMAppScreen: lazyScreen(() => import('../screens/images/MobileVLMAppScreen.tsx')),
+  StableDiffusionAppScreen: lazyScreen(() => import('../screens/images/StableDiffusionAppScreen.tsx')),
 
   AppsScreen: lazyScreen(() => import('../screens/apps/AppsScreen.tsx')),
   BrowseAppsScreen: lazyScreen(() => import('../screens/apps/BrowseAppsScreen.tsx')),
@@ -80,6 +80,7 @@ export const ROUTE_NAMES = Object.keys(screens) as RouteName[];
 
 /** One after the other, so that a press in between is answered at once. */
 export async function preloadScreens(): Promise<void> {
+  await AssistantScreen.preload().catch(() => {});
   for (const name of ROUTE_NAMES) await screens[name]?.preload().catch(() => {});
 }
 
@@ -88,5 +89,5 @@ export const VeyraDrawerContent: Lazy<DrawerContentComponentProps> | null = lazy
   () => import('../screens/history/VeyraDrawerContent.tsx'),
 );
 
-/** The assistant over whatever shows. Its root lets touches through: one beside its card closes it. */
-export const AssistantScreen: Lazy<{ initialMessage?: string }> | null = null;
+/** The assistant over whatever shows. */
+export const AssistantScreen = lazyScreen(() => import('../screens/assistant/AssistantScreen.tsx'));

@@ -31,6 +31,9 @@ export function createCTranslate2({ places, page, modelProcesses, onClose }: Dev
     }
   };
   return {
+    async load_opusmt(folder) {
+      await write('translate', folder, '');
+    },
     translate_opusmt: (folder, sentence) => write('translate', folder, sentence),
     summarise_bart: (folder, text) => write('summarise', folder, text),
     async release_model(folder) {

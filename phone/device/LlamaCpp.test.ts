@@ -8,6 +8,9 @@ import { Kind } from '../../tools/tiny-model/tokenizer.ts';
 import type { ReplOptions } from '../ports/LlamaCpp.ts';
 import { phone } from '../ports/phone.ts';
 
+/** Never lets a reply end. */
+const ENDLESS = 'root ::= [a-z ] root';
+
 const STOP = '<|im_end|>';
 const PREFIX = '\n<|im_start|>user\n';
 const SUFFIX = `${STOP}\n<|im_start|>assistant\n`;
@@ -233,7 +236,7 @@ describe('a chat', () => {
   it('stops at once, while it writes and while it reads', { retry: 5 }, async () => {
     const chat = await new Chat({ longestReply: 0 }).start();
     const long = 'you are a kind friend who lives in a small house by the sea '.repeat(100);
-    for (const begin of [() => chat.ask('Hello', 'root ::= [a-z ]*'), () => chat.ask(long)]) {
+    for (const begin of [() => chat.ask('Hello', ENDLESS), () => chat.ask(long)]) {
       const reply = begin();
       await pause(50);
       const told = performance.now();
@@ -255,13 +258,13 @@ describe('a chat', () => {
     );
 
     for (const [properties, reply] of [
-      [{}, /^<tool>\{\s*}<\/tool>$/],
-      // The little model finds no end to a text of its own.
-      [{ query: { type: 'string', description: 'what to find' } }, /^<tool>\{\s*"query": ?"[^"]{20}/],
+      [{}, '<tool>{}</tool>'],
+      [{ query: { enum: ['a "cat"'] } }, '<tool>{"query":"a \\"cat\\""}</tool>'],
     ] as const) {
-      const schema = JSON.stringify({ type: 'object', required: [], properties });
+      const schema = JSON.stringify({ type: 'object', required: Object.keys(properties), properties });
       const grammar = (await phone.LlamaCpp.json_schema_to_grammar(schema)).replaceAll('root ::= ', 'argsjson ::= ');
-      expect(await chat.ask('Hello', `root ::= "<tool>" argsjson "</tool>"\n${grammar} \n`)).toMatch(reply);
+      const answer = await chat.ask('Hello', `root ::= "<tool>" argsjson "</tool>"\n${grammar} \n`);
+      expect(answer.replace(': ', ':')).toBe(reply);
     }
 
     await chat.ask('Hello', 'root ::= [broken');
@@ -345,6 +348,16 @@ it('says in plain words why a model can not be used, and harms no other chat', a
   await other.close();
 });
 
+it('shares a model that another chat still holds, though its file is gone', async () => {
+  const model = '/documents/gone.gguf';
+  await copyFile(await real(MODEL), await real(model));
+  const first = await new Chat({ model }).start();
+  await phone.files.delete(model);
+  const second = await new Chat({ model }).start();
+  expect([second.error, await second.ask('Hello')]).toEqual(['', 'Hello! How are you today?']);
+  await Promise.all([first.close(), second.close()]);
+});
+
 describe('one text', () => {
   const infer = (question: string, run: string, grammar?: string, model = MODEL) => {
     const prompt = `<|im_start|>user\n${question}${SUFFIX}`;
@@ -373,7 +386,7 @@ describe('one text', () => {
   it('fails when it is stopped, also while its model loads', async () => {
     const stop = () => phone.LlamaCpp.repl_send_msg('STOP_INFER', 1);
     const forget = phone.LlamaCpp.on('INFER_MSG', stop);
-    await expect(infer('Hello', 'endless', 'root ::= [a-z ]*')).rejects.toThrow('stopped');
+    await expect(infer('Hello', 'endless', ENDLESS)).rejects.toThrow('stopped');
     forget();
 
     const unloaded = '/documents/unloaded.gguf';
@@ -402,7 +415,7 @@ it('describes pictures, also within a chat', async () => {
 
 it('reports a process that was ended from outside, and starts anew', async () => {
   const chat = await new Chat({ longestReply: 0 }).start();
-  const reply = chat.ask('Hello', 'root ::= [a-z ]*');
+  const reply = chat.ask('Hello', ENDLESS);
   await pause(50);
   for (const id of device.context.modelProcesses) process.kill(id, 'SIGKILL');
   await reply;

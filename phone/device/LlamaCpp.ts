@@ -8,6 +8,7 @@ import { ChatRuns } from './LlamaCpp/ChatRuns.ts';
 import { describePicture } from './LlamaCpp/describePicture.ts';
 import type { Engine } from './LlamaCpp/Engine.ts';
 import type { RunningCall } from './LlamaCpp/EngineProcess.ts';
+import { grammarOfSchema } from './LlamaCpp/grammarOfSchema.ts';
 import { processorHas } from './LlamaCpp/processorHas.ts';
 import type { Command } from './LlamaCpp/protocol.ts';
 
@@ -135,7 +136,7 @@ export function createLlamaCpp(
       return description;
     },
 
-    json_schema_to_grammar: (schema) => engine.call('grammar', schema).answer,
+    json_schema_to_grammar: async (schema) => grammarOfSchema(schema),
     getNumberOfCPUCores: async () => availableParallelism(),
     isCPUDotProdSupported: () => processorHas('dotProduct'),
     isCPUi8mmSupported: () => processorHas('i8mm'),

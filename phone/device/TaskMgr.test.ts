@@ -8,7 +8,7 @@ import { phone } from '../ports/phone.ts';
 
 const FOLDER = '/documents/jobs';
 const MODEL = '/documents/tiny-chat.gguf';
-const ENDLESS = 'root ::= [a-z ]+';
+const ENDLESS = 'root ::= [a-z ]{1000,}';
 
 const real = (path: string) => device.context.places.real(path);
 const state = async (name: string) => readdir(await real(`${FOLDER}/${name}`));

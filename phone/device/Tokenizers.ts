@@ -10,6 +10,13 @@ export function createTokenizers({ places, page, onClose }: DeviceContext): Toke
   // A large vocabulary takes 200 MB, which nobody needs without a page.
   page.on('detached', () => void end());
   onClose(end);
-  const tokenize = async (file: Path, text: string) => thread.call('tokenize', await places.realFile(file), text);
-  return { tokenizeBgeM3: tokenize, tokenizeBgeSmallEn: tokenize, tokenizeRoberta: tokenize };
+  const tokenizeBy = (operation: keyof TokenizersThread) => async (file: Path, text: string) =>
+    thread.call(operation, await places.realFile(file), text);
+  const tokenize = tokenizeBy('tokenize');
+  return {
+    tokenizeBgeM3: tokenize,
+    tokenizeBgeSmallEn: tokenize,
+    tokenizeRoberta: tokenize,
+    tokenizeSentencePiece: tokenizeBy('tokenizeSentencePiece'),
+  };
 }

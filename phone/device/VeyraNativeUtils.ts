@@ -6,7 +6,7 @@ import type { Source } from '../ports/places.ts';
 import { findPNGtEXtChunkData, modifyOrInsertPNGtEXtChunk } from '../ports/png.ts';
 import type { VeyraNativeUtils } from '../ports/VeyraNativeUtils.ts';
 import type { DeviceContext } from './context.ts';
-import type { DevicePermissions } from './permissions.ts';
+import { AS_BROWSERS_READ } from './shared/asBrowsersRead.ts';
 import { Audience } from './shared/audience.ts';
 import { missing, plainPath } from './shared/places.ts';
 import { documentName, type SharedStorage } from './shared/sharedStorage.ts';
@@ -21,13 +21,12 @@ export interface DeviceNativeUtils extends VeyraNativeUtils, Omit<VeyraNativeUti
 
 interface Neighbours {
   files: Files;
-  permissions: DevicePermissions;
   storage: SharedStorage;
 }
 
 export function createNativeUtils(context: DeviceContext, neighbours: Neighbours): DeviceNativeUtils {
-  const { places, onClose } = context;
-  const { files, permissions, storage } = neighbours;
+  const { places, permissionAnswers, onClose } = context;
+  const { files, storage } = neighbours;
   const logcat = new Logcat(files);
   onClose(() => logcat.stop());
   let intent: { action: string; text: string } | null = null;
@@ -69,7 +68,7 @@ export function createNativeUtils(context: DeviceContext, neighbours: Neighbours
     async convertJPG2PNG(source, target) {
       const picture = await read(source);
       const { default: sharp } = await import('sharp');
-      await files.writeBytes(target, await sharp(picture).autoOrient().png().toBuffer());
+      await files.writeBytes(target, await sharp(picture, AS_BROWSERS_READ).autoOrient().png().toBuffer());
     },
     async startLogCat() {
       await logcat.start();
@@ -81,10 +80,9 @@ export function createNativeUtils(context: DeviceContext, neighbours: Neighbours
     async forceRestart() {
       events.emit('restart', undefined);
     },
-    checkNotificationPermission: async () => permissions.granted('doNotDisturb'),
-    async requestNotificationPermission() {
-      await permissions.request('doNotDisturb');
-    },
+    // A page mutes no other program: there is nothing to ask for.
+    checkNotificationPermission: async () => permissionAnswers.get('doNotDisturb') ?? true,
+    async requestNotificationPermission() {},
     launch(given) {
       intent = given;
       events.emit('restart', undefined);

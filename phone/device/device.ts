@@ -3,6 +3,7 @@ import type { PickedFile } from '../ports/documents.ts';
 import type { EngineEvents } from '../ports/engineEvents.ts';
 import { Emitter } from '../ports/events.ts';
 import type { Phone } from '../ports/phone.ts';
+import { createAgentOSIntegrations } from './AgentOSIntegrations.ts';
 import { createCTranslate2 } from './CTranslate2.ts';
 import { createCalendar } from './calendar.ts';
 import { createContacts } from './contacts.ts';
@@ -13,6 +14,7 @@ import { createDocuments } from './documents.ts';
 import { createDownloads } from './downloads.ts';
 import { createExecutorch } from './Executorch.ts';
 import { createEntries } from './entries.ts';
+import { createEvaluator } from './evaluator.ts';
 import { createFetch } from './fetch.ts';
 import { createFiles } from './files.ts';
 import { createHttp } from './http.ts';
@@ -23,17 +25,21 @@ import { createLlamaCpp } from './LlamaCpp.ts';
 import { createMonitor } from './monitor.ts';
 import { createNotices } from './notices.ts';
 import { createOnnx } from './onnx.ts';
+import { createPages } from './pages.ts';
 import { createPermissions } from './permissions.ts';
+import { createSherpa } from './Sherpa.ts';
 import { createStableDiffusion } from './StableDiffusion.ts';
 import { receiveFile } from './shared/pickedFiles.ts';
 import { Places } from './shared/places.ts';
 import { createSharedStorage } from './shared/sharedStorage.ts';
 import { createSignIn } from './signIn.ts';
+import { createSpeech } from './speech.ts';
 import { createStore } from './store.ts';
 import { createSystem } from './system.ts';
 import { createTaskMgr } from './TaskMgr.ts';
 import { createTokenizers } from './Tokenizers.ts';
 import { createNativeUtils } from './VeyraNativeUtils.ts';
+import { createVeyraPdfParser } from './VeyraPdfParser.ts';
 import { createVvdb } from './Vvdb.ts';
 import { createZip } from './zip.ts';
 
@@ -74,7 +80,7 @@ export async function createDevice(config: DeviceConfig): Promise<Device> {
   const contacts = createContacts(context);
   const entries = createEntries();
   const fetch = createFetch(context);
-  const nativeUtils = createNativeUtils(context, { files, permissions, storage });
+  const nativeUtils = createNativeUtils(context, { files, storage });
   const system = createSystem(context);
   const store = createStore(context);
   const signIn = createSignIn(context, store);
@@ -89,6 +95,7 @@ export async function createDevice(config: DeviceConfig): Promise<Device> {
     documents: await createDocuments(context, storage),
     downloads: await createDownloads(context, notices),
     entries,
+    evaluator: createEvaluator(context),
     fetch,
     files,
     http: createHttp(context),
@@ -96,11 +103,13 @@ export async function createDevice(config: DeviceConfig): Promise<Device> {
     monitor: createMonitor(context),
     notices,
     onnx: createOnnx(context),
+    pages: createPages(context),
     permissions,
     signIn,
     store,
     system,
     zip: createZip(context),
+    AgentOSIntegrations: createAgentOSIntegrations(context, notices, storage),
     CTranslate2: translator,
     Executorch: createExecutorch(context, engineEvents),
     LiteRtLm: createLiteRtLm(engineEvents),
@@ -109,7 +118,10 @@ export async function createDevice(config: DeviceConfig): Promise<Device> {
     TaskMgr: createTaskMgr(context, engine, translator, notices),
     Tokenizers: createTokenizers(context),
     VeyraNativeUtils: nativeUtils,
+    VeyraPdfParser: createVeyraPdfParser(context),
     Vvdb: createVvdb(context),
+    // The page has loudspeaker and microphone, and makes ports of these.
+    ...({ speech: createSpeech(), Sherpa: createSherpa(context) } as object),
   };
   if (config.checks) {
     ports.control = createControl(context, { contacts, entries, fetch, nativeUtils, notices, storage, system });

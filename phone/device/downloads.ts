@@ -10,8 +10,8 @@ import { fetchWhole, PAUSES_MS } from './downloads/fetchWhole.ts';
 import { SummaryNotice } from './downloads/SummaryNotice.ts';
 import type { Task } from './downloads/Task.ts';
 import { tidy } from './downloads/tidy.ts';
-import { ForbiddenAddress } from './shared/outgoing.ts';
 import { missing } from './shared/places.ts';
+import { ForbiddenAddress } from './shared/reach.ts';
 import { savedState } from './shared/savedState.ts';
 
 const PROGRESS_EVERY_MS = 250;

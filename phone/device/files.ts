@@ -20,11 +20,10 @@ import type { FileEntry, Files } from '../ports/files.ts';
 import type { Source } from '../ports/places.ts';
 import type { DeviceContext } from './context.ts';
 import { missing, plainPath } from './shared/places.ts';
+import { watchGrowth } from './shared/watchGrowth.ts';
 
 /** A file takes another's place in one step; a folder, or a file in a folder's place, needs room first. */
 const IN_THE_WAY = ['ENOTEMPTY', 'EEXIST', 'EISDIR', 'ENOTDIR', 'EPERM'];
-
-const PROGRESS_MS = 100;
 
 export function createFiles({ config, places, fileAddresses }: DeviceContext): Files {
   const inOrder = queues();
@@ -83,7 +82,9 @@ export function createFiles({ config, places, fileAddresses }: DeviceContext): F
     },
     async readText(path) {
       const real = await places.real(path);
-      return read(path, () => readFile(real, 'utf8'));
+      const text = await read(path, () => readFile(real, 'utf8'));
+      // Some editors begin a file with a mark that is no part of its text, and that no parser expects.
+      return text.replace(/^\uFEFF/, '');
     },
     async writeText(path, text) {
       await grow(path, (growing) => writeFile(growing, text));
@@ -211,7 +212,8 @@ async function appendWhole(path: string, text: string): Promise<void> {
 async function readStart(path: string, length: number): Promise<Buffer> {
   const file = await open(path);
   try {
-    const { buffer, bytesRead } = await file.read(Buffer.alloc(length), 0, length, 0);
+    const most = Math.min(length, (await file.stat()).size);
+    const { buffer, bytesRead } = await file.read(Buffer.alloc(most), 0, most, 0);
     return buffer.subarray(0, bytesRead);
   } finally {
     await file.close();
@@ -250,18 +252,11 @@ async function sizeBelow(folder: string): Promise<number> {
 
 /** The system copies, which is several times faster than passing every byte through here. */
 async function copyWatched(from: string, to: string, onProgress?: (fraction: number) => void): Promise<void> {
-  const { size } = await stat(from);
-  let copying = true;
-  const tell = async () => {
-    const grown = await stat(to).catch(() => undefined);
-    if (grown && copying && size) onProgress?.(grown.size / size);
-  };
-  const watch = onProgress && setInterval(tell, PROGRESS_MS);
+  const stopWatching = watchGrowth(to, (await stat(from)).size, onProgress);
   try {
     await copyFile(from, to, constants.COPYFILE_FICLONE);
   } finally {
-    copying = false;
-    clearInterval(watch);
+    stopWatching();
   }
   // The copy of a read-only file is the app's own.
   await chmod(to, 0o600);

@@ -99,6 +99,30 @@ describe('where requests may go', () => {
     expect(reached).toBe(0);
   });
 
+  it('stays out of this machine and its home network when it shall, also on a kept connection', async () => {
+    const { url, port } = await localServer((_request, response) => response.end('home'));
+    await http.request({ url });
+    const networks = [
+      '10.0.0.1',
+      '172.20.0.1',
+      '192.168.1.1',
+      '169.254.169.254',
+      '100.64.0.1',
+      '[fe80::1]',
+      '[fd00::1]',
+    ];
+    const disguises = ['[::ffff:192.168.1.1]', '[64:ff9b::192.168.1.1]', '[2002:c0a8:0101::]', '0xc0.168.1.1'];
+    const hosts = ['localhost', '127.0.0.1', ...networks, ...disguises];
+    for (const host of hosts) {
+      const answer = http.request({ url: `http://${host}:${port}/`, publicOnly: true });
+      await expect(answer, host).rejects.toThrow('home network');
+    }
+    for (const host of ['93.184.216.34', '[2606:2800:21f::1]', '[::ffff:93.184.216.34]', '[64:ff9b::93.184.216.34]']) {
+      const answer = http.request({ url: `http://${host}:1/`, publicOnly: true, signal: AbortSignal.timeout(50) });
+      expect(String(await answer.catch(String)), host).not.toContain('home network');
+    }
+  });
+
   it('takes http and https only, also after a redirect', async () => {
     const { url } = await localServer((_request, response) => {
       response.writeHead(302, { location: 'file:///etc/passwd' }).end();

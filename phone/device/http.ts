@@ -29,7 +29,7 @@ export function createHttp({ ownPorts, page, places }: DeviceContext, pauses = P
 
   async function request(request: HttpRequest & { as?: 'text' | 'bytes' }): Promise<HttpResponse<string | Bytes>> {
     const answer = await send(ownPorts, request);
-    const bytes = await wholeBody(answer, LARGEST_BODY);
+    const bytes = await wholeBody(answer, request.largest ?? LARGEST_BODY);
     return { ...status(answer), body: request.as === 'bytes' ? bytes : new TextDecoder().decode(bytes) };
   }
 

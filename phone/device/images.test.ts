@@ -38,6 +38,18 @@ describe('images', () => {
     expect([copy.exif, copy.orientation]).toEqual([undefined, undefined]);
   });
 
+  it('are read with the faults that cameras make, and as far as they go', async () => {
+    const head = photo.indexOf(Buffer.from([0xff, 0xda]));
+    const odd = Buffer.from(photo);
+    // Some cameras leave these at zero.
+    odd.fill(0, head + 2 + odd.readUInt16BE(head + 2) - 3, head + 2 + odd.readUInt16BE(head + 2));
+    for (const faulty of [odd, photo.subarray(0, photo.length - 30)]) {
+      await files.writeBytes('/temporary/faulty.jpg', faulty);
+      const copy = await files.readBytes(await images.resize('/temporary/faulty.jpg', 100));
+      expect(await sharp(copy).metadata()).toMatchObject({ width: 50, height: 100 });
+    }
+  });
+
   it('have a small copy for lists, which follows them and keeps their holes', async () => {
     const write = async (side: number, alpha: number) => {
       const background = { r: 200, g: 0, b: 0, alpha };

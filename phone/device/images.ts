@@ -4,6 +4,7 @@ import { basename, dirname } from 'node:path';
 import type { Images } from '../ports/images.ts';
 import type { DeviceContext } from './context.ts';
 import { smallCopies } from './images/smallCopies.ts';
+import { AS_BROWSERS_READ } from './shared/asBrowsersRead.ts';
 import { send } from './shared/outgoing.ts';
 import { missing } from './shared/places.ts';
 import type { SharedStorage } from './shared/sharedStorage.ts';
@@ -34,7 +35,7 @@ export function createImages(context: DeviceContext, storage: SharedStorage): Im
       const real = await places.real(target);
       const growing = places.growing();
       const size = Math.max(1, Math.round(longestSide));
-      const picture = await (await sharp())(source)
+      const picture = await (await sharp())(source, AS_BROWSERS_READ)
         .autoOrient()
         .resize({ width: size, height: size, fit: 'inside', withoutEnlargement: true })
         .flatten({ background: '#ffffff' })
@@ -91,7 +92,7 @@ async function fetchPicture({ ownPorts }: DeviceContext, url: string): Promise<B
 
 /** Each point counts by how far it covers what is behind it. */
 async function averageOf(picture: Uint8Array): Promise<string> {
-  const points = await (await sharp())(picture)
+  const points = await (await sharp())(picture, AS_BROWSERS_READ)
     .resize(SAMPLE_SIDE, SAMPLE_SIDE, { fit: 'fill' })
     .toColourspace('srgb')
     .ensureAlpha()

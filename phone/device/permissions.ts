@@ -1,34 +1,30 @@
-import type { AskedPermission, PermissionsPageSide } from '../ports/pageSide.ts';
-import type { Permissions } from '../ports/permissions.ts';
+import type { PermissionsPageSide } from '../ports/pageSide.ts';
+import type { PermissionName, Permissions } from '../ports/permissions.ts';
 import type { DeviceContext } from './context.ts';
 import { Audience } from './shared/audience.ts';
 import { savedState } from './shared/savedState.ts';
 
 /** What the user is asked where the browser has no such permission. */
-const QUESTIONS: Partial<Record<AskedPermission, string>> = {
+const QUESTIONS: Partial<Record<PermissionName, string>> = {
   calendar: 'Allow Veyra to read and change your calendar?',
   contacts: 'Allow Veyra to read your contacts?',
-  doNotDisturb: 'Allow Veyra to mute other sounds while it listens to you?',
   mediaLibrary: 'Allow Veyra to save pictures to your albums?',
 };
 
 export interface DevicePermissions extends Permissions, Omit<PermissionsPageSide, 'on'> {
   on: PermissionsPageSide['on'];
-  request(name: AskedPermission): Promise<boolean>;
-  /** The remembered answer, without asking. */
-  granted(name: AskedPermission): boolean;
 }
 
 export async function createPermissions(context: DeviceContext): Promise<DevicePermissions> {
-  const saved = await savedState<Partial<Record<AskedPermission, boolean>>>(context, 'permissions', {});
+  const saved = await savedState<Partial<Record<PermissionName, boolean>>>(context, 'permissions', {});
   /** A refusal holds until the next start: the phone has no settings page where it could be taken back. */
-  const refused = new Set<AskedPermission>();
-  const events = new Audience<{ ask: { name: AskedPermission; question: string | null } }>();
-  const asking = new Map<AskedPermission, { answer: Promise<boolean>; settle(granted: boolean): void }>();
+  const refused = new Set<PermissionName>();
+  const events = new Audience<{ ask: { name: PermissionName; question: string | null } }>();
+  const asking = new Map<PermissionName, { answer: Promise<boolean>; settle(granted: boolean): void }>();
 
-  const granted = (name: AskedPermission) => context.permissionAnswers.get(name) ?? saved.value[name] ?? false;
+  const granted = (name: PermissionName) => context.permissionAnswers.get(name) ?? saved.value[name] ?? false;
 
-  const ask = (name: AskedPermission, question: string | null) => {
+  const ask = (name: PermissionName, question: string | null) => {
     const running = asking.get(name);
     if (running) return running.answer;
     let settle = (_granted: boolean) => {};
@@ -39,7 +35,7 @@ export async function createPermissions(context: DeviceContext): Promise<DeviceP
     events.emit('ask', { name, question });
     return answer;
   };
-  const settle = (name: AskedPermission, answer: boolean) => {
+  const settle = (name: PermissionName, answer: boolean) => {
     asking.get(name)?.settle(answer);
     asking.delete(name);
   };
@@ -50,7 +46,6 @@ export async function createPermissions(context: DeviceContext): Promise<DeviceP
 
   return {
     on: (event, listener) => events.on(event, listener),
-    granted,
     async request(name) {
       // Every app may change the volume of its own sounds.
       if (name === 'audioSettings') return context.permissionAnswers.get(name) ?? true;

@@ -46,6 +46,12 @@ describe('files', () => {
     await expect(files.appendText('/documents/folder', 'x')).rejects.toThrow(message);
   });
 
+  it('reads a text without the mark that some editors put in front of it', async () => {
+    await files.writeText('/temporary/marked', '\uFEFF{}');
+    expect(await files.readText('/temporary/marked')).toBe('{}');
+    await files.delete('/temporary/marked');
+  });
+
   it('writes, lists, moves and deletes', async () => {
     await files.makeFolder('/documents/a/b');
     await files.writeText('file:///documents//a/100%25 ä.txt', 'one');

@@ -1,5 +1,5 @@
 import { createWriteStream } from 'node:fs';
-import { writeFile } from 'node:fs/promises';
+import { copyFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import { beforeEach, describe, expect, it } from 'vitest';
@@ -30,6 +30,11 @@ async function archive(members: Record<string, string>, mode = 0o100644): Promis
   });
   await writeFile(path, bytes);
   return '/temporary/made.zip';
+}
+/** A .tar.bz2 archive of "tests/fixtures". */
+async function fixture(name: string): Promise<string> {
+  await copyFile(`tests/fixtures/archives/${name}.tar.bz2`, await places.real(`/temporary/${name}`));
+  return `/temporary/${name}`;
 }
 const placeholder = (name: string, index: number) => String.fromCharCode(65 + index).repeat(name.length);
 
@@ -110,6 +115,34 @@ describe('unzip', () => {
     await expect(zip.unzip('/temporary/cut.zip', '/documents/app')).rejects.toThrow('truncated');
     await expect(zip.unzip('/temporary/none.zip', '/documents/app')).rejects.toThrow('none.zip does not exist');
     expect(await tree('/documents')).toEqual(before);
+  });
+
+  it('unpacks a .tar.bz2 archive of several blocks', async () => {
+    const fractions: number[] = [];
+    await zip.unzip(await fixture('voice'), '/documents/app', (part) => fractions.push(part));
+    const { 'en_US-amy-medium.onnx': model = '', ...others } = await tree('/documents/app/vits-piper-en_US-amy-medium');
+    expect(model).toBe(Array.from({ length: 250_000 }, (_, index) => `weight ${index % 997}\n`).join(''));
+    expect(others).toEqual({
+      MODEL_CARD: 'card',
+      'tokens.txt': '_ 0\n',
+      [`espeak-ng-data/voices/${'a-long-name-'.repeat(10)}x`]: 'deep',
+    });
+    expect(await files.readText('/documents/app/settings.json')).toBe('mine');
+    expect(fractions.at(-1)).toBe(1);
+  });
+
+  it('changes nothing when such an archive is cut or damaged, leaves the folder or holds a link', async () => {
+    const before = await tree('/documents');
+    const bytes = (await files.readBytes(await fixture('voice'))) as Buffer;
+    await files.writeBytes('/temporary/cut', bytes.subarray(0, 12_000));
+    bytes.writeUInt8(bytes.readUInt8(9_000) ^ 1, 9_000);
+    await files.writeBytes('/temporary/damaged', bytes);
+    await expect(zip.unzip('/temporary/cut', '/documents/app')).rejects.toThrow('damaged');
+    await expect(zip.unzip('/temporary/damaged', '/documents/app')).rejects.toThrow('damaged');
+    await expect(zip.unzip(await fixture('outside'), '/documents/app')).rejects.toThrow('..');
+    await expect(zip.unzip(await fixture('link'), '/documents/app')).rejects.toThrow('link');
+    expect(await tree('/documents')).toEqual(before);
+    expect(await places.names(places.workFolder)).toEqual([]);
   });
 
   it('puts back what it had replaced when a later member cannot be moved', async () => {

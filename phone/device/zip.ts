@@ -5,6 +5,7 @@ import { missing, plainPath } from './shared/places.ts';
 import { moveInto } from './zip/moveInto.ts';
 import { pack } from './zip/pack.ts';
 import { unpack } from './zip/unpack.ts';
+import { isBzip2, unpackTar } from './zip/unpackTar.ts';
 
 export function createZip({ places }: DeviceContext): Zip {
   return {
@@ -24,12 +25,12 @@ export function createZip({ places }: DeviceContext): Zip {
       return plainPath(archive);
     },
 
-    async unzip(archive, folder, onProgress) {
+    async unzip(archive, folder, onProgress, largest) {
       const from = await places.real(archive);
       const target = await places.real(folder);
       const growing = places.growing();
       try {
-        await unpack(from, growing, onProgress);
+        await ((await isBzip2(from)) ? unpackTar : unpack)(from, growing, onProgress, largest);
         await moveInto(growing, target, places.growing());
       } catch (error) {
         throw missing(error, archive);

@@ -10,6 +10,8 @@ import { useRest } from './dialogs/useRest.ts';
 import { turns } from './inTurn.ts';
 
 const TOAST_MS = 2000;
+/** Letters. Some failures quote all that a server sent: drawing that would stop the page. */
+const LONGEST_MESSAGE = 5000;
 const OK: AlertButton[] = [{ text: 'OK' }];
 
 export function createAlerts(): Alerts {
@@ -38,13 +40,13 @@ interface AlertProps {
   answer(index: number): void;
 }
 
-function Alert({ title, message, buttons, cancelable, answer }: AlertProps) {
+function Alert({ title, message = '', buttons, cancelable, answer }: AlertProps) {
   const isResting = useRest();
   const close = cancelable ? () => answer(-1) : buttons.length === 1 ? () => answer(0) : undefined;
   return (
     <Dialog
       title={title}
-      message={message}
+      message={message.length > LONGEST_MESSAGE ? `${message.slice(0, LONGEST_MESSAGE)}…` : message}
       onClose={isResting ? undefined : close}
       actions={<Buttons buttons={buttons} isResting={isResting} onPress={answer} />}
     />

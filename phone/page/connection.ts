@@ -98,6 +98,11 @@ export class Connection extends Emitter<{
     }
   }
 
+  /** For what works without the device, too: a window that was replaced neither speaks nor listens. */
+  requireInUse(): void {
+    if (this.state === 'replaced') throw new Error(NO_ANSWER);
+  }
+
   /** An event that the device can no longer send. */
   raise(port: PortName, event: string, payload: unknown): void {
     this.events.get(port)?.emit(event, payload, { run: EVERY_RUN });

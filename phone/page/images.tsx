@@ -27,11 +27,13 @@ export function createImages(device: Images, files: Files, alerts: Alerts): Imag
     },
     async isPicture(source) {
       const picture = new Image();
+      // Not `decode`: it waits as long as the page is out of sight.
+      const isShown = new Promise<boolean>((resolve) => {
+        picture.onload = () => resolve(true);
+        picture.onerror = () => resolve(false);
+      });
       picture.src = await files.url(source);
-      return picture.decode().then(
-        () => true,
-        () => false,
-      );
+      return isShown;
     },
   });
 }

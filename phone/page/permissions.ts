@@ -1,5 +1,6 @@
 import type { Alerts } from '../ports/alerts.ts';
-import type { AskedPermission, PermissionsPageSide } from '../ports/pageSide.ts';
+import type { PermissionsPageSide } from '../ports/pageSide.ts';
+import type { PermissionName } from '../ports/permissions.ts';
 
 /** Asks the browser or the user what the device wants to know. */
 export function answerPermissions(device: PermissionsPageSide, alerts: Alerts): void {
@@ -13,7 +14,7 @@ async function askUser(alerts: Alerts, question: string): Promise<boolean> {
   return (await alerts.show(question, undefined, [{ text: "Don't Allow", style: 'cancel' }, { text: 'Allow' }])) === 1;
 }
 
-async function askBrowser(name: AskedPermission): Promise<boolean> {
+async function askBrowser(name: PermissionName): Promise<boolean> {
   switch (name) {
     case 'notifications':
       return 'Notification' in globalThis && (await Notification.requestPermission()) === 'granted';

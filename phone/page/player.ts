@@ -1,19 +1,32 @@
+import { Emitter } from '../ports/events.ts';
 import type { Files } from '../ports/files.ts';
-import type { Player, Sound } from '../ports/player.ts';
+import { type Player, type PlayerEvents, REFUSED, type Sound } from '../ports/player.ts';
+import { connection } from './connection.ts';
+import { watchOutput } from './sound/watchOutput.ts';
 
 const DUCKED_VOLUME = 0.2;
 
-const playing = new Set<HTMLAudioElement>();
+type End = Awaited<ReturnType<Sound['play']>>;
+
+/** What sounds now, and who waits for its end. */
+const playing = new Map<HTMLAudioElement, (how: End) => void>();
+const events = new Emitter<PlayerEvents>();
 let volume = 1;
 
 /** Lowers the app's sounds while the phone speaks. */
 export function duckSounds(on: boolean): void {
   volume = on ? DUCKED_VOLUME : 1;
-  for (const audio of playing) audio.volume = volume;
+  for (const audio of playing.keys()) audio.volume = volume;
+}
+
+export function stopSounds(): void {
+  for (const audio of [...playing.keys()]) halt(audio);
 }
 
 export function createPlayer(files: Files): Player {
+  watchOutput(silenced).catch(console.warn);
   return {
+    on: (event, listener) => events.on(event, listener),
     async load(pathOrAsset) {
       const isPath = /^(\/|file:|content:)/.test(pathOrAsset);
       const audio = new Audio(isPath ? await files.url(pathOrAsset) : `/assets/${pathOrAsset}`);
@@ -28,40 +41,50 @@ export function createPlayer(files: Files): Player {
 }
 
 function soundOf(audio: HTMLAudioElement): Sound {
-  let finish = (_how: 'ended' | 'stopped') => {};
-  audio.addEventListener('ended', () => finish('ended'));
-  audio.addEventListener('error', () => finish('stopped'));
-  const halt = () => {
-    audio.pause();
-    finish('stopped');
-  };
+  audio.addEventListener('ended', () => finish(audio, 'ended'));
+  audio.addEventListener('error', () => finish(audio, 'stopped'));
+  audio.addEventListener('pause', () => {
+    // Unless it has ended, was stopped here, or has been started again since.
+    if (!audio.paused || audio.ended || !playing.has(audio)) return;
+    finish(audio, 'stopped');
+    silenced();
+  });
   return {
+    duration: audio.duration,
     async play() {
-      halt();
+      connection.requireInUse();
+      halt(audio);
       audio.currentTime = 0;
       audio.volume = volume;
-      const end = new Promise<'ended' | 'stopped'>((resolve) => {
-        finish = (how) => {
-          playing.delete(audio);
-          resolve(how);
-        };
-      });
-      playing.add(audio);
+      const end = new Promise<End>((resolve) => playing.set(audio, resolve));
       await audio.play().catch((error: DOMException) => {
         // `stop` came before the sound had begun.
         if (error.name === 'AbortError') return;
         playing.delete(audio);
-        throw new Error('The browser plays sounds only after a touch.');
+        throw new Error(REFUSED);
       });
       return end;
     },
     async stop() {
-      halt();
+      halt(audio);
     },
     async release() {
-      halt();
+      halt(audio);
       audio.removeAttribute('src');
       audio.load();
     },
   };
+}
+
+const silenced = () => events.emit('silenced', undefined);
+
+function halt(audio: HTMLAudioElement): void {
+  audio.pause();
+  finish(audio, 'stopped');
+}
+
+function finish(audio: HTMLAudioElement, how: End): void {
+  const tell = playing.get(audio);
+  playing.delete(audio);
+  tell?.(how);
 }

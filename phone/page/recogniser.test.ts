@@ -52,7 +52,7 @@ test.each([
   await recogniser.start('en-US');
   Recognition.last.onerror({ error });
   Recognition.last.onend();
-  expect(heard).toEqual([['error', { code }]]);
+  expect(heard).toEqual([['error', expect.objectContaining({ code })]]);
 });
 
 test('a browser without a recogniser is a lasting failure, and a destroyed one says nothing', async () => {
@@ -61,5 +61,5 @@ test('a browser without a recogniser is a lasting failure, and a destroyed one s
   expect(heard).toEqual([]);
   vi.stubGlobal('webkitSpeechRecognition', undefined);
   await recogniser.start('en-US');
-  await vi.waitFor(() => expect(heard).toEqual([['error', { code: 5 }]]));
+  await vi.waitFor(() => expect(heard).toEqual([['error', expect.objectContaining({ code: 5 })]]));
 });

@@ -1,12 +1,20 @@
 import { Emitter } from '../ports/events.ts';
 import type { Recogniser } from '../ports/recogniser.ts';
+import { connection } from './connection.ts';
 import { orders } from './orders.ts';
 
 /** What no new try mends: the app stops listening. */
 const LASTING = 5;
 /** Nothing was said or understood: the app tries again. */
 const PASSING = 7;
-const LASTING_ERRORS = ['not-allowed', 'service-not-allowed', 'audio-capture', 'network', 'language-not-supported'];
+const NONE_HERE = "This browser can't recognise speech. The Voice Chat mini-app brings a recogniser that works in any.";
+const REASONS: Record<string, string> = {
+  'not-allowed': 'Veyra may not use the microphone. Please allow it in your browser.',
+  'service-not-allowed': NONE_HERE,
+  'audio-capture': 'No microphone was found.',
+  network: "The browser's speech recognition can't be reached.",
+  'language-not-supported': "The browser's speech recognition doesn't know this language.",
+};
 
 interface RecogniserEvents {
   speechStart: undefined;
@@ -14,7 +22,7 @@ interface RecogniserEvents {
   speechRecognised: undefined;
   partialResults: string[];
   results: string[];
-  error: { code: number };
+  error: { code: number; message: string };
 }
 
 /** As far as it is used here: the standard types don't know it yet. */
@@ -45,11 +53,12 @@ class BrowserRecogniser extends Emitter<RecogniserEvents> {
 
   async start(locale: string): Promise<void> {
     await this.destroy();
+    connection.requireInUse();
     const browser = globalThis as { SpeechRecognition?: Constructor; webkitSpeechRecognition?: Constructor };
     const Recognition = browser.SpeechRecognition ?? browser.webkitSpeechRecognition;
     if (orders.obeyed) this.current = this.waitForOrder();
     else if (Recognition) this.current = this.listen(new Recognition(), locale);
-    else setTimeout(() => this.emit('error', { code: LASTING }));
+    else setTimeout(() => this.emit('error', { code: LASTING, message: NONE_HERE }));
   }
 
   async stop(): Promise<void> {
@@ -86,9 +95,9 @@ class BrowserRecogniser extends Emitter<RecogniserEvents> {
       answer('results', last ? [...last].map(({ transcript }) => before + transcript) : []);
     };
     recognition.onerror = ({ error }) => {
-      answer('error', { code: LASTING_ERRORS.includes(error) ? LASTING : PASSING });
+      answer('error', { code: error in REASONS ? LASTING : PASSING, message: REASONS[error] ?? error });
     };
-    recognition.onend = () => answer('error', { code: PASSING });
+    recognition.onend = () => answer('error', { code: PASSING, message: 'Nothing was heard.' });
     recognition.start();
     return {
       stop: () => recognition.stop(),

@@ -1,5 +1,11 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { speech } from './speech.ts';
+import { connection } from './connection.ts';
+import { PageSpeech } from './speech.ts';
+
+const nobody = async (): Promise<never> => {
+  throw new Error('The browser has voices.');
+};
+const speech = new PageSpeech({ status: nobody, voices: nobody, say: nobody });
 
 /** A browser's voice that speaks until told otherwise. */
 class Utterance {
@@ -31,9 +37,24 @@ test('texts follow each other, and each ends exactly once under its own run', as
   await speech.speak('One', null, 'a');
   await speech.speak('Two', null, 'b');
   await speech.speak('Three', null, 'c');
-  expect(spoken.map(({ text }) => text)).toEqual(['One']);
+  await vi.waitFor(() => expect(spoken.map(({ text }) => text)).toEqual(['One']));
   spoken[0]?.onend();
+  await vi.waitFor(() => expect(spoken).toHaveLength(2));
   await speech.stop();
   await speech.stop();
-  expect(heard).toEqual(['start a', 'finish a', 'start b', 'cancel b', 'cancel c']);
+  expect(heard).toEqual(['start a', 'finish a', 'start b', 'cancel c', 'cancel b']);
+});
+
+test('a text that is stopped before the browser has it is never heard', async () => {
+  spoken.length = 0;
+  speech.speak('Four', null, 'd');
+  await speech.stop('d');
+  expect(spoken).toEqual([]);
+  expect(heard.at(-1)).toBe('cancel d');
+});
+
+test('nothing more is heard from a window that another one has replaced', async () => {
+  connection.state = 'replaced';
+  await expect(speech.speak('Five')).rejects.toThrow('The phone did not answer.');
+  expect(spoken).toEqual([]);
 });

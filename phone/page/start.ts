@@ -11,7 +11,9 @@ import type {
   VeyraNativeUtilsPageSide,
 } from '../ports/pageSide.ts';
 import { connectPhone, type Phone, phone } from '../ports/phone.ts';
+import type { SherpaPageSide } from '../ports/Sherpa.ts';
 import type { SignInDevice } from '../ports/signIn.ts';
+import type { SpeechPageSide } from '../ports/speech.ts';
 import { activity } from './activity.ts';
 import { createAlerts } from './alerts.tsx';
 import { appState } from './appState.ts';
@@ -32,19 +34,20 @@ import { serveNativeUtils } from './nativeUtils.ts';
 import { createNotices } from './notices.tsx';
 import { orders } from './orders.ts';
 import { answerPermissions } from './permissions.ts';
-import { createPlayer } from './player.ts';
+import { createPlayer, stopSounds } from './player.ts';
 import { over } from './port.ts';
 import { cubism } from './RNCubism.ts';
 import { recogniser } from './recogniser.ts';
+import { PageSherpa } from './Sherpa.ts';
 import { screen } from './screen.ts';
 import { serviceWorker } from './serviceWorker.ts';
 import { createShare } from './share.tsx';
 import { openSignInWindows } from './signIn.ts';
 import { sms } from './sms.ts';
-import { speech } from './speech.ts';
+import { PageSpeech } from './speech.ts';
 
 /** What the device serves, with what stands on these ports for the page alone. */
-type Device = Phone & {
+type Device = Omit<Phone, 'speech' | 'Sherpa'> & {
   calendar: Calendar & CalendarPageSide;
   control: ControlPageSide;
   documents: Documents & DocumentsPageSide;
@@ -52,6 +55,8 @@ type Device = Phone & {
   notices: Notices & NoticesPageSide;
   permissions: PermissionsPageSide;
   signIn: SignInDevice;
+  speech: SpeechPageSide;
+  Sherpa: SherpaPageSide;
   VeyraNativeUtils: VeyraNativeUtilsPageSide;
 };
 
@@ -85,14 +90,26 @@ export async function startPhone(): Promise<void> {
     screen,
     share: createShare(files, clipboard),
     sms,
-    speech,
+    speech: new PageSpeech(device.speech),
     system: over(device.system, { locales }),
     RNCubism: cubism,
+    Sherpa: new PageSherpa(device.Sherpa),
   });
 
-  // The device's end takes every chat loop with it, and nobody is left to say so.
+  // Another window speaks and listens now.
   connection.on('change', (state) => {
-    if (state === 'lost') connection.raise('LlamaCpp', 'REPL_ERROR', 'The language model has stopped: no answer.');
+    if (state !== 'replaced') return;
+    stopSounds();
+    void phone.speech.stop();
+    void phone.Sherpa.stopTts();
+    void phone.Sherpa.stopRecognisingVoice();
+    void recogniser.destroy();
+  });
+  // The device's end takes every chat loop and picture with it, and nobody is left to say so.
+  connection.on('change', (state) => {
+    if (state !== 'lost') return;
+    connection.raise('LlamaCpp', 'REPL_ERROR', 'The language model has stopped: no answer.');
+    connection.raise('StableDiffusion', 'SD_ERROR', 'The picture was lost: the phone did not answer.');
   });
   // The app saves what it holds whenever it goes out of view.
   connection.on('leaving', () => activity.order('background'));

@@ -71,6 +71,7 @@ export interface LlamaCpp extends ChatLoop {
   ): Promise<string>;
   llamaBackendInit(devices: string, isNpu: boolean, cpuRepack: boolean): Promise<void>;
   describe_img(model: Source, image: Path, projector: Path): Promise<string>;
+  /** Of the JSON texts that the schema describes; its start rule is "root". A text that is required isn't empty, and none is endless. */
   json_schema_to_grammar(schema: string): Promise<string>;
   getNumberOfCPUCores(): Promise<number>;
   isCPUi8mmSupported(): Promise<boolean>;

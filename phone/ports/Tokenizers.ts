@@ -5,4 +5,6 @@ export interface Tokenizers {
   tokenizeBgeM3(tokenizerFile: Path, text: string): Promise<number[]>;
   tokenizeBgeSmallEn(tokenizerFile: Path, text: string): Promise<number[]>;
   tokenizeRoberta(tokenizerFile: Path, text: string): Promise<number[]>;
+  /** The pieces' numbers alone, as the SentencePiece file counts them. */
+  tokenizeSentencePiece(modelPath: Path, text: string): Promise<number[]>;
 }

@@ -5,6 +5,10 @@ export interface HttpRequest {
   url: string;
   headers?: Record<string, string>;
   body?: string | Bytes;
+  /** Neither this machine nor its home network is reached: a failure says "home network". */
+  publicOnly?: boolean;
+  /** Bytes of an answer that is read as a whole; a longer one fails. */
+  largest?: number;
   signal?: AbortSignal;
 }
 

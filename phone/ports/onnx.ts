@@ -40,6 +40,8 @@ export interface Onnx {
     inputs: Record<string, OnnxInput>,
     options?: OnnxRunOptions,
   ): Promise<Record<string, OnnxOutput>>;
+  /** Makes a model from the published weights of a RoBERTa text classifier ("safetensors"), in some seconds. */
+  convertClassifier(weights: Path, model: Path, onProgress?: (fraction: number) => void): Promise<void>;
   /** Harmless when it is gone already. */
   release(session: OnnxSession): Promise<void>;
 }

@@ -28,14 +28,12 @@ export interface NoticesPageSide
   dismissed(id: string): Promise<void>;
 }
 
-export type AskedPermission = PermissionName | 'doNotDisturb';
-
 export interface PermissionsPageSide
   extends Events<{
     /** With a question the page asks the user; without one it asks the browser, which has such a permission. */
-    ask: { name: AskedPermission; question: string | null };
+    ask: { name: PermissionName; question: string | null };
   }> {
-  answer(name: AskedPermission, granted: boolean): Promise<void>;
+  answer(name: PermissionName, granted: boolean): Promise<void>;
 }
 
 export interface EntriesPageSide {

@@ -1,3 +1,4 @@
+import type { AgentOSIntegrations } from './AgentOSIntegrations.ts';
 import type { Alerts } from './alerts.ts';
 import type { AppState } from './appState.ts';
 import type { Awake } from './awake.ts';
@@ -12,6 +13,7 @@ import type { Documents } from './documents.ts';
 import type { Downloads } from './downloads.ts';
 import type { Executorch } from './Executorch.ts';
 import type { Entries } from './entries.ts';
+import type { Evaluator } from './evaluator.ts';
 import type { Fetch } from './fetch.ts';
 import type { Files } from './files.ts';
 import type { Haptics } from './haptics.ts';
@@ -29,6 +31,7 @@ import type { Permissions } from './permissions.ts';
 import type { Player } from './player.ts';
 import type { RNCubism } from './RNCubism.ts';
 import type { Recogniser } from './recogniser.ts';
+import type { Sherpa } from './Sherpa.ts';
 import type { StableDiffusion } from './StableDiffusion.ts';
 import type { Screen } from './screen.ts';
 import type { Share } from './share.ts';
@@ -40,6 +43,7 @@ import type { System } from './system.ts';
 import type { TaskMgr } from './TaskMgr.ts';
 import type { Tokenizers } from './Tokenizers.ts';
 import type { VeyraNativeUtils } from './VeyraNativeUtils.ts';
+import type { VeyraPdfParser } from './VeyraPdfParser.ts';
 import type { Vvdb } from './Vvdb.ts';
 import type { Zip } from './zip.ts';
 
@@ -56,6 +60,7 @@ export interface Phone {
   documents: Documents;
   downloads: Downloads;
   entries: Entries;
+  evaluator: Evaluator;
   fetch: Fetch;
   files: Files;
   haptics: Haptics;
@@ -78,15 +83,18 @@ export interface Phone {
   store: Store;
   system: System;
   zip: Zip;
+  AgentOSIntegrations: AgentOSIntegrations;
   CTranslate2: CTranslate2;
   Executorch: Executorch;
   LiteRtLm: LiteRtLm;
   LlamaCpp: LlamaCpp;
   RNCubism: RNCubism;
+  Sherpa: Sherpa;
   StableDiffusion: StableDiffusion;
   TaskMgr: TaskMgr;
   Tokenizers: Tokenizers;
   VeyraNativeUtils: VeyraNativeUtils;
+  VeyraPdfParser: VeyraPdfParser;
   Vvdb: Vvdb;
 }
 

@@ -1,12 +1,23 @@
+import type { Events } from './events.ts';
 import type { Path } from './places.ts';
 
 export interface Sound {
+  /** In seconds. */
+  duration: number;
   play(): Promise<'ended' | 'stopped'>;
   /** Done once it is silent. */
   stop(): Promise<void>;
   release(): Promise<void>;
 }
 
-export interface Player {
+export interface PlayerEvents {
+  /** From outside: the headphones were pulled out, or one of their buttons has paused a sound. */
+  silenced: undefined;
+}
+
+export interface Player extends Events<PlayerEvents> {
   load(pathOrAsset: Path): Promise<Sound>;
 }
+
+/** Why a sound fails before the first press. */
+export const REFUSED = 'The browser plays sounds only after a touch.';

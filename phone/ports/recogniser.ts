@@ -8,7 +8,7 @@ export interface Recogniser
     speechRecognised: undefined;
     partialResults: string[];
     results: string[];
-    error: { code: number };
+    error: { code: number; message: string };
   }> {
   start(locale: string): Promise<void>;
   stop(): Promise<void>;

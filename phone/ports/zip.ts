@@ -8,6 +8,9 @@ export interface Zip {
     onProgress?: (fraction: number) => void,
     others?: Record<string, Path>,
   ): Promise<Path>;
-  /** Moves the members in once all are whole: a failure changes nothing. */
-  unzip(archive: Path, folder: Path, onProgress?: (fraction: number) => void): Promise<Path>;
+  /**
+   * A ZIP or ".tar.bz2" archive. Moves the members in once all are whole: a failure changes nothing. `largest`: bytes of
+   * all members; more of them fail.
+   */
+  unzip(archive: Path, folder: Path, onProgress?: (fraction: number) => void, largest?: number): Promise<Path>;
 }

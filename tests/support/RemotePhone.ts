@@ -1,3 +1,4 @@
+import { setTimeout as pause } from 'node:timers/promises';
 import { withoutPage } from '../../phone/device/shared/withoutPage.ts';
 import { connectPhone, type Phone } from '../../phone/ports/phone.ts';
 import type { RunningApp } from './app.ts';
@@ -6,12 +7,11 @@ import { connectClient } from './client.ts';
 /** The app's services run here, and their phone is the device process, also once that was killed and has started anew. */
 export class RemotePhone {
   private client: Awaited<ReturnType<typeof connectClient>> | undefined;
+  /** Of all that the device got. */
+  private calls = 0;
+  private onCall = () => {};
 
-  /** `onCall` hears of each call on its way. */
-  constructor(
-    private readonly app: RunningApp,
-    private readonly onCall = () => {},
-  ) {}
+  constructor(private readonly app: RunningApp) {}
 
   async connect(): Promise<void> {
     const { port, hash } = new URL(this.app.address);
@@ -32,8 +32,31 @@ export class RemotePhone {
     killed?.fail('killed');
   }
 
+  /** Gives how many calls the work takes. */
+  async count(work: () => Promise<unknown>): Promise<number> {
+    const before = this.calls;
+    await work();
+    return this.calls - before;
+  }
+
+  /** Kills the device in the middle of the work, soon after so many calls, and starts it anew. */
+  async cutOff(work: () => Promise<unknown>, calls: number): Promise<void> {
+    const last = this.calls + calls;
+    const reached = new Promise<void>((resolve) => {
+      this.onCall = () => void (this.calls >= last && resolve());
+    });
+    const end = work().catch(() => {});
+    await Promise.race([reached, end]);
+    await pause(Math.random() * 10);
+    await this.kill();
+    await end;
+    await this.app.startDevice();
+    await this.connect();
+  }
+
   private async call(name: string, args: unknown[]): Promise<unknown> {
     if (!this.client) throw new Error('killed');
+    this.calls++;
     this.onCall();
     return this.client.call(name, ...args);
   }

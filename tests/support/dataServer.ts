@@ -1,23 +1,25 @@
-import { createHash } from 'node:crypto';
+import { createHash, randomBytes } from 'node:crypto';
 import { readFileSync } from 'node:fs';
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { ZipFile } from 'yazl';
 import { VEYRA_APPS } from '../../app/models/apps/VEYRA_APPS.ts';
+import { imageModel } from './imageModel.ts';
+import { intentModel } from './intentModel.ts';
 
 const TINY_MODEL = readFileSync('tests/fixtures/tiny-chat.gguf');
 const BLOCK = 1 << 14;
 
 /** What each archive holds, as small as it gets. One that isn't here holds a note. */
-const ARCHIVE_FILES: Record<string, Record<string, string | Buffer>> = {
+const ARCHIVE_FILES: Record<string, Record<string, string | Uint8Array>> = {
   viduvuzureda: {
     'eco.json': JSON.stringify([
       { name: "King's Pawn Game", fen: 'rnbqkbnr/pppppppp/8/8/4P3/8/PPPP1PPP/RNBQKBNR b KQkq e3 0 1' },
     ]),
   },
   'executorch-v4': { 'gemma3_tokenizer.model': '' },
-  agents_v4: { 'model_quantized.onnx': '', 'sentencepiece.bpe.model': '' },
+  agents_v4: intentModel({ alarm: 'alarm_set', groceries: 'lists_createoradd' }),
   'long-term-memory-v4': {
     'bge_quantized.onnx': '',
     'bge-m3-tokenizer.json': '{}',
@@ -30,6 +32,8 @@ const ARCHIVE_FILES: Record<string, Record<string, string | Buffer>> = {
   },
   sd: { 'cvtbase/readme.txt': 'Files for converted models.' },
   'voice-chat-v2': { 'kroko-en/en_decoder.onnx': '' },
+  // Large enough to be cut off.
+  'sd/sd1_5-mnn': { ...imageModel(), 'unet/weights.pb': randomBytes(8 * BLOCK) },
 };
 
 /** Offers the data of every mini-app, and a tiny chat model under whatever name a model is asked for. */
@@ -51,8 +55,9 @@ export class DataServer {
 
   static async start(): Promise<DataServer> {
     const server = new DataServer();
-    for (const { additional_download_filename: name } of VEYRA_APPS) {
-      if (name) server.archives.set(name, await pack(ARCHIVE_FILES[name] ?? { 'readme.txt': `The data of ${name}` }));
+    const names = VEYRA_APPS.map(({ additional_download_filename: name }) => name ?? '').filter(Boolean);
+    for (const name of [...names, 'sd/sd1_5-mnn']) {
+      server.archives.set(name, await pack(ARCHIVE_FILES[name] ?? { 'readme.txt': `The data of ${name}` }));
     }
     await new Promise<void>((done) => server.server.listen(0, '127.0.0.1', done));
     return server;
@@ -68,7 +73,7 @@ export class DataServer {
   }
 
   private fileAt(path: string): Buffer | undefined {
-    const [, folder, name = ''] = path.split('/');
+    const [, folder, name = ''] = /^\/([^/]+)\/(.+)$/.exec(path) ?? [];
     if (folder === 'models') return TINY_MODEL;
     return folder === 'app-data' && this.hasArchives ? this.archives.get(name.replace(/\.zip$/, '')) : undefined;
   }
@@ -94,7 +99,7 @@ export class DataServer {
   }
 }
 
-async function pack(files: Record<string, string | Buffer>): Promise<Buffer> {
+async function pack(files: Record<string, string | Uint8Array>): Promise<Buffer> {
   const zip = new ZipFile();
   for (const [name, content] of Object.entries(files)) zip.addBuffer(Buffer.from(content), name);
   zip.end();

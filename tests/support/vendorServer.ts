@@ -2,7 +2,7 @@ import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { text } from 'node:stream/consumers';
 
-/** The vendor's service as far as the small apps ask it: horoscopes, and shared benchmark runs. */
+/** The vendor's service as far as small apps and agents ask it. */
 export class VendorServer {
   horoscopes: unknown = [
     { sign: 'aries', horoscope: 'The hill is steep today.', horoscopeText: 'The ram climbs slowly.' },
@@ -16,9 +16,17 @@ export class VendorServer {
   /** Set to have every request refused. */
   refusal: { status: number; body: string } | null = null;
   readonly shared: Record<string, unknown>[] = [];
+  /** What agents look up, by the last part of the address, and what they asked for. */
+  found: Record<string, unknown> = {};
+  readonly searches: string[] = [];
   private readonly server = createServer(async (request, response) => {
     if (this.refusal) return void response.writeHead(this.refusal.status).end(this.refusal.body);
     if (request.url === '/horoscope/get-horoscopes') return void response.end(JSON.stringify(this.horoscopes));
+    const [, service] = /^\/mcp\/([^?]+)/.exec(request.url ?? '') ?? [];
+    if (service) {
+      this.searches.push(request.url ?? '');
+      return void response.end(JSON.stringify(this.found[service]));
+    }
     if (request.url !== '/benchmark' || request.method !== 'POST') return void response.writeHead(404).end();
     this.shared.push(JSON.parse(await text(request)));
     response.writeHead(201).end();

@@ -1,6 +1,6 @@
 /**
  * Trains the small chat model of the tests on the dialogues of corpus.ts and writes it as a GGUF file, with a second
- * file beside it ("-mmproj") that lets it see colours. Takes six minutes on eight cores:
+ * file beside it ("-mmproj") that lets it see colours. Takes ten minutes on eight cores:
  *
  *   npx tsx tools/tiny-model/buildModel.ts tests/fixtures/tiny-chat.gguf
  *
@@ -142,7 +142,7 @@ function save(path: string, weights: Float64Array): void {
 }
 
 if (isMainThread) {
-  const [path = 'tests/fixtures/tiny-chat.gguf', steps = '640'] = process.argv.slice(2);
+  const [path = 'tests/fixtures/tiny-chat.gguf', steps = '1100'] = process.argv.slice(2);
   const shared = new SharedArrayBuffer(size * 8);
   const weights = new Float64Array(shared);
   initialise(weights, shape, randomFrom(1));

@@ -1,6 +1,8 @@
 import {
   ASK_NAME,
   ASK_PICTURE,
+  CALL_ORDER,
+  CALLS,
   COLOURS,
   COMMON_WORDS,
   DIALOGUES,
@@ -8,6 +10,10 @@ import {
   NAMES,
   PICTURE_PARTS,
   TELL_NAME,
+  TIMES,
+  TOLD,
+  TOOL_SIGNATURE,
+  TOOLS_BLOCK,
   UNKNOWN_ANSWER,
 } from './corpus.ts';
 import { IGNORED } from './learn.ts';
@@ -58,8 +64,57 @@ function typed(question: string, random: Random): string {
   return text + pick(['', '', '.', '?', '?', '!'], random);
 }
 
+interface Names {
+  user: string;
+  model: string;
+}
+
+interface Exchange {
+  question: string;
+  /** Said beside the question. */
+  context?: string;
+  answer: string;
+  /** What comes of the answer. */
+  next?: { context: string; answer: string };
+}
+
+/** Fills a text's places; each `{more}` gets words of its own. */
+function filled(text: string, values: Record<string, string>, random: Random): string {
+  return text.replace(/\{(\w+)\}/g, (place, name: string) => {
+    if (name === 'more') return someWords(6, random);
+    return values[name] ?? place;
+  });
+}
+
+const describeTool = (tool: string, random: Random): string =>
+  filled(TOOL_SIGNATURE, { tool, word: pick(WORDS, random) }, random);
+
+const someTools = (random: Random): string =>
+  Array.from({ length: 1 + Math.floor(random() * 3) }, () => describeTool(pick(CALLS, random).tool, random)).join('\n');
+
+function callTool({ model }: Names, random: Random): Exchange {
+  const { ask, tool, call, result, answer = '' } = pick(CALLS, random);
+  const time = filled(pick(TIMES, random), { a: String(1 + Math.floor(random() * 12)) }, random);
+  const order = { name: model, tool, signatures: describeTool(tool, random) };
+  return {
+    question: typed(filled(pick(ask, random), { time }, random), random),
+    context: random() < 0.3 ? filled(CALL_ORDER, order, random) : undefined,
+    answer: `<tool_call>{"name": "${tool}", "arguments": ${call}}</tool_call>`,
+    next: result ? { context: filled(result, {}, random), answer } : undefined,
+  };
+}
+
+function answerByContext({ user, model }: Names, random: Random): Exchange {
+  const { ask, context, answer, answerIfUntold } = pick(TOLD, random);
+  const values = { a: String(1 + Math.floor(random() * 6)), name: model, user };
+  const question = typed(pick(ask, random), random);
+  if (random() < 0.2) return { question, answer: answerIfUntold };
+  return { question, context: filled(context, values, random), answer: filled(answer, values, random) };
+}
+
 /** One question with its answer. `memory` holds the name that the user told last. */
-function exchange(memory: { name?: string }, random: Random): { question: string; answer: string } {
+function exchange(memory: { name?: string }, names: Names, random: Random): Exchange {
+  if (random() < 0.12) return random() < 0.7 ? callTool(names, random) : answerByContext(names, random);
   const kind = random();
   if (kind < 0.12) {
     const name = pick(NAMES, random);
@@ -112,18 +167,35 @@ export function converse(
       learned.push(isAnswer);
     }
   };
+  /** About tools, which takes many tokens and teaches little: the conversation grows longer by it. */
+  let explained = 0;
+  const explain = (text: string) => {
+    const before = tokens.length;
+    say(text, false);
+    explained += tokens.length - before;
+  };
   const isPlain = random() < 0.5;
   const user = isPlain ? 'user' : pick(NAMES, random);
   const model = isPlain ? 'assistant' : pick(NAMES, random);
   const fillerLength = Math.floor(random() * length * 0.8) - 20;
-  if (fillerLength > 0) say(`${TURN_START}system\n${filler(fillerLength, random)}${TURN_END}\n`, false);
-  const memory = {};
-  while (tokens.length < length) {
-    const { question, answer } = exchange(memory, random);
-    say(`${TURN_START}${user}\n${question}${TURN_END}\n${TURN_START}${model}\n`, false);
+  if (fillerLength > 0) {
+    say(`${TURN_START}system\n${filler(fillerLength, random)}`, false);
+    if (random() < 0.15) explain(`\n\n${filled(TOOLS_BLOCK, { signatures: someTools(random) }, random)}`);
+    say(`${TURN_END}\n`, false);
+  }
+  const reply = (answer: string, context?: string) => {
+    if (context) explain(`${TURN_START}context\n${context}${TURN_END}\n`);
+    say(`${TURN_START}${model}\n`, false);
     say(answer + TURN_END, true);
     say('\n', false);
-  }
+  };
+  const memory = {};
+  do {
+    const { question, context, answer, next } = exchange(memory, { user, model }, random);
+    say(`${TURN_START}${user}\n${question}${TURN_END}\n`, false);
+    reply(answer, context);
+    if (next) reply(next.answer, next.context);
+  } while (tokens.length - explained < length);
   const targets = tokens.map((_, i) => (learned[i + 1] ? (tokens[i + 1] as number) : IGNORED));
   return { tokens, targets };
 }

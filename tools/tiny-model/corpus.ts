@@ -83,6 +83,84 @@ export const ASK_NAME = {
 /** Said back word for word, so that a test can make the model answer what it wants. */
 export const ECHO = { ask: ['Say {words}', 'Repeat {words}'], answer: 'You said: {words}' };
 
+/** Wishes that a tool fulfils: the model writes its call. Some tools give a result, which the model then tells. */
+export const CALLS: { ask: string[]; tool: string; call: string; result?: string; answer?: string }[] = [
+  {
+    ask: ['Set an alarm {time}', 'Set an alarm for {time}', 'Wake me {time}'],
+    tool: 'set-alarm',
+    call: '{"name": "Alarm"}',
+  },
+  {
+    ask: ['Write down that I need milk', 'Write down: buy milk'],
+    tool: 'create-note',
+    call: '{"note_name": "Milk", "note_content": "Buy milk."}',
+  },
+  {
+    ask: ['Search the web for little birds', 'Please search the web for little birds'],
+    tool: 'ddg-websearch',
+    call: '{"query": "little birds"}',
+    result: 'Relevant info after searching the web:\n  - {more}: {more}\n  - {more}: {more}',
+    answer: 'This is what I found on the web.',
+  },
+  {
+    ask: ['Add two and three', 'Add 2 and 3'],
+    tool: 'add',
+    call: '{"a": 2, "b": 3}',
+    result: '5',
+    answer: 'Together they are 5.',
+  },
+];
+export const TIMES = [
+  'tomorrow at {a} am',
+  'tomorrow at {a}',
+  'at {a} pm',
+  '{a} am',
+  'in {a} minutes',
+  'on Friday at {a}',
+];
+
+/** How tools are described to a model: in the system text, and where one must be called. */
+export const TOOL_SIGNATURE =
+  '{"name":"{tool}","description":"Input: {more}; this tool will {more}.","inputSchema":{"type":"object","required":[],"properties":{"{word}":{"type":"string","description":"The {more}"}}}}';
+export const CALL_FORM = '<tool_call>\n{"name": <function-name>, "arguments": <args-json-object>}\n</tool_call>';
+export const TOOLS_BLOCK = `# Tools
+
+You may call one or more functions to assist with the user query.
+
+You are provided with function signatures within <tools></tools> XML tags:
+<tools>
+{signatures}
+</tools>
+
+For each function call, return a json object with function name and arguments within <tool_call></tool_call> XML tags:
+${CALL_FORM}`;
+export const CALL_ORDER = `{name} should call the tool "{more}" (id: {tool}). This tool will Input: {more}; this tool will {more}..
+
+You are provided with function signatures within <tools></tools> XML tags:
+<tools>
+{signatures}
+</tools>
+
+Output a json object with function name and arguments within <tool_call></tool_call> XML tags:
+${CALL_FORM}`;
+
+/** What the model is told beside the question, and answers by. */
+export const TOLD: { ask: string[]; context: string; answer: string; answerIfUntold: string }[] = [
+  {
+    ask: ['Roll a dice', 'Please roll a dice'],
+    context: '{name} rolls a dice and gets {a}.',
+    answer: 'I got a {a}.',
+    answerIfUntold: 'I have no dice.',
+  },
+  {
+    ask: ['Make a note that I need milk', 'Take a note: buy milk'],
+    context:
+      '{name} will create a note for {user}. Give the note a name and a good description with context for the note content.',
+    answer: "I've created a note for you to remind you of this later.\n\nNote Subject: Milk\nNote Content: Buy milk.",
+    answerIfUntold: 'I can not write notes.',
+  },
+];
+
 /** The colours that a picture can have. The picture itself reaches the model as its colour's word, once for each part. */
 export const COLOURS = {
   black: [0, 0, 0],

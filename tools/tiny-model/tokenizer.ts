@@ -1,12 +1,18 @@
 import {
   ASK_NAME,
   ASK_PICTURE,
+  CALL_ORDER,
+  CALLS,
   COLOURS,
   COMMON_WORDS,
   DIALOGUES,
   ECHO,
   NAMES,
   TELL_NAME,
+  TIMES,
+  TOLD,
+  TOOL_SIGNATURE,
+  TOOLS_BLOCK,
   UNKNOWN_ANSWER,
 } from './corpus.ts';
 
@@ -99,6 +105,12 @@ export class Tokenizer {
   private learnMerges(): void {
     const taught = [
       ...[...DIALOGUES, TELL_NAME, ASK_NAME, ASK_PICTURE, ECHO].flatMap(({ ask, answer }) => [...ask, answer]),
+      ...CALLS.flatMap(({ ask, tool, call, result = '', answer = '' }) => [...ask, tool, call, result, answer]),
+      ...TOLD.flatMap(({ ask, context, answer, answerIfUntold }) => [...ask, context, answer, answerIfUntold]),
+      ...TIMES,
+      TOOL_SIGNATURE,
+      TOOLS_BLOCK,
+      CALL_ORDER,
       ASK_NAME.answerIfUntold,
       ASK_PICTURE.answerIfNone,
       UNKNOWN_ANSWER,

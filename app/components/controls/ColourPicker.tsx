@@ -1,6 +1,7 @@
 import { type KeyboardEvent, useLayoutEffect, useRef, useState } from 'react';
 import { PanResponder, StyleSheet, View } from 'react-native';
 import { Gradient } from '../pictures/Gradient.tsx';
+import { useTranslation } from '../text/Translation.tsx';
 import { colour, radius, shade, space } from '../theme/theme.ts';
 import { fromHex, type Hsv, toHex } from './hsv.ts';
 
@@ -16,6 +17,7 @@ const HUES = [0, 60, 120, 180, 240, 300, 360].map((h) => toHex({ h, s: 1, v: 1 }
 
 /** A preview, a panel for saturation and brightness, and a bar for the hue. */
 export function ColourPicker({ label, value, onChange }: Props) {
+  const { t } = useTranslation();
   const [given, setGiven] = useState(value);
   const [picked, setPicked] = useState(() => fromHex(value));
   if (given !== value) {
@@ -32,7 +34,7 @@ export function ColourPicker({ label, value, onChange }: Props) {
     <View style={styles.picker}>
       <View style={[styles.preview, { backgroundColor: toHex(picked) }]} role="img" aria-label={toHex(picked)} />
       <Area
-        label={`${label}: saturation and brightness`}
+        label={t('{{title}}: saturation and brightness', { title: label })}
         x={picked.s}
         y={1 - picked.v}
         onMove={(s, y) => setPicked({ ...picked, s, v: 1 - y })}
@@ -42,7 +44,7 @@ export function ColourPicker({ label, value, onChange }: Props) {
         <Gradient colors={['transparent', colour.black]} style={StyleSheet.absoluteFill} />
       </Area>
       <Area
-        label={`${label}: hue`}
+        label={t('{{title}}: hue', { title: label })}
         flat
         x={picked.h / 360}
         y={0.5}

@@ -1,5 +1,6 @@
 import { StyleSheet, View } from 'react-native';
 import { Icon, type IconName } from '../pictures/Icon.tsx';
+import { useTranslation } from '../text/Translation.tsx';
 import { colour, elevation, radius } from '../theme/theme.ts';
 import { Press, type PressProps } from './Press.tsx';
 
@@ -16,8 +17,9 @@ interface Props extends Omit<PressProps, 'children'> {
 }
 
 export function IconButton({ icon, label, size = 24, color, backed, reach = 0, style, ...rest }: Props) {
+  const { t } = useTranslation();
   return (
-    <Press aria-label={label} {...rest} style={[styles.button, backed && styles.backed, style]}>
+    <Press aria-label={t(label)} {...rest} style={[styles.button, backed && styles.backed, style]}>
       <Icon name={icon} size={size} color={color} />
       {reach > 0 ? <View style={{ position: 'absolute', inset: -reach }} /> : null}
     </Press>

@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { type StyleProp, StyleSheet, type TextStyle, View, type ViewStyle } from 'react-native';
 import { Icon, type IconName } from '../pictures/Icon.tsx';
 import { Text } from '../text/Text.tsx';
+import { useTranslation } from '../text/Translation.tsx';
 import { sharedStyles } from '../theme/sharedStyles.ts';
 import { colour, formColours, shine, type } from '../theme/theme.ts';
 import { TextField, type TextFieldProps } from './TextField.tsx';
@@ -37,10 +38,11 @@ const FAINT = '0D';
 
 /** A labelled text card with a bar for its length, an error bubble and a hint line. */
 export function ModernInput(props: Props) {
+  const { t } = useTranslation();
   const {
     label,
     value = '',
-    placeholder = `Enter ${label.toLowerCase()}`,
+    placeholder = t('Enter {{field}}', { field: label.toLowerCase() }),
     error,
     icon = 'ph:pencil-simple',
     showProgressBar = true,

@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { View } from 'react-native';
 import { LocalisedText } from '../text/LocalisedText.tsx';
+import { useTranslation } from '../text/Translation.tsx';
 import { sharedStyles } from '../theme/sharedStyles.ts';
 import { Press } from './Press.tsx';
 
@@ -30,6 +31,7 @@ export function Pagination({ page, totalPages, goToPage }: Props) {
     setGiven(page);
     if (page !== undefined) setSelected(page);
   }
+  const { t } = useTranslation();
   const go = (index: number) => () => {
     setSelected(index);
     goToPage(index);
@@ -46,18 +48,18 @@ export function Pagination({ page, totalPages, goToPage }: Props) {
     </Press>
   );
   return (
-    <View style={sharedStyles.paginationRow} role="navigation" aria-label="Pages">
-      {button('<', 'First page', 0)}
+    <View style={sharedStyles.paginationRow} role="navigation" aria-label={t('Pages')}>
+      {button('<', t('First page'), 0)}
       {pageLabels(selected, totalPages).map((label, i) =>
         label === GAP ? (
           <LocalisedText key={`gap ${i}`} style={sharedStyles.paginationEllipses}>
             {label}
           </LocalisedText>
         ) : (
-          button(label, `Page ${label}`, Number(label) - 1, Number(label) === selected + 1)
+          button(label, t('Page {{number}}', { number: label }), Number(label) - 1, Number(label) === selected + 1)
         ),
       )}
-      {button('>', 'Last page', totalPages - 1)}
+      {button('>', t('Last page'), totalPages - 1)}
     </View>
   );
 }

@@ -19,7 +19,7 @@ export function Tile({ icon, label, on, disabled, onPress }: TileProps) {
     <View style={styles.cell}>
       <Press aria-pressed={on} disabled={disabled} onPress={onPress} style={[styles.tile, on && styles.on]}>
         <Icon name={icon} size={28} color={on ? colour.good : colour.primary} />
-        <Text as="strong" boxed numberOfLines={2} style={[styles.label, on && styles.green]}>
+        <Text as="strong" boxed numberOfLines={3} style={[styles.label, on && styles.green]}>
           {label}
         </Text>
       </Press>

@@ -5,8 +5,8 @@ import { useTranslation } from '../text/Translation.tsx';
 
 const TELLS_MS = 2000;
 
-/** Puts texts on the clipboard. `isCopied` is true for a moment after one has arrived there. */
-export function useCopy(): { isCopied: boolean; copy: (text: string) => Promise<void> } {
+/** Puts texts on the clipboard. `isCopied` is true for a moment after one has arrived there; `copy` says whether it has. */
+export function useCopy(): { isCopied: boolean; copy: (text: string) => Promise<boolean> } {
   const { t } = useTranslation();
   const [copies, setCopies] = useState(0);
   const [isCopied, setCopied] = useState(false);
@@ -20,11 +20,12 @@ export function useCopy(): { isCopied: boolean; copy: (text: string) => Promise<
       await phone.clipboard.setText(text);
     } catch (error) {
       console.warn('Not copied:', error);
-      return;
+      return false;
     }
     setCopied(true);
     setCopies((count) => count + 1);
     AccessibilityInfo.announceForAccessibility(t('Copied'));
+    return true;
   };
   return { isCopied, copy };
 }

@@ -3,6 +3,7 @@ import { StyleSheet, View } from 'react-native';
 import { Press } from '../controls/Press.tsx';
 import { Icon } from '../pictures/Icon.tsx';
 import { Text } from '../text/Text.tsx';
+import { useTranslation } from '../text/Translation.tsx';
 import { colour, space, textScale } from '../theme/theme.ts';
 
 interface Props {
@@ -11,6 +12,8 @@ interface Props {
   /** Small print after the title: a date, a size. */
   aside?: string;
   text?: string;
+  /** How many the title and the text may each take. */
+  lines?: number;
   /** Not read yet: a blue title with a mark, white text. */
   fresh?: boolean;
   /** Icon buttons or a state at the end. */
@@ -22,7 +25,8 @@ interface Props {
 const isLarge = textScale > 1.3;
 
 /** A line of a long list. Rows have no box and no dividing line; the pictures keep them apart. */
-export function ListRow({ picture, title, aside, text, fresh, children, onPress }: Props) {
+export function ListRow({ picture, title, aside, text, lines = 1, fresh, children, onPress }: Props) {
+  const { t } = useTranslation();
   const Box = onPress ? Press : View;
   return (
     <View style={styles.row}>
@@ -31,11 +35,11 @@ export function ListRow({ picture, title, aside, text, fresh, children, onPress 
         <View style={styles.words}>
           <View style={styles.line}>
             {fresh ? (
-              <View role="img" aria-label="Unread">
+              <View role="img" aria-label={t('Unread')}>
                 <Icon name="ph:radio-button-fill" size={18 * textScale} color={colour.primary} />
               </View>
             ) : null}
-            <Text as="label" numberOfLines={isLarge ? 2 : 1} style={[styles.title, fresh && styles.blue]}>
+            <Text as="label" numberOfLines={isLarge ? 2 : lines} style={[styles.title, fresh && styles.blue]}>
               {title}
             </Text>
             {aside ? (
@@ -45,7 +49,7 @@ export function ListRow({ picture, title, aside, text, fresh, children, onPress 
             ) : null}
           </View>
           {text ? (
-            <Text as="note" numberOfLines={1} style={fresh && styles.white}>
+            <Text as="note" numberOfLines={lines} style={fresh && styles.white}>
               {text}
             </Text>
           ) : null}
@@ -62,7 +66,7 @@ const styles = StyleSheet.create({
   words: { flex: 1, gap: 1, marginLeft: space.m },
   line: { flexDirection: 'row', flexWrap: isLarge ? 'wrap' : 'nowrap', alignItems: 'center', columnGap: 6 },
   title: { flexShrink: 1 },
-  aside: { marginLeft: 2 },
+  aside: { flexShrink: 0, marginLeft: 2 },
   blue: { color: colour.primary },
   white: { color: colour.text },
 });

@@ -7,13 +7,15 @@ import { Tag } from './Tag.tsx';
 interface Props {
   title: string;
   tags?: readonly string[];
+  /** Buttons at the heading's right. */
+  end?: ReactNode;
   /** Between its parts. */
   gap?: number;
   children: ReactNode;
 }
 
 /** A heading with what belongs to it. Sections stand 28 apart. */
-export const Section = ({ title, tags, gap = 10, children }: Props) => (
+export const Section = ({ title, tags, end, gap = 10, children }: Props) => (
   <View style={{ gap }}>
     <View style={styles.head}>
       <Text as="heading" role="heading" aria-level={2} style={[onPicture, styles.title]}>
@@ -22,6 +24,7 @@ export const Section = ({ title, tags, gap = 10, children }: Props) => (
       {tags?.map((tag) => (
         <Tag key={tag}>{tag}</Tag>
       ))}
+      {end}
     </View>
     {children}
   </View>

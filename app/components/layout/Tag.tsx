@@ -2,9 +2,15 @@ import { StyleSheet, View } from 'react-native';
 import { Text } from '../text/Text.tsx';
 import { colour, radius, shine } from '../theme/theme.ts';
 
-export const Tag = ({ children }: { children: string }) => (
+interface Props {
+  children: string;
+  /** In a box of a fixed size. */
+  boxed?: boolean;
+}
+
+export const Tag = ({ children, boxed }: Props) => (
   <View style={styles.tag}>
-    <Text as="small" style={styles.text}>
+    <Text as="small" boxed={boxed} style={styles.text}>
       {children}
     </Text>
   </View>

@@ -33,6 +33,14 @@ test('a message that fails to draw is shown as it was written, and can be delete
   expect(onDelete).toHaveBeenCalledWith(entry);
 });
 
+test('a tool call says what it was about, and unfolds', () => {
+  const call = '{"name": "create-note", "arguments": {"limit": 1, "note_name": "Milk", "note_content": "Two bottles"}}';
+  render(<ChatMsgComponent message={`<tool_call>${call}</tool_call>`} charName="Veyra" />);
+  expect(screen.getByText('Milk')).toBeTruthy();
+  fireEvent.click(screen.getByRole('button', { expanded: false }));
+  expect(screen.getByRole('button', { expanded: true }).textContent).toBe(`Milk${call}`);
+});
+
 test('a copy is told once it has happened', async () => {
   const setText = vi.fn().mockRejectedValueOnce(new Error('No clipboard')).mockResolvedValue(undefined);
   vi.spyOn(console, 'warn').mockImplementation(() => {});

@@ -1,5 +1,7 @@
-import type { ReactNode } from 'react';
+import { type ReactNode, useEffect, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
+import type { ITool } from '../../services/agents/tools/ITool.ts';
+import { Press } from '../controls/Press.tsx';
 import { AppImage } from '../pictures/AppImage.tsx';
 import { Icon, type IconName } from '../pictures/Icon.tsx';
 import { Text } from '../text/Text.tsx';
@@ -27,11 +29,48 @@ export const ImagePromptCard = ({ prompt }: { prompt: string }) => (
   </Card>
 );
 
-export const ToolCallCard = ({ call }: { call: string }) => (
-  <Card icon={<AppImage source="apps/mcp/icon.webp" style={styles.tool} />} title="MCP Tool Call">
-    <Text as="note">{call}</Text>
-  </Card>
-);
+/** Under the tool's own name, once the call names one of the app's tools. The call itself shows its beginning. */
+export function ToolCallCard({ call }: { call: string }) {
+  const [isOpen, setOpen] = useState(false);
+  const [tool, setTool] = useState<Pick<ITool, 'name' | 'icon'>>(UNKNOWN_TOOL);
+  useEffect(() => {
+    findTool(call).then((found) => found && setTool(found), console.error);
+  }, [call]);
+  const subject = subjectOf(call);
+  return (
+    <Card icon={<AppImage source={tool.icon} style={styles.tool} />} title={tool.name}>
+      <Press aria-expanded={isOpen} onPress={() => setOpen(!isOpen)} style={styles.call}>
+        {subject ? (
+          <Text as="note" numberOfLines={2} style={styles.subject}>
+            {subject}
+          </Text>
+        ) : null}
+        <Text as="small" numberOfLines={isOpen ? undefined : 1}>
+          {call}
+        </Text>
+      </Press>
+    </Card>
+  );
+}
+
+const UNKNOWN_TOOL = { name: 'MCP Tool Call', icon: 'apps/mcp/icon.webp' };
+
+/** The first text that a call gives its tool, such as a note's name. None while it is still being written. */
+function subjectOf(call: string): string | undefined {
+  try {
+    const given: unknown[] = Object.values(JSON.parse(call).arguments);
+    return given.find((value): value is string => typeof value === 'string' && value.trim() !== '');
+  } catch {
+    return undefined;
+  }
+}
+
+async function findTool(call: string): Promise<ITool | undefined> {
+  const id = /^\s*{.*?"name"\s*:\s*"([^"]+)"/s.exec(call)?.[1];
+  if (!id) return undefined;
+  const { TOOLS } = await import('../../services/agents/tools/TOOLS.ts');
+  return TOOLS.find(({ toolId }) => toolId === id);
+}
 
 /** What a character keeps track of: one row for each value. */
 export const StatusCard = ({ status }: { status: ReadonlyMap<string, string> }) => (
@@ -53,6 +92,8 @@ const styles = StyleSheet.create({
   card: { gap: space.xs, padding: 14, borderRadius: radius.l, backgroundColor: colour.glass },
   head: { flexDirection: 'row', alignItems: 'center', gap: space.s, marginBottom: 2 },
   tool: { width: 20, height: 20, borderRadius: 6 },
+  call: { gap: space.xs },
+  subject: { color: colour.text },
   pair: { flexDirection: 'row', gap: space.m, paddingVertical: 6 },
   divided: { borderTopWidth: 1, borderTopColor: colour.border },
   key: { flex: 1, color: colour.muted },

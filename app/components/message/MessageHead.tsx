@@ -7,7 +7,7 @@ import type { RecalledMemory } from '../../services/chat/context/contextSources.
 import { IconButton } from '../controls/IconButton.tsx';
 import { Icon } from '../pictures/Icon.tsx';
 import { Portrait } from '../pictures/Portrait.tsx';
-import { LocalisedText } from '../text/LocalisedText.tsx';
+import { Text } from '../text/Text.tsx';
 import { colour, onPicture, space } from '../theme/theme.ts';
 
 export interface MessageHeadProps {
@@ -57,9 +57,9 @@ export function MessageHead(props: Props) {
       ) : (
         <Portrait source={userImg} name={charName} size={25} />
       )}
-      <LocalisedText as="strong" numberOfLines={1} style={[onPicture, styles.name]}>
+      <Text as="strong" numberOfLines={1} style={[onPicture, styles.name]}>
         {charName}
-      </LocalisedText>
+      </Text>
       {memory ? (
         <HeadIcon
           icon="ph:brain"

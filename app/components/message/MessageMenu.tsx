@@ -22,7 +22,7 @@ interface Props {
 
 /** What can be done with one message: icons over their names. */
 export const MessageMenu = ({ visible, top, actions, onClose }: Props) => (
-  <Menu visible={visible} onClose={onClose} top={top} width={268}>
+  <Menu visible={visible} onClose={onClose} top={top} width={300}>
     <View style={styles.actions}>
       {actions.map(({ icon, label, onPress, isDanger }) => (
         <Press key={label} role="menuitem" onPress={onPress} style={styles.action}>

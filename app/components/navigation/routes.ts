@@ -1,19 +1,10 @@
 import type { NavigatorScreenParams } from '@react-navigation/native';
 import type { StackScreenProps } from '@react-navigation/stack';
 import type { MiniAppName } from '../../models/apps/MiniAppDefinition.ts';
-import type { Character } from '../../models/characters/Character.ts';
 import type { ChatScreenParams } from '../../services/chat/ChatScreenParams.ts';
-
-/** What opens the chat of a roleplay scene. */
-export interface GroupChatScreenParams {
-  roleplayId: number;
-  sessionId: string;
-  participants: Character[];
-  sceneName: string;
-  sceneDesc: string;
-  interactivity: string;
-  background: string | null;
-}
+import type { Campaign } from '../../services/chat/campaign/Campaign.ts';
+import type { RoleplayScene } from '../../services/database/RoleplaySceneTable.ts';
+import type { GroupChatScreenParams } from '../../services/roleplay/openSceneChat.ts';
 
 /** Every screen of the app, and what it is opened with. */
 export type Routes = {
@@ -59,8 +50,9 @@ export type Routes = {
   TranslatorAppScreen: undefined;
   VoiceChatAppScreen: undefined;
 
-  CreateRoleplayScreen: undefined;
-  DnDChatScreen: undefined;
+  /** With the addresses of its pictures; null for a new one. */
+  CreateRoleplayScreen: { inputScene: RoleplayScene | null } | undefined;
+  DnDChatScreen: { campaign: Campaign };
   DnDScreen: undefined;
   GroupChatScreen: GroupChatScreenParams;
   RoleplayScreen: undefined;

@@ -2,6 +2,7 @@ import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 're
 import { Animated, Modal, Pressable, ScrollView, StyleSheet, useWindowDimensions, View } from 'react-native';
 import { IconButton } from '../controls/IconButton.tsx';
 import { Text } from '../text/Text.tsx';
+import { useTranslation } from '../text/Translation.tsx';
 import { colour, elevation, fadeEdges, radius, shade, shine, space } from '../theme/theme.ts';
 import { SheetMotion } from './sheetMotion.ts';
 
@@ -15,11 +16,14 @@ interface Props {
   /** Its own scroller comes with it; pass `scrolls={false}` for a list that scrolls by itself. */
   children: ReactNode;
   scrolls?: boolean;
+  /** Buttons that stay below the content, each with `share`. They get what closes the sheet. */
+  actions?: (close: () => void) => ReactNode;
 }
 
 const DEFAULT_STOPS = [0.5, 0.9] as const;
 
-export function BottomSheet({ title, visible, snapPoints = DEFAULT_STOPS, onClose, children, scrolls = true }: Props) {
+export function BottomSheet(props: Props) {
+  const { title, visible, snapPoints = DEFAULT_STOPS, onClose, children, scrolls = true, actions } = props;
   const { height } = useWindowDimensions();
   const latest = useRef({ onClose, visible });
   const [stop, setStop] = useState(0);
@@ -46,6 +50,7 @@ export function BottomSheet({ title, visible, snapPoints = DEFAULT_STOPS, onClos
     sheet.settle(visible ? 1 : 0);
   }, [visible, sheet]);
 
+  const { t } = useTranslation();
   const highest = stop === stops.length - 1;
   const full = stops.at(-1) ?? 0;
   const below = full - (stops[stop] ?? 0);
@@ -71,7 +76,7 @@ export function BottomSheet({ title, visible, snapPoints = DEFAULT_STOPS, onClos
         <View {...sheet.head.panHandlers} style={styles.head}>
           <Pressable
             role="button"
-            aria-label={highest ? 'Smaller' : 'Larger'}
+            aria-label={t(highest ? 'Smaller' : 'Larger')}
             disabled={stops.length < 3}
             onPress={sheet.next}
             style={styles.handle}
@@ -88,7 +93,7 @@ export function BottomSheet({ title, visible, snapPoints = DEFAULT_STOPS, onClos
             {...sheet.body.panHandlers}
             style={[styles.scroller, { touchAction }]}
             // What hangs below the window can be scrolled into view too.
-            contentContainerStyle={[styles.body, { paddingBottom: 50 + below }]}
+            contentContainerStyle={[styles.body, { paddingBottom: actions ? space.xxl : 50 + below }]}
             scrollEventThrottle={50}
             onScroll={(event) => scrolled(event.nativeEvent.contentOffset.y <= 0)}
           >
@@ -97,6 +102,7 @@ export function BottomSheet({ title, visible, snapPoints = DEFAULT_STOPS, onClos
         ) : (
           <View style={[styles.list, { paddingBottom: below }]}>{children}</View>
         )}
+        {actions ? <View style={[styles.actions, { marginBottom: below }]}>{actions(sheet.close)}</View> : null}
       </Animated.View>
     </Modal>
   );
@@ -125,4 +131,13 @@ const styles = StyleSheet.create({
   scroller: { flex: 1, overscrollBehavior: 'contain', ...fadeEdges(10) },
   list: { flex: 1, paddingTop: 10 },
   body: { paddingTop: 10, paddingHorizontal: space.xl },
+  actions: {
+    flexDirection: 'row',
+    gap: space.m,
+    paddingTop: space.m,
+    paddingBottom: space.xl,
+    paddingHorizontal: space.xl,
+    borderTopWidth: 1,
+    borderTopColor: colour.hairline,
+  },
 });

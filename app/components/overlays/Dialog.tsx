@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react';
+import type { ReactElement, ReactNode } from 'react';
 import { Modal, ScrollView, StyleSheet, View } from 'react-native';
 import { IconButton } from '../controls/IconButton.tsx';
 import { Icon, type IconName } from '../pictures/Icon.tsx';
@@ -7,8 +7,8 @@ import { colour, elevation, fadeEdges, glyphOnFill, radius, shade, space } from 
 
 interface Props {
   title: string;
-  /** For a form or a choice: the badge on the top edge, and a close button. An alert has none. */
-  icon?: IconName;
+  /** For a form or a choice: the badge on the top edge, and a close button. An alert has none. Or a picture in its place. */
+  icon?: IconName | ReactElement;
   /** The badge warns. */
   danger?: boolean;
   visible?: boolean;
@@ -28,7 +28,8 @@ export function Dialog({ title, icon, danger, visible = true, onClose, actions, 
     <Modal transparent visible={visible} animationType="fade" onRequestClose={onClose} aria-label={title}>
       <View style={styles.backdrop}>
         <View style={[styles.card, icon && styles.withBadge]}>
-          {icon ? (
+          {typeof icon === 'object' ? <View style={styles.picture}>{icon}</View> : null}
+          {typeof icon === 'string' ? (
             <View style={[styles.badge, { backgroundColor: light, boxShadow: glow(light) }]}>
               <View style={glyphOnFill}>
                 <Icon name={icon} size={30} />
@@ -84,6 +85,7 @@ const styles = StyleSheet.create({
     alignItems: 'center',
     justifyContent: 'center',
   },
+  picture: { position: 'absolute', top: -34, alignSelf: 'center' },
   close: { position: 'absolute', top: 10, right: 10, width: 36, height: 36, backgroundColor: colour.raised },
   title: { textAlign: 'center', marginHorizontal: space.xl },
   alone: { marginBottom: space.xl },

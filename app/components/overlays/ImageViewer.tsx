@@ -1,8 +1,12 @@
 import { useState } from 'react';
-import { FlatList, Modal, StyleSheet, useWindowDimensions, View } from 'react-native';
+import { FlatList, Modal, Pressable, StyleSheet, useWindowDimensions, View } from 'react-native';
+import { phone } from '../../../phone/ports/phone.ts';
+import { lastPart } from '../../services/utils/paths.ts';
+import { saveToChosenFolder, shareFile } from '../../services/utils/savedFiles.ts';
 import { IconButton } from '../controls/IconButton.tsx';
 import { AppImage } from '../pictures/AppImage.tsx';
 import { Text } from '../text/Text.tsx';
+import { useTranslation } from '../text/Translation.tsx';
 import { colour } from '../theme/theme.ts';
 
 interface Props {
@@ -11,20 +15,20 @@ interface Props {
   /** The picture to open at; null closes the viewer. */
   index: number | null;
   onClose: () => void;
-  /** Buttons for the picture on show. */
-  actions?: (source: string) => React.ReactNode;
 }
 
-/** Pictures over the whole screen, one swipe apart. */
-export function ImageViewer({ sources, index, onClose, actions }: Props) {
+/** Stored pictures over the whole screen, one swipe apart. The one on show can be shared and saved. */
+export function ImageViewer({ sources, index, onClose }: Props) {
+  const { t } = useTranslation();
   return (
-    <Modal visible={index !== null} animationType="fade" onRequestClose={onClose} aria-label="Pictures">
-      {index === null ? null : <Pages sources={sources} first={index} onClose={onClose} actions={actions} />}
+    <Modal visible={index !== null} animationType="fade" onRequestClose={onClose} aria-label={t('Pictures')}>
+      {index === null ? null : <Pages sources={sources} first={index} onClose={onClose} />}
     </Modal>
   );
 }
 
-function Pages({ sources, first, onClose, actions }: Omit<Props, 'index'> & { first: number }) {
+function Pages({ sources, first, onClose }: Omit<Props, 'index'> & { first: number }) {
+  const { t } = useTranslation();
   const { width, height } = useWindowDimensions();
   const [at, setAt] = useState(first);
   const shown = sources[at];
@@ -40,12 +44,14 @@ function Pages({ sources, first, onClose, actions }: Omit<Props, 'index'> & { fi
         onScroll={(event) => setAt(Math.round(event.nativeEvent.contentOffset.x / width))}
         scrollEventThrottle={50}
         renderItem={({ item, index }) => (
-          <AppImage
-            source={item}
-            fit="contain"
-            label={`Picture ${index + 1} of ${sources.length}`}
-            style={[styles.picture, { width, height }]}
-          />
+          <Pressable onLongPress={() => void offer(item)}>
+            <AppImage
+              source={item}
+              fit="contain"
+              label={t('Picture {{number}} of {{count}}', { number: index + 1, count: sources.length })}
+              style={[styles.picture, { width, height }]}
+            />
+          </Pressable>
         )}
       />
       {sources.length > 1 ? (
@@ -54,9 +60,26 @@ function Pages({ sources, first, onClose, actions }: Omit<Props, 'index'> & { fi
         </Text>
       ) : null}
       <IconButton icon="ph:x" label="Close picture" backed onPress={onClose} style={styles.close} />
-      {actions && shown ? <View style={styles.actions}>{actions(shown)}</View> : null}
+      {shown ? (
+        <View style={styles.actions}>
+          <IconButton icon="ph:share-network" label="Share" backed onPress={() => shareFile(shown)} />
+          <IconButton icon="ph:floppy-disk" label="Save" backed onPress={() => save(shown)} />
+        </View>
+      ) : null}
     </View>
   );
+}
+
+const save = (picture: string) => saveToChosenFolder(picture, lastPart(picture), 'File saved successfully!', false);
+
+async function offer(picture: string): Promise<void> {
+  const pressed = await phone.alerts.show('Share image', 'Choose where to save your image', [
+    { text: 'Share' },
+    { text: 'Save' },
+    { text: 'Cancel', style: 'cancel' },
+  ]);
+  if (pressed === 0) await shareFile(picture);
+  if (pressed === 1) await save(picture);
 }
 
 const styles = StyleSheet.create({

@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react';
 import { Modal, Pressable, ScrollView, StyleSheet, View } from 'react-native';
+import { useTranslation } from '../text/Translation.tsx';
 import { colour, elevation, radius, shade } from '../theme/theme.ts';
 
 interface Props {
@@ -14,8 +15,9 @@ interface Props {
 
 /** A panel at the right, over a barely dimmed screen. */
 export function Menu({ visible, onClose, top = '7%', width = '65%', children }: Props) {
+  const { t } = useTranslation();
   return (
-    <Modal transparent visible={visible} animationType="fade" onRequestClose={onClose} aria-label="Menu">
+    <Modal transparent visible={visible} animationType="fade" onRequestClose={onClose} aria-label={t('Menu')}>
       <Pressable style={styles.backdrop} onPress={onClose} tabIndex={-1} aria-hidden />
       <View style={[styles.panel, { top, width }]} role="menu">
         <ScrollView contentContainerStyle={styles.rows}>{children}</ScrollView>

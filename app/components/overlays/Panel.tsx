@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react';
+import type { ReactNode, RefObject } from 'react';
 import { Modal, ScrollView, StyleSheet, View } from 'react-native';
 import { IconButton } from '../controls/IconButton.tsx';
 import { Text } from '../text/Text.tsx';
@@ -13,14 +13,18 @@ interface Props {
   top?: ReactNode;
   /** The buttons at the foot, each with `share`; the safe one first. */
   actions?: ReactNode;
+  /** Its own scroller comes with it; pass `scrolls={false}` for a list that scrolls by itself. */
+  scrolls?: boolean;
+  /** What scrolls, for whoever leads the eye to its end. */
+  scroller?: RefObject<ScrollView | null>;
   children: ReactNode;
 }
 
 /** A dialog that takes the whole screen but for a narrow edge: for long forms and long lists. */
-export const Panel = ({ title, visible = true, onClose, top, actions, children }: Props) => (
+export const Panel = ({ title, visible = true, onClose, top, actions, scrolls = true, scroller, children }: Props) => (
   <Modal transparent visible={visible} animationType="fade" onRequestClose={onClose} aria-label={title}>
     <View style={styles.backdrop}>
-      <View style={styles.panel}>
+      <View style={[styles.panel, !scrolls && styles.list]}>
         <View style={styles.head}>
           <Text as="dialog" role="heading" numberOfLines={2} style={styles.title}>
             {title}
@@ -28,9 +32,13 @@ export const Panel = ({ title, visible = true, onClose, top, actions, children }
           <IconButton icon="ph:x" label="Close" size={18} reach={4} onPress={onClose} style={styles.close} />
         </View>
         {top ? <View style={styles.top}>{top}</View> : null}
-        <ScrollView style={styles.scroller} contentContainerStyle={styles.content}>
-          {children}
-        </ScrollView>
+        {scrolls ? (
+          <ScrollView ref={scroller} style={styles.scroller} contentContainerStyle={styles.content}>
+            {children}
+          </ScrollView>
+        ) : (
+          <View style={styles.list}>{children}</View>
+        )}
         {actions ? <View style={styles.actions}>{actions}</View> : null}
       </View>
     </View>
@@ -57,6 +65,7 @@ const styles = StyleSheet.create({
   close: { position: 'absolute', top: 12, right: 12, width: 36, height: 36, backgroundColor: colour.raised },
   top: { paddingHorizontal: space.l, paddingBottom: space.m },
   scroller: { flexGrow: 0, flexShrink: 1, ...fadeEdges(12, 16) },
+  list: { flex: 1 },
   content: { paddingTop: space.m, paddingBottom: space.xl, paddingHorizontal: space.l },
   actions: {
     flexDirection: 'row',

@@ -5,6 +5,7 @@ import { TaskMgrService } from '../../services/tasks/TaskMgrService.ts';
 import { Icon, type IconName } from '../pictures/Icon.tsx';
 import { LocalisedText } from '../text/LocalisedText.tsx';
 import { Text } from '../text/Text.tsx';
+import { useTranslation } from '../text/Translation.tsx';
 import { colour, noteColours, space } from '../theme/theme.ts';
 
 const DIM_AFTER_MS = 10_000;
@@ -28,6 +29,7 @@ const notes: [icon: IconName, shade: string, text: string][] = [
 
 /** Covers the screen while something runs that must not be interrupted. It goes when the screen stops showing it. */
 export function UninterruptibleProcessingBottomSheet({ status }: { status: string }) {
+  const { t } = useTranslation();
   const [quiet] = useState(() => new QuietPhone());
   useEffect(() => quiet.begin(), [quiet]);
   const wakeOnTouch = () => {
@@ -35,7 +37,7 @@ export function UninterruptibleProcessingBottomSheet({ status }: { status: strin
     return false;
   };
   return (
-    <Modal animationType="slide" aria-label="Working">
+    <Modal animationType="slide" aria-label={t('Working')}>
       <SafeAreaView style={styles.sheet}>
         <LocalisedText as="heading" role="heading" style={styles.heading}>
           Veyra is performing a long-running operation that cannot be interrupted.
@@ -43,7 +45,9 @@ export function UninterruptibleProcessingBottomSheet({ status }: { status: strin
         <View style={styles.body} onStartShouldSetResponderCapture={wakeOnTouch}>
           <ScrollView contentContainerStyle={styles.content}>
             <Gears />
-            <Text style={styles.status} aria-live="polite">{`Status: ${status}`}</Text>
+            <Text style={styles.status} aria-live="polite">
+              {t('Status: {{status}}', { status })}
+            </Text>
             {notes.map(([icon, shade, text]) => (
               <View key={icon} style={styles.note}>
                 <Icon name={icon} size={26} color={shade} />

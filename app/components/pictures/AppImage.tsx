@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { type StyleProp, StyleSheet, View, type ViewProps, type ViewStyle } from 'react-native';
 import { colour } from '../theme/theme.ts';
 import { useImageAddress } from './imageAddress.ts';
-import { Picture } from './Picture.web.tsx';
+import { Picture, type PictureSize } from './Picture.web.tsx';
 
 export interface AppImageProps extends Omit<ViewProps, 'style' | 'children'> {
   /** An asset's name ("characters/veyra.png"), a stored path ("/documents/…", "file://…") or a web address. */
@@ -18,7 +18,7 @@ export interface AppImageProps extends Omit<ViewProps, 'style' | 'children'> {
   side?: number;
   /** Gives the box its size. Add `backgroundColor: 'transparent'` for pictures with holes. */
   style?: StyleProp<ViewStyle>;
-  onLoad?: () => void;
+  onLoad?: (size: PictureSize) => void;
   onError?: () => void;
 }
 

@@ -1,5 +1,6 @@
 import { ActivityIndicator, View } from 'react-native';
 import { Text } from '../text/Text.tsx';
+import { useTranslation } from '../text/Translation.tsx';
 import { colour } from '../theme/theme.ts';
 import { Icon } from './Icon.tsx';
 import { Ring } from './Ring.tsx';
@@ -12,19 +13,20 @@ interface Props {
 
 /** The state of one download. */
 export function CircularDownloadProgress({ status }: Props) {
+  const { t } = useTranslation();
   if (!status) return null;
   const { downloadedPercentage: percentage, installing } = status;
   const busy = percentage === 0 || installing;
   return (
     <View style={{ flexDirection: 'row', gap: 6 }}>
-      {busy ? <ActivityIndicator size={SIZE} color={colour.primary} aria-label="Working" /> : null}
+      {busy ? <ActivityIndicator size={SIZE} color={colour.primary} aria-label={t('Working')} /> : null}
       {percentage > 0 && percentage < 100 ? (
-        <Ring share={percentage / 100} size={SIZE} width={3} label="Download">
+        <Ring share={percentage / 100} size={SIZE} width={3} label={t('Download')}>
           <Text style={{ fontSize: 10, lineHeight: 12, color: colour.primary }}>{Math.round(percentage)}</Text>
         </Ring>
       ) : null}
       {percentage >= 100 && !installing ? (
-        <View role="img" aria-label="Installed">
+        <View role="img" aria-label={t('Installed')}>
           <Icon name="ph:check-circle-fill" size={SIZE} color={colour.good} />
         </View>
       ) : null}

@@ -1,5 +1,5 @@
-import icons from 'virtual:icons';
 import { memo } from 'react';
+import { drawings } from './drawings.ts';
 
 interface Props {
   name: string;
@@ -9,7 +9,7 @@ interface Props {
 
 /** One element for each glyph: lists show hundreds of them. */
 export const Drawing = memo(function Drawing({ name, size, color }: Props) {
-  const [body, width, height] = icons[name] ?? ['', 24, 24];
+  const [body, width, height] = drawings[name] ?? ['', 24, 24];
   return (
     <svg
       aria-hidden

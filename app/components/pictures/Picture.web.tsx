@@ -1,6 +1,11 @@
 import { type CSSProperties, memo } from 'react';
 import { motion } from '../theme/theme.ts';
 
+export interface PictureSize {
+  width: number;
+  height: number;
+}
+
 interface Props {
   address: string;
   /** What it shows; "" for a mere ornament. */
@@ -8,7 +13,7 @@ interface Props {
   fit: 'cover' | 'contain';
   /** Which part stays when the box is narrower than the picture: "80%" keeps the right. */
   focus?: string;
-  onLoad?: () => void;
+  onLoad?: (size: PictureSize) => void;
   onError?: () => void;
 }
 
@@ -34,8 +39,9 @@ export const Picture = memo(function Picture({ address, alt, fit, focus, onLoad,
       decoding="async"
       style={{ ...fill, objectFit: fit, objectPosition: focus }}
       onLoad={(event) => {
-        event.currentTarget.style.opacity = '1';
-        onLoad?.();
+        const { style, naturalWidth, naturalHeight } = event.currentTarget;
+        style.opacity = '1';
+        onLoad?.({ width: naturalWidth, height: naturalHeight });
       }}
       onError={onError}
     />

@@ -1,7 +1,9 @@
 import type { ReactNode } from 'react';
 import { Pressable, type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
 import { Press } from '../controls/Press.tsx';
+import { LocalisedText } from '../text/LocalisedText.tsx';
 import { Text } from '../text/Text.tsx';
+import { useTranslation } from '../text/Translation.tsx';
 import { colour, elevation, formColours, onFill, shade, shine, type } from '../theme/theme.ts';
 import { AppImage } from './AppImage.tsx';
 import { Gradient } from './Gradient.tsx';
@@ -32,6 +34,7 @@ interface Props {
 
 /** A card for one picture: add, change, remove. */
 export function SingleImageManager(props: Props) {
+  const { t } = useTranslation();
   const { title, subtitle, icon = 'ph:image', gradientColors = formColours.gradient } = props;
   const { onPress, isLocked = false, isLoading = false, containerStyle, height = 120 } = props;
   const [first] = gradientColors;
@@ -50,7 +53,7 @@ export function SingleImageManager(props: Props) {
       </View>
       <Pressable
         role="button"
-        aria-label={`${title}: preview`}
+        aria-label={t('{{title}}: preview', { title })}
         disabled={isLocked || isLoading}
         onPress={onPress}
         style={[imgMngrStyles.preview, { height }]}
@@ -100,9 +103,9 @@ function Preview(props: PartProps) {
 const Message = ({ icon, ink, text }: { icon: IconName; ink: string; text: string }) => (
   <View style={imgMngrStyles.message}>
     <Icon name={icon} size={32} color={ink} />
-    <Text as="strong" style={{ color: ink, textAlign: 'center' }}>
+    <LocalisedText as="strong" style={{ color: ink, textAlign: 'center' }}>
       {text}
-    </Text>
+    </LocalisedText>
   </View>
 );
 
@@ -110,9 +113,9 @@ const ChangeVeil = () => (
   <View style={imgMngrStyles.veil}>
     <View style={imgMngrStyles.chip}>
       <Icon name="ph:pencil-simple" size={14} />
-      <Text as="small" style={{ color: colour.text }}>
+      <LocalisedText as="small" style={{ color: colour.text }}>
         Change
-      </Text>
+      </LocalisedText>
     </View>
   </View>
 );
@@ -133,9 +136,9 @@ function Actions(props: PartProps) {
       <View style={imgMngrStyles.actions}>
         <View role="button" aria-disabled style={[imgMngrStyles.button, imgMngrStyles.locked]}>
           <Icon name="ph:lock" size={16} color={formColours.label} />
-          <Text as="strong" style={{ color: formColours.label }}>
+          <LocalisedText as="strong" style={{ color: formColours.label }}>
             Locked
-          </Text>
+          </LocalisedText>
         </View>
       </View>
     );
@@ -150,17 +153,17 @@ function Actions(props: PartProps) {
       <Press disabled={isLoading} onPress={onPress} style={imgMngrStyles.mainButton}>
         <Gradient colors={gradientColors} angle={90} style={imgMngrStyles.button}>
           <Icon name={icon} size={16} />
-          <Text as="strong" style={onFill}>
+          <LocalisedText as="strong" style={onFill}>
             {text}
-          </Text>
+          </LocalisedText>
         </Gradient>
       </Press>
       {canRemove ? (
         <Press disabled={isLoading} onPress={onRemove} style={[imgMngrStyles.button, imgMngrStyles.removeButton]}>
           <Icon name="ph:trash" size={16} color={formColours.error} />
-          <Text as="strong" style={{ color: formColours.error }}>
+          <LocalisedText as="strong" style={{ color: formColours.error }}>
             Remove
-          </Text>
+          </LocalisedText>
         </Press>
       ) : null}
     </View>

@@ -1,3 +1,4 @@
+import { APP_DATA_URL_BASE } from '../../config/services.ts';
 import type { MiniAppDefinition } from './MiniAppDefinition.ts';
 
 const hooks = () => import('../../services/apps/hooks.ts');
@@ -107,7 +108,8 @@ export const VEYRA_AGENTS_APP: MiniAppDefinition = {
       'Try an agent on a sentence before you let it into a chat',
     ],
   ),
-  additional_download_bytes: 208906625,
+  // The public source has the intent model's weights in full.
+  additional_download_bytes: APP_DATA_URL_BASE ? 208906625 : 1117456683,
   app_data_dirname: 'agents',
   additional_download_filename: 'agents_v4',
   tags: ['engine'],
@@ -345,6 +347,7 @@ export const STABLEDIFFUSION_APP: MiniAppDefinition = {
   app_data_dirname: 'sd',
   additional_download_filename: 'sd',
   tags: ['engine'],
+  onInstall: async () => (await hooks()).installStableDiffusion(),
   needsUpdate: async () => (await hooks()).isStableDiffusionOutdated(),
 };
 

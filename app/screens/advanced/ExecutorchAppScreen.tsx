@@ -66,13 +66,15 @@ export default function ExecutorchAppScreen({ navigation }: ScreenProps<'Executo
   );
 }
 
-const Models = ({ models }: { models: readonly ExecutorchModelEntry[] }) =>
-  models.map(({ download_link: link, size }) => (
+function Models({ models }: { models: readonly ExecutorchModelEntry[] }) {
+  const { t } = useTranslation();
+  return models.map(({ download_link: link, size }) => (
     <Card
       key={link}
       lead={<AppIcon source={EXECUTORCH_APP.icon} size={44} />}
       title={getFilenameWithExtFromPath(link)}
-      detail={`${formatBytes(size)} - powered by Qualcomm AI Stack`}
+      detail={t('{{size}} - powered by Qualcomm AI Stack', { size: formatBytes(size) })}
       onPress={() => void openAddress(link)}
     />
   ));
+}

@@ -7,6 +7,7 @@ import { Text } from '../../components/text/Text.tsx';
 import { useTranslation } from '../../components/text/Translation.tsx';
 import { colour, onFill, onPicture, radius, space, textScale } from '../../components/theme/theme.ts';
 import type { AdvancedSettings } from '../../services/advanced/AdvancedSettings.ts';
+import { isOwnPreset } from '../../services/advanced/samplerPresets.ts';
 import { PRESET_TEXTS } from './helpTexts.ts';
 
 /** Sets of sampler values under a name: a press fills the fields below. */
@@ -46,7 +47,7 @@ export function PresetsSection({ settings }: { settings: AdvancedSettings }) {
               style={[styles.preset, look]}
             >
               <Text as="strong" numberOfLines={2} style={look && onFill}>
-                {`${isDeletingPresets ? '🗑 ' : ''}${t(preset.name)}`}
+                {`${isDeletingPresets ? '🗑 ' : ''}${isOwnPreset(preset) ? preset.name : t(preset.name)}`}
               </Text>
             </Press>
           );

@@ -5,12 +5,14 @@ import { AppIcon } from '../../components/pictures/AppIcon.tsx';
 import { AppImage } from '../../components/pictures/AppImage.tsx';
 import { Gradient } from '../../components/pictures/Gradient.tsx';
 import { Icon } from '../../components/pictures/Icon.tsx';
+import { Licences } from '../../components/text/Licences.tsx';
 import { LocalisedText } from '../../components/text/LocalisedText.tsx';
 import { Text } from '../../components/text/Text.tsx';
 import { useTranslation } from '../../components/text/Translation.tsx';
 import { colour, onFill, onPicture, radius, space } from '../../components/theme/theme.ts';
 import type { MiniAppDefinition } from '../../models/apps/MiniAppDefinition.ts';
 import type { MiniAppInstallState } from '../../services/apps/AppBrowser.ts';
+import { licencesOfArchive } from '../../services/downloads/downloadSources.ts';
 import { formatBytes } from '../../services/utils/numbers.ts';
 import { addIcon, InstallIndicator } from './InstallControl.tsx';
 
@@ -49,6 +51,7 @@ export function AppDetails({ app, state, onAdd, onOpen, onClose }: Props) {
             ) : null}
           </View>
           <ActionButton app={app} state={state} onAdd={onAdd} onOpen={onOpen} />
+          <Licences of={licencesOfArchive(app.additional_download_filename)} style={styles.licences} />
           <View style={styles.description}>
             <LocalisedText as="heading" role="heading" aria-level={2}>
               Description
@@ -133,6 +136,7 @@ const styles = StyleSheet.create({
     borderRadius: radius.m,
     backgroundColor: colour.primary,
   },
+  licences: { textAlign: 'center', marginTop: -space.s, marginBottom: space.xl, marginHorizontal: space.xl },
   missing: { marginVertical: 34 },
   ready: { backgroundColor: colour.good },
   dark: { color: colour.background },

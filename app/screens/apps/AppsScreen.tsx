@@ -86,7 +86,7 @@ export default function AppsScreen({ navigation }: ScreenProps<'AppsScreen'>) {
           )}
         />
       </Body>
-      <BusyPopup visible={updating !== undefined}>{t(updating ?? '')}</BusyPopup>
+      <BusyPopup visible={updating !== undefined}>{updating ?? ''}</BusyPopup>
     </Screen>
   );
 }

@@ -16,6 +16,7 @@ import { space } from '../../components/theme/theme.ts';
 import type { MiniAppDefinition } from '../../models/apps/MiniAppDefinition.ts';
 import { findApp } from '../../models/apps/VEYRA_APPS.ts';
 import { APP_SECTIONS, AppBrowser, FEATURED_APPS } from '../../services/apps/AppBrowser.ts';
+import { licencesOfArchive } from '../../services/downloads/downloadSources.ts';
 import { formatBytes } from '../../services/utils/numbers.ts';
 import { AppDetails } from './AppDetails.tsx';
 import { FeaturedCard } from './FeaturedCard.tsx';
@@ -39,8 +40,15 @@ export default function BrowseAppsScreen({ navigation, route }: ScreenProps<'Bro
     selectApp(undefined);
     setTimeout(() => navigation.navigate(screen as 'SettingsScreen'), LEAVE_AFTER_MS);
   };
+  const enable = async (app: MiniAppDefinition) => {
+    const first = await browser.enableApp(app);
+    if (first) selectApp(first);
+  };
+  /** Terms are read before a download: the details show them. */
+  const add = (app: MiniAppDefinition) =>
+    licencesOfArchive(app.additional_download_filename).length ? selectApp(app) : void enable(app);
   const control = (app: MiniAppDefinition) => (
-    <InstallControl app={app} state={states[app.screen]} onAdd={() => browser.enableApp(app)} />
+    <InstallControl app={app} state={states[app.screen]} onAdd={() => add(app)} />
   );
   return (
     <Screen picture="dark_bg.jpg" cover={0.85}>
@@ -58,6 +66,7 @@ export default function BrowseAppsScreen({ navigation, route }: ScreenProps<'Bro
                 key={app.screen}
                 picture={<AppIcon source={app.icon} size={54} />}
                 title={t(app.name)}
+                lines={2}
                 aside={app.additional_download_bytes ? formatBytes(app.additional_download_bytes) : undefined}
                 text={t(states[app.screen]?.isUnavailable ? "Its data isn't available yet." : app.tagline)}
                 onPress={() => selectApp(app)}
@@ -72,7 +81,7 @@ export default function BrowseAppsScreen({ navigation, route }: ScreenProps<'Bro
         <AppDetails
           app={selected}
           state={states[selected.screen]}
-          onAdd={() => browser.enableApp(selected)}
+          onAdd={() => void enable(selected)}
           onOpen={() => goToApp(selected)}
           onClose={() => selectApp(undefined)}
         />

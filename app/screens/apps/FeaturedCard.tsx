@@ -22,10 +22,10 @@ export const FeaturedCard = ({ app, control, onPress }: Props) => (
       <View style={styles.foot}>
         <AppIcon source={app.icon} size={48} />
         <View style={styles.words}>
-          <LocalisedText as="label" numberOfLines={1} style={onPicture}>
+          <LocalisedText as="label" numberOfLines={2} style={onPicture}>
             {app.name}
           </LocalisedText>
-          <LocalisedText as="note" numberOfLines={1} style={onPicture}>
+          <LocalisedText as="note" numberOfLines={2} style={onPicture}>
             {app.tagline}
           </LocalisedText>
         </View>

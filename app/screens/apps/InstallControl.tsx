@@ -31,10 +31,10 @@ export function InstallIndicator({ state, size = 28, onButton }: IndicatorProps)
       </View>
     );
   }
-  if (installing || !(percent > 0))
+  if (percent >= 100 || !(percent > 0))
     return <ActivityIndicator size={size} color={tint} aria-label={t('Installing...')} />;
   return (
-    <Ring share={percent / 100} size={size} width={3} label={t('Download')}>
+    <Ring share={percent / 100} size={size} width={3} label={t(installing ? 'Installing...' : 'Download')}>
       <Text style={[styles.percent, { color: tint }]}>{Math.round(percent)}</Text>
     </Ring>
   );

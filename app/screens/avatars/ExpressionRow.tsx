@@ -36,7 +36,7 @@ export function ExpressionRow({ name, labels, library }: Props) {
         </Press>
         <Text aria-hidden>🔗</Text>
         <Press aria-expanded={isOpen} onPress={() => library.choose(name)} style={styles.button}>
-          <Text as="strong">{t(labelSummary(labels))}</Text>
+          <Text as="strong">{labelSummary(labels, t)}</Text>
         </Press>
       </View>
       {isOpen ? (

@@ -2,7 +2,7 @@ import { memo } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { Press } from '../../components/controls/Press.tsx';
 import { Poster } from '../../components/pictures/Poster.tsx';
-import { LocalisedText } from '../../components/text/LocalisedText.tsx';
+import { Text } from '../../components/text/Text.tsx';
 import { elevation, onPicture, radius } from '../../components/theme/theme.ts';
 import type { Character } from '../../models/characters/Character.ts';
 
@@ -19,9 +19,9 @@ export const CharacterBox = memo(function CharacterBox({ data, width, onSelect }
     <View dataSet={{ card: '' }} style={[styles.card, { width }]}>
       <Press aria-label={name} onPress={() => onSelect(data)} style={styles.fill}>
         <Poster source={data.imageName} style={styles.fill}>
-          <LocalisedText as="title" boxed numberOfLines={2} style={[onPicture, styles.name]}>
+          <Text as="title" boxed numberOfLines={2} style={[onPicture, styles.name]}>
             {name}
-          </LocalisedText>
+          </Text>
         </Poster>
       </Press>
     </View>

@@ -2,6 +2,8 @@ import { memo } from 'react';
 import { type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
 import { Poster } from '../../components/pictures/Poster.tsx';
 import { LocalisedText } from '../../components/text/LocalisedText.tsx';
+import { Text } from '../../components/text/Text.tsx';
+import { useTranslation } from '../../components/text/Translation.tsx';
 import { colour, onPicture, radius, shine } from '../../components/theme/theme.ts';
 import type { Character } from '../../models/characters/Character.ts';
 import type { Persona } from '../../models/User.ts';
@@ -16,19 +18,26 @@ interface Props {
   style?: StyleProp<ViewStyle>;
 }
 
+const ABOUT_LENGTH = 50;
+
 /** A character in a grid. */
 export const CharacterCard = memo(function CharacterCard({ character, user, small, style }: Props) {
   const { name, description, tags } = character.charCard.data;
-  const about = small ? '' : readable(description, character, user);
+  const { t } = useTranslation();
+  // What the user wrote stays as it is, also where it equals a text of the app.
+  const about =
+    character.type === 'user'
+      ? truncate(readable(description, character, user), ABOUT_LENGTH)
+      : readable(t(truncate(description, ABOUT_LENGTH)), character, user);
   return (
-    <Poster source={character.imageName} style={style} wordy={Boolean(about)}>
-      <LocalisedText as={small ? 'strong' : 'label'} boxed numberOfLines={2} style={onPicture}>
+    <Poster source={character.imageName} style={style} wordy={!small && Boolean(about)}>
+      <Text as={small ? 'strong' : 'label'} boxed numberOfLines={2} style={onPicture}>
         {truncate(name, 100)}
-      </LocalisedText>
-      {about ? (
-        <LocalisedText as="small" boxed numberOfLines={2} style={styles.about}>
-          {truncate(about, 50)}
-        </LocalisedText>
+      </Text>
+      {about && !small ? (
+        <Text as="small" boxed numberOfLines={2} style={styles.about}>
+          {about}
+        </Text>
       ) : null}
       {small || !tags?.length ? null : (
         <View style={styles.tags}>

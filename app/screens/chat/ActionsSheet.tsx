@@ -1,14 +1,13 @@
+import { useIsFocused } from '@react-navigation/native';
 import { useStore } from 'zustand';
 import { phone } from '../../../phone/ports/phone.ts';
-import { TileGrid, type TileProps } from '../../components/controls/Tile.tsx';
+import { ChatActions } from '../../components/chat/ChatActions.tsx';
+import type { ChatView } from '../../components/chat/ChatView.ts';
+import { useChat } from '../../components/chat/useChat.ts';
+import type { TileProps } from '../../components/controls/Tile.tsx';
 import type { ScreenProps } from '../../components/navigation/routes.ts';
-import { BottomSheet } from '../../components/overlays/BottomSheet.tsx';
 import { useTranslation } from '../../components/text/Translation.tsx';
-import { isModelsTurn } from '../../services/chat/turns/ChatPhase.ts';
-import type { ChatView } from './ChatView.ts';
-import { useChat } from './useChat.ts';
 
-const STOPS = [0.5, 0.8] as const;
 /** The screen below has changed by then. */
 const TELL_AFTER_MS = 200;
 
@@ -19,12 +18,14 @@ interface Props {
 
 /** What can go with the next message, or with the reply to it. */
 export function ActionsSheet({ view, navigation }: Props) {
+  const { session } = view;
   const { t } = useTranslation();
-  const visible = useStore(view.store, ({ overlay }) => overlay?.kind === 'actions');
+  const isFocused = useIsFocused();
   const showsPrompts = useStore(view.store, (state) => state.showsQuickPrompts);
   const hasPrompts = useChat(view, (state) => state.quickPrompts.length > 0);
   const hasInstruction = useChat(view, (state) => state.instruction !== '');
-  const busy = useChat(view, ({ phase }) => isModelsTurn(phase));
+  const isPushToTalk = useChat(view, ({ voice }) => voice.isPushToTalk);
+  const speaksResponses = useChat(view, ({ voice }) => voice.speaksResponses);
   const close = () => view.close('actions');
 
   const toggleQuickPrompts = () => {
@@ -42,8 +43,25 @@ export function ActionsSheet({ view, navigation }: Props) {
     }, TELL_AFTER_MS);
   };
 
+  const talk = (step: Parameters<typeof session.talk>[0]) => () => {
+    close();
+    session.talk(step);
+  };
+
   const tiles: TileProps[] = [
+    {
+      icon: 'ph:microphone',
+      label: 'Push to Talk',
+      on: isPushToTalk,
+      onPress: talk((voice) => voice.togglePushToTalkMode()),
+    },
     { icon: 'ph:lightning', label: 'Quick Prompts', on: showsPrompts, onPress: toggleQuickPrompts },
+    {
+      icon: 'ph:speaker-high',
+      label: 'Speak Responses',
+      on: speaksResponses,
+      onPress: talk((voice) => voice.toggleTTSMode()),
+    },
     {
       icon: 'ph:note-pencil',
       label: 'Add Instruction',
@@ -51,9 +69,6 @@ export function ActionsSheet({ view, navigation }: Props) {
       onPress: () => view.show({ kind: 'instruction' }),
     },
   ];
-  return (
-    <BottomSheet title={t('Chat Actions')} visible={visible} snapPoints={STOPS} onClose={close}>
-      <TileGrid tiles={tiles.map((tile) => ({ ...tile, label: t(tile.label), disabled: busy }))} />
-    </BottomSheet>
-  );
+  // It stays open while the user is on another screen to which the chat has led, but not above that.
+  return isFocused ? <ChatActions view={view} more={tiles} /> : null;
 }

@@ -1,18 +1,20 @@
 import { useEffect, useRef } from 'react';
 import { StyleSheet, type TextInput, View } from 'react-native';
 import { useStore } from 'zustand';
+import { Attachments } from '../../components/chat/Attachments.tsx';
+import type { ChatView } from '../../components/chat/ChatView.ts';
+import { hasKeys, hideKeyboard } from '../../components/chat/hideKeyboard.web.ts';
+import { LoadingCover } from '../../components/chat/LoadingCover.tsx';
+import { useChat } from '../../components/chat/useChat.ts';
 import { Composer, ComposerCover } from '../../components/controls/Composer.tsx';
 import { IconButton } from '../../components/controls/IconButton.tsx';
+import { disableDrawerOnEntry } from '../../components/navigation/drawer.ts';
 import type { ScreenProps } from '../../components/navigation/routes.ts';
 import { useTranslation } from '../../components/text/Translation.tsx';
 import { colour, space } from '../../components/theme/theme.ts';
 import { isModelsTurn } from '../../services/chat/turns/ChatPhase.ts';
 import { isVisible } from '../../services/utils/text.ts';
-import { Attachments } from './Attachments.tsx';
-import type { ChatView } from './ChatView.ts';
-import { hasKeys, hideKeyboard } from './hideKeyboard.web.ts';
 import { QuickPrompts } from './QuickPrompts.tsx';
-import { useChat } from './useChat.ts';
 
 interface Props {
   view: ChatView;
@@ -29,6 +31,7 @@ export function ChatComposer({ view, navigation }: Props) {
   const busy = useChat(view, ({ phase }) => isModelsTurn(phase));
   const loading = useChat(view, ({ phase }) => phase === 'loading');
   const offersPrompts = useChat(view, ({ entries, quickPrompts }) => !entries.length && quickPrompts.length > 0);
+  const voice = useChat(view, (state) => state.voice);
   const showsPrompts = useStore(view.store, (state) => state.showsQuickPrompts);
 
   useEffect(() => {
@@ -62,51 +65,104 @@ export function ChatComposer({ view, navigation }: Props) {
           </>
         }
         tools={
-          offersPrompts ? (
+          <>
+            {offersPrompts && !voice.isOn ? (
+              <IconButton
+                icon={showsPrompts ? 'ph:lightbulb-fill' : 'ph:lightbulb'}
+                label="Quick Prompts"
+                reach={3}
+                style={styles.tool}
+                aria-expanded={showsPrompts}
+                color={showsPrompts ? colour.primary : colour.secondaryText}
+                onPress={() => view.showQuickPrompts(!showsPrompts)}
+              />
+            ) : null}
             <IconButton
-              icon={showsPrompts ? 'ph:lightbulb-fill' : 'ph:lightbulb'}
-              label="Quick Prompts"
-              aria-expanded={showsPrompts}
-              color={showsPrompts ? colour.primary : colour.secondaryText}
-              onPress={() => view.showQuickPrompts(!showsPrompts)}
+              icon="ph:waveform"
+              label="Voice chat"
+              reach={3}
+              style={styles.tool}
+              color={colour.secondaryText}
+              onPress={() => session.talk((talk) => talk.startVoiceChat())}
             />
-          ) : null
+          </>
         }
-        cover={
-          loading ? (
-            <Loading view={view} navigation={navigation} />
-          ) : busy ? (
-            <ComposerCover icon="ph:stop-fill" onPress={() => session.stopGenerating()}>
-              {t('Stop')}
-            </ComposerCover>
-          ) : null
-        }
+        action={voice.isOn ? pauseOrPlay(view, voice.isPaused) : undefined}
+        cover={<ComposerCovers view={view} navigation={navigation} />}
       />
     </View>
   );
 }
 
-/** The bar reaches the end a little before the model is ready. */
-const BAR = 1.1;
+const pauseOrPlay = ({ session }: ChatView, isPaused: boolean) =>
+  isPaused
+    ? {
+        icon: 'ph:play-fill' as const,
+        label: 'Resume',
+        onPress: () => session.talk((talk) => talk.resumeVoiceChatMode()),
+      }
+    : {
+        icon: 'ph:pause-fill' as const,
+        label: 'Pause',
+        onPress: () => session.talk((talk) => talk.pauseVoiceChatMode()),
+      };
 
-function Loading({ view, navigation }: Props) {
+/** What takes the place of the message field. */
+function ComposerCovers({ view, navigation }: Props) {
+  const { session } = view;
   const { t } = useTranslation();
-  const progress = useChat(view, (state) => state.loadProgress);
-  const estimate = useChat(view, (state) => state.loadEstimate);
-  const hasFailed = useChat(view, (state) => state.engineError !== null);
-  if (hasFailed) {
+  const busy = useChat(view, ({ phase }) => isModelsTurn(phase));
+  const loading = useChat(view, ({ phase }) => phase === 'loading');
+  const { isOn, isListening, isPushToTalk } = useChat(view, (state) => state.voice);
+  if (loading) {
+    return <LoadingCover store={session.store} onMend={() => navigation.navigate('InferenceSettingsScreen')} />;
+  }
+  if (isOn && isListening)
+    return <HoldToTalk {...{ view, navigation }}>{t('Hold to continue speaking...')}</HoldToTalk>;
+  if (isOn) {
     return (
-      <ComposerCover icon="ph:warning-circle" onPress={() => navigation.navigate('InferenceSettingsScreen')}>
-        {t('Error starting REPL')}
+      <ComposerCover icon="ph:stop-fill" tone="danger" onPress={() => session.talk((talk) => talk.stopVoiceChatMode())}>
+        {t('Stop Voice Chatting')}
       </ComposerCover>
     );
   }
-  const left = estimate > 0 ? ` (ETA ${estimate}s)` : '';
+  if (busy) {
+    return (
+      <ComposerCover icon="ph:stop-fill" onPress={() => session.stopGenerating()}>
+        {t('Stop')}
+      </ComposerCover>
+    );
+  }
+  if (isPushToTalk) return <HoldToTalk {...{ view, navigation }}>{t('Push to talk; release to send')}</HoldToTalk>;
+  return null;
+}
+
+/** The user speaks as long as it is pressed. */
+function HoldToTalk({ view, navigation, children }: Props & { children: string }) {
+  const { session } = view;
+  const freeDrawer = useRef(() => {});
+  useEffect(() => () => freeDrawer.current(), []);
+  const release = () => {
+    freeDrawer.current();
+    session.talk((talk) => talk.onStopHoldToContinueSpeaking());
+  };
   return (
-    <ComposerCover share={progress * BAR} detail={t('(Only loads slowly the first time)')}>
-      {`${t('Loading model...')}${left}`}
+    <ComposerCover
+      icon="ph:microphone-fill"
+      tone="good"
+      onPressIn={() => {
+        freeDrawer.current = disableDrawerOnEntry(navigation);
+        session.talk((talk) => talk.holdToSpeak());
+      }}
+      onPressOut={release}
+    >
+      {children}
     </ComposerCover>
   );
 }
 
-const styles = StyleSheet.create({ foot: { paddingTop: space.xs, paddingBottom: 25 } });
+const styles = StyleSheet.create({
+  foot: { paddingTop: space.xs, paddingBottom: 25 },
+  // Two of them leave room for a whole placeholder.
+  tool: { width: 38 },
+});

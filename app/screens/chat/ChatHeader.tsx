@@ -1,13 +1,8 @@
-import { StyleSheet, View } from 'react-native';
+import type { ChatView } from '../../components/chat/ChatView.ts';
+import { useChat } from '../../components/chat/useChat.ts';
 import { IconButton } from '../../components/controls/IconButton.tsx';
+import { ChatTitle } from '../../components/message/ChatTitle.tsx';
 import type { ScreenProps } from '../../components/navigation/routes.ts';
-import { Text } from '../../components/text/Text.tsx';
-import { colour, elevation, radius, space } from '../../components/theme/theme.ts';
-import { shortenString } from '../../services/utils/text.ts';
-import type { ChatView } from './ChatView.ts';
-import { useChat } from './useChat.ts';
-
-const NAME_LENGTH = 20;
 
 interface Props {
   view: ChatView;
@@ -19,7 +14,7 @@ export function ChatHeader({ view, navigation }: Props) {
   const { session } = view;
   const name = useChat(view, (state) => state.chatName);
   const glows = useChat(view, (state) => state.memoryGlow);
-  const tone = glows ? colour.primary : colour.text;
+  const isTalking = useChat(view, ({ voice }) => voice.isOn);
   const leave = () => {
     if (view.store.getState().selection) {
       view.stopSelecting();
@@ -30,46 +25,13 @@ export function ChatHeader({ view, navigation }: Props) {
     else navigation.replace('WelcomeScreen', {});
   };
   return (
-    <View style={styles.header}>
-      <View style={[styles.title, glows && styles.glowing]}>
-        <IconButton icon="ph:caret-left" label="Back" color={tone} onPress={leave} />
-        <Text as="label" role="heading" aria-level={1} numberOfLines={1} style={[styles.name, { color: tone }]}>
-          {shortenString(name, NAME_LENGTH)}
-        </Text>
-        <IconButton
-          icon="ph:pencil-simple"
-          label="Rename"
-          size={18}
-          color={glows ? colour.primary : colour.muted}
-          onPress={() => session.editChatHistoryGroupName()}
-        />
-      </View>
-      <IconButton icon="ph:dots-three-vertical" label="Menu" backed onPress={() => view.show({ kind: 'menu' })} />
-    </View>
+    <ChatTitle
+      title={name}
+      onBack={leave}
+      onRename={() => session.editChatHistoryGroupName()}
+      glows={glows}
+      isAway={isTalking}
+      end={<IconButton icon="ph:dots-three-vertical" label="Menu" backed onPress={() => view.show({ kind: 'menu' })} />}
+    />
   );
 }
-
-const styles = StyleSheet.create({
-  header: {
-    position: 'absolute',
-    top: space.m,
-    left: space.m,
-    right: space.m,
-    flexDirection: 'row',
-    justifyContent: 'space-between',
-    gap: space.m,
-    pointerEvents: 'box-none',
-  },
-  title: {
-    flexShrink: 1,
-    flexDirection: 'row',
-    alignItems: 'center',
-    borderRadius: radius.full,
-    borderWidth: 1,
-    borderColor: colour.hairline,
-    backgroundColor: colour.glass,
-    ...elevation.card,
-  },
-  glowing: { borderColor: colour.tintLine, boxShadow: `0 0 16px ${colour.tintLine}` },
-  name: { flexShrink: 1 },
-});

@@ -1,8 +1,8 @@
+import type { ChatView } from '../../components/chat/ChatView.ts';
+import { useChat } from '../../components/chat/useChat.ts';
+import { useMessageColours } from '../../components/chat/useMessageColours.ts';
 import { ChatMsgComponent } from '../../components/message/ChatMsgComponent.tsx';
 import type { Character } from '../../models/characters/Character.ts';
-import type { ChatView } from './ChatView.ts';
-import { useChat } from './useChat.ts';
-import { useMessageColours } from './useMessageColours.ts';
 
 /** How the chat began: the character's greeting or the scene, above all messages. */
 export function DisplayPrompt({ view, character }: { view: ChatView; character: Character }) {

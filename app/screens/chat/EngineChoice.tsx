@@ -1,11 +1,11 @@
 import { StyleSheet, View } from 'react-native';
+import type { ChatView } from '../../components/chat/ChatView.ts';
+import { useChat } from '../../components/chat/useChat.ts';
 import { Card } from '../../components/layout/Card.tsx';
 import { Dialog } from '../../components/overlays/Dialog.tsx';
 import { LocalisedText } from '../../components/text/LocalisedText.tsx';
 import { useTranslation } from '../../components/text/Translation.tsx';
 import { space } from '../../components/theme/theme.ts';
-import type { ChatView } from './ChatView.ts';
-import { useChat } from './useChat.ts';
 
 /** The chat waits until one of the character's engines is chosen. */
 export function EngineChoice({ view }: { view: ChatView }) {
@@ -22,7 +22,7 @@ export function EngineChoice({ view }: { view: ChatView }) {
           <Card
             key={index}
             lead="ph:book-open"
-            title={settings.title || `Custom Engine #${index + 1}`}
+            title={settings.title || t('Custom Engine #{{number}}', { number: index + 1 })}
             detail={settings.modelPath}
             onPress={() => view.session.selectInferenceSettings(settings)}
           />

@@ -1,10 +1,10 @@
 import { ScrollView, StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
+import type { ChatView } from '../../components/chat/ChatView.ts';
+import { useChat } from '../../components/chat/useChat.ts';
 import { Press } from '../../components/controls/Press.tsx';
 import { Text } from '../../components/text/Text.tsx';
 import { colour, elevation, motion, radius, space } from '../../components/theme/theme.ts';
-import type { ChatView } from './ChatView.ts';
-import { useChat } from './useChat.ts';
 
 /** Ready-made messages over the composer. One of them fills the message field. */
 export function QuickPrompts({ view }: { view: ChatView }) {

@@ -1,30 +1,12 @@
 import { useEffect, useState } from 'react';
+import { ChatView } from '../../components/chat/ChatView.ts';
+import { useGlobalState } from '../../components/GlobalState.tsx';
+import { fulfilRequest } from '../../components/navigation/fulfilRequest.ts';
 import type { ScreenProps } from '../../components/navigation/routes.ts';
+import { useExitQuestion } from '../../components/navigation/useExitQuestion.ts';
 import { useTranslation } from '../../components/text/Translation.tsx';
 import { ChatSession } from '../../services/chat/session/ChatSession.ts';
-import type { ChatSessionState } from '../../services/chat/session/ChatSessionState.ts';
-import type { ScreenRequest } from '../../services/chat/turns/ScreenRequest.ts';
-import { LinkService } from '../../services/links/LinkService.ts';
-import { ChatView } from './ChatView.ts';
-
-type Navigation = ScreenProps<'ChatScreen'>['navigation'];
-
-/** How a chat looked when it was to be read anew, and its engine. */
-export type Seen = Partial<ChatSessionState>;
-
-/** What stays until the messages have been read again. */
-const KEPT = [
-  'inferenceSettings',
-  'entries',
-  'displayPrompt',
-  'userImage',
-  'userColours',
-  'characterColours',
-  'background',
-  'coverOpacity',
-] as const;
-
-const look = (state: ChatSessionState): Seen => Object.fromEntries(KEPT.map((part) => [part, state[part]]));
+import { look, type Seen } from '../../services/chat/session/seen.ts';
 
 interface Reading {
   /** Of the same chat, before. */
@@ -35,19 +17,24 @@ interface Reading {
 /** The session behind the screen, from its first moment to its last. */
 export function useChatView({ route, navigation }: ScreenProps<'ChatScreen'>, { seen, readAnew }: Reading): ChatView {
   const { t } = useTranslation();
-  const [translated] = useState({ t });
+  const { uiLanguage } = useGlobalState().globalState;
+  const [latest] = useState({ t, uiLanguage });
   useEffect(() => {
-    translated.t = t;
-  }, [translated, t]);
+    Object.assign(latest, { t, uiLanguage });
+  }, [latest, t, uiLanguage]);
 
   const [view] = useState(() => {
     const opened = new ChatSession({
       params: route.params,
-      lastEngine: seen?.inferenceSettings,
-      translate: (text) => translated.t(text),
+      seen,
+      translate: (text) => latest.t(text),
+      language: () => latest.uiLanguage,
       onRequest: (request) => {
-        if (!('params' in request) || request.params.sessionId !== route.params.sessionId)
-          return fulfil(request, navigation);
+        const isReload =
+          request.kind === 'replace' &&
+          request.screen === 'ChatScreen' &&
+          request.params.sessionId === route.params.sessionId;
+        if (!isReload) return fulfilRequest(request, navigation);
         // The same chat is read where it stands: nothing slides in.
         const reload = () => {
           navigation.setParams(request.params);
@@ -56,7 +43,6 @@ export function useChatView({ route, navigation }: ScreenProps<'ChatScreen'>, { 
         if (!opened.holdsLeaving(reload)) reload();
       },
     });
-    if (seen) opened.store.setState(seen);
     return new ChatView(opened);
   });
   const { session } = view;
@@ -70,6 +56,8 @@ export function useChatView({ route, navigation }: ScreenProps<'ChatScreen'>, { 
     let wasAway = false;
     const stopBlur = navigation.addListener('blur', () => {
       wasAway = true;
+      // Nobody is listened to who doesn't see it.
+      if (session.store.getState().voice.isOn) session.talk((voice) => voice.pauseVoiceChatMode());
     });
     const stopFocus = navigation.addListener('focus', () => {
       if (wasAway) session.comeBack();
@@ -80,19 +68,6 @@ export function useChatView({ route, navigation }: ScreenProps<'ChatScreen'>, { 
     };
   }, [session, navigation]);
 
-  useEffect(
-    () =>
-      navigation.addListener('beforeRemove', (event) => {
-        if (session.holdsLeaving(() => navigation.dispatch(event.data.action))) event.preventDefault();
-      }),
-    [session, navigation],
-  );
+  useExitQuestion(navigation, session);
   return view;
-}
-
-function fulfil(request: ScreenRequest, navigation: Navigation): void | Promise<void> {
-  if (request.kind === 'open link') return LinkService.openLink(request.link, navigation);
-  if (request.kind === 'open') navigation.navigate(request.screen);
-  else if (request.screen === 'ChatScreen') navigation.replace(request.screen, request.params);
-  else navigation.replace(request.screen);
 }

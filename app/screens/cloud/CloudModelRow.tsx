@@ -5,6 +5,7 @@ import { AppIcon } from '../../components/pictures/AppIcon.tsx';
 import { Icon } from '../../components/pictures/Icon.tsx';
 import { Text } from '../../components/text/Text.tsx';
 import { colour, radius, space } from '../../components/theme/theme.ts';
+import type { Translate } from '../../i18n/translation.ts';
 import { type CloudModel, RECOMMENDED_MODEL_ID } from '../../models/cloudModels.ts';
 import { humaniseNumber } from '../../services/utils/numbers.ts';
 
@@ -22,7 +23,8 @@ interface Props {
   onExpand?: () => void;
 }
 
-export const countMessages = (count: number) => `${humaniseNumber(count)} ${count === 1 ? 'message' : 'messages'}`;
+export const countMessages = (count: number, t: Translate) =>
+  t(count === 1 ? '{{count}} message' : '{{count}} messages', { count: humaniseNumber(count) });
 
 /** A cloud model: what it is, how popular, and whether it is the one in use. */
 export function CloudModelRow({ model, title = model.name, share, count, chosen, onPress, onExpand }: Props) {

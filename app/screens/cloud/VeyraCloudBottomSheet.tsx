@@ -10,7 +10,6 @@ import { space } from '../../components/theme/theme.ts';
 import { VEYRA_CLOUD_APP } from '../../models/apps/VEYRA_APPS.ts';
 import type { CloudModel } from '../../models/cloudModels.ts';
 import { CloudModelList, foundModels, recommendedModel } from '../../services/cloud/CloudModelList.ts';
-import { humaniseNumber } from '../../services/utils/numbers.ts';
 import { CloudModelRow, countMessages } from './CloudModelRow.tsx';
 
 const STOPS = [0.75, 0.95] as const;
@@ -47,7 +46,7 @@ export function VeyraCloudBottomSheet({ selectedModelId, onSelectModel, onClose 
             model={{ ...recommended, imageUrl: VEYRA_CLOUD_APP.icon }}
             title="Veyra Cloud"
             share={1}
-            count={`${humaniseNumber(state.messageCount)} messages`}
+            count={countMessages(state.messageCount, t)}
             chosen={selectedModelId === recommended.id}
             onPress={() => onSelectModel(recommended)}
           />
@@ -56,7 +55,7 @@ export function VeyraCloudBottomSheet({ selectedModelId, onSelectModel, onClose 
               key={model.id}
               model={model}
               share={model.messageCount / state.messageCount}
-              count={model.messageCount > 0 ? countMessages(model.messageCount) : ''}
+              count={model.messageCount > 0 ? countMessages(model.messageCount, t) : ''}
               chosen={selectedModelId === model.id}
               onPress={() => onSelectModel(model)}
               onExpand={model.expanded ? undefined : () => list.expand(model.id)}

@@ -64,7 +64,7 @@ function TaskRow({ task, list }: { task: DownloadTask; list: DownloadList }) {
       <View style={styles.words}>
         <Text as="label">{t(DownloadManagerService.getTitleFromTaskId(task.id))}</Text>
         <Text as="note" style={styles.id}>{`${t('Id: ')}${task.id}`}</Text>
-        <Text as="note">{`${t('State: ')}${task.state}`}</Text>
+        <Text as="note">{`${t('State: ')}${t(task.state)}`}</Text>
         <Text as="note">
           {`${t('Progress: ')}${formatBytes(task.bytesDownloaded)}/${formatBytes(task.bytesTotal)}`}
         </Text>

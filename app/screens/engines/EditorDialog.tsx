@@ -14,14 +14,14 @@ interface Props {
   save?: string;
   /** Closes the editor itself, unless something is missing. */
   onSave: (index: number) => void;
-  onDelete: (index: number) => void;
+  onDelete?: (index: number) => void;
   /** It closes without an answer, maybe by mistake: before `onClose`. */
   onKeep: () => void;
   onClose: () => void;
   children: ReactNode;
 }
 
-/** Edits one entry of a list. Only a stored one can be deleted. */
+/** Edits one entry of a list. Only a stored one can be deleted, where that is offered. */
 export function EditorDialog({ index, save = 'Save', title, children, ...props }: Props) {
   const { icon, onSave, onDelete, onKeep, onClose } = props;
   const { t } = useTranslation();
@@ -29,7 +29,7 @@ export function EditorDialog({ index, save = 'Save', title, children, ...props }
   const [shown, setShown] = useState(index);
   if (index !== null && index !== shown) setShown(index);
   const remove = () => {
-    if (index !== null) onDelete(index);
+    if (index !== null) onDelete?.(index);
     onClose();
   };
   return (
@@ -49,7 +49,7 @@ export function EditorDialog({ index, save = 'Save', title, children, ...props }
           <Button share onPress={() => index !== null && onSave(index)}>
             {t(save)}
           </Button>
-          {shown !== null && shown >= 0 ? (
+          {onDelete && shown !== null && shown >= 0 ? (
             <View style={styles.apart}>
               <Button kind="danger" soft share onPress={remove}>
                 {t('Delete')}

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { StyleSheet, type TextInputProps } from 'react-native';
+import { StyleSheet } from 'react-native';
 import { Field } from '../../components/controls/Field.tsx';
 import { Press } from '../../components/controls/Press.tsx';
 import { Text } from '../../components/text/Text.tsx';
@@ -8,12 +8,11 @@ import { colour } from '../../components/theme/theme.ts';
 import type { EndpointKind, Endpoints, EngineSettings } from '../../services/engines/EngineSettings.ts';
 import { deleteEndpoint, ENDPOINT_KINDS, lacksAddress, saveEndpoint } from '../../services/engines/endpoints.ts';
 import { EditorDialog } from './EditorDialog.tsx';
+import { DEFAULT_MODEL, INPUTS, LOCAL_KEY, PLAIN } from './endpointFields.ts';
 import { ModelSearchField } from './ModelSearchField.tsx';
 import { useDraft } from './useDraft.ts';
 import { useRequired } from './useRequired.web.ts';
 
-const LOCAL_KEY = 'If you are using a local API, you can leave this blank';
-const DEFAULT_MODEL = 'Leave blank to use default model';
 const EXTRA_JSON =
   'Any extra JSON settings to pass to the API (e.g. {"temperature": 0.7}) - this should be a valid JSON object, and it will be merged with the request sent to your OpenAI endpoint.';
 
@@ -54,16 +53,6 @@ const FORMS: { [Kind in EndpointKind]: Form<Endpoints[Kind]> } = {
       ['cohereModel', 'Model', DEFAULT_MODEL],
     ],
   },
-};
-
-const PLAIN: TextInputProps = { autoCapitalize: 'none', autoCorrect: false, spellCheck: false };
-
-/** What sets a field apart from an ordinary one. */
-const INPUTS: Record<string, TextInputProps> = {
-  // Long addresses, and the example of one, wrap.
-  apiEndpoint: { multiline: true, blurOnSubmit: true, style: { minHeight: 48 } },
-  apiKey: { secureTextEntry: true, autoComplete: 'off', style: { textOverflow: 'ellipsis' } },
-  extraJson: { multiline: true },
 };
 
 interface Props<Kind extends EndpointKind> {

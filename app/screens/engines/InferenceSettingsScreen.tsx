@@ -15,6 +15,7 @@ import { EngineSettings } from '../../services/engines/EngineSettings.ts';
 import { isModelChosen } from '../../services/engines/isModelChosen.ts';
 import { CopyOverlay } from './CopyOverlay.tsx';
 import { HowItWorks } from './HowItWorks.tsx';
+import { ImagesSection } from './ImagesSection.tsx';
 import { ModelsSection } from './ModelsSection.tsx';
 import { PersonasSection } from './PersonasSection.tsx';
 import { PromptsSection } from './PromptsSection.tsx';
@@ -53,7 +54,11 @@ export default function InferenceSettingsScreen({ navigation }: ScreenProps<'Inf
           <Body>
             <ModelsSection settings={settings} />
             <PromptsSection settings={settings} />
-            <VisionSection settings={settings} />
+            <VisionSection
+              settings={settings}
+              onMissingApp={(showApp) => navigation.navigate('BrowseAppsScreen', { showApp })}
+            />
+            <ImagesSection />
             <PersonasSection settings={settings} />
             <SavedEnginesSection settings={settings} />
             <HowItWorks />

@@ -83,7 +83,7 @@ function ModelCard({ entry, tags, chosen, onPress, onEdit, onExport, onDelete }:
   const { kind, data } = entry;
   return (
     <ChoiceCard
-      {...entryTexts(entry)}
+      {...entryTexts(entry, t)}
       picture={<Seal engine={kind} path={kind === 'local' ? data.name : undefined} />}
       tags={tags.map((tag) => tag.toUpperCase())}
       chosen={chosen}

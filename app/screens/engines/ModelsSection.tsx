@@ -26,7 +26,7 @@ export function ModelsSection({ settings }: { settings: EngineSettings }) {
   const [open, setOpen] = useState<Open>(null);
   const [sheet, setSheet] = useState(false);
   const close = () => setOpen(null);
-  const { title, lines } = engineTexts(current);
+  const { title, lines } = engineTexts(current, t);
   const indexIn = (kind: EndpointKind) => (typeof open === 'object' && open?.editor === kind ? open.index : null);
 
   return (
@@ -41,8 +41,8 @@ export function ModelsSection({ settings }: { settings: EngineSettings }) {
       <Card
         chosen
         lead={<Seal engine={current.type} path={current.modelPath} />}
-        title={t(title)}
-        detail={lines.map((line) => t(line)).join('\n')}
+        title={title}
+        detail={lines.join('\n')}
         end={<SwitchButton what={t('My Models')} onPress={() => setSheet(true)} />}
         onPress={() => setSheet(true)}
       />

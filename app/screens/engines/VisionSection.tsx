@@ -7,6 +7,7 @@ import { BottomSheet } from '../../components/overlays/BottomSheet.tsx';
 import { AppIcon } from '../../components/pictures/AppIcon.tsx';
 import { useTranslation } from '../../components/text/Translation.tsx';
 import { space, tileColours } from '../../components/theme/theme.ts';
+import type { MiniAppName } from '../../models/apps/MiniAppDefinition.ts';
 import type { EngineSettings } from '../../services/engines/EngineSettings.ts';
 import {
   deleteLocalModelByPath,
@@ -30,25 +31,31 @@ const PICTURES = {
 const pictureOf = (choice: string) => (choice === 'none' || choice === 'mobilevlm' ? PICTURES[choice] : PICTURES.file);
 
 /** In the words of the card of what is in use, and of the list. */
-function textsOf(choice: string, inUse: boolean) {
+function textsOf(choice: string, inUse: boolean, t: (text: string) => string) {
   if (choice === 'none') {
     const text = inUse ? 'No vision capabilities enabled.' : 'Do not enable vision capabilities';
-    return { title: 'No vision model', lines: [text] };
+    return { title: t('No vision model'), lines: [t(text)] };
   }
   if (choice === 'mobilevlm') {
     const text = inUse ? 'Using MobileVLM + RAG for vision capabilities.' : 'Vision capabilities with MobileVLM + RAG';
-    return { title: 'MobileVLM', lines: [text] };
+    return { title: t('MobileVLM'), lines: [t(text)] };
   }
   return fileTexts(choice);
 }
 
-export function VisionSection({ settings }: { settings: EngineSettings }) {
+interface Props {
+  settings: EngineSettings;
+  /** The user wants to add a mini-app that the choice needs. */
+  onMissingApp: (screen: MiniAppName) => void;
+}
+
+export function VisionSection({ settings, onMissingApp }: Props) {
   const { t } = useTranslation();
   const current = useStore(settings.state, (state) => state.current.visionModelPath) ?? 'none';
   const files = useStore(settings.state, (state) => state.visionModels);
   const [sheet, setSheet] = useState(false);
   const close = () => setSheet(false);
-  const { title, lines } = textsOf(current, true);
+  const { title, lines } = textsOf(current, true, t);
 
   return (
     <Section title={t('LLM Vision')}>
@@ -62,27 +69,27 @@ export function VisionSection({ settings }: { settings: EngineSettings }) {
       <Card
         chosen
         lead={pictureOf(current)}
-        title={t(title)}
-        detail={lines.map((line) => t(line)).join('\n')}
+        title={title}
+        detail={lines.join('\n')}
         end={<SwitchButton what={t('LLM Vision')} onPress={() => setSheet(true)} />}
         onPress={() => setSheet(true)}
       />
       <BottomSheet title={t('Select Vision Model')} snapPoints={STOPS} visible={sheet} onClose={close}>
         <View style={styles.list}>
           {['none', 'mobilevlm', ...files].map((choice) => {
-            const texts = textsOf(choice, false);
+            const texts = textsOf(choice, false, t);
             const chosen = isSameFile(choice, current);
             const isFile = files.includes(choice);
             return (
               <ChoiceCard
                 key={choice}
                 picture={pictureOf(choice)}
-                title={t(texts.title)}
-                lines={texts.lines.map((line) => t(line))}
+                title={texts.title}
+                lines={texts.lines}
                 chosen={chosen}
-                onPress={() => {
-                  selectVisionModel(settings, choice);
+                onPress={async () => {
                   close();
+                  if (await selectVisionModel(settings, choice)) onMissingApp('MobileVLMAppScreen');
                 }}
               >
                 {isFile ? (

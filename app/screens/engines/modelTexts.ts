@@ -20,29 +20,30 @@ export const fileTexts = (path: string): CardTexts => ({
 
 const SERVICES = { openai: 'OpenAI', claude: 'Claude', cohere: 'Cohere' };
 
-const NONE_CHOSEN: CardTexts = {
-  title: 'No model selected',
-  lines: ["For various reasons, you don't have a base model selected. Please select one using the switch button."],
-};
+const NONE_CHOSEN =
+  "For various reasons, you don't have a base model selected. Please select one using the switch button.";
 
-export function engineTexts({ type, modelPath, title, apiModel }: InferenceSettings): CardTexts {
-  if (type === 'local') return modelPath ? fileTexts(modelPath) : NONE_CHOSEN;
+type Translate = (text: string) => string;
+
+export function engineTexts({ type, modelPath, title, apiModel }: InferenceSettings, t: Translate): CardTexts {
+  if (type === 'local')
+    return modelPath ? fileTexts(modelPath) : { title: t('No model selected'), lines: [t(NONE_CHOSEN)] };
   if (type === 'veyra-cloud') return { title: title || 'Veyra Cloud', lines: [modelPath] };
   const service = SERVICES[type];
-  return { title: title || service, lines: [apiModel || `${service} Default Model`] };
+  return { title: title || service, lines: [apiModel || t(`${service} Default Model`)] };
 }
 
-export function entryTexts({ kind, data, index }: ModelSheetEntry): CardTexts {
+export function entryTexts({ kind, data, index }: ModelSheetEntry, t: Translate): CardTexts {
   if (kind === 'local') {
-    return { title: data.name, lines: [shownPath(data.path), `Size: ${formatBytes(data.size)}`] };
+    return { title: data.name, lines: [shownPath(data.path), `${t('Size:')} ${formatBytes(data.size)}`] };
   }
   const title = data.title || `${SERVICES[kind]} #${index}`;
   switch (kind) {
     case 'openai':
-      return { title, lines: [data.apiEndpoint, data.openAIModel || 'Default'] };
+      return { title, lines: [data.apiEndpoint, data.openAIModel || t('Default')] };
     case 'claude':
-      return { title, lines: [data.apiEndpoint, data.claudeModel || 'Default'] };
+      return { title, lines: [data.apiEndpoint, data.claudeModel || t('Default')] };
     case 'cohere':
-      return { title, lines: [data.cohereModel || 'Default'] };
+      return { title, lines: [data.cohereModel || t('Default')] };
   }
 }

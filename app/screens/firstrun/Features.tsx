@@ -69,6 +69,7 @@ function Feature({ app, children }: { app: MiniAppDefinition; children?: React.R
     <ListRow
       picture={<AppIcon source={app.icon} size={ICON} />}
       title={t(app.name)}
+      lines={2}
       aside={app.additional_download_bytes ? formatBytes(app.additional_download_bytes) : undefined}
       text={t(tA(app.screen, 'tagline'))}
     >

@@ -5,7 +5,8 @@ import { ListRow } from '../../components/layout/ListRow.tsx';
 import { Portrait } from '../../components/pictures/Portrait.tsx';
 import { colour, radius, space, textScale } from '../../components/theme/theme.ts';
 import type { Character } from '../../models/characters/Character.ts';
-import { type DrawerEntry, getParticipantImgs } from '../../services/history/DrawerEntry.ts';
+import type { DrawerEntry } from '../../services/history/DrawerEntry.ts';
+import { getParticipantImgs } from '../../services/roleplay/participants.ts';
 import { getHumanReadableDate } from '../../services/utils/dates.ts';
 import { truncate } from '../../services/utils/text.ts';
 

@@ -7,7 +7,8 @@ import type { Character } from '../../models/characters/Character.ts';
 import { buildChatScreenParamsFromCharacter } from '../../services/characters/buildChatScreenParams.ts';
 import type { ChatHistory } from '../../services/history/ChatHistory.ts';
 import type { DrawerEntry } from '../../services/history/DrawerEntry.ts';
-import { openSceneChat, openStoredChat } from '../../services/history/openChat.ts';
+import { openStoredChat } from '../../services/history/openChat.ts';
+import { openSceneChat } from '../../services/roleplay/openSceneChat.ts';
 import { isConfirmed, tellError } from '../../services/utils/alerts.ts';
 import { isChatShown, openNewChat, openScreen } from './stackNavigation.ts';
 
@@ -37,7 +38,7 @@ export function useHistoryActions(history: ChatHistory, navigation: DrawerConten
           if (unreadMsgId === null && isChatShown(navigation, sessionId)) {
             navigation.closeDrawer();
           } else if (roleplay) {
-            openScreen(navigation, 'GroupChatScreen', await openSceneChat(sessionId, roleplay, characters));
+            openScreen(navigation, 'GroupChatScreen', await openSceneChat(roleplay, characters, sessionId));
           } else {
             openScreen(navigation, 'ChatScreen', await openStoredChat(entry, characters));
           }

@@ -1,7 +1,7 @@
 import { StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
 import { DropDown } from '../../components/controls/DropDown.tsx';
-import { NumberRow } from '../../components/controls/NumberRow.tsx';
+import { NumberSetting } from '../../components/controls/NumberSetting.tsx';
 import { SwitchRow } from '../../components/controls/SwitchRow.tsx';
 import { Group } from '../../components/layout/Group.tsx';
 import { Help } from '../../components/layout/Help.tsx';
@@ -23,7 +23,7 @@ const LEAST_SCORE =
 /** By which model memories are made, and how readily they come back. */
 export function RecallSettings({ settings }: { settings: MemorySettings }) {
   const { t } = useTranslation();
-  const { llm, recallsLastMemory, maxInjections, minScore } = useStore(settings.state);
+  const { llm, recallsLastMemory } = useStore(settings.state);
   return (
     <Section title={t('Settings')}>
       <Group>
@@ -44,24 +44,8 @@ export function RecallSettings({ settings }: { settings: MemorySettings }) {
           />
           <Help>{t(LAST_MEMORY)}</Help>
         </View>
-        <View>
-          <NumberRow
-            label={t('Max Number of Memory Injections')}
-            value={maxInjections.text}
-            error={maxInjections.error && t(maxInjections.error)}
-            onChangeText={(text) => settings.onMaxLtmMemoryInjectionsChange(text)}
-          />
-          <Help>{t(MOST)}</Help>
-        </View>
-        <View>
-          <NumberRow
-            label={t('Minimum Memory Score')}
-            value={minScore.text}
-            error={minScore.error && t(minScore.error)}
-            onChangeText={(text) => settings.onLtmMinScoreChange(text)}
-          />
-          <Help>{t(LEAST_SCORE)}</Help>
-        </View>
+        <NumberSetting setting={settings.maxInjections} label={t('Max Number of Memory Injections')} help={t(MOST)} />
+        <NumberSetting setting={settings.minScore} label={t('Minimum Memory Score')} help={t(LEAST_SCORE)} />
       </Group>
     </Section>
   );

@@ -18,7 +18,7 @@ export function ImpressionsSection() {
   const { characters, impressions, selected } = useStore(own.state);
   useEffect(() => void own.read(), [own]);
   if (!characters.length) return null;
-  const name = selected?.charCard.data.name;
+  const name = selected?.charCard.data.name ?? '';
   const impression = impressions.find(({ characterId }) => characterId === selected?.id)?.impression;
   const title = t('Character Impressions of You');
   return (
@@ -29,7 +29,8 @@ export function ImpressionsSection() {
           <View style={styles.panel} aria-live="polite">
             <Text as="label">{`${name}${t("'s impression of you...")}`}</Text>
             <Text as="note" style={styles.words}>
-              {impression || `${name} does not know you enough to have an impression yet. Talk to them more!`}
+              {impression ||
+                t('{{name}} does not know you enough to have an impression yet. Talk to them more!', { name })}
             </Text>
           </View>
           <Button soft kind="danger" icon="ph:arrow-counter-clockwise" onPress={() => void own.reset()}>

@@ -68,14 +68,15 @@ export default function ProfileScreen({ navigation }: ScreenProps<'ProfileScreen
           />
           <View style={styles.fields}>
             <ModernInput
-              label="Name"
+              label={t('Name')}
+              placeholder={t('Enter name')}
               value={name}
               onChangeText={(text) => profile.change({ name: text })}
               error={isSavedBefore && changes.name !== undefined ? NAME_WARNING : null}
               {...card}
             />
             <ModernInput
-              label="A little bit about me..."
+              label={t('A little bit about me...')}
               placeholder={t('Write a short description of yourself to help get Veyra to get to know you!')}
               multiline
               value={desc}

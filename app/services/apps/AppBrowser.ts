@@ -1,10 +1,12 @@
 import { createStore } from 'zustand/vanilla';
+import { phone } from '../../../phone/ports/phone.ts';
 import type { MiniAppDefinition, MiniAppTag } from '../../models/apps/MiniAppDefinition.ts';
 import { findApp, VEYRA_APPS } from '../../models/apps/VEYRA_APPS.ts';
 import { DownloadManagerService, type OnDownloadProgress } from '../downloads/DownloadManagerService.ts';
 import { UserSettingsService } from '../settings/UserSettingsService.ts';
 import { isConfirmed, tell } from '../utils/alerts.ts';
 import { messageOf } from '../utils/errors.ts';
+import { capitalise } from '../utils/text.ts';
 import { findUnavailableApps } from './findUnavailableApps.ts';
 
 /** What a screen knows of a mini-app that is installed, on its way, or out of reach. */
@@ -32,7 +34,7 @@ export const FEATURED_APPS = FEATURED.flatMap((screen) => findApp(screen) ?? [])
 
 /** The titles are the tags with a capital. */
 export const APP_SECTIONS = SECTIONS.map((tag) => ({
-  title: tag.charAt(0).toUpperCase() + tag.slice(1),
+  title: capitalise(tag),
   apps: VEYRA_APPS.filter(
     ({ tags, platform_specific }) => tags.includes(tag) && (platform_specific ?? 'android') === 'android',
   ),
@@ -74,8 +76,20 @@ export class AppBrowser {
 
   private has = (screen: string) => (this.states.getState()[screen]?.downloadedPercent ?? 0) >= 100;
 
-  async enableApp(app: MiniAppDefinition): Promise<void> {
-    if (this.isHindered(app) || !(await this.isWanted(app))) return;
+  /** Gives the mini-app that has to be added first. */
+  async enableApp(app: MiniAppDefinition): Promise<MiniAppDefinition | undefined> {
+    const { t } = this;
+    const missing = app.dependencies?.filter((screen) => !this.has(screen)).flatMap((screen) => findApp(screen) ?? []);
+    if (missing?.[0]) {
+      const text = t('This app requires the following app to be installed: ') + t(missing[0].name);
+      await phone.alerts.show(t('Dependency not met'), text);
+      return missing[0];
+    }
+    if (!this.isHindered(app) && (await this.isWanted(app))) await this.install(app);
+    return undefined;
+  }
+
+  private async install(app: MiniAppDefinition): Promise<void> {
     this.set(app.screen, { downloadedPercent: 0, installing: true });
     try {
       await DownloadManagerService.downloadApp(app, this.onDownloadProgress, () => {});
@@ -85,19 +99,13 @@ export class AppBrowser {
     }
   }
 
-  /** Something is missing or in the way, and the user has been told. */
-  private isHindered({ dependencies = [], incompatible_with = [] }: MiniAppDefinition): boolean {
+  /** Another one is in the way, and the user has been told. */
+  private isHindered({ incompatible_with = [] }: MiniAppDefinition): boolean {
     const { t } = this;
-    const missing = dependencies.filter((screen) => !this.has(screen)).flatMap((screen) => findApp(screen) ?? [])[0];
-    if (missing) {
-      const text = t('This app requires the following app to be installed: ') + t(missing.name);
-      tell(t('Dependency not met'), text);
-      return true;
-    }
     const rival = incompatible_with.filter(this.has).flatMap((screen) => findApp(screen) ?? [])[0];
     if (rival) {
-      const text = `This app is incompatible with ${rival.name}. Please uninstall ${rival.name} first.`;
-      tell(t('Incompatible App'), t(text));
+      const text = t('This app is incompatible with {{app}}. Please uninstall {{app}} first.');
+      tell(t('Incompatible App'), text.replaceAll('{{app}}', t(rival.name)));
     }
     return rival !== undefined;
   }

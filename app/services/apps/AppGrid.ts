@@ -1,10 +1,12 @@
 import { createStore } from 'zustand/vanilla';
 import { phone } from '../../../phone/ports/phone.ts';
 import { APP_DATA_PATH, TEMPORARY } from '../../config/folders.ts';
+import { t } from '../../i18n/translation.ts';
 import type { MiniAppDefinition, MiniAppName } from '../../models/apps/MiniAppDefinition.ts';
 import { findApp, VEYRA_APPS } from '../../models/apps/VEYRA_APPS.ts';
 import { DownloadManagerService, type OnDownloadProgress } from '../downloads/DownloadManagerService.ts';
-import { archiveFiles, discardArchive, makeFoldersFor } from '../downloads/downloadSources.ts';
+import { discardArchive } from '../downloads/downloadSources.ts';
+import { fetchArchive } from '../downloads/fetchArchive.ts';
 import { unpackArchive } from '../downloads/unpackArchive.ts';
 import { UserService } from '../settings/UserService.ts';
 import { UserSettingsService } from '../settings/UserSettingsService.ts';
@@ -14,7 +16,6 @@ import { formatBytes } from '../utils/numbers.ts';
 import type { MiniAppInstallState } from './AppBrowser.ts';
 
 const ORDER_KEY = 'app-order-settings';
-const PROGRESS_EVERY_MS = 500;
 const AWAKE = 'mini-app update';
 
 /** A mini-app on the home grid. */
@@ -129,15 +130,23 @@ export class AppGrid {
   }
 
   /** Replaces a mini-app's outdated data. */
-  async updateApp({ screen, app_data_dirname, additional_download_filename: name }: MiniAppTile): Promise<void> {
+  async updateApp({
+    screen,
+    app_data_dirname,
+    additional_download_filename: name,
+    onInstall,
+  }: MiniAppTile): Promise<void> {
     if (!name || this.state.getState().updating !== undefined) return;
     const say = (updating: string | undefined) => this.state.setState({ updating });
-    say('Updating app...');
+    say(t('Updating app...'));
     try {
       await phone.awake.hold(AWAKE);
-      await fetchArchive(name, (done, total) => say(`Updating app: ${formatBytes(done)} / ${formatBytes(total)}...`));
-      say('Extracting app data...');
+      await fetchArchive(name, (done, total) =>
+        say(t('Updating app: {{done}} / {{total}}...', { done: formatBytes(done), total: formatBytes(total) })),
+      );
+      say(t('Extracting app data...'));
       await unpackArchive(name, `${APP_DATA_PATH}/${app_data_dirname}`, TEMPORARY);
+      await onInstall?.();
       await discardArchive(name, TEMPORARY).catch((error) => console.warn('Files of an update are left over:', error));
       this.state.setState(({ needsUpdate }) => ({ needsUpdate: needsUpdate.filter((other) => other !== screen) }));
     } catch (error) {
@@ -164,20 +173,4 @@ const hasOwnData = ({ app_data_dirname, onUninstall }: MiniAppDefinition) => Boo
 function isUninstallConfirmed({ name }: MiniAppDefinition): Promise<boolean> {
   const loss = `Everything that ${name} has stored will be deleted.`;
   return isConfirmed(`Uninstall ${name}?`, loss, { text: 'Uninstall', style: 'destructive' });
-}
-
-/** Into the temporary folder, one file after the other. What an earlier try has fetched stays. */
-async function fetchArchive(name: string, onProgress: (done: number, total: number) => void): Promise<void> {
-  const files = archiveFiles(name, TEMPORARY);
-  await makeFoldersFor(files);
-  let before = 0;
-  for (const { url, destination } of files) {
-    if (!(await phone.files.exists(destination))) {
-      await phone.http.download(url, destination, {
-        every: PROGRESS_EVERY_MS,
-        onProgress: (written, total) => onProgress(before + written, before + total),
-      });
-    }
-    before += (await phone.files.stat(destination)).size;
-  }
 }

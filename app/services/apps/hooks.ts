@@ -71,6 +71,11 @@ async function placeLive2dPictures(): Promise<void> {
   }
 }
 
+/** Whoever brings models along needs it, whatever it holds. */
+export async function installStableDiffusion(): Promise<void> {
+  await phone.files.makeFolder(`${APP_DATA_PATH}/sd/cvtbase`);
+}
+
 export async function uninstallHoroscopes(): Promise<void> {
   const { setMorningNotice } = await import('../horoscopes/morningNotice.ts');
   await setMorningNotice(false);

@@ -135,9 +135,9 @@ export class Live2DModels {
 export const labelsOf = (list: unknown): string[] => (typeof list === 'string' && list ? list.split(',') : []);
 
 /** What an expression's button says of its list. */
-export function labelSummary(list: unknown): string {
+export function labelSummary(list: unknown, t: (text: string) => string): string {
   const labels = labelsOf(list);
-  return labels.length > 1 ? `+${labels.length} sentiments` : (labels[0] ?? 'neutral');
+  return labels.length > 1 ? `+${labels.length} ${t('sentiments')}` : t(labels[0] ?? 'neutral');
 }
 
 function withToggled(list: unknown, label: SentimentLabel): string {

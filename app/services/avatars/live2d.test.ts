@@ -95,7 +95,7 @@ test.each([
   ['joy,love,fear', '+3 sentiments'],
   [3, 'neutral'],
 ])('The labels %j are summed up as "%s"', (list, text) => {
-  expect(labelSummary(list)).toBe(text);
+  expect(labelSummary(list, (words) => words)).toBe(text);
 });
 
 async function openScreen(...names: string[]): Promise<Live2DModels> {

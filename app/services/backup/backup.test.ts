@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { phone } from '../../../phone/ports/phone.ts';
 import { DEFAULT_INFERENCE_SETTINGS } from '../../models/User.ts';
-import { addOpenChat } from '../chat/session/openChats.ts';
+import { addOpenChat } from '../chat/turns/openChats.ts';
 import { Database } from '../database/Database.ts';
 import { UserService } from '../settings/UserService.ts';
 import { ENABLED_APPS_SETTING, UserSettingKey } from '../settings/UserSettingKey.ts';

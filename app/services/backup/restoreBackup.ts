@@ -1,6 +1,6 @@
 import { phone } from '../../../phone/ports/phone.ts';
 import type { Path } from '../../../phone/ports/places.ts';
-import { closeAllChats } from '../chat/session/openChats.ts';
+import { closeAllChats } from '../chat/turns/openChats.ts';
 import { Database } from '../database/Database.ts';
 import { discard } from './discard.ts';
 import { finishRestore } from './finishRestore.ts';

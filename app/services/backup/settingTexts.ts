@@ -1,4 +1,6 @@
 import { phone } from '../../../phone/ports/phone.ts';
+import { OWN_SERVERS } from '../agents/mcp/ownServers.ts';
+import { MCP_TOKENS } from '../agents/mcp/tokens.ts';
 import { PreferenceKey } from '../settings/UserPreferences.ts';
 import { INFERENCE_SETTINGS, UserSettingKey } from '../settings/UserSettingKey.ts';
 import { keysOfUnfinishedWork, withoutFiles } from './unfinishedWork.ts';
@@ -25,6 +27,9 @@ const OF_SCREENS = [
   'char-sort-dir-setting',
   'app-order-settings',
   'user-zodiac-sign',
+  'last_sd_prompt',
+  MCP_TOKENS,
+  OWN_SERVERS,
 ];
 
 const KEYS = [

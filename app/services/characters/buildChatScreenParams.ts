@@ -4,7 +4,6 @@ import type { SamplerPreset } from '../../models/User.ts';
 import type { ChatScreenParams } from '../chat/ChatScreenParams.ts';
 import { buildCharacterPrompt, buildUserDescription } from '../chat/prompts/promptTexts.ts';
 import { getSamplerSettings } from '../chat/replies/samplerSettings.ts';
-import { DEFAULT_IMAGE_GEN_FALLBACK_PHRASE, ImageGenService } from '../imagegen/ImageGenService.ts';
 import { UserSettingKey } from '../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../settings/UserSettingsService.ts';
 
@@ -21,7 +20,9 @@ function pickGreeting({ charCard }: Character): string | null {
 async function withImageModel(character: Character): Promise<Character> {
   if (character.imgGenSettings) return character;
   const chosen = await UserSettingsService.getSetting(UserSettingKey.SD_SELECTED_MODEL_ID);
-  const sdModel = chosen ? (await ImageGenService.getAllSDModels()).find(({ id }) => id === chosen) : undefined;
+  if (!chosen) return character;
+  const { DEFAULT_IMAGE_GEN_FALLBACK_PHRASE, ImageGenService } = await import('../imagegen/ImageGenService.ts');
+  const sdModel = (await ImageGenService.getAllSDModels()).find(({ id }) => id === chosen);
   if (!sdModel) return character;
   return {
     ...character,

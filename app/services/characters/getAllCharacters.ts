@@ -1,7 +1,7 @@
 import { CHARACTERS } from '../../models/characters/CHARACTERS.ts';
 import type { Character } from '../../models/characters/Character.ts';
+import type { SDModel } from '../../models/SDModels.ts';
 import { Database } from '../database/Database.ts';
-import { ImageGenService } from '../imagegen/ImageGenService.ts';
 import { UserSettingKey } from '../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../settings/UserSettingsService.ts';
 import { buildCharacter } from './buildCharacter.ts';
@@ -9,10 +9,8 @@ import { buildCharacter } from './buildCharacter.ts';
 /** The characters the user made; one that can't be read is left out. */
 export async function getUserCharacters(): Promise<Character[]> {
   const database = await Database.getInstance();
-  const [rows, models] = await Promise.all([
-    database.CHARACTERS.getAllUserCharacters(),
-    ImageGenService.getAllSDModels(),
-  ]);
+  const rows = await database.CHARACTERS.getAllUserCharacters();
+  const models = rows.some(({ sdModelId }) => sdModelId) ? await findImageModels() : [];
   return rows.flatMap((row) => {
     try {
       return [buildCharacter(row, models)];
@@ -34,4 +32,9 @@ export async function getAllCharacters(): Promise<Character[]> {
   return [...(onlyOwn ? [] : CHARACTERS), ...own].filter(
     ({ charCard }) => withLive2d || !charCard.data.tags?.includes('live2d'),
   );
+}
+
+async function findImageModels(): Promise<SDModel[]> {
+  const { ImageGenService } = await import('../imagegen/ImageGenService.ts');
+  return ImageGenService.getAllSDModels();
 }

@@ -16,6 +16,7 @@ interface BanterState {
   speech: string;
 }
 
+export const GREETING = 'Game on! You first!';
 const PROMPT = [
   'Character description for {{char}}: {{personality}}',
   '',
@@ -35,7 +36,7 @@ export class Banter {
     isBusy: false,
     hasStarted: false,
     progress: 0,
-    speech: 'Game on! You first!',
+    speech: GREETING,
   }));
   private engine: ChatService | undefined;
   private isClosed = false;

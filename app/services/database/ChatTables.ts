@@ -151,6 +151,25 @@ export class ChatTables extends Repository {
     return this.run(update('ChatHistory', id, toValues({ message, displayMsg, nonLocal, imgPath }, changes)));
   }
 
+  /** File names of the pictures that messages of the session, or of the character, hold. */
+  async findChatPictures(by: { sessionId: string } | { characterId: string }): Promise<string[]> {
+    const [column, value] = 'sessionId' in by ? ['SessionId', by.sessionId] : ['CharacterId', by.characterId];
+    const rows = await this.rows(
+      `SELECT DISTINCT ImgPath FROM ChatHistory WHERE ${column} = ? AND ImgPath IS NOT NULL`,
+      value,
+    );
+    return rows.map((row) => row.ImgPath);
+  }
+
+  async isChatPictureUsed(imgPath: string): Promise<boolean> {
+    return (await this.row('SELECT 1 FROM ChatHistory WHERE ImgPath = ? LIMIT 1', imgPath)) !== null;
+  }
+
+  /** Only its picture: `rowsAffected` is 0 when the message is gone. */
+  setChatPicture(id: number, imgPath: string): Promise<ResultSet[]> {
+    return this.run(update('ChatHistory', id, toValues({ imgPath: MESSAGE.imgPath }, { imgPath })));
+  }
+
   /** A new message in the place of an old one. The last result's `insertId` is its id. */
   replaceChatHistoryMessage(id: number, message: NewMessage): Promise<ResultSet[]> {
     return this.db.batch([{ sql: 'DELETE FROM ChatHistory WHERE Id = ?', values: [id] }, insertMessage(message)]);

@@ -11,6 +11,13 @@ export interface ReferenceDocument {
   originalFilename: string;
 }
 
+export interface ProcessedReferenceDocument extends ReferenceDocument {
+  /** Every text has its vector. */
+  embeddingsCreated: boolean;
+  /** So it has, and no summary is left to write. */
+  summary: boolean;
+}
+
 /**
  * A piece of a document's text, or a summary of two pieces below it. Pieces come first; each level is complete before
  * the next, so the summary of the whole document has the highest id.
@@ -24,6 +31,13 @@ export interface ReferenceChunk {
   rightChildId: number | null;
   /** Its text has its vector. */
   embeddingsCreated: boolean;
+}
+
+/** A chunk before it has an id. */
+export interface NewChunk {
+  content: string | null;
+  /** Places in the list of the one or two below it. */
+  children: number[];
 }
 
 export type FoundReferenceChunk = ReferenceChunk & Match;
@@ -59,9 +73,23 @@ const TABLES = [
   )`,
   'CREATE INDEX IF NOT EXISTS idx_leftchild ON ReferenceChunks (LeftChildId)',
   'CREATE INDEX IF NOT EXISTS idx_rightchild ON ReferenceChunks (RightChildId)',
+  'CREATE INDEX IF NOT EXISTS idx_document ON ReferenceChunks (ReferenceDocumentId)',
+  // Small, and whatever is still to be done for a document is found at once.
+  `CREATE INDEX IF NOT EXISTS idx_without_vector ON ReferenceChunks (ReferenceDocumentId)
+   WHERE Content IS NOT NULL AND EmbeddingsCreated = 0`,
+  'CREATE INDEX IF NOT EXISTS idx_without_text ON ReferenceChunks (ReferenceDocumentId) WHERE Content IS NULL',
 ];
 
 const TEXTS = new FullTextIndex('ReferenceChunks', ['Content'], 'references');
+
+/** Statements of a batch in front of those that insert chunks. */
+const BEFORE_CHUNKS = 1;
+
+/** Summaries still to be written whose two parts have their text. */
+const IN_NEED = `ReferenceChunks AS Parent
+  JOIN ReferenceChunks AS Lower ON Lower.Id = Parent.LeftChildId AND Lower.Content IS NOT NULL
+  JOIN ReferenceChunks AS Higher ON Higher.Id = Parent.RightChildId AND Higher.Content IS NOT NULL
+  WHERE Parent.Content IS NULL AND Parent.ReferenceDocumentId`;
 
 const DELETE_ALL: Statement[] = [{ sql: 'DELETE FROM ReferenceChunks' }, { sql: 'DELETE FROM ReferenceDocuments' }];
 
@@ -102,6 +130,22 @@ export class DBReferenceService extends Repository {
     return this.chunks('');
   }
 
+  /** With what has been done for them. */
+  async getAllProcessedReferenceDocs(): Promise<ProcessedReferenceDocument[]> {
+    const rows = await this.rows(
+      `SELECT *,
+         NOT EXISTS (SELECT 1 FROM ReferenceChunks
+           WHERE ReferenceDocumentId = Document.Id AND Content IS NOT NULL AND EmbeddingsCreated = 0) AS HasVectors,
+         NOT EXISTS (SELECT 1 FROM ${IN_NEED} = Document.Id) AS HasSummaries
+       FROM ReferenceDocuments AS Document`,
+    );
+    return rows.map((row) => ({
+      ...this.mapRowToReference(row),
+      embeddingsCreated: row.HasVectors === 1,
+      summary: row.HasVectors === 1 && row.HasSummaries === 1,
+    }));
+  }
+
   async findReferenceById(id: number): Promise<ReferenceDocument | null> {
     const row = await this.row('SELECT * FROM ReferenceDocuments WHERE Id = ?', id);
     return row && this.mapRowToReference(row);
@@ -117,6 +161,19 @@ export class DBReferenceService extends Repository {
   ): Promise<ReferenceChunk | null> {
     const condition = 'WHERE ReferenceDocumentId = ? AND Content IS NOT NULL ORDER BY Id DESC LIMIT 1';
     return (await this.chunks(condition, referenceDocumentId))[0] ?? null;
+  }
+
+  /** A text of a single chunk is its own summary. */
+  async findOverallSummary(referenceDocumentId: number): Promise<string | null> {
+    const row = await this.row(
+      `SELECT Content FROM ReferenceChunks AS Chunk
+       WHERE ReferenceDocumentId = ? AND Content IS NOT NULL AND (RightChildId IS NOT NULL OR NOT EXISTS (
+         SELECT 1 FROM ReferenceChunks AS Other
+         WHERE Other.ReferenceDocumentId = Chunk.ReferenceDocumentId AND Other.Id <> Chunk.Id))
+       ORDER BY Id DESC LIMIT 1`,
+      referenceDocumentId,
+    );
+    return row?.Content ?? null;
   }
 
   async findReferenceChunkById(id: number): Promise<ReferenceChunk | null> {
@@ -144,18 +201,20 @@ export class DBReferenceService extends Repository {
     );
   }
 
-  /** Summaries still to be written whose two parts have their text. */
   async getReferenceChunksInNeedOfProcessingByReferenceDocumentId(
     referenceDocumentId: number,
   ): Promise<ReferenceChunk[]> {
-    const rows = await this.rows(
-      `SELECT Parent.* FROM ReferenceChunks AS Parent
-         JOIN ReferenceChunks AS Lower ON Lower.Id = Parent.LeftChildId AND Lower.Content IS NOT NULL
-         JOIN ReferenceChunks AS Higher ON Higher.Id = Parent.RightChildId AND Higher.Content IS NOT NULL
-       WHERE Parent.ReferenceDocumentId = ? AND Parent.Content IS NULL ORDER BY Parent.Id`,
-      referenceDocumentId,
-    );
+    const rows = await this.rows(`SELECT Parent.* FROM ${IN_NEED} = ? ORDER BY Parent.Id`, referenceDocumentId);
     return rows.map((row) => this.mapRowToReferenceChunk(row));
+  }
+
+  /** Where a level has an odd number of texts, the last goes on to the next level as it is. */
+  async takeOverSingleTexts(referenceDocumentId: number): Promise<void> {
+    const text = '(SELECT Content FROM ReferenceChunks AS Child WHERE Child.Id = ReferenceChunks.LeftChildId)';
+    const takeOver = `UPDATE ReferenceChunks SET Content = ${text}, EmbeddingsCreated = 1
+       WHERE ReferenceDocumentId = ? AND Content IS NULL AND RightChildId IS NULL AND ${text} IS NOT NULL`;
+    // Each time one level higher.
+    while ((await this.write(takeOver, referenceDocumentId))[0]?.rowsAffected);
   }
 
   async deleteAllReferences(): Promise<void> {
@@ -166,6 +225,20 @@ export class DBReferenceService extends Repository {
   async insertReferenceDocument(relativePath: string, originalFilename: string): Promise<number> {
     const values = { RelativePath: relativePath, OriginalFilename: originalFilename };
     return (await this.run(insertInto('ReferenceDocuments', values)))[0]?.insertId ?? 0;
+  }
+
+  /** The document with all its chunks, or nothing at all. Gives its id. */
+  async insertWholeDocument(relativePath: string, originalFilename: string, chunks: NewChunk[]): Promise<number> {
+    const values = { RelativePath: relativePath, OriginalFilename: originalFilename };
+    const [inserted] = await this.db.batch([
+      insertInto('ReferenceDocuments', values),
+      ...insertChunks({ insertIdOf: 0 }, chunks),
+    ]);
+    return inserted?.insertId ?? 0;
+  }
+
+  async replaceChunks(referenceDocumentId: number, chunks: NewChunk[]): Promise<void> {
+    await this.db.batch([deleteChunksOf(referenceDocumentId), ...insertChunks(referenceDocumentId, chunks)]);
   }
 
   updateReferenceDocument(id: number, relativePath: string, originalFilename: string): Promise<ResultSet[]> {
@@ -232,4 +305,14 @@ export class DBReferenceService extends Repository {
 
 function deleteChunksOf(referenceDocumentId: number): Statement {
   return { sql: 'DELETE FROM ReferenceChunks WHERE ReferenceDocumentId = ?', values: [referenceDocumentId] };
+}
+
+function insertChunks(referenceDocumentId: number | { insertIdOf: number }, chunks: NewChunk[]): Statement[] {
+  return chunks.map(({ content, children: [left, right] }) => {
+    const idOf = (place: number | undefined) => (place === undefined ? null : { insertIdOf: BEFORE_CHUNKS + place });
+    return {
+      sql: 'INSERT INTO ReferenceChunks (ReferenceDocumentId, Content, LeftChildId, RightChildId) VALUES (?, ?, ?, ?)',
+      values: [referenceDocumentId, content, idOf(left), idOf(right)],
+    };
+  });
 }

@@ -114,7 +114,7 @@ test('a character’s messages are those outside scenes', async () => {
   expect(await database.CHAT.countCharacterSessions('veyra')).toBe(3);
 });
 
-test('a scene’s characters are replaced whole or not at all', async () => {
+test('a scene and its characters are saved whole or not at all, and who stays keeps his id', async () => {
   const scene = {
     name: 'Harbour',
     description: '',
@@ -126,13 +126,17 @@ test('a scene’s characters are replaced whole or not at all', async () => {
     attachedLorebookIds: null,
     basicMode: true,
   };
-  const id = (await database.insertRoleplayScene(scene))[0]?.insertId ?? 0;
-  await database.updateRoleplaySceneCharacters(id, [{ name: 'Ann', description: null }]);
-  const nameless = { name: null as unknown as string, description: null };
-  await expect(
-    database.updateRoleplaySceneCharacters(id, [{ name: 'Bo', description: null }, nameless]),
-  ).rejects.toThrow();
-  expect(await database.findRoleplaySceneCharactersBySceneId(id)).toMatchObject([{ name: 'Ann' }]);
+  const person = (name: string, id = 0) => ({ id, name, description: null });
+  const nobody = person(null as unknown as string);
+  await expect(database.insertRoleplayScene(scene, [person('Ann'), nobody])).rejects.toThrow();
+  expect(await database.getAllRoleplayScenes()).toEqual([]);
+  const id = (await database.insertRoleplayScene(scene, [person('Ann'), person('Bo')]))[0]?.insertId ?? 0;
+  const [, bo] = await database.findRoleplaySceneCharactersBySceneId(id);
+  if (!bo) throw new Error('He is gone');
+  await expect(database.updateRoleplayScene({ ...scene, id }, [nobody])).rejects.toThrow();
+  await database.updateRoleplayScene({ ...scene, id }, [person('Boris', bo.id), person('Cy')]);
+  const after = await database.findRoleplaySceneCharactersBySceneId(id);
+  expect(after).toMatchObject([{ id: bo.id, name: 'Boris' }, { name: 'Cy' }]);
   await database.updateRoleplayScene({ ...scene, id, basicMode: false });
   expect(await database.findRoleplaySceneById(id)).toMatchObject({ name: 'Harbour', basicMode: 0 });
   await database.deleteRoleplaySceneById(id);

@@ -1,4 +1,4 @@
-import type { ResultSet } from '../../../phone/ports/database.ts';
+import type { ResultSet, Statement } from '../../../phone/ports/database.ts';
 import { type Columns, fromRow, insertInto, Repository, toValues, update } from './sql.ts';
 
 export interface RoleplayScene {
@@ -22,12 +22,16 @@ export interface RoleplayScene {
 
 export type RoleplaySceneInput = Omit<RoleplayScene, 'id' | 'nonInteractive' | 'basicMode'> & { basicMode: boolean };
 
+/** A short character that only its scene knows. */
 export interface RoleplaySceneCharacter {
   id: number;
   roleplaySceneId: number;
   name: string;
   description: string | null;
 }
+
+/** An id of 0 makes a new one. */
+export type SceneCharacterInput = Omit<RoleplaySceneCharacter, 'roleplaySceneId'>;
 
 const SCENE: Columns<RoleplayScene> = {
   id: 'Id',
@@ -60,12 +64,24 @@ export class RoleplaySceneTable extends Repository {
     return row && fromRow(SCENE, row);
   }
 
-  insertRoleplayScene(scene: RoleplaySceneInput): Promise<ResultSet[]> {
-    return this.run(insertInto('RoleplayScene', sceneValues(scene)));
+  /** The scene and its own characters, or nothing. The first result has the new id. */
+  insertRoleplayScene(scene: RoleplaySceneInput, characters: SceneCharacterInput[] = []): Promise<ResultSet[]> {
+    return this.db.batch([
+      insertInto('RoleplayScene', sceneValues(scene)),
+      ...characters.map((character) => writeCharacter({ insertIdOf: 0 }, character)),
+    ]);
   }
 
-  updateRoleplayScene({ id, ...scene }: RoleplaySceneInput & { id: number }): Promise<ResultSet[]> {
-    return this.run(update('RoleplayScene', id, sceneValues(scene)));
+  /** Characters that aren't given are deleted. The others keep their ids: lines of earlier chats name them. */
+  updateRoleplayScene(
+    { id, ...scene }: RoleplaySceneInput & { id: number },
+    characters: SceneCharacterInput[] = [],
+  ): Promise<ResultSet[]> {
+    return this.db.batch([
+      update('RoleplayScene', id, sceneValues(scene)),
+      deleteCharactersOf(id),
+      ...characters.map((character) => writeCharacter(id, character)),
+    ]);
   }
 
   async getAllRoleplaySceneCharacters(): Promise<RoleplaySceneCharacter[]> {
@@ -77,17 +93,6 @@ export class RoleplaySceneTable extends Repository {
     return rows.map((row) => fromRow(SCENE_CHARACTER, row));
   }
 
-  /** Replaces all characters of the scene. */
-  async updateRoleplaySceneCharacters(
-    sceneId: number,
-    characters: Pick<RoleplaySceneCharacter, 'name' | 'description'>[],
-  ): Promise<void> {
-    const inserts = characters.map(({ name, description }) =>
-      insertInto('RoleplaySceneCharacter', { RoleplaySceneId: sceneId, Name: name, Description: description }),
-    );
-    await this.db.batch([deleteCharactersOf(sceneId), ...inserts]);
-  }
-
   async deleteRoleplaySceneById(id: number): Promise<void> {
     await this.db.batch([deleteCharactersOf(id), { sql: 'DELETE FROM RoleplayScene WHERE Id = ?', values: [id] }]);
   }
@@ -97,6 +102,16 @@ export class RoleplaySceneTable extends Repository {
 function sceneValues({ basicMode, ...scene }: RoleplaySceneInput) {
   const { id: _id, nonInteractive: _, ...columns } = SCENE;
   return toValues(columns, { ...scene, basicMode: basicMode ? 1 : 0 });
+}
+
+function writeCharacter(
+  sceneId: number | { insertIdOf: number },
+  { id, name, description }: SceneCharacterInput,
+): Statement {
+  return {
+    sql: 'INSERT INTO RoleplaySceneCharacter (Id, RoleplaySceneId, Name, Description) VALUES (?, ?, ?, ?)',
+    values: [id || null, sceneId, name, description],
+  };
 }
 
 function deleteCharactersOf(sceneId: number) {

@@ -28,6 +28,7 @@ export const TABLES = [
   'CREATE INDEX IF NOT EXISTS ChatHistory_SessionId_Index ON ChatHistory (SessionId, Timestamp)',
   'CREATE INDEX IF NOT EXISTS ChatHistory_CharacterId_Index ON ChatHistory (CharacterId, Timestamp)',
   'CREATE INDEX IF NOT EXISTS ChatHistory_CharacterId_SessionId_Index ON ChatHistory (CharacterId, SessionId)',
+  'CREATE INDEX IF NOT EXISTS ChatHistory_ImgPath_Index ON ChatHistory (ImgPath) WHERE ImgPath IS NOT NULL',
   `CREATE TABLE IF NOT EXISTS Events (
     Id INTEGER PRIMARY KEY AUTOINCREMENT,
     Name TEXT NOT NULL,

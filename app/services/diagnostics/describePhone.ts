@@ -27,7 +27,7 @@ export async function describePhone(report: Report): Promise<void> {
     `Hardware: ${info.hardware}`,
     '',
     `Total RAM: ${memory.toFixed(2)}GB`,
-    `Total Disk Space: ${formatBytes(info.diskBytes)}`,
+    `Total Disk Space: ${formatBytes(info.diskBytes, 'en')}`,
     '',
     `DotProd: ${yesOrNo(dotProd)}`,
     `i8mm: ${yesOrNo(i8mm)}`,
@@ -46,11 +46,11 @@ async function measureStorage(): Promise<string[]> {
   ]);
   const total = sizes.reduce((sum, size) => sum + size, models + cache);
   return [
-    `Storage Usage (Total): ${formatBytes(total)}`,
-    `- Models: ${formatBytes(models)}`,
-    `- Cache: ${formatBytes(cache)}`,
+    `Storage Usage (Total): ${formatBytes(total, 'en')}`,
+    `- Models: ${formatBytes(models, 'en')}`,
+    `- Cache: ${formatBytes(cache, 'en')}`,
     '- App Data:',
-    ...folders.map(({ name }, index) => `  - ${name}: ${formatBytes(sizes[index] ?? 0)}`),
+    ...folders.map(({ name }, index) => `  - ${name}: ${formatBytes(sizes[index] ?? 0, 'en')}`),
   ];
 }
 

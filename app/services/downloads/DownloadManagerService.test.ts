@@ -1,13 +1,16 @@
 import { createHash } from 'node:crypto';
+import { readFileSync } from 'node:fs';
 import type { RequestListener } from 'node:http';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { phone } from '../../../phone/ports/phone.ts';
+import { classifierWeights } from '../../../tests/support/classifierWeights.ts';
 import { localServer } from '../../../tests/support/localServer.ts';
 import { ARCHIVES } from '../../config/downloads.ts';
 import { APP_DATA_PATH, DOCUMENTS, TEMPORARY } from '../../config/folders.ts';
 import type { MiniAppDefinition } from '../../models/apps/MiniAppDefinition.ts';
 import { VEYRA_APPS } from '../../models/apps/VEYRA_APPS.ts';
 import { UserSettingsService } from '../settings/UserSettingsService.ts';
+import { OnnxModel, tokenRow } from '../utils/OnnxModel.ts';
 import { DownloadManagerService } from './DownloadManagerService.ts';
 import type { DownloadProgress } from './DownloadProgress.ts';
 
@@ -16,6 +19,7 @@ const folder = `${APP_DATA_PATH}/upscaler`;
 const hash = (text: string) => createHash('sha256').update(text).digest('hex');
 const alerts = vi.spyOn(phone.alerts, 'show').mockResolvedValue(0);
 const noWork = () => {};
+const VOICE = 'vits-piper-en_US-amy-medium';
 
 beforeEach(async () => {
   alerts.mockClear();
@@ -71,6 +75,41 @@ test('an archive is put together from public files, and joins what the mini-app 
   expect((await names(DOCUMENTS)).filter((name) => name.startsWith('upscaler'))).toEqual([]);
 });
 
+test.each([
+  ['arrives whole, beside what is there', ['tokens.txt', 'MODEL_CARD'], ['own.txt', VOICE]],
+  ['that lacks a file leaves nothing', ['model.onnx'], ['own.txt']],
+])('a packed folder %s', async (_what, files, expected) => {
+  const archive = readFileSync('tests/fixtures/archives/voice.tar.bz2');
+  const { url } = await localServer((_request, response) => response.end(archive));
+  ARCHIVES.upscaler = { folders: [{ url, folder: VOICE, files }] };
+  const isRefused = (await install()).at(-1)?.failed ?? false;
+  expect(isRefused).toBe(!expected.includes(VOICE));
+  expect(await names(folder)).toEqual(expected);
+  expect((await names(DOCUMENTS)).filter((name) => name.startsWith('upscaler'))).toEqual([]);
+});
+
+test('the published weights of a classifier become the model that the app runs', async () => {
+  const { url } = await localServer((_request, response) => response.end(classifierWeights(60)));
+  ARCHIVES.upscaler = { parts: [{ classifier: 'model.onnx', url }] };
+  const reports = await install();
+  expect(reports.some(({ failed }) => failed)).toBe(false);
+  expect(await names(folder)).toEqual(['model.onnx', 'own.txt']);
+
+  const model = await OnnxModel.open(`${folder}/model.onnx`);
+  for (const label of [5, 30, 59]) {
+    const ids = tokenRow([0, label, 2, label]);
+    const { logits } = await model.run({ input_ids: ids, attention_mask: tokenRow([1, 1, 1, 1]) });
+    const scores = Array.from(logits?.data as Float32Array);
+    expect(scores.indexOf(Math.max(...scores))).toBe(label);
+  }
+  await model.release();
+
+  const cut = await localServer((_request, response) => response.end(classifierWeights(60).subarray(0, -4)));
+  ARCHIVES.upscaler = { parts: [{ classifier: 'model.onnx', url: cut.url }] };
+  expect((await install()).at(-1)?.failed).toBe(true);
+  expect(alerts.mock.calls).toEqual([['Error completing download', expect.stringContaining('incomplete')]]);
+});
+
 test('a file that differs from its recorded hash enables nothing, and the next try gets it', async () => {
   await offer({ '/first': 'other' });
   const reports = await install();
@@ -89,6 +128,20 @@ test('a refused file ends the whole download, with one alert', async () => {
   expect(alerts.mock.calls).toEqual([
     ['Download Error', 'An error occurred while downloading Image Upscaler: 404 - The server answered 404 Not Found'],
   ]);
+});
+
+test('downloads that fail together of one cause do so with one alert', async () => {
+  // The user is still reading.
+  alerts.mockReturnValueOnce(new Promise(noWork));
+  ARCHIVES.upscaler = { url: 'nowhere://upscaler.zip' };
+  const failed = new Set<string>();
+  for (const screen of ['ImageUpscalerAppScreen', 'PythonAppScreen'] as const) {
+    const report = (_app: MiniAppDefinition, progress: DownloadProgress) => progress.failed && failed.add(screen);
+    await DownloadManagerService.downloadApp({ ...upscaler, screen }, report, noWork);
+  }
+  await vi.waitFor(() => expect(failed.size).toBe(2), 10_000);
+  expect(alerts.mock.calls).toEqual([['Download Error', expect.stringContaining('Image Upscaler: 0 - ')]]);
+  for (const { id } of await phone.downloads.list()) await phone.downloads.stop(id);
 });
 
 test('whoever asks for a finished download meanwhile joins its one installation', async () => {
@@ -133,8 +186,8 @@ test('an installation whose end the phone did not live to see is not made twice'
 });
 
 test('a mini-app whose data nobody offers says so', async () => {
-  const agents = VEYRA_APPS.find(({ screen }) => screen === 'AgentsAppScreen') as MiniAppDefinition;
-  await expect(DownloadManagerService.downloadApp(agents, noWork, noWork)).rejects.toThrow("isn't available");
+  const unheard = { ...upscaler, additional_download_filename: 'unheard' };
+  await expect(DownloadManagerService.downloadApp(unheard, noWork, noWork)).rejects.toThrow("isn't available");
 });
 
 test.each([

@@ -1,6 +1,6 @@
 import type { DownloadTask } from '../../../phone/ports/downloads.ts';
 import { phone } from '../../../phone/ports/phone.ts';
-import { APP_DATA_PATH } from '../../config/folders.ts';
+import { APP_DATA_PATH, DOCUMENTS } from '../../config/folders.ts';
 import type { MiniAppDefinition } from '../../models/apps/MiniAppDefinition.ts';
 import { findApp, STABLEDIFFUSION_APP } from '../../models/apps/VEYRA_APPS.ts';
 import { UserSettingsService } from '../settings/UserSettingsService.ts';
@@ -45,7 +45,9 @@ export class DownloadManagerService {
   ): Promise<void> {
     onDownloadProgress(app, { downloadedPercentage: 100, installing: true });
     const { additional_download_filename: name, app_data_dirname: folder } = app;
-    if (name) await unpackArchive(name, `${APP_DATA_PATH}/${folder}`);
+    const onProgress = (fraction: number) =>
+      onDownloadProgress(app, { downloadedPercentage: 100 * fraction, installing: true });
+    if (name) await unpackArchive(name, `${APP_DATA_PATH}/${folder}`, DOCUMENTS, onProgress);
     if (folder) await phone.files.makeFolder(`${APP_DATA_PATH}/${folder}`);
     await app.onInstall?.();
     await UserSettingsService.changeEnabledApps((apps) => [...apps, app.screen]);

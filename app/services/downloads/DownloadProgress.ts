@@ -1,6 +1,6 @@
 /** One report about a download and what follows it. */
 export interface DownloadProgress {
-  /** 0 to 100, not rounded; not a number until the size is known. */
+  /** 0 to 100, not rounded; not a number until the size is known. While it installs, how much of that is done. */
   downloadedPercentage: number;
   /** The download is complete, and is being unpacked and set up. */
   installing: boolean;

@@ -11,3 +11,9 @@ export const DLMGR_PREFIX_SD = 'DLMGR_SD_';
 export function appOfTask(id: string): MiniAppDefinition | undefined {
   return id.startsWith(DLMGR_PREFIX_APPS) ? findApp(id.slice(DLMGR_PREFIX_APPS.length)) : undefined;
 }
+
+/** The name of the archive that a task fetches. */
+export function archiveOfTask(id: string): string | undefined {
+  if (id.startsWith(DLMGR_PREFIX_SD)) return `sd/${id.slice(DLMGR_PREFIX_SD.length)}`;
+  return appOfTask(id)?.additional_download_filename;
+}

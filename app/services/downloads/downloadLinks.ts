@@ -1,7 +1,6 @@
 /** Who hears of a download, and what is done when it is complete: one set of handlers for each, one completion. */
 import type { DownloadTask } from '../../../phone/ports/downloads.ts';
 import { phone } from '../../../phone/ports/phone.ts';
-import { tell } from '../utils/alerts.ts';
 import { messageOf } from '../utils/errors.ts';
 import type { DownloadProgress } from './DownloadProgress.ts';
 import { downloadOf, findDownload, releaseDownload, stopDownload } from './downloadTasks.ts';
@@ -9,11 +8,13 @@ import { downloadOf, findDownload, releaseDownload, stopDownload } from './downl
 export interface DownloadHandlers {
   /** How alerts call it. */
   title: string;
-  report(progress: DownloadProgress): void;
+  report(progress: DownloadProgress, task?: DownloadTask): void;
   /** The work on the finished download. */
   complete(): Promise<unknown>;
   /** Tells the user that this work failed. */
   tellFailure(message: string): void;
+  /** In place of the usual alert: the download itself failed. */
+  tellLoss?(message: string): void;
 }
 
 interface Link extends DownloadHandlers {
@@ -46,7 +47,7 @@ export async function linkDownload(id: string, handlers: DownloadHandlers, start
   const task = await findDownload(id);
   // It may have ended while we looked.
   if (link.completion || task?.state === 'DONE') return finish(id, link);
-  if (task) link.report(progressOf(task));
+  if (task) link.report(progressOf(task), task);
 }
 
 const percentageOf = (task: DownloadTask) => (task.bytesDownloaded / task.bytesTotal) * 100;
@@ -111,7 +112,7 @@ async function look(id: string): Promise<void> {
   if (!task || link.completion) return;
   if (task.state === 'DONE') return finish(id, link);
   if (task.state === 'DOWNLOADING') link.hasFailed = false;
-  link.report(progressOf(task));
+  link.report(progressOf(task), task);
 }
 
 async function takeError(taskId: string, errorCode: number, error: string): Promise<void> {
@@ -121,9 +122,24 @@ async function takeError(taskId: string, errorCode: number, error: string): Prom
   // Several files of one download fail together: the user hears of it once.
   if (!link || link.hasFailed) return;
   link.hasFailed = true;
-  tell('Download Error', `An error occurred while downloading ${link.title}: ${errorCode} - ${error}`);
+  if (link.tellLoss) link.tellLoss(error);
+  else tellError(link.title, errorCode, error);
   const tasks = await phone.downloads.list();
   // A refused file is off the list, and the others are of no use without it.
   if (!tasks.some((task) => task.id === taskId)) await stopDownload(id);
-  link.report(failureOf(await findDownload(id)));
+  const left = await findDownload(id);
+  link.report(failureOf(left), left);
+}
+
+/** Why servers can't be reached, while the user reads it. */
+const onShow = new Set<string>();
+
+/** Without a connection all downloads fail together: that is one piece of news, not one for each. */
+function tellError(title: string, errorCode: number, error: string): void {
+  if (onShow.has(error)) return;
+  if (errorCode === 0) onShow.add(error);
+  phone.alerts
+    .show('Download Error', `An error occurred while downloading ${title}: ${errorCode} - ${error}`)
+    .catch(console.error)
+    .finally(() => onShow.delete(error));
 }

@@ -1,5 +1,12 @@
 import { phone } from '../../../phone/ports/phone.ts';
-import { ARCHIVES, type ArchivePart, CHAT_MODELS, type PublicFile } from '../../config/downloads.ts';
+import {
+  type ArchivePart,
+  archiveSource,
+  CHAT_MODELS,
+  type Licence,
+  type PackedFolder,
+  type PublicFile,
+} from '../../config/downloads.ts';
 import { DOCUMENTS, MODEL_LOCAL_FILE_PATH_BASE } from '../../config/folders.ts';
 import { APP_DATA_URL_BASE, DOWNLOAD_STORE } from '../../config/services.ts';
 import { dirname, getFilenameWithExtFromPath } from '../utils/paths.ts';
@@ -10,6 +17,9 @@ export interface DownloadFile extends PublicFile {
   /** From a server of the user's own, which may bring its hashes along. */
   isOwn?: boolean;
 }
+
+/** Hears how much of the work on fetched files is done. */
+export type OnProgress = (fraction: number) => void;
 
 const archivePath = (name: string, folder = DOCUMENTS) => `${folder}/${name}.zip`;
 
@@ -29,9 +39,12 @@ export function modelFile(link: string): DownloadFile {
 /** Terms that bind whoever uses the model. */
 export const licenceOf = (link: string) => CHAT_MODELS[getFilenameWithExtFromPath(link)]?.licence;
 
+/** Terms that bind whoever uses what an archive brings. */
+export const licencesOfArchive = (name = ''): readonly Licence[] => archiveSource(name)?.licences ?? [];
+
 /** Whether the data of an archive can be had at all. A server that doesn't answer may do so later. */
 export async function isArchiveAvailable(name: string): Promise<boolean> {
-  if (!APP_DATA_URL_BASE) return ARCHIVES[name] !== undefined;
+  if (!APP_DATA_URL_BASE) return archiveSource(name) !== undefined;
   const question = phone.http.request({ method: 'HEAD', url: `${APP_DATA_URL_BASE}/${name}.zip` });
   return question.then(
     ({ status }) => status !== 404,
@@ -43,9 +56,10 @@ export async function isArchiveAvailable(name: string): Promise<boolean> {
 export function archiveFiles(name: string, folder = DOCUMENTS): DownloadFile[] {
   const destination = archivePath(name, folder);
   if (APP_DATA_URL_BASE) return [{ url: `${APP_DATA_URL_BASE}/${name}.zip`, destination, isOwn: true }];
-  const source = ARCHIVES[name];
+  const source = archiveSource(name);
   if (!source) throw new Error("Its data isn't available yet.");
   if ('url' in source) return [{ ...source, destination }];
+  if ('folders' in source) return packedFolders(name, folder);
   return source.parts.map((part, index) => ({
     url: part.url,
     sha256: part.sha256,
@@ -53,8 +67,19 @@ export function archiveFiles(name: string, folder = DOCUMENTS): DownloadFile[] {
   }));
 }
 
-const partPath = (part: ArchivePart, index: number, folder: string) =>
-  'path' in part ? `${folder}/content/${part.path}` : `${folder}/${index}.zip`;
+/** The folders that an archive comes as, each packed by itself; none for another kind of archive. */
+export function packedFolders(name: string, folder = DOCUMENTS): (PackedFolder & DownloadFile)[] {
+  const source = APP_DATA_URL_BASE ? undefined : archiveSource(name);
+  return (source && 'folders' in source ? source.folders : []).map((packed) => ({
+    ...packed,
+    destination: `${partsFolder(name, folder)}/${packed.folder}.tar.bz2`,
+  }));
+}
+
+function partPath(part: ArchivePart, index: number, folder: string): string {
+  if ('path' in part) return `${folder}/content/${part.path}`;
+  return `${folder}/${index}.${'members' in part ? 'zip' : 'safetensors'}`;
+}
 
 /** Downloads make no folders. */
 export async function makeFoldersFor(files: readonly DownloadFile[]): Promise<void> {
@@ -66,12 +91,18 @@ export async function makeFoldersFor(files: readonly DownloadFile[]): Promise<vo
  * Gives the path of a fetched archive: checked, and put together if it came in parts. Nothing when it holds no file.
  * Whoever was interrupted calls it again.
  */
-export async function prepareArchive(name: string, folder = DOCUMENTS): Promise<string | undefined> {
+export async function prepareArchive(
+  name: string,
+  folder = DOCUMENTS,
+  onProgress?: OnProgress,
+): Promise<string | undefined> {
   const files = archiveFiles(name, folder);
   const archive = archivePath(name, folder);
   if (!files.length) return undefined;
   if (files[0]?.destination === archive) await checkFile(files[0]);
-  else if (!(await phone.files.exists(archive))) await putTogether(name, folder, files);
+  else if (!(await phone.files.exists(archive))) {
+    await phone.zip.zip(await gatherParts(name, folder, onProgress), archive);
+  }
   await phone.files.delete(partsFolder(name, folder));
   return archive;
 }
@@ -86,14 +117,22 @@ export async function discardArchive(name: string, folder = DOCUMENTS): Promise<
   await Promise.all([archivePath(name, folder), partsFolder(name, folder)].map((path) => phone.files.delete(path)));
 }
 
-async function putTogether(name: string, folder: string, files: DownloadFile[]): Promise<void> {
-  for (const file of files) await checkFile(file);
+/** The checked parts of an archive, in one folder. */
+export async function gatherParts(name: string, folder = DOCUMENTS, onProgress?: OnProgress): Promise<string> {
+  for (const file of archiveFiles(name, folder)) await checkFile(file);
   const gathered = partsFolder(name, folder);
-  const source = ARCHIVES[name];
+  const source = archiveSource(name);
   for (const [index, part] of (source && 'parts' in source ? source.parts : []).entries()) {
-    if ('members' in part) await takeMembers(part.members, partPath(part, index, gathered), gathered);
+    const fetched = partPath(part, index, gathered);
+    if ('members' in part) await takeMembers(part.members, fetched, gathered);
+    if ('classifier' in part) await makeClassifier(fetched, `${gathered}/content/${part.classifier}`, onProgress);
   }
-  await phone.zip.zip(`${gathered}/content`, archivePath(name, folder));
+  return `${gathered}/content`;
+}
+
+async function makeClassifier(weights: string, model: string, onProgress?: OnProgress): Promise<void> {
+  await phone.files.makeFolder(dirname(model));
+  await phone.onnx.convertClassifier(weights, model, onProgress);
 }
 
 async function takeMembers(members: Record<string, string>, archive: string, gathered: string): Promise<void> {

@@ -1,7 +1,7 @@
 /** The phone's download tasks, with those that fetch the files of one thing shown as one. */
 import type { DownloadTask } from '../../../phone/ports/downloads.ts';
 import { phone } from '../../../phone/ports/phone.ts';
-import { appOfTask } from './downloadIds.ts';
+import { archiveOfTask } from './downloadIds.ts';
 import { type DownloadFile, discardArchive, makeFoldersFor } from './downloadSources.ts';
 
 /** "DLMGR_APPS_VoiceChatAppScreen (2/7)" fetches the second of seven files. */
@@ -73,6 +73,6 @@ export const releaseDownload = (id: string) => forEachMember(id, (taskId) => pho
 /** Gives a download up, with what there is of it. */
 export async function stopDownload(id: string): Promise<void> {
   await forEachMember(id, (taskId) => phone.downloads.stop(taskId));
-  const name = appOfTask(id)?.additional_download_filename;
+  const name = archiveOfTask(id);
   if (name) await discardArchive(name);
 }

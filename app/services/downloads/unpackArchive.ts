@@ -1,16 +1,46 @@
 import { phone } from '../../../phone/ports/phone.ts';
+import type { PackedFolder } from '../../config/downloads.ts';
 import { DOCUMENTS } from '../../config/folders.ts';
 import { messageOf } from '../utils/errors.ts';
 import { NO_ANSWER } from './downloadLinks.ts';
-import { discardArchive, prepareArchive } from './downloadSources.ts';
+import {
+  checkFile,
+  type DownloadFile,
+  discardArchive,
+  type OnProgress,
+  packedFolders,
+  prepareArchive,
+} from './downloadSources.ts';
 
 /** Moves a fetched archive's files into a mini-app's folder. An archive that is of no use goes. */
-export async function unpackArchive(name: string, target: string, folder = DOCUMENTS): Promise<void> {
+export async function unpackArchive(
+  name: string,
+  target: string,
+  folder = DOCUMENTS,
+  onProgress?: OnProgress,
+): Promise<void> {
   try {
-    const archive = await prepareArchive(name, folder);
+    const packed = packedFolders(name, folder);
+    for (const one of packed) await placeFolder(one, target);
+    const archive = packed.length ? undefined : await prepareArchive(name, folder, onProgress);
     if (archive) await phone.zip.unzip(archive, target);
   } catch (error) {
     if (messageOf(error) !== NO_ANSWER) await discardArchive(name, folder);
     throw error;
   }
+}
+
+/** Nothing stands in its place before it is whole. */
+async function placeFolder(packed: PackedFolder & DownloadFile, target: string): Promise<void> {
+  const { destination: archive, folder, files } = packed;
+  await checkFile(packed);
+  const unpacked = await phone.zip.unzip(archive, `${archive}.unpacked`);
+  for (const file of files) {
+    if (!(await phone.files.exists(`${unpacked}/${folder}/${file}`))) {
+      throw new Error(`${folder} was published without its file ${file}.`);
+    }
+  }
+  await phone.files.makeFolder(target);
+  await phone.files.move(`${unpacked}/${folder}`, `${target}/${folder}`);
+  await phone.files.delete(unpacked);
 }

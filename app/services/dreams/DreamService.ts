@@ -54,7 +54,7 @@ export class DreamService {
       return;
     }
     const { sessionId, characterId, timestamp, message } = unread;
-    const passed = humaniseDuration(Math.floor((Date.now() - timestamp) / 1000));
+    const passed = humaniseDuration(Math.floor((Date.now() - timestamp) / 1000), 'en');
     await database.deliverUnreadMessage(unreadId, [
       { sessionId, characterId, timestamp: timestamp - 1000, message: `*[${passed} passed]*` },
       { sessionId, characterId, timestamp, message },

@@ -59,7 +59,7 @@ async function continueChat(character: Character, persona: Persona, sessionId: s
   const newest = messages.at(-1);
   if (!newest) return undefined;
   const { name } = character.charCard.data;
-  const passed = humaniseDuration(Math.floor((Date.now() - newest.timestamp) / 1000));
+  const passed = humaniseDuration(Math.floor((Date.now() - newest.timestamp) / 1000), 'en');
   const lines = messages.map(
     ({ characterId, message }) => `${getFirstName(characterId === 'user' ? persona.name : name)}: ${message}\n`,
   );

@@ -114,7 +114,8 @@ test('a vision model is kept apart from chat models, and forgotten with its file
   await deleteLocalModelByPath(settings, path);
   expect((await stored())?.visionModelPath).toBeNull();
   await selectVisionModel(settings, 'mobilevlm');
-  expect(alerts).toHaveBeenLastCalledWith('Warning', expect.stringContaining('MobileVLM is not enabled.'));
+  const buttons = [expect.objectContaining({ text: 'OK' }), { text: 'Go to App' }];
+  expect(alerts).toHaveBeenLastCalledWith('Warning', expect.stringContaining('MobileVLM is not enabled.'), buttons);
 });
 
 test.each([

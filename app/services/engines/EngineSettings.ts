@@ -83,7 +83,7 @@ export class EngineSettings {
   private changes = 0;
 
   /** `translate` gives interface texts in the user's language. */
-  constructor(private readonly translate: (text: string) => string = (text) => text) {}
+  constructor(readonly translate: (text: string) => string = (text) => text) {}
 
   get now(): EngineSettingsState {
     return this.state.getState();

@@ -1,6 +1,7 @@
 import { CLOUD_PROMPT_SETTINGS } from '../../models/promptFormats.ts';
 import type { InferenceSettings } from '../../models/User.ts';
 import { trimKey } from '../chat/replies/apiKey.ts';
+import type { WebUiSetting } from '../imagegen/DefaultImageModel.ts';
 import { UserSettingKey } from '../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../settings/UserSettingsService.ts';
 import type { EndpointKind, EndpointLists, Endpoints, EngineSettings } from './EngineSettings.ts';
@@ -62,7 +63,7 @@ export function isUsingEndpoint<Kind extends EndpointKind>(
 }
 
 /** Such an entry would answer nobody. Cohere has one address for all. */
-export const lacksAddress = (entry: Endpoints[EndpointKind]) =>
+export const lacksAddress = (entry: Endpoints[EndpointKind] | WebUiSetting) =>
   'apiEndpoint' in entry && !/^\s*https?:\/\/\S/i.test(entry.apiEndpoint);
 
 /** `index` -1 adds an entry. Either way it becomes the current engine, which has pictures described in words. */

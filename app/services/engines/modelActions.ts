@@ -4,6 +4,7 @@ import { APP_DATA_PATH, MODEL_LOCAL_FILE_PATH_BASE, MODEL_VISION_LOCAL_FILE_PATH
 import { getBestPromptFormatFromName } from '../chat/prompts/bestPromptFormat.ts';
 import { UserSettingKey } from '../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../settings/UserSettingsService.ts';
+import { isConfirmed } from '../utils/alerts.ts';
 import { messageOf } from '../utils/errors.ts';
 import { getFilenameWithExtFromPath } from '../utils/paths.ts';
 import { shareOrSaveFile } from '../utils/savedFiles.ts';
@@ -109,16 +110,22 @@ async function rememberLink(uri: string): Promise<void> {
   if (!linked.includes(uri)) await UserSettingsService.saveSetting(LLM_CONTENT_URIS, [...linked, uri]);
 }
 
-/** `path`: a file, "mobilevlm" for descriptions by that mini-app, or "none". */
-export async function selectVisionModel(settings: EngineSettings, path: string): Promise<void> {
+/**
+ * `path`: a file, "mobilevlm" for descriptions by that mini-app, or "none". True when the mini-app isn't there and the
+ * user wants to see it.
+ */
+export async function selectVisionModel(settings: EngineSettings, path: string): Promise<boolean> {
   const visionModelPath = path === 'none' ? null : path;
   await settings.updateInferenceSettings({ ...settings.now.current, visionModelPath });
-  if (path !== 'mobilevlm') return;
+  if (path !== 'mobilevlm') return false;
   const apps = await UserSettingsService.getEnabledApps();
-  if (apps.includes('MobileVLMAppScreen')) return;
-  settings.alert(
-    'Warning',
-    'MobileVLM is not enabled. To use this vision model, please install the MobileVLM app in Veyra.',
+  if (apps.includes('MobileVLMAppScreen')) return false;
+  const { translate } = settings;
+  return isConfirmed(
+    translate('Warning'),
+    translate('MobileVLM is not enabled. To use this vision model, please install the MobileVLM app in Veyra.'),
+    { text: translate('Go to App') },
+    translate('OK'),
   );
 }
 

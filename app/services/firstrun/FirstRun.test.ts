@@ -41,11 +41,11 @@ const useCase = (firstRun: FirstRun, id: UseCaseId) =>
 test('the downloads add up', () => {
   expect(USE_CASES.map((known) => formatBytes(getTotalDownloadSize(known)))).toEqual([
     '1.59 GB',
-    '1.87 GB',
+    '2.71 GB',
+    '4.03 GB',
     '3.19 GB',
-    '2.35 GB',
-    '1.37 GB',
-    '7.09 GB',
+    '2.22 GB',
+    '7.94 GB',
     '0 Byte',
     '0 Byte',
   ]);

@@ -1,9 +1,10 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { phone } from '../../../phone/ports/phone.ts';
-import { SESSIONS_LOCAL_FILE_PATH_BASE } from '../../config/folders.ts';
+import { SESSIONS_LOCAL_FILE_PATH_BASE, USER_CHAT_IMAGE_LOCAL_FILE_FOLDER } from '../../config/folders.ts';
 import { Database } from '../database/Database.ts';
+import { openSceneChat } from '../roleplay/openSceneChat.ts';
 import { ChatHistory } from './ChatHistory.ts';
-import { openSceneChat, openStoredChat } from './openChat.ts';
+import { openStoredChat } from './openChat.ts';
 
 const NOW = Date.now();
 const HOUR = 3_600_000;
@@ -123,8 +124,19 @@ test('a deleted chat goes with its messages, what the engine kept and what would
   const cache = `${SESSIONS_LOCAL_FILE_PATH_BASE}/s`;
   await phone.files.makeFolder(SESSIONS_LOCAL_FILE_PATH_BASE);
   await phone.files.writeText(cache, 'state');
+  const pictures = `/documents/${USER_CHAT_IMAGE_LOCAL_FILE_FOLDER}`;
+  await phone.files.makeFolder(pictures);
+  for (const [session, imgPath] of [
+    ['s', 'mine.png'],
+    ['s', 'shared.png'],
+    ['other', 'shared.png'],
+  ] as const) {
+    await phone.files.writeText(`${pictures}/${imgPath}`, '');
+    await database.insertChatHistory({ sessionId: session, timestamp: 0, message: '', characterId: 'user', imgPath });
+  }
   await history.reInit();
   await history.deleteChatHistory(entry('Last words of s'));
+  expect((await phone.files.list(pictures)).map(({ name }) => name)).toEqual(['shared.png']);
   expect(texts()).toEqual(['Last words of other']);
   await history.reInit();
   expect(texts()).toEqual(['Last words of other']);
@@ -182,11 +194,11 @@ test('a scene opens with its players, and is left out once it is gone', async ()
   expect(found).toMatchObject({ displayName: 'Glass Forest', image: 'file:///documents/scenes/a.png' });
   const roleplay = found?.roleplay;
   if (!roleplay) throw new Error('No scene');
-  const open = await openSceneChat('s', roleplay, characters);
+  const open = await openSceneChat(roleplay, characters, 's');
   expect(open.participants.map(({ id }) => id).sort()).toEqual(['hana', 'ryu']);
 
-  await database.updateRoleplaySceneCharacters(insertId, [{ name: 'Mole', description: 'digs' }]);
-  const short = await openSceneChat('s', { ...roleplay, basicMode: 1 }, characters);
+  await database.updateRoleplayScene({ ...scene, id: insertId }, [{ id: 0, name: 'Mole', description: 'digs' }]);
+  const short = await openSceneChat({ ...roleplay, basicMode: 1 }, characters, 's');
   expect(short.participants[0]?.charCard.data.description).toBe('Mole: digs');
 
   await database.deleteRoleplaySceneById(insertId);

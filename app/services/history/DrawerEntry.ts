@@ -1,8 +1,8 @@
-import { DOCUMENTS } from '../../config/folders.ts';
 import type { Character } from '../../models/characters/Character.ts';
 import type { ListedChat } from '../database/ChatTables.ts';
 import type { RoleplayScene } from '../database/RoleplaySceneTable.ts';
 import type { UnreadMessage } from '../database/UnreadMessageTable.ts';
+import { pictureAddress } from '../roleplay/scenePictures.ts';
 
 /** One row of the chat history: a message that a character sent by itself, or a stored chat. */
 export interface DrawerEntry {
@@ -23,8 +23,6 @@ export interface DrawerEntry {
 
 /** A chat can stand in the list twice: stored, and with a new message. */
 export const keyOf = ({ unreadMsgId, sessionId }: DrawerEntry) => (unreadMsgId === null ? sessionId : `${unreadMsgId}`);
-
-const fileOf = (path: string | null) => (path ? `file://${DOCUMENTS}/${path}` : null);
 
 export function unreadEntry(unread: UnreadMessage, character: Character): DrawerEntry {
   return {
@@ -48,7 +46,7 @@ export function sessionEntry(chat: ListedChat, character?: Character, scene?: Ro
     lastMsg: withoutThoughts(chat.displayPrompt ?? '') || null,
     displayName: scene?.name ?? (chat.name || character?.charCard.data.name || 'Unnamed'),
     characterId: chat.characterId,
-    image: scene ? fileOf(scene.image) : (character?.imageName ?? null),
+    image: scene ? pictureAddress(scene.image) : (character?.imageName ?? null),
     unreadMsgId: null,
     roleplay: scene ?? null,
     metaData: readMetaData(chat.metaData),
@@ -64,17 +62,4 @@ function readMetaData(text: string | null): DrawerEntry['metaData'] {
   } catch {
     return null;
   }
-}
-
-const participantIds = ({ participants }: RoleplayScene) => participants?.split(',') ?? [];
-
-/** In the order of the character list. */
-export function participantsOf(scene: RoleplayScene, characters: Character[]): Character[] {
-  const ids = participantIds(scene);
-  return characters.filter(({ id }) => ids.includes(id));
-}
-
-/** In the scene's own order. */
-export function getParticipantImgs(scene: RoleplayScene, characters: Character[]): string[] {
-  return participantIds(scene).flatMap((id) => characters.find((character) => character.id === id)?.imageName || []);
 }

@@ -1,11 +1,9 @@
-import { DOCUMENTS } from '../../config/folders.ts';
 import type { Character } from '../../models/characters/Character.ts';
 import { buildChatScreenParamsFromCharacter } from '../characters/buildChatScreenParams.ts';
 import type { ChatScreenParams } from '../chat/ChatScreenParams.ts';
 import { Database } from '../database/Database.ts';
-import type { RoleplayScene, RoleplaySceneCharacter } from '../database/RoleplaySceneTable.ts';
 import { ASTROLOGER_ID, buildAstrologer } from '../horoscopes/astrologer.ts';
-import { type DrawerEntry, participantsOf } from './DrawerEntry.ts';
+import type { DrawerEntry } from './DrawerEntry.ts';
 import { markAsRead } from './storedChats.ts';
 
 /** What opens the chat of an entry that is no scene, just as it was stored. An unread message is part of it by then. */
@@ -29,52 +27,3 @@ export async function openStoredChat(entry: DrawerEntry, characters: Character[]
     chatName: stored?.name || displayName,
   };
 }
-
-/** What opens the chat of a scene. */
-export async function openSceneChat(sessionId: string, scene: RoleplayScene, characters: Character[]) {
-  return {
-    roleplayId: scene.id,
-    sessionId,
-    participants: scene.basicMode ? await readShortCharacters(scene) : participantsOf(scene, characters),
-    sceneName: scene.name,
-    sceneDesc: scene.description,
-    interactivity: scene.interactivity ?? '',
-    background: scene.chatBackgroundImage
-      ? `file://${DOCUMENTS}/${scene.chatBackgroundImage}`
-      : 'default_character_bg.jpg',
-  };
-}
-
-async function readShortCharacters({ id }: RoleplayScene): Promise<Character[]> {
-  const database = await Database.getInstance();
-  return (await database.findRoleplaySceneCharactersBySceneId(id)).map(toCharacter);
-}
-
-/** A scene's own character has a name and a line about it, no more. */
-const toCharacter = ({ id, name, description }: RoleplaySceneCharacter): Character => ({
-  id: `roleplay${id}`,
-  type: 'roleplay',
-  imageName: '',
-  backgroundImageName: '',
-  chatBackgroundImage: '',
-  charCard: {
-    spec: 'chara_card_v2',
-    spec_version: '2.0',
-    data: {
-      name,
-      description: `${name}: ${description ?? ''}`,
-      personality: '',
-      scenario: '',
-      first_mes: '',
-      alternate_greetings: [],
-      mes_example: '',
-      tags: [],
-      creator: '',
-      creator_notes: '',
-      character_version: '',
-      system_prompt: '',
-      post_history_instructions: '',
-      extensions: {},
-    },
-  },
-});

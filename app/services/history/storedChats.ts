@@ -1,18 +1,21 @@
 import { phone } from '../../../phone/ports/phone.ts';
 import { SESSIONS_LOCAL_FILE_PATH_BASE } from '../../config/folders.ts';
+import { deleteUnusedChatImages } from '../chat/session/chatImages.ts';
 import { Database } from '../database/Database.ts';
 import { DreamService } from '../dreams/DreamService.ts';
 import type { DrawerEntry } from './DrawerEntry.ts';
 
 const cacheFile = (sessionId: string) => `${SESSIONS_LOCAL_FILE_PATH_BASE}/${sessionId}`;
 
-/** The chat, its messages and what its engine has kept of it. */
+/** The chat, its messages with their pictures, and what its engine has kept of it. */
 export async function deleteChat(sessionId: string, unread: DrawerEntry[]): Promise<void> {
   const database = await Database.getInstance();
+  const pictures = await database.findChatPictures({ sessionId });
   await database.deleteChat(
     sessionId,
     unread.flatMap(({ unreadMsgId }) => unreadMsgId ?? []),
   );
+  await deleteUnusedChatImages(pictures);
   await phone.files.delete(cacheFile(sessionId));
 }
 

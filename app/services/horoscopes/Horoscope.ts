@@ -1,5 +1,9 @@
 import { phone } from '../../../phone/ports/phone.ts';
 import { VEYRA_API_URL, VEYRA_IMAGES_URL } from '../../config/services.ts';
+import { capitalise } from '../utils/text.ts';
+
+// biome-ignore format: one line
+const SIGNS = ['Aries', 'Taurus', 'Gemini', 'Cancer', 'Leo', 'Virgo', 'Libra', 'Scorpio', 'Sagittarius', 'Capricorn', 'Aquarius', 'Pisces'];
 
 /** One page. */
 export interface Horoscope {
@@ -23,7 +27,7 @@ export async function readHoroscopes(): Promise<Horoscope[]> {
 const isHoroscope = (one: Partial<Horoscope> | null) =>
   Boolean(one?.sign) && [one?.sign, one?.horoscope, one?.horoscopeText].every((text) => typeof text === 'string');
 
-export const titleOf = ({ sign }: Horoscope) => sign.charAt(0).toUpperCase() + sign.slice(1);
+export const titleOf = ({ sign }: Horoscope) => SIGNS.find((known) => known.toLowerCase() === sign) ?? capitalise(sign);
 
 /** The app has a moon for each of the twelve signs. */
 export const ownPictureOf = ({ sign }: Horoscope) => `apps/horoscopes/signs/${sign}.webp`;

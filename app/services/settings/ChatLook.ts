@@ -1,11 +1,11 @@
 import { createStore } from 'zustand/vanilla';
 import { phone } from '../../../phone/ports/phone.ts';
-import { APP_DATA_PATH } from '../../config/folders.ts';
 import { tell, tellError, tellInvalidSettings } from '../utils/alerts.ts';
 import { messageOf } from '../utils/errors.ts';
 import { readDecimal } from '../utils/numbers.ts';
 import { getFilenameWithExtFromPath } from '../utils/paths.ts';
 import { requirePicture } from '../utils/pickedImages.ts';
+import { findWallpaper, WALLPAPER_FOLDER } from './findWallpaper.ts';
 import { USER_SETTING_DEFAULTS, UserSettingKey } from './UserSettingKey.ts';
 import { UserSettingsService } from './UserSettingsService.ts';
 
@@ -31,7 +31,6 @@ interface ChatLookState {
   errors: Errors;
 }
 
-const FOLDER = `${APP_DATA_PATH}/wallpaper`;
 const HEX_COLOUR = /^#[0-9A-Fa-f]{6}$/;
 
 /** How chats look: the wallpaper, which is kept at once, and colours, which are kept when the screen is left. */
@@ -60,10 +59,10 @@ export class ChatLook {
       if (!uri) return;
       await requirePicture(uri);
       this.state.setState({ wallpaper: uri });
-      const path = `${FOLDER}/${getFilenameWithExtFromPath(uri)}`;
-      await phone.files.makeFolder(FOLDER);
+      const path = `${WALLPAPER_FOLDER}/${getFilenameWithExtFromPath(uri)}`;
+      await phone.files.makeFolder(WALLPAPER_FOLDER);
       await phone.files.copy(uri, path);
-      const others = (await phone.files.list(FOLDER)).filter((file) => file.path !== path);
+      const others = (await phone.files.list(WALLPAPER_FOLDER)).filter((file) => file.path !== path);
       await Promise.all(others.map((file) => phone.files.delete(file.path)));
       const { translate } = this;
       tell(translate('Wallpaper updated'), translate('Please restart the app for the wallpaper to take effect.'));
@@ -103,10 +102,9 @@ export class ChatLook {
 
   private async loadWallpaper(): Promise<void> {
     try {
-      const [first] = await phone.files.list(FOLDER);
-      if (first) this.state.setState({ wallpaper: `file://${first.path}` });
+      this.state.setState({ wallpaper: (await findWallpaper()) ?? null });
     } catch (error) {
-      tell(this.translate('Error'), `Error reading path: ${FOLDER}. Error: ${messageOf(error)}`);
+      tell(this.translate('Error'), `Error reading path: ${WALLPAPER_FOLDER}. Error: ${messageOf(error)}`);
     }
   }
 

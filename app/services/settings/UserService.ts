@@ -13,7 +13,8 @@ import {
 import type { MiniAppName } from '../../models/apps/MiniAppDefinition.ts';
 import type { InferenceSettings } from '../../models/User.ts';
 import { unsavedKey } from '../characters/editor/unsavedCharacter.ts';
-import { draftKeys } from '../chat/session/Draft.ts';
+import { deleteUnusedChatImages } from '../chat/session/chatImages.ts';
+import { draftKeys } from '../chat/turns/Draft.ts';
 import { Database } from '../database/Database.ts';
 import { DreamService } from '../dreams/DreamService.ts';
 import { LongTermMemoryService } from '../memory/LongTermMemoryService.ts';
@@ -94,14 +95,17 @@ export class UserService extends UserPreferences {
     const { image, backgroundImage, chatBackgroundImage } = character;
     for (const picture of [image, backgroundImage, chatBackgroundImage]) if (picture) await deletePicture(picture);
     await deleteExpressions(characterId);
+    const pictures = await database.findChatPictures({ characterId });
     await database.deleteChatHistoryGroupByCharacterId(characterId);
     await database.deleteChatHistoryByCharacterId(characterId);
+    await deleteUnusedChatImages(pictures);
     await LongTermMemoryService.forgetAllByCharacterId(characterId);
     await DreamService.deleteAllScheduledNotifsForCharId(characterId);
     const unread = await database.findUnreadMessagesByCharacterId(characterId);
     await Promise.all(unread.map(({ id }) => database.deleteUnreadMessageById(id)));
     await database.CHARACTERS.deleteUserCharacterById(rowId);
     for (const key of [unsavedKey(rowId), ...draftKeys(characterId)]) await phone.store.remove(key);
+    await phone.files.delete(`${PROMPT_CACHE_LOCAL_FILE_PATH_BASE}/${characterId}`);
   }
 }
 

@@ -1,11 +1,10 @@
 import { phone } from '../../../phone/ports/phone.ts';
 import { EVENT_SETTING_CHANGED } from '../../config/channels.ts';
-import { LTM_SUMMARISER_PATH, REFERENCES_APP_PATH } from '../../config/folders.ts';
+import { INTENT_MODEL_FILE, LTM_SUMMARISER_PATH, REFERENCES_APP_PATH } from '../../config/folders.ts';
 import { CLOUD_ONLY } from '../../config/release.ts';
 import type { MiniAppName } from '../../models/apps/MiniAppDefinition.ts';
 import { STT_MODELS, type STTModel } from '../../models/STTModels.ts';
 import { DEFAULT_PERSONA, type InferenceSettings, type Persona } from '../../models/User.ts';
-import { AgentsService } from '../agents/AgentsService.ts';
 import { deviceEvents } from '../deviceEvents.ts';
 import { BgeM3EmbeddingService } from '../memory/BgeM3EmbeddingService.ts';
 import {
@@ -80,7 +79,7 @@ export class UserSettingsService {
   static async getEnabledApps(): Promise<MiniAppName[]> {
     const [saved, hasAgents, hasReferences, hasEmbeddings, hasSummariser] = await Promise.all([
       UserSettingsService.getSettingCached(ENABLED_APPS_SETTING),
-      AgentsService.isModelDownloaded(),
+      phone.files.exists(INTENT_MODEL_FILE),
       phone.files.exists(REFERENCES_APP_PATH),
       BgeM3EmbeddingService.isModelDownloaded(),
       phone.files.exists(LTM_SUMMARISER_PATH),

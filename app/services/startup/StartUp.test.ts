@@ -11,6 +11,7 @@ import { NotificationService } from '../notifications/NotificationService.ts';
 import { UserService } from '../settings/UserService.ts';
 import { UserSettingKey } from '../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../settings/UserSettingsService.ts';
+import { AppLock } from './AppLock.ts';
 import type { Destination } from './Destination.ts';
 import { StartUp } from './StartUp.ts';
 
@@ -30,10 +31,13 @@ const fails = (message: string) => () => Promise.reject(new Error(message));
 class Run {
   readonly navigated: Destination[] = [];
   readonly alerts: string[] = [];
-  readonly startUp = new StartUp({
-    navigate: (target) => void this.navigated.push(target),
-    alert: (title, message) => void this.alerts.push(`${title}: ${message}`),
-  });
+  readonly startUp = new StartUp(
+    {
+      navigate: (target) => void this.navigated.push(target),
+      alert: (title, message) => void this.alerts.push(`${title}: ${message}`),
+    },
+    new AppLock(),
+  );
   readonly end = this.startUp.begin();
 
   /** "starting", "locked" or the first screen's name. */

@@ -8,7 +8,7 @@ import { NotificationService } from '../notifications/NotificationService.ts';
 import { loadSubsystem } from '../subsystems.ts';
 import { messageOf } from '../utils/errors.ts';
 import { sleep } from '../utils/values.ts';
-import { AppLock } from './AppLock.ts';
+import type { AppLock } from './AppLock.ts';
 import type { Destination } from './Destination.ts';
 import { chatWithDefaultCharacter, chooseFirstScreen, resumeDownloads } from './firstScreen.ts';
 import { handleNotification } from './handleNotification.ts';
@@ -31,11 +31,13 @@ export interface Shell {
  */
 export class StartUp {
   readonly state = createStore<StartUpState>(() => ({ phase: 'starting' }));
-  private readonly lock = new AppLock((type) => this.move({ type }));
   private prepared: Promise<void> = Promise.resolve();
   private started: Promise<void> = Promise.resolve();
 
-  constructor(private readonly shell: Shell) {}
+  constructor(
+    private readonly shell: Shell,
+    private readonly lock: AppLock,
+  ) {}
 
   /** Returns what ends the listening. */
   begin(): () => void {
@@ -56,7 +58,7 @@ export class StartUp {
 
   private async bootstrap(): Promise<void> {
     await this.prepared;
-    if (!(await this.lock.localAuth())) return;
+    if (!(await this.unlock())) return;
     const intent = await phone.VeyraNativeUtils.getIntent();
     if (intent?.action === 'processText') {
       this.show({ screen: 'WelcomeScreen', params: { qaContext: intent.text } });
@@ -143,7 +145,7 @@ export class StartUp {
       // The start-up has told the user.
       () => false,
     );
-    return isPrepared && this.lock.localAuth();
+    return isPrepared && this.unlock();
   }
 
   /** Opens what a notice leads to; false when it leads nowhere. */
@@ -159,6 +161,10 @@ export class StartUp {
   private show(target: Destination, options?: { replacing: boolean }): void {
     if (this.state.getState().phase === 'open') this.shell.navigate(target, options);
     else this.move({ type: 'first screen chosen', first: target, withHistory: false });
+  }
+
+  private unlock(): Promise<boolean> {
+    return this.lock.localAuth((type) => this.move({ type }));
   }
 
   private move(event: StartUpEvent): void {

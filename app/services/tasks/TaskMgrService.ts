@@ -164,6 +164,12 @@ export class TaskMgrService {
     await Promise.all((await TaskMgrService.getPendingTaskIds(prefix)).map(TaskMgrService.removeTask));
   }
 
+  /** Removes all tasks of one owner, whatever became of them. */
+  static async removeTasks(prefix: string): Promise<void> {
+    const ids = await Promise.all(TASK_STATES.map((state) => listTaskIds(state, prefix)));
+    await Promise.all([...new Set(ids.flat())].map(TaskMgrService.removeTask));
+  }
+
   /** This and the next three never fail: what can't be deleted is logged. */
   static async deleteAllTasks(): Promise<void> {
     for (const state of TASK_STATES) await emptyFolder(state);

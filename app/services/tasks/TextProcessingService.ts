@@ -3,7 +3,7 @@ import { LLAMACPP_LOG_PATH, PROMPT_CACHE_LOCAL_FILE_PATH_BASE } from '../../conf
 import { UserService } from '../settings/UserService.ts';
 import { UserSettingsService } from '../settings/UserSettingsService.ts';
 import { loadSubsystem } from '../subsystems.ts';
-import { join } from '../utils/paths.ts';
+import { isPlainFileName, join } from '../utils/paths.ts';
 import { TASKER_INFER_TASK_ID_PREFIX } from './taskIds.ts';
 
 type InferData = Extract<HeadlessData, { taskId: string }>;
@@ -56,9 +56,6 @@ async function createInferTask(data: InferData): Promise<void> {
     inputJSON: JSON.stringify(inferInput(data)),
   });
 }
-
-/** The id comes from outside and names a file; lists of ids are joined by commas. */
-const isPlainFileName = (id: unknown) => typeof id === 'string' && /^[^\\/,\0]+$/.test(id) && !/^\.+$/.test(id);
 
 const inferInput = (data: InferData) => ({
   modelPath: data.modelPath,

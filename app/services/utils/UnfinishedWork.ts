@@ -1,14 +1,11 @@
 import { phone } from '../../../phone/ports/phone.ts';
-
-const SAVE_AFTER_MS = 500;
+import { LateWriter } from './LateWriter.ts';
 
 type Read<Work> = (json: string) => Work | null | Promise<Work | null>;
 
 /** What the user has written and not saved. It waits for the next visit, however this one ends. */
 export class UnfinishedWork {
-  private pending: (() => object) | undefined;
-  private timer: ReturnType<typeof setTimeout> | undefined;
-  private stopListening: (() => void) | undefined;
+  private readonly writer = new LateWriter();
   /** Settled once the user has chosen what becomes of the last visit's work. */
   private offered: Promise<unknown> = Promise.resolve();
 
@@ -26,36 +23,21 @@ export class UnfinishedWork {
 
   /** `work` gives what there is when it is stored. */
   keep(work: () => object): void {
-    this.pending = work;
-    clearTimeout(this.timer);
-    this.timer = setTimeout(() => void this.flush(), SAVE_AFTER_MS);
-    // The page may be gone without another word.
-    this.stopListening ??= phone.appState.on('change', (state) => {
-      if (state === 'background') void this.flush();
+    this.writer.later(async () => {
+      await this.offered;
+      await phone.store.set(this.key, JSON.stringify(work()));
     });
   }
 
   /** At the end of a visit: nothing waits any longer. */
-  async flush(): Promise<void> {
-    const work = this.take();
-    if (!work) return;
-    await this.offered;
-    await phone.store.set(this.key, JSON.stringify(work())).catch(console.error);
+  flush(): Promise<void> {
+    return this.writer.flush();
   }
 
   /** It is saved where it belongs. */
   async forget(): Promise<void> {
-    this.take();
+    this.writer.drop();
     await phone.store.remove(this.key).catch(console.error);
-  }
-
-  private take(): (() => object) | undefined {
-    const { pending } = this;
-    this.pending = undefined;
-    clearTimeout(this.timer);
-    this.stopListening?.();
-    this.stopListening = undefined;
-    return pending;
   }
 
   private async ask<Work>(read: Read<Work>): Promise<Work | null> {

@@ -1,5 +1,7 @@
 import { format, formatDistanceToNow, isThisYear, isToday } from 'date-fns';
+import { interfaceLanguage } from '../../i18n/translation.ts';
 import { messageOf } from './errors.ts';
+import { formatUnit } from './numbers.ts';
 
 const MINUTE = 60;
 const HOUR = 60 * MINUTE;
@@ -9,6 +11,8 @@ const MONTH = 30 * DAY;
 /** "5 minutes ago" for today, else the date and time, with the year when it isn't this one. */
 export function humaniseDate(date: Date | number): string {
   try {
+    const language = interfaceLanguage();
+    if (language !== 'en') return isToday(date) ? distanceIn(language, date) : dateAndTimeIn(language, date);
     if (isToday(date)) return formatDistanceToNow(date, { addSuffix: true });
     return format(date, isThisYear(date) ? 'MMMM do, h:mm a' : 'MMMM do, yyyy, h:mm a');
   } catch (error) {
@@ -16,23 +20,45 @@ export function humaniseDate(date: Date | number): string {
   }
 }
 
-/** Less than nothing, as between two clocks that differ, counts as nothing. */
-export function humaniseDuration(seconds: number): string {
+function distanceIn(language: string, date: Date | number): string {
+  const seconds = (Number(date) - Date.now()) / 1000;
+  const distance = new Intl.RelativeTimeFormat(language, { numeric: 'auto' });
+  const length = Math.abs(seconds);
+  if (length < MINUTE / 2) return distance.format(0, 'second');
+  if (length < HOUR - MINUTE / 2) return distance.format(Math.round(seconds / MINUTE), 'minute');
+  return distance.format(Math.round(seconds / HOUR), 'hour');
+}
+
+const dateAndTimeIn = (language: string, date: Date | number) =>
+  dateFormat(language, {
+    year: isThisYear(date) ? undefined : 'numeric',
+    month: 'long',
+    day: 'numeric',
+    hour: 'numeric',
+    minute: '2-digit',
+  }).format(date);
+
+/** For a screen; what a model reads is in English. Less than nothing, as between two clocks that differ, counts as nothing. */
+export function humaniseDuration(seconds: number, language = interfaceLanguage()): string {
   if (!Number.isFinite(seconds)) return asItStands(new RangeError('Invalid duration'), seconds);
-  if (seconds < MINUTE) return `${Math.max(0, Math.round(seconds))}s`;
-  return largestUnit(seconds);
+  if (seconds < MINUTE) return formatUnit(Math.max(0, Math.round(seconds)), 'second', language, 'narrow');
+  return largestUnit(seconds, language);
 }
 
 /** Of the absolute value, in months of 30 days from there on. */
-export function getHumanFriendlyTimeInterval(seconds: number): string {
+export function getHumanFriendlyTimeInterval(seconds: number, language = interfaceLanguage()): string {
   const length = Math.abs(seconds);
-  return length < MONTH ? humaniseDuration(length) : `${Math.floor(length / MONTH)} months`;
+  return length < MONTH ? humaniseDuration(length, language) : inUnit(length, MONTH, 'month', language);
 }
 
-function largestUnit(seconds: number): string {
-  if (seconds < HOUR) return `${Math.floor(seconds / MINUTE)} minutes`;
-  if (seconds < DAY) return `${Math.floor(seconds / HOUR)} hours`;
-  return `${Math.floor(seconds / DAY)} days`;
+function largestUnit(seconds: number, language: string): string {
+  if (seconds < HOUR) return inUnit(seconds, MINUTE, 'minute', language);
+  return seconds < DAY ? inUnit(seconds, HOUR, 'hour', language) : inUnit(seconds, DAY, 'day', language);
+}
+
+function inUnit(seconds: number, size: number, unit: string, language: string): string {
+  const count = Math.floor(seconds / size);
+  return language === 'en' ? `${count} ${unit}s` : formatUnit(count, unit, language);
 }
 
 /** "1 minute 1.50 seconds" */
@@ -41,24 +67,35 @@ export function formatTimeMs(ms: number): string {
   const minutes = Math.floor((ms / 60_000) % 60);
   const seconds = (ms / 1000) % 60;
   const parts: string[] = [];
-  if (hours > 0) parts.push(`${hours} ${hours === 1 ? 'hour' : 'hours'}`);
-  if (minutes > 0) parts.push(`${minutes} ${minutes === 1 ? 'minute' : 'minutes'}`);
-  if (seconds > 0 || !parts.length) parts.push(`${seconds.toFixed(2)} ${seconds === 1 ? 'second' : 'seconds'}`);
+  if (hours > 0) parts.push(countOf(hours, 'hour'));
+  if (minutes > 0) parts.push(countOf(minutes, 'minute'));
+  if (seconds > 0 || !parts.length) parts.push(countOf(seconds, 'second', 2));
   return parts.join(' ');
 }
 
-/** Made once: long lists ask for hundreds of dates. */
-let monthNames: Intl.DateTimeFormat | undefined;
+function countOf(count: number, unit: string, digits = 0): string {
+  const language = interfaceLanguage();
+  if (language !== 'en') return formatUnit(count, unit, language, 'long', digits);
+  return `${count.toFixed(digits)} ${count === 1 ? unit : `${unit}s`}`;
+}
 
-/** "March 3, 2025", the month in the phone's language. */
+/** "March 3, 2025" */
 export function getHumanReadableDate(date: Date | number): string {
   try {
-    monthNames ??= new Intl.DateTimeFormat(undefined, { month: 'long' });
-    const day = new Date(date);
-    return `${monthNames.format(day)} ${day.getDate()}, ${day.getFullYear()}`;
+    return dateFormat(interfaceLanguage(), { dateStyle: 'long' }).format(date);
   } catch (error) {
     return asItStands(error, date);
   }
+}
+
+/** Made once: long lists ask for hundreds of dates. */
+const formats = new Map<string, Intl.DateTimeFormat>();
+
+function dateFormat(language: string, options: Intl.DateTimeFormatOptions): Intl.DateTimeFormat {
+  const key = language + JSON.stringify(options);
+  const made = formats.get(key) ?? new Intl.DateTimeFormat(language, options);
+  formats.set(key, made);
+  return made;
 }
 
 function asItStands(error: unknown, value: Date | number): string {

@@ -1,17 +1,51 @@
-const UNITS = ['Bytes', 'KB', 'MB', 'GB', 'TB'];
+import { interfaceLanguage } from '../../i18n/translation.ts';
 
-export function formatBytes(bytes: number): string {
-  if (!(bytes > 0)) return '0 Byte';
-  const unit = Math.max(0, Math.min(Math.floor(Math.log(bytes) / Math.log(1024)), UNITS.length - 1));
-  return `${Number((bytes / 1024 ** unit).toFixed(2))} ${UNITS[unit]}`;
+const UNITS = ['Bytes', 'KB', 'MB', 'GB', 'TB'];
+const UNIT_NAMES = ['byte', 'kilobyte', 'megabyte', 'gigabyte', 'terabyte'];
+
+/** For a screen; reports and what a model reads are in English. */
+export function formatBytes(bytes: number, language = interfaceLanguage()): string {
+  const unit = bytes > 0 ? Math.max(0, Math.min(Math.floor(Math.log(bytes) / Math.log(1024)), UNITS.length - 1)) : 0;
+  const count = bytes > 0 ? Number((bytes / 1024 ** unit).toFixed(2)) : 0;
+  if (language !== 'en') return formatUnit(count, UNIT_NAMES[unit] ?? '', language, 'short');
+  return count ? `${count} ${UNITS[unit]}` : '0 Byte';
 }
 
+/** "12.3K", or as the interface's language shortens it. */
 export function humaniseNumber(count: number): string {
+  const language = interfaceLanguage();
+  if (language !== 'en')
+    return new Intl.NumberFormat(language, { notation: 'compact', maximumFractionDigits: 1 }).format(count);
   if (count >= 1e9) return `${(count / 1e9).toFixed(1)}B`;
   if (count >= 1e6) return `${(count / 1e6).toFixed(1)}M`;
   if (count >= 1e3) return `${(count / 1e3).toFixed(1)}K`;
   return String(count);
 }
+
+/** With so many decimals, as the interface's language writes them. */
+export const formatDecimals = (value: number, digits: number) =>
+  new Intl.NumberFormat(interfaceLanguage(), {
+    useGrouping: false,
+    minimumFractionDigits: digits,
+    maximumFractionDigits: digits,
+  }).format(value);
+
+/** "5 minutes", "5 MB": up to two decimals, or as many as `digits` says. */
+export const formatUnit = (
+  value: number,
+  unit: string,
+  language: string,
+  unitDisplay: 'narrow' | 'short' | 'long' = 'long',
+  digits?: number,
+) =>
+  new Intl.NumberFormat(language, {
+    style: 'unit',
+    unit,
+    unitDisplay,
+    useGrouping: false,
+    minimumFractionDigits: digits,
+    maximumFractionDigits: digits ?? 2,
+  }).format(value);
 
 export function softmax(values: number[]): number[] {
   const largest = values.reduce((max, value) => Math.max(max, value), Number.NEGATIVE_INFINITY);

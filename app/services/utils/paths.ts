@@ -25,3 +25,7 @@ export function join(...parts: string[]): string {
 export function lastPart(path: string): string {
   return path.slice(path.lastIndexOf('/') + 1);
 }
+
+/** For an id from outside that names a file; lists of ids are joined by commas. */
+export const isPlainFileName = (id: unknown): id is string =>
+  typeof id === 'string' && /^[^\\/,\0]+$/.test(id) && !/^\.+$/.test(id);

@@ -16,7 +16,7 @@ export async function shareOrSaveFile(
     `Choose where to save your file or share it with other apps.${warning && `\n\n${warning}`}`,
     [{ text: 'Share' }, { text: 'Save' }],
   );
-  if (choice === SHARE) await share(path);
+  if (choice === SHARE) await shareFile(path);
   if (choice !== SAVE) return;
   await saveToChosenFolder(path, fileName, 'File saved successfully!', true);
   if (!deleteAfterSave) return;
@@ -28,7 +28,8 @@ export async function copyLargeFile(path: string, fileName: string): Promise<voi
   await saveToChosenFolder(path, fileName, 'Backup file saved successfully!', false);
 }
 
-async function share(path: string): Promise<void> {
+/** Hands a file to another app. */
+export async function shareFile(path: string): Promise<void> {
   try {
     await phone.share.open({ path });
   } catch (error) {

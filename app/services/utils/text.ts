@@ -20,13 +20,11 @@ export function getFirstName(name: string | null | undefined): string {
   return words[first < 0 ? words.length - 1 : first] ?? '';
 }
 
+export const capitalise = (text: string) => text.charAt(0).toUpperCase() + text.slice(1);
+
 /** "max_results" gives "Max Results". */
 export function snakeCaseToDisplay(text: string): string {
-  return text
-    .replaceAll('_', ' ')
-    .split(' ')
-    .map((word) => word.charAt(0).toUpperCase() + word.slice(1))
-    .join(' ');
+  return text.replaceAll('_', ' ').split(' ').map(capitalise).join(' ');
 }
 
 export function removeThinkingTags(text: string): string {

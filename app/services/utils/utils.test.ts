@@ -1,4 +1,5 @@
 import { describe, expect, test, vi } from 'vitest';
+import { loadTranslations, speak } from '../../i18n/translation.ts';
 import {
   formatTimeMs,
   getHumanFriendlyTimeInterval,
@@ -12,7 +13,7 @@ import {
   wordLevelLevenshtein,
   wordLevelSimilarity,
 } from './language.ts';
-import { formatBytes, humaniseNumber } from './numbers.ts';
+import { formatBytes, formatDecimals, humaniseNumber } from './numbers.ts';
 import { getFilenameFromPath, getFilenameWithExtFromPath } from './paths.ts';
 import {
   breakTextIntoSquare,
@@ -69,6 +70,37 @@ test('dates are told by how near they are', () => {
   expect(humaniseDate(new Date(2023, 2, 3, 16, 5))).toBe('March 3rd, 2023, 4:05 PM');
   expect(humaniseDate(Number.NaN)).toBe('NaN');
   expect(getHumanReadableDate(1e17)).toBe('100000000000000000');
+  vi.useRealTimers();
+});
+
+test('sizes, numbers, times and dates speak the language of the interface, unless a model reads them', async () => {
+  vi.useFakeTimers({ now: new Date(2025, 2, 20, 12) });
+  await Promise.all(['es', 'ru', 'ja'].map(loadTranslations));
+  const tell = (language: string) => {
+    speak(language);
+    return [
+      formatBytes(1536),
+      formatDecimals(1234.5, 2),
+      formatTimeMs(61_500),
+      humaniseDuration(7200),
+      humaniseDate(new Date(2025, 2, 20, 11, 55)),
+      getHumanReadableDate(new Date(2023, 2, 3)),
+    ];
+  };
+  expect(tell('es')).toEqual([
+    '1,5 kB',
+    '1234,50',
+    '1 minuto 1,50 segundos',
+    '2 horas',
+    'hace 5 minutos',
+    '3 de marzo de 2023',
+  ]);
+  expect(tell('ru').slice(3, 5)).toEqual(['2 часа', '5 минут назад']);
+  expect(tell('ja').at(-1)).toBe('2023年3月3日');
+  expect(humaniseNumber(12_345)).toBe('1.2万');
+  expect([formatBytes(1536, 'en'), humaniseDuration(7200, 'en')]).toEqual(['1.5 KB', '2 hours']);
+  // No table: the screens are in English.
+  expect(tell('de').at(-1)).toBe('March 3, 2023');
   vi.useRealTimers();
 });
 

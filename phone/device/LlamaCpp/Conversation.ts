@@ -175,12 +175,11 @@ export class Conversation {
     await this.sequence.adaptStateToTokens(rest ? tokens.slice(0, -1) : tokens, false);
     const start = this.sequence.nextTokenIndex;
     const step = this.context.batchSize;
-    for (let at = start; at < tokens.length - rest && !signal.aborted; at += step) {
+    const end = tokens.length - rest;
+    for (let at = start; at < end && !signal.aborted; at += step) {
       this.hasChanged = true;
-      await this.sequence.evaluateWithoutGeneratingNewTokens(
-        tokens.slice(at, Math.min(at + step, tokens.length - rest)),
-      );
-      if (tokens.length - start > step) onProgress(Math.min(1, (at + step - start) / (tokens.length - start)));
+      await this.sequence.evaluateWithoutGeneratingNewTokens(tokens.slice(at, Math.min(at + step, end)));
+      if (end - start > step) onProgress(Math.min(1, (at + step - start) / (end - start)));
     }
     // Lets models that can't go back one token begin a reply again without reading everything.
     if (this.sequence.needsCheckpoints && !signal.aborted) await this.sequence.takeCheckpoint();

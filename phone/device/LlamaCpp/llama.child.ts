@@ -1,6 +1,5 @@
 import { backendFor } from './backend.ts';
 import { ChatLoop } from './ChatLoop.ts';
-import { grammarOfSchema } from './grammarOfSchema.ts';
 import { inferText } from './inferText.ts';
 import { expectMemoryFrom } from './models.ts';
 import type { Command, FromEngine, Report, ToEngine } from './protocol.ts';
@@ -19,8 +18,6 @@ async function answer(message: Extract<ToEngine, { call: unknown }>): Promise<st
     case 'prepare':
       await backendFor(message.input);
       return undefined;
-    case 'grammar':
-      return grammarOfSchema(message.input);
     case 'infer': {
       const stopping = new AbortController();
       running.set(id, () => stopping.abort());

@@ -64,7 +64,7 @@ export function planStart(words: Words, start: StartPrompt, room: number, states
   return { transcript, gap: NOTHING.gap, known };
 }
 
-export function isWorthLoading(known: number, held: number): boolean {
+function isWorthLoading(known: number, held: number): boolean {
   return known >= WORTHWHILE && known >= held * WORTHWHILE_SHARE;
 }
 

@@ -43,7 +43,6 @@ export interface PictureRequest {
  */
 export interface EngineCalls {
   prepare: { input: Devices; output: undefined };
-  grammar: { input: string; output: string };
   infer: { input: InferOptions; output: string };
   chat: { input: ChatOptions; output: undefined };
 }

@@ -36,7 +36,8 @@ export function expectState(file: string, written: Promise<unknown>): void {
 
 /** What a state depends on: the model file as it is now, and how its context was made. */
 export async function fingerprint(model: string, settings: readonly unknown[]): Promise<string> {
-  const { size, mtimeMs } = await stat(model);
+  // Another chat may still hold the model of a file that is gone. No state fits it then.
+  const { size, mtimeMs } = await stat(model).catch(() => ({ size: 0, mtimeMs: 0 }));
   return JSON.stringify([model, size, Math.round(mtimeMs), ...settings]);
 }
 

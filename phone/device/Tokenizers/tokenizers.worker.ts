@@ -1,18 +1,28 @@
 import { readFile, stat } from 'node:fs/promises';
+import { SentencePieceProcessor } from '@agnai/sentencepiece-js';
 import { Tokenizer } from '@huggingface/tokenizers';
 import { serveThread } from '../shared/serveThread.ts';
 
-interface Parsed {
+interface Parsed<Parser> {
   /** Another file in its place is read anew. */
   version: string;
-  tokenizer: Promise<Tokenizer>;
+  parser: Promise<Parser>;
 }
 
-const parsed = new Map<string, Parsed>();
+const tokenizerOf = parserOf(async (file) => new Tokenizer(JSON.parse(await readFile(file, 'utf8')), {}));
+const piecesOf = parserOf(async (file) => {
+  const pieces = new SentencePieceProcessor();
+  await pieces.load(file);
+  return pieces;
+});
 
 const operations = {
   async tokenize(file: string, text: string): Promise<number[]> {
     return (await tokenizerOf(file)).encode(text).ids;
+  },
+
+  async tokenizeSentencePiece(file: string, text: string): Promise<number[]> {
+    return (await piecesOf(file)).encodeIds(text);
   },
 };
 
@@ -20,17 +30,17 @@ export type TokenizersThread = typeof operations;
 
 serveThread(operations);
 
-async function tokenizerOf(file: string): Promise<Tokenizer> {
-  const { mtimeMs, size } = await stat(file);
-  const version = `${mtimeMs} ${size}`;
-  const known = parsed.get(file);
-  if (known?.version === version) return known.tokenizer;
-  const tokenizer = parse(file);
-  parsed.set(file, { version, tokenizer });
-  tokenizer.catch(() => parsed.delete(file));
-  return tokenizer;
-}
-
-async function parse(file: string): Promise<Tokenizer> {
-  return new Tokenizer(JSON.parse(await readFile(file, 'utf8')), {});
+/** Reads each file once, as long as it stays the same. */
+function parserOf<Parser>(parse: (file: string) => Promise<Parser>): (file: string) => Promise<Parser> {
+  const parsed = new Map<string, Parsed<Parser>>();
+  return async (file) => {
+    const { mtimeMs, size } = await stat(file);
+    const version = `${mtimeMs} ${size}`;
+    const known = parsed.get(file);
+    if (known?.version === version) return known.parser;
+    const parser = parse(file);
+    parsed.set(file, { version, parser });
+    parser.catch(() => parsed.delete(file));
+    return parser;
+  };
 }

@@ -2,6 +2,7 @@ import { createHash } from 'node:crypto';
 import { mkdir, stat } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import type { Path } from '../../ports/places.ts';
+import { AS_BROWSERS_READ } from '../shared/asBrowsersRead.ts';
 import { missing, type Places } from '../shared/places.ts';
 
 const FOLDER = '/caches/small-pictures';
@@ -30,7 +31,11 @@ export function smallCopies(places: Places): (path: Path, side: number) => Promi
     if (Math.min(width, height) <= side * HARDLY_LARGER) return path;
     return inTurn(async () => {
       const growing = places.growing();
-      await sharp(real).autoOrient().resize({ width: side, height: side, fit: 'outside' }).webp().toFile(growing);
+      await sharp(real, AS_BROWSERS_READ)
+        .autoOrient()
+        .resize({ width: side, height: side, fit: 'outside' })
+        .webp()
+        .toFile(growing);
       await mkdir(dirname(copy), { recursive: true });
       await places.settle(growing, copy);
       return target;

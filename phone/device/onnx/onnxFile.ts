@@ -1,11 +1,13 @@
 /** Writes ONNX model files: for networks that come in another form, and small ones made by hand. */
-import { block, float, type Piece, whole } from './protobuf.ts';
+import { block, float, type Piece, type Sized, whole } from './protobuf.ts';
 
 export type { Piece };
 
 /** Types of values, as the format numbers them. */
 export const FLOAT = 1;
+export const UINT8 = 2;
 export const INT8 = 3;
+export const INT32 = 6;
 export const INT64 = 7;
 export const STRING = 8;
 export const BOOL = 9;
@@ -22,10 +24,10 @@ export type Attribute =
   /** What a choice between two ways holds. */
   | { graph: Graph };
 
-export interface Graph {
+export interface Graph<Chunk extends Sized = Uint8Array> {
   nodes: Piece[];
-  /** Constants, made with `tensor`. */
-  constants?: Piece[];
+  /** Constants, made with `tensor` or `tensorOf`. */
+  constants?: Piece<Chunk>[];
   /** Made with `value`. */
   inputs: Piece[];
   outputs: Piece[];
@@ -48,10 +50,23 @@ export function tensor(
   dims: readonly number[],
   data: readonly number[] | Float32Array | Int8Array | readonly string[],
 ): Piece {
-  const head = [...dims.flatMap((size) => whole(1, size)), ...whole(2, type), ...block(8, name)];
-  if (type === STRING) return [...head, ...(data as string[]).flatMap((text) => block(6, text))];
-  return [...head, ...block(9, raw(numbersOf(type, data as number[])))];
+  if (type === STRING) return [...headOf(name, type, dims), ...(data as string[]).flatMap((text) => block(6, text))];
+  return tensorOf(name, type, dims, raw(numbersOf(type, data as number[])));
 }
+
+/** A constant from its bytes. */
+export const tensorOf = <Chunk extends Sized>(
+  name: string,
+  type: number,
+  dims: readonly number[],
+  bytes: Piece<Chunk>,
+): Piece<Chunk> => [...headOf(name, type, dims), ...block(9, bytes)];
+
+const headOf = (name: string, type: number, dims: readonly number[]): Piece => [
+  ...dims.flatMap((size) => whole(1, size)),
+  ...whole(2, type),
+  ...block(8, name),
+];
 
 function numbersOf(type: number, data: readonly number[] | Float32Array | Int8Array) {
   if (data instanceof Float32Array || data instanceof Int8Array) return data;
@@ -98,7 +113,7 @@ export function value(name: string, type: number, dims: readonly (number | strin
   return [...block(1, name), ...block(2, block(1, [...whole(1, type), ...block(2, sizes)]))];
 }
 
-function graphOf({ nodes, constants = [], inputs, outputs }: Graph): Piece {
+function graphOf<Chunk extends Sized>({ nodes, constants = [], inputs, outputs }: Graph<Chunk>): Piece<Chunk> {
   return [
     ...nodes.flatMap((one) => block(1, one)),
     ...block(2, 'graph'),
@@ -108,13 +123,11 @@ function graphOf({ nodes, constants = [], inputs, outputs }: Graph): Piece {
   ];
 }
 
-export function onnxFile(graph: Graph): Uint8Array {
+export const onnxFile = (graph: Graph): Uint8Array => Buffer.concat(onnxPieces(graph));
+
+/** For a file that is too large to be made at once. */
+export function onnxPieces<Chunk extends Sized = Uint8Array>(graph: Graph<Chunk>): Piece<Chunk> {
   const { operations = 17 } = graph;
   const extra = [...block(1, EXTRA), ...whole(2, 1)];
-  return Buffer.concat([
-    ...whole(1, FORMAT),
-    ...block(7, graphOf(graph)),
-    ...block(8, whole(2, operations)),
-    ...block(8, extra),
-  ]);
+  return [...whole(1, FORMAT), ...block(7, graphOf(graph)), ...block(8, whole(2, operations)), ...block(8, extra)];
 }

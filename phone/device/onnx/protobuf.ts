@@ -3,8 +3,15 @@
  * kind first.
  */
 
-/** A piece of a file, in as many chunks as it was made of: large weights are copied only once, at the end. */
-export type Piece = readonly Uint8Array[];
+/**
+ * A piece of a file, in as many chunks as it was made of: large weights are copied only once, at the end. Other chunks
+ * than bytes stand for what is written later; only their length is needed before.
+ */
+export type Piece<Chunk extends Sized = Uint8Array> = readonly (Chunk | Uint8Array)[];
+
+export interface Sized {
+  readonly length: number;
+}
 
 function varint(value: number): number[] {
   const bytes: number[] = [];
@@ -20,8 +27,8 @@ export const whole = (field: number, value: number): Piece => [
   Uint8Array.from([...varint(field << 3), ...varint(value)]),
 ];
 
-export function block(field: number, content: Piece | string): Piece {
-  const body = typeof content === 'string' ? [Buffer.from(content)] : content;
+export function block<Chunk extends Sized = Uint8Array>(field: number, content: Piece<Chunk> | string): Piece<Chunk> {
+  const body: Piece<Chunk> = typeof content === 'string' ? [Buffer.from(content)] : content;
   const length = body.reduce((sum, chunk) => sum + chunk.length, 0);
   return [Uint8Array.from([...varint((field << 3) | 2), ...varint(length)]), ...body];
 }

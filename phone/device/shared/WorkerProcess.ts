@@ -1,5 +1,6 @@
 import type { ChildProcess } from 'node:child_process';
 import { startProgram } from './program.ts';
+import type { ProcessReport } from './serveProcess.ts';
 import type { Operations, ThreadAnswer } from './serveThread.ts';
 
 interface Waiting {
@@ -20,6 +21,10 @@ export class WorkerProcess<Served extends Operations> {
   constructor(
     private readonly program: string,
     private readonly running: Set<number>,
+    /** What it had loaded is gone. */
+    private readonly ended = () => {},
+    /** Hears what it says in the middle of its work. */
+    private readonly onReport: (report: unknown) => void = () => {},
   ) {}
 
   get isRunning(): boolean {
@@ -54,10 +59,12 @@ export class WorkerProcess<Served extends Operations> {
   }
 
   private start(): ChildProcess {
-    const child = startProgram(this.program);
+    const child = startProgram(this.program, { serialization: 'advanced' });
     const { pid } = child;
     if (pid) this.running.add(pid);
-    child.on('message', ({ id, result, error }: ThreadAnswer) => {
+    child.on('message', (message: ThreadAnswer | ProcessReport) => {
+      if ('report' in message) return this.onReport(message.report);
+      const { id, result, error } = message;
       const call = this.waiting.get(id);
       this.waiting.delete(id);
       if (error === undefined) call?.resolve(result as never);
@@ -74,6 +81,7 @@ export class WorkerProcess<Served extends Operations> {
   private lose(child: ChildProcess, reason: string): void {
     if (this.child !== child) return;
     this.child = undefined;
+    this.ended();
     const calls = [...this.waiting.values()];
     this.waiting.clear();
     for (const call of calls) call.reject(new Error(reason));

@@ -49,6 +49,14 @@ export class WorkerThread<Served extends Operations> {
     await Promise.all([...this.ending].map((one) => new Promise((resolve) => one.once('exit', resolve))));
   }
 
+  /** At once, in the middle of its work: only for programs without a library of native code. */
+  async kill(reason: string): Promise<void> {
+    const { worker } = this;
+    this.worker = undefined;
+    this.failAll(new Error(reason));
+    await worker?.terminate();
+  }
+
   private start(): Worker {
     const worker = startThread(this.program);
     worker.on('message', ({ id, result, error }: ThreadAnswer) => {

@@ -1,10 +1,9 @@
-import { lookup as lookUp } from 'node:dns';
 import { type ClientRequest, Agent as HttpAgent, type IncomingMessage, request as openHttp } from 'node:http';
 import { Agent as HttpsAgent, request as openHttps } from 'node:https';
-import { BlockList, isIP, type LookupFunction } from 'node:net';
 import { pipeline, type Readable } from 'node:stream';
 import { constants, createBrotliDecompress, createGunzip } from 'node:zlib';
 import { everyByte } from './everyByte.ts';
+import { checkedAddress, checkedLookup, type Reach } from './reach.ts';
 
 const MOST_REDIRECTS = 20;
 const REDIRECTS = [301, 302, 303, 307, 308];
@@ -14,15 +13,13 @@ const HARMLESS_HEADERS =
 const KEEP_OPEN_MS = 60_000;
 const PROBE_AFTER_MS = 30_000;
 
-const httpAgent = new HttpAgent({ keepAlive: true, timeout: KEEP_OPEN_MS });
-const httpsAgent = new HttpsAgent({ keepAlive: true, timeout: KEEP_OPEN_MS });
-
-/** Addresses by which this machine reaches itself. */
-const loopback = new BlockList();
-loopback.addSubnet('127.0.0.0', 8, 'ipv4');
-loopback.addAddress('0.0.0.0', 'ipv4');
-loopback.addAddress('::1', 'ipv6');
-loopback.addAddress('::', 'ipv6');
+const newAgents = () => ({
+  'http:': new HttpAgent({ keepAlive: true, timeout: KEEP_OPEN_MS }),
+  'https:': new HttpsAgent({ keepAlive: true, timeout: KEEP_OPEN_MS }),
+});
+const AGENTS = newAgents();
+/** A kept connection isn't looked up again: those that may lead home never serve what must stay outside. */
+const PUBLIC_AGENTS = newAgents();
 
 export interface OutgoingRequest {
   method?: string;
@@ -33,6 +30,8 @@ export interface OutgoingRequest {
   signal?: AbortSignal;
   /** Ends the request when nothing has come for so long. */
   idleMs?: number;
+  /** Neither this machine nor its home network is reached. */
+  publicOnly?: boolean;
 }
 
 export interface Answer {
@@ -49,58 +48,21 @@ export interface Answer {
 /** No answer, or only part of one: it may go better another time. */
 export class ConnectionError extends Error {}
 
-/** An address that the app must not reach. */
-export class ForbiddenAddress extends Error {}
-
 /** Every request of the app into the network: http and https only, and never the phone's own server. */
 export async function send(ownPorts: ReadonlySet<number>, request: OutgoingRequest): Promise<Answer> {
+  const reach: Reach = { ownPorts, publicOnly: request.publicOnly };
   let next = request;
-  let url = checkedAddress(request.url, ownPorts);
+  let url = checkedAddress(request.url, reach);
   for (let redirects = 0; redirects <= MOST_REDIRECTS; redirects++) {
-    const answer = await ask(url, next, ownPorts);
+    const answer = await ask(url, next, reach);
     const location = answer.headers.location;
     if (!location || !REDIRECTS.includes(answer.status)) return answer;
     answer.cancel();
-    const target = checkedAddress(location, ownPorts, url);
+    const target = checkedAddress(location, reach, url);
     next = redirected(next, answer.status, target.origin === url.origin);
     url = target;
   }
   throw new Error(`${new URL(request.url).host} redirects without end`);
-}
-
-function checkedAddress(address: string, ownPorts: ReadonlySet<number>, base?: URL): URL {
-  if (!URL.canParse(address, base)) throw new ForbiddenAddress(`"${address}" is not a web address`);
-  const url = new URL(address, base);
-  if (url.protocol !== 'http:' && url.protocol !== 'https:') {
-    throw new ForbiddenAddress(`Only http and https addresses can be reached, not "${url.protocol}"`);
-  }
-  const host = bareHost(url);
-  if (isIP(host)) refuseOwnServer(host, url, ownPorts);
-  return url;
-}
-
-const bareHost = (url: URL) => url.hostname.replace(/^\[|\]$/g, '');
-const portOf = (url: URL) => Number(url.port || (url.protocol === 'https:' ? 443 : 80));
-
-function refuseOwnServer(ip: string, url: URL, ownPorts: ReadonlySet<number>): void {
-  const isOwn = ownPorts.has(portOf(url)) && loopback.check(ip, isIP(ip) === 6 ? 'ipv6' : 'ipv4');
-  if (isOwn) throw new ForbiddenAddress(`${url.host} is this phone itself`);
-}
-
-/** Looks a name up and checks what the connection then uses: a second look-up can't slip another address in. */
-function checkedLookup(url: URL, ownPorts: ReadonlySet<number>): LookupFunction {
-  return (hostname, options, callback) => {
-    lookUp(hostname, { ...options, all: true }, (error, found) => {
-      if (error) return callback(error, '');
-      try {
-        for (const { address } of found) refuseOwnServer(address, url, ownPorts);
-      } catch (refusal) {
-        return callback(refusal as Error, '');
-      }
-      if (options.all) callback(null, found);
-      else callback(null, found[0]?.address ?? '', found[0]?.family);
-    });
-  };
 }
 
 function redirected(request: OutgoingRequest, status: number, sameServer: boolean): OutgoingRequest {
@@ -113,10 +75,10 @@ function redirected(request: OutgoingRequest, status: number, sameServer: boolea
   return becomesGet ? { ...request, headers, method: 'GET', body: undefined } : { ...request, headers };
 }
 
-async function ask(url: URL, request: OutgoingRequest, ownPorts: ReadonlySet<number>): Promise<Answer> {
+async function ask(url: URL, request: OutgoingRequest, reach: Reach): Promise<Answer> {
   const { signal } = request;
   try {
-    const response = await respond(url, request, ownPorts);
+    const response = await respond(url, request, reach);
     const stream = unpacked(response);
     const status = response.statusCode ?? 0;
     return {
@@ -132,21 +94,16 @@ async function ask(url: URL, request: OutgoingRequest, ownPorts: ReadonlySet<num
   }
 }
 
-function respond(
-  url: URL,
-  request: OutgoingRequest,
-  ownPorts: ReadonlySet<number>,
-  fresh = false,
-): Promise<IncomingMessage> {
+function respond(url: URL, request: OutgoingRequest, reach: Reach, fresh = false): Promise<IncomingMessage> {
   const { method = 'GET', body, signal, idleMs } = request;
-  const isSecure = url.protocol === 'https:';
-  const open = isSecure ? openHttps : openHttp;
+  const protocol = url.protocol as keyof typeof AGENTS;
+  const open = protocol === 'https:' ? openHttps : openHttp;
   return new Promise((resolve, reject) => {
     const outgoing = open(url, {
       method: method.toUpperCase(),
       headers: { accept: '*/*', 'accept-encoding': 'gzip, br', 'user-agent': 'Veyra', ...lowerCase(request.headers) },
-      agent: fresh ? false : isSecure ? httpsAgent : httpAgent,
-      lookup: checkedLookup(url, ownPorts),
+      agent: !fresh && (reach.publicOnly ? PUBLIC_AGENTS : AGENTS)[protocol],
+      lookup: checkedLookup(url, reach),
       signal,
     });
     outgoing.on('response', resolve);
@@ -159,7 +116,7 @@ function respond(
     outgoing.on('error', (error: NodeJS.ErrnoException) => {
       // The server had closed the connection that was kept open: this request never reached it.
       const wasStale = outgoing.reusedSocket && (error.code === 'ECONNRESET' || error.code === 'EPIPE');
-      if (wasStale && !fresh && !signal?.aborted) respond(url, request, ownPorts, true).then(resolve, reject);
+      if (wasStale && !fresh && !signal?.aborted) respond(url, request, reach, true).then(resolve, reject);
       else reject(error);
     });
     if (idleMs) {
@@ -217,7 +174,7 @@ const BROKEN: Record<string, string> = {
   ERR_STREAM_PREMATURE_CLOSE: 'broke the connection',
 };
 
-function plainError(error: unknown, url: URL, signal?: AbortSignal): Error {
+export function plainError(error: unknown, url: URL, signal?: AbortSignal): Error {
   if (signal?.aborted) return Object.assign(new Error('The request was stopped'), { name: 'AbortError' });
   const { code = '' } = error as NodeJS.ErrnoException;
   const words = BROKEN[code];

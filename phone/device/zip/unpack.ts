@@ -10,8 +10,15 @@ import { progress } from './progress.ts';
 const UNPACKED_AT_ONCE = 8;
 const SYNCED_AT_ONCE = 16;
 
+export const TOO_LARGE = 'The archive holds too much';
+
 /** Unpacks an archive into a folder that doesn't exist yet, after a look at every name in it. */
-export async function unpack(path: string, folder: string, onProgress?: (fraction: number) => void): Promise<void> {
+export async function unpack(
+  path: string,
+  folder: string,
+  onProgress?: (fraction: number) => void,
+  largest = Number.POSITIVE_INFINITY,
+): Promise<void> {
   const handle = await open(path);
   try {
     const file = new ArchiveFile(handle);
@@ -20,10 +27,11 @@ export async function unpack(path: string, folder: string, onProgress?: (fractio
     for await (const entry of zip.eachEntry()) entries.push(entry);
     checkMembers(entries);
     const total = entries.reduce((sum, entry) => sum + entry.uncompressedSize, 0);
+    if (total > largest) throw new Error(TOO_LARGE);
     await mkdir(folder);
     await ensureSpace(folder, total);
     const files = await unpackAll({ path, zip, file }, entries, folder, progress(total, onProgress));
-    await sideBySide(files, SYNCED_AT_ONCE, sync);
+    await syncFiles(files);
     onProgress?.(1);
   } finally {
     await handle.close();
@@ -79,6 +87,8 @@ async function unpackFile(
 }
 
 /** At the end and side by side: the disk then writes them in one go. */
+export const syncFiles = (paths: Iterable<string>) => sideBySide(paths, SYNCED_AT_ONCE, sync);
+
 async function sync(path: string): Promise<void> {
   const file = await open(path, 'r+');
   await file.datasync().finally(() => file.close());

@@ -3,6 +3,7 @@ import { type ScrollView, StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
 import { Button } from '../../../components/controls/Button.tsx';
 import { Field } from '../../../components/controls/Field.tsx';
+import { Unfold } from '../../../components/controls/Unfold.tsx';
 import { Body } from '../../../components/layout/Body.tsx';
 import { Header } from '../../../components/layout/Header.tsx';
 import { Screen } from '../../../components/layout/Screen.tsx';
@@ -15,15 +16,16 @@ import { colour, radius, space } from '../../../components/theme/theme.ts';
 import { CREATECHARACTERAI_APP } from '../../../models/apps/VEYRA_APPS.ts';
 import { CharacterCreator } from '../../../services/characters/creator/CharacterCreator.ts';
 import type { CreatorStep } from '../../../services/characters/creator/creatorSteps.ts';
+import { Pictures } from './Pictures.tsx';
 import { StepField } from './StepField.tsx';
 import { StepSheet } from './StepSheet.tsx';
-import { Unfold } from './Unfold.tsx';
 
 const STEPS: CreatorStep[] = ['description', 'personality', 'scenario'];
 
 const HELP = [
   "1. Choose keywords for your character's physical appearance, personality, and scenario. (Mix and match a variety of them so the AI has some variety to work with. It doesn't have to be keywords, you can write full sentences as well.)",
   '2. Tap "Generate Character Description" to generate a character description based on the keywords you entered.',
+  '3. Generating personality and images are optional. Generating images require you to have the Veyra Stable Diffusion mini-app installed. (You will also need to download and select a suitable SD model.)',
 ];
 
 /** A new character, written by the user's own chat model. */
@@ -34,6 +36,7 @@ export default function CreateCharacterAIScreen({ navigation }: ScreenProps<'Cre
   const { data, nameError, isBusy } = useStore(creator.state);
   const [step, setStep] = useState<CreatorStep | null>(null);
   const body = useRef<ScrollView>(null);
+  const picturesTop = useRef(0);
   useEffect(() => {
     void creator.open();
     return () => void creator.close();
@@ -58,6 +61,16 @@ export default function CreateCharacterAIScreen({ navigation }: ScreenProps<'Cre
         {STEPS.map((one) => (
           <StepField key={one} creator={creator} step={one} onGenerate={() => setStep(one)} />
         ))}
+        <View
+          onLayout={({ nativeEvent }) => {
+            picturesTop.current = nativeEvent.layout.y;
+          }}
+        >
+          <Pictures
+            creator={creator}
+            onPainted={() => body.current?.scrollTo({ y: picturesTop.current, animated: true })}
+          />
+        </View>
         {data.charDesc ? (
           <Section title={t('Confirm Character')} gap={space.m}>
             <View style={styles.summary}>

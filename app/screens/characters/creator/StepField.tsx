@@ -1,10 +1,7 @@
-import { StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
-import { Field } from '../../../components/controls/Field.tsx';
-import { IconButton } from '../../../components/controls/IconButton.tsx';
+import { WrittenField } from '../../../components/controls/WrittenField.tsx';
 import { Section } from '../../../components/layout/Section.tsx';
 import { useTranslation } from '../../../components/text/Translation.tsx';
-import { colour, space } from '../../../components/theme/theme.ts';
 import type { CharacterCreator } from '../../../services/characters/creator/CharacterCreator.ts';
 import { CREATOR_STEPS, type CreatorStep } from '../../../services/characters/creator/creatorSteps.ts';
 import { STEP_TEXTS } from './stepTexts.ts';
@@ -24,31 +21,15 @@ export function StepField({ creator, step, onGenerate }: Props) {
   const { title, placeholder, note, button } = STEP_TEXTS[step];
   return (
     <Section title={t(title)}>
-      <View style={styles.row}>
-        <View style={styles.field}>
-          <Field
-            multiline
-            aria-label={t(title)}
-            placeholder={t(placeholder)}
-            hint={t(note)}
-            value={value}
-            onChangeText={(typed) => creator.change({ [text]: typed })}
-          />
-        </View>
-        <IconButton
-          icon="ph:star-four-fill"
-          label={t(button)}
-          color={colour.primary}
-          onPress={onGenerate}
-          style={styles.star}
-        />
-      </View>
+      <WrittenField
+        aria-label={t(title)}
+        placeholder={t(placeholder)}
+        hint={t(note)}
+        value={value}
+        onChangeText={(typed) => creator.change({ [text]: typed })}
+        writeLabel={t(button)}
+        onWrite={onGenerate}
+      />
     </Section>
   );
 }
-
-const styles = StyleSheet.create({
-  row: { flexDirection: 'row', gap: space.s },
-  field: { flex: 1 },
-  star: { backgroundColor: colour.tint },
-});

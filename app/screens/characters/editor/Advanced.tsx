@@ -1,13 +1,18 @@
 import { Button } from '../../../components/controls/Button.tsx';
 import { Card } from '../../../components/layout/Card.tsx';
+import { Icon } from '../../../components/pictures/Icon.tsx';
 import { useTranslation } from '../../../components/text/Translation.tsx';
-import { DocumentRow } from './DocumentRow.tsx';
+import { colour } from '../../../components/theme/theme.ts';
+import { agentTexts } from '../../../services/agents/templates/agentTexts.ts';
+import { AttachRow } from './AttachRow.tsx';
+import { ImageGeneration } from './ImageGeneration.tsx';
 import { useEditor, useEditorState } from './useEditor.ts';
 
 /** Cards from elsewhere, and what the character can draw on. */
 export function Advanced() {
   const { t } = useTranslation();
   const { cards } = useEditor();
+  const hasAgents = useEditorState((state) => state.availableAgents.length > 0);
   const hasDocuments = useEditorState((state) => state.availableReferenceDocs.length > 0);
   return (
     <>
@@ -18,14 +23,37 @@ export function Advanced() {
         opens
         onPress={() => void cards.importFromTavernPNG()}
       />
+      <Voice />
+      <ImageGeneration />
       {hasDocuments ? <References /> : null}
+      {hasAgents ? <Agents /> : null}
+    </>
+  );
+}
+
+function Voice() {
+  const { t } = useTranslation();
+  const { core } = useEditor();
+  const voice = useEditorState((state) => state.voice);
+  return (
+    <>
+      <Card
+        lead="ph:user-sound"
+        title={t('Voice')}
+        detail={t(
+          "Choose your voice for your character. Voices can be provided by your device or Veyra's apps, such as Piper.",
+        )}
+      />
+      <Button kind="quiet" icon="ph:repeat" onPress={() => core.state.setState({ showVoiceDialog: true })}>
+        {voice?.name ?? t('Google/iOS Default')}
+      </Button>
     </>
   );
 }
 
 function References() {
   const { t } = useTranslation();
-  const { core } = useEditor();
+  const editor = useEditor();
   const documents = useEditorState((state) => state.availableReferenceDocs);
   const attached = useEditorState((state) => state.referenceDocIds);
   return (
@@ -35,13 +63,45 @@ function References() {
         title={t('Reference Documents')}
         detail={t('Attach reference documents to your character')}
       />
-      <Button kind="quiet" onPress={() => core.state.setState({ showReferenceDocsDialog: true })}>
+      <Button kind="quiet" onPress={() => editor.state.setState({ showReferenceDocsDialog: true })}>
         {attached.length ? `${attached.length} ${t('attached document(s)')}` : t('Select References')}
       </Button>
       {documents
         .filter(({ id }) => attached.includes(id))
         .map((document) => (
-          <DocumentRow key={document.id} document={document} isAttached />
+          <AttachRow
+            key={document.id}
+            lead={<Icon name="ph:file-text" size={20} color={colour.good} />}
+            name={document.originalFilename}
+            isAttached
+            onPress={() => editor.toggleAttachedReferenceDoc(document.id)}
+          />
+        ))}
+    </>
+  );
+}
+
+function Agents() {
+  const { t } = useTranslation();
+  const editor = useEditor();
+  const agents = useEditorState((state) => state.availableAgents);
+  const chosen = useEditorState((state) => state.agentIds);
+  return (
+    <>
+      <Card lead="ph:robot" title={t('Agents')} detail={t('Select agents your character can use')} />
+      <Button kind="quiet" onPress={() => editor.state.setState({ showAgentsDialog: true })}>
+        {t('Select Agents')}
+      </Button>
+      {agents
+        .filter(({ id }) => chosen.includes(id))
+        .map((agent) => (
+          <AttachRow
+            key={agent.id}
+            lead="🤖"
+            name={agentTexts(agent, t).name}
+            isAttached
+            onPress={() => editor.toggleCharacterAgent(agent.id)}
+          />
         ))}
     </>
   );

@@ -33,14 +33,15 @@ export function CoreInfo() {
       <TextCard
         field="name"
         problem="nameError"
-        label="Character Name"
+        label={t('Character Name')}
+        placeholder={t('Enter character name')}
         icon="ph:user"
         onChangeText={(name) => editor.validateCharacterName(name)}
       />
       <TextCard
         field="description"
         problem="descriptionError"
-        label="Description"
+        label={t('Description')}
         placeholder={t(DESCRIPTION)}
         icon="ph:text-align-left"
         multiline
@@ -49,7 +50,7 @@ export function CoreInfo() {
       />
       <TextCard
         field="personality"
-        label="Personality"
+        label={t('Personality')}
         placeholder={t(PERSONALITY)}
         icon="ph:sparkle"
         multiline
@@ -58,7 +59,7 @@ export function CoreInfo() {
       />
       <TextCard
         field="scenario"
-        label="Scenario"
+        label={t('Scenario')}
         placeholder={t(SCENARIO)}
         icon="ph:map-pin"
         multiline
@@ -68,9 +69,9 @@ export function CoreInfo() {
       <Greetings />
       <TextCard
         field="tags"
-        label="Tags"
+        label={t('Tags')}
         placeholder={t('Type tags here. Tags help you organise your characters. Separate with commas.')}
-        infoText="Comma separated value of tags that helps others search for your character."
+        infoText={t('Comma separated value of tags that helps others search for your character.')}
         icon="ph:tag"
         multiline
         inputStyle={styles.low}

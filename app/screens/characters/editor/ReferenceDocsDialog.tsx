@@ -1,23 +1,33 @@
 import { View } from 'react-native';
 import { DelayedRender } from '../../../components/layout/DelayedRender.tsx';
 import { Panel } from '../../../components/overlays/Panel.tsx';
+import { Icon } from '../../../components/pictures/Icon.tsx';
 import { useTranslation } from '../../../components/text/Translation.tsx';
-import { space } from '../../../components/theme/theme.ts';
-import { DocumentRow } from './DocumentRow.tsx';
+import { colour, space } from '../../../components/theme/theme.ts';
+import { AttachRow } from './AttachRow.tsx';
 import { useEditor, useEditorState } from './useEditor.ts';
 
 export function ReferenceDocsDialog() {
   const { t } = useTranslation();
-  const { core } = useEditor();
+  const editor = useEditor();
   const documents = useEditorState((state) => state.availableReferenceDocs);
   const attached = useEditorState((state) => state.referenceDocIds);
   return (
-    <Panel title={t('Available Documents')} onClose={() => core.state.setState({ showReferenceDocsDialog: false })}>
+    <Panel title={t('Available Documents')} onClose={() => editor.state.setState({ showReferenceDocsDialog: false })}>
       <DelayedRender>
         <View style={{ gap: space.s }}>
-          {documents.map((document) => (
-            <DocumentRow key={document.id} document={document} isAttached={attached.includes(document.id)} />
-          ))}
+          {documents.map(({ id, originalFilename }) => {
+            const isAttached = attached.includes(id);
+            return (
+              <AttachRow
+                key={id}
+                lead={<Icon name="ph:file-text" size={20} color={isAttached ? colour.good : colour.muted} />}
+                name={originalFilename}
+                isAttached={isAttached}
+                onPress={() => editor.toggleAttachedReferenceDoc(id)}
+              />
+            );
+          })}
         </View>
       </DelayedRender>
     </Panel>

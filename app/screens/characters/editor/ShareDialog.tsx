@@ -40,7 +40,7 @@ export function ShareDialog() {
     >
       <View>
         <ModernInput
-          label="Creator"
+          label={t('Creator')}
           icon="ph:user"
           placeholder={t('Type your name here')}
           value={creator}
@@ -52,7 +52,7 @@ export function ShareDialog() {
           showProgressBar={false}
         />
         <ModernInput
-          label="Source"
+          label={t('Source')}
           icon="ph:book-open"
           placeholder={t('Type the source of your character here')}
           value={source}
@@ -64,7 +64,7 @@ export function ShareDialog() {
           showProgressBar={false}
         />
         <ModernInput
-          label="Edit Password"
+          label={t('Edit Password')}
           icon="ph:lock"
           placeholder={t('Type your password here')}
           value={editPassword}

@@ -2,7 +2,7 @@ import { Tag } from '../../../components/layout/Tag.tsx';
 import { useTranslation } from '../../../components/text/Translation.tsx';
 import type { ModelBenchmarkSummary } from '../../../services/database/BenchmarkTable.ts';
 import { formatTimeMs } from '../../../services/utils/dates.ts';
-import { formatBytes } from '../../../services/utils/numbers.ts';
+import { formatBytes, formatDecimals } from '../../../services/utils/numbers.ts';
 import { Seal } from '../../engines/Seal.tsx';
 import { StatCard } from './StatCard.tsx';
 
@@ -19,7 +19,7 @@ export function BenchmarkCard({ model, fastest, selected, onPress }: Props) {
   const { t } = useTranslation();
   const speed = (label: string, name: keyof typeof fastest) => ({
     label: t(label),
-    value: model[name].toFixed(2),
+    value: formatDecimals(model[name], 2),
     large: true,
     share: fastest[name] ? model[name] / fastest[name] : 0,
   });

@@ -3,7 +3,7 @@ import { useTranslation } from '../../../components/text/Translation.tsx';
 import { colour } from '../../../components/theme/theme.ts';
 import type { ModelBenchmarkRun } from '../../../services/database/BenchmarkTable.ts';
 import { humaniseDate } from '../../../services/utils/dates.ts';
-import { formatBytes } from '../../../services/utils/numbers.ts';
+import { formatBytes, formatDecimals } from '../../../services/utils/numbers.ts';
 import { StatCard } from './StatCard.tsx';
 
 const HARDWARE: Record<string, string> = {
@@ -27,8 +27,8 @@ export function RunDetailsCard({ run, selected, onPress }: Props) {
       title={humaniseDate(new Date(run.dateRun))}
       rows={[
         [
-          { label: t('Prefill (t/s)'), value: run.prefillTps.toFixed(2), large: true },
-          { label: t('Decode (t/s)'), value: run.decodeTps.toFixed(2), large: true },
+          { label: t('Prefill (t/s)'), value: formatDecimals(run.prefillTps, 2), large: true },
+          { label: t('Decode (t/s)'), value: formatDecimals(run.decodeTps, 2), large: true },
           { label: t('RAM Usage'), value: formatBytes(run.maxRam), large: true },
         ],
         [

@@ -14,7 +14,7 @@ import {
   space,
 } from '../../../components/theme/theme.ts';
 import type { Character } from '../../../models/characters/Character.ts';
-import type { Banter } from '../../../services/chess/Banter.ts';
+import { type Banter, GREETING } from '../../../services/chess/Banter.ts';
 
 interface Props {
   character: Character;
@@ -45,7 +45,7 @@ export function Opponent({ character, banter, isThinking }: Props) {
         <View style={styles.tail} />
         <ScrollView ref={box} style={styles.dissolves} contentContainerStyle={styles.words}>
           <Text as="chat" aria-live="polite">
-            {t(speech)}
+            {speech === GREETING ? t(GREETING) : speech}
           </Text>
           {isBusy ? <ActivityIndicator size={18} color={colour.primary} style={styles.spinner} /> : null}
         </ScrollView>

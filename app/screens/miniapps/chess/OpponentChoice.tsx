@@ -11,6 +11,7 @@ import { Text } from '../../../components/text/Text.tsx';
 import { useTranslation } from '../../../components/text/Translation.tsx';
 import { onPicture, space } from '../../../components/theme/theme.ts';
 import type { ChessGame } from '../../../services/chess/ChessGame.ts';
+import { formatDecimals } from '../../../services/utils/numbers.ts';
 
 const EXPLANATION = [
   'As you all know, LLMs are terrible at chess.',
@@ -34,7 +35,7 @@ export function OpponentChoice({ game }: { game: ChessGame }) {
         <View style={styles.loading}>
           <Spinner />
           <Text as="label" style={onPicture}>
-            {progress > 0 ? `${(progress * 100).toFixed(2)}%` : ' '}
+            {progress > 0 ? `${formatDecimals(progress * 100, 2)}%` : ' '}
           </Text>
         </View>
       ) : (

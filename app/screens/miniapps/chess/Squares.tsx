@@ -2,6 +2,7 @@ import type { Square } from 'chess.js';
 import { memo } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { Press } from '../../../components/controls/Press.tsx';
+import { useTranslation } from '../../../components/text/Translation.tsx';
 import { boardColours, colour } from '../../../components/theme/theme.ts';
 import type { PlacedPiece } from '../../../services/chess/followPieces.ts';
 
@@ -19,6 +20,7 @@ interface Props {
 
 /** The board itself: what is pressed, and what a screen reader tells of. */
 export const Squares = memo(({ pieces, moved, held, targets, onPress }: Props) => {
+  const { t } = useTranslation();
   const at = new Map(pieces.map((piece) => [piece.square, piece]));
   return (
     <View style={styles.board}>
@@ -26,11 +28,11 @@ export const Squares = memo(({ pieces, moved, held, targets, onPress }: Props) =
         const piece = at.get(square);
         const isDark = (index + Math.floor(index / 8)) % 2 === 1;
         const isTarget = targets.includes(square);
-        const words = piece ? `${square}, ${piece.color === 'w' ? 'white' : 'black'} ${NAMES[piece.type]}` : square;
+        const name = piece && t(`${piece.color === 'w' ? 'white' : 'black'} ${NAMES[piece.type]}`);
         return (
           <Press
             key={square}
-            aria-label={words}
+            aria-label={name ? `${square}, ${name}` : square}
             aria-pressed={square === held}
             onPress={() => onPress(square)}
             style={[

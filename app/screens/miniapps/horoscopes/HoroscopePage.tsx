@@ -1,7 +1,7 @@
-import { format } from 'date-fns';
 import { ScrollView, StyleSheet, View } from 'react-native';
 import { Button } from '../../../components/controls/Button.tsx';
 import { SwitchRow } from '../../../components/controls/SwitchRow.tsx';
+import { useGlobalState } from '../../../components/GlobalState.tsx';
 import { AppImage } from '../../../components/pictures/AppImage.tsx';
 import { Text } from '../../../components/text/Text.tsx';
 import { useTranslation } from '../../../components/text/Translation.tsx';
@@ -18,6 +18,7 @@ interface Props {
 /** One sign: its moon stands over the valley. */
 export function HoroscopePage({ page, notifies, onNotify, onChat }: Props) {
   const { t } = useTranslation();
+  const { uiLanguage } = useGlobalState().globalState;
   return (
     <ScrollView contentContainerStyle={styles.page}>
       <AppImage source={pictureOf(page)} fallback={ownPictureOf(page)} style={styles.sign} />
@@ -25,10 +26,10 @@ export function HoroscopePage({ page, notifies, onNotify, onChat }: Props) {
         {t(titleOf(page))}
       </Text>
       <Text as="note" style={onPicture}>
-        {t(format(new Date(), 'EEEE, MMMM d, yyyy'))}
+        {new Date().toLocaleDateString(uiLanguage, { dateStyle: 'full' })}
       </Text>
       <Text as="chat" style={[onPicture, styles.text]}>
-        {t(page.horoscope)}
+        {page.horoscope}
       </Text>
       <View style={styles.notify}>
         <SwitchRow label={t('Notify me of my horoscope every morning')} value={notifies} onValueChange={onNotify} />

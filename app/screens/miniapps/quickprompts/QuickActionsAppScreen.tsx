@@ -31,17 +31,19 @@ export default function QuickActionsAppScreen({ navigation }: ScreenProps<'Quick
 
   const card = (action: QuickAction, index: number) => {
     const key = `${action.id ? 'own' : 'template'} ${index}`;
+    const title = action.id ? action.title : t(action.title);
+    const prompt = key === unfolded ? action.prompt : shortenPrompt(action.prompt);
     return (
       <Card
         key={key}
         lead={<Portrait source={prompts.pictureOf(action)} name="" size={44} />}
-        title={t(action.title)}
-        detail={t(key === unfolded ? action.prompt : shortenPrompt(action.prompt))}
+        title={title}
+        detail={action.id ? prompt : t(prompt)}
         onPress={() => setUnfolded(key === unfolded ? undefined : key)}
         end={
           <IconButton
             icon="ph:pencil-simple"
-            label={`${t('Edit')} ${t(action.title)}`}
+            label={`${t('Edit')} ${title}`}
             color={colour.primary}
             onPress={() => void prompts.edit(action)}
           />

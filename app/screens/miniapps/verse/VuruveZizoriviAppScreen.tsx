@@ -21,7 +21,7 @@ export default function VuruveZizoriviAppScreen({ navigation }: ScreenProps<'Vur
   const { verse, hasNoPassages, loadEstimate, inputText } = useStore(day.state);
   useEffect(() => day.begin(), [day]);
   const write = (text: string) => day.state.setState({ inputText: text });
-  const left = loadEstimate > 0 ? ` (ETA ${loadEstimate}s)` : '';
+  const left = loadEstimate > 0 ? ` ${t('(ETA {{seconds}}s)', { seconds: loadEstimate })}` : '';
   return (
     <Screen picture={MINISTER.backgroundImageName} focus="80%" cover={0.7}>
       <Header

@@ -1,17 +1,18 @@
 import { createStore } from 'zustand/vanilla';
+import { phone } from '../../../../phone/ports/phone.ts';
 import { EVENT_REFRESH_CHARACTERS } from '../../../config/channels.ts';
-import { VEYRA } from '../../../models/characters/CHARACTERS.ts';
 import { DEFAULT_PERSONA, type InferenceSettings, type Persona } from '../../../models/User.ts';
-import type { ChatService } from '../../chat/ChatService.ts';
-import { ChatServiceUtils } from '../../chat/ChatServiceUtils.ts';
+import { writeText } from '../../chat/writeText.ts';
 import { deviceEvents } from '../../deviceEvents.ts';
 import { UserSettingsService } from '../../settings/UserSettingsService.ts';
 import { tellError } from '../../utils/alerts.ts';
-import { removeThinkingTags } from '../../utils/text.ts';
 import { UnfinishedWork } from '../../utils/UnfinishedWork.ts';
 import { NOTHING_CHOSEN, saveCharacter } from '../savedCharacters.ts';
+import { CreatorPictures } from './CreatorPictures.ts';
 import { type CreatorSavedData, NOTHING_SAVED, parseSavedData } from './CreatorSavedData.ts';
-import { CREATOR_STEPS, CREATOR_SYSTEM_PROMPT, type CreatorStep, drawKeywords, fillTemplate } from './creatorSteps.ts';
+import { CREATOR_STEPS, type CreatorStep, drawKeywords, fillTemplate } from './creatorSteps.ts';
+
+const SAVED_DATA = 'saved_cc_data';
 
 interface CharacterCreatorState {
   data: CreatorSavedData;
@@ -38,16 +39,17 @@ export class CharacterCreator {
     isBusy: false,
     nameError: null,
   }));
-  private readonly unfinished = new UnfinishedWork('saved_cc_data');
-  private writer: ChatService | undefined;
-  private isClosed = false;
+  readonly pictures = new CreatorPictures(this);
+  private readonly unfinished = new UnfinishedWork(SAVED_DATA);
+  private visit = new AbortController();
 
-  constructor(private readonly translate: (text: string) => string = (text) => text) {}
+  constructor(readonly translate: (text: string) => string = (text) => text) {}
 
   /** Call `close` when the screen goes away. */
   async open(): Promise<void> {
-    this.isClosed = false;
+    this.visit = new AbortController();
     const offered = this.offerSavedData();
+    this.pictures.load().catch(console.error);
     try {
       const [[engine = null], persona] = await Promise.all([
         UserSettingsService.getInferenceSettings(),
@@ -62,18 +64,24 @@ export class CharacterCreator {
 
   /** The last words are kept, and a model that still writes stops. */
   async close(): Promise<void> {
-    this.isClosed = true;
-    this.writer?.stopGenerating().catch(() => {});
+    this.visit.abort();
     await this.unfinished.flush();
   }
 
   change(change: Partial<CreatorSavedData>): void {
-    if (this.isClosed) return;
+    if (this.visit.signal.aborted) return;
     this.state.setState(({ data, nameError }) => ({
       data: { ...data, ...change },
       nameError: change.charName === undefined ? nameError : null,
     }));
     this.unfinished.keep(() => this.state.getState().data);
+  }
+
+  /** A finished picture. One that comes after the visit waits with what else is unfinished. */
+  async keepPicture(picture: Partial<CreatorSavedData>): Promise<void> {
+    if (!this.visit.signal.aborted) return this.change(picture);
+    const saved = parseSavedData((await phone.store.get(SAVED_DATA)) ?? '');
+    if (saved) await phone.store.set(SAVED_DATA, JSON.stringify({ ...saved, ...picture }));
   }
 
   changeTemplate(step: CreatorStep, template: string): void {
@@ -90,29 +98,12 @@ export class CharacterCreator {
     const { data, engine, isBusy } = this.state.getState();
     const { text, needs } = CREATOR_STEPS[step];
     if (!engine || isBusy || !data[needs]) return false;
-    this.state.setState({ isBusy: true });
-    try {
-      const writer = await ChatServiceUtils.getChatService({
-        sessionId: crypto.randomUUID(),
-        systemPrompt: CREATOR_SYSTEM_PROMPT,
-        inferenceSettings: { ...engine, persona: DEFAULT_PERSONA },
-        history: [],
-        character: VEYRA,
-        onReady: () => {},
-      });
-      this.writer = writer;
-      writer.onInfer((piece) => this.change({ [text]: this.state.getState().data[text] + piece }));
-      const reply = await writer.infer(formatPrompt(this.state.getState(), step), null);
-      this.change({ [text]: removeThinkingTags(reply) });
-      return true;
-    } catch (error) {
-      if (!this.isClosed) tellError(error, this.translate);
-      return false;
-    } finally {
-      this.writer?.dispose();
-      this.writer = undefined;
-      this.state.setState({ isBusy: false });
-    }
+    const { signal } = this.visit;
+    return this.whileBusy(async () => {
+      const onPiece = (piece: string) => this.change({ [text]: this.state.getState().data[text] + piece });
+      const prompt = formatPrompt(this.state.getState(), step);
+      this.change({ [text]: await writeText({ engine, prompt, onPiece, signal }) });
+    });
   }
 
   /** The new character's row id; null when it can't be saved yet. */
@@ -123,15 +114,25 @@ export class CharacterCreator {
       this.state.setState({ nameError: 'Character name cannot be empty.' });
       return null;
     }
-    this.state.setState({ isBusy: true });
-    try {
-      const id = await saveCharacter(characterOf(data));
+    let id: number | null = null;
+    await this.whileBusy(async () => {
+      id = await saveCharacter(characterOf(data));
       await this.unfinished.forget();
       deviceEvents.emit(EVENT_REFRESH_CHARACTERS, undefined);
-      return id;
+    });
+    return id;
+  }
+
+  /** One thing at a time. True when it went well. */
+  async whileBusy(work: () => Promise<void>): Promise<boolean> {
+    const { signal } = this.visit;
+    this.state.setState({ isBusy: true });
+    try {
+      await work();
+      return true;
     } catch (error) {
-      tellError(error, this.translate);
-      return null;
+      if (!signal.aborted) tellError(error, this.translate);
+      return false;
     } finally {
       this.state.setState({ isBusy: false });
     }

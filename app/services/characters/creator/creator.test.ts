@@ -2,8 +2,11 @@ import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vi
 import { phone } from '../../../../phone/ports/phone.ts';
 import { OpenAiServer } from '../../../../tests/support/openAiServer.ts';
 import { CLOUD_PROMPT_SETTINGS } from '../../../models/promptFormats.ts';
+import { SD_MODELS, SDBaseType, type SDModel } from '../../../models/SDModels.ts';
 import { DEFAULT_INFERENCE_SETTINGS } from '../../../models/User.ts';
 import { Database } from '../../database/Database.ts';
+import { ImageGenService } from '../../imagegen/ImageGenService.ts';
+import { UserSettingKey } from '../../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../../settings/UserSettingsService.ts';
 import { makeStartFolders } from '../../startup/storageFolders.ts';
 import { CharacterCreator } from './CharacterCreator.ts';
@@ -116,6 +119,42 @@ test('a saved character does not come back as an unfinished one', async () => {
   const { data } = JSON.parse(row?.tavernCharacterCard ?? '');
   expect(data).toMatchObject({ name: 'Bo', tags: ['ai-generated'], alternate_greetings: [], creator: '' });
   expect(data).not.toHaveProperty('source');
+});
+
+test('pictures are painted from the texts, also when the user leaves meanwhile', async () => {
+  const webUi = {
+    ...(SD_MODELS[0] as SDModel),
+    id: 'own',
+    type: SDBaseType.SD_WEBUI,
+    apiEndpoint: `${server.url}/sdapi/v1/txt2img`,
+  };
+  await UserSettingsService.saveSetting(UserSettingKey.SD_SAVED_MODELS, [webUi]);
+  await UserSettingsService.saveSetting(UserSettingKey.SD_SELECTED_MODEL_ID, 'own');
+  const painted = { status: 200, body: JSON.stringify({ images: [btoa('a picture')] }) };
+  const creator = await open();
+  await vi.waitFor(() => expect(creator.pictures.state.getState().model.id).toBe('own'));
+  creator.change({ charName: 'Bo', charDesc: 'Tall and calm, with an old brass telescope.' });
+  expect(await creator.pictures.generate('bgImgUrl')).toBe(false);
+  expect(alerts).toHaveBeenLastCalledWith('Error', 'Please generate character scenario first.');
+
+  creator.change({ charScenario: 'A pier.' });
+  server.willAnswer(painted, { status: 500, body: 'boom' }, painted);
+  expect(await creator.pictures.generate('bgImgUrl')).toBe(true);
+  expect(server.requests[0]?.body.prompt).toMatch(/brass telescope.*, A pier\.$/);
+  expect(await creator.pictures.generate('imgUrl')).toBe(false);
+  expect(dataOf(creator)).toMatchObject({ imgUrl: null, bgImgUrl: expect.stringMatching(/\.jpg$/) });
+
+  const painting = creator.pictures.generate('imgUrl');
+  await creator.close();
+  await painting;
+  alerts.mockResolvedValueOnce(1);
+  const next = await open();
+  expect(await phone.files.readText(dataOf(next).imgUrl ?? '')).toBe('a picture');
+  await ImageGenService.emptyCache();
+  const row = await (await Database.getInstance()).CHARACTERS.findUserCharacterById(
+    (await next.onConfirmCharacter()) ?? 0,
+  );
+  expect([row?.image, row?.chatBackgroundImage]).not.toContain(null);
 });
 
 test('the dice give seven different keywords', () => {

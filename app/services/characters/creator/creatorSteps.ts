@@ -51,10 +51,6 @@ Write a short paragraph that sets the scene for an interaction between {{user}} 
   },
 };
 
-/** What the model is in all of them. */
-export const CREATOR_SYSTEM_PROMPT =
-  'You are a master writer of roleplay scenarios. You are adept at creating unique characters with detailed descriptions and personalities.';
-
 export function fillTemplate(step: CreatorStep, template: string, data: CreatorSavedData, persona: Persona): string {
   const values: [placeholder: string, value: string][] = [
     ['{{keywords}}', data[CREATOR_STEPS[step].keywords]],

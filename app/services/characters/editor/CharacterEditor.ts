@@ -1,17 +1,22 @@
 import { EVENT_REFRESH_CHARACTERS } from '../../../config/channels.ts';
 import { DOCUMENTS } from '../../../config/folders.ts';
+import type { SDModel } from '../../../models/SDModels.ts';
+import type { TTSVoice } from '../../../models/TTSVoices.ts';
+import { loadAllAgentsData } from '../../agents/agentFiles.ts';
 import type { Live2DModel } from '../../avatars/Live2DModel.ts';
 import { Live2DService } from '../../avatars/Live2DService.ts';
 import { Database } from '../../database/Database.ts';
 import type { UserCharacterV2 } from '../../database/DBCharacterService.ts';
 import { deviceEvents } from '../../deviceEvents.ts';
-import { DEFAULT_IMAGE_GEN_FALLBACK_PHRASE } from '../../imagegen/ImageGenService.ts';
+import { DEFAULT_IMAGE_GEN_FALLBACK_PHRASE, ImageGenService } from '../../imagegen/ImageGenService.ts';
 import { messageOf } from '../../utils/errors.ts';
 import type { ImageReference } from '../../utils/pickedImages.ts';
 import { toggled } from '../../utils/values.ts';
+import { parseVoiceId } from '../../voice/parseVoiceId.ts';
+import { getVoiceId } from '../../voice/voiceId.ts';
 import { getCharacterExpressionImages } from '../expressionImages.ts';
 import { saveCharacter } from '../savedCharacters.ts';
-import type { CharacterValues } from './CharacterEditorState.ts';
+import type { CharacterEditorState, CharacterValues } from './CharacterEditorState.ts';
 import { checkSamplerValues, descriptionProblem, nameProblem } from './checks.ts';
 import { EditorCards } from './EditorCards.ts';
 import { EditorCore, type Translate } from './EditorCore.ts';
@@ -66,6 +71,7 @@ export class CharacterEditor {
     });
     if (unsaved) this.takeUp(unsaved);
     await reading;
+    await this.showVoice();
   }
 
   /** What isn't saved waits for the next visit. */
@@ -81,12 +87,14 @@ export class CharacterEditor {
   private async read(): Promise<void> {
     const { core } = this;
     const { CHARACTERS, REFERENCES } = await Database.getInstance();
-    const [row, availableReferenceDocs, live2DModels] = await Promise.all([
+    const [row, availableReferenceDocs, availableAgents, live2DModels, imageModels] = await Promise.all([
       core.characterId ? CHARACTERS.findUserCharacterById(core.characterId) : null,
       REFERENCES.getAllReferenceDocs(),
+      loadAllAgentsData(),
       Live2DService.getLive2DModels(),
+      ImageGenService.getAllSDModels(),
     ]);
-    this.state.setState({ availableReferenceDocs, live2DModels });
+    this.state.setState({ availableReferenceDocs, availableAgents, live2DModels, imageModels });
     if (!row) return;
     core.stored = row;
     core.personalityHubId ??= row.personalityHubId;
@@ -98,6 +106,12 @@ export class CharacterEditor {
       chatBackgroundImage: storedPicture(row.chatBackgroundImage),
       chatAnimatedBackgroundImage: row.chatAnimatedBackgroundImage || null,
       referenceDocIds: documents.filter((id) => availableReferenceDocs.some((known) => known.id === id)),
+      agentIds: row.agentIds ? row.agentIds.split(',') : [],
+      voiceId: row.voiceId,
+      sdModelId: row.sdModelId,
+      alwaysIncludeCharDescInImgPrompt: Boolean(row.alwaysIncludeCharDescInImgPrompt),
+      imgGenFallbackPhrase: row.imgGenFallbackPhrase || DEFAULT_IMAGE_GEN_FALLBACK_PHRASE,
+      imgPromptPrefix: row.imgPromptPrefix ?? '',
     });
     getCharacterExpressionImages(`custom-${row.id}`).then((stored) => core.fillExpressions(stored), console.error);
   }
@@ -130,7 +144,12 @@ export class CharacterEditor {
       if (!this.validateCharacterInputs()) return;
       const problems = await this.save();
       await this.core.unsaved.forget();
-      if (problems.length) this.core.tell('Error', problems.join('\n'), '\n\nThe character was saved without it.');
+      if (problems.length)
+        this.core.tell(
+          'Error',
+          problems.map((problem) => this.core.translate(problem)).join('\n'),
+          '\n\nThe character was saved without it.',
+        );
       this.onSaved();
       deviceEvents.emit(EVENT_REFRESH_CHARACTERS, [this.core.characterId]);
     } catch (error) {
@@ -169,17 +188,17 @@ export class CharacterEditor {
       greetings: [...state.greetings],
       tags: splitTags(state.tags.toLowerCase()),
       source: state.source,
-      voice: stored?.voiceId ?? null,
+      voice: state.voiceId,
       personalityHubId,
       enableToolkit: stored?.enableToolkit ?? 0,
       ...samplerValues,
       expressions: this.core.expressionsToSave(),
-      sdModelId: stored?.sdModelId ?? null,
+      sdModelId: state.sdModelId,
       allowSendImg: stored?.allowSendImg ?? false,
-      imgGenFallbackPhrase: stored?.imgGenFallbackPhrase || DEFAULT_IMAGE_GEN_FALLBACK_PHRASE,
-      alwaysIncludeCharDescInImgPrompt: stored?.alwaysIncludeCharDescInImgPrompt ?? false,
-      imgPromptPrefix: stored?.imgPromptPrefix ?? '',
-      agentIds: stored?.agentIds ?? '',
+      imgGenFallbackPhrase: state.imgGenFallbackPhrase,
+      alwaysIncludeCharDescInImgPrompt: state.alwaysIncludeCharDescInImgPrompt,
+      imgPromptPrefix: state.imgPromptPrefix,
+      agentIds: agentsToSave(state),
       referenceDocIds: state.referenceDocIds.join(','),
     });
     return problems;
@@ -190,8 +209,30 @@ export class CharacterEditor {
     this.state.setState({ showLive2DDialog: false });
   }
 
+  selectVoice(voice: TTSVoice): void {
+    this.core.change({ voiceId: getVoiceId(voice) });
+    this.state.setState({ voice });
+  }
+
+  /** Null: the character sends no pictures. */
+  selectImageModel(model: SDModel | null): void {
+    this.core.change({ sdModelId: model?.id ?? null });
+    this.state.setState({ showImageModelSheet: false });
+  }
+
+  /** Some have to be looked up at a service. */
+  private async showVoice(): Promise<void> {
+    const { voiceId } = this.state.getState();
+    const voice = await parseVoiceId(voiceId).catch(console.warn);
+    if (voice && this.state.getState().voiceId === voiceId) this.state.setState({ voice });
+  }
+
   toggleAttachedReferenceDoc(id: number): void {
     this.core.change({ referenceDocIds: toggled(this.state.getState().referenceDocIds, id) });
+  }
+
+  toggleCharacterAgent(id: string): void {
+    this.core.change({ agentIds: toggled(this.state.getState().agentIds, id) });
   }
 
   /** The form opens for a character that could be saved. */
@@ -199,6 +240,12 @@ export class CharacterEditor {
     await this.reading?.catch(() => {});
     if (this.validateCharacterInputs()) this.state.setState({ showShareDialog: true });
   }
+}
+
+/** Those that are gone are left out. While the mini-app is away, nobody knows. */
+function agentsToSave({ agentIds, availableAgents }: Pick<CharacterEditorState, 'agentIds' | 'availableAgents'>) {
+  const isThere = (id: string) => !availableAgents.length || availableAgents.some((agent) => agent.id === id);
+  return agentIds.filter(isThere).join(',');
 }
 
 /** The names of built-in animated backgrounds stay as they are. */

@@ -1,6 +1,10 @@
+import type { SDModel } from '../../../models/SDModels.ts';
 import { SENTIMENT_LABELS } from '../../../models/sentiments.ts';
+import type { TTSVoice } from '../../../models/TTSVoices.ts';
+import type { AgentData } from '../../agents/AgentData.ts';
 import type { Live2DModel } from '../../avatars/Live2DModel.ts';
 import type { ReferenceDocument } from '../../database/DBReferenceService.ts';
+import { DEFAULT_IMAGE_GEN_FALLBACK_PHRASE } from '../../imagegen/ImageGenService.ts';
 import type { ImageReference } from '../../utils/pickedImages.ts';
 
 /** What a character is made of, as far as the user can change it. */
@@ -23,6 +27,15 @@ export interface CharacterValues {
   /** By mood, and by other names that came in an archive. */
   expressions: Readonly<Record<string, ImageReference>>;
   referenceDocIds: readonly number[];
+  agentIds: readonly string[];
+  /** As `getVoiceId` gives it; null for the phone's own voice. */
+  voiceId: string | null;
+  /** The image model that paints for the character; null for none. */
+  sdModelId: string | null;
+  alwaysIncludeCharDescInImgPrompt: boolean;
+  /** Separated by commas. A message with one of them gets a picture. */
+  imgGenFallbackPhrase: string;
+  imgPromptPrefix: string;
 }
 
 export type EditorTab = 'Core Info' | 'Appearance' | 'Advanced';
@@ -33,7 +46,11 @@ export interface CharacterEditorState extends CharacterValues {
   /** Lets the user change the character on the hub. Never stored. */
   editPassword: string;
   availableReferenceDocs: readonly ReferenceDocument[];
+  availableAgents: readonly AgentData[];
   live2DModels: readonly Live2DModel[];
+  imageModels: readonly SDModel[];
+  /** Whom `voiceId` names. */
+  voice: TTSVoice | undefined;
 
   nameError: string | null;
   descriptionError: string | null;
@@ -48,12 +65,15 @@ export interface CharacterEditorState extends CharacterValues {
   activeTab: EditorTab;
   /** Grows with each wish to see the tab from its top. */
   timesToTop: number;
+  showVoiceDialog: boolean;
   showAnimatedBackgroundTypeDialog: boolean;
   showLive2DDialog: boolean;
   showReferenceDocsDialog: boolean;
+  showAgentsDialog: boolean;
   showExpressionsDialog: boolean;
   showShareDialog: boolean;
   showUploadProgress: boolean;
+  showImageModelSheet: boolean;
 }
 
 export const NEW_CHARACTER: CharacterEditorState = {
@@ -71,10 +91,19 @@ export const NEW_CHARACTER: CharacterEditorState = {
   chatAnimatedBackgroundImage: null,
   expressions: Object.fromEntries(SENTIMENT_LABELS.map((label) => [label, null])),
   referenceDocIds: [],
+  agentIds: [],
+  voiceId: null,
+  sdModelId: null,
+  alwaysIncludeCharDescInImgPrompt: false,
+  imgGenFallbackPhrase: DEFAULT_IMAGE_GEN_FALLBACK_PHRASE,
+  imgPromptPrefix: '',
 
   editPassword: '',
   availableReferenceDocs: [],
+  availableAgents: [],
   live2DModels: [],
+  imageModels: [],
+  voice: undefined,
 
   nameError: null,
   descriptionError: null,
@@ -87,10 +116,13 @@ export const NEW_CHARACTER: CharacterEditorState = {
 
   activeTab: 'Core Info',
   timesToTop: 0,
+  showVoiceDialog: false,
   showAnimatedBackgroundTypeDialog: false,
   showLive2DDialog: false,
   showReferenceDocsDialog: false,
+  showAgentsDialog: false,
   showExpressionsDialog: false,
   showShareDialog: false,
   showUploadProgress: false,
+  showImageModelSheet: false,
 };

@@ -25,7 +25,7 @@ export class EditorCards {
       const isDone = await importTavernPNGs(files, {
         translate: core.translate,
         onProgress: (batchImportProgress) => core.state.setState({ batchImportProgress }),
-        agentIds: core.stored?.agentIds ?? '',
+        agentIds: core.state.getState().agentIds.join(','),
         referenceDocIds: core.state.getState().referenceDocIds.join(','),
         characterId: core.characterId,
       });

@@ -1,6 +1,7 @@
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import type { PickedFile } from '../../../../phone/ports/documents.ts';
 import { phone } from '../../../../phone/ports/phone.ts';
+import { AGENTS_PATH } from '../../../config/folders.ts';
 import { Database } from '../../database/Database.ts';
 import type { UserCharacterV2Input } from '../../database/DBCharacterService.ts';
 import { deviceEvents } from '../../deviceEvents.ts';
@@ -125,7 +126,10 @@ test('what was typed while the character was read stays, and what was not touche
     card: { name: 'Mia Stone', description: 'Sells maps of the sea', alternate_greetings: ['Ahoy'], tags: ['sea'] },
   });
   expect(await getCharacterExpressionImages(`custom-${id}`)).toHaveProperty('joy');
-  expect(show).toHaveBeenCalledExactlyOnceWith('Error', expect.stringContaining('Top percentage must be a number'));
+  expect(show.mock.calls.toSorted()).toEqual([
+    ['Error', expect.stringContaining('Top percentage must be a number')],
+    ['Warning', expect.stringContaining('native-gone is not found any more')],
+  ]);
 });
 
 test('a character that could not be read is not written over', async () => {
@@ -191,6 +195,16 @@ test('documents that are gone drop out', async () => {
   expect(editor.state.getState().referenceDocIds).toEqual([kept]);
   editor.toggleAttachedReferenceDoc(kept);
   expect(editor.state.getState().referenceDocIds).toEqual([]);
+});
+
+test('agents that are gone drop out of the next save', async () => {
+  await phone.files.makeFolder(AGENTS_PATH);
+  const id = await store({ agentIds: 'gone,set-alarm' });
+  const editor = await opened(id);
+  editor.toggleCharacterAgent('set-timer');
+  await editor.onSaveChar();
+  expect(await read(id)).toMatchObject({ agentIds: 'set-alarm,set-timer' });
+  await phone.files.delete(AGENTS_PATH);
 });
 
 test('a press takes the picture away, the next one picks another', async () => {

@@ -49,19 +49,13 @@ export interface AgentExecutionContext {
   shortTermMemory?: string | null;
 }
 
-/** A tool of the agents. */
-export interface ContextTool {
+/** How a tool stands in the chat while it works. */
+export interface ToolAtWork {
   name: string;
   icon: string;
-  execute(
-    previous: ToolResult,
-    trigger: { triggered: boolean; dateTime: Date | null; regexMatches: string[] },
-    context: AgentExecutionContext,
-    progress: (message: string, items?: InterimResult[] | null) => void,
-  ): Promise<ToolResult>;
 }
 
-export type OnAgentStatus = (message: string, tool: ContextTool | null, items: InterimResult[] | null) => void;
+export type OnAgentStatus = (message: string, tool: ToolAtWork | null, items: InterimResult[] | null) => void;
 
 export interface AgentSource {
   getGrammar(): string | null | Promise<string | null>;

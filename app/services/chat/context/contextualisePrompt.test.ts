@@ -1,11 +1,11 @@
 import { expect, test, vi } from 'vitest';
 import { phone } from '../../../../phone/ports/phone.ts';
-import { standIn } from '../../../../tests/support/standIn.ts';
 import { APP_DATA_PATH } from '../../../config/folders.ts';
 import { VEYRA } from '../../../models/characters/CHARACTERS.ts';
 import type { Character } from '../../../models/characters/Character.ts';
 import { SDBaseType } from '../../../models/SDModels.ts';
 import { DEFAULT_INFERENCE_SETTINGS } from '../../../models/User.ts';
+import { Database } from '../../database/Database.ts';
 import type { AgentSource, MemorySource, RecalledMemory, ReferenceSource, ToolResult } from './contextSources.ts';
 import { contextualisePrompt, type MessageToContextualise } from './contextualisePrompt.ts';
 import { IMAGE_PROMPT_GRAMMAR } from './imageRequest.ts';
@@ -129,32 +129,14 @@ test.each<[name: string, message: string, Partial<MessageToContextualise>, unkno
 });
 
 test('a document is read, then kept among the references', async () => {
-  const runs: unknown[] = [];
-  standIn({
-    createTool: ({ toolId, parameters }) => ({
-      name: toolId,
-      icon: '',
-      async execute(previous, _trigger, { originalInput }) {
-        runs.push([toolId, parameters, previous.output, originalInput]);
-        return { output: `${toolId} of {{user}}`, grammar: null };
-      },
-    }),
-  });
+  await phone.files.writeText('/caches/a.txt', 'Once upon a time');
   const turns = await contextualise('Read this', { attachedFile: { name: null, uri: 'file:///caches/a.txt' } });
-  const uri = 'file:///caches/a.txt';
-  expect(runs).toEqual([
-    ['extract-text-from-file', { fileUri: '{{input}}' }, uri, uri],
-    [
-      'veyra-add-to-references',
-      { fileName: 'unnamed-file', text: '{{input}}', summaryThreshold: '1024' },
-      'extract-text-from-file of {{user}}',
-      uri,
-    ],
-  ]);
   expect(turns).toEqual([
     ['user', 'Read this', null],
-    ['context', 'veyra-add-to-references of User', null],
+    ['context', 'User sent a document, Veyra reads it. [Text from document:\n\nOnce upon a time]', null],
   ]);
+  const { REFERENCES } = await Database.getInstance();
+  expect(await REFERENCES.findReferenceById(1)).toMatchObject({ originalFilename: 'unnamed-file.txt' });
 });
 
 test('a picture goes small to the model, or in words when the model sees none', async () => {

@@ -18,6 +18,7 @@ import type {
   ReferenceSource,
   ToolResult,
 } from './contextSources.ts';
+import { cutToFit } from './cutToFit.ts';
 import { asksForImage, IMAGE_PROMPT_GRAMMAR, IMAGE_REQUEST, IMAGE_REQUEST_WITHOUT_MODEL } from './imageRequest.ts';
 import { outputText, runTool } from './tools.ts';
 
@@ -72,11 +73,11 @@ export async function contextualisePrompt(request: MessageToContextualise): Prom
   const last = results.at(-1);
   if (last) {
     const output = withoutRepeatedMessage(outputText(last), message);
-    return [...background, ...withResult(request, userTurn, { ...last, output })];
+    return [...background, ...(await withResult(request, userTurn, { ...last, output }))];
   }
   if (!imageWanted) return [...background, userTurn];
   const notice = await provideContext(request, IMAGE_REQUEST_WITHOUT_MODEL);
-  return [...background, ...withResult(request, userTurn, notice)];
+  return [...background, ...(await withResult(request, userTurn, notice))];
 }
 
 const contextTurn = (msg: string, grammar: string | null = null): ChatServiceMessage => ({
@@ -92,12 +93,12 @@ function filled({ inferenceSettings, character }: MessageToContextualise, result
 }
 
 /** The message with a tool's result behind it; the result's grammar rules the reply. */
-function withResult(
+async function withResult(
   request: MessageToContextualise,
   userTurn: ChatServiceMessage,
   result: ToolResult,
-): ChatServiceMessage[] {
-  const text = filled(request, result);
+): Promise<ChatServiceMessage[]> {
+  const text = await cutToFit(filled(request, result), request.inferenceSettings);
   const turn = { ...userTurn, grammar: result.grammar ?? userTurn.grammar };
   return text.trim() ? [turn, contextTurn(text)] : [turn];
 }
@@ -184,7 +185,7 @@ async function recallMemories({
   const texts = memories.map(({ summary, rawText }) => memoryText(summary || rawText || '')).join('\n');
   if (!texts.trim()) return '';
   if (memories.length === 1 && first.id === 0) return texts;
-  const interval = getHumanFriendlyTimeInterval((Date.now() - first.maxTimestamp) / 1000);
+  const interval = getHumanFriendlyTimeInterval((Date.now() - first.maxTimestamp) / 1000, 'en');
   return `${firstName} remembers a previously ${interval} ago:\n[${texts}]`;
 }
 

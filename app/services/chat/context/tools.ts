@@ -1,44 +1,16 @@
 import { phone } from '../../../../phone/ports/phone.ts';
-import { loadSubsystem } from '../../subsystems.ts';
-import type { AgentExecutionContext, ContextTool, OnAgentStatus, ToolResult } from './contextSources.ts';
-
-export interface ToolRecord {
-  toolId: string;
-  ai_decides_input: boolean;
-  /** Templates: "{{input}}" is the previous output. */
-  parameters: Record<string, string>;
-  name: string;
-  description: string;
-  icon: string;
-}
-
-/** Gives the HTML of a web page. */
-export type ScrapeWebpage = (address: string) => Promise<string>;
-
-export type CreateTool = (record: ToolRecord, scrapeWebpage: ScrapeWebpage) => ContextTool;
+import type { ScrapeWebpage } from '../../agents/tools/ITool.ts';
+import { textOf } from '../../agents/tools/textOf.ts';
+import type { AgentExecutionContext, OnAgentStatus, ToolResult } from './contextSources.ts';
 
 /** After a page has loaded, its scripts may still write. */
 const WAIT_FOR_PAGE_MS = 5000;
 
-export const scrapeWebpage: ScrapeWebpage = (address) => phone.pages.read(address, { waitMs: WAIT_FOR_PAGE_MS });
-
-/** The one tool that needs no agents: it hands its text on. */
-const createToolWithoutAgents: CreateTool = ({ toolId, parameters }) => {
-  if (toolId !== 'provide-context') throw new Error(`Tool with id ${toolId} not found.`);
-  const context = parameters.context ?? '';
-  return {
-    name: 'Provide Context',
-    icon: '',
-    async execute({ grammar }, _trigger, _context, progress) {
-      progress(`Injecting context: ${context}`);
-      return { output: context, grammar };
-    },
-  };
-};
+export const scrapeWebpage: ScrapeWebpage = (address, reading) =>
+  phone.pages.read(address, { waitMs: WAIT_FOR_PAGE_MS, ...reading });
 
 /** What a tool gives, as the model reads it. */
-export const outputText = ({ output }: ToolResult): string =>
-  typeof output === 'string' ? output : (JSON.stringify(output) ?? '');
+export const outputText = ({ output }: ToolResult): string => textOf(output);
 
 export interface ToolRun {
   toolId: string;
@@ -50,15 +22,17 @@ export interface ToolRun {
   onAgentStatus?: OnAgentStatus;
 }
 
+/** One that the chat itself needs. The user, who knows of no tool, hears only what went wrong. */
 export async function runTool(run: ToolRun): Promise<ToolResult> {
   const { toolId, parameters, previous, originalInput, agentContext, onAgentStatus } = run;
-  const createTool = (await loadSubsystem('createTool')) ?? createToolWithoutAgents;
+  const { createTool } = await import('../../agents/tools/createTool.ts');
   const record = { toolId, ai_decides_input: false, parameters, name: '', description: '', icon: '' };
   const tool = createTool(record, scrapeWebpage);
-  return tool.execute(
-    previous,
-    { triggered: true, dateTime: null, regexMatches: [] },
-    { ...agentContext, shortTermMemory: null, startAtToolIndex: 0, originalInput },
-    (message, items) => onAgentStatus?.(message, tool, items ?? null),
-  );
+  const trigger = { triggered: true, dateTime: null, regexMatches: [] };
+  const context = { ...agentContext, shortTermMemory: null, startAtToolIndex: 0, originalInput };
+  return tool
+    .execute(previous, trigger, context, (message, items) => onAgentStatus?.(message, tool, items ?? null))
+    .catch((error: Error) => {
+      throw error.cause;
+    });
 }

@@ -41,6 +41,7 @@ async function open(sessionId: string, promptSettings: PromptSettings, history: 
   });
   const grammar = promptSettings.name.startsWith('Harmony') ? ON_CHANNEL : null;
   const ask = async (msg: string) => {
+    reply = '';
     const replied = ready();
     await engine.sendMessage([{ role: 'user', msg, grammar, imgPath: null }]);
     await replied;

@@ -17,11 +17,9 @@ import {
 import { standIn } from '../../../../tests/support/standIn.ts';
 import { EVENT_REFRESH_CHAT_HISTORY } from '../../../config/channels.ts';
 import { VEYRA } from '../../../models/characters/CHARACTERS.ts';
-import type { SDModel } from '../../../models/SDModels.ts';
 import { Database } from '../../database/Database.ts';
 import { deviceEvents } from '../../deviceEvents.ts';
 import { DreamService } from '../../dreams/DreamService.ts';
-import type { SDSettings } from '../../imagegen/SDSettings.ts';
 import { UserSettingKey } from '../../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../../settings/UserSettingsService.ts';
 import type { ChatAgents, Translator } from '../../subsystems.ts';
@@ -29,7 +27,7 @@ import { TaskMgrService } from '../../tasks/TaskMgrService.ts';
 import type { ChatScreenParams } from '../ChatScreenParams.ts';
 import type { ScreenRequest } from '../turns/ScreenRequest.ts';
 import { ChatSession } from './ChatSession.ts';
-import { chatImageAddress } from './chatImages.ts';
+import { look } from './seen.ts';
 
 test('a message and its reply are shown, stored and found again', async () => {
   const params = await newChat();
@@ -104,6 +102,35 @@ test('a message without an answer goes back to the field, in front of what was t
   expect(await phone.store.get('unsent_msg_veyra')).toBe('Hello\nLater');
   await say(again, again.store.getState().inputText);
   expect(await phone.store.get('unsent_msg_veyra')).toBeNull();
+});
+
+test('a file that no screen can show is not taken for a picture', async () => {
+  const session = await open(await newChat());
+  const files = [{ name: 'a.heic', uri: 'file:///temporary/a.heic', size: 1 }] as const;
+  vi.spyOn(phone.images, 'pick').mockResolvedValue({ cancelled: false, files: [...files] });
+  vi.spyOn(phone.images, 'isPicture').mockResolvedValueOnce(false);
+  await session.attach((from) => from.selectChatImageFromLibrary());
+  expect(alerts.mock.calls).toEqual([['Error', 'This file is not a picture that can be shown.']]);
+  expect(session.store.getState().attachedImage).toBeNull();
+});
+
+test('a document whose message was not answered comes back with it, and with no other', async () => {
+  const params = await newChat();
+  const session = await open(params);
+  const file = { name: 'Notes.md', uri: 'file:///caches/notes.md' };
+  await phone.files.writeText('/caches/notes.md', 'Tea at five');
+  session.store.setState({ attachedFile: file });
+  await say(session, 'What do they say?');
+  expect(alerts).toHaveBeenCalledWith('Error sending message', 'Unsupported document format.');
+  await session.close();
+
+  const again = await open(params);
+  expect(again.store.getState()).toMatchObject({ inputText: 'What do they say?', attachedFile: file });
+  again.removeFile();
+  server.willAnswer({ status: 404 });
+  await say(again, 'Hello');
+  await again.close();
+  expect((await open(params)).store.getState().attachedFile).toBeNull();
 });
 
 test('a text that opens the chat wins over the draft, which stays for later', async () => {
@@ -283,6 +310,21 @@ test('deleted messages are gone when the chat opens anew, under its new name', a
   expect(session.holdsLeaving(() => {})).toBe(false);
 });
 
+test('a message can be deleted while a reply is being written, which comes to its end', async () => {
+  const params = await newChat();
+  const session = await open(params);
+  await say(session, 'One');
+  server.willAnswer({ pieces: ['Two ', 'and ', 'a half'], pauseMs: 150 });
+  await session.sendMessage('More');
+  await until(session, ({ streaming }) => streaming?.message === 'Two ');
+  const deleting = session.deleteMessage(session.store.getState().entries.at(-1)?.key ?? '');
+  await until(session, ({ entries }) => entries.length === 2);
+  expect(requests).toEqual([]);
+  await deleting;
+  expect(requests).toHaveLength(1);
+  expect(await stored(params)).toEqual(['You said: One', 'More', 'Two and a half']);
+});
+
 test('a stored chat keeps its name, its scene and the time of its greeting', async () => {
   const params = { ...(await newChat()), chatName: 'Ours', overrideScene: 'A boat.', prompt: 'On a boat.' };
   vi.useFakeTimers({ toFake: ['Date'], now: new Date(2020, 1, 1, 12) });
@@ -333,6 +375,27 @@ test('an instruction goes with one message, and waits when that was refused', as
   expect(asked().at(-1)).toBe('Why?');
 });
 
+test('a message that never left can be taken back later, too; what is typed and attached stays', async () => {
+  const params = await newChat();
+  const session = await open(params);
+  await session.sendMessage('Early');
+  await session.stopGenerating();
+  await replied(session);
+  await say(session, 'Later');
+  session.setInput('Typed');
+  session.attachImage('file:///temporary/photo.png');
+  await session.takeBackUnsent(session.store.getState().entries.find(({ unsent }) => unsent)?.key ?? '');
+  expect(requests).toHaveLength(1);
+  const seen = look(session.store.getState());
+  await session.close();
+  const again = await open(params, { seen });
+  expect(again.store.getState()).toMatchObject({
+    inputText: 'Early\nTyped',
+    attachedImage: 'file:///temporary/photo.png',
+  });
+  expect(texts(again)).toEqual(['Later', 'You said: Later']);
+});
+
 test('what the character has written by itself appears in its open chat, and the model knows it', async () => {
   const params = await newChat();
   const session = await open(params);
@@ -372,6 +435,27 @@ test('memories of what the engine still reads stay out', async () => {
   expect(createInstance).toHaveBeenCalledWith(VEYRA.id, expect.anything(), 2000);
 });
 
+test('a chat that asks for the documents mini-app uses it once it is there', async () => {
+  const enabled = vi.spyOn(UserSettingsService, 'getEnabledApps').mockResolvedValue([]);
+  const addLorebook = vi.fn();
+  standIn({
+    BgeM3EmbeddingService: { createInstance: async () => ({ primeCaches() {}, dispose() {} }) as never },
+    ReferenceService: { createInstance: async () => ({ addLorebook, getContext: async () => null }) },
+  });
+  const session = await open(await newChat());
+  const choose = () =>
+    session.attach((from) => from.attachReference({ id: 7, originalFilename: 'My%20notes.txt' } as never));
+  expect(await choose()).toBe(false);
+  expect(requests).toEqual([{ kind: 'open', screen: 'BrowseAppsScreen', params: { showApp: 'ReferencesAppScreen' } }]);
+  await vi.waitFor(() => expect(alerts).toHaveBeenCalledWith('Error', expect.stringContaining('not enabled')));
+
+  enabled.mockResolvedValue(['ReferencesAppScreen']);
+  expect(await choose()).toBe(true);
+  expect(addLorebook).toHaveBeenCalledWith(7);
+  expect(session.store.getState().interimResults).toMatchObject([{ title: 'My notes.txt' }]);
+  expect(requests).toHaveLength(1);
+});
+
 test('agents answer a reply, and the model goes on; a song they found plays once', async () => {
   const link = 'https://open.spotify.com/track/1';
   vi.spyOn(UserSettingsService, 'getEnabledApps').mockResolvedValue(['AgentsAppScreen']);
@@ -407,6 +491,34 @@ test('agents answer a reply, and the model goes on; a song they found plays once
   expect(agents.dispose).toHaveBeenCalledOnce();
 });
 
+test('a result that provokes itself is answered ten times at most, and a stop ends the chain', async () => {
+  vi.spyOn(UserSettingsService, 'getEnabledApps').mockResolvedValue(['AgentsAppScreen']);
+  let runs = 0;
+  const agents: ChatAgents = {
+    getSystemPrompt: () => '',
+    getGrammar: () => null,
+    async run(_text, { is_output, abortSignal }) {
+      if (!is_output) return [];
+      runs++;
+      if (runs > 10) await new Promise((resolve) => abortSignal?.addEventListener('abort', resolve));
+      return [{ output: 'x'.repeat(200_000) }];
+    },
+    dispose() {},
+  };
+  standIn({ AgentsService: { createInstance: async () => agents } });
+  const session = await open(await newChat());
+  await say(session, 'Hello');
+  expect([runs, texts(session).length]).toEqual([10, 12]);
+  // A result leaves room for the question.
+  expect(asked().at(-1)?.length).toBeLessThan(50_000);
+  await session.sendMessage('Again');
+  await vi.waitFor(() => expect(runs).toBe(11));
+  const { length } = server.requests;
+  await session.stopGenerating();
+  await replied(session);
+  expect([server.requests.length, alerts.mock.calls]).toEqual([length, []]);
+});
+
 test('a translation that comes late goes to the reply it was made from', async () => {
   vi.spyOn(UserSettingsService, 'getEnabledApps').mockResolvedValue(['TranslatorAppScreen']);
   await UserSettingsService.saveSetting(UserSettingKey.TRANSLATE_LLM_SETTINGS, {
@@ -417,7 +529,8 @@ test('a translation that comes late goes to the reply it was made from', async (
   const late: (() => void)[] = [];
   const translator: Translator = {
     translate: async (text) => `en ${text}`,
-    translateNext: (text, onResult) => void late.push(() => onResult(`de ${text}`, text)),
+    translateNext: async (text, onResult) => void late.push(() => onResult(`de ${text}`, text)),
+    dispose: async () => {},
   };
   const params = await newChat();
   standIn({ OpusMTService: { createInstance: async () => translator } });
@@ -435,31 +548,11 @@ test('a translation that comes late goes to the reply it was made from', async (
   expect((await stored(params)).slice(0, 3)).toEqual(['en Hallo', 'Hi', 'en Tschau']);
 });
 
-test('a picture that the reply describes is made while the engine is away', async () => {
-  const sdModel = { id: 'model' } as SDModel;
-  const settings = { steps: 4 } as SDSettings;
-  const painter = { ...VEYRA, imgGenSettings: { imgGenFallbackPhrase: 'none', sdModel } as never };
-  const file = '/temporary/painted.png';
-  await phone.files.writeBase64(file, 'AAAA');
-  const generateImage = vi.fn(async () => file);
-  const params = { ...(await newChat()), character: painter };
-  standIn({ ImageGenService: { getSDModelSettings: async () => settings, generateImage } });
-  const session = await open(params);
-  server.willAnswer('<stable_diffusion_prompt>a boat</stable_diffusion_prompt>');
-  await say(session, 'Paint');
-  expect(generateImage).toHaveBeenCalledWith(sdModel, 'a boat', settings, expect.any(Function));
-  const [reply] = session.store.getState().entries;
-  expect(await phone.files.exists(chatImageAddress(reply?.imgPath ?? ''))).toBe(true);
-  expect(await phone.files.exists(file)).toBe(false);
-  await say(session, 'Nice');
-  expect(asked()).toHaveLength(3);
-});
-
 test('a chat that closes while it opens leaves nothing behind', async () => {
   const dispose = vi.fn();
   let finish = (_agents: ChatAgents) => {};
-  vi.spyOn(UserSettingsService, 'getEnabledApps').mockResolvedValue(['AgentsAppScreen']);
   const other = await open(await newChat());
+  vi.spyOn(UserSettingsService, 'getEnabledApps').mockResolvedValue(['AgentsAppScreen']);
   standIn({ AgentsService: { createInstance: () => new Promise((resolve) => (finish = resolve)) } });
   const session = new ChatSession({ params: await newChat(), onRequest: () => {} });
   const opening = session.open();

@@ -5,22 +5,26 @@ import type { InferenceSettings } from '../../../models/User.ts';
 import type { QuickAction } from '../../database/QuickActionTable.ts';
 import { deviceEvents } from '../../deviceEvents.ts';
 import { TaskMgrService } from '../../tasks/TaskMgrService.ts';
+import { isVisible } from '../../utils/text.ts';
 import { areObjectsEqual } from '../../utils/values.ts';
 import type { RecalledMemory } from '../context/contextSources.ts';
 import { takeInArrivals } from '../turns/arrivals.ts';
 import { ChatEngine } from '../turns/ChatEngine.ts';
 import { isModelsTurn } from '../turns/ChatPhase.ts';
+import { BorrowedDraft, Draft } from '../turns/Draft.ts';
 import { MessageSaver } from '../turns/MessageSaver.ts';
 import { loadOlder } from '../turns/olderMessages.ts';
+import { followPreferences } from '../turns/preferences.ts';
 import { shareReplLog } from '../turns/shareReplLog.ts';
-import { watchPerformance } from '../turns/watchPerformance.ts';
+import { WhileOpen } from '../turns/WhileOpen.ts';
+import type { ChatVoice } from '../voice/ChatVoice.ts';
+import { Attaching } from './Attaching.ts';
+import { applyPreferences } from './applyPreferences.ts';
 import type { ChatSessionOptions } from './ChatSessionOptions.ts';
-import type { AttachedFile, ChatSessionState } from './ChatSessionState.ts';
-import { Draft } from './Draft.ts';
+import type { ChatSessionState } from './ChatSessionState.ts';
 import { MessageEditing } from './MessageEditing.ts';
 import { Opening } from './Opening.ts';
-import { addOpenChat } from './openChats.ts';
-import { followPreferences } from './preferences.ts';
+import { Painting } from './Painting.ts';
 import { prepareStart } from './prepareStart.ts';
 import { Replies } from './Replies.ts';
 import { Sending } from './Sending.ts';
@@ -28,6 +32,7 @@ import { SessionCore } from './SessionCore.ts';
 import { SessionTransfer } from './SessionTransfer.ts';
 import { TurnTaking } from './TurnTaking.ts';
 import { Versions } from './Versions.ts';
+import type { VariantRules } from './variants.ts';
 
 /**
  * One open chat, without its screen. The screen makes it, draws `store`, calls `open` when it shows and `close` when it
@@ -40,23 +45,26 @@ export class ChatSession {
   private readonly saver: MessageSaver;
   private readonly engine: ChatEngine;
   private readonly turnTaking: TurnTaking;
+  private readonly painting: Painting;
   private readonly replies: Replies;
   private readonly versions: Versions;
   private readonly sending: Sending;
   private readonly opening: Opening;
   private readonly editing: MessageEditing;
   private readonly transfer: SessionTransfer;
-  private readonly awakeHolder = `chat-${crypto.randomUUID()}`;
-  /** What ends with the chat. */
-  private readonly endings: (() => void)[] = [];
+  private readonly attaching: Attaching;
+  private readonly whileOpen: WhileOpen;
   /** Nothing goes to an engine that the user may have changed. */
   private engineChecked: Promise<void> = Promise.resolve();
+  private hasBegunTalking = false;
 
   constructor(private readonly options: ChatSessionOptions) {
     const core = new SessionCore(options);
     this.core = core;
     this.store = core.store;
-    this.draft = new Draft(options.params.character.id);
+    this.whileOpen = new WhileOpen(core);
+    const { id } = options.params.character;
+    this.draft = core.rules.keepsDraft ? new Draft(id) : new BorrowedDraft(id);
     this.saver = new MessageSaver(core);
     this.engine = new ChatEngine(
       core,
@@ -73,35 +81,44 @@ export class ChatSession {
       core.params.prompt.length,
     );
     this.turnTaking = new TurnTaking(core);
-    this.replies = new Replies(core, this.saver, this.engine, this.turnTaking);
+    this.painting = new Painting(core, this.saver, this.engine);
+    this.replies = new Replies(core, this.saver, this.engine, this.turnTaking, this.painting);
     this.versions = new Versions(core, this.saver, this.engine, this.turnTaking, this.replies);
     this.sending = new Sending(core, this.draft, this.saver, this.engine, this.turnTaking, this.replies, this.versions);
     this.opening = new Opening(core, this.draft, this.engine);
     this.editing = new MessageEditing(core, this.saver, this.draft);
     this.transfer = new SessionTransfer(core, this.saver, this.editing);
+    this.attaching = new Attaching(core);
+  }
+
+  /** What differs by the screen that shows it. */
+  get rules(): VariantRules {
+    return this.core.rules;
   }
 
   async open(): Promise<void> {
     const { core } = this;
-    phone.awake.hold(this.awakeHolder).catch(console.warn);
-    this.endWithChat(() => phone.awake.release(this.awakeHolder).catch(console.warn));
-    this.endWithChat(addOpenChat(() => this.close()));
-    this.endWithChat(followPreferences(core));
-    this.endWithChat(phone.appState.on('change', (state) => this.hearAppState(state === 'active')));
-    this.endWithChat(
+    this.whileOpen.begin(() => this.close());
+    if (core.rules.takesFloor) core.helpers.takeFloor();
+    this.whileOpen.add(followPreferences((changed) => applyPreferences(core, changed)));
+    this.whileOpen.add(
+      phone.appState.on('change', (state) => {
+        // The page may be gone without another word.
+        if (state !== 'active') this.save();
+      }),
+    );
+    this.whileOpen.add(
       deviceEvents.on(EVENT_REFRESH_CHAT_HISTORY, () => {
         this.hearHistoryChange().catch(console.warn);
       }),
     );
-    core.helpers.makeVoice(this).catch(console.warn);
-    watchPerformance(core).then((stop) => this.endWithChat(stop), console.warn);
-    await this.run('Error starting chat', () => this.findEngine(this.options.lastEngine));
+    await this.core.attempt('Error starting chat', () => this.findEngine(this.options.seen?.inferenceSettings));
   }
 
   /** The user is back from other screens, where he may have changed or mended the engine. */
   comeBack(): Promise<void> {
     const { core } = this;
-    this.engineChecked = this.run('Error starting chat', async () => {
+    this.engineChecked = this.core.attempt('Error starting chat', async () => {
       if (isModelsTurn(core.state.phase)) await core.untilUsersTurn();
       await this.findEngine(core.isStored ? core.state.inferenceSettings : undefined);
     });
@@ -111,7 +128,7 @@ export class ChatSession {
   /** The user's choice among `engineChoices`. */
   async selectInferenceSettings(settings: InferenceSettings): Promise<void> {
     if (this.core.isClosed) return;
-    if (!this.core.isStored) this.endWithChat(TaskMgrService.pauseBackgroundTasks());
+    if (!this.core.isStored) this.whileOpen.add(TaskMgrService.pauseBackgroundTasks());
     await this.opening.init(settings);
   }
 
@@ -125,15 +142,20 @@ export class ChatSession {
   setInput(text: string): void {
     if (text === this.core.state.inputText) return;
     this.core.set({ inputText: text });
-    if (this.core.rules.keepsDraft) this.draft.change(text);
+    this.draft.change(text);
   }
 
   attachImage(address: string | null): void {
     this.core.set({ attachedImage: address });
   }
 
-  attachFile(file: AttachedFile | null): void {
-    this.core.set({ attachedFile: file });
+  removeFile(): void {
+    this.core.set({ attachedFile: null });
+  }
+
+  /** Lets the user pick what goes with the next message. False when nothing can be picked: he has been told why. */
+  async attach(pick: (attaching: Attaching) => Promise<boolean>): Promise<boolean> {
+    return (await this.core.attempt('Error', () => pick(this.attaching))) ?? true;
   }
 
   /** For the next reply only. */
@@ -146,12 +168,6 @@ export class ChatSession {
     this.setInput(this.core.fill(prompt.replace('{{context}}', () => this.core.state.inputText)));
   }
 
-  /** Whether a picture can go with a message to this engine. */
-  isVisionCapabilitiesEnabled(): boolean {
-    const { type, modelPath, visionModelPath } = this.core.state.inferenceSettings;
-    return ['veyra-cloud', 'openai', 'claude'].includes(type) || modelPath.endsWith('.litertlm') || !!visionModelPath;
-  }
-
   /** Sends the text with what is attached. Does nothing while the engine loads or while the model has the turn. */
   sendMessage(text: string = this.core.state.inputText): Promise<void> {
     return this.beginTurn(() => this.sending.sendMessage(text));
@@ -159,7 +175,26 @@ export class ChatSession {
 
   /** What has arrived of the reply stays. */
   stopGenerating(): Promise<void> {
-    return this.run('Error', () => this.replies.stopGenerating());
+    return this.core.attempt('Error', () => this.replies.stopGenerating());
+  }
+
+  /** The model speaks by itself. Its words are heard, but neither shown nor stored. */
+  breakSilence(prompt: string): Promise<void> {
+    return this.beginTurn(() => this.sending.breakSilence(prompt));
+  }
+
+  /** Talking and listening: loaded with the first call. */
+  talk(step: (voice: ChatVoice) => void | Promise<void>): Promise<void> {
+    return this.core.attempt('Error', async () => step(await this.core.helpers.makeVoice(this.core, this)));
+  }
+
+  /** A picture for a message. It comes when the reply is written that is being written now. */
+  generateImage(key: string, text: string): Promise<void> {
+    return this.painting.paintMessage(key, text);
+  }
+
+  stopPainting(): void {
+    this.painting.stop();
   }
 
   /** The newest reply again. The old one becomes an alternative. */
@@ -179,54 +214,54 @@ export class ChatSession {
 
   /** False when the text is empty: the user has been told, and the editor stays. */
   async saveMessageEdit(key: string, text: string): Promise<boolean> {
-    return (await this.run('Error', () => this.editing.saveMessageEdit(key, text))) ?? true;
+    return (await this.core.attempt('Error', () => this.editing.saveMessageEdit(key, text))) ?? true;
   }
 
   /** A message that nobody has answered goes back to where it was typed. */
-  takeBackUnsent(): Promise<void> {
-    return this.run('Error', () => this.editing.reloadPage());
+  takeBackUnsent(key: string): Promise<void> {
+    return this.core.attempt('Error', () => this.editing.takeBackUnsent(key));
   }
 
   /** Asks first, then reads the chat anew. */
   deleteMessage(key: string): Promise<void> {
-    return this.run('Error', () => this.editing.deleteMessage(key));
+    return this.core.attempt('Error', () => this.editing.deleteMessage(key));
   }
 
   /** Asks first, then reads the chat anew. */
   deleteSelectedMessages(keys: readonly string[]): Promise<void> {
-    return this.run('Error', () => this.editing.deleteSelectedMessages(keys));
+    return this.core.attempt('Error', () => this.editing.deleteSelectedMessages(keys));
   }
 
   addChatMsgsToLTM(keys: readonly string[]): Promise<void> {
-    return this.run('Error', () => this.editing.addChatMsgsToLTM(keys));
+    return this.core.attempt('Error', () => this.editing.addChatMsgsToLTM(keys));
   }
 
   saveMemory(memory: RecalledMemory, summary: string): Promise<void> {
-    return this.run('Error', () => this.editing.saveMemory(memory, summary));
+    return this.core.attempt('Error', () => this.editing.saveMemory(memory, summary));
   }
 
   /** Asks first, then reads the chat anew. False when the memory is still there. */
   async deleteMemory(memory: RecalledMemory): Promise<boolean> {
-    return (await this.run('Error', () => this.editing.deleteMemory(memory))) ?? false;
+    return (await this.core.attempt('Error', () => this.editing.deleteMemory(memory))) ?? false;
   }
 
   /** Asks for the chat's new name. */
   editChatHistoryGroupName(): Promise<void> {
-    return this.run('Error', () => this.transfer.editChatHistoryGroupName());
+    return this.core.attempt('Error', () => this.transfer.editChatHistoryGroupName());
   }
 
   /** "New Chat From Here". */
   duplicateChatSession(): Promise<void> {
-    return this.run('Error', () => this.transfer.duplicateChatSession());
+    return this.core.attempt('Error', () => this.transfer.duplicateChatSession());
   }
 
   /** Lets the user pick a file whose messages take the place of these. */
   importChatHistory(): Promise<void> {
-    return this.run('Error importing chat history', () => this.transfer.importChatHistory());
+    return this.core.attempt('Error importing chat history', () => this.transfer.importChatHistory());
   }
 
   shareConvoHistory(): Promise<void> {
-    return this.run('Error', () => this.transfer.shareConvoHistory());
+    return this.core.attempt('Error', () => this.transfer.shareConvoHistory());
   }
 
   /** Hands the engine's log to another app. */
@@ -235,11 +270,11 @@ export class ChatSession {
   }
 
   setAsDefaultCharacter(): Promise<void> {
-    return this.run('Error', () => this.editing.setAsDefaultCharacter());
+    return this.core.attempt('Error', () => this.editing.setAsDefaultCharacter());
   }
 
   openAgentInterimLink(link: string): Promise<void> {
-    return this.run('Error opening link', () => this.core.request({ kind: 'open link', link }));
+    return this.core.attempt('Error opening link', () => this.core.request({ kind: 'open link', link }));
   }
 
   clearInterimResults(): void {
@@ -248,7 +283,7 @@ export class ChatSession {
 
   /** For the end of the list: adds up to 30 older messages. */
   loadOlder(): Promise<void> {
-    return this.run('Error', () => loadOlder(this.core));
+    return this.core.attempt('Error', () => loadOlder(this.core));
   }
 
   /** While the user reads further up, no loaded message is let go. */
@@ -256,19 +291,10 @@ export class ChatSession {
     this.replies.isReadingOlder = isReading;
   }
 
-  /**
-   * For every removal of the screen, before it happens. True: hold it. The user is asked, and `leave` carries it out
-   * when he agrees.
-   */
+  /** For every removal of the screen, before it happens: see `ChatCore`. */
   holdsLeaving(leave: () => void): boolean {
     deviceEvents.emit(EVENT_REFRESH_CHAT_HISTORY, undefined);
-    if (!this.core.leaveGuard) return false;
-    this.core.ask('Confirm Exit', 'Are you sure you want to go back?', ['Cancel', 'OK']).then((pressed) => {
-      if (pressed !== 1) return;
-      this.core.leaveGuard = false;
-      leave();
-    }, console.error);
-    return true;
+    return this.core.holdsLeaving(leave);
   }
 
   /** For the header's back arrow, before it goes back: nothing is asked. */
@@ -284,7 +310,7 @@ export class ChatSession {
     core.agentsWork.abort();
     const saved = this.save();
     this.engine.unloadChat();
-    for (const end of this.endings.splice(0)) end();
+    this.whileOpen.end();
     await saved;
     if (core.rules.refreshesHistory) deviceEvents.emit(EVENT_REFRESH_CHAT_HISTORY, undefined);
     this.replies.collectMemories();
@@ -304,7 +330,7 @@ export class ChatSession {
   }
 
   private beginTurn(step: () => Promise<void>): Promise<void> {
-    return this.run('Error', async () => {
+    return this.core.attempt('Error', async () => {
       await this.engineChecked;
       await step();
     });
@@ -320,12 +346,15 @@ export class ChatSession {
     // It knows the whole conversation now.
     for (const { key, unsent } of core.state.entries) if (unsent) core.change(key, { unsent: false });
     if (core.state.phase === "user's turn") this.turnTaking.passControlToUser({ hasReplied: false });
+    if (core.rules.beginsTalking) this.beginTalking();
   }
 
-  private hearAppState(isInForeground: boolean): void {
-    this.core.isInForeground = isInForeground;
-    // The page may be gone without another word.
-    if (!isInForeground) this.save();
+  /** Once, and never over what the user is about to send. */
+  private beginTalking(): void {
+    const { inputText, attachedImage, entries } = this.core.state;
+    if (this.hasBegunTalking) return;
+    this.hasBegunTalking = true;
+    if (!isVisible(inputText) && !attachedImage && !entries.length) this.talk((voice) => voice.startByItself());
   }
 
   private async save(): Promise<void> {
@@ -333,20 +362,6 @@ export class ChatSession {
       await Promise.all([this.saver.flush(), this.draft.flush()]);
     } catch (error) {
       console.error('Not everything of the chat was saved:', error);
-    }
-  }
-
-  private endWithChat(end: () => void): void {
-    if (this.core.isClosed) end();
-    else this.endings.push(end);
-  }
-
-  private async run<Result>(title: string, step: () => Promise<Result>): Promise<Result | undefined> {
-    try {
-      return await step();
-    } catch (error) {
-      this.core.alert(title, error);
-      return undefined;
     }
   }
 }

@@ -2,8 +2,11 @@ import type { MiniAppName } from '../../../models/apps/MiniAppDefinition.ts';
 import type { SentimentLabel } from '../../../models/sentiments.ts';
 import type { InferenceSettings } from '../../../models/User.ts';
 import type { QuickAction } from '../../database/QuickActionTable.ts';
+import type { Translator } from '../../subsystems.ts';
 import type { InterimResult, RecalledMemory } from '../context/contextSources.ts';
 import type { ChatState } from '../turns/ChatState.ts';
+import type { AttachedFile } from '../turns/Draft.ts';
+import type { VoiceState } from '../voice/VoiceState.ts';
 
 /** What one tool of the agents has reported during this turn. */
 export interface ToolStatus {
@@ -71,6 +74,9 @@ export interface ChatSessionState extends ChatState {
   sentiment: { label: SentimentLabel } | null;
   /** The character's voice is heard. */
   isSpeaking: boolean;
+  voice: VoiceState;
+  /** Voice chat shows the talk as a few lines below the figure. */
+  minimisesChat: boolean;
   /** Address of a video that plays over the background. */
   backgroundVideo: string | null;
   /** Of the dark cover over the background. */
@@ -78,12 +84,10 @@ export interface ChatSessionState extends ChatState {
   userColours: TextColours;
   characterColours: TextColours;
 
+  /** Translates single messages; null when nothing does. */
+  messageTranslator: Pick<Translator, 'translate'> | null;
+
   enabledApps: readonly MiniAppName[];
   defaultCharacterId: string;
   keepScrollAtBottom: boolean;
-}
-
-export interface AttachedFile {
-  name: string | null;
-  uri: string;
 }

@@ -4,8 +4,9 @@ import { sleep } from '../../utils/values.ts';
 import type { RecalledMemory } from '../context/contextSources.ts';
 import { isModelsTurn } from '../turns/ChatPhase.ts';
 import type { ChatMessage } from '../turns/ChatState.ts';
+import { type Draft, joinTexts } from '../turns/Draft.ts';
 import type { MessageSaver } from '../turns/MessageSaver.ts';
-import type { Draft } from './Draft.ts';
+import { deleteUnusedChatImages, unsentOf } from './chatImages.ts';
 import type { SessionCore } from './SessionCore.ts';
 import { withText } from './Versions.ts';
 
@@ -26,7 +27,26 @@ export class MessageEditing {
     await Promise.all([this.saver.flush(), this.draft.flush()]);
     core.leaveGuard = false;
     await sleep(RELOAD_DELAY_MS);
-    await core.request({ kind: 'replace', screen: 'ChatScreen', params: { ...core.params, defaultInput: null } });
+    // Otherwise the draft has it.
+    const defaultInput = core.rules.keepsDraft ? null : core.state.inputText;
+    await core.request({ kind: 'replace', screen: 'ChatScreen', params: { ...core.params, defaultInput } });
+  }
+
+  /** A message that the engine never got goes back to where it was typed. The newest does so whenever a chat opens. */
+  async takeBackUnsent(key: string): Promise<void> {
+    const { core, draft } = this;
+    const entry = core.find(key);
+    if (!entry || isModelsTurn(core.state.phase)) return;
+    if (entry !== core.state.entries[0]) {
+      const taken = unsentOf(entry);
+      const file = await draft.fileOf(entry.id);
+      await draft.flush();
+      await draft.putInFront(taken, await draft.read());
+      await this.saver.delete(entry);
+      const { inputText, attachedFile } = core.state;
+      core.set({ inputText: joinTexts(taken.text, inputText), attachedFile: attachedFile ?? file });
+    }
+    await this.reloadPage();
   }
 
   /** The chat may have been deleted in the list of all chats. What stands in the field stays. */
@@ -108,7 +128,7 @@ export class MessageEditing {
     if (!(await this.asksToDelete('Delete memory', 'Are you sure you want to delete this memory?'))) return false;
     const memories = await loadSubsystem('LongTermMemoryService');
     await memories?.forget({ id, characterId: this.core.params.character.id });
-    await this.reloadPage();
+    await this.reloadAfterReply();
     return true;
   }
 
@@ -124,13 +144,19 @@ export class MessageEditing {
 
   private async deleteAll(keys: readonly string[]): Promise<void> {
     const { core } = this;
-    const database = await core.database();
     for (const key of keys) {
       const entry = core.find(key);
-      const id = entry ? await this.saver.forget(entry) : 0;
-      if (id) await database.deleteChatHistoryById(id);
+      if (entry) await this.saver.delete(entry);
+      if (entry?.imgPath) await deleteUnusedChatImages([entry.imgPath]);
       core.set({ entries: core.state.entries.filter((known) => known.key !== key) });
     }
+    await this.reloadAfterReply();
+  }
+
+  /** What is being written comes to its end first. */
+  private async reloadAfterReply(): Promise<void> {
+    const { core } = this;
+    if (isModelsTurn(core.state.phase)) await core.untilUsersTurn();
     await this.reloadPage();
   }
 }

@@ -1,20 +1,20 @@
 import { SONG_LINK_BASE } from '../../../config/services.ts';
-import { SUBSYSTEMS } from '../../subsystems.ts';
 import type { AgentExecutionContext, RecalledMemory, ToolResult } from '../context/contextSources.ts';
+import { cutToFit } from '../context/cutToFit.ts';
 import { outputText } from '../context/tools.ts';
 import type { ChatEngine } from '../turns/ChatEngine.ts';
 import { isModelsTurn } from '../turns/ChatPhase.ts';
 import type { ChatMessage } from '../turns/ChatState.ts';
 import type { MessageSaver } from '../turns/MessageSaver.ts';
-import { paintPicture } from './paintPicture.ts';
-import { endOfRequest, type Request } from './replyMarks.ts';
+import { letGoOlder } from '../turns/olderMessages.ts';
+import { replaceWords, splitMessage } from '../turns/splitMessage.ts';
+import { type Painting, paints } from './Painting.ts';
+import { endOfRequest, type Request, unansweredPart } from './replyMarks.ts';
 import type { SessionCore } from './SessionCore.ts';
 import type { TurnTaking } from './TurnTaking.ts';
 
-/** More loaded messages than this are cut back at the end of a reply. */
-const MOST_ENTRIES = 30;
-const KEPT_ENTRIES = 20;
-const HAPTICS_EVERY_MS = 200;
+/** Agents may have their own results answered so often for one message. */
+const MOST_FOLLOW_UPS = 10;
 
 /** The newest reply as it was, while another version of it is being written. */
 export interface EarlierVersion {
@@ -23,6 +23,7 @@ export interface EarlierVersion {
 }
 
 interface Reply {
+  /** "" for one that is heard, but neither shown nor stored. */
   key: string;
   /** Grows with every piece. */
   text: string;
@@ -33,7 +34,23 @@ interface Reply {
   /** It is more than blanks. Looked for only until it is: a long text takes its time. */
   hasWords: boolean;
   earlier?: EarlierVersion;
+  /** The user has stopped it: nobody acts on it. */
+  isStopped: boolean;
+  /** Replies before it that the agents have answered. */
+  followUps: number;
+  /** Settled when all of it is translated. */
+  translated?: Promise<void>;
 }
+
+const newReply = (key: string, text = ''): Reply => ({
+  key,
+  text,
+  start: text.length,
+  isCut: false,
+  hasWords: false,
+  isStopped: false,
+  followUps: 0,
+});
 
 /** The model's turn: a reply from its first piece to the moment when the user has the word again. */
 export class Replies {
@@ -41,8 +58,9 @@ export class Replies {
   referenceText: string | null = null;
   /** Loaded messages stay, however many they are. */
   isReadingOlder = false;
+  /** The engine's last reply was only heard: it knows more than the chat shows. */
+  isEngineAhead = false;
   private reply: Reply | undefined;
-  private lastHaptic = 0;
   private readonly openedLinks = new Set<string>();
 
   constructor(
@@ -50,18 +68,22 @@ export class Replies {
     private readonly saver: MessageSaver,
     private readonly engine: ChatEngine,
     private readonly turnTaking: TurnTaking,
+    private readonly painting: Painting,
   ) {}
 
   /** A reply is expected in `streaming`, which may hold its beginning already. */
   expect({ key, message }: ChatMessage, earlier?: EarlierVersion): void {
-    this.reply = { key, text: message, start: message.length, isCut: false, hasWords: false, earlier };
+    this.reply = { ...newReply(key, message), earlier };
+  }
+
+  /** A reply is expected that is only to be heard. */
+  expectUnseen(): void {
+    this.reply = newReply('');
   }
 
   onPiece(piece: string): void {
     const { core, reply } = this;
-    const { streaming } = core.state;
-    core.helpers.voice?.addFragment(piece);
-    if (!reply || !streaming || reply.isCut) return;
+    if (!reply || reply.isCut) return;
     this.turnTaking.clearStatuses();
     reply.text += piece;
     const end = endOfRequest(reply.text, reply.start, this.answeredRequests());
@@ -70,24 +92,32 @@ export class Replies {
       reply.isCut = true;
       this.engine.stopGenerating().catch(console.error);
     }
+    const { streaming } = core.state;
     if (core.helpers.replyTranslator) this.translate(reply);
-    else core.set({ streaming: { ...streaming, message: reply.text } });
-    this.saveGrowing(reply, core.state.streaming ?? streaming);
-    this.vibrateForPiece();
+    else {
+      if (streaming) core.set({ streaming: { ...streaming, message: reply.text } });
+      core.helpers.voice?.follow(reply.text, reply.start);
+    }
+    if (streaming) this.saveGrowing(reply, core.state.streaming ?? streaming);
+    core.vibrate('piece');
   }
 
-  /** What has arrived stays. The end follows as always. */
+  /** What has arrived stays, and nobody acts on it. The end follows as always. */
   stopGenerating(): Promise<void> {
     this.core.move('stop pressed');
+    if (this.reply) this.reply.isStopped = true;
     this.core.agentsWork.abort();
+    this.painting.stop();
+    this.core.helpers.voice?.hush();
     return this.engine.stopGenerating();
   }
 
   /** The engine is ready again, also after a stop. */
   async onReplyEnd(): Promise<void> {
     const { core, reply } = this;
+    this.endSpeech();
     try {
-      if (reply?.text) await this.finish(reply);
+      if (reply?.text && !reply.isStopped) await this.finish(reply);
       else this.end(null);
     } catch (error) {
       core.alert('Error in onReplReady', error);
@@ -99,6 +129,7 @@ export class Replies {
   breakOff(): void {
     const { reply } = this;
     if (!isModelsTurn(this.core.state.phase)) return;
+    this.endSpeech();
     if (isNewVersion(reply)) this.bringBack(reply.earlier, reply.text);
     this.end(null, false);
   }
@@ -112,7 +143,7 @@ export class Replies {
       })),
       abortSignal: core.restartAgentsWork(),
       is_output: isOutput,
-      is_voice_mode: core.helpers.voice?.isVoiceChatOn() ?? false,
+      is_voice_mode: core.state.voice.isOn,
       characterId: core.params.character.id,
       sessionId: core.sessionId,
     };
@@ -126,15 +157,20 @@ export class Replies {
       .catch((error) => console.warn('No memories were collected:', error));
   }
 
+  private endSpeech(): void {
+    const { reply } = this;
+    if (reply) this.core.helpers.voice?.endReply(reply.text, reply.start, reply.translated);
+  }
+
   private async finish(reply: Reply): Promise<void> {
     const { core } = this;
-    const result = await this.askAgents(reply);
+    const text = unansweredPart(reply.text, reply.start);
+    const result = await this.askAgents(reply, text);
     if (result === 'goes on' || core.isClosed) return;
-    const painted = await paintPicture(core, this.engine, reply.text);
+    const painted = reply.key ? await this.painting.paintReply(reply.key, text) : undefined;
     await this.openSong();
     this.end(painted ?? result?.imgPath ?? null);
-    // It made room for the painting.
-    if (painted !== undefined) await this.engine.startRepl();
+    if (painted !== undefined) await this.engine.startAgain();
   }
 
   /** Commits what there is, and gives the user the word. */
@@ -143,15 +179,16 @@ export class Replies {
     if (core.isClosed) return;
     this.commitStreamingMessage(imgPath);
     this.turnTaking.passControlToUser({ hasReplied });
-    core.helpers.voice?.endReply();
-    this.trim();
+    if (!this.isReadingOlder) letGoOlder(core);
   }
 
   private commitStreamingMessage(imgPath: string | null): void {
     const { core, reply } = this;
     const { streaming, entries } = core.state;
     this.reply = undefined;
-    if (!streaming || !reply) return;
+    if (!reply) return;
+    this.isEngineAhead = !streaming && reply.text !== '';
+    if (!streaming) return;
     core.lastReply = reply.text;
     if (!reply.text.slice(reply.start).trim() && !imgPath) {
       if (reply.earlier) this.bringBack(reply.earlier);
@@ -195,30 +232,33 @@ export class Replies {
     const { helpers, params } = this.core;
     const answered: Request[] = [];
     if (helpers.agents) answered.push('tool_call');
-    if (params.character.imgGenSettings && SUBSYSTEMS.ImageGenService) answered.push('stable_diffusion_prompt');
+    if (paints(params.character)) answered.push('stable_diffusion_prompt');
     return answered;
   }
 
   /** What the agents add to a reply: a picture, or an answer to which the model replies in turn. */
-  private async askAgents(reply: Reply): Promise<ToolResult | undefined | 'goes on'> {
+  private async askAgents(reply: Reply, text: string): Promise<ToolResult | undefined | 'goes on'> {
     const { core } = this;
     const { agents } = core.helpers;
-    if (!agents) return undefined;
+    if (!agents || reply.followUps === MOST_FOLLOW_UPS) return undefined;
+    const context = this.agentContext(true);
     try {
-      const results = await agents.run(reply.text, this.agentContext(true), this.turnTaking.onAgentStatusCallback);
+      const results = await agents.run(text, context, this.turnTaking.onAgentStatusCallback);
       const last = results.at(-1);
-      if (!last || core.isClosed) return undefined;
+      if (!last || context.abortSignal?.aborted) return undefined;
       const outputs = (core.rules.joinsAgentResults ? results : [last]).map(outputText);
       const output = outputs.filter(Boolean).join('\n\n');
       if (!output && !last.grammar) return last;
+      await reply.translated;
       this.commitStreamingMessage(last.imgPath ?? null);
       const answer = core.newMessage(core.params.character.id);
       core.set({ streaming: answer });
-      this.expect(answer);
-      const turn = { role: 'context' as const, msg: core.fill(output), grammar: last.grammar };
+      this.reply = { ...newReply(answer.key), followUps: reply.followUps + 1 };
+      const msg = await cutToFit(core.fill(output), core.state.inferenceSettings);
+      const turn = { role: 'context' as const, msg, grammar: last.grammar };
       return (await this.engine.ask((service) => service.sendMessage([turn]))) ? 'goes on' : undefined;
     } catch (error) {
-      core.alert('Error executing agent', error);
+      if (!context.abortSignal?.aborted) core.alert('Error executing agent', error);
       return undefined;
     }
   }
@@ -237,31 +277,24 @@ export class Replies {
   /** Translations come late: each belongs to the text it was made from. */
   private translate(reply: Reply): void {
     const { core } = this;
-    const onResult = (displayMsg: string, source: string) => {
+    const message = reply.text;
+    const startsWithThinking = core.rules.beginsInThought(core.state.inferenceSettings);
+    const words = splitMessage(message, { isGrowing: true, startsWithThinking }).text;
+    const onResult = (translation: string) => {
       const entry = core.find(reply.key);
       const isStreaming = this.reply === reply;
-      if (!entry || !(isStreaming ? reply.text : entry.message).startsWith(source)) return;
-      core.change(reply.key, isStreaming ? { message: source, displayMsg } : { displayMsg });
+      if (!entry || !(isStreaming ? reply.text : entry.message).startsWith(message)) return;
+      const displayMsg = replaceWords(message, words, translation);
+      core.change(reply.key, isStreaming ? { message, displayMsg } : { displayMsg });
       if (isStreaming) this.saveGrowing(reply, { ...entry, displayMsg });
       else this.saver.saveSoon({ ...entry, displayMsg });
     };
-    Promise.resolve(
-      core.helpers.replyTranslator?.translateNext(reply.text, onResult, (sentence, isComplete) =>
-        core.helpers.voice?.addSentence(sentence, isComplete),
-      ),
-    ).catch((error) => console.warn('A reply was not translated:', error));
-  }
-
-  private trim(): void {
-    const { entries } = this.core.state;
-    if (this.isReadingOlder || entries.length <= MOST_ENTRIES) return;
-    this.core.set({ entries: entries.slice(0, KEPT_ENTRIES), hasOlder: true });
-  }
-
-  private vibrateForPiece(): void {
-    if (Date.now() - this.lastHaptic < HAPTICS_EVERY_MS) return;
-    this.lastHaptic = Date.now();
-    this.core.vibrate('piece');
+    const onSentence = (sentence: string, isComplete: boolean) => core.helpers.voice?.addSentence(sentence, isComplete);
+    // What a continued one begins with has been spoken.
+    const whole = reply.start ? undefined : reply;
+    reply.translated = core.helpers.replyTranslator
+      ?.translateNext(words, onResult, onSentence, whole)
+      .catch((error) => console.warn('A reply was not translated:', error));
   }
 }
 

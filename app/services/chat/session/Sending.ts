@@ -3,11 +3,10 @@ import type { ChatServiceMessage } from '../ChatService.ts';
 import { contextualisePrompt } from '../context/contextualisePrompt.ts';
 import type { ChatEngine } from '../turns/ChatEngine.ts';
 import type { ChatMessage } from '../turns/ChatState.ts';
+import type { AttachedFile, Draft } from '../turns/Draft.ts';
 import { goOnWithout } from '../turns/goOnWithout.ts';
 import type { MessageSaver } from '../turns/MessageSaver.ts';
-import type { AttachedFile } from './ChatSessionState.ts';
 import { chatImageAddress, copyChatImage } from './chatImages.ts';
-import type { Draft } from './Draft.ts';
 import { adjustExpression } from './expressions.ts';
 import type { Replies } from './Replies.ts';
 import type { SessionCore } from './SessionCore.ts';
@@ -42,13 +41,17 @@ export class Sending {
     const { phase, attachedImage: image, attachedFile: file } = core.state;
     const text = core.rules.asksAboutAttachments ? typed.trim() || questionAbout(image, file) : typed;
     if (phase !== "user's turn" || (!text && file)) return;
-    core.set({ inputText: '', attachedImage: null, attachedFile: null });
+    // What was said aloud leaves alone what is typed.
+    const inputText = core.state.inputText === typed ? '' : core.state.inputText;
+    core.set({ inputText, attachedImage: null, attachedFile: null });
     if (!text && !image) return;
-    const clearing = setTimeout(() => this.clearAgain(typed), CLEAR_AGAIN_MS);
     const message: Message = { text, image, file };
+    const clearing = setTimeout(() => this.clearAgain(typed, message), CLEAR_AGAIN_MS);
     let entry: ChatMessage;
     try {
-      await this.turnTaking.passControlToVeyra();
+      // What is still being said of the last reply is answered already.
+      core.helpers.voice?.hush();
+      this.turnTaking.passControlToVeyra();
       entry = await this.store(message);
     } catch (error) {
       clearTimeout(clearing);
@@ -57,7 +60,8 @@ export class Sending {
       this.turnTaking.passControlToUser({ hasReplied: false });
       return;
     }
-    this.draft.sent(core.state.inputText).catch(console.error);
+    this.draft.sent(message, core.state.inputText).catch(console.error);
+    if (file) this.draft.keepFile(entry.id, file).catch(console.error);
     const chosen = this.versions.takeChosen();
     const streaming = core.newMessage(core.params.character.id);
     this.replies.expect(streaming);
@@ -65,10 +69,25 @@ export class Sending {
     this.deliver(entry, message, chosen).catch((error) => this.fail(entry, error));
   }
 
+  /** The model speaks without being asked. Nothing of it is shown or stored. */
+  async breakSilence(prompt: string): Promise<void> {
+    const { core, replies } = this;
+    if (core.state.phase !== "user's turn") return;
+    this.turnTaking.passControlToVeyra();
+    replies.expectUnseen();
+    try {
+      const isAsked = await this.engine.ask((service) => service.sendMessage([{ role: 'context', msg: prompt }]));
+      if (!isAsked) replies.breakOff();
+    } catch (error) {
+      core.alert('Error sending message', error);
+      replies.breakOff();
+    }
+  }
+
   private async store({ text, image }: Message): Promise<ChatMessage> {
     const { core } = this;
     const translated = await core.helpers.userTranslator?.translate(text);
-    const message = (translated ?? text).trim();
+    const message = (translated || text).trim();
     adjustExpression(core, message);
     const imgPath = image ? await copyChatImage(image) : null;
     if (imgPath) core.set({ inProgressImage: chatImageAddress(imgPath), imageStatus: LOOKING_AT_IMAGE });
@@ -84,7 +103,7 @@ export class Sending {
     const { core } = this;
     await sleep(TURN_DELAY_MS);
     if (core.isClosed) return;
-    const turns = await this.contextualise(entry.message, message);
+    const turns = await this.contextualise(entry, message);
     if (core.isClosed) return;
     const { instruction } = core.state;
     if (instruction) turns.unshift({ role: 'context', msg: instruction });
@@ -102,11 +121,11 @@ export class Sending {
     if (!isAsked) this.giveUp(entry);
   }
 
-  private contextualise(message: string, { image, file }: Message): Promise<ChatServiceMessage[]> {
+  private contextualise(entry: ChatMessage, { image, file }: Message): Promise<ChatServiceMessage[]> {
     const { core, replies } = this;
     const { memories, references, agents } = core.helpers;
     return contextualisePrompt({
-      message,
+      message: entry.message,
       inferenceSettings: core.state.inferenceSettings,
       character: core.params.character,
       imageUri: image,
@@ -116,6 +135,10 @@ export class Sending {
       agentsService: agents,
       agentContext: replies.agentContext(false),
       onAgentStatus: this.turnTaking.onAgentStatusCallback,
+      onNonLocal: () => {
+        core.change(entry.key, { nonLocal: 1 });
+        this.saver.saveSoon({ ...entry, nonLocal: 1 });
+      },
       onMemoryRecalled: (memory) => {
         core.set({ memoryGlow: true });
         if (memory.id > 0) replies.recalledMemory = memory;
@@ -142,10 +165,10 @@ export class Sending {
   }
 
   /** A field that reports late may hold the sent text once more. */
-  private clearAgain(typed: string): void {
+  private clearAgain(typed: string, message: Message): void {
     if (this.core.isClosed || this.core.state.inputText !== typed) return;
     this.core.set({ inputText: '' });
-    this.draft.sent('').catch(console.error);
+    this.draft.sent(message, '').catch(console.error);
   }
 
   private putBack({ text, image, file }: Message): void {

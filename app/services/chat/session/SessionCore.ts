@@ -3,6 +3,8 @@ import type { ChatScreenParams } from '../ChatScreenParams.ts';
 import type { RecalledMemory } from '../context/contextSources.ts';
 import { fillPlaceholders } from '../prompts/placeholders.ts';
 import { ChatCore } from '../turns/ChatCore.ts';
+import { NEW_CHAT } from '../turns/ChatState.ts';
+import { SILENT } from '../voice/VoiceState.ts';
 import type { ChatSessionOptions } from './ChatSessionOptions.ts';
 import type { ChatSessionState } from './ChatSessionState.ts';
 import { CHAT_VARIANTS, type VariantRules } from './variants.ts';
@@ -25,7 +27,7 @@ export class SessionCore extends ChatCore<ChatSessionState> {
 
   constructor(options: ChatSessionOptions) {
     const rules = CHAT_VARIANTS[options.variant ?? 'screen'];
-    super(options.params.sessionId, initialState(options.params, rules), options);
+    super(options.params.sessionId, { ...initialState(options.params, rules), ...options.seen }, options);
     this.params = options.params;
     this.rules = rules;
   }
@@ -49,17 +51,12 @@ export class SessionCore extends ChatCore<ChatSessionState> {
 
 function initialState(params: ChatScreenParams, rules: VariantRules): ChatSessionState {
   return {
+    ...NEW_CHAT,
     chatName: params.chatName,
-    entries: [],
-    hasOlder: false,
-    streaming: null,
     alternatives: [],
     chosenPage: 0,
     displayPrompt: null,
     lastMemory: null,
-    phase: 'loading',
-    engineError: null,
-    loadProgress: 0,
     loadEstimate: rules.loadEstimate,
     inputText: params.defaultInput ?? '',
     attachedImage: null,
@@ -80,13 +77,15 @@ function initialState(params: ChatScreenParams, rules: VariantRules): ChatSessio
     background: params.character.chatBackgroundImage,
     sentiment: null,
     isSpeaking: false,
+    voice: SILENT,
+    minimisesChat: true,
     backgroundVideo: null,
     coverOpacity: 0.7,
     userColours: { body: null, emphasis: null },
     characterColours: { body: null, emphasis: null },
+    messageTranslator: null,
     enabledApps: [],
     defaultCharacterId: 'veyra',
     keepScrollAtBottom: true,
-    performance: null,
   };
 }

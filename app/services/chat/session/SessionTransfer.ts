@@ -6,6 +6,7 @@ import { sleep } from '../../utils/values.ts';
 import { exportChatHistory } from '../transfer/exportChatHistory.ts';
 import { importChatHistory } from '../transfer/importChatHistory.ts';
 import type { MessageSaver } from '../turns/MessageSaver.ts';
+import { renameChat } from '../turns/renameChat.ts';
 import type { MessageEditing } from './MessageEditing.ts';
 import type { SessionCore } from './SessionCore.ts';
 
@@ -22,17 +23,8 @@ export class SessionTransfer {
 
   async editChatHistoryGroupName(): Promise<void> {
     const { core } = this;
-    const answer = await phone.alerts.prompt(core.t('Update chat name'), undefined, {
-      text: core.state.chatName,
-      placeholder: 'placeholder',
-      buttons: [{ text: core.t('Cancel'), style: 'cancel' }, { text: core.t('OK') }],
-    });
-    if (answer.button !== 1) return;
-    const chatName = answer.text;
-    core.params = { ...core.params, chatName };
-    core.set({ chatName });
-    const database = await core.database();
-    await database.updateChatHistoryGroupName(core.params.sessionId, chatName);
+    await renameChat(core);
+    core.params = { ...core.params, chatName: core.state.chatName };
   }
 
   async duplicateChatSession(): Promise<void> {

@@ -15,12 +15,12 @@ const NO_STATUS = {
 export class TurnTaking {
   constructor(private readonly core: SessionCore) {}
 
-  async passControlToVeyra(): Promise<void> {
+  passControlToVeyra(): void {
     const { core } = this;
     core.move('turn begun');
     core.agentsWork.abort();
     core.vibrate('turn');
-    await core.helpers.voice?.stopListening();
+    core.helpers.voice?.beginModelsTurn();
   }
 
   passControlToUser({ hasReplied }: { hasReplied: boolean }): void {
@@ -36,6 +36,7 @@ export class TurnTaking {
     if (reply) adjustExpression(core, reply.message);
     else prepareExpressions(core);
     core.vibrate('turn');
+    core.helpers.voice?.beginUsersTurn();
   }
 
   /** Changes nothing when there is nothing to clear. */

@@ -35,7 +35,8 @@ export class Versions {
       core.set({ entries: [entry, ...older] });
       this.saver.saveNow(entry);
     }
-    return chosen;
+    // From the store it learns the chosen one.
+    return chosen !== null && this.forgetsUnseen() ? null : chosen;
   }
 
   async regenerate(): Promise<void> {
@@ -44,6 +45,7 @@ export class Versions {
     const { id, key, memory, lorebookContext, characterId } = newest;
     const streaming = { ...this.core.newMessage(characterId), id, key, memory, lorebookContext };
     const alternatives = [newest.message, ...this.core.state.alternatives];
+    this.core.helpers.voice?.hush();
     await this.write(newest, streaming, alternatives, (service) => service.regenLastMessage());
   }
 
@@ -54,6 +56,13 @@ export class Versions {
     const streaming = { ...newest, message, displayMsg: null };
     const { alternatives } = this.core.state;
     await this.write(newest, streaming, alternatives, (service) => service.continueLastMessage(message));
+  }
+
+  /** True when the engine's last reply isn't the one on show: it starts anew with its next turn. */
+  private forgetsUnseen(): boolean {
+    const { isEngineAhead } = this.replies;
+    if (isEngineAhead) this.engine.unloadChat();
+    return isEngineAhead;
   }
 
   private newestReply(): ChatMessage | undefined {
@@ -74,10 +83,11 @@ export class Versions {
     request: (service: ChatService) => Promise<void>,
   ): Promise<void> {
     const { core } = this;
+    this.forgetsUnseen();
     this.replies.expect(streaming, { entry: newest, alternatives: core.state.alternatives });
     core.set({ streaming, alternatives, chosenPage: 0, entries: core.state.entries.slice(1) });
     try {
-      await this.turnTaking.passControlToVeyra();
+      this.turnTaking.passControlToVeyra();
       if (!(await this.engine.ask(request))) this.replies.breakOff();
     } catch (error) {
       core.alert('Error', error);

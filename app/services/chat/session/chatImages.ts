@@ -1,6 +1,9 @@
 import { phone } from '../../../../phone/ports/phone.ts';
 import { DOCUMENTS, USER_CHAT_IMAGE_LOCAL_FILE_FOLDER } from '../../../config/folders.ts';
-import { getExtension } from '../../utils/paths.ts';
+import type { ChatHistoryEntry } from '../../database/ChatTables.ts';
+import { Database } from '../../database/Database.ts';
+import { getExtension, isPlainFileName } from '../../utils/paths.ts';
+import type { Unsent } from '../turns/Draft.ts';
 
 const FOLDER = `${DOCUMENTS}/${USER_CHAT_IMAGE_LOCAL_FILE_FOLDER}`;
 
@@ -9,10 +12,24 @@ export function chatImageAddress(imgPath: string): string {
   return `file://${FOLDER}/${imgPath}`;
 }
 
+/** A message as it was before it was sent. */
+export const unsentOf = ({ displayMsg, message, imgPath }: ChatHistoryEntry): Unsent => ({
+  text: displayMsg ?? message,
+  image: imgPath && chatImageAddress(imgPath),
+});
+
 /** Keeps a copy for a message, and gives its name. Of the picture's own name only a plain ending stays. */
 export async function copyChatImage(address: string): Promise<string> {
   const ending = getExtension(address);
   const imgPath = `${crypto.randomUUID()}.${/^[a-z0-9]+$/i.test(ending) ? ending : 'png'}`;
   await phone.files.copy(address, `${FOLDER}/${imgPath}`);
   return imgPath;
+}
+
+/** Of messages that are gone. A copied chat shows the same files. */
+export async function deleteUnusedChatImages(imgPaths: readonly string[]): Promise<void> {
+  const database = await Database.getInstance();
+  for (const imgPath of imgPaths.filter(isPlainFileName)) {
+    if (!(await database.isChatPictureUsed(imgPath))) await phone.files.delete(`${FOLDER}/${imgPath}`);
+  }
 }

@@ -65,10 +65,10 @@ test('the choice among several engines holds until one of them changes', async (
   expect(session.store.getState().engineChoices).toEqual([ENGINE, other]);
   await session.selectInferenceSettings(other);
   await say(session, 'Hello');
-  const { inferenceSettings: lastEngine } = session.store.getState();
+  const { inferenceSettings } = session.store.getState();
   await session.close();
 
-  const again = await open(params, { lastEngine });
+  const again = await open(params, { seen: { inferenceSettings } });
   expect(again.store.getState().engineChoices).toEqual([]);
   await say(again, 'And?');
   expect(model()).toBe('other-model');

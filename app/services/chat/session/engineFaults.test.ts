@@ -1,6 +1,9 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { alerts, newChat, open, say, stored, texts, until } from '../../../../tests/support/chats.ts';
+import { standIn } from '../../../../tests/support/standIn.ts';
 import { Database } from '../../database/Database.ts';
+import { UserSettingsService } from '../../settings/UserSettingsService.ts';
+import type { ChatAgents } from '../../subsystems.ts';
 import type { MessageListener } from '../ChatService.ts';
 import type { ChatStart } from '../replies/startREPL.ts';
 
@@ -115,6 +118,23 @@ test('a reply that is gone on with is stored as it grows', async () => {
   engine.say(' upon');
   await vi.waitFor(async () => expect(await stored(params)).toEqual(['Hello', 'Once upon']));
   expect(session.store.getState().phase).toBe('replying');
+});
+
+test('a tool that has answered a reply is not called again when that is gone on with', async () => {
+  vi.spyOn(UserSettingsService, 'getEnabledApps').mockResolvedValue(['AgentsAppScreen']);
+  const run = vi.fn<ChatAgents['run']>(async () => []);
+  const agents = { getSystemPrompt: () => '', getGrammar: () => null, run, dispose() {} };
+  standIn({ AgentsService: { createInstance: async () => agents } });
+  const { session, ask, isOver } = await talk();
+  await ask('Write it down');
+  engine.say('<tool_call>{}</tool_call>');
+  engine.end();
+  await isOver();
+  await session.continueReply();
+  engine.say(' Done.');
+  engine.end();
+  await isOver();
+  expect(run.mock.calls.map(([text]) => text)).toEqual(['Write it down', '<tool_call>{}</tool_call>', ' Done.']);
 });
 
 test('"Stop" while the engine is being started again leaves the message, marked as not sent', async () => {

@@ -1,6 +1,7 @@
 import type { ChatHistoryEntry } from '../../database/ChatTables.ts';
 import { UserSettingKey } from '../../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../../settings/UserSettingsService.ts';
+import type { ChatReferences } from '../../subsystems.ts';
 import { messageOf } from '../../utils/errors.ts';
 import { goOnWithout } from '../turns/goOnWithout.ts';
 import type { SessionCore } from './SessionCore.ts';
@@ -24,23 +25,34 @@ export async function makeTalkHelpers(core: SessionCore): Promise<void> {
 /** The chat goes on without them when that fails. */
 async function makeTranslators(core: SessionCore): Promise<void> {
   const settings = await UserSettingsService.getSetting(UserSettingKey.TRANSLATE_LLM_SETTINGS);
-  if (!settings) return;
-  const { fromLang, modelLang, toLang } = settings;
   try {
-    await core.helpers.makeTranslators(`${fromLang}-${modelLang}`, `${modelLang}-${toLang}`);
+    if (settings) {
+      const { fromLang, modelLang, toLang } = settings;
+      await core.helpers.makeTranslators(`${fromLang}-${modelLang}`, `${modelLang}-${toLang}`);
+    } else if (core.rules.translatesMessages) {
+      const pair = await UserSettingsService.getSetting(UserSettingKey.TRANSLATE_LAST_SELECTED_MODEL);
+      core.set({ messageTranslator: await core.helpers.makeMessageTranslator(pair) });
+    }
   } catch (error) {
     const isMissing = messageOf(error).includes('not downloaded');
     core.alert('Error initializing translator', isMissing ? NO_TRANSLATION_MODELS : error);
   }
 }
 
+/** What the chat knows of documents. The user may have added the mini-app since the chat began. */
+export async function findReferences(core: SessionCore): Promise<ChatReferences | undefined> {
+  const { helpers, params } = core;
+  if (!helpers.references && (await UserSettingsService.getEnabledApps()).includes('ReferencesAppScreen')) {
+    await goOnWithout(core, () => helpers.makeReferences(params.referenceIds));
+  }
+  return helpers.references;
+}
+
 /** Helpers that know more than the conversation. What is there stays. */
 export async function makeMemories(core: SessionCore, history: ChatHistoryEntry[]): Promise<void> {
   const { helpers, state, rules, params } = core;
   const { id } = params.character;
-  if (state.enabledApps.includes('ReferencesAppScreen')) {
-    await goOnWithout(core, () => helpers.makeReferences(params.referenceIds));
-  }
+  await findReferences(core);
 
   const settings = await UserSettingsService.getMultipleSettings([
     UserSettingKey.LTM_DISABLED_CHAR_IDS,

@@ -27,6 +27,20 @@ export function imagePromptOf(text: string): string | undefined {
   return found && text.slice(found.start, found.end);
 }
 
+/** The first tool call of a text, as it stands there and without its marks. */
+export function toolCallOf(text: string): { whole: string; json: string } | undefined {
+  const found = findRequest(text, 'tool_call', 0);
+  if (!found) return undefined;
+  const json = text.slice(found.start, found.end);
+  return { whole: `<tool_call>${json}</tool_call>`, json };
+}
+
+/** What of a reply that was gone on with is still to be acted on: a complete request before `start` has been answered. */
+export function unansweredPart(text: string, start: number): string {
+  const earlier = text.slice(0, start);
+  return toolCallOf(earlier) || imagePromptOf(earlier) ? text.slice(start) : text;
+}
+
 /** A code block, or code within the line, has begun before this place. It may still be open. */
 export function isInCode(text: string, place: number): boolean {
   const lines = text.slice(0, place).split('\n');

@@ -1,7 +1,7 @@
 import { UserPreferences } from '../../settings/UserPreferences.ts';
+import type { Draft } from '../turns/Draft.ts';
 import { PAGE_SIZE } from '../turns/olderMessages.ts';
-import type { Draft } from './Draft.ts';
-import { readPreferences } from './preferences.ts';
+import { readPreferences } from '../turns/preferences.ts';
 import type { SessionCore } from './SessionCore.ts';
 
 export type StoredChat = Awaited<ReturnType<typeof readStoredChat>>;

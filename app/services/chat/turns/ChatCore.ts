@@ -9,6 +9,8 @@ import { type ChatEvent, next } from './ChatPhase.ts';
 import type { ChatMessage, ChatState } from './ChatState.ts';
 import type { ScreenRequest } from './ScreenRequest.ts';
 
+/** A growing reply is felt, but doesn't rattle. */
+const HAPTICS_EVERY_MS = 200;
 const BUTTON_STYLES: Record<string, AlertButton['style']> = { Cancel: 'cancel', Delete: 'destructive' };
 
 export interface ChatCoreOptions {
@@ -16,6 +18,8 @@ export interface ChatCoreOptions {
   onRequest(request: ScreenRequest): void | Promise<void>;
   /** Interface texts in the user's language; without it they stay English. */
   translate?(text: string): string;
+  /** That language's code. */
+  language?(): string;
 }
 
 /** What the parts of any chat share: its state and messages, and the ways to user, screen and storage. */
@@ -27,6 +31,7 @@ export class ChatCore<State extends ChatState = ChatState> {
   isInForeground = true;
   haptics = true;
   private latestTimestamp = 0;
+  private lastPieceFelt = 0;
 
   constructor(
     readonly sessionId: string,
@@ -113,10 +118,24 @@ export class ChatCore<State extends ChatState = ChatState> {
     return this.screen.translate?.(text) ?? text;
   }
 
+  get language(): string {
+    return this.screen.language?.() ?? 'en';
+  }
+
   /** Nobody waits for it. After the chat has closed it is only logged. */
   alert(title: string, problem: unknown): void {
     console.warn(`${title}:`, problem);
     if (!this.isClosed) phone.alerts.show(this.t(title), this.t(messageOf(problem))).catch(console.error);
+  }
+
+  /** Never fails: what goes wrong is told. */
+  async attempt<Result>(title: string, step: () => Promise<Result>): Promise<Result | undefined> {
+    try {
+      return await step();
+    } catch (error) {
+      this.alert(title, error);
+      return undefined;
+    }
   }
 
   /** Gives the index of the pressed button. */
@@ -125,12 +144,27 @@ export class ChatCore<State extends ChatState = ChatState> {
     return phone.alerts.show(this.t(title), this.t(message), shown, { cancelable: false });
   }
 
+  /** True: the screen stays. The user is asked, and `leave` carries the removal out when he agrees. */
+  holdsLeaving(leave: () => void): boolean {
+    if (!this.leaveGuard) return false;
+    this.ask('Confirm Exit', 'Are you sure you want to go back?', ['Cancel', 'OK']).then((pressed) => {
+      if (pressed !== 1) return;
+      this.leaveGuard = false;
+      leave();
+    }, console.error);
+    return true;
+  }
+
   async request(request: ScreenRequest): Promise<void> {
     if (!this.isClosed) await this.screen.onRequest(request);
   }
 
   vibrate(touch: 'piece' | 'turn'): void {
     if (!this.haptics) return;
+    if (touch === 'piece') {
+      if (Date.now() - this.lastPieceFelt < HAPTICS_EVERY_MS) return;
+      this.lastPieceFelt = Date.now();
+    }
     const felt = touch === 'piece' ? phone.haptics.impact('light') : phone.haptics.notice('success');
     felt.catch(() => {});
   }

@@ -41,6 +41,8 @@ interface Run {
 export class ChatEngine {
   private readonly countdown: LoadCountdown;
   private run: Run | undefined;
+  /** Settled once the engine may have its memory back. */
+  private room: Promise<unknown> | undefined;
 
   /** `promptLength`: by how fine a measure the load progress tells the time left. */
   constructor(
@@ -60,6 +62,19 @@ export class ChatEngine {
       this.core.set({ engineError: messageOf(error) });
       alertStartFailure(this.core, error);
     }
+  }
+
+  /** Where it has gone, unless a turn has begun: that one starts it. */
+  async startAgain(): Promise<void> {
+    if (!this.run && this.core.state.phase === "user's turn") await this.startRepl();
+  }
+
+  /** Something else takes the engine's memory. What is asked of the engine meanwhile waits. */
+  async makeRoom<Result>(work: () => Promise<Result>): Promise<Result> {
+    this.unloadChat();
+    const working = work();
+    this.room = working.catch(() => {});
+    return working;
   }
 
   /** False when the user stopped it before the engine could be asked. */
@@ -131,6 +146,8 @@ export class ChatEngine {
   }
 
   private async start(run: Run, unanswered: readonly ChatMessage[]): Promise<ChatService> {
+    await this.room;
+    if (this.run !== run) throw new Cancelled();
     const start = await this.user.prepareStart(unanswered);
     if (this.run !== run) throw new Cancelled();
     const service = await startREPL({ ...start, onReady: () => this.hearReady(run) });

@@ -4,11 +4,13 @@ import {
   type ChatReferences,
   type Embeddings,
   loadSubsystem,
-  type SpokenChat,
   type Translator,
 } from '../../subsystems.ts';
+import { inTurn } from '../../utils/inTurn.ts';
+import { takeFloor } from '../../voice/floor.ts';
 import { scrapeWebpage } from '../context/tools.ts';
-import type { ChatSession } from '../session/ChatSession.ts';
+import type { SessionCore } from '../session/SessionCore.ts';
+import type { ChatVoice, TalkingChat } from '../voice/ChatVoice.ts';
 
 /**
  * What the subsystems lend to one chat. Each helper is made here, once, and stays until the chat closes. One whose
@@ -22,7 +24,8 @@ export class ChatHelpers {
   userTranslator?: Translator;
   /** What the model writes, into the user's. */
   replyTranslator?: Translator;
-  voice?: SpokenChat;
+  voice?: ChatVoice;
+  private makingVoice?: Promise<ChatVoice>;
   private embeddings?: Embeddings;
   private readonly held: { dispose(): void | Promise<void> }[] = [];
   private isDisposed = false;
@@ -50,19 +53,38 @@ export class ChatHelpers {
   async makeTranslators(userToModel: string, modelToUser: string): Promise<void> {
     const service = await loadSubsystem('OpusMTService');
     if (!service || this.userTranslator) return;
-    this.userTranslator = await service.createInstance(userToModel);
-    this.replyTranslator = await service.createInstance(modelToUser);
+    const userTranslator = this.hold(await service.createInstance(userToModel));
+    this.replyTranslator = this.hold(await service.createInstance(modelToUser));
+    // Both or none.
+    this.userTranslator = userTranslator;
   }
 
-  async makeVoice(chat: ChatSession): Promise<void> {
-    const service = await loadSubsystem('ChatVoice');
-    if (service && !this.voice) this.voice = this.hold(await service.createInstance(chat));
+  /** For one text at a time, however many are asked for. */
+  async makeMessageTranslator(pair: string): Promise<Pick<Translator, 'translate'> | null> {
+    const service = await loadSubsystem('OpusMTService');
+    const translator = service && this.hold(await service.createInstance(pair));
+    const name = crypto.randomUUID();
+    return translator ? { translate: (text) => inTurn(name, () => translator.translate(text)) } : null;
+  }
+
+  /** Voices and ears of the app below rest until this chat closes. */
+  takeFloor(): void {
+    this.hold({ dispose: takeFloor() });
+  }
+
+  /** Only when the user wants to talk or to hear something. */
+  makeVoice(core: SessionCore, chat: TalkingChat): Promise<ChatVoice> {
+    this.makingVoice ??= import('../voice/ChatVoice.ts').then(async ({ ChatVoice }) => {
+      this.voice = this.hold(await ChatVoice.createInstance(core, chat));
+      return this.voice;
+    });
+    return this.makingVoice;
   }
 
   /** Releases what holds a model, and whatever of it is still being made. */
   dispose(): void {
     this.isDisposed = true;
-    for (const helper of this.held.splice(0)) release(helper);
+    for (const helper of this.held.splice(0).reverse()) release(helper);
   }
 
   private async makeEmbeddings(): Promise<Embeddings> {

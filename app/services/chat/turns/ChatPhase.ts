@@ -1,5 +1,5 @@
 export type ChatPhase =
-  /** Until the engine is ready for the first time. It stays so when that fails: see `engineError`. */
+  /** Until the engine is ready for the first time. A chat may stay so when that fails: see `engineError`. */
   | 'loading'
   | "user's turn"
   /** The model's turn: helpers are at work before a reply, or between two. */
@@ -21,7 +21,7 @@ export type ChatEvent =
   | 'chat closed';
 
 const MOVES: Record<ChatPhase, { [Event in ChatEvent]?: ChatPhase }> = {
-  loading: { 'engine ready': "user's turn", 'chat closed': 'closed' },
+  loading: { 'engine ready': "user's turn", 'turn over': "user's turn", 'chat closed': 'closed' },
   "user's turn": { 'turn begun': 'preparing', 'engine changed': 'loading', 'chat closed': 'closed' },
   preparing: {
     'engine asked': 'replying',

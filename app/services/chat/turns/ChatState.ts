@@ -49,3 +49,15 @@ export interface ChatState {
   /** Null unless the user wants to see it. */
   performance: PerformanceStats | null;
 }
+
+/** Of a chat that has just been opened. */
+export const NEW_CHAT: ChatState = {
+  phase: 'loading',
+  entries: [],
+  hasOlder: false,
+  streaming: null,
+  engineError: null,
+  loadProgress: 0,
+  loadEstimate: -1,
+  performance: null,
+};

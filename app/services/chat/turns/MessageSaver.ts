@@ -72,15 +72,15 @@ export class MessageSaver {
     await Promise.all([...this.saves.values()].map((save) => (save.latest ? this.write(save) : save.writing)));
   }
 
-  /** Nothing more is written for the message. Gives its row, or 0. */
-  async forget(message: ChatMessage): Promise<number> {
+  /** Nothing more is written for the message either. */
+  async delete(message: ChatMessage): Promise<void> {
     const save = this.saveOf(message);
     drop(save);
     await save.writing;
     // The write that ran may have failed and asked for another try.
     drop(save);
     this.saves.delete(message.key);
-    return save.rowId;
+    if (save.rowId) await (await this.core.database()).deleteChatHistoryById(save.rowId);
   }
 
   /** The chat was deleted: nothing more of it is written. */

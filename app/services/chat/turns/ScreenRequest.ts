@@ -1,3 +1,4 @@
+import type { MiniAppName } from '../../../models/apps/MiniAppDefinition.ts';
 import type { ChatScreenParams } from '../ChatScreenParams.ts';
 
 /** What a chat asks of the screen that shows it. */
@@ -6,5 +7,6 @@ export type ScreenRequest =
   | { kind: 'replace'; screen: 'ChatScreen'; params: ChatScreenParams }
   | { kind: 'replace'; screen: 'VeyraCloudScreen' | 'InferenceSettingsScreen' }
   /** On top of this screen. */
-  | { kind: 'open'; screen: 'VeyraCloudScreen' }
+  | { kind: 'open'; screen: 'VeyraCloudScreen' | 'InferenceSettingsScreen' }
+  | { kind: 'open'; screen: 'BrowseAppsScreen'; params: { showApp: MiniAppName } }
   | { kind: 'open link'; link: string };

@@ -3,7 +3,8 @@ import type { MessageSaver } from './MessageSaver.ts';
 
 /**
  * Messages that others have stored for this chat appear in it, such as one that the character sent by itself. It waits
- * for the user's turn: nothing is on its way to the store then. True when there were any.
+ * for the user's turn: nothing is on its way to the store then. True when there were any. Pictures that were still
+ * being made when the chat was last left arrive too.
  */
 export async function takeInArrivals(core: ChatCore, saver: MessageSaver, beforeAdding: () => void): Promise<boolean> {
   await core.untilUsersTurn();
@@ -13,6 +14,10 @@ export async function takeInArrivals(core: ChatCore, saver: MessageSaver, before
   const stored = await database.findChatHistoryBySessionId(core.sessionId, oldest - 1);
   if (core.state.phase !== "user's turn") return takeInArrivals(core, saver, beforeAdding);
   const { entries } = core.state;
+  for (const { id, imgPath } of stored) {
+    const waiting = imgPath && entries.find((entry) => entry.id === id && !entry.imgPath);
+    if (waiting) core.change(waiting.key, { imgPath });
+  }
   const arrived = stored
     .filter(({ characterId }) => characterId !== 'user')
     .filter(({ id, timestamp }) => !entries.some((entry) => entry.id === id || entry.timestamp === timestamp));

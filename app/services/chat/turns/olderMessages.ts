@@ -1,6 +1,9 @@
 import type { ChatCore } from './ChatCore.ts';
 
 export const PAGE_SIZE = 30;
+/** More loaded messages than this are cut back at the end of a turn. */
+const MOST_ENTRIES = 30;
+const KEPT_ENTRIES = 20;
 
 /** Adds the next page of older messages behind the loaded ones. */
 export async function loadOlder(core: ChatCore): Promise<void> {
@@ -19,4 +22,10 @@ export async function loadOlder(core: ChatCore): Promise<void> {
     entries: [...core.state.entries, ...older.map((entry) => core.toMessage(entry))],
     hasOlder: older.length >= PAGE_SIZE,
   });
+}
+
+/** A long talk keeps only its newest messages loaded. */
+export function letGoOlder(core: ChatCore): void {
+  const { entries } = core.state;
+  if (entries.length > MOST_ENTRIES) core.set({ entries: entries.slice(0, KEPT_ENTRIES), hasOlder: true });
 }

@@ -1,5 +1,6 @@
 import { createStore } from 'zustand/vanilla';
 import { phone } from '../../../../phone/ports/phone.ts';
+import { t } from '../../../i18n/translation.ts';
 import { getHumanFriendlyTimeInterval } from '../../utils/dates.ts';
 import { messageOf } from '../../utils/errors.ts';
 import { LongTermMemoryService } from '../LongTermMemoryService.ts';
@@ -48,7 +49,7 @@ export class Ingestion {
 
   private readonly report = (text: string, done = 0, total = 0, passedMs = 0): void => {
     const seconds = ((total - done) * passedMs) / done / 1000;
-    const left = done > 0 ? ` (${getHumanFriendlyTimeInterval(seconds)} remaining)` : '';
+    const left = done > 0 ? ` ${t('({{time}} remaining)', { time: getHumanFriendlyTimeInterval(seconds) })}` : '';
     this.state.setState({ status: text + left });
     void this.updateCounts();
   };

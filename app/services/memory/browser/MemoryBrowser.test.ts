@@ -186,14 +186,14 @@ it('takes only numbers that make sense', async () => {
   const settings = new MemorySettings();
   const type = async (most: string, score: string) => {
     vi.useFakeTimers();
-    settings.onMaxLtmMemoryInjectionsChange(most);
-    settings.onLtmMinScoreChange(score);
+    settings.maxInjections.change(most);
+    settings.minScore.change(score);
     vi.advanceTimersByTime(500);
     vi.useRealTimers();
-    const { maxInjections, minScore } = settings.state.getState();
+    const errors = [settings.maxInjections, settings.minScore].map(({ state }) => state.getState().error);
     const keys = [UserSettingKey.LTM_MAX_MEMORY_INJECTIONS, UserSettingKey.LTM_MIN_SCORE] as const;
     const saved = await vi.waitFor(() => UserSettingsService.getMultipleSettings(keys));
-    return [maxInjections.error, minScore.error, ...keys.map((key) => saved[key])];
+    return [...errors, ...keys.map((key) => saved[key])];
   };
   expect(await type('2.5', '1')).toEqual([undefined, undefined, 2, 1]);
   expect(await type('0', '1.5')).toEqual(['Must be at least 1', 'Must be between 0 and 1', 2, 1]);

@@ -3,6 +3,7 @@ import { phone } from '../../../../phone/ports/phone.ts';
 import type { PromptSettings } from '../../../models/promptFormats.ts';
 import { ChatServiceUtils } from '../../chat/ChatServiceUtils.ts';
 import { getLocalModels, type LocalModelEntry } from '../../engines/localModels.ts';
+import { fraction, TypedSetting, wholeNumber } from '../../settings/TypedSetting.ts';
 import {
   type LTMLLMSettings,
   USER_SETTING_DEFAULTS,
@@ -11,8 +12,6 @@ import {
 } from '../../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../../settings/UserSettingsService.ts';
 import { messageOf } from '../../utils/errors.ts';
-import { readDecimal, readWhole } from '../../utils/numbers.ts';
-import { debounce } from '../../utils/values.ts';
 import { removeMemoryTasks } from './removeMemoryTasks.ts';
 
 const {
@@ -29,8 +28,6 @@ const KEYS = [
   LTM_DISABLED_AUTO_COLLECT_CHAR_IDS,
   LTM_LLM_SETTINGS,
   LTM_INJECT_LAST_MEMORY,
-  LTM_MAX_MEMORY_INJECTIONS,
-  LTM_MIN_SCORE,
 ] as const;
 
 /** What makes two formats the same. */
@@ -43,17 +40,10 @@ const TOKENS = [
   'context_prefix',
 ] as const;
 
-const CHECK_AFTER_MS = 500;
 const NO_MODEL =
   'You need to have at least one model to enable LLM for summaries. Please select one in the Inference Settings.';
 const NO_FORMAT =
   'You need to have at least one custom prompt to enable LLM for summaries. Please select one in the Inference Settings.';
-
-/** A number as typed, and what is wrong with it. */
-interface NumberText {
-  text: string;
-  error?: string;
-}
 
 interface MemorySettingsState {
   /** Ids of characters that remember nothing, and of those that add no memories by themselves. */
@@ -66,8 +56,6 @@ interface MemorySettingsState {
   /** Of the format that the model reads; -1 when it is no longer among them. */
   formatIndex: number;
   recallsLastMemory: boolean;
-  maxInjections: NumberText;
-  minScore: NumberText;
 }
 
 /** What characters remember, by which model, and how readily it comes back. Each change is saved at once. */
@@ -78,8 +66,8 @@ export class MemorySettings {
     formats: [],
     formatIndex: -1,
   }));
-  private readonly checkMaxInjections = debounce(() => this.saveMaxInjections(), CHECK_AFTER_MS);
-  private readonly checkMinScore = debounce(() => this.saveMinScore(), CHECK_AFTER_MS);
+  readonly maxInjections = new TypedSetting(LTM_MAX_MEMORY_INJECTIONS, wholeNumber(1));
+  readonly minScore = new TypedSetting(LTM_MIN_SCORE, fraction);
 
   constructor(private readonly translate: (text: string) => string = (text) => text) {}
 
@@ -92,6 +80,8 @@ export class MemorySettings {
       UserSettingsService.getMultipleSettings(KEYS),
       getLocalModels(),
       ChatServiceUtils.getMyPromptSettingPresets(),
+      this.maxInjections.load(),
+      this.minScore.load(),
     ]);
     const formatIndex = indexOfFormat(formats, settings[LTM_LLM_SETTINGS]?.promptSettings);
     this.state.setState({ ...fromSettings(settings), models, formats, formatIndex });
@@ -130,33 +120,6 @@ export class MemorySettings {
 
   async toggleInjectLastMemory(isOn: boolean): Promise<void> {
     await this.change(LTM_INJECT_LAST_MEMORY, isOn, { recallsLastMemory: isOn });
-  }
-
-  onMaxLtmMemoryInjectionsChange(text: string): void {
-    this.state.setState(({ maxInjections }) => ({ maxInjections: { ...maxInjections, text } }));
-    this.checkMaxInjections();
-  }
-
-  onLtmMinScoreChange(text: string): void {
-    this.state.setState(({ minScore }) => ({ minScore: { ...minScore, text } }));
-    this.checkMinScore();
-  }
-
-  private async saveMaxInjections(): Promise<void> {
-    const { text } = this.now.maxInjections;
-    const number = readWhole(text);
-    const error = Number.isNaN(number) ? 'Invalid number' : number < 1 ? 'Must be at least 1' : undefined;
-    this.state.setState({ maxInjections: { text, error } });
-    if (!error) await this.save(LTM_MAX_MEMORY_INJECTIONS, number);
-  }
-
-  private async saveMinScore(): Promise<void> {
-    const { text } = this.now.minScore;
-    const number = readDecimal(text);
-    const isOutside = number < 0 || number > 1;
-    const error = Number.isNaN(number) ? 'Invalid number' : isOutside ? 'Must be between 0 and 1' : undefined;
-    this.state.setState({ minScore: { text, error } });
-    if (!error) await this.save(LTM_MIN_SCORE, number);
   }
 
   private async changeModel(llm: LTMLLMSettings | null, formatIndex: number): Promise<void> {
@@ -202,8 +165,6 @@ function fromSettings(settings: Pick<UserSettings, (typeof KEYS)[number]>) {
     disabledAutoCollect: settings[LTM_DISABLED_AUTO_COLLECT_CHAR_IDS],
     llm: settings[LTM_LLM_SETTINGS],
     recallsLastMemory: settings[LTM_INJECT_LAST_MEMORY],
-    maxInjections: { text: String(settings[LTM_MAX_MEMORY_INJECTIONS]) },
-    minScore: { text: String(settings[LTM_MIN_SCORE]) },
   };
 }
 

@@ -1,3 +1,4 @@
+import { t } from '../../../i18n/translation.ts';
 import type { Character } from '../../../models/characters/Character.ts';
 import type { PromptSettings } from '../../../models/promptFormats.ts';
 import { DEFAULT_PERSONA, type Persona } from '../../../models/User.ts';
@@ -33,7 +34,7 @@ export async function queueImpressions({ runNow, progress, failures }: Pass): Pr
     await failures.passOver(`The impression of ${character.id}`, async () => {
       const job = await impressionJob(character, settings);
       if (!job) return;
-      await reporter.report(`${name} is forming an impression of you... `, ++count, characters.length);
+      await reporter.report(t('{{name}} is forming an impression of you... ', { name }), ++count, characters.length);
       await TaskMgrService.queueTask(job, runNow);
     });
   }

@@ -1,5 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import { basename } from 'node:path';
+import { fromHalves } from '../../shared/halfFloats.ts';
 import { missing } from '../../shared/places.ts';
 
 export interface Weight {
@@ -104,7 +105,7 @@ export function floatsOf({ type, bytes }: Weight): Float32Array {
     case INT32:
       return Float32Array.from(new Int32Array(buffer, byteOffset, count));
     case FLOAT16:
-      return Float32Array.from(new Uint16Array(buffer, byteOffset, count), (half) => halves()[half] as number);
+      return fromHalves(new Uint16Array(buffer, byteOffset, count));
     case BFLOAT16:
       return new Float32Array(
         Uint32Array.from(new Uint16Array(buffer, byteOffset, count), (half) => half << 16).buffer,
@@ -112,17 +113,4 @@ export function floatsOf({ type, bytes }: Weight): Float32Array {
     default:
       throw new Error(`model.bin holds numbers of an unknown type (${type})`);
   }
-}
-
-let table: Float32Array | undefined;
-
-/** What each of the 65,536 numbers of 16 bits is worth. */
-function halves(): Float32Array {
-  table ??= Float32Array.from({ length: 65_536 }, (_, half) => {
-    const sign = half & 0x8000 ? -1 : 1;
-    const exponent = (half >> 10) & 31;
-    const fraction = half & 1023;
-    return sign * (exponent ? (1 + fraction / 1024) * 2 ** (exponent - 15) : fraction * 2 ** -24);
-  });
-  return table;
 }

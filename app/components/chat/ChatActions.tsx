@@ -1,0 +1,34 @@
+import { useStore } from 'zustand';
+import { isModelsTurn } from '../../services/chat/turns/ChatPhase.ts';
+import { TileGrid, type TileProps } from '../controls/Tile.tsx';
+import { BottomSheet } from '../overlays/BottomSheet.tsx';
+import { useTranslation } from '../text/Translation.tsx';
+import type { ChatView } from './ChatView.ts';
+import { useChat } from './useChat.ts';
+
+const STOPS = [0.5, 0.8] as const;
+const NONE: readonly TileProps[] = [];
+
+/** What can go with the next message, and `more` that a screen offers. */
+export function ChatActions({ view, more = NONE }: { view: ChatView; more?: readonly TileProps[] }) {
+  const { session } = view;
+  const { t } = useTranslation();
+  const visible = useStore(view.store, ({ overlay }) => overlay?.kind === 'actions');
+  const busy = useChat(view, ({ phase }) => isModelsTurn(phase));
+  const close = () => view.close('actions');
+  const pick = async (choice: Parameters<typeof session.attach>[0]) => {
+    if (await session.attach(choice)) close();
+  };
+  const tiles: TileProps[] = [
+    { icon: 'ph:image', label: 'Image', onPress: () => pick((from) => from.selectChatImageFromLibrary()) },
+    { icon: 'ph:camera', label: 'Camera', onPress: () => pick((from) => from.selectChatImageFromCamera()) },
+    { icon: 'ph:file-text', label: 'File', onPress: () => pick((from) => from.selectFileFromLibrary()) },
+    { icon: 'ph:books', label: 'Reference', onPress: () => view.show({ kind: 'documents' }) },
+    ...more,
+  ];
+  return (
+    <BottomSheet title={t('Chat Actions')} visible={visible} snapPoints={STOPS} onClose={close}>
+      <TileGrid tiles={tiles.map((tile) => ({ ...tile, label: t(tile.label), disabled: busy }))} />
+    </BottomSheet>
+  );
+}

@@ -1,0 +1,80 @@
+import { createStore } from 'zustand/vanilla';
+import type { RecalledMemory } from '../../services/chat/context/contextSources.ts';
+import type { ChatSession } from '../../services/chat/session/ChatSession.ts';
+import { isModelsTurn } from '../../services/chat/turns/ChatPhase.ts';
+import { type Edit, Edits } from './Edits.ts';
+
+/** What lies over the chat: one thing at a time. */
+export type Overlay =
+  | { kind: 'menu' }
+  | { kind: 'actions' }
+  | { kind: 'instruction' }
+  | { kind: 'info' }
+  | Edit
+  | { kind: 'memory'; memory: RecalledMemory }
+  | { kind: 'reference'; text: string }
+  | { kind: 'picture'; imgPath: string }
+  | { kind: 'documents' };
+
+interface ChatViewState {
+  overlay: Overlay | null;
+  /** Keys of messages, in the order of choosing; null outside selection mode. */
+  selection: readonly string[] | null;
+  showsQuickPrompts: boolean;
+  /** The figure stands beside the talk, not behind it. */
+  isSideView: boolean;
+}
+
+/** What a screen adds to a chat session: menus, dialogs and the selection. */
+export class ChatView {
+  readonly store = createStore<ChatViewState>(() => ({
+    overlay: null,
+    selection: null,
+    showsQuickPrompts: false,
+    isSideView: false,
+  }));
+
+  readonly edits = new Edits();
+
+  constructor(readonly session: ChatSession) {}
+
+  readonly show = (overlay: Overlay): void => this.store.setState({ overlay });
+
+  /** Only what is still on show: something else may have taken its place. */
+  readonly close = (kind: Overlay['kind']): void => {
+    if (this.store.getState().overlay?.kind === kind) this.store.setState({ overlay: null });
+  };
+
+  startSelecting(): void {
+    this.store.setState({ selection: [], overlay: null });
+  }
+
+  stopSelecting(): void {
+    this.store.setState({ selection: null, overlay: null });
+  }
+
+  select(key: string, selected: boolean): void {
+    const others = (this.store.getState().selection ?? []).filter((known) => known !== key);
+    this.store.setState({ selection: selected ? [...others, key] : others });
+  }
+
+  showQuickPrompts(showsQuickPrompts: boolean): void {
+    this.store.setState({ showsQuickPrompts });
+  }
+
+  showFromSide(isSideView: boolean): void {
+    this.store.setState({ isSideView });
+  }
+
+  /** What stands in the talk itself, not over it. True when there was something to close. */
+  readonly closeTopmost = (): boolean => {
+    const { selection, showsQuickPrompts } = this.store.getState();
+    if (showsQuickPrompts) this.showQuickPrompts(false);
+    else if (selection) this.stopSelecting();
+    return showsQuickPrompts || selection !== null;
+  };
+
+  edit(key: string, text: string): void {
+    if (!isModelsTurn(this.session.store.getState().phase)) this.show(this.edits.begin(key, text));
+  }
+}

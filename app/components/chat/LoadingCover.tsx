@@ -1,0 +1,24 @@
+import type { StoreApi } from 'zustand/vanilla';
+import type { ChatState } from '../../services/chat/turns/ChatState.ts';
+import { ComposerCover } from '../controls/Composer.tsx';
+import { useLoading } from './useLoading.ts';
+
+interface Props {
+  store: StoreApi<ChatState>;
+  /** The engine didn't start: leads to where that can be changed. */
+  onMend: () => void;
+}
+
+/** Over the message field, until the model listens. */
+export function LoadingCover({ store, onMend }: Props) {
+  const { share, words, detail, hasFailed } = useLoading(store);
+  return hasFailed ? (
+    <ComposerCover icon="ph:warning-circle" onPress={onMend}>
+      {words}
+    </ComposerCover>
+  ) : (
+    <ComposerCover share={share} detail={detail}>
+      {words}
+    </ComposerCover>
+  );
+}

@@ -1,0 +1,49 @@
+import { type ReactNode, useCallback, useMemo } from 'react';
+import type { Character } from '../../models/characters/Character.ts';
+import type { ChatMessage } from '../../services/chat/turns/ChatState.ts';
+import { ChatLines } from '../message/ChatLines.tsx';
+import type { ChatView } from './ChatView.ts';
+import { MessageRow, type Speakers } from './MessageRow.tsx';
+import { TurnStatus } from './TurnStatus.tsx';
+import { useChat } from './useChat.ts';
+import { useMessageColours } from './useMessageColours.ts';
+
+interface Props {
+  view: ChatView;
+  character: Character;
+  /** Above the first message. */
+  beginning?: ReactNode;
+  /** No header floats over its top. */
+  inCard?: boolean;
+}
+
+/** The talk with one character. */
+export function Messages({ view, character, beginning, inCard }: Props) {
+  const speakers = useSpeakers(view, character);
+  const alternatives = useChat(view, (state) => state.alternatives);
+  const chosenPage = useChat(view, (state) => state.chosenPage);
+  const versions = useMemo(() => ({ isNewest: true, alternatives, chosenPage }), [alternatives, chosenPage]);
+  // A first word of the character answers nothing that could be answered again.
+  const hasVersions = useChat(view, ({ entries }) => entries.length > 1);
+  const row = useCallback(
+    (key: string, entry: ChatMessage | null, isNewest: boolean) => (
+      <MessageRow key={key} view={view} speakers={speakers} entry={entry} {...(isNewest && hasVersions && versions)} />
+    ),
+    [view, speakers, hasVersions, versions],
+  );
+  return (
+    <ChatLines chat={view.session} row={row} beginning={beginning} below={<TurnStatus view={view} />} inCard={inCard} />
+  );
+}
+
+function useSpeakers(view: ChatView, character: Character): Speakers {
+  const userImage = useChat(view, (state) => state.userImage);
+  const userColours = useMessageColours(useChat(view, (state) => state.userColours));
+  const characterColours = useMessageColours(useChat(view, (state) => state.characterColours));
+  const translator = useChat(view, (state) => state.messageTranslator);
+  const beginsInThought = useChat(view, (state) => view.session.rules.beginsInThought(state.inferenceSettings));
+  return useMemo(
+    () => ({ character, userImage, userColours, characterColours, translator, beginsInThought }),
+    [character, userImage, userColours, characterColours, translator, beginsInThought],
+  );
+}

@@ -1,0 +1,118 @@
+import { StyleSheet, View } from 'react-native';
+import { isModelsTurn } from '../../services/chat/turns/ChatPhase.ts';
+import { truncate } from '../../services/utils/text.ts';
+import { IconButton } from '../controls/IconButton.tsx';
+import { Thinking } from '../message/Thinking.tsx';
+import { AppImage } from '../pictures/AppImage.tsx';
+import { Spinner } from '../pictures/Spinner.tsx';
+import { Text } from '../text/Text.tsx';
+import { useTranslation } from '../text/Translation.tsx';
+import { colour, onPicture, radius, shine, space, type } from '../theme/theme.ts';
+import type { ChatView } from './ChatView.ts';
+import { useChat } from './useChat.ts';
+
+const TOOL_STATUS_LENGTH = 40;
+const STATUS_LENGTH = 30;
+
+/** Under the newest message: what the model and its helpers are doing. */
+export function TurnStatus({ view }: { view: ChatView }) {
+  const busy = useChat(view, ({ phase }) => isModelsTurn(phase));
+  const image = useChat(view, (state) => state.inProgressImage);
+  return (
+    <View style={styles.status}>
+      <AgentsAtWork view={view} />
+      {image ? <PictureAtWork view={view} image={image} /> : busy ? <Thinking store={view.session.store} /> : null}
+    </View>
+  );
+}
+
+/** One line for each tool, then the agent's own last word. */
+function AgentsAtWork({ view }: { view: ChatView }) {
+  const { t } = useTranslation();
+  const status = useChat(view, (state) => state.agentStatus);
+  const tools = useChat(view, (state) => state.toolStatuses);
+  if (status === null) return null;
+  return (
+    <View role="status" style={styles.steps}>
+      {Object.entries(tools).map(([id, { name, icon, statuses }]) => (
+        <View key={id} style={styles.step}>
+          <View style={styles.thread} />
+          <AppImage source={icon} style={styles.icon} />
+          <View style={styles.words}>
+            <Text as="strong" numberOfLines={1}>
+              {name}
+            </Text>
+            <Text as="small" numberOfLines={1}>
+              {truncate(statuses.at(-1) ?? '', TOOL_STATUS_LENGTH)}
+            </Text>
+          </View>
+        </View>
+      ))}
+      <View style={styles.now}>
+        <View style={styles.dot} />
+        <Text as="small" numberOfLines={1} style={styles.words}>
+          {truncate(t(status), STATUS_LENGTH)}
+        </Text>
+      </View>
+    </View>
+  );
+}
+
+function PictureAtWork({ view, image }: { view: ChatView; image: string }) {
+  const { t } = useTranslation();
+  const status = useChat(view, (state) => state.imageStatus);
+  // During a reply the composer has the button that stops everything.
+  const isStoppable = useChat(view, ({ phase }) => !isModelsTurn(phase));
+  return (
+    <View style={styles.picture}>
+      <View style={styles.frame}>
+        <AppImage source={image} style={StyleSheet.absoluteFill} />
+        <Spinner />
+        {isStoppable ? (
+          <IconButton
+            icon="ph:x"
+            label="Stop"
+            size={16}
+            backed
+            onPress={() => view.session.stopPainting()}
+            style={styles.stop}
+          />
+        ) : null}
+      </View>
+      <Text as="note" style={[onPicture, styles.words]}>
+        {t('Status:')} {t(status)}
+      </Text>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  // The room stays when the words go, so that a finished reply stands still.
+  status: { gap: space.s, marginLeft: 30, minHeight: type.small.lineHeight },
+  steps: { gap: space.m, padding: 14, borderRadius: radius.l, backgroundColor: colour.glass },
+  step: { flexDirection: 'row', alignItems: 'center', gap: space.m },
+  // From one tool to the next.
+  thread: {
+    position: 'absolute',
+    left: 11,
+    top: 34,
+    height: 16,
+    width: 2,
+    borderRadius: 1,
+    backgroundColor: shine(0.22),
+  },
+  now: { flexDirection: 'row', alignItems: 'center', gap: 20, paddingLeft: 8 },
+  dot: { width: 8, height: 8, borderRadius: 4, backgroundColor: colour.primary },
+  icon: { width: 24, height: 24, borderRadius: 6, backgroundColor: 'transparent' },
+  words: { flex: 1 },
+  picture: { flexDirection: 'row', alignItems: 'center', gap: space.m },
+  frame: {
+    width: '50%',
+    height: 150,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderRadius: radius.l,
+    overflow: 'hidden',
+  },
+  stop: { position: 'absolute', top: 4, right: 4 },
+});

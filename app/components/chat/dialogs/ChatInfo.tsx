@@ -1,0 +1,41 @@
+import { ScrollView, StyleSheet } from 'react-native';
+import { Button } from '../../controls/Button.tsx';
+import { Dialog } from '../../overlays/Dialog.tsx';
+import { LocalisedText } from '../../text/LocalisedText.tsx';
+import { Text } from '../../text/Text.tsx';
+import { useTranslation } from '../../text/Translation.tsx';
+import { colour, radius, space } from '../../theme/theme.ts';
+import { useChat } from '../useChat.ts';
+import type { DialogProps } from './DialogProps.ts';
+
+/** Engine and system prompt, for those who look for a fault. */
+export function ChatInfo({ view, visible, onClose }: DialogProps) {
+  const { t } = useTranslation();
+  const info = useChat(view, (state) => state.chatInfo);
+  return (
+    <Dialog
+      title={t('Chat Info')}
+      visible={visible}
+      onClose={onClose}
+      actions={
+        <Button kind="quiet" share onPress={onClose}>
+          {t('Close')}
+        </Button>
+      }
+    >
+      <LocalisedText as="small" style={styles.note}>
+        (long press text below to select)
+      </LocalisedText>
+      <ScrollView style={styles.box}>
+        <Text as="note" selectable>
+          {info}
+        </Text>
+      </ScrollView>
+    </Dialog>
+  );
+}
+
+const styles = StyleSheet.create({
+  note: { textAlign: 'center', marginBottom: space.m },
+  box: { maxHeight: 500, padding: space.m, borderRadius: radius.m, borderWidth: 1, borderColor: colour.border },
+});

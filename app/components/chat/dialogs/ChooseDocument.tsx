@@ -1,0 +1,13 @@
+import { ReferenceDocumentSelectionModal } from '../../references/ReferenceDocumentSelectionModal.tsx';
+import type { DialogProps } from './DialogProps.ts';
+
+/** The character knows the chosen document from now on, as long as the chat is open. */
+export const ChooseDocument = ({ view, onClose }: DialogProps) => (
+  <ReferenceDocumentSelectionModal
+    onSelectLorebook={(document) => {
+      onClose();
+      void view.session.attach((from) => from.attachReference(document));
+    }}
+    onClose={onClose}
+  />
+);

@@ -1,0 +1,49 @@
+import { useState } from 'react';
+import { StyleSheet } from 'react-native';
+import type { RecalledMemory } from '../../../services/chat/context/contextSources.ts';
+import { Button } from '../../controls/Button.tsx';
+import { Field } from '../../controls/Field.tsx';
+import { Dialog } from '../../overlays/Dialog.tsx';
+import { LocalisedText } from '../../text/LocalisedText.tsx';
+import { useTranslation } from '../../text/Translation.tsx';
+import { space } from '../../theme/theme.ts';
+import type { DialogProps } from './DialogProps.ts';
+
+/** What the character remembered for a reply, to correct or to forget. */
+export function EditMemory({ view, visible, onClose, memory }: DialogProps & { memory: RecalledMemory }) {
+  const { session } = view;
+  const { t } = useTranslation();
+  const [summary, setSummary] = useState(memory.summary ?? '');
+  const save = async () => {
+    await session.saveMemory(memory, summary);
+    onClose();
+  };
+  const forget = async () => {
+    if (await session.deleteMemory(memory)) onClose();
+  };
+  return (
+    <Dialog
+      icon="ph:brain"
+      title={t('Edit Memory')}
+      visible={visible}
+      onClose={onClose}
+      actions={
+        <>
+          <Button kind="danger" share onPress={forget}>
+            {t('Delete')}
+          </Button>
+          <Button share onPress={save}>
+            {t('Save')}
+          </Button>
+        </>
+      }
+    >
+      <Field multiline numberOfLines={4} value={summary} onChangeText={setSummary} placeholder={t('Edit Text')} />
+      <LocalisedText as="note" style={styles.note}>
+        If you choose to edit this memory, it will be updated in the next chat.
+      </LocalisedText>
+    </Dialog>
+  );
+}
+
+const styles = StyleSheet.create({ note: { marginTop: space.m } });

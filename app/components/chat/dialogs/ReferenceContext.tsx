@@ -1,0 +1,21 @@
+import { Dialog } from '../../overlays/Dialog.tsx';
+import { Text } from '../../text/Text.tsx';
+import { useTranslation } from '../../text/Translation.tsx';
+import type { DialogProps } from './DialogProps.ts';
+
+interface Props extends Omit<DialogProps, 'view'> {
+  title?: string;
+  text: string;
+}
+
+/** The passages of reference documents that went into a reply. */
+export function ReferenceContext({ title = 'Reference Document Context', text, visible, onClose }: Props) {
+  const { t } = useTranslation();
+  return (
+    <Dialog icon="ph:books" title={t(title)} visible={visible} onClose={onClose}>
+      <Text as="note" selectable>
+        {text}
+      </Text>
+    </Dialog>
+  );
+}

@@ -1,0 +1,42 @@
+import { Button } from '../../controls/Button.tsx';
+import { Field } from '../../controls/Field.tsx';
+import { Dialog } from '../../overlays/Dialog.tsx';
+import type { IconName } from '../../pictures/Icon.tsx';
+import { useTranslation } from '../../text/Translation.tsx';
+
+interface Props {
+  icon: IconName;
+  title: string;
+  placeholder: string;
+  text: string;
+  onChange: (text: string) => void;
+  visible: boolean;
+  onClose: () => void;
+  onCancel: () => void;
+  onSave: () => void;
+}
+
+/** A few lines to write, to save or to drop. */
+export function TextDialog({ icon, title, placeholder, text, onChange, visible, onClose, onCancel, onSave }: Props) {
+  const { t } = useTranslation();
+  return (
+    <Dialog
+      icon={icon}
+      title={t(title)}
+      visible={visible}
+      onClose={onClose}
+      actions={
+        <>
+          <Button kind="quiet" share onPress={onCancel}>
+            {t('Cancel')}
+          </Button>
+          <Button share onPress={onSave}>
+            {t('Save')}
+          </Button>
+        </>
+      }
+    >
+      <Field autoFocus multiline numberOfLines={3} value={text} onChangeText={onChange} placeholder={t(placeholder)} />
+    </Dialog>
+  );
+}

@@ -1,0 +1,13 @@
+import { useMemo } from 'react';
+import type { TextColours } from '../../services/chat/session/ChatSessionState.ts';
+import type { MarkdownStyles } from '../Markdown/styles.ts';
+
+/** The colours that the user chose for a speaker; undefined leaves the usual ones. */
+export const useMessageColours = ({ body, emphasis }: TextColours): MarkdownStyles | undefined =>
+  useMemo(
+    () =>
+      body || emphasis
+        ? { ...(body && { body: { color: body } }), ...(emphasis && { em: { color: emphasis } }) }
+        : undefined,
+    [body, emphasis],
+  );

@@ -1,0 +1,28 @@
+import { StyleSheet, View } from 'react-native';
+import { Text } from '../text/Text.tsx';
+import { useTranslation } from '../text/Translation.tsx';
+import { space } from '../theme/theme.ts';
+import { AdvancedPart } from './AdvancedPart.tsx';
+import { Field } from './Field.tsx';
+
+interface Props {
+  template: string;
+  onChangeText: (template: string) => void;
+  /** What the model gets. */
+  preview: string;
+}
+
+/** What a model is asked, for the few who want to ask otherwise. */
+export function PromptTemplate({ template, onChangeText, preview }: Props) {
+  const { t } = useTranslation();
+  return (
+    <AdvancedPart>
+      <View style={styles.parts}>
+        <Field multiline label={t('Prompt')} value={template} onChangeText={onChangeText} />
+        <Text as="small">{`${t('Prompt preview:')}\n${preview}`}</Text>
+      </View>
+    </AdvancedPart>
+  );
+}
+
+const styles = StyleSheet.create({ parts: { gap: space.s } });

@@ -1,0 +1,150 @@
+import { useEffect, useMemo, useState } from 'react';
+import { StyleSheet, useWindowDimensions, View } from 'react-native';
+import { useStore } from 'zustand';
+import type { SDModel } from '../../models/SDModels.ts';
+import { ModelPicker } from '../../services/imagegen/studio/ModelPicker.ts';
+import { filterModels } from '../../services/imagegen/studio/modelFilters.ts';
+import { FilterPill } from '../controls/FilterPill.tsx';
+import { Press } from '../controls/Press.tsx';
+import { SearchField } from '../controls/SearchField.tsx';
+import { Unfold } from '../controls/Unfold.tsx';
+import { Empty } from '../layout/Empty.tsx';
+import { BottomSheet } from '../overlays/BottomSheet.tsx';
+import { Icon } from '../pictures/Icon.tsx';
+import { Spinner } from '../pictures/Spinner.tsx';
+import { Text } from '../text/Text.tsx';
+import { useTranslation } from '../text/Translation.tsx';
+import { useTranslate } from '../text/useTranslate.ts';
+import { colour, radius, space } from '../theme/theme.ts';
+import { ModelCard } from './ModelCard.tsx';
+
+interface Props {
+  visible?: boolean;
+  selectedModelId?: string | null;
+  /** Also called with the model that takes a deleted one's place. The caller closes the sheet. */
+  onSelectModel: (model: SDModel) => void;
+  onClose: () => void;
+  /** For models of the user's own. */
+  onEdit?: (model: SDModel) => void;
+  /** Offers to do without pictures. */
+  onSelectNone?: () => void;
+}
+
+const STOPS = [0.75, 0.95] as const;
+const KINDS = ['Downloaded', 'CPU', 'NPU', 'Cloud'];
+
+/** All image models, by what they paint. */
+export function SDModelSelectionBottomSheet({ visible = true, onClose, ...rest }: Props) {
+  const { t } = useTranslation();
+  return (
+    <BottomSheet title={t('Select Model')} snapPoints={STOPS} visible={visible} onClose={onClose}>
+      <Content {...rest} />
+    </BottomSheet>
+  );
+}
+
+function Content({ selectedModelId, onSelectModel, onEdit, onSelectNone }: Omit<Props, 'visible' | 'onClose'>) {
+  const { t } = useTranslation();
+  const translate = useTranslate();
+  const [picker] = useState(() => new ModelPicker(translate));
+  const state = useStore(picker.state);
+  const card = useCardWidth();
+  useEffect(() => void picker.load(), [picker]);
+  const shown = state.models && filterModels(state.models, state);
+  const remove = async (model: SDModel) => {
+    const next = await picker.delete(model);
+    if (next) onSelectModel(next);
+  };
+  return (
+    <View style={styles.parts}>
+      <SearchField
+        value={state.search}
+        onChangeText={(text) => picker.search(text)}
+        placeholder={t('Search SD Models')}
+      />
+      <Filters picker={picker} />
+      {onSelectNone ? (
+        <Press onPress={onSelectNone} style={styles.none}>
+          <View style={styles.eye}>
+            <Icon name="ph:eye-slash" color={colour.secondaryText} />
+          </View>
+          <View style={styles.words}>
+            <Text as="label">{t('No Image Generation')}</Text>
+            <Text as="note">{t('Do not enable image generation')}</Text>
+          </View>
+        </Press>
+      ) : null}
+      {shown === null ? <Spinner /> : null}
+      {shown?.length === 0 ? <Empty icon="ph:image">{t('No model fits these filters.')}</Empty> : null}
+      <View style={styles.grid}>
+        {shown?.map((model) => (
+          <ModelCard
+            key={model.id}
+            model={model}
+            width={card}
+            isChosen={model.id === selectedModelId}
+            onPress={() => onSelectModel(model)}
+            onDelete={() => void remove(model)}
+            onEdit={onEdit && (() => onEdit(model))}
+          />
+        ))}
+      </View>
+    </View>
+  );
+}
+
+function Filters({ picker }: { picker: ModelPicker }) {
+  const { t } = useTranslation();
+  const { models, kinds, tags } = useStore(picker.state);
+  const [hasTags, setTags] = useState(false);
+  const known = useMemo(() => [...new Set(models?.flatMap((model) => model.tags))], [models]);
+  return (
+    <View style={styles.filters}>
+      {KINDS.map((label) => {
+        const kind = label.toLowerCase();
+        return (
+          <FilterPill key={kind} on={kinds.includes(kind)} onPress={() => picker.toggleKind(kind)}>
+            {t(label)}
+          </FilterPill>
+        );
+      })}
+      {hasTags ? (
+        known.map((tag) => (
+          <FilterPill key={tag} on={tags.includes(tag)} onPress={() => picker.toggleTag(tag)}>
+            {t(tag)}
+          </FilterPill>
+        ))
+      ) : (
+        <Unfold isOpen={false} onPress={() => setTags(true)}>
+          {t('+ more filters')}
+        </Unfold>
+      )}
+    </View>
+  );
+}
+
+const EDGES = 40;
+const GAP = 12;
+
+/** Two beside each other on a phone, and as many as there is room for on a larger screen. */
+function useCardWidth(): number {
+  const { width } = useWindowDimensions();
+  return Math.min((width - EDGES) / 2, 200) - GAP;
+}
+
+const styles = StyleSheet.create({
+  parts: { gap: space.l },
+  filters: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', gap: space.s },
+  none: { flexDirection: 'row', alignItems: 'center', gap: space.m },
+  eye: {
+    width: 44,
+    height: 44,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderRadius: radius.m,
+    backgroundColor: colour.raised,
+  },
+  words: { flex: 1 },
+  // Beside one another the cards are as far from the edge as everything else.
+  grid: { flexDirection: 'row', flexWrap: 'wrap', justifyContent: 'center', gap: GAP },
+});

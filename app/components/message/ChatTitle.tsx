@@ -1,0 +1,74 @@
+import type { ReactNode } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { shortenString } from '../../services/utils/text.ts';
+import { IconButton } from '../controls/IconButton.tsx';
+import { Text } from '../text/Text.tsx';
+import { colour, elevation, radius, space } from '../theme/theme.ts';
+
+interface Props {
+  title: string;
+  onBack: () => void;
+  onRename?: () => void;
+  /** Its light shows that something good has happened. */
+  glows?: boolean;
+  /** It slides away. */
+  isAway?: boolean;
+  /** Buttons at the other side. */
+  end?: ReactNode;
+}
+
+const LENGTH = 20;
+
+/** Floats over a talk. */
+export function ChatTitle({ title, onBack, onRename, glows, isAway, end }: Props) {
+  const tone = glows ? colour.primary : colour.text;
+  return (
+    <View aria-hidden={isAway} style={[styles.header, isAway && styles.away]}>
+      <View style={[styles.title, glows && styles.glowing, !onRename && styles.alone]}>
+        <IconButton icon="ph:caret-left" label="Back" color={tone} onPress={onBack} />
+        <Text as="label" role="heading" aria-level={1} numberOfLines={1} style={[styles.name, { color: tone }]}>
+          {shortenString(title, LENGTH)}
+        </Text>
+        {onRename ? (
+          <IconButton
+            icon="ph:pencil-simple"
+            label="Rename"
+            size={18}
+            color={glows ? colour.primary : colour.muted}
+            onPress={onRename}
+          />
+        ) : null}
+      </View>
+      {end}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  header: {
+    position: 'absolute',
+    top: space.m,
+    left: space.m,
+    right: space.m,
+    flexDirection: 'row',
+    justifyContent: 'space-between',
+    gap: space.m,
+    pointerEvents: 'box-none',
+    transitionProperty: 'transform, visibility',
+    transitionDuration: '300ms',
+  },
+  away: { transform: [{ translateY: -150 }], visibility: 'hidden' },
+  title: {
+    flexShrink: 1,
+    flexDirection: 'row',
+    alignItems: 'center',
+    borderRadius: radius.full,
+    borderWidth: 1,
+    borderColor: colour.hairline,
+    backgroundColor: colour.glass,
+    ...elevation.card,
+  },
+  alone: { paddingRight: space.l },
+  glowing: { borderColor: colour.tintLine, boxShadow: `0 0 16px ${colour.tintLine}` },
+  name: { flexShrink: 1 },
+});

@@ -1,0 +1,45 @@
+import { StyleSheet, View } from 'react-native';
+import { useStore } from 'zustand';
+import type { StoreApi } from 'zustand/vanilla';
+import type { ChatState } from '../../services/chat/turns/ChatState.ts';
+import { formatDecimals } from '../../services/utils/numbers.ts';
+import { Text } from '../text/Text.tsx';
+import { useTranslation } from '../text/Translation.tsx';
+import { TypeWriter } from '../text/TypeWriter.tsx';
+import { colour, onPicture, space, type } from '../theme/theme.ts';
+
+/** The model has the turn. */
+export function Thinking({ store }: { store: StoreApi<ChatState & { chatName: string }> }) {
+  const { t } = useTranslation();
+  const name = useStore(store, (state) => state.chatName);
+  const progress = useStore(store, (state) => state.loadProgress);
+  const words = `${name} ${t('is thinking...')}`;
+  return (
+    <View style={styles.thinking}>
+      <View>
+        <Text as="small" aria-hidden numberOfLines={1} style={styles.room}>
+          {words}
+        </Text>
+        <TypeWriter
+          loop
+          speed={80}
+          delay={500}
+          textArray={[words]}
+          containerStyle={styles.typing}
+          textStyle={styles.typed}
+          cursorStyle={styles.cursor}
+        />
+      </View>
+      {progress > 0 && progress < 1 ? <Text as="small">({formatDecimals(progress * 100, 2)}%)</Text> : null}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  thinking: { flexDirection: 'row', alignItems: 'center', gap: space.s },
+  // What is typed has its whole room from the start: the figure beside it stands still.
+  room: { opacity: 0, paddingRight: 6 },
+  typing: { ...StyleSheet.absoluteFill, flexWrap: 'nowrap' },
+  typed: { ...type.small, ...onPicture },
+  cursor: { width: 2, height: 12, marginTop: 2, marginLeft: 2, borderRadius: 1, backgroundColor: colour.muted },
+});

@@ -1,0 +1,45 @@
+import { ActivityIndicator, StyleSheet, View } from 'react-native';
+import { useStore } from 'zustand';
+import { folderDownloads } from '../../services/downloads/FolderDownloads.ts';
+import { formatBytes } from '../../services/utils/numbers.ts';
+import { IconButton } from '../controls/IconButton.tsx';
+import { Card } from '../layout/Card.tsx';
+import { Ring } from '../pictures/Ring.tsx';
+import { useTranslation } from '../text/Translation.tsx';
+import { colour, space } from '../theme/theme.ts';
+
+const SIZE = 32;
+
+/** At the foot of a screen: what is on its way while the user goes on. */
+export function RunningDownloads() {
+  const { t } = useTranslation();
+  const running = useStore(folderDownloads.state, (state) => state.running);
+  if (!running.length) return null;
+  return (
+    <View style={styles.place}>
+      {running.map(({ archive, title, done, total, isUnpacking, cancel }) => {
+        const amount = total ? `${formatBytes(done)} / ${formatBytes(total)}` : formatBytes(done);
+        const progress = done ? `${t('Downloading model:')} ${amount}...` : t('Downloading model...');
+        return (
+          <Card
+            key={archive}
+            lead={
+              done && total && !isUnpacking ? (
+                <Ring share={done / total} size={SIZE} label={title} />
+              ) : (
+                <ActivityIndicator size={SIZE} color={colour.primary} />
+              )
+            }
+            title={title}
+            detail={isUnpacking ? t('Extracting data...') : progress}
+            end={<IconButton icon="ph:x" label={`${t('Cancel')}: ${title}`} size={20} onPress={cancel} />}
+          />
+        );
+      })}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  place: { gap: space.s, paddingHorizontal: space.l, paddingVertical: space.m },
+});

@@ -1,0 +1,33 @@
+import { Fragment } from 'react';
+import { type StyleProp, StyleSheet, type TextStyle } from 'react-native';
+import type { Licence } from '../../config/downloads.ts';
+import { openAddress } from '../../services/links/openAddress.ts';
+import { colour } from '../theme/theme.ts';
+import { Text } from './Text.tsx';
+import { useTranslation } from './Translation.tsx';
+
+const NO_BREAK = '\u00a0';
+
+/** Beside the button that downloads: whoever uses the data is bound by them. */
+export function Licences({ of, style }: { of: readonly Licence[]; style?: StyleProp<TextStyle> }) {
+  const { t } = useTranslation();
+  if (!of.length) return null;
+  return (
+    <Text as="note" style={[styles.text, style]}>
+      {t('By downloading you accept the terms of:')}
+      {of.map(({ name, url }) => (
+        <Fragment key={url}>
+          {'  '}
+          <Text as="note" role="link" onPress={() => void openAddress(url)} style={styles.link}>
+            {name.replaceAll(' ', NO_BREAK)}
+          </Text>
+        </Fragment>
+      ))}
+    </Text>
+  );
+}
+
+const styles = StyleSheet.create({
+  text: { lineHeight: 26 },
+  link: { color: colour.hyperlink, textDecorationLine: 'underline' },
+});

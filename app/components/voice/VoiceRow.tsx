@@ -1,0 +1,39 @@
+import { StyleSheet, View } from 'react-native';
+import type { TTSVoice } from '../../models/TTSVoices.ts';
+import { Press } from '../controls/Press.tsx';
+import { Icon } from '../pictures/Icon.tsx';
+import { Text } from '../text/Text.tsx';
+import { useTranslation } from '../text/Translation.tsx';
+import { colour, space } from '../theme/theme.ts';
+
+interface Props {
+  label: string;
+  /** Without one the phone's own speaks. */
+  voice: TTSVoice | undefined;
+  onPress: () => void;
+}
+
+/** The chosen voice; a press opens the choice. */
+export function VoiceRow({ label, voice, onPress }: Props) {
+  const { t } = useTranslation();
+  return (
+    <Press onPress={onPress} style={styles.row}>
+      <Text as="strong" style={styles.label}>
+        {label}
+      </Text>
+      <View style={styles.voice}>
+        <Text as="strong" style={styles.name}>
+          {voice?.name ?? t('Google/iOS Default')}
+        </Text>
+        <Icon name="ph:repeat" size={18} color={colour.primary} />
+      </View>
+    </Press>
+  );
+}
+
+const styles = StyleSheet.create({
+  row: { flexDirection: 'row', alignItems: 'center', gap: space.m, minHeight: 44 },
+  label: { flex: 1 },
+  voice: { flexShrink: 1, flexDirection: 'row', alignItems: 'center', gap: space.s },
+  name: { flexShrink: 1, color: colour.primary },
+});

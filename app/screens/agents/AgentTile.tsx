@@ -1,0 +1,100 @@
+import { StyleSheet, View } from 'react-native';
+import { Press } from '../../components/controls/Press.tsx';
+import { Switch } from '../../components/controls/Switch.tsx';
+import { Icon, type IconName } from '../../components/pictures/Icon.tsx';
+import { Text } from '../../components/text/Text.tsx';
+import { useTranslation } from '../../components/text/Translation.tsx';
+import { colour, elevation, radius, space } from '../../components/theme/theme.ts';
+import type { AgentData } from '../../services/agents/AgentData.ts';
+import { agentTexts } from '../../services/agents/templates/agentTexts.ts';
+
+interface Props {
+  agent: AgentData;
+  onToggle: () => void;
+  onEdit: () => void;
+  onTest: () => void;
+  onShare: () => void;
+  onDuplicate: () => void;
+  onDelete: () => void;
+}
+
+/** One agent, with all that can be done with it. */
+export function AgentTile({ agent, onToggle, onEdit, onTest, onShare, onDuplicate, onDelete }: Props) {
+  const { t } = useTranslation();
+  const { enabled, triggers, toolsData } = agent;
+  const { name, description } = agentTexts(agent, t);
+  return (
+    <View role="group" aria-label={name} style={styles.tile}>
+      <View style={styles.head}>
+        <View style={[styles.robot, !enabled && styles.off]}>
+          <Text aria-hidden style={styles.emoji}>
+            🤖
+          </Text>
+        </View>
+        <View style={styles.words}>
+          <View style={styles.title}>
+            <Text as="label" style={styles.name}>
+              {name}
+            </Text>
+            <Switch label={name} value={enabled} onValueChange={onToggle} />
+          </View>
+          <Text as="note">{description}</Text>
+          <View style={styles.counts}>
+            <Text as="small">{`⚡ ${triggers.length}${t(' triggers')}`}</Text>
+            <Text as="small">{`🔧 ${toolsData.length}${t(' tools')}`}</Text>
+          </View>
+        </View>
+      </View>
+      <View style={styles.actions}>
+        <Action icon="ph:pencil-simple" label={t('Edit')} onPress={onEdit} />
+        <Action icon="ph:play" label={t('Test')} onPress={onTest} />
+        <Action icon="ph:share-network" label={t('Share')} onPress={onShare} />
+        <Action icon="ph:copy" label={t('Duplicate')} onPress={onDuplicate} />
+        <Action icon="ph:trash" label={t('Delete')} ink={colour.error} onPress={onDelete} />
+      </View>
+    </View>
+  );
+}
+
+interface ActionProps {
+  icon: IconName;
+  label: string;
+  ink?: string;
+  onPress: () => void;
+}
+
+const Action = ({ icon, label, ink = colour.secondaryText, onPress }: ActionProps) => (
+  <Press onPress={onPress} style={styles.action}>
+    <Icon name={icon} size={20} color={ink} />
+    <Text as="small" boxed numberOfLines={1} style={{ color: ink }}>
+      {label}
+    </Text>
+  </Press>
+);
+
+const styles = StyleSheet.create({
+  tile: {
+    borderRadius: radius.l,
+    borderWidth: 1,
+    borderColor: colour.hairline,
+    backgroundColor: colour.glass,
+    ...elevation.card,
+  },
+  head: { flexDirection: 'row', gap: space.m, padding: space.l, paddingBottom: space.s },
+  robot: {
+    width: 44,
+    height: 44,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderRadius: radius.m,
+    backgroundColor: colour.tint,
+  },
+  off: { backgroundColor: colour.raised, filter: 'grayscale(1)', opacity: 0.6 },
+  emoji: { fontSize: 24, lineHeight: 30 },
+  words: { flex: 1, gap: 2 },
+  title: { flexDirection: 'row', alignItems: 'center', gap: space.m, minHeight: 26 },
+  name: { flex: 1 },
+  counts: { flexDirection: 'row', flexWrap: 'wrap', columnGap: space.l, marginTop: space.xs },
+  actions: { flexDirection: 'row', paddingHorizontal: space.s, paddingBottom: space.xs },
+  action: { flex: 1, alignItems: 'center', justifyContent: 'center', gap: 2, minHeight: 52 },
+});

@@ -1,0 +1,51 @@
+import type { ReactNode } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { IconButton } from '../../components/controls/IconButton.tsx';
+import { Text } from '../../components/text/Text.tsx';
+import { useTranslation } from '../../components/text/Translation.tsx';
+import { colour, fonts, radius, space } from '../../components/theme/theme.ts';
+
+interface Props {
+  lead: ReactNode;
+  name: string;
+  onRemove: () => void;
+  children: ReactNode;
+}
+
+/** A trigger or a tool in the editor. */
+export function PartBox({ lead, name, onRemove, children }: Props) {
+  const { t } = useTranslation();
+  return (
+    <View role="group" aria-label={name} style={styles.box}>
+      <View style={styles.head}>
+        {lead}
+        <Text as="label" style={styles.name}>
+          {name}
+        </Text>
+        <IconButton
+          icon="ph:trash"
+          label={`${t('Remove')} ${name}`}
+          size={20}
+          color={colour.muted}
+          reach={4}
+          onPress={onRemove}
+          style={styles.remove}
+        />
+      </View>
+      {children}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  box: { gap: space.m, padding: 14, borderRadius: radius.l, backgroundColor: colour.raised },
+  head: { flexDirection: 'row', alignItems: 'center', gap: space.m },
+  name: { flex: 1 },
+  remove: { width: 36, height: 36, marginRight: -8 },
+});
+
+/** Its fields are sunk into it, and hold patterns and placeholders. */
+export const partStyles = StyleSheet.create({
+  code: { fontFamily: fonts.mono, fontSize: 14, backgroundColor: colour.dialog },
+  area: { minHeight: 48 },
+});

@@ -1,0 +1,53 @@
+import { StyleSheet, View } from 'react-native';
+import { Button } from '../../components/controls/Button.tsx';
+import { Tag } from '../../components/layout/Tag.tsx';
+import { Dialog } from '../../components/overlays/Dialog.tsx';
+import { AppImage } from '../../components/pictures/AppImage.tsx';
+import { Text } from '../../components/text/Text.tsx';
+import { useTranslation } from '../../components/text/Translation.tsx';
+import { colour, radius, space } from '../../components/theme/theme.ts';
+import type { ITool } from '../../services/agents/tools/ITool.ts';
+
+interface Props {
+  tool: Pick<ITool, 'icon' | 'name' | 'description' | 'parameters'>;
+  onClose: () => void;
+}
+
+/** What a tool does and what it wants to know. */
+export function ToolDetailModal({ tool, onClose }: Props) {
+  const { t } = useTranslation();
+  const { icon, name, description, parameters } = tool;
+  const rows = Object.entries(parameters);
+  return (
+    <Dialog
+      title={name}
+      icon={<AppImage source={icon} style={styles.icon} />}
+      actions={
+        <Button share kind="quiet" onPress={onClose}>
+          {t('Close')}
+        </Button>
+      }
+    >
+      <View style={styles.content}>
+        <Text as="note">{description}</Text>
+        <View style={styles.parameters}>
+          <Text as="strong">Parameters</Text>
+          {rows.length ? null : <Text as="note">This tool does not require any parameters.</Text>}
+          {rows.map(([key, text]) => (
+            <View key={key} style={styles.parameter}>
+              <Tag>{key}</Tag>
+              <Text as="note">{String(text ?? '')}</Text>
+            </View>
+          ))}
+        </View>
+      </View>
+    </Dialog>
+  );
+}
+
+const styles = StyleSheet.create({
+  icon: { width: 70, height: 70, borderRadius: radius.l, backgroundColor: 'transparent' },
+  content: { gap: space.l },
+  parameters: { gap: space.m, padding: space.l, borderRadius: radius.m, backgroundColor: colour.raised },
+  parameter: { alignItems: 'flex-start', gap: space.xs },
+});

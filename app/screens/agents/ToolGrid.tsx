@@ -1,0 +1,33 @@
+import { StyleSheet, View } from 'react-native';
+import { Press } from '../../components/controls/Press.tsx';
+import { AppIcon } from '../../components/pictures/AppIcon.tsx';
+import { Text } from '../../components/text/Text.tsx';
+import { useTranslation } from '../../components/text/Translation.tsx';
+import { colour, space } from '../../components/theme/theme.ts';
+import type { ITool } from '../../services/agents/tools/ITool.ts';
+import { TOOLS } from '../../services/agents/tools/TOOLS.ts';
+
+export const TOOLS_BY_NAME = TOOLS.toSorted((a, b) => a.name.localeCompare(b.name));
+
+/** All tools, four to a row. */
+export function ToolGrid({ onChoose }: { onChoose: (tool: ITool) => void }) {
+  const { t } = useTranslation();
+  return (
+    <View style={styles.grid}>
+      {TOOLS_BY_NAME.map((tool) => (
+        <Press key={tool.toolId} onPress={() => onChoose(tool)} style={styles.tool}>
+          <AppIcon source={tool.icon} size={48} />
+          <Text as="small" boxed style={styles.name}>
+            {t(tool.name)}
+          </Text>
+        </Press>
+      ))}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  grid: { flexDirection: 'row', flexWrap: 'wrap', rowGap: space.xl, marginHorizontal: -space.s },
+  tool: { width: '25%', alignItems: 'center', gap: space.s, paddingHorizontal: 2 },
+  name: { alignSelf: 'stretch', textAlign: 'center', color: colour.text },
+});

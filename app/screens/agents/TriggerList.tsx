@@ -1,0 +1,79 @@
+import { StyleSheet, View } from 'react-native';
+import { useStore } from 'zustand';
+import { FilterPill } from '../../components/controls/FilterPill.tsx';
+import { IconButton } from '../../components/controls/IconButton.tsx';
+import { Hint } from '../../components/layout/Hint.tsx';
+import { Text } from '../../components/text/Text.tsx';
+import { useTranslation } from '../../components/text/Translation.tsx';
+import { colour, space } from '../../components/theme/theme.ts';
+import type { AgentEditor } from '../../services/agents/manage/AgentEditor.ts';
+import {
+  type AgentTrigger,
+  AgentTriggerType,
+  getTriggerEmoji,
+  getTriggerName,
+} from '../../services/agents/triggers/AgentTrigger.ts';
+import { TriggerBox } from './TriggerBox.tsx';
+
+interface Props {
+  editor: AgentEditor;
+  triggers: readonly AgentTrigger[];
+}
+
+/** When the agent acts. */
+export function TriggerList({ editor, triggers }: Props) {
+  const { t } = useTranslation();
+  const label = (type: AgentTriggerType) => `${getTriggerEmoji(type)}  ${t(getTriggerName(type))}`;
+  const choosing = useStore(editor.state, (state) => state.showsTriggerTypes);
+  return (
+    <View style={styles.part}>
+      <View style={styles.head}>
+        <Text as="heading" role="heading" aria-level={2} style={styles.grow}>
+          {t('Triggers')}
+        </Text>
+        <IconButton
+          icon={choosing ? 'ph:minus' : 'ph:plus'}
+          label={t('Add Trigger')}
+          aria-expanded={choosing}
+          size={20}
+          color={colour.primary}
+          reach={4}
+          onPress={() => editor.state.setState({ showsTriggerTypes: !choosing })}
+          style={styles.add}
+        />
+      </View>
+      {choosing ? (
+        <>
+          <Text as="strong">{t('Select trigger type:')}</Text>
+          <View style={styles.types}>
+            {Object.values(AgentTriggerType).map((type) => (
+              <FilterPill key={type} onPress={() => editor.addTrigger(type)}>
+                {label(type)}
+              </FilterPill>
+            ))}
+          </View>
+        </>
+      ) : null}
+      {triggers.length ? null : (
+        <Hint>{t('This agent will not be triggered, because it has no triggers configured.')}</Hint>
+      )}
+      {triggers.map((trigger, index) => (
+        <TriggerBox
+          key={index}
+          trigger={trigger}
+          onChange={(changes) => editor.changeTriggerData(changes, index)}
+          onExclusivity={(exclusivity) => editor.changeExclusivity(exclusivity, index)}
+          onRemove={() => editor.removeTrigger(index)}
+        />
+      ))}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  part: { gap: space.m },
+  head: { flexDirection: 'row', alignItems: 'center' },
+  grow: { flex: 1 },
+  add: { width: 36, height: 36, backgroundColor: colour.tint },
+  types: { flexDirection: 'row', flexWrap: 'wrap', gap: space.s },
+});

@@ -1,0 +1,128 @@
+import { useEffect, useState } from 'react';
+import { Animated, StyleSheet, View } from 'react-native';
+import { Attachments } from '../../components/chat/Attachments.tsx';
+import { ChatActions } from '../../components/chat/ChatActions.tsx';
+import { ChatDialogs } from '../../components/chat/ChatDialogs.tsx';
+import { ChatView } from '../../components/chat/ChatView.ts';
+import { Messages } from '../../components/chat/Messages.tsx';
+import { Room } from '../../components/chat/Room.tsx';
+import { useChat } from '../../components/chat/useChat.ts';
+import { useLoading } from '../../components/chat/useLoading.ts';
+import { Cover } from '../../components/pictures/Cover.tsx';
+import { Text } from '../../components/text/Text.tsx';
+import { isMotionReduced } from '../../components/theme/reducedMotion.ts';
+import { colour, onPicture, space } from '../../components/theme/theme.ts';
+import type { ChatScreenParams } from '../../services/chat/ChatScreenParams.ts';
+import { ChatSession } from '../../services/chat/session/ChatSession.ts';
+import { look, type Seen } from '../../services/chat/session/seen.ts';
+import { LinkService } from '../../services/links/LinkService.ts';
+import { AssistantBar } from './AssistantBar.tsx';
+
+interface Props {
+  params: ChatScreenParams;
+  /** The same chat, before it was read anew. */
+  seen?: Seen;
+  readAnew: (params: ChatScreenParams, seen: Seen) => void;
+}
+
+/** The card at the bottom. Until something is said only its bar shows. */
+export function Assistant(props: Props) {
+  const { params } = props;
+  const view = useOverlay(props);
+  const hasTalk = useChat(view, ({ entries, streaming }) => entries.length > 0 || streaming !== null);
+  const below = useRising(props.seen ? 0 : RISE);
+  return (
+    <View style={styles.place}>
+      <Animated.View style={[styles.card, hasTalk && styles.filled, { transform: [{ translateY: below }] }]}>
+        {hasTalk ? (
+          <>
+            <Ground view={view} />
+            <Messages view={view} character={params.character} inCard />
+          </>
+        ) : null}
+        <Status view={view} />
+        <Attachments view={view} />
+        <AssistantBar view={view} name={params.character.charCard.data.name} />
+      </Animated.View>
+      <ChatActions view={view} />
+      <ChatDialogs view={view} />
+    </View>
+  );
+}
+
+/** What the talk waits for, and the loading model once words stand in its place. */
+function Status({ view }: { view: ChatView }) {
+  const { words } = useLoading(view.session.store);
+  const waits = useChat(view, ({ phase, inputText }) => phase === 'loading' && inputText !== '');
+  const status = useChat(view, ({ voice }) => voice.status) ?? (waits ? words : null);
+  return status ? (
+    <Text as="note" role="status" style={[onPicture, styles.status]}>
+      {status}
+    </Text>
+  ) : null;
+}
+
+/** The character's room, dark, and the light that rises from the bar. */
+function Ground({ view }: { view: ChatView }) {
+  const opacity = useChat(view, (state) => state.coverOpacity);
+  return (
+    <View style={styles.ground}>
+      <Room view={view} />
+      <Cover opacity={opacity} />
+      <View style={styles.light} />
+    </View>
+  );
+}
+
+/** The session behind the card, from its first moment to its last. No other screen can be reached from it. */
+function useOverlay({ params, seen, readAnew }: Props): ChatView {
+  const [view] = useState(() => {
+    const opened = new ChatSession({
+      params,
+      variant: 'overlay',
+      seen,
+      onRequest(request) {
+        if (request.kind === 'open link') return LinkService.openLink(request.link);
+        if (request.kind !== 'replace' || request.screen !== 'ChatScreen') return;
+        readAnew(request.params, look(opened.store.getState()));
+      },
+    });
+    return new ChatView(opened);
+  });
+  const { session } = view;
+  useEffect(() => {
+    session.open();
+    return () => void session.close();
+  }, [session]);
+  return view;
+}
+
+const RISE = 200;
+
+function useRising(from: number): Animated.Value {
+  const [below] = useState(() => new Animated.Value(isMotionReduced() ? 0 : from));
+  useEffect(() => {
+    Animated.spring(below, { toValue: 0, friction: 8, tension: 60, useNativeDriver: false }).start();
+  }, [below]);
+  return below;
+}
+
+const CORNER = 30;
+
+const styles = StyleSheet.create({
+  place: { flex: 1, justifyContent: 'flex-end', padding: 10, paddingBottom: 20, pointerEvents: 'box-none' },
+  card: { maxHeight: '75%', padding: 10 },
+  filled: {
+    borderRadius: CORNER,
+    borderWidth: 1,
+    borderColor: colour.tintLine,
+    backgroundColor: colour.background,
+    boxShadow: `0 0 40px ${colour.light}`,
+  },
+  ground: { ...StyleSheet.absoluteFill, borderRadius: CORNER, overflow: 'hidden' },
+  light: {
+    ...StyleSheet.absoluteFill,
+    backgroundImage: `radial-gradient(90% 45% at 50% 100%, ${colour.tint}, transparent)`,
+  } as object,
+  status: { textAlign: 'center', marginBottom: space.s },
+});

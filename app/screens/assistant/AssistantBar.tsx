@@ -1,0 +1,135 @@
+import { useEffect, useRef } from 'react';
+import { StyleSheet, type TextInput, View } from 'react-native';
+import type { ChatView } from '../../components/chat/ChatView.ts';
+import { hasKeys, hideKeyboard } from '../../components/chat/hideKeyboard.web.ts';
+import { useChat } from '../../components/chat/useChat.ts';
+import { useLoading } from '../../components/chat/useLoading.ts';
+import { IconButton } from '../../components/controls/IconButton.tsx';
+import { TextField } from '../../components/controls/TextField.tsx';
+import { Gradient } from '../../components/pictures/Gradient.tsx';
+import type { IconName } from '../../components/pictures/Icon.tsx';
+import { Text } from '../../components/text/Text.tsx';
+import { brightEdge, colour, space } from '../../components/theme/theme.ts';
+import { isModelsTurn } from '../../services/chat/turns/ChatPhase.ts';
+
+/** Where the user writes to the assistant: no button sends, the keyboard does. */
+export function AssistantBar({ view, name }: { view: ChatView; name: string }) {
+  const { session } = view;
+  const text = useChat(view, (state) => state.inputText);
+  const busy = useChat(view, ({ phase }) => isModelsTurn(phase));
+  const loading = useChat(view, ({ phase }) => phase === 'loading');
+  const talks = useChat(view, ({ voice }) => voice.isOn);
+  const speaks = useChat(view, ({ voice }) => voice.speaksResponses);
+
+  const field = useRef<TextInput>(null);
+  useEffect(() => {
+    if (hasKeys()) (field.current as HTMLElement | null)?.focus({ preventScroll: true });
+  }, []);
+  useEffect(() => {
+    if (busy) hideKeyboard();
+  }, [busy]);
+
+  const send = () => {
+    // No other screen can be reached to mend the engine: it gets another try.
+    if (session.store.getState().engineError !== null) session.comeBack();
+    session.sendMessage();
+  };
+
+  const placeholder = `Ask ${name}`;
+  return (
+    <Gradient colors={brightEdge} angle={90} style={styles.edge}>
+      <View style={styles.bar}>
+        {loading ? <Loading view={view} isWritten={text !== ''} /> : null}
+        <IconButton icon="ph:plus" label="Chat actions" onPress={() => view.show({ kind: 'actions' })} />
+        <TextField
+          ref={field}
+          value={text}
+          onChangeText={(changed) => session.setInput(changed)}
+          onSubmitEditing={send}
+          submitBehavior="submit"
+          multiline
+          numberOfLines={1}
+          enterKeyHint="send"
+          placeholder={loading ? '' : placeholder}
+          aria-label={placeholder}
+          style={[styles.input, !text && styles.empty]}
+        />
+        <Toggle
+          icon={talks ? 'ph:microphone-fill' : 'ph:microphone'}
+          label="Voice chat"
+          isOn={talks}
+          onPress={() => session.talk((voice) => (talks ? voice.stopVoiceChatMode() : voice.startVoiceChat()))}
+        />
+        <Toggle
+          icon="ph:waveform"
+          label="Speak Responses"
+          isOn={speaks}
+          onPress={() => session.talk((voice) => voice.toggleTTSMode())}
+        />
+      </View>
+    </Gradient>
+  );
+}
+
+interface ToggleProps {
+  icon: IconName;
+  label: string;
+  isOn: boolean;
+  onPress: () => void;
+}
+
+const Toggle = ({ isOn, ...rest }: ToggleProps) => (
+  <IconButton {...rest} aria-pressed={isOn} color={isOn ? colour.black : undefined} style={isOn && styles.on} />
+);
+
+/** Fills the bar behind what the user can already write. */
+function Loading({ view, isWritten }: { view: ChatView; isWritten: boolean }) {
+  const { share = 0, words, detail } = useLoading(view.session.store);
+  return (
+    <View style={styles.loading}>
+      <View style={[styles.share, { width: `${Math.min(share, 1) * 100}%` }]} />
+      {isWritten ? null : (
+        <View style={styles.words}>
+          <Text as="strong" numberOfLines={1}>
+            {words}
+          </Text>
+          {detail ? (
+            <Text as="small" numberOfLines={1}>
+              {detail}
+            </Text>
+          ) : null}
+        </View>
+      )}
+    </View>
+  );
+}
+
+const BUTTON = 44;
+const HEIGHT = 52;
+const EDGE = 2;
+
+const styles = StyleSheet.create({
+  edge: { padding: EDGE, borderRadius: HEIGHT / 2 + EDGE },
+  bar: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 2,
+    minHeight: HEIGHT,
+    paddingHorizontal: space.xs,
+    borderRadius: HEIGHT / 2,
+    backgroundColor: colour.night,
+  },
+  input: { flex: 1, maxHeight: 140, paddingVertical: 10 },
+  // A placeholder that wraps would make the bar two lines high.
+  empty: { whiteSpace: 'nowrap', overflow: 'hidden' } as object,
+  on: { backgroundColor: colour.lit },
+  loading: {
+    ...StyleSheet.absoluteFill,
+    borderRadius: HEIGHT / 2,
+    overflow: 'hidden',
+    justifyContent: 'center',
+    pointerEvents: 'none',
+  },
+  share: { position: 'absolute', left: 0, top: 0, bottom: 0, backgroundColor: colour.mine },
+  words: { marginLeft: BUTTON + space.s, marginRight: 2 * BUTTON + space.m },
+});

@@ -1,0 +1,45 @@
+import { useEffect, useState } from 'react';
+import { Modal, Pressable, StyleSheet } from 'react-native';
+import { shade } from '../../components/theme/theme.ts';
+import type { ChatScreenParams } from '../../services/chat/ChatScreenParams.ts';
+import type { Seen } from '../../services/chat/session/seen.ts';
+import { openDefaultChat } from '../../services/startup/chats.ts';
+import { tellError } from '../../services/utils/alerts.ts';
+import { Assistant } from './Assistant.tsx';
+
+interface Props {
+  /** Stands in the message field. */
+  initialMessage?: string;
+  onClose: () => void;
+}
+
+/** A new chat with the default character over whatever is on show. A touch beside it closes it. */
+export default function AssistantScreen({ initialMessage, onClose }: Props) {
+  const [chat, setChat] = useState<{ params: ChatScreenParams; seen?: Seen; count: number }>();
+  useEffect(() => {
+    openDefaultChat().then(
+      (params) => setChat({ params: { ...params, defaultInput: initialMessage ?? null }, count: 0 }),
+      (error) => {
+        tellError(error);
+        onClose();
+      },
+    );
+  }, [initialMessage, onClose]);
+  return (
+    <Modal transparent visible onRequestClose={onClose} aria-label="Assistant" testID="AssistantModule">
+      <Pressable style={styles.ground} onPress={onClose} tabIndex={-1} aria-hidden />
+      {chat ? (
+        <Assistant
+          key={chat.count}
+          params={chat.params}
+          seen={chat.seen}
+          readAnew={(params, seen) => setChat({ params, seen, count: chat.count + 1 })}
+        />
+      ) : null}
+    </Modal>
+  );
+}
+
+const styles = StyleSheet.create({
+  ground: { ...StyleSheet.absoluteFill, backgroundColor: shade(0.5), cursor: 'auto' },
+});

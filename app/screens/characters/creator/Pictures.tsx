@@ -1,0 +1,121 @@
+import { useState } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { useStore } from 'zustand';
+import { AdvancedPart } from '../../../components/controls/AdvancedPart.tsx';
+import { Button } from '../../../components/controls/Button.tsx';
+import { modelPicture } from '../../../components/images/modelPicture.ts';
+import { SDModelSelectionBottomSheet } from '../../../components/images/SDModelSelectionBottomSheet.tsx';
+import { Card } from '../../../components/layout/Card.tsx';
+import { Section } from '../../../components/layout/Section.tsx';
+import { AppImage } from '../../../components/pictures/AppImage.tsx';
+import { Text } from '../../../components/text/Text.tsx';
+import { useTranslation } from '../../../components/text/Translation.tsx';
+import { colour, radius, space } from '../../../components/theme/theme.ts';
+import type { CharacterCreator } from '../../../services/characters/creator/CharacterCreator.ts';
+import type { CreatorPicture } from '../../../services/characters/creator/CreatorPictures.ts';
+
+interface Props {
+  creator: CharacterCreator;
+  /** A picture is there. */
+  onPainted: () => void;
+}
+
+const TEXTS = {
+  imgUrl: {
+    title: 'Character Image',
+    needs: 'charDesc',
+    missing: 'You need to generate a character description first',
+  },
+  bgImgUrl: {
+    title: 'Character Background',
+    needs: 'charScenario',
+    missing: 'You need to generate a character scenario first',
+  },
+} as const;
+
+/** What the character looks like, painted from its texts. */
+export function Pictures({ creator, onPainted }: Props) {
+  const { t } = useTranslation();
+  const status = useStore(creator.pictures.state, (state) => state.status);
+  return (
+    <Section title={t('Generate images (optional)')} gap={space.m}>
+      <Text as="note">{t('Generate a character profile image using the generated description.')}</Text>
+      <AdvancedPart>
+        <Model creator={creator} />
+      </AdvancedPart>
+      <View style={styles.pair}>
+        <Slot which="imgUrl" creator={creator} onPainted={onPainted} />
+        <Slot which="bgImgUrl" creator={creator} onPainted={onPainted} />
+      </View>
+      {status ? (
+        <Text as="note" aria-live="polite">
+          {t(status)}
+        </Text>
+      ) : null}
+    </Section>
+  );
+}
+
+function Model({ creator }: Pick<Props, 'creator'>) {
+  const { t } = useTranslation();
+  const { pictures } = creator;
+  const model = useStore(pictures.state, (state) => state.model);
+  const [isChoosing, setChoosing] = useState(false);
+  return (
+    <>
+      <Card
+        lead={<AppImage source={modelPicture(model).source} side={96} style={styles.model} />}
+        title={model.name}
+        detail={t('Stable Diffusion Model')}
+        opens
+        onPress={() => setChoosing(true)}
+      />
+      <SDModelSelectionBottomSheet
+        visible={isChoosing}
+        selectedModelId={model.id}
+        onSelectModel={(chosen) => {
+          pictures.state.setState({ model: chosen });
+          setChoosing(false);
+        }}
+        onClose={() => setChoosing(false)}
+      />
+    </>
+  );
+}
+
+function Slot({ which, creator, onPainted }: Props & { which: CreatorPicture }) {
+  const { t } = useTranslation();
+  const { data, isBusy } = useStore(creator.state);
+  const { title, needs, missing } = TEXTS[which];
+  const picture = data[which];
+  const paint = async () => {
+    if (await creator.pictures.generate(which)) onPainted();
+  };
+  return (
+    <View style={styles.slot}>
+      <AppImage
+        source={picture}
+        fallback="default_character_bg.jpg"
+        label={t(title)}
+        style={[styles.picture, !picture && styles.faint]}
+      />
+      <Button soft busy={isBusy} onPress={() => void paint()}>
+        {`${t('Generate')}\n${t(title)}`}
+      </Button>
+      {picture ? (
+        <Button kind="danger" soft onPress={() => creator.change({ [which]: null })}>
+          {t('Remove')}
+        </Button>
+      ) : null}
+      {data[needs] || isBusy ? null : <Text as="small">{t(missing)}</Text>}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  pair: { flexDirection: 'row', gap: space.m },
+  slot: { flex: 1, gap: space.s },
+  picture: { aspectRatio: 3 / 4, borderRadius: radius.l, borderWidth: 1, borderColor: colour.hairline },
+  faint: { opacity: 0.4 },
+  model: { width: 44, height: 44, borderRadius: radius.m },
+});

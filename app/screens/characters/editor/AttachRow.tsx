@@ -1,0 +1,44 @@
+import type { ReactNode } from 'react';
+import { StyleSheet } from 'react-native';
+import { Press } from '../../../components/controls/Press.tsx';
+import { Text } from '../../../components/text/Text.tsx';
+import { colour, radius, space } from '../../../components/theme/theme.ts';
+
+interface Props {
+  /** An emoji, or an icon. */
+  lead: ReactNode;
+  name: string;
+  isAttached: boolean;
+  onPress: () => void;
+}
+
+/** Something that the character can draw on. A press attaches it, or detaches it. */
+export const AttachRow = ({ lead, name, isAttached, onPress }: Props) => (
+  <Press
+    role="checkbox"
+    aria-checked={isAttached}
+    aria-label={name}
+    onPress={onPress}
+    style={[styles.row, isAttached && styles.attached]}
+  >
+    {typeof lead === 'string' ? <Text>{lead}</Text> : lead}
+    <Text style={styles.name}>{name}</Text>
+  </Press>
+);
+
+const styles = StyleSheet.create({
+  row: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: space.m,
+    minHeight: 52,
+    paddingVertical: space.s,
+    paddingHorizontal: space.l,
+    borderRadius: radius.m,
+    borderWidth: 1.5,
+    borderColor: 'transparent',
+    backgroundColor: colour.field,
+  },
+  attached: { borderColor: colour.good },
+  name: { flex: 1 },
+});

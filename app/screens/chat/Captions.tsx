@@ -1,0 +1,70 @@
+import { StyleSheet, View } from 'react-native';
+import type { ChatView } from '../../components/chat/ChatView.ts';
+import { useChat } from '../../components/chat/useChat.ts';
+import { useGrowing } from '../../components/message/useGrowing.ts';
+import { Text } from '../../components/text/Text.tsx';
+import { useTranslation } from '../../components/text/Translation.tsx';
+import { colour, fadeEdges, radius, shade, space } from '../../components/theme/theme.ts';
+import type { Character } from '../../models/characters/Character.ts';
+import type { ChatMessage } from '../../services/chat/turns/ChatState.ts';
+import { splitMessage } from '../../services/chat/turns/splitMessage.ts';
+
+const NONE: readonly ChatMessage[] = [];
+
+interface Props {
+  view: ChatView;
+  character: Character;
+}
+
+/** The talk of a voice chat, like subtitles: the newest line at the bottom, older ones dissolve at the top. */
+export function Captions({ view, character }: Props) {
+  const { t } = useTranslation();
+  const isShown = useChat(view, ({ voice, minimisesChat }) => voice.isOn && minimisesChat);
+  const entries = useChat(view, (state) => (isShown ? state.entries : NONE));
+  const growing = useGrowing(view.session.store, isShown);
+  if (!entries.length) return null;
+  const line = (entry: ChatMessage, isGrowing = false) => {
+    const isMine = entry.characterId === 'user';
+    const { text } = splitMessage(entry.displayMsg ?? entry.message, { isGrowing, isMine });
+    return text ? (
+      <Text key={entry.key} as="note" style={isGrowing ? styles.growing : styles.said}>
+        <Text as="strong" style={isGrowing && styles.growing}>
+          {isMine ? t('Me') : character.charCard.data.name}:
+        </Text>{' '}
+        {text}
+      </Text>
+    ) : null;
+  };
+  return (
+    <View style={styles.box}>
+      <View role="log" aria-label="Chat" tabIndex={0} style={styles.lines}>
+        {growing ? line(growing, true) : null}
+        {entries.map((entry) => line(entry))}
+      </View>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  box: {
+    marginHorizontal: space.m,
+    marginBottom: space.s,
+    borderRadius: radius.l,
+    borderWidth: 1,
+    borderColor: colour.hairline,
+    backgroundColor: shade(0.6),
+    overflow: 'hidden',
+  },
+  // It begins at its end, and stays there while the newest line grows.
+  lines: {
+    flexDirection: 'column-reverse',
+    maxHeight: 98,
+    gap: space.xs,
+    paddingHorizontal: space.l,
+    paddingVertical: 10,
+    overflowY: 'auto',
+    ...fadeEdges(26),
+  } as object,
+  said: { color: colour.secondaryText },
+  growing: { color: colour.link },
+});

@@ -1,0 +1,103 @@
+import { useFocusEffect } from '@react-navigation/native';
+import { useCallback, useState } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { useStore } from 'zustand';
+import { modelPicture } from '../../components/images/modelPicture.ts';
+import { SDModelSelectionBottomSheet } from '../../components/images/SDModelSelectionBottomSheet.tsx';
+import { Card } from '../../components/layout/Card.tsx';
+import { Section } from '../../components/layout/Section.tsx';
+import { BusyPopup } from '../../components/overlays/BusyPopup.tsx';
+import { Dialog } from '../../components/overlays/Dialog.tsx';
+import { AppIcon } from '../../components/pictures/AppIcon.tsx';
+import { useTranslation } from '../../components/text/Translation.tsx';
+import { useTranslate } from '../../components/text/useTranslate.ts';
+import { space, tileColours } from '../../components/theme/theme.ts';
+import type { SDModel } from '../../models/SDModels.ts';
+import { DefaultImageModel } from '../../services/imagegen/DefaultImageModel.ts';
+import { ChoiceCard } from './ChoiceCard.tsx';
+import { SwitchButton } from './SwitchButton.tsx';
+import { WebUiEditor } from './WebUiEditor.tsx';
+
+/** The window has faded out before the picker comes. */
+const PICKER_DELAY_MS = 500;
+const SIZE = 44;
+
+type Open = { editor: SDModel | 'new' } | 'chooser' | 'sheet' | null;
+
+/** The model that draws for characters without one of their own. */
+export function ImagesSection() {
+  const { t } = useTranslation();
+  const translate = useTranslate();
+  const [images] = useState(() => new DefaultImageModel(translate));
+  const { chosen, importing } = useStore(images.state);
+  const [open, setOpen] = useState<Open>(null);
+  const close = () => setOpen(null);
+  useFocusEffect(useCallback(() => void images.load(), [images]));
+  const select = (model: SDModel | null) => {
+    close();
+    void images.selectSDModel(model);
+  };
+  const pick = async () => {
+    close();
+    if (await images.canImport()) setTimeout(() => void images.pickLocalSDModel(), PICKER_DELAY_MS);
+  };
+
+  return (
+    <Section title={t('Image Generation')}>
+      <Card
+        adds
+        lead="ph:plus"
+        title={t('Add Custom Model')}
+        detail={t('Add/edit your own image generation models')}
+        onPress={() => setOpen('chooser')}
+      />
+      <Card
+        chosen
+        lead={
+          chosen ? (
+            <AppIcon source={modelPicture(chosen).source} size={SIZE} />
+          ) : (
+            <AppIcon icon="ph:eye-slash-fill" colour={tileColours.grey} size={SIZE} />
+          )
+        }
+        title={chosen ? chosen.name : t('No Image Generation')}
+        detail={chosen?.apiEndpoint || t('Local image generation model')}
+        end={<SwitchButton what={t('Image Generation')} onPress={() => setOpen('sheet')} />}
+        onPress={() => setOpen('sheet')}
+      />
+      <Dialog
+        icon="ph:image"
+        title={t('Choose an image generation model')}
+        visible={open === 'chooser'}
+        onClose={close}
+      >
+        <View style={styles.list}>
+          <ChoiceCard
+            picture={<AppIcon icon="ph:folder-open-fill" size={SIZE} />}
+            title={t('Pick a Local Model')}
+            lines={[t('Safetensors or QNN.zip'), t('On a computer: a zip of ONNX files')]}
+            onPress={() => void pick()}
+          />
+          <ChoiceCard
+            picture={<AppIcon source="engines/webui.webp" size={SIZE} />}
+            title={t('SD Web UI')}
+            lines={[t("Connect to a Stable Diffusion web UI's API")]}
+            onPress={() => setOpen({ editor: 'new' })}
+          />
+        </View>
+      </Dialog>
+      <SDModelSelectionBottomSheet
+        visible={open === 'sheet'}
+        selectedModelId={chosen?.id}
+        onSelectModel={select}
+        onSelectNone={() => select(null)}
+        onEdit={(editor) => setOpen({ editor })}
+        onClose={close}
+      />
+      <WebUiEditor images={images} model={typeof open === 'object' ? (open?.editor ?? null) : null} onClose={close} />
+      <BusyPopup visible={importing !== null}>{importing ?? ''}</BusyPopup>
+    </Section>
+  );
+}
+
+const styles = StyleSheet.create({ list: { gap: space.s } });

@@ -1,0 +1,67 @@
+import { useState } from 'react';
+import { ActivityIndicator, StyleSheet, View } from 'react-native';
+import { useStore } from 'zustand';
+import { Button } from '../../components/controls/Button.tsx';
+import { Body } from '../../components/layout/Body.tsx';
+import { Header } from '../../components/layout/Header.tsx';
+import { Hint } from '../../components/layout/Hint.tsx';
+import { Screen } from '../../components/layout/Screen.tsx';
+import type { ScreenProps } from '../../components/navigation/routes.ts';
+import { wayBack } from '../../components/navigation/wayBack.ts';
+import { Text } from '../../components/text/Text.tsx';
+import { useTranslation } from '../../components/text/Translation.tsx';
+import { colour, space } from '../../components/theme/theme.ts';
+import { MOBILEVLM_APP } from '../../models/apps/VEYRA_APPS.ts';
+import { PictureReader } from '../../services/imagegen/studio/PictureReader.ts';
+import { formatDecimals } from '../../services/utils/numbers.ts';
+import { PicturePlace } from './PicturePlace.tsx';
+
+/** Shows the vision model a picture, to see what it makes of it. */
+export default function MobileVLMAppScreen({ navigation }: ScreenProps<'MobileVLMAppScreen'>) {
+  const { t } = useTranslation();
+  const [reader] = useState(() => new PictureReader());
+  const { picture, isBusy, text, isError, ms } = useStore(reader.state);
+  const choose = () => void reader.choosePicture().catch(console.warn);
+  return (
+    <Screen picture={MOBILEVLM_APP.thumbnail} focus="80%" cover={0.8}>
+      <Header title="MobileVLM" text={t('Image recognition with MobileVLM')} onBack={wayBack(navigation)} />
+      <Body gap={space.xl}>
+        <Hint>
+          {t(
+            'Describes an image using MobileVLM on your device. Test this feature by selecting an image from your gallery below.',
+          )}
+        </Hint>
+        <Button icon="ph:image" busy={isBusy} onPress={choose}>
+          {t('Choose an image')}
+        </Button>
+        <PicturePlace
+          picture={picture}
+          height={250}
+          onPress={choose}
+          waiting={
+            isBusy && !picture ? (
+              <>
+                <ActivityIndicator size={36} color={colour.primary} />
+                <Text>{t('Looking at your image')}</Text>
+              </>
+            ) : undefined
+          }
+        />
+        <View style={styles.result} aria-live="polite">
+          {text ? <Text style={[styles.middle, isError && styles.error]}>{text}</Text> : null}
+          {isBusy ? null : (
+            <Text as="small" style={styles.middle}>
+              {`${t('Time taken to describe image: ')}${formatDecimals(ms / 1000, 2)}s`}
+            </Text>
+          )}
+        </View>
+      </Body>
+    </Screen>
+  );
+}
+
+const styles = StyleSheet.create({
+  result: { gap: space.l },
+  middle: { textAlign: 'center' },
+  error: { color: colour.error },
+});

@@ -1,0 +1,54 @@
+import { useState } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { Button } from '../../components/controls/Button.tsx';
+import { Press } from '../../components/controls/Press.tsx';
+import { ImageViewer } from '../../components/overlays/ImageViewer.tsx';
+import { AppImage } from '../../components/pictures/AppImage.tsx';
+import { useTranslation } from '../../components/text/Translation.tsx';
+import { radius, space } from '../../components/theme/theme.ts';
+import { studio } from '../../services/imagegen/studio/PictureStudio.ts';
+
+const WIDTH = 300;
+
+interface Props {
+  picture: string;
+  /** It has its size. */
+  onShown: () => void;
+}
+
+/** The finished picture, and what the user can do with it. */
+export function Result({ picture, onShown }: Props) {
+  const { t } = useTranslation();
+  const [height, setHeight] = useState(WIDTH);
+  const [isOpen, setOpen] = useState(false);
+  return (
+    <View style={styles.parts}>
+      <Press aria-label={t('Open picture')} onPress={() => setOpen(true)} style={styles.middle}>
+        <AppImage
+          source={picture}
+          onLoad={(size) => {
+            setHeight((WIDTH * size.height) / size.width);
+            onShown();
+          }}
+          style={[styles.picture, { height }]}
+        />
+      </Press>
+      <View style={styles.buttons}>
+        <Button share kind="quiet" icon="ph:download-simple" onPress={() => void studio.saveToAlbum()}>
+          {t('Save to Album')}
+        </Button>
+        <Button share kind="quiet" icon="ph:share-network" onPress={() => void studio.shareImage()}>
+          {t('Share')}
+        </Button>
+      </View>
+      <ImageViewer sources={[picture]} index={isOpen ? 0 : null} onClose={() => setOpen(false)} />
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  parts: { gap: space.m },
+  middle: { alignSelf: 'center', maxWidth: '100%' },
+  picture: { width: WIDTH, maxWidth: '100%', borderRadius: radius.l },
+  buttons: { flexDirection: 'row', gap: space.m },
+});

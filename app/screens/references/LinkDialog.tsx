@@ -1,0 +1,54 @@
+import { StyleSheet, View } from 'react-native';
+import { useStore } from 'zustand';
+import { Button } from '../../components/controls/Button.tsx';
+import { Field } from '../../components/controls/Field.tsx';
+import { SwitchRow } from '../../components/controls/SwitchRow.tsx';
+import { Dialog } from '../../components/overlays/Dialog.tsx';
+import { Text } from '../../components/text/Text.tsx';
+import { useTranslation } from '../../components/text/Translation.tsx';
+import { space } from '../../components/theme/theme.ts';
+import type { LinkImport } from '../../services/references/library/LinkImport.ts';
+
+const EXPLANATION =
+  'Add a webpage as a Reference in Veyra. Veyra will read the webpage and process it into a Reference for reference in future conversations. You can optionally strip all HTML from the link for better results.';
+
+/** Asks for the web page that becomes a document. */
+export function LinkDialog({ links }: { links: LinkImport }) {
+  const { t } = useTranslation();
+  const { isOpen, link, stripHtml } = useStore(links.state);
+  const read = () => void links.addLink();
+  return (
+    <Dialog
+      title={t('Add Link')}
+      icon="ph:link"
+      visible={isOpen}
+      onClose={() => links.state.setState({ isOpen: false })}
+      actions={
+        <Button share disabled={!link} onPress={read}>
+          {t('Read Webpage')}
+        </Button>
+      }
+    >
+      <View style={styles.form}>
+        <Field
+          value={link}
+          onChangeText={(typed) => links.state.setState({ link: typed })}
+          placeholder="https://example.org/recipe"
+          aria-label={t('Add Link')}
+          inputMode="url"
+          autoCapitalize="none"
+          autoFocus
+          onSubmitEditing={read}
+        />
+        <SwitchRow
+          label={t('Strip HTML')}
+          value={stripHtml}
+          onValueChange={(isOn) => links.state.setState({ stripHtml: isOn })}
+        />
+        <Text as="note">{t(EXPLANATION)}</Text>
+      </View>
+    </Dialog>
+  );
+}
+
+const styles = StyleSheet.create({ form: { gap: space.m } });

@@ -1,0 +1,74 @@
+import { useCallback, useEffect, useState } from 'react';
+import { FlatList, StyleSheet } from 'react-native';
+import { useStore } from 'zustand';
+import { Header } from '../../components/layout/Header.tsx';
+import { Screen } from '../../components/layout/Screen.tsx';
+import type { ScreenProps } from '../../components/navigation/routes.ts';
+import { wayBack } from '../../components/navigation/wayBack.ts';
+import { BusyPopup } from '../../components/overlays/BusyPopup.tsx';
+import { useTranslation } from '../../components/text/Translation.tsx';
+import { useTranslate } from '../../components/text/useTranslate.ts';
+import { fadeEdges, space } from '../../components/theme/theme.ts';
+import { REFERENCES_APP } from '../../models/apps/VEYRA_APPS.ts';
+import { LinkImport } from '../../services/references/library/LinkImport.ts';
+import { ReferenceLibrary } from '../../services/references/library/ReferenceLibrary.ts';
+import type { ReferenceListItem } from '../../services/references/library/ReferenceListItem.ts';
+import { tellError } from '../../services/utils/alerts.ts';
+import { DocumentRow } from './DocumentRow.tsx';
+import { InjectionSettings } from './InjectionSettings.tsx';
+import { LinkDialog } from './LinkDialog.tsx';
+import { ListHead } from './ListHead.tsx';
+import { SelectionButton } from './SelectionButton.tsx';
+import { ViewDocumentModal } from './ViewDocumentModal.tsx';
+
+/** The documents that characters can look things up in. */
+export default function ReferencesAppScreen({ navigation }: ScreenProps<'ReferencesAppScreen'>) {
+  const { t } = useTranslation();
+  const translate = useTranslate();
+  const [library] = useState(() => new ReferenceLibrary(translate));
+  const [links] = useState(() => new LinkImport(library, translate));
+  const { documents, expandedId, selectedIds, viewed, status } = useStore(library.state);
+  const isSelecting = selectedIds.length > 0;
+  useEffect(() => library.open(), [library]);
+
+  const draw = useCallback(
+    ({ item }: { item: ReferenceListItem }) => (
+      <DocumentRow
+        library={library}
+        document={item}
+        isOpen={item.id === expandedId}
+        isSelected={isSelecting ? selectedIds.includes(item.id) : null}
+      />
+    ),
+    [library, expandedId, selectedIds, isSelecting],
+  );
+  const startChat = async () => navigation.navigate('ChatScreen', await library.startChat());
+  return (
+    <Screen picture={REFERENCES_APP.thumbnail} focus="80%" cover={0.75}>
+      <Header
+        title={t('References')}
+        text={t('Upload, process, and chat with your documents')}
+        onBack={wayBack(navigation)}
+      />
+      <FlatList
+        data={documents}
+        keyExtractor={({ id }) => String(id)}
+        renderItem={draw}
+        style={styles.list}
+        contentContainerStyle={[styles.content, isSelecting && styles.aboveButton]}
+        ListHeaderComponent={<ListHead library={library} links={links} />}
+        ListFooterComponent={<InjectionSettings />}
+      />
+      {isSelecting ? <SelectionButton library={library} onChat={() => void startChat().catch(tellError)} /> : null}
+      <LinkDialog links={links} />
+      {viewed ? <ViewDocumentModal doc={viewed} onClose={() => void library.onCloseViewDocument()} /> : null}
+      {status ? <BusyPopup onBack={library.stopWaiting}>{status}</BusyPopup> : null}
+    </Screen>
+  );
+}
+
+const styles = StyleSheet.create({
+  list: fadeEdges(),
+  content: { paddingTop: space.l, paddingHorizontal: space.xl, paddingBottom: 40 },
+  aboveButton: { paddingBottom: 120 },
+});

@@ -1,0 +1,41 @@
+import { StyleSheet } from 'react-native';
+import { useStore } from 'zustand';
+import { Button } from '../../components/controls/Button.tsx';
+import { Gradient } from '../../components/pictures/Gradient.tsx';
+import { useTranslation } from '../../components/text/Translation.tsx';
+import { shade, space } from '../../components/theme/theme.ts';
+import {
+  isSelectedDocumentsProcessed,
+  type ReferenceLibrary,
+} from '../../services/references/library/ReferenceLibrary.ts';
+
+/** Over the list: what comes next with the selected documents. */
+export function SelectionButton({ library, onChat }: { library: ReferenceLibrary; onChat: () => void }) {
+  const { t } = useTranslation();
+  const isReady = useStore(library.state, isSelectedDocumentsProcessed);
+  return (
+    <Gradient colors={[shade(0), shade(0.85)]} pointerEvents="box-none" style={styles.foot}>
+      {isReady ? (
+        <Button icon="ph:chat-circle-dots" onPress={onChat}>
+          {t('Start Chat')}
+        </Button>
+      ) : (
+        <Button icon="ph:sparkle" onPress={() => library.processSelected()}>
+          {t('Process Document(s)')}
+        </Button>
+      )}
+    </Gradient>
+  );
+}
+
+const styles = StyleSheet.create({
+  foot: {
+    position: 'absolute',
+    left: 0,
+    right: 0,
+    bottom: 0,
+    paddingTop: 36,
+    paddingBottom: space.xl,
+    paddingHorizontal: space.xl,
+  },
+});

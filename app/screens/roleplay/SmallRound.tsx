@@ -1,0 +1,17 @@
+import { StyleSheet } from 'react-native';
+import { IconButton } from '../../components/controls/IconButton.tsx';
+import type { IconName } from '../../components/pictures/Icon.tsx';
+import { colour } from '../../components/theme/theme.ts';
+
+interface Props {
+  icon: IconName;
+  label: string;
+  onPress: () => void;
+}
+
+/** At the right of a heading. */
+export const SmallRound = (props: Props) => (
+  <IconButton {...props} size={20} reach={4} color={colour.primary} style={styles.button} />
+);
+
+const styles = StyleSheet.create({ button: { width: 36, height: 36, marginLeft: 6, backgroundColor: colour.tint } });

@@ -1,0 +1,61 @@
+import { useEffect, useState } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { IconButton } from '../../../components/controls/IconButton.tsx';
+import { Body } from '../../../components/layout/Body.tsx';
+import { Empty } from '../../../components/layout/Empty.tsx';
+import { Header } from '../../../components/layout/Header.tsx';
+import { Screen } from '../../../components/layout/Screen.tsx';
+import type { ScreenProps } from '../../../components/navigation/routes.ts';
+import { wayBack } from '../../../components/navigation/wayBack.ts';
+import { useTranslation } from '../../../components/text/Translation.tsx';
+import { space } from '../../../components/theme/theme.ts';
+import type { Campaign } from '../../../services/chat/campaign/Campaign.ts';
+import { DnDService } from '../../../services/chat/campaign/DnDService.ts';
+import { SAMPLE_CAMPAIGNS } from '../../../services/chat/campaign/SAMPLE_CAMPAIGNS.ts';
+import { Tabs } from '../Tabs.tsx';
+import { CampaignCard } from './CampaignCard.tsx';
+
+const TABS = [
+  { name: 'my', label: 'My Campaigns', icon: 'ph:book-open' },
+  { name: 'browse', label: 'Browse Online', icon: 'ph:globe-simple' },
+] as const;
+
+/** Tabletop adventures to play. */
+export default function DnDScreen({ navigation }: ScreenProps<'DnDScreen'>) {
+  const { t } = useTranslation();
+  const [tab, setTab] = useState<(typeof TABS)[number]['name']>('my');
+  const [own, setOwn] = useState<readonly Campaign[]>([]);
+  useEffect(() => {
+    DnDService.loadAllCampaigns().then(setOwn, console.error);
+  }, []);
+  const campaigns = tab === 'my' ? own : SAMPLE_CAMPAIGNS;
+  return (
+    <Screen picture="default_character_bg.jpg">
+      <Header title={t('DnD Campaigns')} text={t('Play Dungeons and Dragons with Veyra')} onBack={wayBack(navigation)}>
+        <IconButton icon="ph:plus" label={t('Start an adventure')} onPress={() => setTab('browse')} />
+      </Header>
+      <View style={styles.tabs}>
+        <Tabs tabs={TABS} open={tab} onChoose={setTab} />
+      </View>
+      <Body key={tab} gap={space.l} contentContainerStyle={styles.list}>
+        {campaigns.map((campaign) => (
+          <CampaignCard
+            key={campaign.id}
+            campaign={campaign}
+            onStart={() => navigation.navigate('DnDChatScreen', { campaign })}
+          />
+        ))}
+        {campaigns.length ? null : (
+          <Empty icon="ph:book-open">
+            {`${t('No campaigns yet.')}\n${t("Press the '+' button to start your first adventure!")}`}
+          </Empty>
+        )}
+      </Body>
+    </Screen>
+  );
+}
+
+const styles = StyleSheet.create({
+  tabs: { marginTop: space.l, paddingHorizontal: space.xl },
+  list: { flexGrow: 1 },
+});

@@ -1,0 +1,95 @@
+import { memo, useCallback } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { useStore } from 'zustand';
+import { ChatLines } from '../../components/message/ChatLines.tsx';
+import { ChatMsgComponent, type ChatMsgProps } from '../../components/message/ChatMsgComponent.tsx';
+import { Thinking } from '../../components/message/Thinking.tsx';
+import { useGrowing } from '../../components/message/useGrowing.ts';
+import { useTranslation } from '../../components/text/Translation.tsx';
+import { type } from '../../components/theme/theme.ts';
+import { isNarrator, NARRATOR_PARTICIPANT } from '../../services/chat/scene/script.ts';
+import { isModelsTurn } from '../../services/chat/turns/ChatPhase.ts';
+import type { ChatMessage } from '../../services/chat/turns/ChatState.ts';
+import { getFirstName } from '../../services/utils/text.ts';
+import { colourOf, type SceneView } from './SceneView.ts';
+
+/** The story so far. */
+export function SceneTalk({ view }: { view: SceneView }) {
+  const { t } = useTranslation();
+  const { chat } = view;
+  const busy = useStore(chat.store, ({ phase }) => isModelsTurn(phase));
+  const oldest = useStore(chat.store, ({ entries }) => entries.at(-1)?.key);
+  const row = useCallback(
+    (key: string, entry: ChatMessage | null, isNewest: boolean) => (
+      <Line key={key} view={view} entry={entry} isNewest={isNewest} isOldest={key === oldest} />
+    ),
+    [view, oldest],
+  );
+  return (
+    <ChatLines
+      chat={chat}
+      row={row}
+      beginning={<ChatMsgComponent isTold charName={t('Scene')} message={`[${chat.params.sceneDesc}]`} />}
+      below={<View style={styles.status}>{busy ? <Thinking store={chat.store} /> : null}</View>}
+    />
+  );
+}
+
+interface Props {
+  view: SceneView;
+  /** Null for the line that is being written: it follows by itself. */
+  entry: ChatMessage | null;
+  isNewest: boolean;
+  isOldest: boolean;
+}
+
+/** What somebody says, or the narrator tells. */
+const Line = memo(function Line({ view, entry, isNewest, isOldest }: Props) {
+  const { t } = useTranslation();
+  const { chat } = view;
+  const line = useGrowing(chat.store, !entry) ?? entry;
+  if (!line) return null;
+  const { key, characterId } = line;
+  const actions: Partial<ChatMsgProps> = entry
+    ? {
+        chatHistoryEntry: entry,
+        onEdit: isOldest ? undefined : () => view.edit(key, entry.message),
+        onDelete: () => void chat.deleteChatMsg(key),
+        onTTS: (text) => chat.queueTTS(text, characterId),
+      }
+    : {};
+  return (
+    <ChatMsgComponent
+      {...actions}
+      {...lookOf(view, characterId, t)}
+      message={line.displayMsg ?? line.message}
+      isGrowing={!entry}
+      alwaysShowActionButtons={isNewest}
+      lorebookContext={line.lorebookContext}
+      onViewLorebookContext={(text) => view.show({ kind: 'lorebook', text })}
+    />
+  );
+});
+
+/** Who has left the scene since then goes by his id. */
+function lookOf(
+  { chat }: SceneView,
+  speakerId: string,
+  t: (text: string) => string,
+): Pick<ChatMsgProps, 'charName' | 'userImg' | 'fill' | 'isTold'> {
+  if (isNarrator(speakerId)) return { charName: t('Narrator'), userImg: NARRATOR_PARTICIPANT.imageName, isTold: true };
+  const { participants } = chat.params;
+  const place = participants.findIndex(({ id }) => id === speakerId);
+  const speaker = participants[place];
+  if (!speaker) return { charName: speakerId };
+  return {
+    charName: getFirstName(speaker.charCard.data.name),
+    userImg: speaker.imageName,
+    fill: colourOf(place),
+  };
+}
+
+const styles = StyleSheet.create({
+  // The room stays when the words go, so that a finished line stands still.
+  status: { marginLeft: 30, minHeight: type.small.lineHeight },
+});

@@ -1,0 +1,91 @@
+import { StyleSheet, View } from 'react-native';
+import { useStore } from 'zustand';
+import { Press } from '../../components/controls/Press.tsx';
+import { Strip } from '../../components/layout/Strip.tsx';
+import { AppImage } from '../../components/pictures/AppImage.tsx';
+import { Gradient } from '../../components/pictures/Gradient.tsx';
+import { Icon } from '../../components/pictures/Icon.tsx';
+import { Text } from '../../components/text/Text.tsx';
+import { useTranslation } from '../../components/text/Translation.tsx';
+import { colour, onPicture, shade, space } from '../../components/theme/theme.ts';
+import type { SceneChat } from '../../services/chat/scene/SceneChat.ts';
+import { NARRATOR_PARTICIPANT, RANDOM_PARTICIPANT } from '../../services/chat/scene/script.ts';
+import { getFirstName } from '../../services/utils/text.ts';
+import { colourOf } from './SceneView.ts';
+
+/** Who speaks next. The first tile asks somebody at once; the others only choose. */
+export function SpeakerRow({ chat }: { chat: SceneChat }) {
+  const { t } = useTranslation();
+  const selected = useStore(chat.store, (state) => state.speakerId);
+  const isUsersTurn = useStore(chat.store, ({ phase }) => phase === "user's turn");
+  return (
+    <Strip role="radiogroup" aria-label={t('Speaker')} contentContainerStyle={styles.row}>
+      <Press
+        disabled={!isUsersTurn}
+        onPress={() => void chat.sendMessage('', RANDOM_PARTICIPANT)}
+        style={[styles.tile, styles.random]}
+      >
+        <Icon name="mdi:dice-multiple" size={30} color={colour.primary} />
+        <Text as="small" boxed numberOfLines={1} style={styles.name}>
+          {t('Random')}
+        </Text>
+      </Press>
+      {[NARRATOR_PARTICIPANT, ...chat.params.participants].map(({ id, imageName, charCard }, index) => {
+        const name = id === NARRATOR_PARTICIPANT.id ? t('Narrator') : getFirstName(charCard.data.name);
+        return (
+          <Press
+            key={id}
+            role="radio"
+            aria-checked={id === selected}
+            aria-label={name}
+            onPress={() => chat.selectSpeaker(id)}
+            style={styles.tile}
+          >
+            <AppImage source={imageName} fallback="default_character_img.jpg" style={styles.picture} />
+            <Gradient colors={['transparent', imageName ? shade(0.85) : colourOf(index - 1)]} style={styles.shade} />
+            <Text as="small" boxed numberOfLines={1} style={[onPicture, styles.name]}>
+              {name}
+            </Text>
+            {id === selected ? <View style={styles.selected} /> : null}
+          </Press>
+        );
+      })}
+    </Strip>
+  );
+}
+
+const SIDE = 68;
+const CORNER = 18;
+
+const styles = StyleSheet.create({
+  row: { gap: space.s, paddingHorizontal: space.m, paddingVertical: space.s },
+  tile: {
+    width: SIDE,
+    height: SIDE,
+    alignItems: 'center',
+    justifyContent: 'flex-end',
+    padding: 2,
+    paddingBottom: 5,
+    borderRadius: CORNER,
+  },
+  random: {
+    justifyContent: 'space-between',
+    paddingTop: 8,
+    borderWidth: 1,
+    borderColor: colour.hairline,
+    backgroundColor: colour.glass,
+  },
+  // Around the tile, so that choosing moves nothing.
+  selected: { position: 'absolute', inset: -1, borderRadius: CORNER + 1, borderWidth: 3, borderColor: colour.gold },
+  picture: { ...StyleSheet.absoluteFill, borderRadius: CORNER },
+  shade: {
+    position: 'absolute',
+    left: 0,
+    right: 0,
+    bottom: 0,
+    height: 40,
+    borderBottomLeftRadius: CORNER,
+    borderBottomRightRadius: CORNER,
+  },
+  name: { color: colour.text, textAlign: 'center', maxWidth: '100%' },
+});

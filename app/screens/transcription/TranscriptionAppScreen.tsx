@@ -1,0 +1,168 @@
+import { useEffect, useState } from 'react';
+import { ScrollView, StyleSheet, View } from 'react-native';
+import { useStore } from 'zustand';
+import { IconButton } from '../../components/controls/IconButton.tsx';
+import { Press } from '../../components/controls/Press.tsx';
+import { SwitchRow } from '../../components/controls/SwitchRow.tsx';
+import { useCopy } from '../../components/controls/useCopy.ts';
+import { useGlobalState } from '../../components/GlobalState.tsx';
+import { Body } from '../../components/layout/Body.tsx';
+import { Group } from '../../components/layout/Group.tsx';
+import { Header } from '../../components/layout/Header.tsx';
+import { Screen } from '../../components/layout/Screen.tsx';
+import { Section } from '../../components/layout/Section.tsx';
+import type { ScreenProps } from '../../components/navigation/routes.ts';
+import { Icon } from '../../components/pictures/Icon.tsx';
+import { Text } from '../../components/text/Text.tsx';
+import { useTranslation } from '../../components/text/Translation.tsx';
+import { useTranslate } from '../../components/text/useTranslate.ts';
+import { colour, elevation, glyphOnFill, onPicture, radius, space } from '../../components/theme/theme.ts';
+import { findApp } from '../../models/apps/VEYRA_APPS.ts';
+import { tell } from '../../services/utils/alerts.ts';
+import { Transcription } from '../../services/voice/transcription/Transcription.ts';
+import { LanguageButton } from '../translator/LanguageButton.tsx';
+import { AudioFileDialog } from './AudioFileDialog.tsx';
+
+const PLACEHOLDER = 'Transcription will appear here...';
+
+/** Writes down what is said, now or in a file. */
+export default function TranscriptionAppScreen({ navigation }: ScreenProps<'TranscriptionAppScreen'>) {
+  const { t } = useTranslation();
+  const translate = useTranslate();
+  const { uiLanguage } = useGlobalState().globalState;
+  const [transcription] = useState(() => new Transcription(translate));
+  const { status, isReady, isRecording } = useStore(transcription.state);
+  const [isChoosingFile, setIsChoosingFile] = useState(false);
+  useEffect(() => {
+    transcription.open(uiLanguage).then((isOpen) => {
+      if (!isOpen) navigation.replace('VoiceChatAppScreen');
+    });
+    return () => void transcription.close().catch(console.warn);
+  }, [transcription, uiLanguage, navigation]);
+  const notice = (message: string) => tell(t('Notice'), t(message));
+  return (
+    <Screen picture={findApp('TranscriptionAppScreen')?.thumbnail} cover={0.7}>
+      <Header
+        title="Offline Transcription"
+        text="Record audio and transcribe in real-time"
+        onBack={navigation.goBack}
+      />
+      <Body>
+        <View style={styles.desk}>
+          <View style={styles.source}>
+            <Text as="strong" style={onPicture}>
+              Source Language:
+            </Text>
+            <LanguageButton name="English" onPress={() => notice('Only listening in english is supported for now')} />
+          </View>
+          <Transcript transcription={transcription} />
+          <Text as="note" aria-live="polite" style={[onPicture, styles.status]}>
+            {status}
+          </Text>
+          <View style={styles.buttons}>
+            <View style={styles.side} />
+            <Press
+              aria-label={isRecording ? 'Stop' : 'Record'}
+              disabled={!isReady}
+              onPress={() => void transcription.toggleRecording()}
+              style={[styles.record, isRecording && styles.recording]}
+            >
+              <View style={glyphOnFill}>
+                <Icon name={isRecording ? 'ph:stop-fill' : 'ph:microphone-fill'} size={32} />
+              </View>
+            </Press>
+            <View style={styles.side}>
+              <IconButton
+                icon="mdi:file-cog"
+                label="Transcribe Audio File"
+                backed
+                disabled={!isReady || isRecording}
+                onPress={() => setIsChoosingFile(true)}
+              />
+            </View>
+          </View>
+        </View>
+        <Section title="Real-time Translation">
+          <Group>
+            <SwitchRow
+              label="Enable Translation"
+              value={false}
+              onValueChange={() => notice('This feature is coming soon!')}
+            />
+          </Group>
+        </Section>
+        <Section title={t('Settings')}>
+          <Text as="note" style={onPicture}>
+            Offline transcription uses the STT (speech-to-text) engine under the hood. Settings can be configured in the{' '}
+            <Text as="note" role="link" onPress={() => navigation.navigate('VoiceChatAppScreen')} style={styles.link}>
+              Voice Chat
+            </Text>{' '}
+            mini-app.
+          </Text>
+        </Section>
+      </Body>
+      <AudioFileDialog
+        visible={isChoosingFile}
+        onProcess={() => void transcription.processAudioFile()}
+        onClose={() => setIsChoosingFile(false)}
+      />
+    </Screen>
+  );
+}
+
+function Transcript({ transcription }: { transcription: Transcription }) {
+  const { t } = useTranslation();
+  const { transcript, partial, isRecording } = useStore(transcription.state);
+  const { isCopied, copy } = useCopy();
+  const copyTranscript = async () => {
+    if (!(await copy(transcript))) tell(t('Error'), t('Failed to copy text.'));
+  };
+  return (
+    <View style={styles.page}>
+      <ScrollView style={styles.scroller} contentContainerStyle={styles.words}>
+        <Text selectable style={!transcript && styles.quiet}>
+          {transcript || (isRecording || partial ? '' : PLACEHOLDER)}
+          {partial ? <Text style={styles.quiet}>{`${transcript && '\n\n'}${partial}`}</Text> : null}
+        </Text>
+      </ScrollView>
+      <IconButton
+        icon={isCopied ? 'ph:check' : 'ph:copy'}
+        label="Copy"
+        size={20}
+        color={isCopied ? colour.good : undefined}
+        disabled={!transcript}
+        onPress={() => void copyTranscript()}
+        style={styles.copy}
+      />
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  desk: { gap: space.m },
+  source: { flexDirection: 'row', alignItems: 'center' },
+  status: { textAlign: 'center' },
+  page: {
+    borderRadius: radius.l,
+    borderWidth: 1,
+    borderColor: colour.hairline,
+    backgroundColor: colour.page,
+    ...elevation.card,
+  },
+  scroller: { minHeight: 160, maxHeight: 300 },
+  words: { padding: space.l, paddingBottom: 52 },
+  quiet: { color: colour.muted },
+  copy: { position: 'absolute', right: space.xs, bottom: space.xs },
+  buttons: { flexDirection: 'row', alignItems: 'center', justifyContent: 'center', gap: space.xl },
+  side: { width: 44 },
+  record: {
+    width: 76,
+    height: 76,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderRadius: radius.full,
+    backgroundColor: colour.primary,
+  },
+  recording: { backgroundColor: colour.danger },
+  link: { color: colour.hyperlink, textDecorationLine: 'underline' },
+});

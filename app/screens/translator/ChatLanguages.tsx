@@ -1,0 +1,133 @@
+import { useState } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { useStore } from 'zustand';
+import { IconButton } from '../../components/controls/IconButton.tsx';
+import { Press } from '../../components/controls/Press.tsx';
+import { SwitchRow } from '../../components/controls/SwitchRow.tsx';
+import { Hint } from '../../components/layout/Hint.tsx';
+import { Section } from '../../components/layout/Section.tsx';
+import { AppImage } from '../../components/pictures/AppImage.tsx';
+import { Icon } from '../../components/pictures/Icon.tsx';
+import { Text } from '../../components/text/Text.tsx';
+import { useTranslation } from '../../components/text/Translation.tsx';
+import { colour, radius, space } from '../../components/theme/theme.ts';
+import { findApp } from '../../models/apps/VEYRA_APPS.ts';
+import { AVAILABLE_LANGUAGES } from '../../models/languages.ts';
+import type { ChatTranslation } from '../../services/voice/translation/ChatTranslation.ts';
+import type { PairModels } from '../../services/voice/translation/PairModels.ts';
+import { SelectLanguageModal } from './SelectLanguageModal.tsx';
+
+const EXPLANATION =
+  'Veyra can automatically translate your chats to your preferred language even if the LLM does not natively support that language.';
+
+interface Props {
+  chats: ChatTranslation;
+  models: PairModels;
+  onDownload: (pair: string) => void;
+}
+
+/** The way of a translated chat: from the user's language over the model's to the one that he reads. */
+export function ChatLanguages({ chats, models, onDownload }: Props) {
+  const { t } = useTranslation();
+  const languages = useStore(chats.state, (state) => state.languages);
+  const [choosing, setChoosing] = useState<'input' | 'output'>();
+  const nameOf = (code: string) => {
+    const language = AVAILABLE_LANGUAGES[code];
+    return language ? t(language.langName) : code;
+  };
+  const select = (pair: string) =>
+    void (choosing === 'input' ? chats.selectInputPair(pair) : chats.selectOutputPair(pair));
+  const link = (from: string, to: string) => (
+    <Link
+      models={models}
+      pair={`${from}-${to}`}
+      label={`${t('Download')}: ${nameOf(from)} → ${nameOf(to)}`}
+      onDownload={onDownload}
+    />
+  );
+  return (
+    <Section title={t('Settings')}>
+      <SwitchRow
+        label={t('Automatically translate chats')}
+        value={languages !== null}
+        onValueChange={(isOn) => void chats.toggle(isOn)}
+      />
+      {languages ? (
+        <View style={styles.chain}>
+          <Press onPress={() => setChoosing('input')} style={styles.station}>
+            <Text as="small">{t('Input')}</Text>
+            <Text as="strong" style={styles.chosen}>
+              {nameOf(languages.fromLang)}
+            </Text>
+          </Press>
+          {link(languages.fromLang, languages.modelLang)}
+          <View style={styles.station}>
+            <View style={styles.model}>
+              <AppImage source={findApp('InferenceSettingsScreen')?.icon} style={styles.brain} />
+              <Text as="small">{t('LLM')}</Text>
+            </View>
+            <Text as="strong" style={styles.name}>
+              {nameOf(languages.modelLang)}
+            </Text>
+          </View>
+          {link(languages.modelLang, languages.toLang)}
+          <Press onPress={() => setChoosing('output')} style={styles.station}>
+            <Text as="small">{t('Output')}</Text>
+            <Text as="strong" style={styles.chosen}>
+              {nameOf(languages.toLang)}
+            </Text>
+          </Press>
+        </View>
+      ) : null}
+      <Hint>{t(EXPLANATION)}</Hint>
+      {choosing ? (
+        <SelectLanguageModal models={models} onSelect={select} onClose={() => setChoosing(undefined)} />
+      ) : null}
+    </Section>
+  );
+}
+
+interface LinkProps extends Omit<Props, 'chats'> {
+  pair: string;
+  /** What the download brings. */
+  label: string;
+}
+
+/** An arrow, or what is still missing for it. */
+function Link({ models, pair, label, onDownload }: LinkProps) {
+  const isDownloaded = useStore(models.state, (state) => state.downloadedPairs?.includes(pair));
+  if (isDownloaded) return <Icon name="ph:arrow-right" size={18} color={colour.secondaryText} />;
+  return (
+    <IconButton
+      icon="ph:cloud-arrow-down-fill"
+      label={label}
+      size={20}
+      color={colour.primary}
+      reach={8}
+      onPress={() => onDownload(pair)}
+      style={styles.download}
+    />
+  );
+}
+
+const styles = StyleSheet.create({
+  chain: { flexDirection: 'row', alignItems: 'center', gap: space.s },
+  station: {
+    flex: 1,
+    alignItems: 'center',
+    justifyContent: 'center',
+    gap: 2,
+    minHeight: 72,
+    paddingHorizontal: space.xs,
+    paddingVertical: space.s,
+    borderRadius: radius.l,
+    borderWidth: 1,
+    borderColor: colour.hairline,
+    backgroundColor: colour.glass,
+  },
+  name: { textAlign: 'center' },
+  chosen: { textAlign: 'center', color: colour.primary },
+  model: { flexDirection: 'row', alignItems: 'center', gap: 5 },
+  brain: { width: 16, height: 16, borderRadius: 4.5 },
+  download: { width: 28, height: 28, marginHorizontal: -5 },
+});

@@ -1,0 +1,28 @@
+import { StyleSheet } from 'react-native';
+import { Press } from '../../components/controls/Press.tsx';
+import { Icon } from '../../components/pictures/Icon.tsx';
+import { Text } from '../../components/text/Text.tsx';
+import { colour, space } from '../../components/theme/theme.ts';
+
+/** The language of a text; a press asks for another. */
+export const LanguageButton = ({ name, onPress }: { name: string; onPress: () => void }) => (
+  <Press onPress={onPress} style={styles.button}>
+    <Text as="label" numberOfLines={1} style={styles.name}>
+      {name}
+    </Text>
+    <Icon name="ph:caret-down-bold" size={14} color={colour.primary} />
+  </Press>
+);
+
+const styles = StyleSheet.create({
+  button: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 6,
+    flexShrink: 1,
+    minHeight: 44,
+    marginRight: 'auto',
+    paddingHorizontal: space.m,
+  },
+  name: { flexShrink: 1, color: colour.primary },
+});

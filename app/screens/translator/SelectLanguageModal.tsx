@@ -1,0 +1,75 @@
+import { useMemo, useState } from 'react';
+import { FlatList, StyleSheet, View } from 'react-native';
+import { useStore } from 'zustand';
+import { Press } from '../../components/controls/Press.tsx';
+import { SearchField } from '../../components/controls/SearchField.tsx';
+import { Panel } from '../../components/overlays/Panel.tsx';
+import { Icon } from '../../components/pictures/Icon.tsx';
+import { Text } from '../../components/text/Text.tsx';
+import { useTranslation } from '../../components/text/Translation.tsx';
+import { colour, fadeEdges, space } from '../../components/theme/theme.ts';
+import { listPairs, type PairChoice, searchPairs } from '../../services/voice/translation/findPairs.ts';
+import type { PairModels } from '../../services/voice/translation/PairModels.ts';
+
+interface Props {
+  models: PairModels;
+  onSelect: (pair: string) => void;
+  onClose: () => void;
+}
+
+/** Closes with a choice. */
+export function SelectLanguageModal({ models, onSelect, onClose }: Props) {
+  const { t } = useTranslation();
+  const [query, setQuery] = useState('');
+  const downloadedPairs = useStore(models.state, (state) => state.downloadedPairs);
+  const pairs = useMemo(() => listPairs(downloadedPairs ?? [], t), [downloadedPairs, t]);
+  const select = (pair: string) => {
+    onClose();
+    onSelect(pair);
+  };
+  const draw = ({ item }: { item: PairChoice }) => <PairRow choice={item} onPress={() => select(item.pair)} />;
+  return (
+    <Panel
+      title={t('Select Language Pair')}
+      scrolls={false}
+      onClose={onClose}
+      top={<SearchField value={query} onChangeText={setQuery} placeholder={t('Search Language')} />}
+    >
+      <FlatList
+        data={searchPairs(pairs, query)}
+        renderItem={draw}
+        keyExtractor={({ pair }) => pair}
+        initialNumToRender={20}
+        keyboardShouldPersistTaps="handled"
+        style={styles.list}
+        contentContainerStyle={styles.content}
+      />
+    </Panel>
+  );
+}
+
+function PairRow({ choice, onPress }: { choice: PairChoice; onPress: () => void }) {
+  const { t } = useTranslation();
+  const { isDownloaded, fromLangName, toLangName } = choice;
+  return (
+    <Press onPress={onPress} aria-label={`${fromLangName} → ${toLangName}`} style={styles.row}>
+      <View role="img" aria-label={t(isDownloaded ? 'Downloaded' : 'Download')}>
+        <Icon
+          name={isDownloaded ? 'ph:check-circle-fill' : 'ph:cloud-arrow-down-fill'}
+          size={20}
+          color={isDownloaded ? colour.good : colour.primary}
+        />
+      </View>
+      <Text style={styles.name}>{fromLangName}</Text>
+      <Icon name="ph:arrow-right" size={16} color={colour.muted} />
+      <Text style={styles.name}>{toLangName}</Text>
+    </Press>
+  );
+}
+
+const styles = StyleSheet.create({
+  list: { flex: 1, ...fadeEdges(12, 16) },
+  content: { paddingTop: space.s, paddingHorizontal: space.l, paddingBottom: space.xl },
+  row: { flexDirection: 'row', alignItems: 'center', gap: space.m, minHeight: 48, paddingVertical: space.s },
+  name: { flex: 1 },
+});

@@ -1,0 +1,76 @@
+import { useEffect, useState } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { useStore } from 'zustand';
+import { TextField } from '../../components/controls/TextField.tsx';
+import type { ScreenProps } from '../../components/navigation/routes.ts';
+import { Icon } from '../../components/pictures/Icon.tsx';
+import { Text } from '../../components/text/Text.tsx';
+import { useTranslation } from '../../components/text/Translation.tsx';
+import { colour, radius, shade, space } from '../../components/theme/theme.ts';
+import { SelectVitsVoices } from '../../components/voice/SelectVitsVoices.tsx';
+import { ELEVEN_LABS_WEBSITE_URL } from '../../config/services.ts';
+import { TTSType } from '../../models/TTSVoices.ts';
+import { openAddress } from '../../services/links/openAddress.ts';
+import { ElevenLabsKey } from '../../services/voice/voices/ElevenLabsKey.ts';
+import { VoiceScreen } from './VoiceScreen.tsx';
+
+/** The voices of the user's own ElevenLabs account, and the key to them. */
+export default function ElevenLabsTextToSpeechScreen({ navigation }: ScreenProps<'ElevenLabsTextToSpeechScreen'>) {
+  const { t } = useTranslation();
+  return (
+    <VoiceScreen
+      title="ElevenLabs Text-to-Speech"
+      text="High quality TTS courtesy of ElevenLabs"
+      picture="apps/voicechat/thumbnail.jpg"
+      onBack={navigation.goBack}
+    >
+      <View style={styles.account}>
+        <KeyField />
+        <View style={styles.hint}>
+          <Icon name="ph:info" size={18} color={colour.muted} />
+          <Text as="note" style={styles.words}>
+            {`${t('Go to')} `}
+            <Text as="note" role="link" onPress={() => void openAddress(ELEVEN_LABS_WEBSITE_URL)} style={styles.link}>
+              {ELEVEN_LABS_WEBSITE_URL}
+            </Text>
+            {` ${t(', sign up and get your API key')}`}
+          </Text>
+        </View>
+      </View>
+      <SelectVitsVoices filter={TTSType.ELEVEN_LABS} />
+    </VoiceScreen>
+  );
+}
+
+function KeyField() {
+  const { t } = useTranslation();
+  const [account] = useState(() => new ElevenLabsKey());
+  const { key, isReading } = useStore(account.state);
+  useEffect(() => void account.open(), [account]);
+  return (
+    <TextField
+      secureTextEntry
+      autoComplete="off"
+      editable={!isReading}
+      value={key}
+      onChangeText={(text) => account.change(text)}
+      placeholder={t('Enter your ElevenLabs API key here')}
+      style={styles.field}
+    />
+  );
+}
+
+const styles = StyleSheet.create({
+  account: { gap: space.m, paddingHorizontal: space.l },
+  field: {
+    minHeight: 48,
+    paddingHorizontal: space.m,
+    borderRadius: radius.m,
+    borderWidth: 1,
+    borderColor: colour.fieldLine,
+    backgroundColor: shade(0.5),
+  },
+  hint: { flexDirection: 'row', gap: space.s },
+  words: { flex: 1 },
+  link: { color: colour.hyperlink, textDecorationLine: 'underline' },
+});

@@ -1,0 +1,56 @@
+import { StyleSheet, View } from 'react-native';
+import { useStore } from 'zustand';
+import { Press } from '../../components/controls/Press.tsx';
+import { BottomSheet } from '../../components/overlays/BottomSheet.tsx';
+import { Icon } from '../../components/pictures/Icon.tsx';
+import { Text } from '../../components/text/Text.tsx';
+import { useTranslation } from '../../components/text/Translation.tsx';
+import { colour, space } from '../../components/theme/theme.ts';
+import { STT_MODELS, type STTModel } from '../../models/STTModels.ts';
+import { formatBytes } from '../../services/utils/numbers.ts';
+import { recogniserModels } from '../../services/voice/voices/RecogniserModels.ts';
+
+interface Props {
+  visible: boolean;
+  onClose: () => void;
+}
+
+/** All models that can listen once more. A press fetches one that isn't there yet. */
+export function ModelSheet({ visible, onClose }: Props) {
+  const { t } = useTranslation();
+  const { selected, downloadedIds } = useStore(recogniserModels.state);
+  const choose = (model: STTModel) => {
+    onClose();
+    void recogniserModels.choose(model);
+  };
+  return (
+    <BottomSheet title={t('Select STT Model')} visible={visible} snapPoints={[0.75]} onClose={onClose}>
+      {STT_MODELS.map((model) => {
+        const isThere = downloadedIds.includes(model.id);
+        return (
+          <Press key={model.id} aria-current={model === selected} onPress={() => choose(model)} style={styles.model}>
+            <View role="img" aria-label={t(isThere ? 'Installed' : 'Download')}>
+              <Icon
+                name={isThere ? 'ph:cloud-check' : 'ph:cloud-arrow-down'}
+                size={28}
+                color={isThere ? colour.good : colour.text}
+              />
+            </View>
+            <View style={styles.words}>
+              <Text as="label" style={model === selected && styles.selected}>
+                {model.name}
+              </Text>
+              <Text as="note">{`${t(model.description)}\n${t('Size:')} ${formatBytes(model.size)}`}</Text>
+            </View>
+          </Press>
+        );
+      })}
+    </BottomSheet>
+  );
+}
+
+const styles = StyleSheet.create({
+  model: { flexDirection: 'row', gap: space.l, paddingVertical: space.m },
+  words: { flex: 1, gap: 2 },
+  selected: { color: colour.primary },
+});

@@ -1,0 +1,133 @@
+import type { AgentExecutionContext, OnAgentStatus, ToolResult } from '../chat/context/contextSources.ts';
+import { messageOf } from '../utils/errors.ts';
+import type { AgentData } from './AgentData.ts';
+import { forceCall } from './calls/callGrammars.ts';
+import { instructCall } from './calls/instructCall.ts';
+import { findDateOnce } from './findDateOnce.ts';
+import type { Intent } from './intents/INTENT.ts';
+import { createTool } from './tools/createTool.ts';
+import type { ITool, ScrapeWebpage, TriggerResult } from './tools/ITool.ts';
+import type { Tool } from './tools/Tool.ts';
+import { textOf } from './tools/textOf.ts';
+import type { AgentTrigger } from './triggers/AgentTrigger.ts';
+import { NOT_TRIGGERED, shouldTrigger } from './triggers/shouldTrigger.ts';
+
+export interface AgentRunResult extends ToolResult {
+  /** Of the last tool reached; -1 without tools. */
+  finishedToolIndex: number;
+  /** The chain stopped so that the model can write a tool's call. */
+  waitingForLLM: boolean;
+}
+
+export interface AgentRunContext extends AgentExecutionContext {
+  /** The JSON of a call in the text that has been carried out already. */
+  doneCall?: string;
+}
+
+/** An agent at work in a chat: decides whether a text concerns it, and runs its tools one after the other. */
+export class Agent {
+  readonly id: string;
+  readonly name: string;
+  readonly description: string;
+  readonly version: number;
+  readonly systemPrompt: string | null;
+  readonly enabled: boolean;
+  readonly triggers: AgentTrigger[];
+  readonly toolsData: ITool[];
+  readonly tools: Tool[];
+
+  /** Fails when one of its tools doesn't exist. */
+  constructor(data: AgentData, scrapeWebpage: ScrapeWebpage) {
+    this.id = data.id;
+    this.name = data.name;
+    this.description = data.description;
+    this.version = data.version;
+    this.systemPrompt = data.systemPrompt || null;
+    this.enabled = data.enabled;
+    this.triggers = data.triggers;
+    this.toolsData = data.toolsData;
+    this.tools = data.toolsData.map((tool) => createTool(tool, scrapeWebpage));
+  }
+
+  /** Its matches are those of all triggers that fired, in their order. */
+  async shouldTrigger(
+    text: string,
+    intent: Intent | null,
+    context: AgentExecutionContext,
+    findDate = findDateOnce(text),
+  ): Promise<TriggerResult> {
+    const { triggers } = this;
+    let hasAlternative = !triggers.some(({ exclusivity }) => exclusivity === 'OR');
+    const result: TriggerResult = { triggered: true, regexMatches: [], dateTime: null };
+    for (const trigger of triggers) {
+      const { triggered, regexMatches, dateTime } = await shouldTrigger(trigger, { text, intent, context, findDate });
+      if (trigger.exclusivity === (triggered ? 'NOT' : 'AND')) return NOT_TRIGGERED;
+      if (!triggered) continue;
+      hasAlternative ||= trigger.exclusivity === 'OR';
+      result.regexMatches.push(...regexMatches);
+      result.dateTime = dateTime ?? result.dateTime;
+    }
+    return triggers.length && hasAlternative ? result : NOT_TRIGGERED;
+  }
+
+  /** A tool's failure becomes a text for the model. Fails only when it is stopped. */
+  async run(
+    input: ToolResult,
+    trigger: TriggerResult,
+    context: AgentRunContext,
+    progress: OnAgentStatus,
+  ): Promise<AgentRunResult> {
+    const { name, tools } = this;
+    const { startAtToolIndex = 0, abortSignal } = context;
+    progress(`Starting agent ${name}...`, null, null);
+    if (!tools.length) return { ...input, finishedToolIndex: -1, waitingForLLM: false };
+    if (startAtToolIndex >= tools.length) {
+      throw new Error(`Invalid startAtToolIndex ${startAtToolIndex} for agent ${name} with ${tools.length} tools.`);
+    }
+    let state = input;
+    let finishedToolIndex = startAtToolIndex - 1;
+    let waitingForLLM = false;
+    for (const tool of tools.slice(startAtToolIndex)) {
+      finishedToolIndex++;
+      waitingForLLM = tool.ai_decides_input;
+      try {
+        state = waitingForLLM
+          ? await askForCall(tool, state, context)
+          : await execute(tool, state, trigger, context, progress);
+      } catch (error) {
+        abortSignal?.throwIfAborted();
+        progress(`Error running tool ${tool.name}: ${messageOf(error)}`, tool, null);
+        state = { output: describeFailure(tool, error), grammar: null };
+        break;
+      }
+      if (waitingForLLM) break;
+    }
+    abortSignal?.throwIfAborted();
+    progress(`Agent ${name} ${waitingForLLM ? 'triggered' : 'completed'}.`, null, null);
+    return { ...state, finishedToolIndex, waitingForLLM };
+  }
+}
+
+async function askForCall(tool: Tool, { output }: ToolResult, { originalInput }: AgentRunContext): Promise<ToolResult> {
+  const found = output === originalInput ? '' : textOf(output);
+  return { output: instructCall(tool, found), grammar: await forceCall(tool) };
+}
+
+async function execute(
+  tool: Tool,
+  state: ToolResult,
+  trigger: TriggerResult,
+  context: AgentRunContext,
+  progress: OnAgentStatus,
+): Promise<ToolResult> {
+  const { doneCall } = context;
+  if (doneCall !== undefined && tool.toolId === 'veyra-tool-call') {
+    // The model's call was carried out before any agent saw it: its result is here.
+    const { tool_json } = tool.transformParameters(textOf(state.output), trigger.regexMatches, context);
+    if (tool_json === doneCall) return state;
+  }
+  return tool.execute(state, trigger, context, (message, items) => progress(message, tool, items ?? null));
+}
+
+const describeFailure = ({ name }: Tool, error: unknown): string =>
+  `{{char}} encountered an error running tool ${name}. The detailed error message: ${messageOf(error)}. Let {{user}} know there was an error calling the tool.`;

@@ -1,0 +1,144 @@
+import { createStore } from 'zustand/vanilla';
+import { tell } from '../../utils/alerts.ts';
+import { messageOf } from '../../utils/errors.ts';
+import { UnfinishedWork } from '../../utils/UnfinishedWork.ts';
+import { areObjectsEqual } from '../../utils/values.ts';
+import type { AgentData } from '../AgentData.ts';
+import { loadAgentData, saveAgentData } from '../agentFiles.ts';
+import { rememberOwnServer } from '../mcp/ownServers.ts';
+import { revealTokens } from '../mcp/tokens.ts';
+import type { ITool } from '../tools/ITool.ts';
+import {
+  type AgentTrigger,
+  type AgentTriggerData,
+  type AgentTriggerType,
+  type Exclusivity,
+  getTriggerDefaultData,
+} from '../triggers/AgentTrigger.ts';
+
+interface AgentEditorState {
+  /** A copy: the listed agent changes when it is saved. */
+  edited: AgentData | null;
+  showsTriggerTypes: boolean;
+  showsTools: boolean;
+  isSaving: boolean;
+}
+
+interface Unfinished {
+  original: AgentData;
+  edited: AgentData;
+}
+
+/** One agent being changed. */
+export class AgentEditor {
+  readonly state = createStore<AgentEditorState>(() => ({
+    edited: null,
+    showsTriggerTypes: false,
+    showsTools: false,
+    isSaving: false,
+  }));
+  private readonly unsaved = new UnfinishedWork('unsaved_agent');
+  private original: AgentData | undefined;
+
+  constructor(private readonly onSaved: (agent: AgentData) => void) {}
+
+  /** Offers what the last visit left unsaved of the same agent. */
+  async handleEditAgent(agent: AgentData): Promise<void> {
+    const original = await revealTokens(agent);
+    this.original = original;
+    this.state.setState({ edited: original });
+    const left = await this.unsaved.offer((json) => {
+      const unfinished: Unfinished = JSON.parse(json);
+      return areObjectsEqual(unfinished.original, JSON.parse(JSON.stringify(original))) ? unfinished.edited : null;
+    });
+    if (left && this.original === original) this.change(left);
+  }
+
+  change(changes: Partial<AgentData>): void {
+    const { edited } = this.state.getState();
+    const { original } = this;
+    if (!edited || !original) return;
+    const changed: Unfinished = { original, edited: { ...edited, ...changes } };
+    this.state.setState({ edited: changed.edited });
+    this.unsaved.keep(() => changed);
+  }
+
+  /** Above the others. */
+  addTrigger(type: AgentTriggerType): void {
+    const trigger: AgentTrigger = { type, data: getTriggerDefaultData(type), exclusivity: 'OR' };
+    this.changeTriggers((triggers) => [trigger, ...triggers]);
+    this.state.setState({ showsTriggerTypes: false });
+  }
+
+  removeTrigger(index: number): void {
+    this.changeTriggers((triggers) => triggers.toSpliced(index, 1));
+  }
+
+  changeExclusivity(exclusivity: Exclusivity, index: number): void {
+    this.changeTriggers((triggers) => triggers.map((one, at) => (at === index ? { ...one, exclusivity } : one)));
+  }
+
+  changeTriggerData(changes: AgentTriggerData, index: number): void {
+    this.changeTriggers((triggers) =>
+      triggers.map((one, at) => (at === index ? { ...one, data: { ...one.data, ...changes } } : one)),
+    );
+  }
+
+  /** At the end of the flow, with the descriptions of its parameters in their place. */
+  addTool(tool: ITool): void {
+    this.changeTools((tools) => [...tools, { ...tool, parameters: { ...tool.parameters } }]);
+    this.state.setState({ showsTools: false });
+  }
+
+  removeTool(index: number): void {
+    this.changeTools((tools) => tools.toSpliced(index, 1));
+  }
+
+  changeTool(changes: Partial<ITool>, index: number): void {
+    this.changeTools((tools) => tools.map((one, at) => (at === index ? { ...one, ...changes } : one)));
+  }
+
+  async saveEditingAgent(): Promise<void> {
+    const { edited, isSaving } = this.state.getState();
+    if (!edited || isSaving) return;
+    this.state.setState({ isSaving: true });
+    try {
+      const known = this.original ? serversOf(this.original) : [];
+      await saveAgentData(edited);
+      for (const url of serversOf(edited)) if (!known.includes(url)) await rememberOwnServer(url);
+      // As the next visit finds it.
+      this.onSaved(loadAgentData(JSON.stringify(edited)));
+      await this.discard();
+    } catch (error) {
+      tell('Failed to save agent', messageOf(error));
+    } finally {
+      this.state.setState({ isSaving: false });
+    }
+  }
+
+  /** Closes the editor; what was changed is gone. */
+  discard(): Promise<void> {
+    this.state.setState({ edited: null });
+    return this.unsaved.forget();
+  }
+
+  /** Closes the editor, or its screen: what isn't saved waits for the next visit. */
+  leave(): Promise<void> {
+    this.state.setState({ edited: null });
+    return this.unsaved.flush();
+  }
+
+  private changeTriggers(change: (triggers: AgentTrigger[]) => AgentTrigger[]): void {
+    const { edited } = this.state.getState();
+    if (edited) this.change({ triggers: change(edited.triggers) });
+  }
+
+  private changeTools(change: (tools: ITool[]) => ITool[]): void {
+    const { edited } = this.state.getState();
+    if (edited) this.change({ toolsData: change(edited.toolsData) });
+  }
+}
+
+/** Addresses that an agent calls as they are written. */
+const serversOf = ({ toolsData }: AgentData) =>
+  toolsData.filter(({ toolId }) => toolId === 'mcp-tool-call').map(({ parameters }) => String(parameters.url));

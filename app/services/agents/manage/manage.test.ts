@@ -1,0 +1,190 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { withoutPage } from '../../../../phone/device/shared/withoutPage.ts';
+import { connectPhone, phone } from '../../../../phone/ports/phone.ts';
+import { intentModel } from '../../../../tests/support/intentModel.ts';
+import { device } from '../../../../tests/support/testDevice.ts';
+import { AGENTS_PATH, TEMPORARY } from '../../../config/folders.ts';
+import type { AgentData } from '../AgentData.ts';
+import { loadAllAgentsData, saveAgentData } from '../agentFiles.ts';
+import { readToken } from '../mcp/tokens.ts';
+import { findToolById } from '../tools/TOOLS.ts';
+import { AgentTriggerType } from '../triggers/AgentTrigger.ts';
+import { AgentEditor } from './AgentEditor.ts';
+import { AgentList, findAgents } from './AgentList.ts';
+import { AgentTest } from './AgentTest.ts';
+
+const alerts = vi.fn();
+const share = vi.fn(async ({ path = '' }) => ({ shared: path }));
+connectPhone({
+  ...withoutPage(),
+  ...device.ports,
+  alerts: { show: alerts } as never,
+  share: { open: share } as never,
+});
+
+const list = new AgentList((text) => text);
+const editor = new AgentEditor((agent) => list.replace(agent));
+const agents = () => list.state.getState().agents;
+
+const serverAgent = (id: string, token: string): AgentData => ({
+  id,
+  name: 'Sums',
+  description: 'Adds up',
+  version: 1,
+  enabled: true,
+  triggers: [],
+  toolsData: [
+    {
+      toolId: 'mcp-tool-call',
+      name: '',
+      description: '',
+      icon: '',
+      ai_decides_input: false,
+      parameters: { url: 'https://sums.test/mcp', bearer_token: token, tool_json: '{{match$1}}' },
+    },
+  ],
+});
+
+const tokenOf = (agent: AgentData | undefined) => String(agent?.toolsData[0]?.parameters.bearer_token);
+const fileOf = async (id: string) => phone.files.readText(`${AGENTS_PATH}/${id}.json`);
+
+beforeEach(async () => {
+  alerts.mockReset().mockResolvedValue(1);
+  await phone.files.delete(AGENTS_PATH);
+  await phone.files.makeFolder(AGENTS_PATH);
+  await list.load();
+});
+
+test('a server key stays in the protected store, is not shared, and follows a copy', async () => {
+  await saveAgentData(serverAgent('sums', 'my-key'));
+  await list.load();
+  const [sums] = agents();
+  expect(tokenOf(sums)).not.toContain('my-key');
+  expect(await readToken(tokenOf(sums))).toBe('my-key');
+
+  await list.toggleAgent('sums');
+  await list.shareAgent(sums as AgentData);
+  const shared = JSON.parse(await phone.files.readText(`${TEMPORARY}/sums.json`));
+  expect(shared).toMatchObject({ id: 'sums', toolsData: [{ parameters: { bearer_token: '' } }] });
+
+  await list.duplicateAgent(sums as AgentData);
+  const copy = agents()[1] as AgentData;
+  expect(copy).toMatchObject({ name: 'Sums Copy', enabled: true });
+  expect(await fileOf(copy.id)).not.toContain('my-key');
+  await list.deleteAgent('sums');
+  await expect(readToken(tokenOf(sums))).rejects.toThrow('not on this phone');
+  const [stored] = await loadAllAgentsData();
+  expect(stored?.id).toBe(copy.id);
+  expect(await readToken(tokenOf(stored))).toBe('my-key');
+});
+
+test("somebody else's agent comes switched off, under a new id, without this phone's keys", async () => {
+  await saveAgentData(serverAgent('sums', 'my-key'));
+  const marker = tokenOf((await loadAllAgentsData())[0]);
+  const pick = vi.spyOn(phone.documents, 'pick');
+  const importFile = async (text: string) => {
+    const uri = `${TEMPORARY}/picked`;
+    await phone.files.writeText(uri, text);
+    pick.mockResolvedValueOnce({ cancelled: false, files: [{ name: 'a.json', uri, size: text.length }] });
+    await list.handleAddAgent();
+  };
+  for (const token of [marker, 'their-key']) await importFile(JSON.stringify(serverAgent('../../evil', token)));
+  const [thief, guest] = agents().slice(-2);
+  expect(thief).toMatchObject({ id: expect.stringMatching(/^[\w-]{36}$/), enabled: false });
+  expect([tokenOf(thief), tokenOf(guest)]).toEqual(['', 'their-key']);
+  expect(await fileOf(guest?.id ?? '')).not.toContain('their-key');
+
+  const before = agents();
+  alerts.mockClear();
+  await importFile('{"name": "Nobody"}');
+  await importFile('no agent');
+  expect(alerts.mock.calls).toEqual([
+    ['Error', expect.stringContaining("missing 'id' field")],
+    ['Error', expect.stringContaining('Unable to import agent. Detailed error message: ')],
+  ]);
+  expect(agents()).toBe(before);
+});
+
+test('an agent changes when it is saved, and not before', async () => {
+  const dice = findAgents(agents(), 'DICE ROLL')[0] as AgentData;
+  await editor.handleEditAgent(dice);
+  editor.addTrigger(AgentTriggerType.ON_PHRASE);
+  editor.changeTriggerData({ phrase: 'throw' }, 0);
+  editor.changeExclusivity('AND', 0);
+  editor.change({ name: '' });
+  const note = findToolById('create-note');
+  if (!note) throw new Error('No such tool');
+  editor.addTool(note);
+  editor.addTool(note);
+  const last = dice.toolsData.length + 1;
+  editor.changeTool({ parameters: { note_name: 'Dice', note_content: '{{input}}' } }, last);
+  editor.removeTool(last - 1);
+  expect(findAgents(agents(), 'dice roll')).toEqual([dice]);
+
+  vi.spyOn(phone.files, 'writeText').mockRejectedValueOnce(new Error('Disk full'));
+  await editor.saveEditingAgent();
+  expect(alerts.mock.calls).toEqual([['Failed to save agent', 'Disk full']]);
+  await editor.saveEditingAgent();
+  expect(editor.state.getState().edited).toBeNull();
+  const [saved] = await loadAllAgentsData();
+  expect(saved).toEqual(findAgents(agents(), 'dice roll')[0]);
+  expect(saved?.triggers).toEqual([
+    { type: 'on_phrase', data: { phrase: 'throw' }, exclusivity: 'AND' },
+    ...dice.triggers,
+  ]);
+  expect(saved?.toolsData.at(-1)?.parameters).toEqual({ note_name: 'Dice', note_content: '{{input}}' });
+  expect(note.parameters.note_name).toBe('The name of the note');
+});
+
+test('what was not saved when the app closed waits for whoever edits the same agent; a cancel forgets it', async () => {
+  const [first, second] = agents() as [AgentData, AgentData];
+  await editor.handleEditAgent(first);
+  editor.change({ name: 'Half done' });
+  await editor.leave();
+
+  const later = new AgentEditor(() => {});
+  await later.handleEditAgent(second);
+  expect(later.state.getState().edited?.name).toBe(second.name);
+  await later.handleEditAgent(first);
+  expect(later.state.getState().edited?.name).toBe('Half done');
+  await later.discard();
+  await later.handleEditAgent(first);
+  expect(later.state.getState().edited?.name).toBe(first.name);
+  expect(alerts).toHaveBeenCalledTimes(1);
+});
+
+async function tryOut(name: string, input: string) {
+  for (const [file, bytes] of Object.entries(intentModel({}))) {
+    await phone.files.writeBytes(`${AGENTS_PATH}/${file}`, bytes);
+  }
+  const test = new AgentTest();
+  test.showTestAgentModal(agents().find((agent) => agent.name === name) as AgentData);
+  test.state.setState({ input });
+  const run = test.executeTestAgent();
+  test.close();
+  await run;
+  return test.state.getState();
+}
+
+test('an agent is tried on a sentence: what its tools say and give, or that it stays quiet', async () => {
+  const rolled = await tryOut('Dice Roll', 'Please roll a dice');
+  expect(rolled.result?.output).toMatch(/gets \d/);
+  expect(rolled).toMatchObject({
+    agent: { name: 'Dice Roll' },
+    isRunning: false,
+    status: 'Agent Dice Roll completed.',
+  });
+  expect(Object.keys(rolled.tools)).toEqual(['Eval', 'Provide Context']);
+  const quiet = await tryOut('Dice Roll', 'Good morning to you');
+  expect(quiet).toMatchObject({
+    agent: null,
+    result: null,
+    status: 'Agent Dice Roll was not triggered with the specified input.',
+  });
+  expect(alerts).not.toHaveBeenCalled();
+});
+
+test('a tool that needs a time gets the one in the sentence', async () => {
+  const { tools } = await tryOut('Set Timer', 'Set a timer for 5 minutes');
+  expect(tools['Set Timer']?.statuses.at(-1)).toMatch(/^Created timer: /);
+});

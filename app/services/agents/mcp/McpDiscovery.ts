@@ -1,0 +1,140 @@
+import { createStore } from 'zustand/vanilla';
+import { VEYRA_MCPSUPPORT_APP } from '../../../models/apps/VEYRA_APPS.ts';
+import { tell } from '../../utils/alerts.ts';
+import { messageOf } from '../../utils/errors.ts';
+import { isRecord, toggled } from '../../utils/values.ts';
+import type { AgentData } from '../AgentData.ts';
+import { saveAgentData } from '../agentFiles.ts';
+import type { ITool } from '../tools/ITool.ts';
+import { withinAMinute } from '../tools/reachOutside.ts';
+import { textOf } from '../tools/textOf.ts';
+import { AgentTriggerType } from '../triggers/AgentTrigger.ts';
+import { listMcpTools } from './listMcpTools.ts';
+import { rememberOwnServer } from './ownServers.ts';
+
+export interface DiscoveredTool extends ITool {
+  /** The server's whole description, for the model. */
+  originalJson: string;
+}
+
+interface McpDiscoveryState {
+  url: string;
+  token: string;
+  isBusy: boolean;
+  tools: readonly DiscoveredTool[];
+  /** Positions among the tools. */
+  selection: readonly number[];
+}
+
+/** Finds out what an MCP server can do, and makes an agent of it. */
+export class McpDiscovery {
+  readonly state = createStore<McpDiscoveryState>(() => ({
+    url: '',
+    token: '',
+    isBusy: false,
+    tools: [],
+    selection: [],
+  }));
+  private running: AbortController | undefined;
+  private isCreating = false;
+
+  /** A server that is still being asked was not the right one, and another address has other tools. */
+  change(changes: Partial<Pick<McpDiscoveryState, 'url' | 'token'>>): void {
+    this.stop();
+    this.state.setState('url' in changes ? { ...changes, tools: [], selection: [] } : changes);
+  }
+
+  stop = (): void => {
+    this.running?.abort();
+    this.running = undefined;
+    this.state.setState({ isBusy: false });
+  };
+
+  async discoverTools(): Promise<void> {
+    const { url, token } = this.state.getState();
+    if (!url) return;
+    this.stop();
+    const running = new AbortController();
+    this.running = running;
+    this.state.setState({ isBusy: true });
+    try {
+      const server = { url, token, publicOnly: false };
+      const found = await withinAMinute(running.signal, (signal) => listMcpTools({ ...server, signal }));
+      if (this.running === running) this.state.setState({ tools: found.map(toolOf), selection: [] });
+    } catch (error) {
+      if (this.running === running) tell('Error', `Failed to discover tools: ${messageOf(error)}`);
+    } finally {
+      if (this.running === running) this.stop();
+    }
+  }
+
+  selectTool(position: number): void {
+    this.state.setState(({ selection }) => ({ selection: toggled(selection, position) }));
+  }
+
+  /** Says whether there is one now. It waits until the user switches it on. */
+  async createAgent(): Promise<boolean> {
+    if (this.isCreating) return false;
+    const { url: typed, token, tools, selection } = this.state.getState();
+    const url = typed.trim();
+    const selected = tools.filter((_, position) => selection.includes(position));
+    if (!selected.length) {
+      tell('No tools selected', 'Please select at least one tool.');
+      return false;
+    }
+    this.isCreating = true;
+    try {
+      await saveAgentData(agentFor(selected, url, token));
+      await rememberOwnServer(url);
+      tell('Agent Created', 'Your agent has been created successfully!');
+      return true;
+    } catch (error) {
+      tell('Error', `Failed to create agent: ${messageOf(error)}`);
+      return false;
+    } finally {
+      this.isCreating = false;
+    }
+  }
+}
+
+function toolOf(tool: Record<string, unknown>): DiscoveredTool {
+  const { inputSchema } = tool;
+  const properties = isRecord(inputSchema) && isRecord(inputSchema.properties) ? inputSchema.properties : {};
+  const parameters = Object.entries(properties).map(([name, property]) => [
+    name,
+    isRecord(property) ? textOf(property.description) : '',
+  ]);
+  return {
+    toolId: 'mcp-tool-call',
+    name: textOf(tool.name),
+    description: textOf(tool.description),
+    icon: VEYRA_MCPSUPPORT_APP.icon,
+    ai_decides_input: true,
+    parameters: Object.fromEntries(parameters),
+    originalJson: JSON.stringify(tool),
+  };
+}
+
+/** It advertises the tools to the model, and hands the call that the model writes to the server. */
+const agentFor = (tools: DiscoveredTool[], url: string, bearer_token: string): AgentData => ({
+  id: crypto.randomUUID(),
+  name: 'New Agent',
+  description: 'Created from MCP Support App',
+  version: 1,
+  enabled: false,
+  triggers: tools.map(({ originalJson }) => ({
+    type: AgentTriggerType.ON_MCP_TOOL,
+    data: { tool_json: originalJson },
+    exclusivity: 'OR',
+  })),
+  toolsData: [
+    {
+      toolId: 'mcp-tool-call',
+      name: 'MCP Tool Call',
+      description: 'Call MCP tools',
+      icon: VEYRA_MCPSUPPORT_APP.icon,
+      ai_decides_input: false,
+      parameters: { url, bearer_token, tool_json: '{{match$1}}' },
+    },
+  ],
+});

@@ -1,0 +1,100 @@
+import type { HttpStream } from '../../../../phone/ports/http.ts';
+import { phone } from '../../../../phone/ports/phone.ts';
+import { keyToSend, withoutKey } from '../../chat/replies/apiKey.ts';
+import { StreamingJsonParser } from '../../chat/StreamingJsonParser.ts';
+import { messageOf } from '../../utils/errors.ts';
+import { isRecord } from '../../utils/values.ts';
+
+/** Letters. Whoever sends more has no answer for a chat. */
+const LONGEST_REPLY = 1 << 23;
+/** Letters of a failure that can still be read. */
+const LONGEST_QUOTE = 1500;
+
+/** JSON-RPC's word for wrong parameters. Some servers say it until they have heard that the client is ready. */
+const INVALID_PARAMS = -32602;
+
+export interface McpServer {
+  url: string;
+  /** "" for a server that wants none. */
+  token: string;
+  /** Neither this machine nor its home network. */
+  publicOnly: boolean;
+  signal: AbortSignal;
+}
+
+interface McpRequest {
+  id: number | string;
+  method: string;
+  params: unknown;
+  /** Of every request but the first. */
+  sessionId?: string;
+}
+
+export interface McpReply extends Pick<HttpStream, 'ok' | 'status' | 'statusText' | 'headers'> {
+  /** The server's answer to this very request, whatever else it has sent. */
+  answer?: Record<string, unknown>;
+  /** The start of what came, to be quoted in a failure. */
+  body: string;
+}
+
+/** One request of the Model Context Protocol. Every status is a result. */
+export async function askMcpServer(server: McpServer, request: McpRequest): Promise<McpReply> {
+  try {
+    const reply = await post(server, request);
+    const { error } = reply.answer ?? {};
+    if (!request.sessionId || !isRecord(error) || error.code !== INVALID_PARAMS) return reply;
+    await post(server, { method: 'notifications/initialized', sessionId: request.sessionId });
+    return await post(server, request);
+  } catch (error) {
+    throw new Error(withoutKey(messageOf(error), server.token));
+  }
+}
+
+async function post(server: McpServer, message: Partial<McpRequest>): Promise<McpReply> {
+  const { url, publicOnly, signal } = server;
+  const { id, method, params, sessionId } = message;
+  const token = keyToSend(server.token);
+  const stream = await phone.http.stream({
+    method: 'POST',
+    url,
+    headers: {
+      'Content-Type': 'application/json',
+      Accept: 'application/json,text/event-stream',
+      ...(sessionId && { 'mcp-session-id': sessionId }),
+      ...(token && { Authorization: `Bearer ${token}` }),
+    },
+    body: JSON.stringify({ jsonrpc: '2.0', id, method, params }),
+    publicOnly,
+    signal,
+  });
+  try {
+    const { answer, start } = await readAnswer(stream, id);
+    signal.throwIfAborted();
+    const { ok, status, statusText, headers } = stream;
+    return { ok, status, statusText, headers, answer, body: withoutKey(start, token).slice(0, LONGEST_QUOTE) };
+  } finally {
+    stream.cancel();
+  }
+}
+
+/** The connection may stay open behind the answer, and notices may come before it. */
+async function readAnswer({ chunks }: HttpStream, id: unknown) {
+  const parser = new StreamingJsonParser();
+  let start = '';
+  let length = 0;
+  for await (const text of chunks) {
+    // A little more than is quoted, so that no key in it is cut.
+    if (length < 2 * LONGEST_QUOTE) start += text.slice(0, 2 * LONGEST_QUOTE);
+    length += text.length;
+    const answer = parser.process(text).find((object) => isAnswer(object, id));
+    if (isRecord(answer)) return { answer, start };
+    if (length > LONGEST_REPLY) break;
+  }
+  return { start };
+}
+
+/** The server's own requests have ids too. A refusal of what it couldn't read has none. */
+function isAnswer(object: unknown, id: unknown): boolean {
+  if (!isRecord(object) || 'method' in object) return false;
+  return object.id === id || (isRecord(object.error) && (object.id ?? null) === null);
+}

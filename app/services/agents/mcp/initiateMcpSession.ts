@@ -1,0 +1,22 @@
+import { APP_VERSION } from '../../../config/release.ts';
+import { askMcpServer, type McpServer } from './askMcpServer.ts';
+
+/** Gives the session's id, which every later request names. */
+export async function initiateMcpSession(server: McpServer): Promise<string> {
+  const { ok, status, statusText, headers, answer, body } = await askMcpServer(server, {
+    id: 1,
+    method: 'initialize',
+    params: {
+      protocolVersion: '2025-06-18',
+      capabilities: {},
+      clientInfo: { name: 'veyra', version: APP_VERSION },
+    },
+  });
+  if (!ok) throw new Error(`Error initializing MCP session: ${status}; ${statusText}; Response: ${body}`);
+  if (!answer) {
+    throw new Error(`No valid JSON response received from MCP server during initialization. Raw response: ${body}`);
+  }
+  const sessionId = headers['mcp-session-id'];
+  if (!sessionId) throw new Error('MCP Session ID not found in response headers.');
+  return sessionId;
+}

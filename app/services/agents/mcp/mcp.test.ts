@@ -1,0 +1,198 @@
+import type { RequestListener } from 'node:http';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { phone } from '../../../../phone/ports/phone.ts';
+import { localServer } from '../../../../tests/support/localServer.ts';
+import { startMcpServer } from '../../../../tests/support/mcpServer.ts';
+import { AGENTS_PATH } from '../../../config/folders.ts';
+import type { AgentExecutionContext } from '../../chat/context/contextSources.ts';
+import { loadAllAgentsData } from '../agentFiles.ts';
+import { shouldTrigger } from '../triggers/shouldTrigger.ts';
+import { MCPToolCallTool } from './MCPToolCallTool.ts';
+import { McpDiscovery } from './McpDiscovery.ts';
+
+const alerts = vi.spyOn(phone.alerts, 'show').mockResolvedValue(0);
+
+const CONTEXT: AgentExecutionContext = {
+  abortSignal: null,
+  chatHistory: [],
+  is_output: true,
+  is_voice_mode: false,
+  characterId: 'veyra',
+  sessionId: 's',
+};
+
+async function running(options?: Parameters<typeof startMcpServer>[0]) {
+  const server = await startMcpServer(options);
+  onTestFinished(server.close);
+  return server;
+}
+
+/** As the user finds and chooses them. */
+async function discover(url: string, token = '') {
+  alerts.mockClear();
+  const discovery = new McpDiscovery();
+  discovery.change({ url, token });
+  await discovery.discoverTools();
+  return discovery;
+}
+
+const toolFor = (url: string, bearer_token = '', tool_json = '{{match$1}}') =>
+  new MCPToolCallTool({
+    toolId: 'mcp-tool-call',
+    name: '',
+    description: '',
+    icon: '',
+    ai_decides_input: false,
+    parameters: { url, bearer_token, tool_json },
+  });
+
+const call = (tool: MCPToolCallTool, json: string, abortSignal: AbortSignal | null = null) =>
+  tool.execute(
+    { output: '', grammar: 'root' },
+    { triggered: true, regexMatches: ['', json], dateTime: null },
+    { ...CONTEXT, abortSignal },
+    () => {},
+  );
+
+test.each([true, false])("a server's tools become an agent that calls them (plain JSON: %s)", async (plain) => {
+  const server = await running({ plain, token: 'secret-key' });
+  const discovery = await discover(server.url, 'secret-key');
+  const { tools } = discovery.state.getState();
+  expect(tools).toMatchObject([
+    { name: 'add', description: 'Adds two numbers.', parameters: { a: 'The first', b: '' } },
+    { name: 'greet', parameters: {} },
+  ]);
+  expect(await discovery.createAgent()).toBe(false);
+  discovery.selectTool(1);
+  discovery.selectTool(0);
+  const pressedTwice = [discovery.createAgent(), discovery.createAgent()];
+  expect(await Promise.all(pressedTwice)).toEqual([true, false]);
+  expect(alerts.mock.calls.map(([title]) => title)).toEqual(['No tools selected', 'Agent Created']);
+  discovery.change({ url: 'https://other.test' });
+  expect(discovery.state.getState().tools).toEqual([]);
+
+  const [agent] = await loadAllAgentsData();
+  expect(agent).toMatchObject({ name: 'New Agent', enabled: false });
+  expect(await phone.files.readText(`${AGENTS_PATH}/${agent?.id}.json`)).not.toContain('secret-key');
+  const [add, greet] = agent?.triggers ?? [];
+  const [record] = agent?.toolsData ?? [];
+  if (!add || !greet || !record) throw new Error('The agent lacks something');
+  expect(JSON.parse(greet.data?.tool_json ?? '')).toMatchObject({ name: 'greet' });
+
+  const text = '<tool_call>{"name": "add", "arguments": {"a": 2, "b": 40}}</tool_call>';
+  const occasion = { text, intent: null, context: CONTEXT, findDate: async () => null };
+  const trigger = await shouldTrigger(add, occasion);
+  const tool = new MCPToolCallTool(record);
+  const result = await tool.execute({ output: text, grammar: 'root' }, trigger, CONTEXT, () => {});
+  expect(result).toEqual({ output: '42', grammar: 'root' });
+
+  // An image has no text. The session is still open, until the server forgets it.
+  expect((await call(tool, '{"name": "greet", "arguments": {}}')).output).toBe('Hello\n\nthere');
+  server.forgetSessions();
+  expect((await call(tool, '{"name": "add", "arguments": {"a": 1, "b": 1}}')).output).toBe('2');
+  expect(server.methods.slice(2)).toEqual([
+    ...['initialize', 'tools/call', 'tools/call'],
+    ...['tools/call', 'initialize', 'tools/call'],
+  ]);
+});
+
+test('a refused key is not repeated', async () => {
+  const server = await running({ token: 'right' });
+  await discover(server.url, 'wrong-key');
+  expect(alerts.mock.calls).toEqual([
+    [
+      'Error',
+      'Failed to discover tools: Error initializing MCP session: 401; Unauthorized; Response: "Bearer [key]" may not come in',
+    ],
+  ]);
+});
+
+test('a server at home that the user never entered is asked only with his yes', async () => {
+  const server = await running();
+  const greet = '{"name": "greet", "arguments": {}}';
+  alerts.mockClear();
+  await expect(call(toolFor(server.url), greet)).rejects.toThrow('home network');
+  expect(server.methods).toEqual([]);
+  alerts.mockResolvedValueOnce(1);
+  expect((await call(toolFor(server.url), greet)).output).toContain('Hello');
+  expect(alerts).toHaveBeenCalledTimes(2);
+});
+
+/** Opens a session, then answers calls as it likes. */
+const moody =
+  (answer: (id: string, method: string) => string, status = 200): RequestListener =>
+  (request, response) => {
+    let body = '';
+    request.on('data', (piece) => {
+      body += piece;
+    });
+    request.on('end', () => {
+      const { id, method } = JSON.parse(body);
+      response.setHeader('Mcp-Session-Id', 'x');
+      if (method === 'initialize') return response.end(JSON.stringify({ id, result: {} }));
+      response.statusCode = status;
+      response.write(answer(id, method));
+      if (status !== 206) response.end();
+    });
+  };
+
+const event = (data: unknown) => `event: message\ndata: ${JSON.stringify(data)}\n\n`;
+const answerOf = (id: unknown, text: string) => ({ id, result: { content: [{ type: 'text', text }] } });
+
+/** With 206 the connection stays open. */
+test.each<[string, (id: string) => string, number, string | RegExp]>([
+  [
+    'notices, requests and other answers come first',
+    (id) =>
+      [{ method: 'notifications/progress' }, { id, method: 'ping' }, answerOf('other', 'no'), answerOf(id, 'yes')]
+        .map(event)
+        .join(''),
+    206,
+    'yes',
+  ],
+  ['an empty answer', (id) => JSON.stringify({ id, result: { content: [] } }), 200, ''],
+  ['only wrong ids', () => event(answerOf('other', 'no')), 200, /No valid JSON response received from MCP server/],
+  ['an error', (id) => JSON.stringify({ id, error: { code: 1, message: 'Broken' } }), 200, /Raw response: .*Broken/],
+  ['a web page', () => `<html>${'x'.repeat(1e6)}`, 200, /^.{0,1700}$/],
+  ['a failure', () => 'Sorry', 500, /Failed to query MCP Server. Status: 500; Sorry/],
+])('reads a server that sends %s', async (_, answer, status, expected) => {
+  const { url } = await localServer(moody(answer, status));
+  alerts.mockResolvedValue(1);
+  const output = call(toolFor(url), '{"name": "x", "arguments": {}}').then((result) => result.output);
+  if (typeof expected === 'string') expect(await output).toBe(expected);
+  else await expect(output).rejects.toThrow(expected);
+});
+
+test('a server that describes more than a model can read is refused', async () => {
+  const tools = [{ name: 'talk', description: 'word '.repeat(300_000) }];
+  const { url } = await localServer(moody((id) => JSON.stringify({ id, result: { tools } })));
+  expect((await discover(url)).state.getState().tools).toEqual([]);
+  expect(alerts.mock.lastCall?.[1]).toContain('more tools than a model can read');
+});
+
+test('a server that waits for a word of readiness gets it', async () => {
+  const methods: string[] = [];
+  const { url } = await localServer(
+    moody((id, method) => {
+      methods.push(method);
+      if (method !== 'tools/call') return '';
+      return JSON.stringify(methods.length > 1 ? answerOf(id, 'yes') : { id, error: { code: -32602 } });
+    }),
+  );
+  alerts.mockResolvedValue(1);
+  expect((await call(toolFor(url), '{"name": "x"}')).output).toBe('yes');
+  expect(methods).toEqual(['tools/call', 'notifications/initialized', 'tools/call']);
+});
+
+test('a server that never ends is left after a minute, and at once when the chat stops', async () => {
+  const { url } = await localServer(moody(() => ': waiting\n\n', 206));
+  alerts.mockResolvedValue(1);
+  const stop = new AbortController();
+  setTimeout(() => stop.abort(), 100);
+  await expect(call(toolFor(url), '{"name": "x"}', stop.signal)).rejects.toThrow('MCPToolCallTool: Error executing');
+
+  const timeout = AbortSignal.timeout;
+  const minute = vi.spyOn(AbortSignal, 'timeout').mockImplementation((ms) => timeout(ms / 200));
+  onTestFinished(() => void minute.mockRestore());
+  await expect(call(toolFor(url), '{"name": "x"}')).rejects.toThrow('No answer came within a minute');
+});

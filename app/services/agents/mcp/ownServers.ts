@@ -1,0 +1,20 @@
+import { phone } from '../../../../phone/ports/phone.ts';
+import { inTurn } from '../../utils/inTurn.ts';
+
+/** Addresses of MCP servers that the user has typed: they may lie on this machine or in its home network. */
+export const OWN_SERVERS = 'own-mcp-servers';
+
+export async function isOwnServer(url: string): Promise<boolean> {
+  return (await readOwnServers()).includes(url);
+}
+
+export function rememberOwnServer(url: string): Promise<void> {
+  return inTurn(OWN_SERVERS, async () => {
+    const known = await readOwnServers();
+    if (!known.includes(url)) await phone.store.set(OWN_SERVERS, JSON.stringify([...known, url]));
+  });
+}
+
+async function readOwnServers(): Promise<string[]> {
+  return JSON.parse((await phone.store.get(OWN_SERVERS)) ?? '[]');
+}

@@ -1,0 +1,13 @@
+import type { AgentData } from '../AgentData.ts';
+import { AGENT_TEMPLATES } from './AGENT_TEMPLATES.ts';
+
+type Texts = Pick<AgentData, 'name' | 'description'>;
+
+/** In the user's language as long as the agent's texts are the app's own, and not the user's. */
+export function agentTexts({ id, name, description }: Texts & { id: string }, t: (text: string) => string): Texts {
+  const template = AGENT_TEMPLATES.find((known) => known.id === id);
+  return {
+    name: template?.name === name ? t(template.name) : name,
+    description: template?.description === description ? t(template.description) : description,
+  };
+}

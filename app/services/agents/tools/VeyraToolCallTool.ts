@@ -1,0 +1,30 @@
+import type { ToolResult } from '../../chat/context/contextSources.ts';
+import { isRecord } from '../../utils/values.ts';
+import type { CreateTool, ITool, ScrapeWebpage } from './ITool.ts';
+import { findCalledTool } from './TOOLS.ts';
+import { Tool, type ToolStep } from './Tool.ts';
+import { textOf } from './textOf.ts';
+
+/** Runs a tool that the model has called in its reply. */
+export class VeyraToolCallTool extends Tool {
+  protected readonly failsAs = 'VeyraToolCallTool';
+
+  constructor(
+    data: ITool,
+    private readonly scrapeWebpage: ScrapeWebpage,
+    private readonly createTool: CreateTool,
+  ) {
+    super(data);
+  }
+
+  protected async run({ parameters, previous, trigger, context, progress }: ToolStep): Promise<ToolResult> {
+    const json = this.needed(parameters.tool_json, "the 'tool_json' parameter");
+    const call: unknown = JSON.parse(json);
+    const entry = isRecord(call) ? findCalledTool(textOf(call.name)) : undefined;
+    if (!entry) throw new Error(`Unable to find a valid Veyra Tool for the input data: ${json}.`);
+    const given = (call as Record<string, unknown>).arguments;
+    progress(`Executing Veyra tool: ${entry.name}...`);
+    const record = { ...entry, parameters: typeof given === 'object' && given ? { ...given } : {} };
+    return this.createTool(record, this.scrapeWebpage).execute(previous, trigger, context, progress);
+  }
+}

@@ -1,0 +1,66 @@
+import { REFERENCES_APP } from '../../../../models/apps/VEYRA_APPS.ts';
+import type { ToolResult } from '../../../chat/context/contextSources.ts';
+import { BgeM3EmbeddingService } from '../../../memory/BgeM3EmbeddingService.ts';
+import { ReferenceService } from '../../../references/ReferenceService.ts';
+import type { Progress } from '../../../subsystems.ts';
+import { readWhole } from '../../../utils/numbers.ts';
+import { Tool, type ToolStep } from '../Tool.ts';
+import { textOf } from '../textOf.ts';
+
+const SUMMARY_THRESHOLD = 1024;
+const LONGEST_TITLE = 20;
+const SUMMARIES_AT_ONCE = 100_000;
+const READS = '{{user}} sent a document, {{char}} reads it.';
+
+export class AddToReferencesTool extends Tool {
+  protected readonly failsAs = 'AddToReferencesTool';
+
+  protected async run(step: ToolStep): Promise<ToolResult> {
+    const { parameters, previous, progress } = step;
+    const text = this.needed(parameters.text, "the 'text' parameter");
+    progress('Adding to reference documents...');
+    const title = titleOf(textOf(parameters.fileName) || firstLine(text) || textOf(previous.output));
+    const documentId = await ReferenceService.addDocumentFromText(
+      title.endsWith('.txt') ? title : `${title}.txt`,
+      text,
+    );
+    const given = readWhole(textOf(parameters.summaryThreshold));
+    const isLong = text.length > (Number.isNaN(given) ? SUMMARY_THRESHOLD : given);
+    const canDigest = isLong && (await BgeM3EmbeddingService.isModelDownloaded());
+    const output = canDigest
+      ? `${READS} The document is a little long, this is the summary of its contents: ${(await digest(documentId, step)) || text}`
+      : `${READS} [Text from document:\n\n${text}]`;
+    progress('Added to reference documents.', [
+      {
+        title,
+        snippet: 'View in the References mini-app',
+        link: `veyra://app/${REFERENCES_APP.screen}`,
+        icon: this.icon,
+      },
+    ]);
+    return { output };
+  }
+}
+
+const firstLine = (text: string) => /\S.*/.exec(text)?.[0].trim() ?? '';
+
+/** In whole characters. */
+const titleOf = (name: string) => [...name].slice(0, LONGEST_TITLE).join('').trim();
+
+/** Summarises the whole document, which takes its time. */
+async function digest(documentId: number, { context, progress }: ToolStep): Promise<string | null> {
+  const isStopped = () => context.abortSignal?.aborted ?? false;
+  const tell: Progress = (text) => {
+    if (isStopped()) return false;
+    progress(text);
+    return true;
+  };
+  const embeddings = await BgeM3EmbeddingService.createInstance();
+  try {
+    await ReferenceService.processTextEmbeddings(documentId, embeddings, tell);
+  } finally {
+    await embeddings.dispose();
+  }
+  while (!isStopped() && (await ReferenceService.runDigestProcess(documentId, true, tell, SUMMARIES_AT_ONCE)));
+  return ReferenceService.getReferenceOverallSummary(documentId);
+}

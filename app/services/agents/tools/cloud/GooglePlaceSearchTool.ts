@@ -1,0 +1,41 @@
+import type { ToolResult } from '../../../chat/context/contextSources.ts';
+import { Tool, type ToolStep } from '../Tool.ts';
+import { askVendor, requireVendor } from './askVendor.ts';
+import { findPosition } from './findPosition.ts';
+
+interface Place {
+  display_name?: string;
+  photo_uri?: string;
+  place_id: string;
+  summary?: string;
+}
+
+const MAPS = 'https://www.google.com/maps/search/?api=1';
+const SERVICE = 'Google Place search API';
+
+export class GooglePlaceSearchTool extends Tool {
+  protected readonly failsAs = 'GooglePlaceSearchTool';
+
+  protected async run({ parameters, context, progress }: ToolStep): Promise<ToolResult> {
+    const query = this.needed(parameters.query, "a 'query' parameter");
+    requireVendor();
+    const position = await findPosition();
+    progress(`Making web request to ${SERVICE}...`);
+    const places = (await askVendor(
+      'search-places',
+      { query: query.trim(), ...position },
+      SERVICE,
+      context,
+    )) as Place[];
+    const cards = places.map(({ display_name: title = '', photo_uri, place_id, summary: snippet = '' }) => ({
+      title,
+      snippet,
+      link: `${MAPS}&query=${encodeURIComponent(title)}&query_place_id=${encodeURIComponent(place_id)}`,
+      icon: photo_uri || this.icon,
+    }));
+    progress(`Obtained results from ${SERVICE}.`, cards);
+    return {
+      output: `Relevant info after searching Google Place:\n${cards.map(({ title }) => `  - ${title}`).join('\n')}.`,
+    };
+  }
+}

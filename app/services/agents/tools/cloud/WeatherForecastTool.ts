@@ -1,0 +1,28 @@
+import { format } from 'date-fns';
+import type { ToolResult } from '../../../chat/context/contextSources.ts';
+import { askTagger } from '../../../utils/tagger/askTagger.ts';
+import { recentChatText } from '../recentChatText.ts';
+import { Tool, type ToolStep } from '../Tool.ts';
+import { askVendor, requireVendor } from './askVendor.ts';
+import { findPosition } from './findPosition.ts';
+
+interface Forecast {
+  daily?: { date: string; temp_c: number; summary: string }[];
+}
+
+export class WeatherForecastTool extends Tool {
+  protected readonly failsAs = 'WeatherForecastTool';
+
+  protected async run({ context, progress }: ToolStep): Promise<ToolResult> {
+    requireVendor();
+    const position = await findPosition();
+    progress('Making web request to Weather API...');
+    const { daily = [] } = (await askVendor('weather-forecast', position, 'Weather API', context)) as Forecast;
+    const wanted = (await askTagger('findComingDate', recentChatText(context))) ?? new Date();
+    const day = daily.find(({ date }) => date === format(wanted, 'yyyy-MM-dd')) ?? daily[0];
+    if (!day) throw new Error('Weather API response is missing daily forecast data.');
+    progress('Obtained results from Weather API.');
+    const lines = [`Date: ${day.date}`, `Temperature: ${day.temp_c}`, `Condition: ${day.summary}`];
+    return { output: ['Relevant info after searching Weather API:', ...lines.map((line) => `  - ${line}`)].join('\n') };
+  }
+}

@@ -1,0 +1,23 @@
+import { phone } from '../../../../../phone/ports/phone.ts';
+import type { ToolResult } from '../../../chat/context/contextSources.ts';
+import { Tool, type ToolStep } from '../Tool.ts';
+import { emailOf, namedContacts } from './namedContacts.ts';
+
+const NEEDED = "'subject' and 'message' parameters";
+
+export class SendEmailTool extends Tool {
+  protected readonly failsAs = 'SendEmailTool';
+
+  protected async run({ parameters, context, progress }: ToolStep): Promise<ToolResult> {
+    const subject = this.needed(parameters.subject, NEEDED).trim();
+    const body = this.needed(parameters.message, NEEDED).trim();
+    progress('Sending email...');
+    const addresses = (await namedContacts(context)).flatMap((contact) => emailOf(contact) ?? []);
+    context.abortSignal?.throwIfAborted();
+    const recipients = addresses.map((address) => encodeURIComponent(address).replace('%40', '@')).join(',');
+    const fields = `subject=${encodeURIComponent(subject)}&body=${encodeURIComponent(body)}`;
+    await phone.links.open(`mailto:${recipients}?${fields}`);
+    progress(`Sent email: ${body}`);
+    return { output: '' };
+  }
+}

@@ -1,0 +1,18 @@
+import { phone } from '../../../../../phone/ports/phone.ts';
+import type { ToolResult } from '../../../chat/context/contextSources.ts';
+import { Tool, type ToolStep } from '../Tool.ts';
+import { requireExactAlarms } from './requireExactAlarms.ts';
+
+export class SetTimerTool extends Tool {
+  protected readonly failsAs = 'SetTimerTool';
+
+  protected async run({ trigger: { dateTime }, progress }: ToolStep): Promise<ToolResult> {
+    progress('Setting timer...');
+    if (!dateTime) throw new Error('Could not determine timer time from input.');
+    await requireExactAlarms();
+    const seconds = Math.floor((dateTime.getTime() - Date.now()) / 1000);
+    await phone.AgentOSIntegrations.setTimer(seconds, 'Timer set by Veyra');
+    progress(`Created timer: ${dateTime.toLocaleDateString()} ${dateTime.toLocaleTimeString()}`);
+    return { output: '' };
+  }
+}

@@ -1,0 +1,13 @@
+import { SideWorker } from '../../../utils/SideWorker.ts';
+import type * as operations from './operations.ts';
+
+const LONGEST_MS = 20_000;
+
+const reader = new SideWorker<typeof operations>(
+  () => new Worker(new URL('./html.worker.ts', import.meta.url), { type: 'module' }),
+  () => import('./operations.ts'),
+  LONGEST_MS,
+);
+
+/** What stands in web pages and feeds, some of them megabytes long. */
+export const askHtml = reader.ask.bind(reader) as typeof reader.ask;

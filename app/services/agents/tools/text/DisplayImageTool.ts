@@ -1,0 +1,21 @@
+import type { ToolResult } from '../../../chat/context/contextSources.ts';
+import { copyChatImage } from '../../../chat/session/chatImages.ts';
+import { requirePicture } from '../../../utils/pickedImages.ts';
+import { truncate } from '../../../utils/text.ts';
+import { Tool, type ToolStep } from '../Tool.ts';
+
+const SHOWN = 100;
+
+export class DisplayImageTool extends Tool {
+  protected readonly failsAs = 'DisplayImageTool';
+
+  protected async run({ parameters, progress }: ToolStep): Promise<ToolResult> {
+    const imagePath = this.needed(parameters.imagePath, "a 'imagePath' parameter");
+    progress(`Displaying image from path: ${truncate(imagePath, SHOWN)}`);
+    const path = imagePath.replace('file://', '').trim();
+    await requirePicture(path);
+    const imgPath = await copyChatImage(path);
+    progress('Finished displaying image.');
+    return { output: '', imgPath };
+  }
+}

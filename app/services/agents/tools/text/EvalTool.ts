@@ -1,0 +1,26 @@
+import { phone } from '../../../../../phone/ports/phone.ts';
+import type { ToolResult } from '../../../chat/context/contextSources.ts';
+import { truncate } from '../../../utils/text.ts';
+import type { ITool } from '../ITool.ts';
+import { Tool, type ToolStep } from '../Tool.ts';
+import { textOf } from '../textOf.ts';
+
+const SHOWN = 100;
+
+export class EvalTool extends Tool {
+  protected readonly failsAs = 'EvalTool';
+
+  constructor(data: ITool) {
+    super(data);
+    // The interpreter starts now, so that it answers the first code at once.
+    phone.evaluator.run('').catch(() => {});
+  }
+
+  protected async run({ parameters, progress }: ToolStep): Promise<ToolResult> {
+    const code = this.needed(parameters.code, "the 'code' parameter");
+    progress(`Running "eval" on input: ${truncate(code, SHOWN)}`);
+    const value = await phone.evaluator.run(code);
+    progress('Finished "eval".');
+    return { output: textOf(value) };
+  }
+}

@@ -1,0 +1,21 @@
+import type { ToolResult } from '../../../chat/context/contextSources.ts';
+import { readWhole } from '../../../utils/numbers.ts';
+import { sleep } from '../../../utils/values.ts';
+import { Tool, type ToolStep } from '../Tool.ts';
+import { textOf } from '../textOf.ts';
+
+/** Timers that are set for longer ring at once. */
+const LONGEST_MS = 2 ** 31 - 1;
+
+export class WaitTool extends Tool {
+  protected readonly failsAs = 'WaitTool';
+
+  protected async run({ parameters, progress }: ToolStep): Promise<ToolResult> {
+    const ms = readWhole(textOf(parameters.timeMs));
+    if (Number.isNaN(ms))
+      throw new Error(`Tool ${this.toolId} requires the 'timeMs' parameter that is a valid number.`);
+    progress(`Waiting for ${ms} milliseconds...`);
+    await sleep(Math.min(ms, LONGEST_MS));
+    return { output: '' };
+  }
+}

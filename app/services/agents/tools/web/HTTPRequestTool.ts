@@ -1,0 +1,40 @@
+import { phone } from '../../../../../phone/ports/phone.ts';
+import type { ToolResult } from '../../../chat/context/contextSources.ts';
+import { messageOf } from '../../../utils/errors.ts';
+import { truncate } from '../../../utils/text.ts';
+import { isRecord } from '../../../utils/values.ts';
+import { reachOutside } from '../reachOutside.ts';
+import { Tool, type ToolStep } from '../Tool.ts';
+import { textOf } from '../textOf.ts';
+
+const SHOWN = 100;
+/** Bytes. The model reads a small part of it. */
+const LARGEST = 1 << 25;
+
+export class HTTPRequestTool extends Tool {
+  protected readonly failsAs = 'HTTPRequestTool';
+
+  protected async run({ parameters, context, progress }: ToolStep): Promise<ToolResult> {
+    const url = this.needed(parameters.url, "the 'url' parameter");
+    const method = textOf(parameters.method) || 'GET';
+    const headers = this.readHeaders(textOf(parameters.headers) || '{}');
+    const body = method.toUpperCase() === 'POST' ? textOf(parameters.body) : undefined;
+    progress(`Making ${method} http request to ${truncate(url, SHOWN)}...`);
+    const answer = await reachOutside(url, context, (way) =>
+      phone.http.request({ url, method, headers, body, largest: LARGEST, ...way }),
+    );
+    if (!answer.ok) throw new Error(`Failed to fetch data. Status: ${answer.status}, Response: ${answer.body}`);
+    progress(`Obtained results from http request: ${truncate(answer.body, SHOWN)}`);
+    return { output: answer.body };
+  }
+
+  private readHeaders(text: string): Record<string, string> {
+    try {
+      const headers: unknown = JSON.parse(text);
+      if (!isRecord(headers)) throw new Error('They are no object');
+      return Object.fromEntries(Object.entries(headers).map(([name, value]) => [name, textOf(value)]));
+    } catch (error) {
+      throw new Error(`Tool ${this.toolId} requires valid JSON for 'headers'. Error: ${messageOf(error)}`);
+    }
+  }
+}

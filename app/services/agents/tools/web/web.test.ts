@@ -1,0 +1,87 @@
+import { afterAll, beforeEach, expect, test, vi } from 'vitest';
+import { phone } from '../../../../../phone/ports/phone.ts';
+import { LocalWeb } from '../../../../../tests/support/localWeb.ts';
+import type { AgentExecutionContext } from '../../../chat/context/contextSources.ts';
+
+const web = await LocalWeb.start();
+globalThis.veyraConfig = { SEARCH_ENGINE_URL: web.url, NEWS_SERVICE_URL: web.url };
+const { runTool, said } = await import('../../../../../tests/support/runTool.ts');
+const { reachOutside } = await import('../reachOutside.ts');
+
+const asked = vi.fn(async () => 0);
+beforeEach(() => {
+  asked.mockClear();
+  vi.spyOn(phone.alerts, 'show').mockImplementation(asked as never);
+});
+afterAll(() => web.close());
+
+test('news are the headlines of a list, numbered without gaps', async () => {
+  const html =
+    '<ul><li>Menu</li><li><a href="//n.test/1"><h2>One</h2></a></li><li><img src="http://192.168.1.1/off"><h2>Two</h2></li></ul>';
+  const { output, cards } = await runTool('parse-ddg-news-html', { html: `<body>${html}</body>` });
+  expect(output).toBe('Relevant info after searching the web:\n  - Result #1: One\n  - Result #2: Two');
+  expect(cards).toMatchObject([{ link: 'https://n.test/1' }, { icon: 'tools/search.webp' }]);
+  for (const toolId of ['parse-ddg-html', 'parse-ddg-news-html']) {
+    await expect(runTool(toolId, { html: '<p>Nothing</p>' })).rejects.toThrow('No results found in HTML.');
+  }
+});
+
+test('a page becomes its title and text', async () => {
+  const html =
+    '<html><head><title> T</title></head><body><script>x</script><p>One &amp;\n\n \n two</p><!-- no --></body>';
+  expect((await runTool('strip-html', { html })).output).toBe(' T\n\nOne &\n two');
+});
+
+test('feeds give their entries with pictures, whatever they lack', async () => {
+  const { output, cards } = await runTool('google-news-rss');
+  expect(output).toBe(
+    `Latest news from Google News after searching the web:
+
+  - Whale & calf seen: Whale seen off the coast (https://news.test/whale)
+  - Storm: It blows. (https://news.test/storm)
+  - No Title: Untitled
+
+Give these results to {{user}}.`,
+  );
+  expect(cards).toMatchObject(
+    ['logo.png', 'storm.jpg', 'photo.jpg'].map((name) => ({ icon: `https://news.test/${name}` })),
+  );
+  const atom = `<feed xmlns="http://www.w3.org/2005/Atom">${'<entry><title>A</title><link rel="self" href="no"/><link href="https://a.test"/><summary>S</summary></entry>'.repeat(5)}</feed>`;
+  const parse = async (rss_xml: string, limit?: string) => (await runTool('parse-rss', { rss_xml, limit })).output;
+  const line = '  - A: S (https://a.test)';
+  expect(await parse(atom, '4')).toBe([line, line, line, line].join('\n'));
+  expect(await parse(atom, '0')).toBe([line, line, line].join('\n'));
+  await expect(parse('<html/>')).rejects.toThrow('Invalid RSS feed.');
+});
+
+test('an address at home is reached when the user wrote it or agrees, and never otherwise', async () => {
+  const url = `${web.url}/article`;
+  const request = (context = {}) => runTool('http-request', { url }, { context });
+  await expect(request()).rejects.toThrow('lies in your home network');
+  await expect(request(said('Other things'))).rejects.toThrow('lies in your home network');
+  expect((await request(said(`Please read ${url} now`))).output).toContain('Harbour');
+  expect(asked).toHaveBeenCalledTimes(2);
+  asked.mockResolvedValueOnce(1);
+  await request();
+  await request();
+  expect(asked).toHaveBeenCalledTimes(3);
+});
+
+test('what leads home from elsewhere is not reached because the user wrote the address', async () => {
+  const url = 'https://elsewhere.example/';
+  const ask = vi.fn(async ({ publicOnly }: { publicOnly: boolean }) => {
+    if (publicOnly) throw new Error('192.168.1.1 lies in your home network');
+    return 'secret';
+  });
+  const context = { ...said(url), abortSignal: null } as unknown as AgentExecutionContext;
+  await expect(reachOutside(url, context, ask)).rejects.toThrow('home network');
+  expect(ask).toHaveBeenCalledOnce();
+});
+
+test('requests say what is wrong with them', async () => {
+  const request = (parameters: object) => runTool('http-request', { url: `${web.url}/no`, ...parameters });
+  await expect(request({})).rejects.toThrow('Failed to fetch data. Status: 404, Response: ');
+  await expect(request({ headers: '{a' })).rejects.toThrow("requires valid JSON for 'headers'. Error: ");
+  await expect(request({ headers: '[]' })).rejects.toThrow("requires valid JSON for 'headers'. Error: ");
+  await expect(request({ url: '' })).rejects.toThrow("Tool http-request requires the 'url' parameter.");
+});

@@ -1,0 +1,70 @@
+import type { AgentExecutionContext } from '../../chat/context/contextSources.ts';
+import { toolCallOf } from '../../chat/session/replyMarks.ts';
+import { createRegexFromString } from '../../utils/language.ts';
+import { matchForeignPattern } from '../../utils/patterns/foreignPatterns.ts';
+import { isRecord } from '../../utils/values.ts';
+import type { Intent } from '../intents/INTENT.ts';
+import type { TriggerResult } from '../tools/ITool.ts';
+import { findToolById } from '../tools/TOOLS.ts';
+import { type AgentTrigger, AgentTriggerType } from './AgentTrigger.ts';
+
+/** What a trigger judges by. */
+export interface Occasion {
+  text: string;
+  intent: Intent | null;
+  context: AgentExecutionContext;
+  /** The first date or time in the text, looked for when a trigger asks. */
+  findDate(): Promise<Date | null>;
+}
+
+export const NOT_TRIGGERED: TriggerResult = { triggered: false, regexMatches: [], dateTime: null };
+const fired = (...regexMatches: string[]): TriggerResult => ({ triggered: true, regexMatches, dateTime: null });
+
+export async function shouldTrigger({ type, data = {} }: AgentTrigger, occasion: Occasion): Promise<TriggerResult> {
+  const { text, intent, context, findDate } = occasion;
+  switch (type) {
+    case AgentTriggerType.ON_INTENT:
+      return !context.is_output && intent !== null && intent === data.intent ? fired() : NOT_TRIGGERED;
+    case AgentTriggerType.ON_REGEX: {
+      if (context.is_output !== Boolean(data.trigger_on_output)) return NOT_TRIGGERED;
+      const matches = await matchForeignPattern(text, createRegexFromString(data.regex ?? ''));
+      // Groups that took no part have no text.
+      return matches ? fired(...matches.filter((match) => match !== undefined)) : NOT_TRIGGERED;
+    }
+    case AgentTriggerType.ON_PHRASE: {
+      const phrase = (data.phrase ?? '').toLowerCase();
+      return !context.is_output && text.toLowerCase().includes(phrase) ? fired(phrase) : NOT_TRIGGERED;
+    }
+    case AgentTriggerType.ON_DATETIME: {
+      const dateTime = await findDate();
+      return dateTime ? { ...fired(), dateTime } : NOT_TRIGGERED;
+    }
+    case AgentTriggerType.ON_MCP_TOOL: {
+      const wanted = toolNameIn(data.tool_json ?? '');
+      return firedByCall(text, (name) => name === wanted);
+    }
+    case AgentTriggerType.ON_VEYRA_TOOL:
+      return context.is_output ? firedByCall(text, (name) => findToolById(name) !== undefined) : NOT_TRIGGERED;
+    case AgentTriggerType.ON_VOICE_MODE:
+      return context.is_voice_mode ? fired() : NOT_TRIGGERED;
+    default:
+      return NOT_TRIGGERED;
+  }
+}
+
+function firedByCall(text: string, isMeant: (name: string) => boolean): TriggerResult {
+  const call = toolCallOf(text);
+  const name = call && toolNameIn(call.json);
+  return name && isMeant(name) ? fired(call.whole, call.json) : NOT_TRIGGERED;
+}
+
+/** The name in a tool's description or call. */
+export function toolNameIn(json: string): string | undefined {
+  try {
+    const tool: unknown = JSON.parse(json);
+    return isRecord(tool) && typeof tool.name === 'string' ? tool.name : undefined;
+  } catch (error) {
+    console.warn('A tool that can not be read triggers nothing:', error);
+    return undefined;
+  }
+}

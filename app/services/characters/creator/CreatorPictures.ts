@@ -1,0 +1,57 @@
+import { createStore } from 'zustand/vanilla';
+import { phone } from '../../../../phone/ports/phone.ts';
+import { CACHES } from '../../../config/folders.ts';
+import { SD_MODELS, type SDModel } from '../../../models/SDModels.ts';
+import { ImageGenService } from '../../imagegen/ImageGenService.ts';
+import { findDefaultModel, paintForForm } from '../../imagegen/paintForForm.ts';
+import { tell } from '../../utils/alerts.ts';
+import { lastPart } from '../../utils/paths.ts';
+import type { CharacterCreator } from './CharacterCreator.ts';
+
+/** The character, and what is behind it. */
+export type CreatorPicture = 'imgUrl' | 'bgImgUrl';
+
+const FOLDER = `${CACHES}/creator`;
+
+/** Paints what the texts of a new character describe. */
+export class CreatorPictures {
+  readonly state = createStore<{ model: SDModel; status: string }>(() => ({
+    model: SD_MODELS[0] as SDModel,
+    status: '',
+  }));
+
+  constructor(private readonly creator: CharacterCreator) {}
+
+  async load(): Promise<void> {
+    const model = await findDefaultModel();
+    if (model) this.state.setState({ model });
+  }
+
+  /** True once it is there. */
+  async generate(which: CreatorPicture): Promise<boolean> {
+    const { creator } = this;
+    const { data, isBusy } = creator.state.getState();
+    if (isBusy) return false;
+    const missing = !data.charDesc ? 'description' : which === 'bgImgUrl' && !data.charScenario ? 'scenario' : null;
+    if (missing) {
+      tell(creator.translate('Error'), `Please generate character ${missing} first.`);
+      return false;
+    }
+    return creator.whileBusy(async () => {
+      creator.change({ [which]: null });
+      const file = await paintForForm({
+        model: this.state.getState().model,
+        prompt:
+          which === 'imgUrl'
+            ? data.charDesc
+            : `${await ImageGenService.extractSDPrompt(data.charDesc)}, ${data.charScenario}`,
+        onStatus: (status) => this.state.setState({ status }),
+      });
+      // Where it was made, the next picture would sweep it away.
+      const picture = `${FOLDER}/${crypto.randomUUID()}-${lastPart(file)}`;
+      await phone.files.makeFolder(FOLDER);
+      await phone.files.move(file, picture);
+      await creator.keepPicture({ [which]: picture });
+    });
+  }
+}

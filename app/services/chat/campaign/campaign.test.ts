@@ -1,0 +1,162 @@
+import { readFile } from 'node:fs/promises';
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { phone } from '../../../../phone/ports/phone.ts';
+import { OpenAiServer } from '../../../../tests/support/openAiServer.ts';
+import { CLOUD_PROMPT_SETTINGS } from '../../../models/promptFormats.ts';
+import { DEFAULT_INFERENCE_SETTINGS } from '../../../models/User.ts';
+import { UserSettingKey } from '../../settings/UserSettingKey.ts';
+import { UserSettingsService } from '../../settings/UserSettingsService.ts';
+import { makeStartFolders } from '../../startup/storageFolders.ts';
+import type { Campaign } from './Campaign.ts';
+import { CampaignChat } from './CampaignChat.ts';
+import { DnDService } from './DnDService.ts';
+import { SAMPLE_CAMPAIGNS } from './SAMPLE_CAMPAIGNS.ts';
+import { type CampaignLogEntry, DM, gather, seenBy } from './seenBy.ts';
+
+const FOLDER = '/documents/app-data/dnd';
+const CAVE = {
+  name: 'The Cave',
+  first_message: 'You stand before a cave.',
+  characters: [
+    { name: 'Ann', description: 'brave' },
+    { name: 'Bob', description: 'loud' },
+  ],
+};
+const server = await OpenAiServer.start();
+const alerts = vi.fn(async (_title: string, _message?: string) => 1);
+
+const useCloud = () =>
+  UserSettingsService.saveInferenceSettings({
+    ...DEFAULT_INFERENCE_SETTINGS,
+    type: 'openai',
+    modelPath: server.chatEndpoint,
+    apiKey: 'key',
+    apiModel: 'test-model',
+    promptSettings: CLOUD_PROMPT_SETTINGS,
+  });
+
+beforeAll(async () => {
+  await makeStartFolders();
+  await phone.files.makeFolder(`${FOLDER}/cave`);
+  await phone.files.writeText(`${FOLDER}/cave/campaign.json`, JSON.stringify(CAVE));
+});
+beforeEach(async () => {
+  server.requests.length = 0;
+  alerts.mockClear();
+  vi.spyOn(phone.alerts, 'show').mockImplementation(alerts as never);
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  await useCloud();
+});
+afterAll(() => server.close());
+
+async function play(campaign: Campaign | undefined) {
+  if (!campaign) throw new Error('There is no campaign');
+  const game = new CampaignChat(campaign, { onRequest: () => {} });
+  const { getState } = game.store;
+  const usersTurn = () => vi.waitFor(() => expect(getState().phase).toBe("user's turn"), { timeout: 30_000 });
+  await game.open();
+  await usersTurn();
+  return {
+    game,
+    state: getState,
+    say: async (text: string) => {
+      game.setInput(text);
+      await game.sendMessage();
+      await usersTurn();
+    },
+    log: () =>
+      getState()
+        .entries.map(({ characterId, message }) => `${characterId}: ${message}`)
+        .reverse(),
+  };
+}
+
+const loadCave = async () => (await DnDService.loadAllCampaigns()).find(({ name }) => name === CAVE.name);
+const lastTurn = () => server.requests.at(-1)?.body.messages.at(-1).content;
+
+test('campaigns come from files, and a broken one hides no other', async () => {
+  const files = { broken: '{', empty: '{"name": "", "characters": [{}]}', list: '[]' };
+  for (const [name, text] of Object.entries(files)) {
+    await phone.files.makeFolder(`${FOLDER}/${name}`);
+    await phone.files.writeText(`${FOLDER}/${name}/a.json`, text);
+  }
+  await phone.files.makeFolder(`${FOLDER}/nothing`);
+  expect(await DnDService.loadAllCampaigns()).toMatchObject([
+    { name: 'The Cave', firstMessage: 'You stand before a cave.', players: CAVE.characters },
+    { name: 'Unnamed Campaign', description: '', firstMessage: '', players: [{ name: 'Unknown Character' }] },
+  ]);
+});
+
+test('each sees the game from his own side', () => {
+  const participants = gather([...CAVE.characters]);
+  const log: CampaignLogEntry[] = [
+    { playerId: DM, message: ' F ' },
+    { playerId: 0, message: 'x' },
+    { playerId: DM, message: 'R' },
+  ];
+  expect(seenBy(1, log, participants)).toEqual({ history: [], unanswered: 'DM: F\nAnn: x\nDM: R' });
+  log.push({ playerId: 1, message: 'Bob: Bobby runs' });
+  const master = [
+    { fromUser: false, message: ' F ' },
+    { fromUser: true, message: 'Ann: x' },
+    { fromUser: false, message: 'R' },
+  ];
+  expect(seenBy(DM, log, participants)).toEqual({ history: master, unanswered: 'Bob: Bobby runs' });
+  log.push({ playerId: 1, message: 'Bobby runs' });
+  expect(seenBy(DM, log, participants).unanswered).toBe('Bob: Bobby runs\nBob: Bobby runs');
+});
+
+test('two players and their game master play five rounds', async () => {
+  const { say, log, game } = await play(await loadCave());
+  for (let round = 1; round <= 5; round++) {
+    server.willAnswer(`Master ${round}a`, `Bob: Player ${round}DM: he dreams`, `Master ${round}b, says the DM: go on`);
+    await say(`User ${round}`);
+    expect(log().slice(-4)).toEqual([
+      `0: User ${round}`,
+      `-1: Master ${round}a`,
+      `1: Bob: Player ${round}`,
+      `-1: Master ${round}b, says the DM: go on`,
+    ]);
+  }
+  expect(log()).toHaveLength(21);
+  expect(lastTurn()).toBe('Bob: Player 5');
+  expect(alerts).not.toHaveBeenCalled();
+  await game.close();
+});
+
+test('a failure is told, the words come back, and the next try starts anew', async () => {
+  const { say, log, state, game } = await play(SAMPLE_CAMPAIGNS[0]);
+  server.willAnswer({ status: 500, body: 'busy' });
+  await say('I dive');
+  expect(alerts).toHaveBeenCalledOnce();
+  expect(state().inputText).toBe('I dive');
+  expect(log()).toHaveLength(1);
+  server.willAnswer('Cold water');
+  await say('I dive');
+  expect(log().slice(1)).toEqual(['0: I dive', '-1: Cold water']);
+  expect(lastTurn()).toBe('Adventurer: I dive');
+  await game.close();
+});
+
+test('a campaign without players says so', async () => {
+  const { say, log, game } = await play({ ...(SAMPLE_CAMPAIGNS[0] as Campaign), players: [] });
+  expect(alerts.mock.calls[0]?.[1]).toBe('Player with id 0 not found');
+  await say('Hello?');
+  expect(log()).toHaveLength(1);
+  await game.close();
+});
+
+test('a model on this device plays them all', async () => {
+  const modelPath = '/documents/models/tiny-chat.gguf';
+  await phone.files.writeBytes(modelPath, await readFile('tests/fixtures/tiny-chat.gguf'));
+  await UserSettingsService.saveInferenceSettings({ ...DEFAULT_INFERENCE_SETTINGS, modelPath });
+  await UserSettingsService.saveSetting(UserSettingKey.TEMP_SETTING, 0);
+  await UserSettingsService.saveSetting(UserSettingKey.DYN_TEMP_RANGE_SETTING, 0);
+  const { say, log, game } = await play(await loadCave());
+  await say('I light a torch');
+  await say('I go in');
+  const speakers = log().map((line) => line.split(':')[0]);
+  expect(speakers).toEqual(['-1', '0', '-1', '1', '-1', '0', '-1', '1', '-1']);
+  expect(alerts).not.toHaveBeenCalled();
+  await game.close();
+});

@@ -1,0 +1,75 @@
+import { removeThinkingTags } from '../../utils/text.ts';
+import type { ChatHistoryTurn } from '../ChatService.ts';
+import type { CampaignPlayer } from './Campaign.ts';
+
+/** The game master, and the user's character. The model plays those after it. */
+export const DM = -1;
+export const USER = 0;
+
+export interface CampaignParticipant extends CampaignPlayer {
+  id: number;
+}
+
+export interface CampaignLogEntry {
+  playerId: number;
+  message: string;
+}
+
+/** Everybody at the table: the game master, then the players in their order. */
+export const gather = (players: readonly CampaignPlayer[]): CampaignParticipant[] => [
+  { id: DM, name: 'DM', description: 'the Dungeon Master.' },
+  ...players.map((player, id) => ({ ...player, id })),
+];
+
+export function find(participants: readonly CampaignParticipant[], id: number): CampaignParticipant {
+  const found = participants.find((participant) => participant.id === id);
+  if (!found) throw new Error(`Player with id ${id} not found`);
+  return found;
+}
+
+/** The game so far as one of them has lived it: his own lines, and in between what the others said. */
+export function seenBy(
+  viewerId: number,
+  log: readonly CampaignLogEntry[],
+  participants: readonly CampaignParticipant[],
+): { history: ChatHistoryTurn[]; unanswered: string } {
+  const history: ChatHistoryTurn[] = [];
+  for (const { playerId, message } of log) {
+    const line = toLine(find(participants, playerId), message);
+    const last = history.at(-1);
+    if (playerId === viewerId) history.push({ fromUser: false, message: playerId === DM ? message : line });
+    else if (last?.fromUser) last.message = `${last.message}\n${line}`.trim();
+    else history.push({ fromUser: true, message: line.trim() });
+  }
+  const unanswered = history.at(-1)?.fromUser ? history.pop() : undefined;
+  return { history, unanswered: unanswered?.message ?? '' };
+}
+
+/** Models like to begin with their own name, and it is put in front anyway. */
+function toLine({ name }: CampaignParticipant, message: string): string {
+  const text = removeThinkingTags(message);
+  const said = text.startsWith(name) && /^[:\s]/.test(text.slice(name.length)) ? text.slice(name.length + 1) : text;
+  return `${name}: ${said.trim()}`;
+}
+
+/** As the screen shows it, where the name stands above. */
+export const withoutName = (name: string, message: string): string =>
+  (message.startsWith(`${name}:`) ? message.slice(name.length + 1) : message).trim();
+
+/** Where a player begins to speak for the game master; -1 when he doesn't. His thoughts don't count. */
+export function findForeignWords(text: string): number {
+  const said = text.startsWith('<think>') ? text.indexOf('</think>') : 0;
+  return said < 0 ? -1 : text.indexOf('DM:', said);
+}
+
+const WHO_PLAYS = 'A DnD (Dungeons and Dragons) session contains the following players:';
+
+export function buildTurnPrompt(
+  { id, name }: CampaignParticipant,
+  participants: readonly CampaignParticipant[],
+): string {
+  const players = participants.filter((one) => one.id !== DM).map((one) => `${one.name}: ${one.description}`);
+  const prompt = `${WHO_PLAYS}\n\n${players.join('\n')}`;
+  if (id <= USER) return prompt;
+  return `${prompt}\n\nThe User is a DM (Dungeon Master) in charge of running a DnD session. You are a player in this session, playing as ${name}. Act along with the adventure, taking appropriate actions in each scenario. Ask the DM for clarification if needed before deciding on the best action to take. Only output the character's actions, the DM will continue the scenario.`;
+}

@@ -1,0 +1,15 @@
+import type { ChatState } from '../turns/ChatState.ts';
+
+export interface SceneState extends ChatState {
+  chatName: string;
+  /** Asset name or address of a picture. */
+  background: string;
+  /** Address of a video that plays over the background. */
+  backgroundVideo: string | null;
+  inputText: string;
+  /** Who says what is written next, or is asked for a line. */
+  speakerId: string;
+  speaksResponses: boolean;
+  enterKeySends: boolean;
+  keepScrollAtBottom: boolean;
+}

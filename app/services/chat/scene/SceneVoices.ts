@@ -1,0 +1,61 @@
+import type { Character } from '../../../models/characters/Character.ts';
+import { CharacterVoice } from '../voice/CharacterVoice.ts';
+
+/** Everybody has a voice of his own, and one speaks at a time. */
+export class SceneVoices {
+  private readonly voices = new Map<string, CharacterVoice>();
+  /** Speaks the line that is being written, and how far that has come. */
+  private speaking: { voice: CharacterVoice; line: string } | undefined;
+
+  constructor(private readonly onFailure: (error: unknown) => void) {}
+
+  speak(speaker: Character, text: string): void {
+    this.take(speaker).speakMessage(text);
+  }
+
+  beginLine(speaker: Character): void {
+    this.speaking = { voice: this.take(speaker), line: '' };
+  }
+
+  /** The line so far. */
+  follow(line: string): void {
+    if (!this.speaking) return;
+    this.speaking.line = line;
+    this.speaking.voice.follow(line);
+  }
+
+  endLine(): void {
+    this.speaking?.voice.endReply(this.speaking.line);
+    this.speaking = undefined;
+  }
+
+  hush(): void {
+    for (const voice of this.voices.values()) voice.hush();
+  }
+
+  dispose(): void {
+    for (const voice of this.voices.values()) voice.dispose().catch(console.warn);
+    this.voices.clear();
+    this.speaking = undefined;
+  }
+
+  /** The others fall silent. */
+  private take(speaker: Character): CharacterVoice {
+    this.hush();
+    const voice = this.voices.get(speaker.id) ?? this.make(speaker);
+    voice.beginTurn();
+    return voice;
+  }
+
+  private make(speaker: Character): CharacterVoice {
+    const voice = new CharacterVoice(speaker, {
+      prefersCloudVoice: false,
+      usesDefaultVoice: false,
+      onSpeaking: () => {},
+      onSilence: () => {},
+      onFailure: this.onFailure,
+    });
+    this.voices.set(speaker.id, voice);
+    return voice;
+  }
+}

@@ -1,0 +1,264 @@
+import { copyFile, readFile } from 'node:fs/promises';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { phone } from '../../../../phone/ports/phone.ts';
+import { standIn } from '../../../../tests/support/standIn.ts';
+import { Room } from '../../../../tests/support/talk.ts';
+import { device } from '../../../../tests/support/testDevice.ts';
+import { LLAMACPP_LOG_PATH } from '../../../config/folders.ts';
+import { DEFAULT_INFERENCE_SETTINGS } from '../../../models/User.ts';
+import { Database } from '../../database/Database.ts';
+import { type GroupChatScreenParams, openSceneChat } from '../../roleplay/openSceneChat.ts';
+import { UserSettingKey } from '../../settings/UserSettingKey.ts';
+import { UserSettingsService } from '../../settings/UserSettingsService.ts';
+import { makeStartFolders } from '../../startup/storageFolders.ts';
+import { speakableText } from '../../voice/speakableText.ts';
+import { SceneChat } from './SceneChat.ts';
+import { RANDOM_PARTICIPANT } from './script.ts';
+
+const ENGINE = { ...DEFAULT_INFERENCE_SETTINGS, modelPath: '/documents/models/tiny-chat.gguf' };
+const NAMES = ['Anna', 'Boris'];
+const real = (path: string) => device.context.places.real(path);
+await makeStartFolders();
+await copyFile('tests/fixtures/tiny-chat.gguf', await real(ENGINE.modelPath));
+// The tiny model has never read a script, and wouldn't end a line.
+await UserSettingsService.saveSetting(UserSettingKey.MAX_RESPONSE_LENGTH, 12);
+await UserSettingsService.saveSetting(UserSettingKey.TEMP_SETTING, 0);
+const database = await Database.getInstance();
+const alerts = vi.fn(async (_title: string, _message?: string) => 1);
+const opened: SceneChat[] = [];
+const room = new Room();
+
+beforeEach(async () => {
+  alerts.mockClear();
+  vi.spyOn(phone.alerts, 'show').mockImplementation(alerts as never);
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  await UserSettingsService.saveInferenceSettings(ENGINE);
+});
+afterEach(async () => {
+  vi.restoreAllMocks();
+  await Promise.all(opened.splice(0).map((chat) => chat.close()));
+});
+
+async function writeTavern(names = NAMES, attachedLorebookIds: string | null = null): Promise<GroupChatScreenParams> {
+  const pictures = { image: null, backgroundImage: null, chatBackgroundImage: null };
+  const [inserted] = await database.insertRoleplayScene(
+    {
+      ...pictures,
+      name: 'Tavern',
+      description: 'Rain drums on the roof.',
+      interactivity: null,
+      participants: null,
+      attachedLorebookIds,
+      basicMode: true,
+    },
+    names.map((name) => ({ id: 0, name, description: 'thirsty' })),
+  );
+  const scene = await database.findRoleplaySceneById(inserted?.insertId ?? 0);
+  if (!scene) throw new Error('There is no scene');
+  return openSceneChat(scene, []);
+}
+
+function show(params: GroupChatScreenParams) {
+  const chat = new SceneChat(params, { onRequest: () => {} });
+  opened.push(chat);
+  const state = chat.store.getState;
+  return {
+    chat,
+    state,
+    usersTurn: () => vi.waitFor(() => expect(state().phase).toBe("user's turn"), { interval: 5, timeout: 30_000 }),
+    lines: () =>
+      state()
+        .entries.map(({ characterId, message }) => [characterId, message])
+        .reverse(),
+  };
+}
+
+async function open(params: GroupChatScreenParams) {
+  const shown = show(params);
+  await shown.chat.open();
+  await shown.usersTurn();
+  return shown;
+}
+
+const stored = async ({ sessionId }: GroupChatScreenParams) =>
+  (await database.findChatHistoryBySessionId(sessionId)).map(({ characterId, message }) => [characterId, message]);
+
+/** What the engine has been given, commands left out. */
+const heard = (spy: { mock: { calls: unknown[][] } }) =>
+  spy.mock.calls.filter(([, isCommand]) => !isCommand).map(([text]) => text);
+
+const idsOf = ({ participants }: GroupChatScreenParams) => participants.map(({ id }) => id) as [string, string];
+
+test('the user directs, and the scene stands there when it opens again', async () => {
+  const params = await writeTavern();
+  const [, boris] = idsOf(params);
+  const { chat, usersTurn, lines, state } = await open(params);
+  const sent = vi.spyOn(phone.LlamaCpp, 'repl_send_msg');
+  await chat.sendMessage('It rains', 'narrator');
+  chat.selectSpeaker(boris);
+  await chat.sendMessage();
+  await chat.sendMessage('Nobody listens now', boris);
+  await usersTurn();
+  expect(heard(sent)).toEqual(['\n\n[It rains]\n\n\nBoris: ']);
+  expect(lines()).toEqual([
+    ['narrator', '[It rains]'],
+    [boris, expect.stringMatching(/\S/)],
+  ]);
+  expect(state().entries.some(({ unsent }) => unsent)).toBe(false);
+  vi.spyOn(phone.alerts, 'prompt').mockResolvedValue({ button: 1, text: 'Last inn' });
+  await chat.editChatHistoryGroupName();
+  chat.setInput('Half a thou');
+  await chat.close();
+  const again = await open(params);
+  expect(again.lines()).toEqual(lines());
+  expect(again.state()).toMatchObject({ chatName: 'Last inn', inputText: 'Half a thou' });
+});
+
+test('of 2,000 lines the newest show at once, and a further one costs no more than in a short scene', async () => {
+  const params = await writeTavern();
+  const speakers = [...idsOf(params), 'narrator'];
+  const lines = Array.from({ length: 2000 }, (_, index) => ({
+    timestamp: index + 1,
+    characterId: speakers[index % speakers.length] ?? '',
+    message: `The line ${index} of this story`,
+  }));
+  await database.replaceChatHistory(params.sessionId, lines);
+  const { chat, usersTurn, state } = await open(params);
+  expect(state().entries).toHaveLength(30);
+  for (const speaker of [...speakers, ...speakers]) {
+    await chat.sendMessage('', speaker);
+    await usersTurn();
+  }
+  expect(state().entries).toHaveLength(25);
+  const log = await readFile(await real(`${LLAMACPP_LOG_PATH}${params.sessionId}.log`), 'utf8');
+  const [start = 0, ...further] = [...log.matchAll(/read (\d+) tokens/g)].map(([, count]) => Number(count));
+  expect(start).toBeGreaterThan(1000);
+  expect(further).toHaveLength(6);
+  expect(Math.max(...further)).toBeLessThan(12);
+});
+
+test('what was changed or deleted the engine learns, unless it hasn’t read it yet', async () => {
+  const params = await writeTavern();
+  const [anna, boris] = idsOf(params);
+  const { chat, usersTurn, state, lines } = await open(params);
+  const keyOf = (text: string) => state().entries.find(({ message }) => message === text)?.key ?? '';
+  const starts = vi.spyOn(phone.LlamaCpp, 'repl_start');
+  for (const [text, speaker] of [
+    ['One', 'narrator'],
+    ['Two', anna],
+    ['Three', anna],
+  ] as const)
+    await chat.sendMessage(text, speaker);
+  await chat.saveMessageEdit(keyOf('[One]'), ' First ');
+  await chat.deleteChatMsg(keyOf('Three'));
+  expect(await chat.saveMessageEdit(keyOf('Two'), ' ')).toBe(false);
+  expect(starts).not.toHaveBeenCalled();
+  await chat.sendMessage('', boris);
+  await usersTurn();
+  await chat.saveMessageEdit(keyOf('[First]'), '[Begin]');
+  expect(state().phase).toBe('loading');
+  await usersTurn();
+  expect(starts.mock.calls.map(([{ prompt }]) => prompt.split(']\n\n')[1])).toEqual([
+    `[Begin]\nAnna: Two\nBoris: ${state().entries[0]?.message}\n\n`,
+  ]);
+  expect(await stored(params)).toEqual(lines());
+});
+
+test('a line that can’t be stored goes back to where it was written', async () => {
+  const params = await writeTavern();
+  const { chat, state, lines } = await open(params);
+  vi.spyOn(database, 'insertChatHistory').mockRejectedValueOnce(new Error('The disk is full'));
+  chat.setInput('It rains');
+  await chat.sendMessage();
+  expect(alerts.mock.calls).toEqual([['Error sending message', 'The disk is full']]);
+  expect([lines(), state().inputText]).toEqual([[], 'It rains']);
+  await chat.sendMessage();
+  expect(await stored(params)).toEqual([['narrator', '[It rains]']]);
+});
+
+test('a request that fails leaves no line, and the next one has all that was written', async () => {
+  const params = await writeTavern();
+  const [anna, boris] = idsOf(params);
+  const { chat, usersTurn, lines } = await open(params);
+  await chat.sendMessage('Hello', anna);
+  const sent = vi.spyOn(phone.LlamaCpp, 'repl_send_msg').mockRejectedValueOnce(new Error('No way'));
+  await chat.sendMessage('', 'narrator');
+  expect(alerts.mock.calls).toEqual([['REPL error', 'No way']]);
+  expect(lines()).toEqual([[anna, 'Hello']]);
+  await chat.sendMessage('', boris);
+  await usersTurn();
+  expect(heard(sent)).toEqual(['\n\nAnna: Hello\n\n', '\n\nAnna: Hello\nBoris: ']);
+});
+
+test('documents know more about a line; when they fail it goes back to where it was written', async () => {
+  const getContext = vi.fn(async (_text: string) => [{ content: 'Ale is' }, { content: 'cheap.' }]);
+  standIn({
+    BgeM3EmbeddingService: { createInstance: async () => ({ primeCaches() {}, dispose() {} }) as never },
+    ReferenceService: { createInstance: async () => ({ getContext }) as never },
+  });
+  const params = await writeTavern(NAMES, '3,4');
+  const [anna, boris] = idsOf(params);
+  const { chat, usersTurn, state, lines } = await open(params);
+  getContext.mockRejectedValueOnce(new Error('No index'));
+  await chat.sendMessage('Ale?', anna);
+  expect(alerts.mock.calls).toEqual([['Error sending message', 'No index']]);
+  expect([lines(), state().inputText]).toEqual([[], 'Ale?']);
+
+  const sent = vi.spyOn(phone.LlamaCpp, 'repl_send_msg');
+  await Promise.all([chat.sendMessage(), chat.sendMessage('', boris)]);
+  expect(lines()).toEqual([['narrator', '[Ale?]']]);
+
+  const asked = chat.sendMessage('', boris);
+  await chat.stopGenerating();
+  await asked;
+  expect([lines().length, heard(sent)]).toEqual([1, []]);
+
+  await Promise.all([chat.sendMessage('', boris), chat.sendMessage('', anna)]);
+  await usersTurn();
+  expect(heard(sent)).toEqual(['\n\n[Background info: Ale is cheap.]\n\n\n\n[Ale?]\n\n\nBoris: ']);
+  expect(state().entries[0]?.lorebookContext).toBe('Ale is cheap.');
+});
+
+test('somebody else speaks next, where there is somebody', async () => {
+  const [params, alone] = [await writeTavern(), await writeTavern(['Anna'])];
+  const [anna, boris] = idsOf(params);
+  const { chat, usersTurn, lines } = await open(params);
+  await chat.sendMessage('Hello', anna);
+  await chat.sendMessage('', RANDOM_PARTICIPANT);
+  await usersTurn();
+  expect(lines()[1]?.[0]).toBe(boris);
+  const single = await open(alone);
+  await single.chat.sendMessage('Hello', idsOf(alone)[0]);
+  await single.chat.sendMessage('', RANDOM_PARTICIPANT);
+  expect(alerts.mock.calls[0]?.[0]).toBe('Error sending message');
+  expect([single.state().phase, single.lines().length]).toEqual(["user's turn", 1]);
+});
+
+test('lines are heard where the user wants it, and a message whenever he does', async () => {
+  const params = await writeTavern();
+  const [anna, boris] = idsOf(params);
+  const { chat, usersTurn, state } = await open(params);
+  chat.queueTTS('Good evening!', anna);
+  await vi.waitFor(() => expect(room.heard).toEqual(['Good evening!']));
+  await chat.sendMessage('', boris);
+  await usersTurn();
+  chat.toggleTTSMode();
+  await chat.sendMessage('', anna);
+  await usersTurn();
+  const line = state().entries[0]?.message ?? '';
+  await vi.waitFor(() => expect(room.heard.slice(1).join(' ')).toBe(speakableText(line)));
+});
+
+test.each([
+  [{ type: 'openai' as const }, 'Due to technical limitations, roleplay only supports local GGUF or PTE models.'],
+  [{ modelPath: '/documents/models/tiny-chat.GGUF' }, 'Model path must be a .gguf or .pte file'],
+])('with the engine %j a scene waits until the user has chosen another', async (engine, problem) => {
+  await UserSettingsService.saveInferenceSettings({ ...ENGINE, ...engine });
+  const { chat, usersTurn, state } = show(await writeTavern());
+  await chat.open();
+  expect(alerts.mock.calls).toEqual([['Error starting REPL', problem]]);
+  expect(state().phase).toBe('loading');
+  await UserSettingsService.saveInferenceSettings(ENGINE);
+  await chat.comeBack();
+  await usersTurn();
+});

@@ -1,0 +1,68 @@
+import { expect, test } from 'vitest';
+import { DEFAULT_PERSONA } from '../../../models/User.ts';
+import { plainCharacter } from '../../roleplay/plainCharacter.ts';
+import type { ChatMessage } from '../turns/ChatState.ts';
+import { askForLine, buildScenePrompt, endWithSentence, readLine, writeLine } from './script.ts';
+
+const [ANN, BOB] = ['Ann', 'Bob'].map((name) =>
+  plainCharacter({ id: name.toLowerCase(), type: 'roleplay', name, description: `knows {{user}}` }),
+) as [ReturnType<typeof plainCharacter>, ReturnType<typeof plainCharacter>];
+const participants = [ANN, BOB];
+
+const line = (characterId: string, message: string, lorebookContext: string | null = null) =>
+  ({ characterId, message, lorebookContext }) as ChatMessage;
+
+test.each<[speaker: string, unsent: ChatMessage[], text: string]>([
+  ['bob', [], '\nBob: '],
+  ['bob', [line('narrator', '[It rains]')], '\n\n[It rains]\n\n\nBob: '],
+  ['ann', [line('ann', 'Hi'), line('bob', 'Yo')], '\n\nAnn: Hi\n\n\nBob: Yo\nAnn: '],
+  [
+    'ann',
+    [line('bob', 'Dragons?', 'Dragons are small.')],
+    '\n\n[Background info: Dragons are small.]\n\n\n\nBob: Dragons?\nAnn: ',
+  ],
+  // He never goes on in somebody else's line.
+  ['narrator', [], '\n\n'],
+  ['narrator', [line('ann', 'Hi')], '\n\nAnn: Hi\n\n'],
+  ['narrator', [line('narrator', '[It rains]')], '\n\n[It rains]\n\n'],
+])('%s is asked for a line after %j', (speaker, unsent, text) => {
+  const request = askForLine(speaker, unsent, participants, DEFAULT_PERSONA);
+  expect(request.text).toBe(text);
+  expect(request.grammar.startsWith('root ::= "["')).toBe(speaker === 'narrator');
+});
+
+test('who has left the scene is not asked', () => {
+  expect(() => askForLine('cleo', [], participants, DEFAULT_PERSONA)).toThrow('Selected character not found');
+});
+
+test.each<[speaker: string, reply: string, whole: string, limited: string]>([
+  ['bob', 'She nods. Then\n', 'She nods. Then', 'She nods.'],
+  ['bob', 'Hello there', 'Hello there', 'Hello there'],
+  ['bob', ' \n', '', ''],
+  ['narrator', '[It rains. The wind\n]', '[It rains. The wind]', '[It rains.]'],
+  ['narrator', '[It rains.]\n]', '[It rains.]', '[It rains.]'],
+  ['narrator', '[It rai', '[It rai]', '[It rai]'],
+  ['narrator', '[]\n]', '', ''],
+])('of %s, %j is read', (speaker, reply, whole, limited) => {
+  expect(readLine(speaker, reply)).toBe(whole);
+  expect(endWithSentence(speaker, readLine(speaker, reply))).toBe(limited);
+});
+
+test('what the user writes for the narrator stands in brackets, once', () => {
+  expect([writeLine('narrator', ' It rains '), writeLine('narrator', '[It rains]'), writeLine('bob', 'Hi ')]).toEqual([
+    '[It rains]',
+    '[It rains]',
+    'Hi',
+  ]);
+});
+
+test('the scene begins with its cast, and with the user where he plays', () => {
+  const scene = { participants, sceneDesc: 'It is late.', interactivity: null };
+  const prompt = buildScenePrompt(scene, DEFAULT_PERSONA);
+  expect(prompt.split('----------\n')[1]).toBe(
+    'Ann: knows User. \n-----\nBob: knows User. \n      \nThe scene begins: It is late.]',
+  );
+  expect(buildScenePrompt({ ...scene, interactivity: 'user' }, DEFAULT_PERSONA)).toContain(
+    '----------\nUser: A curious human.\n\nAnn: ',
+  );
+});

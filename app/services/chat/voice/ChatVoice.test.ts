@@ -1,0 +1,287 @@
+import { expect, test, vi } from 'vitest';
+import {
+  alerts,
+  asked,
+  newChat,
+  open,
+  replied,
+  say,
+  server,
+  stored,
+  texts,
+  until,
+} from '../../../../tests/support/chats.ts';
+import { standIn } from '../../../../tests/support/standIn.ts';
+import { Room } from '../../../../tests/support/talk.ts';
+import { UserSettingKey } from '../../settings/UserSettingKey.ts';
+import { UserSettingsService } from '../../settings/UserSettingsService.ts';
+import type { Translator } from '../../subsystems.ts';
+import { STTService } from '../../voice/STTService.ts';
+import type { ChatSession } from '../session/ChatSession.ts';
+
+const room = new Room();
+
+const voiceOf = (session: ChatSession) => session.store.getState().voice;
+const listens = (session: ChatSession) => until(session, ({ voice }) => voice.isListening);
+const wait = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms));
+
+async function openTalk(): Promise<ChatSession> {
+  const session = await open(await newChat());
+  room.heard.length = 0;
+  await session.talk((voice) => voice.startVoiceChat());
+  await listens(session);
+  return session;
+}
+
+test('the talk goes back and forth by itself, and leaves alone what was typed', async () => {
+  const session = await open(await newChat());
+  session.setInput('Half a thought');
+  room.heard.length = 0;
+  await session.talk((voice) => voice.startVoiceChat());
+  for (const words of ['One', 'Two', 'Three']) {
+    await listens(session);
+    expect(room.say(words)).toBe(true);
+    await until(session, ({ entries }) => entries[0]?.message === `You said: ${words}`);
+  }
+  await listens(session);
+  expect(texts(session).filter((_, index) => index % 2 === 0)).toEqual(['One', 'Two', 'Three']);
+  expect(room.heard).toEqual(['You said One', 'You said Two', 'You said Three']);
+  expect(session.store.getState().inputText).toBe('Half a thought');
+});
+
+test('whole sentences are spoken while the rest is being written; reasoning and requests are not', async () => {
+  await UserSettingsService.saveSetting(UserSettingKey.VOICE_CHAT_TTS_MIN_CHARS, 0);
+  const session = await openTalk();
+  const pieces = ['First. ', 'Then ', 'a long ', 'rest ', '<status>{"mood": "calm"}</status>'];
+  server.willAnswer({ reasoning: ['A plan.'], pieces, pauseMs: 150 });
+  room.say('Hello');
+  await vi.waitFor(() => expect(room.heard).toEqual(['First.']));
+  expect(session.store.getState().phase).toBe('replying');
+  await listens(session);
+  expect(room.heard).toEqual(['First.', 'Then a long rest']);
+  await UserSettingsService.removeSetting(UserSettingKey.VOICE_CHAT_TTS_MIN_CHARS);
+});
+
+test('a reply without a letter is followed by the next turn all the same', async () => {
+  const session = await openTalk();
+  server.willAnswer('🙂 …');
+  room.say('Hello');
+  await replied(session);
+  await listens(session);
+  expect(room.heard).toEqual([]);
+});
+
+test('a pause brings silence at once and ends the reply; nobody listens until the user goes on', async () => {
+  const session = await openTalk();
+  server.willAnswer({
+    pieces: Array.from({ length: 100 }, (_, index) => `Sentence number ${index} is here. `),
+    pauseMs: 30,
+  });
+  room.say('Talk');
+  await vi.waitFor(() => expect(room.heard).not.toEqual([]));
+  await session.talk((voice) => voice.pauseVoiceChatMode());
+  const { length } = room.heard;
+  await replied(session);
+  await wait(1300);
+  expect([room.heard.length, room.isListening, voiceOf(session).status]).toEqual([length, false, 'Voice chat paused']);
+  await session.talk((voice) => voice.resumeVoiceChatMode());
+  await listens(session);
+  room.say('Again');
+  await until(session, ({ entries }) => entries[0]?.message === 'You said: Again');
+  expect(texts(session)).toHaveLength(4);
+});
+
+test('without headphones nobody else hears the rest: the talk is paused until the user goes on', async () => {
+  await UserSettingsService.saveSetting(UserSettingKey.VOICE_CHAT_TTS_MIN_CHARS, 0);
+  const session = await openTalk();
+  room.pullOutHeadphones();
+  expect(voiceOf(session).isPaused).toBe(false);
+  room.textMs = 200;
+  server.willAnswer('One. Two. Three. Four.');
+  room.say('Talk');
+  await vi.waitFor(() => expect(room.heard).toEqual(['One.']));
+  room.pullOutHeadphones();
+  await wait(600);
+  expect([room.heard, voiceOf(session).status]).toEqual([['One.'], 'Voice chat paused']);
+  await session.talk((voice) => voice.resumeVoiceChatMode());
+  await listens(session);
+  room.textMs = 20;
+  await UserSettingsService.removeSetting(UserSettingKey.VOICE_CHAT_TTS_MIN_CHARS);
+});
+
+test('what a pause cuts short is not sent, and steps that wait come to nothing', async () => {
+  const session = await openTalk();
+  await session.talk((voice) => voice.pauseVoiceChatMode());
+  room.isListening = true;
+  room.say('Half a sen');
+  await session.talk((voice) => voice.resumeVoiceChatMode());
+  await listens(session);
+  room.say('Hello');
+  await replied(session);
+  // The next turn would begin a second after the last word.
+  await vi.waitFor(() => expect(room.heard).toHaveLength(1));
+  await session.talk((voice) => voice.stopVoiceChatMode());
+  await wait(1300);
+  expect(room.isListening).toBe(false);
+  expect(voiceOf(session)).toMatchObject({ isOn: false, isPaused: false, status: null });
+  expect(texts(session)).toEqual(['Hello', 'You said: Hello']);
+});
+
+test('with push to talk everything said until the release is one message', async () => {
+  const session = await open(await newChat());
+  await session.talk((voice) => voice.togglePushToTalkMode());
+  await session.talk((voice) => voice.holdToSpeak());
+  await listens(session);
+  room.say('One');
+  await vi.waitFor(() => expect(room.isListening).toBe(true));
+  room.say('[noise]');
+  room.isListening = true;
+  room.say('two');
+  await session.talk((voice) => voice.onStopHoldToContinueSpeaking());
+  await until(session, ({ entries }) => entries.length === 2);
+  expect(texts(session)[0]).toBe('One two');
+
+  await session.talk((voice) => voice.holdToSpeak());
+  await listens(session);
+  await session.talk((voice) => voice.onStopHoldToContinueSpeaking());
+  expect(room.isListening).toBe(false);
+  await until(session, ({ voice }) => !voice.isListening && voice.status === null);
+  expect(texts(session)).toHaveLength(2);
+
+  // A talk in between leaves it its recogniser: the first word would be lost while another is made.
+  await session.talk((voice) => voice.startVoiceChat());
+  await listens(session);
+  const makeAnother = vi.spyOn(STTService, 'getInstance');
+  await session.talk((voice) => voice.stopVoiceChatMode());
+  await session.talk((voice) => voice.holdToSpeak());
+  await listens(session);
+  expect(makeAnother).not.toHaveBeenCalled();
+});
+
+test('silence makes the character speak, though nothing of it is shown or stored', async () => {
+  await UserSettingsService.saveSetting(UserSettingKey.VOICE_CHAT_IDLE_TIMEOUT, 0.5);
+  const params = await newChat();
+  const session = await open(params);
+  await say(session, 'Hello');
+  await session.talk((voice) => voice.startVoiceChat());
+  server.willAnswer('Are you there?');
+  room.heard.length = 0;
+  await vi.waitFor(() => expect(room.heard).toEqual(['Are you there?']));
+  expect(asked().at(-1)).toContain('<silence 1>');
+  await session.talk((voice) => voice.stopVoiceChatMode());
+  await replied(session);
+  expect(texts(session)).toEqual(['Hello', 'You said: Hello']);
+  // Another version is one of the reply on show, not of what was only heard.
+  await session.regenerate();
+  await replied(session);
+  expect(asked()).toEqual(['Hello']);
+  await wait(1000);
+  expect(await stored(params)).toHaveLength(2);
+  await UserSettingsService.removeSetting(UserSettingKey.VOICE_CHAT_IDLE_TIMEOUT);
+});
+
+test('the last sentence of a translated reply is spoken once, when all is translated', async () => {
+  vi.spyOn(UserSettingsService, 'getEnabledApps').mockResolvedValue(['TranslatorAppScreen']);
+  const languages = { fromLang: 'de', modelLang: 'en', toLang: 'de' };
+  await UserSettingsService.saveSetting(UserSettingKey.TRANSLATE_LLM_SETTINGS, languages);
+  let latest = '';
+  let done = 0;
+  const translator: Translator = {
+    translate: async (text) => text,
+    async translateNext(text, onResult, onSentence) {
+      latest = text;
+      await wait(100);
+      if (text !== latest) {
+        await wait(300);
+        return;
+      }
+      const sentences = text.split(/(?<=\.) /);
+      for (const sentence of sentences.slice(done, -1)) onSentence(`de ${sentence}`, true);
+      done = sentences.length - 1;
+      onSentence(`de ${sentences.at(-1)}`, false);
+      onResult(`de ${text}`, text);
+    },
+    dispose: async () => {},
+  };
+  standIn({ OpusMTService: { createInstance: async () => translator } });
+  const session = await openTalk();
+  server.willAnswer({ reasoning: ['A plan. '], pieces: ['One. ', 'Two. ', 'Three'], pauseMs: 20 });
+  room.say('Hallo');
+  await replied(session);
+  await listens(session);
+  expect(room.heard).toEqual(['de One.', 'de Two.', 'de Three']);
+  expect(session.store.getState().entries[0]?.displayMsg).toBe('<think>A plan. </think>de One. Two. Three');
+  await UserSettingsService.removeSetting(UserSettingKey.TRANSLATE_LLM_SETTINGS);
+});
+
+test('nobody talks into what the user says, hears or reads next', async () => {
+  await UserSettingsService.saveSetting(UserSettingKey.VOICE_CHAT_TTS_MIN_CHARS, 0);
+  const session = await open(await newChat());
+  await session.talk((voice) => voice.toggleTTSMode());
+  room.heard.length = 0;
+  room.textMs = 300;
+  const hears = (text: string) => vi.waitFor(() => expect(room.heard.at(-1)).toBe(text));
+  server.willAnswer('One. Two. Three. Four.', 'New. Second. Third. Last.');
+  await say(session, 'Talk');
+  await hears('One.');
+  await session.regenerate();
+  await hears('New.');
+  await say(session, 'Typed');
+  await hears('You said Typed');
+  await session.talk((voice) => voice.speak('Read. This. To. Me.'));
+  await hears('Read.');
+  await session.talk((voice) => voice.startVoiceChat());
+  await listens(session);
+  await session.talk((voice) => voice.speak('Again.'));
+  expect(room.isListening).toBe(false);
+  await hears('Again.');
+  await listens(session);
+  expect(room.heard).toEqual(['One.', 'New.', 'You said Typed', 'Read.', 'Again.']);
+  room.textMs = 20;
+  await UserSettingsService.removeSetting(UserSettingKey.VOICE_CHAT_TTS_MIN_CHARS);
+});
+
+test('no letter is lost around what is not spoken', async () => {
+  await UserSettingsService.saveSetting(UserSettingKey.VOICE_CHAT_TTS_MIN_CHARS, 0);
+  const session = await open(await newChat());
+  await session.talk((voice) => voice.toggleTTSMode());
+  room.heard.length = 0;
+  server.willAnswer({ pieces: ['\n\n', 'Hello. ', '<status>{"mood": "calm"}</status>', 'Bye now.'], pauseMs: 20 });
+  await say(session, 'Talk');
+  await vi.waitFor(() => expect(room.heard).toEqual(['Hello.', 'Bye now.']));
+  await UserSettingsService.removeSetting(UserSettingKey.VOICE_CHAT_TTS_MIN_CHARS);
+});
+
+test('without a recogniser, or with one that fails, voice chat is paused and not on for show', async () => {
+  const session = await openTalk();
+  room.fail('The microphone is gone.');
+  expect(voiceOf(session)).toMatchObject({ isListening: false, isPaused: true });
+  await session.talk((voice) => voice.stopVoiceChatMode());
+  vi.spyOn(STTService, 'getInstance').mockRejectedValueOnce(new Error('No models.'));
+  await session.talk((voice) => voice.startVoiceChat());
+  await until(session, ({ voice }) => voice.isPaused);
+  expect(alerts.mock.calls.map(([title]) => title)).toEqual(['STT Error', 'Error initialising STT']);
+});
+
+test('when something else has taken the recogniser, the talk waits for the user and then hears him again', async () => {
+  const session = await openTalk();
+  await (await STTService.getInstance('en')).dispose();
+  expect(voiceOf(session)).toMatchObject({ isListening: false, isPaused: true });
+  await session.talk((voice) => voice.resumeVoiceChatMode());
+  await listens(session);
+  room.say('Hello');
+  await until(session, ({ entries }) => entries.length === 2);
+});
+
+test('replies to typed messages are spoken while that is on, and a message when it is asked for', async () => {
+  const session = await open(await newChat());
+  room.heard.length = 0;
+  await session.talk((voice) => voice.toggleTTSMode());
+  await say(session, 'One');
+  await vi.waitFor(() => expect(room.heard).toEqual(['You said One']));
+  await session.talk((voice) => voice.toggleTTSMode());
+  await say(session, 'Two');
+  await session.talk((voice) => voice.speak('<think>Hm.</think>Three'));
+  await vi.waitFor(() => expect(room.heard).toEqual(['You said One', 'Three']));
+  expect(room.isListening).toBe(false);
+});

@@ -1,0 +1,333 @@
+import { UserSettingKey } from '../../settings/UserSettingKey.ts';
+import { UserSettingsService } from '../../settings/UserSettingsService.ts';
+import { type Ears, openEars } from '../../voice/openEars.ts';
+import type { STTService } from '../../voice/STTService.ts';
+import type { SessionCore } from '../session/SessionCore.ts';
+import { isModelsTurn } from '../turns/ChatPhase.ts';
+import { CharacterVoice } from './CharacterVoice.ts';
+import { SilencePrompt } from './SilencePrompt.ts';
+import type { VoiceState } from './VoiceState.ts';
+
+/** The header has gone by then. */
+const START_AFTER_MS = 300;
+/** The room is quiet again. */
+const LISTEN_AFTER_MS = 1000;
+/** The last words heard may still be on their way. */
+const SEND_AFTER_MS = 1000;
+const PAUSED = 'Voice chat paused';
+
+/** What the voice asks of its chat. */
+export interface TalkingChat {
+  sendMessage(text: string): Promise<void>;
+  stopGenerating(): Promise<void>;
+  breakSilence(prompt: string): Promise<void>;
+  setInput(text: string): void;
+}
+
+/** The user talks instead of typing, and hears the replies. */
+export class ChatVoice {
+  private readonly voice: CharacterVoice;
+  private ears: Ears | undefined;
+  private opening: Promise<void> | undefined;
+  /** What is heard now counts. A text that a pause has cut short doesn't. */
+  private isHeard = false;
+  private collected = '';
+  /** What of it the message field shows. */
+  private typed = '';
+  /** A talk button is held: the user hasn't finished. */
+  private isHeld = false;
+  /** The next step of the talk, unless something comes between. */
+  private step: ReturnType<typeof setTimeout> | undefined;
+  private attempt = 0;
+  /** The user has the word as soon as everything has been spoken. */
+  private listensNext = false;
+
+  /** The last try to listen has failed. */
+  private static isDeaf = false;
+
+  private constructor(
+    private readonly core: SessionCore,
+    private readonly chat: TalkingChat,
+    private readonly silence: SilencePrompt,
+  ) {
+    const { rules, state, params } = core;
+    this.voice = new CharacterVoice(params.character, {
+      prefersCloudVoice: state.inferenceSettings.type === 'veyra-cloud',
+      usesDefaultVoice: rules.usesDefaultVoice,
+      beginsInThought: () => rules.beginsInThought(core.state.inferenceSettings),
+      onSpeaking: (isSpeaking) => core.set({ isSpeaking }),
+      onSilence: () => this.listenOnceSilent(),
+      onSilenced: () => this.state.isOn && this.pauseVoiceChatMode().catch(console.warn),
+      onFailure: (error) => core.alert('Error setting up TTS', error),
+    });
+  }
+
+  static async createInstance(core: SessionCore, chat: TalkingChat): Promise<ChatVoice> {
+    const settings = await UserSettingsService.getMultipleSettings([
+      UserSettingKey.VOICE_CHAT_IDLE_TIMEOUT,
+      UserSettingKey.VOICE_CHAT_IDLE_PROMPT,
+    ]);
+    const seconds = core.rules.breaksSilence ? settings[UserSettingKey.VOICE_CHAT_IDLE_TIMEOUT] : 0;
+    const prompt = settings[UserSettingKey.VOICE_CHAT_IDLE_PROMPT];
+    const silence = new SilencePrompt(
+      { seconds, prompt },
+      () => voice.isHeld || Boolean(voice.recogniser?.isPartialSpeechRecognised() || voice.recogniser?.isResting),
+      (text) => chat.breakSilence(text).catch(console.error),
+    );
+    const voice = new ChatVoice(core, chat, silence);
+    return voice;
+  }
+
+  // What the chat tells.
+
+  beginModelsTurn(): void {
+    this.silence.stop();
+    this.voice.beginTurn();
+    this.stopListening();
+  }
+
+  /** The reply so far. What stands before `start` was there before: a continued one. */
+  follow(reply: string, start: number): void {
+    if (this.isSpeechOn()) this.voice.follow(reply, start);
+  }
+
+  /** Of a translated reply. */
+  addSentence(sentence: string, isComplete: boolean): void {
+    if (this.isSpeechOn()) this.voice.addSentence(sentence, isComplete);
+  }
+
+  /** All of it is there. `translated`: settled when its last sentence is. */
+  endReply(reply: string, start: number, translated?: Promise<void>): void {
+    if (this.isSpeechOn()) this.voice.endReply(reply, start, translated);
+  }
+
+  beginUsersTurn(): void {
+    this.listensNext = this.state.isOn && !this.state.isPaused && !this.state.isListening;
+    this.listenOnceSilent();
+  }
+
+  /** Silence at once, for the rest of the turn. */
+  hush(): void {
+    this.voice.hush();
+  }
+
+  async dispose(): Promise<void> {
+    this.forgetStep();
+    this.silence.stop();
+    await Promise.all([this.voice.dispose(), this.closeRecogniser()]);
+  }
+
+  // What the user does.
+
+  startVoiceChat(): void {
+    this.hush();
+    this.set({ isOn: true, isPaused: false, status: 'Initialising voice chat...' });
+    if (this.isSpeechOn()) this.voice.open();
+    this.after(START_AFTER_MS, () => this.startListening());
+  }
+
+  /** As the screen opens. Where that can't work the user isn't told each time. */
+  startByItself(): void {
+    if (!ChatVoice.isDeaf) this.startVoiceChat();
+  }
+
+  async pauseVoiceChatMode(): Promise<void> {
+    this.set({ isPaused: true, status: PAUSED });
+    this.hush();
+    this.stopListening();
+    if (isModelsTurn(this.core.state.phase)) await this.chat.stopGenerating();
+  }
+
+  async resumeVoiceChatMode(): Promise<void> {
+    this.set({ isPaused: false, status: null });
+    // Otherwise the end of the model's turn does it.
+    if (this.core.state.phase === "user's turn") await this.startListening();
+  }
+
+  async stopVoiceChatMode(): Promise<void> {
+    if (this.opening) return;
+    this.silence.stop();
+    const paused = this.pauseVoiceChatMode();
+    this.set({ isOn: false, isPaused: false, status: null });
+    // The button to hold has to hear the first word.
+    await Promise.all([paused, this.state.isPushToTalk ? undefined : this.closeRecogniser()]);
+  }
+
+  async togglePushToTalkMode(): Promise<void> {
+    const isPushToTalk = !this.state.isPushToTalk;
+    this.set({ isPushToTalk });
+    if (!isPushToTalk) this.stopListening();
+    else if (!(await this.openRecogniser())) this.set({ isPushToTalk: false });
+  }
+
+  /** A talk button is pressed: whatever is said until its release is one message. */
+  async holdToSpeak(): Promise<void> {
+    this.isHeld = true;
+    this.forgetStep();
+    if (this.state.isListening) return;
+    this.hush();
+    await this.startListening();
+  }
+
+  onStopHoldToContinueSpeaking(): void {
+    if (!this.isHeld) return;
+    this.isHeld = false;
+    this.set({ status: 'Processing...' });
+    // Nothing that is said later belongs to it.
+    if (!this.state.isOn) this.recogniser?.stopRecognisingVoice().catch(console.warn);
+    this.after(SEND_AFTER_MS, () => {
+      // The final text comes, and is sent then.
+      if (this.recogniser?.isPartialSpeechRecognised()) return;
+      if (this.collected) this.send();
+      else if (this.state.isOn) this.set({ status: 'Listening...' });
+      else this.stopListening();
+    });
+  }
+
+  toggleTTSMode(): void {
+    const speaksResponses = !this.state.speaksResponses;
+    this.set({ speaksResponses });
+    if (speaksResponses) this.voice.open();
+    else this.hush();
+  }
+
+  /** In place of whatever is spoken now. A talk waits for its end. */
+  speak(message: string): void {
+    const { isOn, isPaused } = this.state;
+    const isAwaited = isOn && !isPaused && this.core.state.phase === "user's turn";
+    this.hush();
+    if (isAwaited) this.stopListening();
+    this.voice.speakMessage(message);
+    if (isAwaited) this.beginUsersTurn();
+  }
+
+  // How it goes on.
+
+  private get recogniser(): STTService | undefined {
+    return this.ears?.recogniser;
+  }
+
+  private get state(): VoiceState {
+    return this.core.state.voice;
+  }
+
+  private set(changes: Partial<VoiceState>): void {
+    this.core.set({ voice: { ...this.state, ...changes } });
+  }
+
+  private isSpeechOn(): boolean {
+    const { isOn, isPaused, speaksResponses } = this.state;
+    return !isPaused && (speaksResponses || (isOn && this.core.rules.speaksInVoiceChat));
+  }
+
+  private listenOnceSilent(): void {
+    if (!this.listensNext || !this.voice.isSilent) return;
+    this.after(this.isSpeechOn() ? LISTEN_AFTER_MS : 0, () => this.startListening());
+  }
+
+  private after(ms: number, step: () => unknown): void {
+    this.forgetStep();
+    this.step = setTimeout(step, ms);
+  }
+
+  private forgetStep(): void {
+    clearTimeout(this.step);
+    this.attempt++;
+    this.listensNext = false;
+  }
+
+  private async startListening(): Promise<void> {
+    this.forgetStep();
+    const { attempt } = this;
+    const recogniser = await this.openRecogniser();
+    if (attempt !== this.attempt) return;
+    try {
+      this.isHeard = true;
+      await recogniser?.startRecognisingVoice();
+      if (attempt !== this.attempt) return;
+      if (recogniser) {
+        ChatVoice.isDeaf = false;
+        this.set({ isListening: true, status: 'Listening...' });
+        if (this.state.isOn) this.silence.start();
+        return;
+      }
+    } catch (error) {
+      this.core.alert('Error recognising voice', error);
+    }
+    this.giveUpListening();
+  }
+
+  /** The user can try again. */
+  private giveUpListening(): void {
+    if (!this.core.isClosed) ChatVoice.isDeaf = true;
+    if (this.state.isOn) this.set({ isPaused: true, status: PAUSED });
+    this.stopListening();
+  }
+
+  private stopListening(): void {
+    const { isHeard, state } = this;
+    this.forgetStep();
+    this.isHeard = false;
+    this.isHeld = false;
+    this.collected = '';
+    if (state.isListening || state.status) this.set({ isListening: false, status: state.isPaused ? PAUSED : null });
+    if (isHeard) this.recogniser?.stopRecognisingVoice().catch(console.warn);
+  }
+
+  private hear(text: string): void {
+    if (!this.isHeard || /[[\]]/.test(text)) return;
+    this.collected = `${this.collected} ${text}`.trim();
+    if (this.isHeld) this.startListening();
+    else this.send();
+  }
+
+  /** The user's own words in the field stay. */
+  private type(heard: string): void {
+    if (this.core.state.inputText === this.typed) this.chat.setInput(heard);
+    this.typed = heard;
+  }
+
+  private send(): void {
+    const { collected } = this;
+    this.stopListening();
+    this.type('');
+    this.chat.sendMessage(collected).catch(console.error);
+  }
+
+  /** Undefined when there is none: the user has been told. */
+  private async openRecogniser(): Promise<STTService | undefined> {
+    this.opening ??= this.recogniser ? undefined : this.makeRecogniser();
+    await this.opening;
+    this.opening = undefined;
+    return this.recogniser;
+  }
+
+  private async makeRecogniser(): Promise<void> {
+    this.set({ status: 'Initialising speech-to-text...' });
+    try {
+      const ears = await openEars(this.core.language, (recogniser) => this.listenTo(recogniser));
+      if (this.core.isClosed) await ears.dispose();
+      else this.ears = ears;
+    } catch (error) {
+      this.core.alert('Error initialising STT', error);
+    }
+    this.set({ status: null });
+  }
+
+  private listenTo(recogniser: STTService): (() => void)[] {
+    const removals = [
+      recogniser.onRecognisedSpeech((text) => this.hear(text)),
+      recogniser.onFailure(() => this.isHeard && this.giveUpListening()),
+    ];
+    if (this.core.rules.typesHeardWords) {
+      removals.push(recogniser.onRecognisedPartialSpeech((text) => this.isHeard && this.type(text)));
+    }
+    return removals;
+  }
+
+  private async closeRecogniser(): Promise<void> {
+    const { ears } = this;
+    this.ears = undefined;
+    await ears?.dispose();
+  }
+}

@@ -1,0 +1,200 @@
+import sharp from 'sharp';
+import { afterAll, beforeEach, expect, test, vi } from 'vitest';
+import { phone } from '../../../phone/ports/phone.ts';
+import { writeImageModel } from '../../../tests/support/imageModel.ts';
+import { OpenAiServer } from '../../../tests/support/openAiServer.ts';
+import { device } from '../../../tests/support/testDevice.ts';
+import { upscalerModel } from '../../../tests/support/upscalerModel.ts';
+import { APP_DATA_PATH } from '../../config/folders.ts';
+import type { MiniAppName } from '../../models/apps/MiniAppDefinition.ts';
+import { SDBaseType } from '../../models/SDBaseType.ts';
+import type { SDModel } from '../../models/SDModels.ts';
+import { DEFAULT_INFERENCE_SETTINGS } from '../../models/User.ts';
+import { UserSettingKey } from '../settings/UserSettingKey.ts';
+
+const server = await OpenAiServer.start();
+globalThis.veyraConfig = { VEYRA_API_URL: server.url };
+const { IMAGE_GEN_CACHE_PATH, ImageGenService, SD_WEBUI_DEFAULT_API_BODY } = await import('./ImageGenService.ts');
+const { UserSettingsService } = await import('../settings/UserSettingsService.ts');
+
+const PICTURE = (
+  await sharp({ create: { width: 8, height: 8, channels: 3, background: 'red' } })
+    .jpeg()
+    .toBuffer()
+).toString('base64');
+const WEB_UI = {
+  id: 'web',
+  type: SDBaseType.SD_WEBUI,
+  apiEndpoint: `${server.url}/sdapi/v1/txt2img`,
+  apiKey: 'k',
+  defaultSteps: 20,
+  defaultCFG: 7,
+  defaultNegativePrompt: '',
+} as SDModel;
+const CLOUD = { ...WEB_UI, id: 'iniverse', type: SDBaseType.SD_VEYRACLOUD };
+const LOCAL = { ...WEB_UI, id: 'local', type: SDBaseType.SD1_5 };
+
+const alerts = vi.spyOn(phone.alerts, 'show').mockResolvedValue(0);
+const isSignedIn = vi.spyOn(phone.signIn, 'hasValidCredentials').mockResolvedValue(true);
+vi.spyOn(phone.signIn, 'getCredentials').mockResolvedValue({ accessToken: 'token' });
+const answer = (body: object | null, status = 200) => server.willAnswer({ status, body: JSON.stringify(body) });
+const settingsOf = (model: SDModel) => ({ ...ImageGenService.getDefaultSDSettings(model), dimensions: 64, steps: 2 });
+const sizeOf = async (path: string) => {
+  const { width, height } = await sharp(await phone.files.readBytes(path)).metadata();
+  return [width, height];
+};
+
+await writeImageModel(await device.context.places.real(`${APP_DATA_PATH}/sd/local`));
+
+beforeEach(async () => {
+  alerts.mockClear();
+  server.requests.length = 0;
+  await phone.files.delete(IMAGE_GEN_CACHE_PATH);
+  await phone.files.makeFolder(IMAGE_GEN_CACHE_PATH);
+  await UserSettingsService.saveEnabledApps([]);
+});
+afterAll(() => server.close());
+
+test.each([
+  ['a "red" cat', 'anime,a "red" cat'],
+  ["$& $1 $' {steps}\nnew line \\", "anime,$& $1 $' {steps}\nnew line \\"],
+])('a web UI gets valid JSON for the prompt %j', async (prompt, sent) => {
+  answer({ images: [PICTURE] });
+  const settings = { ...settingsOf(WEB_UI), promptPrefix: 'anime', negativePrompt: '"dim"', cfg: 3.5 };
+  const path = await ImageGenService.generateImage(WEB_UI, prompt, settings, () => {});
+  expect(path).toMatch(/^\/caches\/gen\/[0-9a-f-]{36}\.jpg$/);
+  expect(await phone.files.readBase64(path)).toBe(PICTURE);
+  expect(server.requests[0]).toMatchObject({
+    headers: { authorization: 'Bearer k' },
+    body: { prompt: sent, negative_prompt: '"dim"', seed: 0, steps: 2, cfg_scale: 3.5, width: 64, height: 64 },
+  });
+  expect(Object.keys(JSON.parse(SD_WEBUI_DEFAULT_API_BODY.replace(/: \{\w+\}/g, ': 0')))).toHaveLength(45);
+});
+
+test.each([
+  [WEB_UI, 500, 'boom', 'Failed to generate image: 500; "boom"'],
+  [WEB_UI, 200, { images: [] }, 'No images returned: 200; {"images":[]}'],
+  [WEB_UI, 200, { images: [{}] }, 'No images returned: 200; {"images":[{}]}'],
+  [
+    WEB_UI,
+    500,
+    'no device',
+    `Failed to generate image: 500; "no device". Image generation is only supported on devices with Snapdragon Gen2 processors or above.`,
+  ],
+  [CLOUD, 401, {}, 'You are logged out of Veyra Cloud. Please login again to generate images.'],
+  [CLOUD, 200, null, 'No images returned: 200; null'],
+])('a refusal is told: $0.id $1 $2', async (model, status, body, message) => {
+  answer(body as object, status);
+  await expect(ImageGenService.generateImage(model, 'cat', settingsOf(model), () => {})).rejects.toThrow(message);
+});
+
+test('what a server sends is a picture, or it is told', async () => {
+  const paint = () => ImageGenService.generateImage(WEB_UI, 'cat', settingsOf(WEB_UI), () => {});
+  answer({ images: [`data:image/jpeg;base64,${PICTURE}`] });
+  expect(await phone.files.readBase64(await paint())).toBe(PICTURE);
+  vi.spyOn(phone.images, 'isPicture').mockResolvedValueOnce(false);
+  answer({ images: ['Tm90aGluZw=='] });
+  await expect(paint()).rejects.toThrow('What the server sent is not a picture.');
+  expect(await phone.files.list(IMAGE_GEN_CACHE_PATH)).toHaveLength(1);
+});
+
+test('in the cloud each picture keeps its file, also with the same seed', async () => {
+  isSignedIn.mockResolvedValueOnce(false);
+  await expect(ImageGenService.generateImage(CLOUD, 'cat', settingsOf(CLOUD), () => {})).rejects.toThrow(
+    'Not logged in to Veyra Cloud',
+  );
+  for (const _ of [1, 2]) answer({ image_base64: PICTURE });
+  const settings = { ...settingsOf(CLOUD), seed: 42, steps: 8, cfg: 3.5 };
+  const paint = (prompt: string) => ImageGenService.generateImage(CLOUD, prompt, settings, () => {});
+  const paths = await Promise.all([paint('A cat '), paint('A dog')]);
+  expect(paths.toSorted()).toEqual(['', '_2'].map((end) => `/caches/gen/seed42_steps8_cfg3.5${end}.jpg`));
+  expect(server.requests[0]).toMatchObject({
+    path: '/task/generate-image',
+    headers: { authorization: 'Bearer token' },
+    body: { model_id: 'iniverse', prompt: expect.stringMatching(/^A /), seed: 42, steps: 8, cfg: 3.5 },
+  });
+});
+
+test("a picture is made here, becomes its model's own, and is enlarged", async () => {
+  const { param, bin } = upscalerModel();
+  const settings = { ...settingsOf(LOCAL), autoUpscale: true };
+  const statuses: string[] = [];
+  const paint = () => ImageGenService.generateImage(LOCAL, 'A Cat', settings, (status) => statuses.push(status));
+  expect(await sizeOf(await paint())).toEqual([64, 64]);
+  expect(alerts.mock.calls[0]?.[0]).toBe('Error during image upscaling');
+
+  await phone.files.makeFolder(`${APP_DATA_PATH}/upscaler`);
+  await phone.files.writeText(`${APP_DATA_PATH}/upscaler/realsr_x4.param`, param);
+  await phone.files.writeBytes(`${APP_DATA_PATH}/upscaler/realsr_x4.bin`, bin);
+  statuses.length = 0;
+  expect(await sizeOf(await paint())).toEqual([256, 256]);
+  expect(statuses).toEqual([
+    expect.stringMatching(/^Running diffuser\.\.\. 1\/2 \(\d+s remaining\)$/),
+    'Running diffuser... 2/2 (0s remaining)',
+    'Upscaling image...',
+    'Upscaling image... 100%',
+  ]);
+  const models = await ImageGenService.getAllSDModels();
+  expect(models.find(({ id }) => id === 'sd1_5-mnn')).toMatchObject({ downloaded: false, type: SDBaseType.SD1_5 });
+  expect(await sizeOf(`${APP_DATA_PATH}/sd/local/image.jpg`)).toEqual([64, 64]);
+
+  alerts.mockClear();
+  await phone.files.writeBytes(`${APP_DATA_PATH}/upscaler/realsr_x4.bin`, bin.subarray(0, 9));
+  expect(await sizeOf(await paint())).toEqual([64, 64]);
+  expect(alerts).toHaveBeenCalledExactlyOnceWith(
+    'Error during image upscaling',
+    expect.stringContaining('The picture keeps its size.'),
+  );
+});
+
+test.each([[[]], [['BackgroundInferenceAppScreen']]])(
+  'pictures of several callers never mix; enabled: %j',
+  async (apps) => {
+    await UserSettingsService.saveEnabledApps(apps as MiniAppName[]);
+    const heard: string[][] = [[], []];
+    const stop = new AbortController();
+    const [small, large] = [64, 128].map((dimensions, i) =>
+      ImageGenService.generateImage(LOCAL, 'cat', { ...settingsOf(LOCAL), dimensions }, (status) =>
+        heard[i]?.push(status),
+      ),
+    ) as [Promise<string>, Promise<string>];
+    const unwanted = ImageGenService.generateImage(LOCAL, 'cat', settingsOf(LOCAL), () => {}, stop.signal);
+    stop.abort();
+    await expect(unwanted).rejects.toThrow();
+    // Whoever starts afresh takes nothing from those who wait.
+    await ImageGenService.emptyCache();
+    expect([await sizeOf(await small), await sizeOf(await large)]).toEqual([
+      [64, 64],
+      [128, 128],
+    ]);
+    expect(heard.map(({ length }) => length)).toEqual([2, 2]);
+    const notices = (await phone.control.shownNotices()).filter(({ title }) => title === 'Veyra is ready!');
+    expect(notices.length > 0).toBe(apps.length > 0);
+    await ImageGenService.emptyCache();
+    expect(await phone.files.list(IMAGE_GEN_CACHE_PATH)).toEqual([]);
+  },
+);
+
+test('a model for the neural processor waits for the other engine to leave it', async () => {
+  const model = { ...LOCAL, type: SDBaseType.SD_QNN };
+  const paint = () => ImageGenService.generateImage(model, 'cat', settingsOf(model), () => {});
+  await UserSettingsService.saveInferenceSettings({ ...DEFAULT_INFERENCE_SETTINGS, modelPath: '/a/b.PTE' });
+  await expect(paint()).rejects.toThrow('when using PTE models');
+  await UserSettingsService.saveInferenceSettings(DEFAULT_INFERENCE_SETTINGS);
+  await UserSettingsService.saveSetting(UserSettingKey.GPU_DEVICE, 'qualcomm');
+  await expect(paint()).rejects.toThrow('while you are using the NPU');
+  expect(alerts).toHaveBeenCalledTimes(2);
+  await UserSettingsService.saveSetting(UserSettingKey.GPU_DEVICE, null);
+  await expect(paint()).resolves.toBeTruthy();
+  const missing = { ...LOCAL, id: 'missing' };
+  await expect(ImageGenService.generateImage(missing, 'cat', settingsOf(missing), () => {})).rejects.toThrow(
+    'Selected model not downloaded',
+  );
+});
+
+test('a text becomes an image prompt, without repeats', async () => {
+  expect(
+    await ImageGenService.extractSDPrompt('The red boat! And then the red boat again, near an old lighthouse.'),
+  ).toMatch(/red boat.*old lighthouse/);
+  expect(await ImageGenService.extractSDPrompt('Hm.')).toBe('');
+});

@@ -1,0 +1,93 @@
+import { createStore } from 'zustand/vanilla';
+import { CHAR_DESCRIPTION_KEYWORDS, SCENARIO_KEYWORDS } from '../../../models/SDModels.ts';
+import type { InferenceSettings } from '../../../models/User.ts';
+import { drawKeywords } from '../../characters/creator/creatorSteps.ts';
+import { writeText } from '../../chat/writeText.ts';
+import { UserSettingsService } from '../../settings/UserSettingsService.ts';
+import { tellError } from '../../utils/alerts.ts';
+import type { PictureStudio } from '../studio/PictureStudio.ts';
+
+const OF_A_SCENE = `Write a short description for scene taking inspiration from the following keywords (you don't have to use all keywords). Write only one paragraph:
+
+{{keywords}}`;
+const OF_A_CHARACTER = `Write a short character description for a character named {{char}} taking inspiration from the following keywords (you don't have to use all keywords). Describe only the physical appearance of the character. Write only one paragraph:
+
+{{keywords}}`;
+
+interface PromptWriterState {
+  keywords: string;
+  /** A person is described, not a scene. */
+  isCharacterFocused: boolean;
+  characterName: string;
+  /** What the model is asked. */
+  template: string;
+  /** Null until it is read: nothing can be written before. */
+  engine: InferenceSettings | null;
+}
+
+/** Has the user's chat model write the studio's prompt. */
+export class PromptWriter {
+  readonly state = createStore<PromptWriterState>(() => ({
+    keywords: '',
+    isCharacterFocused: false,
+    characterName: '',
+    template: OF_A_SCENE,
+    engine: null,
+  }));
+
+  private writing: AbortController | undefined;
+
+  constructor(private readonly studio: PictureStudio) {}
+
+  async open(): Promise<void> {
+    const [engine] = await UserSettingsService.getInferenceSettings();
+    this.state.setState({ engine });
+  }
+
+  randomisePromptKeywords(): void {
+    const { isCharacterFocused } = this.state.getState();
+    this.state.setState({ keywords: drawKeywords(isCharacterFocused ? CHAR_DESCRIPTION_KEYWORDS : SCENARIO_KEYWORDS) });
+  }
+
+  focusOnCharacter(isCharacterFocused: boolean): void {
+    this.state.setState({ isCharacterFocused, template: isCharacterFocused ? OF_A_CHARACTER : OF_A_SCENE });
+  }
+
+  /** True once the prompt is written. */
+  async generatePrompt(): Promise<boolean> {
+    const { studio } = this;
+    const { engine } = this.state.getState();
+    let isWritten = false;
+    if (!engine) return isWritten;
+    await studio.whileBusy(async () => {
+      const before = studio.state.getState().prompt;
+      const show = (prompt: string) => studio.state.setState({ prompt });
+      const writing = new AbortController();
+      this.writing = writing;
+      show('');
+      try {
+        const onPiece = (piece: string) => show(studio.state.getState().prompt + piece);
+        const request = formatGenPromptPreview(this.state.getState());
+        show(await writeText({ engine, prompt: request, onPiece, signal: writing.signal }));
+        isWritten = true;
+      } catch (error) {
+        tellError(error, (text) => studio.t(text));
+      }
+      // Stored only now: whoever is interrupted finds the words from before.
+      studio.changePrompt(studio.state.getState().prompt || before);
+    });
+    return isWritten;
+  }
+
+  /** What there is of the prompt is enough. */
+  stop(): void {
+    this.writing?.abort();
+  }
+}
+
+/** The whole text that the model gets. */
+export function formatGenPromptPreview({ template, keywords, characterName, engine }: PromptWriterState): string {
+  const { input_prefix = '', input_suffix = '' } = engine?.promptSettings ?? {};
+  const filled = template.replaceAll('{{keywords}}', () => keywords).replaceAll('{{char}}', () => characterName);
+  return input_prefix + filled + input_suffix;
+}

@@ -1,0 +1,28 @@
+import { phone } from '../../../phone/ports/phone.ts';
+import { REFERENCES_APP_PATH } from '../../config/folders.ts';
+import { Database } from '../database/Database.ts';
+import type { ReferenceDocument } from '../database/DBReferenceService.ts';
+import { parseSTLorebookJson } from './lorebook/parseSTLorebookJson.ts';
+import type { WorldInfoEntry } from './lorebook/WorldInfoEntry.ts';
+import { decodeText } from './reading/decodeText.ts';
+
+export const pathOf = ({ relativePath }: Pick<ReferenceDocument, 'relativePath'>) =>
+  `${REFERENCES_APP_PATH}/${relativePath}`;
+
+export const isLorebook = (fileName: string) => fileName.toLowerCase().endsWith('.json');
+
+export async function requireDocument(id: number): Promise<ReferenceDocument> {
+  const { REFERENCES } = await Database.getInstance();
+  const document = await REFERENCES.findReferenceById(id);
+  if (!document) throw new Error(`Reference Document ID ${id} not found`);
+  return document;
+}
+
+/** The document's entries, if it is a lorebook. All lorebooks count theirs from 0: here each is one of its own. */
+export async function readLorebook(id: number): Promise<WorldInfoEntry[]> {
+  const { REFERENCES } = await Database.getInstance();
+  const document = await REFERENCES.findReferenceById(id);
+  if (!document || !isLorebook(document.relativePath)) return [];
+  const entries = await parseSTLorebookJson(decodeText(await phone.files.readBytes(pathOf(document))));
+  return entries.map((entry) => ({ ...entry, uid: `${id}:${entry.uid}` }));
+}

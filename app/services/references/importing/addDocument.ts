@@ -1,0 +1,64 @@
+import { phone } from '../../../../phone/ports/phone.ts';
+import { Database } from '../../database/Database.ts';
+import { isLorebook, pathOf, requireDocument } from '../documents.ts';
+import { readEntries } from '../lorebook/parseSTLorebookJson.ts';
+import { decodeText } from '../reading/decodeText.ts';
+import { extractTextFromFileUri } from '../reading/extractTextFromFileUri.ts';
+import { readWhole } from '../reading/readWhole.ts';
+import { documentInTurn, vectorFileOf } from '../vectors.ts';
+import { cutIntoChunks } from './cutIntoChunks.ts';
+import { changeDocuments, freeFileName } from './documentFiles.ts';
+
+export async function addDocumentFromUri(
+  uri: string,
+  fileName: string,
+  onProgress?: (part: number) => void,
+): Promise<number> {
+  console.log('Adding reference document:', uri);
+  if (isLorebook(fileName)) return addLorebookFile(uri, fileName);
+  return addText(fileName, await extractTextFromFileUri(uri, onProgress));
+}
+
+/** One that no chat could read is refused here, where the user can still do something about it. */
+async function addLorebookFile(uri: string, fileName: string): Promise<number> {
+  readEntries(JSON.parse(decodeText(await readWhole(uri))));
+  return changeDocuments(async (touch) => {
+    const relativePath = await freeFileName(fileName.slice(0, -'.json'.length), fileName.slice(-'.json'.length));
+    await touch(relativePath);
+    await phone.files.copy(uri, pathOf({ relativePath }));
+    const { REFERENCES } = await Database.getInstance();
+    return REFERENCES.insertReferenceDocument(relativePath, fileName);
+  });
+}
+
+function addText(name: string, text: string): Promise<number> {
+  return changeDocuments(async (touch) => {
+    const relativePath = await freeFileName(name, '.txt');
+    await touch(relativePath);
+    await phone.files.writeText(pathOf({ relativePath }), text);
+    const { REFERENCES } = await Database.getInstance();
+    return REFERENCES.insertWholeDocument(relativePath, name, cutIntoChunks(text));
+  });
+}
+
+/** Whoever sends a document again, as after a stop, goes on with what has been made of it. */
+export async function addDocumentFromText(name: string, text: string): Promise<number> {
+  const { REFERENCES } = await Database.getInstance();
+  for (const document of await REFERENCES.getAllReferenceDocs()) {
+    if (document.originalFilename !== name) continue;
+    const stored = await phone.files.readText(pathOf(document)).catch(() => null);
+    if (stored === text) return document.id;
+  }
+  return addText(name, text);
+}
+
+/** Cuts the stored text anew; its vectors and summaries are made anew as well. */
+export async function chunkDocument(referenceDocumentId: number): Promise<void> {
+  const document = await requireDocument(referenceDocumentId);
+  const text = await phone.files.readText(pathOf(document));
+  await documentInTurn(referenceDocumentId, async () => {
+    const { REFERENCES } = await Database.getInstance();
+    await REFERENCES.replaceChunks(referenceDocumentId, cutIntoChunks(text));
+    await phone.files.delete(pathOf({ relativePath: vectorFileOf(referenceDocumentId) }));
+  });
+}

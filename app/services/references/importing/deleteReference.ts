@@ -1,0 +1,20 @@
+import { Database } from '../../database/Database.ts';
+import { TaskMgrService } from '../../tasks/TaskMgrService.ts';
+import { REFERENCE_DOC_SUMMARY_TASK_PREFIX } from '../../tasks/taskIds.ts';
+import { digestTasksOf } from '../digest/digestTasks.ts';
+import { documentInTurn, vectorFileOf } from '../vectors.ts';
+import { changeDocuments } from './documentFiles.ts';
+
+/** The document with all that was made of it. */
+export async function deleteReference(referenceDocumentId: number): Promise<void> {
+  await changeDocuments(async (touch) => {
+    const { REFERENCES } = await Database.getInstance();
+    const document = await REFERENCES.findReferenceById(referenceDocumentId);
+    if (!document) throw new Error(`Lorebook ID ${referenceDocumentId} not found`);
+    await touch(document.relativePath, vectorFileOf(referenceDocumentId));
+    await documentInTurn(referenceDocumentId, () => REFERENCES.deleteReferenceById(referenceDocumentId));
+  });
+  await TaskMgrService.removeTasks(digestTasksOf(referenceDocumentId));
+  // The next digest queues those of the other documents anew.
+  await TaskMgrService.removePendingTasks(REFERENCE_DOC_SUMMARY_TASK_PREFIX);
+}

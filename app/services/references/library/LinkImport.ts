@@ -1,0 +1,42 @@
+import { createStore } from 'zustand/vanilla';
+import { phone } from '../../../../phone/ports/phone.ts';
+import { CACHES } from '../../../config/folders.ts';
+import { tell } from '../../utils/alerts.ts';
+import { messageOf } from '../../utils/errors.ts';
+import { askReader } from '../reading/askReader.ts';
+import type { ReferenceLibrary } from './ReferenceLibrary.ts';
+
+/** A web page becomes a document. */
+export class LinkImport {
+  readonly state = createStore(() => ({ isOpen: false, link: '', stripHtml: true }));
+
+  constructor(
+    private readonly library: ReferenceLibrary,
+    private readonly translate: (text: string) => string = (text) => text,
+  ) {}
+
+  async addLink(): Promise<void> {
+    const { link: typed, stripHtml } = this.state.getState();
+    const link = typed.trim();
+    if (!/^http/i.test(link)) {
+      const message = 'Please enter a valid webpage link that starts with http or https';
+      tell(this.translate('Error'), this.translate(message));
+      return;
+    }
+    this.state.setState({ isOpen: false });
+    await this.library.whileBusy('Extracting text from the webpage...', async (signal) => {
+      const html = await phone.pages.read(link, { signal }).catch((error) => {
+        if (!signal.aborted) throw error;
+      });
+      if (html === undefined) return;
+      const { name, content } = await askReader('readWebPage', { html, link, stripHtml });
+      if (!content) throw new Error('Unable to obtain content found the webpage');
+      const path = `${CACHES}/${name}.html`;
+      await phone.files.writeText(path, content).catch((error) => {
+        throw new Error(`Failed to save html: ${messageOf(error)}`);
+      });
+      await this.library.addDocument(path, `${name}.html`);
+      this.state.setState({ link: '' });
+    });
+  }
+}

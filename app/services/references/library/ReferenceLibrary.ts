@@ -1,0 +1,174 @@
+import { createStore } from 'zustand/vanilla';
+import { phone } from '../../../../phone/ports/phone.ts';
+import { buildChatScreenParamsFromCharacter } from '../../characters/buildChatScreenParams.ts';
+import type { ChatScreenParams } from '../../chat/ChatScreenParams.ts';
+import { isConfirmed, tell, tellError } from '../../utils/alerts.ts';
+import { messageOf } from '../../utils/errors.ts';
+import { sleep, toggled } from '../../utils/values.ts';
+import { ReferenceService } from '../ReferenceService.ts';
+import { REFERENCES_CHAT_CHARACTER } from './REFERENCES_CHAT_CHARACTER.ts';
+import { listReferences, qualityOf, type ReferenceListItem } from './ReferenceListItem.ts';
+import { ViewedDocument } from './ViewedDocument.ts';
+
+export type SortKey = 'originalFilename' | 'size' | 'date';
+
+interface LibraryState {
+  /** Null until they are read. */
+  documents: readonly ReferenceListItem[] | null;
+  sortKey: SortKey | null;
+  direction: 'asc' | 'desc';
+  /** The document whose row is open. */
+  expandedId: number | null;
+  /** In the order in which they were selected. */
+  selectedIds: readonly number[];
+  /** In the viewer. */
+  viewed: ReferenceListItem | null;
+  /** What the user waits for. */
+  status: string | null;
+}
+
+/** The page draws what the user waits for before the work begins. */
+const DRAWN_AFTER_MS = 100;
+
+const AWAKE = 'references';
+
+const { compare: byAlphabet } = new Intl.Collator();
+
+const ASCENDING: Record<SortKey, (a: ReferenceListItem, b: ReferenceListItem) => number> = {
+  originalFilename: (a, b) => byAlphabet(a.originalFilename, b.originalFilename),
+  size: (a, b) => a.size - b.size,
+  // The newest comes first.
+  date: (a, b) => b.date - a.date,
+};
+
+/** The documents on which characters can draw: to add, look at, delete and chat about. */
+export class ReferenceLibrary {
+  readonly state = createStore<LibraryState>(() => ({
+    documents: null,
+    sortKey: null,
+    direction: 'desc',
+    expandedId: null,
+    selectedIds: [],
+    viewed: null,
+    status: null,
+  }));
+
+  private busy = new AbortController();
+
+  constructor(private readonly translate: (text: string) => string = (text) => text) {}
+
+  /** While the screen shows, the phone stays awake. Returns what ends it. */
+  open(): () => void {
+    phone.awake.hold(AWAKE).catch(console.warn);
+    void this.init();
+    return () => void phone.awake.release(AWAKE).catch(console.warn);
+  }
+
+  async init(): Promise<void> {
+    this.state.setState({ viewed: null, expandedId: null, selectedIds: [] });
+    try {
+      const documents = await listReferences();
+      const { sortKey, direction } = this.state.getState();
+      this.state.setState({ documents: sortKey ? inOrder(documents, sortKey, direction) : documents });
+    } catch (error) {
+      const message = `There was an error initializing the References app: ${messageOf(error)}`;
+      tell(this.translate('Error'), message);
+    }
+  }
+
+  async pickDoc(): Promise<void> {
+    await this.whileBusy('Extracting text from the document...', async () => {
+      const { files } = await phone.documents.pick().catch(failedPicking);
+      if (files[0]) await this.addDocument(files[0].uri, files[0].name);
+    });
+  }
+
+  /** Shows what the user waits for, and tells what goes wrong. One such thing at a time. */
+  async whileBusy(status: string, work: (stopped: AbortSignal) => Promise<void>): Promise<void> {
+    if (this.state.getState().status) return;
+    this.state.setState({ status: this.translate(status) });
+    this.busy = new AbortController();
+    const { signal } = this.busy;
+    try {
+      await sleep(DRAWN_AFTER_MS);
+      await work(signal);
+    } catch (error) {
+      tellError(error, this.translate);
+    }
+    this.state.setState({ status: null });
+  }
+
+  /** The user waits no longer. */
+  readonly stopWaiting = (): void => this.busy.abort();
+
+  async addDocument(uri: string, fileName: string): Promise<void> {
+    const { status } = this.state.getState();
+    const showPart = (part: number) => this.state.setState({ status: `${status} ${Math.floor(part * 100)}%` });
+    await ReferenceService.addDocumentFromUri(uri, fileName, showPart).catch(failedPicking);
+    await this.init();
+  }
+
+  handleSort(sortKey: SortKey): void {
+    this.state.setState((before) => {
+      const direction = sortKey === before.sortKey && before.direction === 'asc' ? 'desc' : 'asc';
+      return { sortKey, direction, documents: before.documents && inOrder(before.documents, sortKey, direction) };
+    });
+  }
+
+  /** Opens its row or closes it, and selects it or not: both at once, and each for itself. */
+  selectReference({ id }: ReferenceListItem): void {
+    this.state.setState(({ expandedId, selectedIds }) => ({
+      expandedId: expandedId === id ? null : id,
+      selectedIds: toggled(selectedIds, id),
+    }));
+  }
+
+  async deleteDoc(id: number): Promise<void> {
+    const question = this.translate('Are you sure you want to delete this PDF?');
+    const yes = { text: this.translate('Delete'), style: 'destructive' as const };
+    if (!(await isConfirmed(this.translate('Delete PDF'), question, yes, this.translate('Cancel')))) return;
+    try {
+      ViewedDocument.stop(id);
+      await ReferenceService.deleteReference(id);
+      await this.init();
+    } catch (error) {
+      tellError(error, this.translate);
+    }
+  }
+
+  view(viewed: ReferenceListItem): void {
+    this.state.setState({ viewed });
+  }
+
+  /** Opens the first selected document that isn't processed yet. */
+  processSelected(): void {
+    const next = listSelected(this.state.getState()).find((document) => !isProcessed(document));
+    if (next) this.view(next);
+  }
+
+  onCloseViewDocument(): Promise<void> {
+    return this.init();
+  }
+
+  /** What opens a chat about the selected documents. */
+  async startChat(): Promise<ChatScreenParams> {
+    const { selectedIds } = this.state.getState();
+    return { ...(await buildChatScreenParamsFromCharacter(REFERENCES_CHAT_CHARACTER)), referenceIds: [...selectedIds] };
+  }
+}
+
+function inOrder(documents: readonly ReferenceListItem[], key: SortKey, direction: LibraryState['direction']) {
+  const ascending = ASCENDING[key];
+  return [...documents].sort((a, b) => (direction === 'asc' ? ascending(a, b) : ascending(b, a)));
+}
+
+const isProcessed = (document: ReferenceListItem) => qualityOf(document) === 'good';
+
+const listSelected = ({ documents, selectedIds }: LibraryState) =>
+  selectedIds.flatMap((id) => documents?.find((document) => document.id === id) ?? []);
+
+export const isSelectedDocumentsProcessed = (state: LibraryState) => listSelected(state).every(isProcessed);
+
+function failedPicking(error: unknown): never {
+  throw new Error(`There was an error picking the document: ${messageOf(error)}`);
+}

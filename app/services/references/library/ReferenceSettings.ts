@@ -1,0 +1,16 @@
+import { asTyped, TypedSetting, wholeNumber } from '../../settings/TypedSetting.ts';
+import { UserSettingKey } from '../../settings/UserSettingKey.ts';
+import { tellError } from '../../utils/alerts.ts';
+
+/** How much of the documents a message takes along, and in which words. */
+export class ReferenceSettings {
+  readonly maxInjections = new TypedSetting(UserSettingKey.REFERENCE_MAX_INJECTIONS, wholeNumber(1));
+  readonly summaryThreshold = new TypedSetting(UserSettingKey.REFERENCE_SUMMARY_THRESHOLD, wholeNumber(0));
+  readonly prefix = new TypedSetting(UserSettingKey.REFERENCE_INJECT_PREFIX, asTyped);
+  readonly suffix = new TypedSetting(UserSettingKey.REFERENCE_INJECT_SUFFIX, asTyped);
+
+  async load(): Promise<void> {
+    const settings = [this.maxInjections, this.summaryThreshold, this.prefix, this.suffix];
+    await Promise.all(settings.map((setting) => setting.load())).catch(tellError);
+  }
+}

@@ -1,0 +1,118 @@
+import { createStore } from 'zustand/vanilla';
+import { Database } from '../../database/Database.ts';
+import type { ReferenceChunk } from '../../database/DBReferenceService.ts';
+import { BgeM3EmbeddingService } from '../../memory/BgeM3EmbeddingService.ts';
+import { tellError } from '../../utils/alerts.ts';
+import { sleep } from '../../utils/values.ts';
+import { ReferenceService } from '../ReferenceService.ts';
+import { type Quality, qualityOf, type ReferenceListItem } from './ReferenceListItem.ts';
+
+interface ViewedDocumentState {
+  quality: Quality;
+  /** What is being done with the document. */
+  status: string | null;
+  /** The pieces of its text, then those that sum up the level before. */
+  levels: readonly (readonly ReferenceChunk[])[];
+  /** The one chunk that shows all of its text. */
+  expandedId: number | null;
+}
+
+const DRAWN_AFTER_MS = 100;
+/** No limit in practice. */
+const EVERYTHING = 100_000;
+
+/** Those that are being processed: closing the viewer doesn't stop that. */
+const running = new Map<number, ViewedDocument>();
+
+/** A document as the viewer shows it, with all that has been made of its text. */
+export class ViewedDocument {
+  readonly state;
+  private isDeleted = false;
+
+  private constructor(
+    readonly doc: ReferenceListItem,
+    private readonly translate: (text: string) => string,
+  ) {
+    this.state = createStore<ViewedDocumentState>(() => ({
+      quality: qualityOf(doc),
+      status: null,
+      levels: [],
+      expandedId: null,
+    }));
+  }
+
+  static open(doc: ReferenceListItem, translate: (text: string) => string = (text) => text): ViewedDocument {
+    return running.get(doc.id) ?? new ViewedDocument(doc, translate);
+  }
+
+  /** Nothing more is made of a document that the user deletes. */
+  static stop(id: number): void {
+    const viewed = running.get(id);
+    if (viewed) viewed.isDeleted = true;
+  }
+
+  async init(): Promise<void> {
+    await this.read().catch((error) => tellError(error, this.translate));
+  }
+
+  /** Gives the document's texts their vectors, then its summaries. */
+  async process(): Promise<void> {
+    if (this.state.getState().status !== null) return;
+    running.set(this.doc.id, this);
+    this.state.setState({ status: this.translate('Processing...') });
+    await sleep(DRAWN_AFTER_MS);
+    try {
+      await this.embedAndSummarise();
+    } catch (error) {
+      if (!this.isDeleted) tellError(error, this.translate);
+    }
+    await this.read().catch(console.warn);
+    running.delete(this.doc.id);
+    this.state.setState({ status: null });
+  }
+
+  toggle({ id }: ReferenceChunk): void {
+    this.state.setState(({ expandedId }) => ({ expandedId: expandedId === id ? null : id }));
+  }
+
+  private async read(): Promise<void> {
+    const { REFERENCES } = await Database.getInstance();
+    const { id } = this.doc;
+    const [chunks, documents] = await Promise.all([
+      REFERENCES.getAllReferenceChunksByReferenceDocumentId(id),
+      REFERENCES.getAllProcessedReferenceDocs(),
+    ]);
+    const doc = documents.find((document) => document.id === id) ?? this.doc;
+    this.state.setState({ levels: groupByLevel(chunks), quality: qualityOf(doc) });
+  }
+
+  private async embedAndSummarise(): Promise<void> {
+    const embeddings = await BgeM3EmbeddingService.createInstance();
+    try {
+      await ReferenceService.processTextEmbeddings(this.doc.id, embeddings, this.report);
+      // Each time one level higher.
+      while (await ReferenceService.runDigestProcess(this.doc.id, true, this.report, EVERYTHING));
+    } finally {
+      await embeddings.dispose();
+    }
+  }
+
+  private readonly report = (status: string): boolean => {
+    this.state.setState({ status });
+    return !this.isDeleted;
+  };
+}
+
+/** Of chunks in stored order: what sums up others comes after them. */
+function groupByLevel(chunks: ReferenceChunk[]): ReferenceChunk[][] {
+  const levels: ReferenceChunk[][] = [];
+  const levelOf = new Map<number | null, number>();
+  for (const chunk of chunks) {
+    if (chunk.content === null) continue;
+    const level = Math.max(levelOf.get(chunk.leftChildId) ?? 0, levelOf.get(chunk.rightChildId) ?? 0);
+    levelOf.set(chunk.id, level + 1);
+    levels[level] ??= [];
+    levels[level].push(chunk);
+  }
+  return levels;
+}

@@ -1,0 +1,217 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { phone } from '../../../../phone/ports/phone.ts';
+import { installEmbeddingModel } from '../../../../tests/support/embeddingModel.ts';
+import { CACHES, REFERENCES_APP_PATH } from '../../../config/folders.ts';
+import { Database } from '../../database/Database.ts';
+import { wholeNumber } from '../../settings/TypedSetting.ts';
+import { UserSettingKey } from '../../settings/UserSettingKey.ts';
+import { UserSettingsService } from '../../settings/UserSettingsService.ts';
+import { LinkImport } from './LinkImport.ts';
+import { ReferenceLibrary } from './ReferenceLibrary.ts';
+import { qualityOf, type ReferenceListItem } from './ReferenceListItem.ts';
+import { ReferenceSettings } from './ReferenceSettings.ts';
+import { readWebPage } from './readWebPage.ts';
+import { ViewedDocument } from './ViewedDocument.ts';
+
+const { REFERENCES } = await Database.getInstance();
+const alerts = vi.spyOn(phone.alerts, 'show');
+
+beforeEach(async () => {
+  alerts.mockReset().mockResolvedValue(1);
+  await REFERENCES.deleteAllReferences();
+  await phone.files.makeFolder(REFERENCES_APP_PATH);
+});
+
+/** `chunks`: their texts, and whether each has its vector; null for a summary still to be written. */
+async function store(name: string, size: number, chunks: [string | null, boolean, number[]?][] = []): Promise<number> {
+  await phone.files.writeText(`${REFERENCES_APP_PATH}/${name}`, 'x'.repeat(size));
+  const document = await REFERENCES.insertReferenceDocument(name, name);
+  const ids: number[] = [];
+  for (const [content, embeddingsCreated, children = []] of chunks) {
+    const [left = null, right = null] = children.map((place) => ids[place] ?? null);
+    const id = await REFERENCES.insertReferenceChunk(document, content, left, right);
+    await REFERENCES.updateReferenceChunkContentById(id, content, embeddingsCreated);
+    ids.push(id);
+  }
+  return document;
+}
+
+async function open(): Promise<ReferenceLibrary> {
+  const library = new ReferenceLibrary();
+  await library.init();
+  return library;
+}
+
+const namesIn = (library: ReferenceLibrary) =>
+  library.state.getState().documents?.map(({ originalFilename }) => originalFilename);
+
+test('documents come with their size and quality, in the order asked for', async () => {
+  await store('Tea%20time.txt', 20, [['a', false]]);
+  await store('100%.txt', 30, [
+    ['a', true],
+    ['b', true],
+    [null, false, [0, 1]],
+  ]);
+  await store('lore.json', 10);
+  const library = await open();
+  const listed = library.state.getState().documents?.map((document) => [document.size, qualityOf(document)]);
+  expect(listed).toEqual([
+    [20, 'poor'],
+    [30, 'basic'],
+    [10, 'good'],
+  ]);
+  library.handleSort('size');
+  expect(namesIn(library)).toEqual(['lore.json', 'Tea%20time.txt', '100%.txt']);
+  library.handleSort('size');
+  await library.init();
+  expect(namesIn(library)).toEqual(['100%.txt', 'Tea%20time.txt', 'lore.json']);
+  library.handleSort('originalFilename');
+  expect(namesIn(library)).toEqual(['100%.txt', 'lore.json', 'Tea%20time.txt']);
+});
+
+test('a press opens and selects; what is selected is processed, then talked about', async () => {
+  const first = await store('a.json', 1);
+  const second = await store('b.json', 1);
+  const poor = await store('c.txt', 1, [['c', false]]);
+  const library = await open();
+  const press = (id: number) => {
+    const document = library.state.getState().documents?.find((one) => one.id === id);
+    if (document) library.selectReference(document);
+  };
+  press(second);
+  press(first);
+  press(second);
+  expect(library.state.getState()).toMatchObject({ expandedId: second, selectedIds: [first] });
+  press(poor);
+  library.processSelected();
+  expect(library.state.getState().viewed?.id).toBe(poor);
+  press(poor);
+  press(second);
+  expect(await library.startChat()).toMatchObject({
+    referenceIds: [first, second],
+    character: { id: 'veyra', charCard: { data: { description: expect.stringContaining('subject matter expert') } } },
+  });
+});
+
+test('a file that can not be read is told and leaves nothing', async () => {
+  const path = `${CACHES}/song.mp3`;
+  await phone.files.writeText(path, 'la');
+  vi.spyOn(phone.documents, 'pick').mockResolvedValueOnce({
+    cancelled: false,
+    files: [{ name: 'song.mp3', uri: path, size: 2 }],
+  });
+  const library = await open();
+  await library.pickDoc();
+  const message = 'There was an error picking the document: Unsupported document format.';
+  expect(alerts).toHaveBeenCalledExactlyOnceWith('Error', message);
+  expect(library.state.getState()).toMatchObject({ documents: [], status: null });
+});
+
+test('who goes back while a file is read still hears that it failed', async () => {
+  const library = await open();
+  vi.spyOn(phone.documents, 'pick').mockImplementationOnce(async () => {
+    library.stopWaiting();
+    return { cancelled: false, files: [{ name: 'none.txt', uri: `${CACHES}/none.txt`, size: 2 }] };
+  });
+  await library.pickDoc();
+  expect(alerts).toHaveBeenCalledExactlyOnceWith('Error', expect.stringMatching('picking the document: '));
+});
+
+test('the viewer shows a text below its summaries', async () => {
+  const id = await store('tree.txt', 1, [
+    ['a', true],
+    ['b', true],
+    ['c', true],
+    ['ab', true, [0, 1]],
+    ['c', true, [2]],
+    [null, false, [3, 4]],
+  ]);
+  const [doc] = (await open()).state.getState().documents ?? [];
+  if (!doc) throw new Error(`${id} is missing`);
+  const viewed = ViewedDocument.open(doc);
+  await viewed.init();
+  const { levels, quality } = viewed.state.getState();
+  expect(levels.map((chunks) => chunks.map(({ content }) => content))).toEqual([
+    ['a', 'b', 'c'],
+    ['ab', 'c'],
+  ]);
+  expect(quality).toBe('basic');
+  // There is no model on this phone.
+  const run = viewed.process();
+  // Whoever opens it meanwhile sees how far it is.
+  expect(ViewedDocument.open(doc)).toBe(viewed);
+  await Promise.all([run, viewed.process()]);
+  expect(alerts).toHaveBeenCalledExactlyOnceWith('Error', expect.stringContaining('Embedding model not found'));
+  expect(viewed.state.getState().status).toBeNull();
+});
+
+test('whoever deletes a document in the middle of its processing hears no more of it', async () => {
+  await installEmbeddingModel([['tea']]);
+  const id = await store('long.txt', 1, Array(200).fill(['tea', false]));
+  const library = await open();
+  const viewed = ViewedDocument.open(library.state.getState().documents?.[0] as ReferenceListItem);
+  const run = viewed.process();
+  await vi.waitFor(() => expect(viewed.state.getState().status).toMatch('Generating embeddings'));
+  await library.deleteDoc(id);
+  await run;
+  expect(alerts).toHaveBeenCalledExactlyOnceWith('Delete PDF', expect.any(String), expect.any(Array));
+});
+
+test('who goes back waits no longer for a page', async () => {
+  const never = (_: string, { signal }: { signal?: AbortSignal } = {}) =>
+    new Promise<string>((_, reject) => signal?.addEventListener('abort', () => reject(signal.reason)));
+  const read = vi.spyOn(phone.pages, 'read').mockImplementation(never);
+  const library = await open();
+  const links = new LinkImport(library);
+  links.state.setState({ link: 'HTTP://slow.example' });
+  const adding = links.addLink();
+  await vi.waitFor(() => expect(read).toHaveBeenCalled());
+  library.stopWaiting();
+  await adding;
+  expect(library.state.getState().status).toBeNull();
+  expect(alerts).not.toHaveBeenCalled();
+});
+
+test.each([
+  ['3.9', { value: 3 }],
+  ['5x', { value: 5 }],
+  ['0', { error: 'Must be at least 1' }],
+  ['-2', { error: 'Must be at least 1' }],
+  ['', { error: 'Invalid number' }],
+])('"%s" typed for a number from 1 on gives %j', (text, result) => {
+  expect(wholeNumber(1)(text)).toEqual(result);
+});
+
+test('a setting is stored as typed, unless something is wrong with it', async () => {
+  const { maxInjections, summaryThreshold, prefix } = new ReferenceSettings();
+  maxInjections.change('0');
+  summaryThreshold.change('0');
+  prefix.change('');
+  const { REFERENCE_MAX_INJECTIONS, REFERENCE_SUMMARY_THRESHOLD, REFERENCE_INJECT_PREFIX } = UserSettingKey;
+  await vi.waitFor(async () => expect(await UserSettingsService.getSetting(REFERENCE_INJECT_PREFIX)).toBe(''));
+  expect(maxInjections.state.getState()).toEqual({ text: '0', error: 'Must be at least 1' });
+  expect(await UserSettingsService.getSetting(REFERENCE_MAX_INJECTIONS)).toBe(1);
+  expect(await UserSettingsService.getSetting(REFERENCE_SUMMARY_THRESHOLD)).toBe(0);
+});
+
+test.each([
+  ['<title>Tea &amp; Cake</title>', 'Tea  Cake'],
+  [`<title>${'a'.repeat(50)}</title>`, 'a'.repeat(50)],
+  [`<title>${'a'.repeat(51)}</title>`, 'unamed-webpage'],
+  ['<title>Τσάι — чай</title>', 'Τσάι  чай'],
+  ['<title>—</title>', 'unamed-webpage'],
+  ['', 'httptea'],
+  ['<title>../../etc/passwd</title>', 'etcpasswd'],
+])('the page %s is named "%s"', (head, name) => {
+  expect(readWebPage({ html: `<head>${head}</head><body>a</body>`, link: 'http://tea', stripHtml: true }).name).toBe(
+    name,
+  );
+});
+
+test('of a page its text stays, or its elements without scripts', () => {
+  const html =
+    '<body onload="a()"><h1 style="x">Tea</h1>\n \n<script>b()</script><p onclick="c()">Stir <b>it</b></p></body>';
+  const read = (stripHtml: boolean) => readWebPage({ html, link: 'http://tea', stripHtml }).content;
+  expect(read(true)).toBe('Tea\nStir it');
+  expect(read(false)).toBe('<h1>Tea</h1>\n<p>Stir <b>it</b>\n</p>');
+});

@@ -1,0 +1,63 @@
+import { phone } from '../../../../phone/ports/phone.ts';
+import { isRecord } from '../../utils/values.ts';
+import type { WorldInfoEntry } from './WorldInfoEntry.ts';
+
+/** The entries of a lorebook's file. A file that can't be read gives none, and the user is told. */
+export async function parseSTLorebookJson(json: string): Promise<WorldInfoEntry[]> {
+  try {
+    return readEntries(JSON.parse(json));
+  } catch (error) {
+    phone.alerts.show(`Failed to parse STLorebook JSON: ${error}`).catch(console.error);
+    return [];
+  }
+}
+
+/** Fails with the first entry that lacks something. */
+export function readEntries(book: unknown): WorldInfoEntry[] {
+  const entries = isRecord(book) && book.entries;
+  if (!entries) throw new Error('Entries object not found in STLorebook JSON');
+  // Numbered entries come first, in the order of their numbers.
+  return Object.entries(entries).map(([key, entry]) => readEntry(key, isRecord(entry) ? entry : {}));
+}
+
+function readEntry(key: string, entry: Record<string, unknown>): WorldInfoEntry {
+  const required = (value: unknown, name: string) => {
+    if (value === undefined || value === null) throw new Error(`Entry ${key} is missing ${name}`);
+    return value;
+  };
+  return {
+    group: entry.group ?? 'default',
+    uid: required(entry.uid, 'a UID'),
+    groupWeight: entry.groupWeight ?? 1,
+    world: entry.world ?? '',
+    content: required(entry.content, 'content'),
+    keys: required(entry.keys || entry.key, 'keys'),
+    keysecondary: required(entry.keysecondary, 'keysecondary'),
+    selective: entry.selective ?? true,
+    order: entry.order ?? 0,
+    probability: entry.probability ?? 100,
+    ...Object.fromEntries(OPTIONAL.map((name) => [name, entry[name] ?? undefined])),
+  } as WorldInfoEntry;
+}
+
+const OPTIONAL = [
+  'caseSensitive',
+  'constant',
+  'disable',
+  'decorators',
+  'position',
+  'depth',
+  'role',
+  'preventRecursion',
+  'delayUntilRecursion',
+  'cooldown',
+  'delay',
+  'excludeRecursion',
+  'groupOverride',
+  'matchWholeWords',
+  'scanDepth',
+  'selectiveLogic',
+  'sticky',
+  'useGroupScoring',
+  'useProbability',
+] as const satisfies (keyof WorldInfoEntry)[];

@@ -1,0 +1,9 @@
+/** The pattern of a key such as "/dragons?/i"; null for plain text, and for what can't be read as a pattern. */
+export function readPattern(key: string): RegExp | null {
+  try {
+    const [, source, flags] = /^\/((?:[^/]|(?<=\\)\/)+)\/([gimsuy]*)$/.exec(key) ?? [];
+    return source === undefined ? null : new RegExp(source.replaceAll('\\/', '/'), flags);
+  } catch {
+    return null;
+  }
+}

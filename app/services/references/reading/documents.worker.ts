@@ -1,0 +1,4 @@
+import { answerQuestions } from '../../utils/SideWorker.ts';
+import * as operations from './operations.ts';
+
+answerQuestions(operations);

@@ -1,0 +1,32 @@
+import { phone } from '../../../../phone/ports/phone.ts';
+import { messageOf } from '../../utils/errors.ts';
+import { askReader } from './askReader.ts';
+import { readUnzipped } from './readUnzipped.ts';
+import { LONGEST_TEXT, TOO_LONG } from './readWhole.ts';
+
+/** What files of old Word versions begin with, and new ones with a password. */
+const OLD_FORMAT = [0xd0, 0xcf, 0x11, 0xe0];
+
+/** As HTML, without the pictures. */
+export async function extractTextFromDocx(path: string): Promise<string> {
+  try {
+    const bytes = await phone.files.readBytes(path);
+    if (OLD_FORMAT.every((byte, index) => bytes[index] === byte)) {
+      throw new Error('it comes from an old version of Word or has a password. Save it as a DOCX file without one.');
+    }
+    await checkSize(path);
+    return await askReader('docxToHtml', bytes);
+  } catch (error) {
+    console.error('Error extracting text from DOCX:', error);
+    const isDamaged = /zip|central directory/i.test(messageOf(error));
+    const reason = isDamaged ? 'it is damaged, or not a DOCX file.' : messageOf(error);
+    throw new Error(`Failed to extract text from DOCX: ${reason}`);
+  }
+}
+
+/** A small file may unpack to more than a page can take. */
+const checkSize = (path: string) =>
+  readUnzipped(path, async (folder) => {
+    await phone.files.delete(`${folder}/word/media`);
+    if ((await phone.files.folderSize(folder)) > LONGEST_TEXT) throw new Error(TOO_LONG);
+  });

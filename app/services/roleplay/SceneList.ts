@@ -1,0 +1,111 @@
+import { createStore } from 'zustand/vanilla';
+import { phone } from '../../../phone/ports/phone.ts';
+import { PROMPT_CACHE_LOCAL_FILE_PATH_BASE } from '../../config/folders.ts';
+import type { Character } from '../../models/characters/Character.ts';
+import { getAllCharacters } from '../characters/getAllCharacters.ts';
+import { draftKeys } from '../chat/turns/Draft.ts';
+import { Database } from '../database/Database.ts';
+import type { RoleplayScene } from '../database/RoleplaySceneTable.ts';
+import { isConfirmed, tell, tellError } from '../utils/alerts.ts';
+import { type GroupChatScreenParams, openSceneChat } from './openSceneChat.ts';
+import { splitIds } from './participants.ts';
+import { sceneKey } from './sceneKey.ts';
+import { DEFAULT_BACKGROUND, pictureAddress } from './scenePictures.ts';
+import { TEMPLATE_SCENES } from './TEMPLATE_SCENES.ts';
+import { unsavedSceneKey } from './unsavedScene.ts';
+
+export type SceneTab = 'templates' | 'mine';
+
+export interface ListedScene extends RoleplayScene {
+  numChars: number;
+}
+
+interface SceneListState {
+  tab: SceneTab;
+  /** The user's own, as they are stored. */
+  scenes: readonly ListedScene[];
+  selectedId: number;
+  characters: readonly Character[];
+}
+
+const FIRST_TEMPLATE = -1;
+const MOST_ALONE = 1;
+
+/** The templates and the user's scenes. */
+export class SceneList {
+  readonly state = createStore<SceneListState>(() => ({
+    tab: 'templates',
+    scenes: [],
+    selectedId: FIRST_TEMPLATE,
+    characters: [],
+  }));
+
+  constructor(private readonly translate: (text: string) => string = (text) => text) {}
+
+  /** Each time that the screen shows. */
+  async load(): Promise<void> {
+    try {
+      const database = await Database.getInstance();
+      const [scenes, own, characters] = await Promise.all([
+        database.getAllRoleplayScenes(),
+        database.getAllRoleplaySceneCharacters(),
+        getAllCharacters(),
+      ]);
+      const countOwn = ({ id }: RoleplayScene) => own.filter(({ roleplaySceneId }) => roleplaySceneId === id).length;
+      const listed = scenes.map((scene) => ({
+        ...scene,
+        numChars: scene.basicMode ? countOwn(scene) : splitIds(scene.participants).length,
+      }));
+      this.state.setState({ scenes: listed, characters });
+      if (scenes.length) this.openTab('mine');
+    } catch (error) {
+      console.error('The scenes were not read:', error);
+    }
+  }
+
+  openTab(tab: SceneTab): void {
+    const [first] = this.state.getState().scenes;
+    this.state.setState({ tab, selectedId: tab === 'templates' ? FIRST_TEMPLATE : (first?.id ?? 0) });
+  }
+
+  select(selectedId: number): void {
+    this.state.setState({ selectedId });
+  }
+
+  async deleteRoleplayScene(id: number): Promise<void> {
+    const t = this.translate;
+    const question = `${t('Are you sure you want to delete this scene?')} ${t('Its chats will no longer be shown.')}`;
+    if (!(await isConfirmed(t('Delete scene'), question, { text: 'Delete', style: 'destructive' }))) return;
+    try {
+      await (await Database.getInstance()).deleteRoleplaySceneById(id);
+      for (const key of [...draftKeys(sceneKey(id)), unsavedSceneKey(id)]) await phone.store.remove(key);
+      await phone.files.delete(`${PROMPT_CACHE_LOCAL_FILE_PATH_BASE}/${sceneKey(id)}`);
+      this.state.setState(({ scenes }) => ({ scenes: scenes.filter((scene) => scene.id !== id) }));
+    } catch (error) {
+      tellError(error, t);
+    }
+  }
+
+  /** What opens a new chat of the scene; undefined when it can't begin. */
+  async startRoleplay(scene: ListedScene): Promise<GroupChatScreenParams | undefined> {
+    const t = this.translate;
+    if (!scene.basicMode && scene.numChars <= MOST_ALONE) {
+      tell(t('Error'), t('A scene must contain at least 2 characters to start.'));
+      return undefined;
+    }
+    try {
+      return await openSceneChat(scene, this.state.getState().characters);
+    } catch (error) {
+      tellError(error, t);
+      return undefined;
+    }
+  }
+}
+
+/** The chat background of the selected scene. */
+export function findBackground({ scenes, selectedId }: SceneListState): string {
+  const own = scenes.find(({ id }) => id === selectedId);
+  if (own) return pictureAddress(own.chatBackgroundImage) ?? DEFAULT_BACKGROUND;
+  const template = TEMPLATE_SCENES.find(({ id }) => id === selectedId) ?? TEMPLATE_SCENES[0];
+  return template?.chatBackgroundImage ?? DEFAULT_BACKGROUND;
+}

@@ -1,0 +1,38 @@
+import type { RoleplayScene } from '../database/RoleplaySceneTable.ts';
+
+/** Its pictures come with the app. */
+const template = (id: number, name: string, picture: string, description: string): RoleplayScene => ({
+  id,
+  name,
+  description,
+  image: `scenes/${picture}.jpg`,
+  backgroundImage: `scenes/${picture}_bg.jpg`,
+  chatBackgroundImage: `scenes/${picture}_chatbg.jpg`,
+  interactivity: null,
+  participants: null,
+  attachedLorebookIds: null,
+  nonInteractive: 0,
+  basicMode: 0,
+});
+
+/** Beginnings for scenes of the user's own. Only what is made of them is stored. */
+export const TEMPLATE_SCENES: readonly RoleplayScene[] = [
+  template(
+    -1,
+    'The Castle',
+    'castle',
+    'It is dusk. The group of adventurers approach a castle, seemingly rising out of the swamp. Their long journey is almost over, but the most challenging part is yet to come.',
+  ),
+  template(
+    -2,
+    'The Light',
+    'light',
+    'The characters are exploring in the woods where they come across a strange flickering light in a clearing.',
+  ),
+  template(
+    -3,
+    'The Round-table',
+    'roundtable',
+    'Everyone is seated around a round-table. They are discussing the next course of action in destroying an evil pendant - an artifact left by the Dark Lord.',
+  ),
+];

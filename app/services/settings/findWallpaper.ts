@@ -1,0 +1,10 @@
+import { phone } from '../../../phone/ports/phone.ts';
+import { APP_DATA_PATH } from '../../config/folders.ts';
+
+export const WALLPAPER_FOLDER = `${APP_DATA_PATH}/wallpaper`;
+
+/** Address of the picture or video that the user has put behind his chats. */
+export async function findWallpaper(): Promise<string | undefined> {
+  const [first] = await phone.files.list(WALLPAPER_FOLDER);
+  return first && `file://${first.path}`;
+}

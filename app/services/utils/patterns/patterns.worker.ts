@@ -1,0 +1,4 @@
+import { answerQuestions } from '../SideWorker.ts';
+import * as operations from './operations.ts';
+
+answerQuestions(operations);

@@ -1,0 +1,113 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { Emitter } from '../../../phone/ports/events.ts';
+import { connectPhone, phone } from '../../../phone/ports/phone.ts';
+import type { Sherpa, SherpaEvents } from '../../../phone/ports/Sherpa.ts';
+import { below, installAppData, voiceChatData } from '../../../tests/support/speechModels.ts';
+import { Room } from '../../../tests/support/talk.ts';
+import { device } from '../../../tests/support/testDevice.ts';
+import { UserSettingKey } from '../settings/UserSettingKey.ts';
+import { UserSettingsService } from '../settings/UserSettingsService.ts';
+import { takeFloor } from './floor.ts';
+import { STTService } from './STTService.ts';
+
+const room = new Room();
+const alerts: string[] = [];
+/** The page's half of the on-device recogniser, without a microphone. The models are real. */
+const sherpa = Object.assign(new Emitter<SherpaEvents>(), {
+  initStt: (...settings: Parameters<Sherpa['initStt']>) => device.ports.Sherpa?.initStt(...settings),
+  disposeStt: () => device.ports.Sherpa?.disposeStt(),
+  startRecognisingVoice: async () => {},
+  stopRecognisingVoice: async () => {},
+});
+connectPhone({
+  ...device.ports,
+  recogniser: phone.recogniser,
+  player: phone.player,
+  VeyraNativeUtils: phone.VeyraNativeUtils,
+  alerts: { ...phone.alerts, show: async (title, message) => alerts.push(`${title}: ${message}`) },
+  Sherpa: sherpa as unknown as Sherpa,
+});
+
+beforeEach(async () => {
+  alerts.length = 0;
+  await (await STTService.getInstance('en').catch(() => undefined))?.dispose();
+  await UserSettingsService.saveEnabledApps([]);
+});
+
+test("the phone's recogniser is started again until it has heard something, or can't", async () => {
+  const start = vi.spyOn(phone.recogniser, 'start');
+  const service = await STTService.getInstance('pt');
+  const heard: string[] = [];
+  service.onRecognisedSpeech((text) => heard.push(text));
+  await service.startRecognisingVoice();
+  room.fail('Nothing was heard.', 7);
+  await vi.waitFor(() => expect(room.isListening).toBe(true));
+  room.say('Olá');
+  expect(heard).toEqual(['Olá']);
+  room.fail('Nothing was heard.', 7);
+  await service.startRecognisingVoice();
+  room.fail('No microphone was found.');
+  await service.startRecognisingVoice();
+  room.say('Sim');
+  expect(heard).toEqual(['Olá', 'Sim']);
+  expect(start.mock.calls).toEqual([['pt'], ['pt'], ['pt'], ['pt']]);
+  expect(alerts).toEqual(['STT Error: No microphone was found.']);
+});
+
+test('all share one recogniser; whoever starts it after it was disposed of gets it back', async () => {
+  const [chat, overlay] = await Promise.all([STTService.getInstance('en'), STTService.getInstance('de')]);
+  expect(overlay).toBe(chat);
+  const heard: string[] = [];
+  chat.onRecognisedSpeech((text) => heard.push(text));
+  const disposal = overlay.dispose();
+  const translator = await STTService.getInstance('de');
+  expect(translator).not.toBe(chat);
+  await disposal;
+  await chat.startRecognisingVoice();
+  room.say('Hello');
+  expect(heard).toEqual(['Hello']);
+  expect(await STTService.getInstance('en')).toBe(chat);
+});
+
+test('whoever has the floor again has his recogniser before he speaks', async () => {
+  const chat = await STTService.getInstance('en');
+  const leaveFloor = takeFloor();
+  const overlay = await STTService.getInstance('en');
+  expect(overlay).not.toBe(chat);
+  await overlay.dispose();
+  const opened = vi.spyOn(phone.recogniser, 'on');
+  leaveFloor();
+  await vi.waitFor(() => expect(opened).toHaveBeenCalled());
+  expect(await STTService.getInstance('en')).toBe(chat);
+  // Whom nobody needs any more isn't made anew.
+  await chat.dispose();
+  opened.mockClear();
+  takeFloor()();
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  expect(opened).not.toHaveBeenCalled();
+});
+
+test('on the device: says what is missing, and works as soon as it is there', async () => {
+  await UserSettingsService.saveEnabledApps(['VoiceChatAppScreen']);
+  await expect(STTService.getInstance('en')).rejects.toThrow('The Voice Chat mini-app has been updated!');
+  await installAppData(device.context.config.dataFolder, below('voice-chat', voiceChatData()));
+  await UserSettingsService.saveSetting(UserSettingKey.VOICE_CHAT_STT_MODEL, 'whisper-tiny');
+  await expect(STTService.getInstance('en')).rejects.toThrow('STT model files not found for whisper-tiny.');
+  await UserSettingsService.removeSetting(UserSettingKey.VOICE_CHAT_STT_MODEL);
+
+  const service = await STTService.getInstance('en');
+  const heard: string[] = [];
+  service.onRecognisedSpeech((text) => heard.push(text));
+  await service.startRecognisingVoice();
+  sherpa.emit('SHERPA_ERROR', 'The loudspeaker is gone.', { run: 'chat', side: 'speech' });
+  sherpa.emit('RECOGNISED_PARTIAL_SPEECH', 'Hel');
+  expect(service.isPartialSpeechRecognised()).toBe(true);
+  sherpa.emit('RECOGNISED_SPEECH', 'Hello');
+  expect(service.isPartialSpeechRecognised()).toBe(false);
+  expect([heard, alerts]).toEqual([['Hello'], []]);
+  // It still hears: whoever shows that has to know when it ends.
+  const ended = vi.fn();
+  service.onFailure(ended);
+  await service.dispose();
+  expect(ended).toHaveBeenCalledOnce();
+});

@@ -1,0 +1,67 @@
+import { phone } from '../../../../phone/ports/phone.ts';
+import { VOICE_CHAT_APP_DIR } from '../../../config/folders.ts';
+import { WHISPER_LANGUAGES } from '../../../models/whisperLanguages.ts';
+import { UserSettingKey } from '../../settings/UserSettingKey.ts';
+import { UserSettingsService } from '../../settings/UserSettingsService.ts';
+import type { Hearing, Recogniser } from './Recogniser.ts';
+
+/** Comes with the voice chat's present data, and with none before. */
+const MARK = `${VOICE_CHAT_APP_DIR}/kroko-en/en_decoder.onnx`;
+
+/** On this machine alone: listens with the voice chat's models. */
+export async function openSherpaRecogniser(hearing: Hearing): Promise<Recogniser> {
+  await prepare();
+  const { Sherpa } = phone;
+  const removals = [
+    Sherpa.on('RECOGNISED_PARTIAL_SPEECH', hearing.onPartial),
+    Sherpa.on('RECOGNISED_SPEECH', hearing.onFinal),
+    Sherpa.on('FILE_PROCESSING_COMPLETE', hearing.onFileComplete),
+    Sherpa.on('SHERPA_ERROR', (message, { side }) => side === 'recognition' && hearing.onFailure(message)),
+  ];
+  return {
+    start: () => Sherpa.startRecognisingVoice(),
+    stop: () => Sherpa.stopRecognisingVoice(),
+    readFile: (path) => Sherpa.startRecognisingAudioFile(path),
+    async dispose() {
+      for (const remove of removals) remove();
+      await Sherpa.disposeStt();
+    },
+  };
+}
+
+async function prepare(): Promise<void> {
+  if (!(await phone.files.exists(MARK))) {
+    throw new Error(
+      'The Voice Chat mini-app has been updated! Please reinstall Voice Chat mini-app in Veyra to get the latest features.',
+    );
+  }
+  const settings = await UserSettingsService.getMultipleSettings([
+    UserSettingKey.VOICE_CHAT_USE_ACCELERATOR,
+    UserSettingKey.VOICE_CHAT_WHISPER_LANG,
+    UserSettingKey.VOICE_CHAT_MIN_SILENCE,
+    UserSettingKey.VOICE_CHAT_MAX_LENGTH_IN_SECONDS,
+    UserSettingKey.VOICE_CHAT_ENABLE_SECOND_PASS,
+  ]);
+  const language = settings[UserSettingKey.VOICE_CHAT_WHISPER_LANG];
+  if (!Object.hasOwn(WHISPER_LANGUAGES, language)) {
+    throw new Error(`Whisper speech-to-text does not support the language code ${language}`);
+  }
+  const model = await UserSettingsService.getVoiceChatSTTModel();
+  if (!(await phone.files.exists(`${VOICE_CHAT_APP_DIR}/${model.id}`))) {
+    throw new Error(
+      `STT model files not found for ${model.id}. Please download the STT model in the Voice Chat mini-app.`,
+    );
+  }
+  await phone.Sherpa.initStt(
+    settings[UserSettingKey.VOICE_CHAT_ENABLE_SECOND_PASS],
+    VOICE_CHAT_APP_DIR,
+    `${model.id}/${model.encoderFilename}`,
+    `${model.id}/${model.decoderFilename}`,
+    `${model.id}/${model.tokensFilename}`,
+    model.joinersFilename ? `${model.id}/${model.joinersFilename}` : '',
+    settings[UserSettingKey.VOICE_CHAT_USE_ACCELERATOR] ? 'nnapi' : 'cpu',
+    language,
+    settings[UserSettingKey.VOICE_CHAT_MIN_SILENCE],
+    settings[UserSettingKey.VOICE_CHAT_MAX_LENGTH_IN_SECONDS],
+  );
+}

@@ -1,0 +1,58 @@
+import { phone } from '../../../phone/ports/phone.ts';
+import { ELEVEN_LABS_API_BASE_URL } from '../../config/services.ts';
+import type { MiniAppName } from '../../models/apps/MiniAppDefinition.ts';
+import { TTSType, type TTSVoice, VEYRA_VOICES } from '../../models/TTSVoices.ts';
+import { keyToSend } from '../chat/replies/apiKey.ts';
+import { UserSettingKey } from '../settings/UserSettingKey.ts';
+import { UserSettingsService } from '../settings/UserSettingsService.ts';
+import { tell } from '../utils/alerts.ts';
+import { mapNativeVoiceToTTSVoice } from './outsideVoices.ts';
+
+const NATIVE = `${TTSType.NATIVE}-`;
+const ELEVEN_LABS = `${TTSType.ELEVEN_LABS}-`;
+
+/** The mini-app that must be enabled for a voice to count. */
+const MINI_APPS: Partial<Record<TTSType, MiniAppName>> = {
+  [TTSType.VITS_VCTK]: 'VITSTextToSpeechScreen',
+  [TTSType.PIPER_ENGB_MEDIUM]: 'PiperMediumEnGbTextToSpeechScreen',
+  [TTSType.PIPER_ENUS_MEDIUM]: 'PiperMediumEnUsTextToSpeechScreen',
+  [TTSType.PIPER_HIGH]: 'PiperHighTextToSpeechScreen',
+};
+
+/** The voice that `getVoiceId` gave this text for. Without one the phone's own voice speaks; the user learns why. */
+export async function parseVoiceId(voiceId?: string | number | null): Promise<TTSVoice | undefined> {
+  const id = String(voiceId ?? '');
+  if (!id) return undefined;
+  if (id.startsWith(NATIVE)) return findNativeVoice(id);
+  if (id.startsWith(ELEVEN_LABS)) return describeElevenLabsVoice(id.slice(ELEVEN_LABS.length));
+  const index = Number.parseInt(id, 10);
+  const voice = VEYRA_VOICES[index];
+  if (!voice) {
+    const instead = Number.isNaN(index) ? 'Using default Android/iOS voice.' : 'Using Android/iOS voice.';
+    tell('Warning', `Voice ${id} is not valid. ${instead}`);
+    return undefined;
+  }
+  const app = MINI_APPS[voice.type];
+  return !app || (await UserSettingsService.getEnabledApps()).includes(app) ? voice : undefined;
+}
+
+async function findNativeVoice(id: string): Promise<TTSVoice | undefined> {
+  const voices = await phone.speech.voices();
+  const voice = voices.find((voice) => voice.id === id.slice(NATIVE.length));
+  if (voice) return mapNativeVoiceToTTSVoice(voice);
+  tell('Warning', `Voice ${id} is not found any more. Using Android/iOS voice.`);
+  return undefined;
+}
+
+async function describeElevenLabsVoice(id: string): Promise<TTSVoice> {
+  const { ok, body } = await phone.http.request({
+    url: `${ELEVEN_LABS_API_BASE_URL}/v1/voices/${encodeURIComponent(id)}`,
+    headers: {
+      'xi-api-key': keyToSend(await UserSettingsService.getSetting(UserSettingKey.ELEVENLABS_API_KEY)),
+      'Content-Type': 'application/json',
+    },
+  });
+  const voice = { type: TTSType.ELEVEN_LABS, voiceId: 0, modelName: id };
+  if (!ok) return { ...voice, name: id, tags: ['en-US'] };
+  return { ...voice, name: `ElevenLabs - ${(JSON.parse(body) as { name: string }).name}`, tags: [] };
+}

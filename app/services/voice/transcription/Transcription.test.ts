@@ -1,0 +1,65 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { phone } from '../../../../phone/ports/phone.ts';
+import { Room } from '../../../../tests/support/talk.ts';
+import { UserSettingKey } from '../../settings/UserSettingKey.ts';
+import { UserSettingsService } from '../../settings/UserSettingsService.ts';
+import { STTService } from '../STTService.ts';
+import { Transcription } from './Transcription.ts';
+
+const READY = 'Press the microphone to start recording.';
+const room = new Room();
+const show = vi.spyOn(phone.alerts, 'show').mockResolvedValue(0);
+beforeEach(() => show.mockClear());
+
+async function open(): Promise<Transcription> {
+  const transcription = new Transcription((text) => text);
+  expect(await transcription.open('en')).toBe(true);
+  return transcription;
+}
+
+test('what is said is written down until the user stops, and stays until the next recording', async () => {
+  const transcription = await open();
+  const { getState } = transcription.state;
+  expect(getState()).toMatchObject({ status: READY, isReady: true });
+  await transcription.toggleRecording();
+  for (const text of ['Hello.', 'How are you?']) {
+    await vi.waitFor(() => expect(room.say(text)).toBe(true));
+  }
+  expect(getState()).toMatchObject({ status: 'Listening...', transcript: 'Hello.\n\nHow are you?' });
+  await transcription.toggleRecording();
+  expect(room.isListening).toBe(false);
+  expect(getState()).toMatchObject({ status: READY, isRecording: false, transcript: 'Hello.\n\nHow are you?' });
+
+  await transcription.toggleRecording();
+  expect(getState().transcript).toBe('');
+  room.fail('The microphone is gone.');
+  expect(getState()).toMatchObject({ status: READY, isRecording: false });
+  expect(show).toHaveBeenCalledExactlyOnceWith('STT Error', 'The microphone is gone.');
+  await transcription.close();
+});
+
+test('a start that fails says so, and the next one may work', async () => {
+  const transcription = await open();
+  vi.spyOn(phone.recogniser, 'start').mockRejectedValueOnce(new Error('No microphone.'));
+  await transcription.toggleRecording();
+  expect(show).toHaveBeenCalledExactlyOnceWith('Error', 'No microphone.');
+  expect(transcription.state.getState()).toMatchObject({ status: READY, isRecording: false });
+  await transcription.toggleRecording();
+  expect(room.isListening).toBe(true);
+  await transcription.close();
+  expect(room.isListening).toBe(false);
+});
+
+test("the phone's own recogniser doesn't do, and a screen that was left gets none", async () => {
+  const asked = vi.spyOn(STTService, 'getInstance');
+  await UserSettingsService.saveSetting(UserSettingKey.VOICE_CHAT_USE_NATIVE, true);
+  expect(await new Transcription((text) => text).open('en')).toBe(false);
+  expect(show).toHaveBeenCalledExactlyOnceWith('Error', expect.stringContaining('not available in native mode'));
+  await UserSettingsService.saveSetting(UserSettingKey.VOICE_CHAT_USE_NATIVE, false);
+
+  const left = new Transcription((text) => text);
+  const opening = left.open('en');
+  await left.close();
+  await opening;
+  expect(asked).not.toHaveBeenCalled();
+});

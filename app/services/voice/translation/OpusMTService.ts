@@ -1,0 +1,169 @@
+import { phone } from '../../../../phone/ports/phone.ts';
+import { APP_DATA_PATH } from '../../../config/folders.ts';
+import { AVAILABLE_LANGUAGE_PAIRS } from '../../../models/languagePairs.ts';
+import { AVAILABLE_LANGUAGES } from '../../../models/languages.ts';
+import type { Translator } from '../../subsystems.ts';
+import { tell } from '../../utils/alerts.ts';
+import { messageOf } from '../../utils/errors.ts';
+import { sentencesOf } from './sentences.ts';
+
+const MODELS = `${APP_DATA_PATH}/translator`;
+
+/** One direction: "en-de" and "de-en" are two models. */
+export interface TranslationPairInfo {
+  fromLang: string;
+  fromLangName: string;
+  toLang: string;
+  toLangName: string;
+}
+
+type OnResult = (translation: string, source: string) => void;
+type OnPart = (translation: string, isComplete: boolean) => void;
+
+interface Queued {
+  text: string;
+  onResult: OnResult;
+  onPart?: OnPart;
+  whole?: object;
+}
+
+/**
+ * Translates on this machine. Made for a text that grows at its end: complete sentences are translated once and kept.
+ */
+export class OpusMTService implements Translator {
+  /** How many translators use each model. */
+  private static readonly users = new Map<string, number>();
+
+  private committedText = '';
+  private committedTranslation = '';
+  private translating: Promise<string> | undefined;
+  private queued: Queued | undefined;
+  /** What the committed text belongs to. */
+  private whole: object | undefined;
+  /** Translates what is queued, as long as there is something. */
+  private run: Promise<void> | undefined;
+  /** The user knows that it doesn't work. */
+  private hasTold = false;
+  private isUnwanted = false;
+
+  private constructor(private readonly modelPath: string) {
+    OpusMTService.users.set(modelPath, (OpusMTService.users.get(modelPath) ?? 0) + 1);
+  }
+
+  static async createInstance(pair: string): Promise<OpusMTService> {
+    if (!(await OpusMTService.isModelDownloaded(pair))) {
+      throw new Error(`Translator model pair ${pair} not downloaded.`);
+    }
+    const modelPath = OpusMTService.getModelPath(pair);
+    // While the user still writes. A model that can't be loaded says so when it is needed.
+    phone.CTranslate2.load_opusmt(modelPath).catch(console.warn);
+    return new OpusMTService(modelPath);
+  }
+
+  static getModelFromPair(pair: string): TranslationPairInfo {
+    const [fromLang = '', toLang = ''] = pair.split('-');
+    const nameOf = (code: string) => {
+      const language = AVAILABLE_LANGUAGES[code];
+      if (!language) throw new Error(`${code} is no language of the translator.`);
+      return language.langName;
+    };
+    return { fromLang, fromLangName: nameOf(fromLang), toLang, toLangName: nameOf(toLang) };
+  }
+
+  static deleteModel(pair: string): Promise<void> {
+    return phone.files.delete(OpusMTService.getModelPath(pair));
+  }
+
+  static getModelPath(pair: string): string {
+    return `${MODELS}/${pair}`;
+  }
+
+  static isModelDownloaded(pair: string): Promise<boolean> {
+    return phone.files.exists(`${OpusMTService.getModelPath(pair)}/model.bin`);
+  }
+
+  static async getDownloadedPairs(): Promise<string[]> {
+    if (!(await phone.files.exists(MODELS))) return [];
+    const names = new Set((await phone.files.list(MODELS)).map(({ name }) => name));
+    const pairs = AVAILABLE_LANGUAGE_PAIRS.filter((pair) => names.has(pair));
+    const areThere = await Promise.all(pairs.map((pair) => OpusMTService.isModelDownloaded(pair)));
+    return pairs.filter((_, index) => areThere[index]);
+  }
+
+  /** `onPart` hears each complete sentence once, and the open last one at every call. */
+  async translate(text: string, onPart?: OnPart): Promise<string> {
+    if (this.translating) throw new Error('translate cannot be called concurrently within the same instance');
+    this.translating = this.translateRest(text, onPart);
+    try {
+      return await this.translating;
+    } finally {
+      this.translating = undefined;
+    }
+  }
+
+  translateNext(text: string, onResult: OnResult, onPart?: OnPart, whole?: object): Promise<void> {
+    this.queued = { text, onResult, onPart, whole };
+    this.run ??= this.translateQueued();
+    return this.run;
+  }
+
+  /** What it was given is still translated. */
+  async dispose(): Promise<void> {
+    await Promise.allSettled([this.run, this.translating]);
+    const others = (OpusMTService.users.get(this.modelPath) ?? 0) - 1;
+    OpusMTService.users.set(this.modelPath, others);
+    if (!others) await phone.CTranslate2.release_model(this.modelPath);
+  }
+
+  /** Nobody waits for its translations any more. */
+  abandon(): Promise<void> {
+    this.isUnwanted = true;
+    return this.dispose();
+  }
+
+  private async translateRest(text: string, onPart?: OnPart): Promise<string> {
+    if (!text.startsWith(this.committedText)) this.beginAnew();
+    const sentences = sentencesOf(text.slice(this.committedText.length));
+    const last = sentences.pop();
+    for (const sentence of sentences) {
+      const translation = await this.ask(sentence.body);
+      this.committedText += sentence.text;
+      this.committedTranslation += sentence.before + translation + sentence.after;
+      onPart?.(translation, true);
+    }
+    if (!last) return this.committedTranslation;
+    const translation = await this.ask(last.body);
+    onPart?.(translation, false);
+    return (this.committedTranslation + last.before + translation + last.after).trimEnd();
+  }
+
+  private beginAnew(): void {
+    this.committedText = '';
+    this.committedTranslation = '';
+  }
+
+  private async ask(sentence: string): Promise<string> {
+    if (this.isUnwanted) throw new Error('The translation is no longer wanted.');
+    // A translator that gets only signs makes up words for them.
+    return /\p{L}/u.test(sentence) ? phone.CTranslate2.translate_opusmt(this.modelPath, sentence) : sentence;
+  }
+
+  private async translateQueued(): Promise<void> {
+    for (let next = this.queued; next; next = this.queued) {
+      this.queued = undefined;
+      const { text, onResult, onPart, whole = this.whole } = next;
+      if (whole !== this.whole) this.beginAnew();
+      this.whole = whole;
+      try {
+        // It waits for an empty text too: `run` has to be set before it is over.
+        const translation = await (text && this.translate(text, onPart));
+        this.hasTold = false;
+        if (!this.isUnwanted) onResult(translation, text);
+      } catch (error) {
+        if (!this.isUnwanted && !this.hasTold) tell('Error', `Failed to translate: ${messageOf(error)}`);
+        this.hasTold = true;
+      }
+    }
+    this.run = undefined;
+  }
+}

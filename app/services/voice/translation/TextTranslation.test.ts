@@ -1,0 +1,167 @@
+import { setTimeout as wait } from 'node:timers/promises';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { phone } from '../../../../phone/ports/phone.ts';
+import { localServer } from '../../../../tests/support/localServer.ts';
+import { Room } from '../../../../tests/support/talk.ts';
+import { installTranslator, translatorFiles } from '../../../../tests/support/translatorModel.ts';
+import { ARCHIVES } from '../../../config/downloads.ts';
+import { UserSettingKey } from '../../settings/UserSettingKey.ts';
+import { UserSettingsService } from '../../settings/UserSettingsService.ts';
+import { STTService } from '../STTService.ts';
+import { ChatTranslation } from './ChatTranslation.ts';
+import { listPairs, searchPairs } from './findPairs.ts';
+import { OpusMTService } from './OpusMTService.ts';
+import { PairModels } from './PairModels.ts';
+import { TextTranslation } from './TextTranslation.ts';
+
+const room = new Room();
+const show = vi.spyOn(phone.alerts, 'show').mockResolvedValue(1);
+const translate = vi.spyOn(phone.CTranslate2, 'translate_opusmt');
+const release = vi.spyOn(phone.CTranslate2, 'release_model');
+const asItIs = (text: string) => text;
+
+beforeEach(async () => {
+  show.mockClear();
+  release.mockClear();
+  translate.mockImplementation(async (folder, sentence) => `${folder.slice(-5)} ${sentence}`);
+  await Promise.all(['en-de', 'de-en'].map(installTranslator));
+});
+
+async function openTranslation(): Promise<TextTranslation> {
+  const text = new TextTranslation();
+  await text.open();
+  return text;
+}
+
+test('what is written is translated; two quick switches end in the right direction', async () => {
+  await UserSettingsService.saveSetting(UserSettingKey.TRANSLATE_LAST_SELECTED_MODEL, 'de-en');
+  const text = await openTranslation();
+  text.write('Hallo');
+  await vi.waitFor(() => expect(text.state.getState().translation).toBe('de-en Hallo'));
+  const switches = [text.swapLanguages(), text.swapLanguages(), text.swapLanguages()];
+  await Promise.all(switches);
+  expect(text.state.getState()).toEqual({ pair: 'en-de', input: '', translation: '', isLoading: false });
+  text.write('Hello');
+  await vi.waitFor(() => expect(text.state.getState().translation).toBe('en-de Hello'));
+  expect(await UserSettingsService.getSetting(UserSettingKey.TRANSLATE_LAST_SELECTED_MODEL)).toBe('en-de');
+  await text.close();
+  expect(release.mock.calls.flat().map((folder) => folder.slice(-5))).toEqual(['de-en', 'en-de']);
+});
+
+test('a model that comes while the user writes takes nothing from him', async () => {
+  await OpusMTService.deleteModel('de-en');
+  const text = await openTranslation();
+  await text.selectPair('de-en');
+  text.write('Hallo');
+  await installTranslator('de-en');
+  await text.takePair('de-en');
+  await vi.waitFor(() => expect(text.state.getState()).toMatchObject({ input: 'Hallo', translation: 'de-en Hallo' }));
+  await text.takePair('en-de');
+  expect(text.state.getState()).toMatchObject({ pair: 'de-en', input: 'Hallo' });
+  await text.selectPair('en-de');
+  await text.close();
+});
+
+test('a screen that closes while it opens leaves neither translator nor recogniser', async () => {
+  const made = vi.spyOn(OpusMTService, 'createInstance');
+  const text = new TextTranslation();
+  const opening = text.open();
+  await text.close();
+  await opening;
+  expect(made).not.toHaveBeenCalled();
+  const second = new TextTranslation();
+  const late = second.open();
+  await vi.waitFor(() => expect(second.state.getState().pair).toBe('en-de'));
+  await vi.waitFor(() => expect(made).toHaveBeenCalled());
+  await second.close();
+  await late;
+  expect(release).toHaveBeenCalledTimes(made.mock.calls.length);
+});
+
+test('all that is said while the button is held becomes the text, and nothing later', async () => {
+  const text = await openTranslation();
+  const { dictation } = text;
+  const input = () => text.state.getState().input;
+  await dictation.press();
+  room.say('Hello');
+  await vi.waitFor(() => expect(room.isListening).toBe(true));
+  room.say('[music]');
+  await vi.waitFor(() => expect(room.isListening).toBe(true));
+  dictation.release();
+  expect(dictation.state.getState().status).toBe('Processing...');
+  room.say('my friend');
+  expect([input(), dictation.state.getState().status]).toEqual(['Hello my friend', '']);
+
+  // The stop of the first press is no business of the second one.
+  await wait(500);
+  await dictation.press();
+  await wait(700);
+  expect(room.isListening).toBe(true);
+  dictation.release();
+  await vi.waitFor(() => expect(room.isListening).toBe(false));
+  await vi.waitFor(() => expect(dictation.state.getState().status).toBe(''));
+  expect(input()).toBe('Hello my friend');
+  await text.close();
+});
+
+test('without a recogniser the screen says why, and still translates', async () => {
+  vi.spyOn(STTService, 'getInstance').mockRejectedValueOnce(new Error('No models.'));
+  const text = await openTranslation();
+  expect(text.dictation.state.getState()).toEqual({ status: 'Failed to initialize STT: No models.', isReady: false });
+  text.write('Hello');
+  await vi.waitFor(() => expect(text.state.getState().translation).toBe('en-de Hello'));
+  await text.close();
+});
+
+test('a language pair is there once all of it has come, and goes when the user says so', async () => {
+  const files: Record<string, Uint8Array> = translatorFiles();
+  const { url } = await localServer((request, response) => {
+    const file = files[request.url?.slice(1) ?? ''];
+    response.writeHead(file ? 200 : 404).end(file);
+  });
+  const offer = (names: string[]) => {
+    ARCHIVES['translator/fr-en'] = { parts: names.map((path) => ({ path, url: `${url}/${path}` })) };
+  };
+  const models = new PairModels();
+  await models.refresh();
+  expect(models.state.getState()).toEqual({ downloadedPairs: ['de-en', 'en-de'] });
+  offer(['model.bin']);
+  expect(await models.download('fr-en')).toBe(false);
+  offer(['config.json']);
+  expect(await models.download('fr-en')).toBe(false);
+  expect(await models.download('en-ja')).toBe(false);
+  expect(show.mock.calls.map(([, message]) => message)).toEqual([
+    'Failed to download model: French - English was published without some of its files.',
+    'This language pair is not available.',
+    'This language pair is not available.',
+  ]);
+  expect(await OpusMTService.isModelDownloaded('fr-en')).toBe(false);
+
+  offer(Object.keys(files));
+  expect(await models.download('fr-en')).toBe(true);
+  expect(models.state.getState()).toEqual({ downloadedPairs: ['de-en', 'en-de', 'fr-en'] });
+  expect(await models.delete('fr-en', asItIs)).toBe(true);
+  expect(models.state.getState().downloadedPairs).toEqual(['de-en', 'en-de']);
+});
+
+test('pairs are found by words of both languages, those that are there first', () => {
+  const pairs = listPairs(['fr-en', 'de-en'], asItIs);
+  const found = (query: string) => searchPairs(pairs, query).map(({ pair }) => pair);
+  expect(found('').slice(0, 4)).toEqual(['de-en', 'fr-en', 'aed-es', 'af-de']);
+  expect(found('english GERMAN')).toEqual(['de-en', 'en-de']);
+  expect(found('klingon')).toEqual([]);
+});
+
+test("the last choice decides on the model's language; switched on again, it begins anew", async () => {
+  const chats = new ChatTranslation();
+  await chats.toggle(true);
+  await chats.selectInputPair('fr-en');
+  await chats.selectOutputPair('es-de');
+  const stored = () => UserSettingsService.getSetting(UserSettingKey.TRANSLATE_LLM_SETTINGS);
+  expect(await stored()).toEqual({ fromLang: 'fr', modelLang: 'es', toLang: 'de' });
+  await chats.toggle(false);
+  expect(await stored()).toBeNull();
+  await chats.toggle(true);
+  expect(await stored()).toEqual({ fromLang: 'de', modelLang: 'en', toLang: 'de' });
+  await chats.toggle(false);
+});

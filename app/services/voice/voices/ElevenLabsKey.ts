@@ -1,0 +1,31 @@
+import { createStore } from 'zustand/vanilla';
+import { UserSettingKey } from '../../settings/UserSettingKey.ts';
+import { UserSettingsService } from '../../settings/UserSettingsService.ts';
+import { tellError } from '../../utils/alerts.ts';
+import { debounce } from '../../utils/values.ts';
+
+const { ELEVENLABS_API_KEY } = UserSettingKey;
+const SAVE_AFTER_MS = 200;
+
+/** The key of the user's own ElevenLabs account, saved while it is typed. */
+export class ElevenLabsKey {
+  /** Nothing can be typed before the stored key is known. */
+  readonly state = createStore(() => ({ isReading: true, key: '' }));
+  private readonly save = debounce(
+    (key: string) => UserSettingsService.saveSetting(ELEVENLABS_API_KEY, key).catch(tellError),
+    SAVE_AFTER_MS,
+  );
+
+  async open(): Promise<void> {
+    try {
+      this.state.setState({ key: await UserSettingsService.getSetting(ELEVENLABS_API_KEY), isReading: false });
+    } catch (error) {
+      tellError(error);
+    }
+  }
+
+  change(key: string): void {
+    this.state.setState({ key });
+    this.save(key);
+  }
+}

@@ -1,0 +1,44 @@
+import { phone } from '../../../../phone/ports/phone.ts';
+import { ELEVEN_LABS_API_BASE_URL } from '../../../config/services.ts';
+import { TTSType, type TTSVoice } from '../../../models/TTSVoices.ts';
+import { keyToSend, withoutKey } from '../../chat/replies/apiKey.ts';
+import { UserSettingKey } from '../../settings/UserSettingKey.ts';
+import { UserSettingsService } from '../../settings/UserSettingsService.ts';
+import { messageOf } from '../../utils/errors.ts';
+
+interface ListedVoice {
+  voice_id: string;
+  name: string;
+  labels: Record<string, string>;
+}
+
+export interface LoadedVoices {
+  data?: readonly TTSVoice[];
+  /** What the user should read. */
+  error?: string;
+}
+
+/** The voices of the user's own account. `t` translates. */
+export async function loadElevenLabsVoices(t: (text: string) => string): Promise<LoadedVoices> {
+  const key = await UserSettingsService.getSetting(UserSettingKey.ELEVENLABS_API_KEY);
+  if (!key) return { error: t('ElevenLabs API Key is not set.') };
+  try {
+    const { ok, body } = await phone.http.request({
+      url: `${ELEVEN_LABS_API_BASE_URL}/v1/voices`,
+      headers: { 'xi-api-key': keyToSend(key), 'Content-Type': 'application/json' },
+    });
+    if (!ok) return { error: `${t('Failed to load ElevenLabs voices:')} ${withoutKey(body, key)}` };
+    return { data: (JSON.parse(body) as { voices: ListedVoice[] }).voices.map(describe) };
+  } catch (error) {
+    console.error('Error fetching ElevenLabs voices:', error);
+    return { error: messageOf(error) || t('An unknown error occurred.') };
+  }
+}
+
+const describe = ({ voice_id, name, labels }: ListedVoice): TTSVoice => ({
+  type: TTSType.ELEVEN_LABS,
+  voiceId: 0,
+  name,
+  modelName: voice_id,
+  tags: Object.values(labels),
+});

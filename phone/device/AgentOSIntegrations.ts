@@ -1,0 +1,35 @@
+import { writeFile } from 'node:fs/promises';
+import type { AgentOSIntegrations } from '../ports/AgentOSIntegrations.ts';
+import type { Notices } from '../ports/notices.ts';
+import type { DeviceContext } from './context.ts';
+import { missing } from './shared/places.ts';
+import { DOWNLOADS_FOLDER, type SharedStorage } from './shared/sharedStorage.ts';
+
+const TIMER = { channelId: 'veyra-events', category: 'alarm', importance: 4, pressAction: 'default' } as const;
+
+const LONGEST_NAME = 60;
+
+/** Notes and timers, as other apps of a phone would take them. */
+export function createAgentOSIntegrations(
+  { places }: DeviceContext,
+  notices: Pick<Notices, 'schedule'>,
+  storage: SharedStorage,
+): AgentOSIntegrations {
+  return {
+    async createNote(title, content) {
+      const growing = places.growing();
+      await writeFile(growing, content).catch((error) => {
+        throw missing(error, title);
+      });
+      await storage.save(DOWNLOADS_FOLDER, `${fileNameOf(title)}.txt`, growing);
+    },
+    async setTimer(seconds, label) {
+      if (!(seconds >= 1)) throw new Error('A timer needs at least one second');
+      await notices.schedule({ ...TIMER, title: label }, { at: Date.now() + seconds * 1000 });
+    },
+  };
+}
+
+/** Titles come from models: signs that no file name has give way, and what is too long for one. */
+const fileNameOf = (title: string) =>
+  [...title.replace(/[\p{Cc}\\/]+/gu, ' ')].slice(0, LONGEST_NAME).join('').trim() || 'Note';

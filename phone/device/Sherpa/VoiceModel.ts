@@ -1,0 +1,75 @@
+import { availableParallelism } from 'node:os';
+import { basename } from 'node:path';
+import type { PcmSound, Provider } from '../../ports/Sherpa.ts';
+import { ModelProcess } from './ModelProcess.ts';
+import type { VoiceProcess } from './voice.child.ts';
+
+/** Real paths. */
+export interface VoiceFiles {
+  model: string;
+  tokens: string;
+  dataDir: string;
+  /** Only the Kokoro family keeps its speakers in a file of their own. */
+  voices?: string;
+}
+
+/** The language model computes beside it. */
+const THREADS = Math.max(1, Math.min(4, availableParallelism() >> 1));
+
+/** One voice in a process of its own, which a broken model can end: the next text starts it again. */
+export class VoiceModel {
+  private readonly process: ModelProcess<VoiceProcess, number>;
+  private lastId = 0;
+  private isOver = false;
+
+  constructor(findFiles: () => Promise<VoiceFiles>, provider: Provider, running: Set<number>) {
+    this.process = new ModelProcess('voice.child', running, async (process) => {
+      if (this.isOver) throw new Error('The voice has been put away.');
+      const { voices, ...vits } = await findFiles();
+      const family = voices ? { kokoro: { ...vits, voices } } : { vits };
+      try {
+        return await process.call('load', { ...family, numThreads: THREADS, provider });
+      } catch {
+        throw new Error(`${basename(vits.model)} is damaged, or no voice that can speak here.`);
+      }
+    });
+  }
+
+  get isIdle(): boolean {
+    return this.process.isIdle;
+  }
+
+  /** Done when it can speak; gives the rate of its sound. */
+  load(): Promise<number> {
+    return this.process.ready();
+  }
+
+  async speak(text: string, speaker: number, speed: number, signal: AbortSignal): Promise<PcmSound> {
+    const id = ++this.lastId;
+    const rate = await this.load();
+    await this.process.call('speak', id, text, speaker, speed);
+    return { rate, pieces: this.pieces(id, signal) };
+  }
+
+  /** For good. */
+  end(): Promise<void> {
+    this.isOver = true;
+    return this.process.end();
+  }
+
+  private async *pieces(id: number, signal: AbortSignal): AsyncGenerator<Int16Array> {
+    const stop = () => {
+      if (this.process.isRunning) this.process.call('stop', id).catch(() => {});
+    };
+    signal.addEventListener('abort', stop, { once: true });
+    try {
+      while (!signal.aborted) {
+        const piece = await this.process.call('next', id);
+        if (!piece) break;
+        yield piece;
+      }
+    } finally {
+      signal.removeEventListener('abort', stop);
+    }
+  }
+}

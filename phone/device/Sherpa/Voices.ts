@@ -1,0 +1,68 @@
+import type { Path } from '../../ports/places.ts';
+import type { PcmSound, Provider } from '../../ports/Sherpa.ts';
+import type { Places } from '../shared/places.ts';
+import { VoiceModel } from './VoiceModel.ts';
+
+/** Speakers take turns: a voice that comes back soon needn't be loaded again. */
+const UNUSED_MS = 30_000;
+
+/** The voice that speaks, and those that spoke just before. */
+export class Voices {
+  private readonly known = new Map<string, VoiceModel>();
+  private current: VoiceModel | undefined;
+  private sweep: NodeJS.Timeout | undefined;
+
+  constructor(
+    private readonly places: Places,
+    private readonly running: Set<number>,
+  ) {}
+
+  /** Gives the rate of its sound. */
+  choose(modelDir: Path, modelName: string, dataDir: Path, provider: Provider): Promise<number> {
+    const name = `${modelDir}/${modelName}`;
+    const findFiles = async () => {
+      const file = (name: string) => this.places.realFile(`${modelDir}/${name}`);
+      return {
+        model: await file(modelName),
+        tokens: await file('tokens.txt'),
+        dataDir: dataDir && (await this.places.realFile(dataDir)),
+        voices: await file('voices.bin').catch(() => undefined),
+      };
+    };
+    const voice = this.known.get(name) ?? new VoiceModel(findFiles, provider, this.running);
+    this.known.set(name, voice);
+    this.current = voice;
+    this.sweepLater();
+    return voice.load();
+  }
+
+  async speak(text: string, speaker: number, speed: number, signal: AbortSignal): Promise<PcmSound> {
+    if (!this.current) throw new Error('No voice is loaded.');
+    return this.current.speak(text, speaker, speed, signal);
+  }
+
+  release(): void {
+    this.current = undefined;
+    this.sweepLater();
+  }
+
+  async endAll(): Promise<void> {
+    clearTimeout(this.sweep);
+    this.current = undefined;
+    const voices = [...this.known.values()];
+    this.known.clear();
+    await Promise.all(voices.map((voice) => voice.end()));
+  }
+
+  private sweepLater(): void {
+    clearTimeout(this.sweep);
+    this.sweep = setTimeout(() => {
+      for (const [name, voice] of this.known) {
+        if (voice === this.current || !voice.isIdle) continue;
+        this.known.delete(name);
+        void voice.end();
+      }
+      if (this.known.size > (this.current ? 1 : 0)) this.sweepLater();
+    }, UNUSED_MS).unref();
+  }
+}

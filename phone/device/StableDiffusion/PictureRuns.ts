@@ -1,0 +1,77 @@
+import { WorkerProcess } from '../shared/WorkerProcess.ts';
+import type { PainterProcess } from './painter.child.ts';
+
+const DIED = 'The image engine has stopped. There may be too little memory for this picture.';
+
+interface Run {
+  name: string;
+  stop: AbortController;
+}
+
+/** Pictures in the making, one after the other, each in a process of its own: all its memory comes back. */
+export class PictureRuns {
+  private readonly runs = new Set<Run>();
+  private last: Promise<unknown> = Promise.resolve();
+
+  constructor(private readonly processes: Set<number>) {}
+
+  /** Fails at once when it is stopped, also while it waits. */
+  async do<Name extends keyof PainterProcess>(
+    name: string,
+    operation: Name,
+    onReport: (report: never) => void,
+    /** Asked when its turn comes. */
+    findOrder: () => Promise<Parameters<PainterProcess[Name]>[0]>,
+  ): Promise<void> {
+    const run: Run = { name, stop: new AbortController() };
+    const { signal } = run.stop;
+    this.runs.add(run);
+    const stopped = new Promise<never>((_, reject) => {
+      signal.addEventListener('abort', () => reject(new Error('The picture was stopped.')));
+    });
+    const work = this.last.then(async () => {
+      if (!signal.aborted) await this.work(operation, await findOrder(), onReport, signal);
+    });
+    // The next one needs this one's memory.
+    this.last = work.catch(() => {});
+    try {
+      await Promise.race([work, stopped]);
+    } finally {
+      this.runs.delete(run);
+    }
+  }
+
+  stop(name: string): void {
+    for (const run of this.runs) if (run.name === name) run.stop.abort();
+  }
+
+  async stopAll(): Promise<void> {
+    for (const run of this.runs) run.stop.abort();
+    await this.last;
+  }
+
+  private async work<Name extends keyof PainterProcess>(
+    operation: Name,
+    order: Parameters<PainterProcess[Name]>[0],
+    onReport: (report: never) => void,
+    signal: AbortSignal,
+  ): Promise<void> {
+    signal.throwIfAborted();
+    let hasDied = false;
+    const died = () => {
+      hasDied = true;
+    };
+    const painter = new WorkerProcess<PainterProcess>('painter.child', this.processes, died, (report) =>
+      onReport(report as never),
+    );
+    const end = () => void painter.end();
+    signal.addEventListener('abort', end);
+    try {
+      await painter.call(operation, ...([order] as unknown as Parameters<PainterProcess[Name]>));
+    } catch (error) {
+      throw hasDied ? new Error(DIED) : error;
+    } finally {
+      await painter.end();
+    }
+  }
+}

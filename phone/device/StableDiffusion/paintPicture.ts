@@ -1,0 +1,145 @@
+/** From a text to a picture, with the networks of a Stable Diffusion model in ONNX form. */
+import { existsSync, readdirSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import sharp from 'sharp';
+import { ImageNetwork, type Numbers } from './ImageNetwork.ts';
+import { Noise } from './Noise.ts';
+import { type Meaning, readPrompts } from './readPrompt.ts';
+import { ddim, euler, type Sampler, type Schedule, USUAL_SCHEDULE } from './samplers.ts';
+
+export interface PictureOrder {
+  folder: string;
+  prompt: string;
+  negativePrompt: string;
+  steps: number;
+  cfg: number;
+  /** 0 or below: another picture each time. */
+  seed: number;
+  /** Of the square, in pixels. */
+  side: number;
+  /** A JPEG. */
+  target: string;
+  threads: number;
+}
+
+export interface StepReport {
+  step: number;
+  totalSteps: number;
+  /** What a step takes by now. */
+  stepsMs: number;
+}
+
+const NETWORKS = ['text_encoder', 'unet', 'vae_decoder'];
+/** The picture is painted in cells of so many pixels, each with so many numbers. */
+const CELL = 8;
+const DEPTH = 4;
+const SIDES = 64;
+const JPEG_QUALITY = 95;
+
+/** Each network is loaded for its part of the work and makes room for the next one. */
+export async function paintPicture(order: PictureOrder, onStep: (report: StepReport) => Promise<void>): Promise<void> {
+  const { steps, side, cfg, threads } = order;
+  if (side < SIDES || side % SIDES) throw new Error(`Width and height must be multiples of ${SIDES}.`);
+  if (steps < 1) throw new Error('The number of steps must be 1 or more.');
+  const folder = findNetworks(order.folder);
+  const isLarge = existsSync(join(folder, 'text_encoder_2', 'model.onnx'));
+  const prompts = cfg > 1 ? [order.prompt, order.negativePrompt] : [order.prompt];
+  const meanings = await readPrompts(prompts, folder, isLarge, threads);
+
+  const noise = new Noise(order.seed > 0 ? order.seed : Math.floor(Math.random() * 2 ** 32));
+  const sampler = samplerOf(folder, steps, noise);
+  const cells = side / CELL;
+  const first = noise.normal(DEPTH * cells ** 2).map((value) => value * sampler.start);
+  const unet = await ImageNetwork.open(join(folder, 'unet'), threads);
+  const painted = await paintSteps({ unet, sampler, meanings, cfg, side }, first, onStep);
+  await unet.close();
+
+  const { scaling_factor: scale } = readSettings(folder, 'vae_decoder/config.json', {
+    scaling_factor: isLarge ? 0.13025 : 0.18215,
+  });
+  const decoder = await ImageNetwork.open(join(folder, 'vae_decoder'), threads);
+  const shape = [1, DEPTH, cells, cells];
+  const latent = { values: painted.map((value) => value / scale), shape };
+  const [picture] = (await decoder.run({ latent_sample: latent }, 'sample')) as [Numbers];
+  await sharp(pointsOf(picture.values), { raw: { width: side, height: side, channels: 3 } })
+    .jpeg({ quality: JPEG_QUALITY, chromaSubsampling: '4:4:4' })
+    .toFile(order.target);
+}
+
+/** The folder itself, or the one in it: many archives hold a single folder. */
+function findNetworks(folder: string): string {
+  const inner = readdirSync(folder, { withFileTypes: true }).filter((entry) => entry.isDirectory());
+  const missingIn = (place: string) => NETWORKS.find((name) => !existsSync(join(place, name, 'model.onnx')));
+  const found = [folder, ...inner.map(({ name }) => join(folder, name))].find((place) => !missingIn(place));
+  if (found) return found;
+  throw new Error(
+    `This image model can't run on a computer: "${missingIn(folder)}/model.onnx" is missing. Models in ONNX form run, such as "SD1.5 Base".`,
+  );
+}
+
+function readSettings<Settings extends object>(folder: string, name: string, usual: Settings): Settings {
+  const file = join(folder, name);
+  return existsSync(file) ? { ...usual, ...JSON.parse(readFileSync(file, 'utf8')) } : usual;
+}
+
+function samplerOf(folder: string, steps: number, noise: Noise): Sampler {
+  const usual: Schedule & { _class_name?: string } = USUAL_SCHEDULE;
+  const schedule = readSettings(folder, 'scheduler/scheduler_config.json', usual);
+  return schedule._class_name?.startsWith('EulerAncestral') ? euler(schedule, steps, noise) : ddim(schedule, steps);
+}
+
+interface Easel {
+  unet: ImageNetwork;
+  sampler: Sampler;
+  /** Of the prompt, and of what the picture should avoid. */
+  meanings: readonly Meaning[];
+  cfg: number;
+  side: number;
+}
+
+async function paintSteps(
+  { unet, sampler, meanings, cfg, side }: Easel,
+  first: Float32Array,
+  onStep: (report: StepReport) => Promise<void>,
+): Promise<Float32Array> {
+  const shape = [1, DEPTH, side / CELL, side / CELL];
+  const size: Numbers = { values: Float32Array.of(side, side, 0, 0, side, side), shape: [1, 6] };
+  const totalSteps = sampler.times.length;
+  let picture = first;
+  let warm = 0;
+  for (const [i, time] of sampler.times.entries()) {
+    const began = performance.now();
+    const sample = { values: sampler.input(picture, i), shape };
+    const timestep = { values: Float32Array.of(time), shape: [1] };
+    const answers: Float32Array[] = [];
+    // One after the other: as fast as both at once, with half the memory.
+    for (const { words, whole } of meanings) {
+      const extra: Record<string, Numbers> = whole ? { text_embeds: whole, time_ids: size } : {};
+      const input = { sample, timestep, encoder_hidden_states: words, ...extra };
+      const [{ values }] = (await unet.run(input, 'out_sample')) as [Numbers];
+      answers.push(values);
+    }
+    picture = sampler.next(picture, guided(answers, cfg), i);
+    const spent = performance.now() - began;
+    // The first step also sets up memory, so it says little about the others.
+    warm += i ? spent : 0;
+    await onStep({ step: i + 1, totalSteps, stepsMs: Math.round(i ? warm / i : spent) });
+  }
+  return picture;
+}
+
+/** Away from what isn't wanted. */
+function guided([wanted, unwanted]: readonly Float32Array[], cfg: number): Float32Array {
+  if (!unwanted) return wanted as Float32Array;
+  return unwanted.map((value, i) => value + cfg * (((wanted as Float32Array)[i] as number) - value));
+}
+
+/** From one plane for each colour, -1 to 1, to points of three bytes. */
+function pointsOf(planes: Float32Array): Uint8ClampedArray {
+  const count = planes.length / 3;
+  const points = new Uint8ClampedArray(planes.length);
+  for (let colour = 0; colour < 3; colour++) {
+    for (let i = 0; i < count; i++) points[i * 3 + colour] = ((planes[colour * count + i] as number) / 2 + 0.5) * 255;
+  }
+  return points;
+}

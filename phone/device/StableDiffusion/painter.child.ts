@@ -1,0 +1,26 @@
+import { availableParallelism, setPriority } from 'node:os';
+import { report, serveProcess } from '../shared/serveProcess.ts';
+import { type EnlargeOrder, enlargePicture } from './enlargePicture.ts';
+import { type PictureOrder, paintPicture } from './paintPicture.ts';
+
+/** All of them bring pictures nothing, and chats need some. */
+const threads = Math.ceil(availableParallelism() / 2);
+const AFTER_OTHERS = 10;
+
+const operations = {
+  paint: (order: Omit<PictureOrder, 'threads'>) => plainly(paintPicture({ ...order, threads }, report)),
+  enlarge: (order: Omit<EnlargeOrder, 'threads'>) => plainly(enlargePicture({ ...order, threads }, report)),
+};
+
+export type PainterProcess = typeof operations;
+
+function plainly(work: Promise<void>): Promise<void> {
+  return work.catch((error: Error) => {
+    if (/alloc|out of memory/i.test(error.message)) throw new Error('There is not enough memory for this picture.');
+    if (/no space left/i.test(error.message)) throw new Error('No space left');
+    throw error;
+  });
+}
+
+setPriority(AFTER_OTHERS);
+serveProcess(operations);

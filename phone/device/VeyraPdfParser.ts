@@ -1,0 +1,45 @@
+import type { VeyraPdfParser } from '../ports/VeyraPdfParser.ts';
+import type { DeviceContext } from './context.ts';
+import { missing } from './shared/places.ts';
+import { WorkerProcess } from './shared/WorkerProcess.ts';
+import type { PdfProcess } from './VeyraPdfParser/pdf.child.ts';
+
+/** A word that goes on in the next line. */
+const DIVIDED = /(?<=\p{Ll})[-\u00ad]\n(?=\p{Ll})/gu;
+
+/** In letters. */
+const LONGEST_TEXT = 50_000_000;
+
+/** Each file is read in a process of its own: one that crashes its reader harms nobody else. */
+export function createVeyraPdfParser({ places, page, onClose }: DeviceContext): VeyraPdfParser {
+  const readers = new Set<WorkerProcess<PdfProcess>>();
+  const endAll = async () => void (await Promise.all([...readers].map((reader) => reader.end())));
+  page.on('detached', endAll);
+  onClose(endAll);
+  return {
+    async extractText(source, onProgress) {
+      const file = await places.realSource(source);
+      const reader = new WorkerProcess<PdfProcess>('pdf.child', new Set());
+      readers.add(reader);
+      try {
+        const pages: string[] = [];
+        let length = 0;
+        const count = await reader.call('open', file).catch((error) => {
+          throw missing(error, source);
+        });
+        for (let number = 1; number <= count; number++) {
+          const text = await reader.call('readPage', number);
+          pages.push(text);
+          length += text.length;
+          // A small file may show one page as often as it likes.
+          if (length > LONGEST_TEXT) throw new Error('This PDF holds more text than can be read.');
+          onProgress?.(number / count);
+        }
+        return pages.join('\n').replace(DIVIDED, '');
+      } finally {
+        readers.delete(reader);
+        await reader.end();
+      }
+    },
+  };
+}

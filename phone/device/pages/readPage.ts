@@ -1,0 +1,117 @@
+import { setTimeout as wait } from 'node:timers/promises';
+import type { Browser, Page, Request } from 'playwright-core';
+import type { Reach } from '../shared/reach.ts';
+import { Gate } from './Gate.ts';
+
+const LONGEST_MS = 60_000;
+/** A page that can be read isn't held up longer by what it still loads. */
+const LONGEST_LOADING_MS = 15_000;
+const SETTLED_MS = 200;
+const LONGEST_HTML = 30_000_000;
+/** From this status on a server gives an excuse in place of the page. */
+const FAILED = 400;
+
+/** Whatever would pass the gate, or calls home. */
+const SWITCHES = [
+  '--disable-quic',
+  '--disable-sync',
+  '--disable-background-networking',
+  '--disable-component-update',
+  '--webrtc-ip-handling-policy=disable_non_proxied_udp',
+  '--force-webrtc-ip-handling-policy',
+];
+
+export interface PageToRead {
+  /** The browser's program. */
+  browser: string;
+  reach: Reach;
+  waitMs: number;
+  until?: string;
+}
+
+/** In a browser of its own, which knows nothing and leaves nothing behind. */
+export async function readPage(url: string, wanted: PageToRead): Promise<string> {
+  const { browser: program, reach, waitMs, until } = wanted;
+  const tooLong = AbortSignal.timeout(LONGEST_MS);
+  const gate = await Gate.open(reach);
+  let browser: Browser | undefined;
+  /** Where it leads by now, and what the server says of it. */
+  let address = url;
+  let status = 0;
+  const close = () => browser?.close();
+  try {
+    const { chromium } = await import('playwright-core');
+    browser = await chromium.launch({
+      executablePath: program,
+      args: SWITCHES,
+      // The sandbox refuses to work for the machine's administrator.
+      chromiumSandbox: process.getuid?.() !== 0,
+      proxy: { server: gate.address },
+    });
+    tooLong.addEventListener('abort', close);
+    tooLong.throwIfAborted();
+    const page = await newPage(browser);
+    page.on('request', (request) => {
+      if (isOfPage(request)) address = request.url();
+    });
+    page.on('response', (response) => {
+      if (isOfPage(response.request())) status = response.status();
+    });
+    await page.goto(url, { waitUntil: 'domcontentloaded', timeout: LONGEST_MS });
+    const late = whole(page, waitMs, tooLong);
+    await (until ? Promise.race([late, shown(page, until)]) : late);
+    const html = await htmlOf(page);
+    if (status < FAILED) return html;
+  } catch (error) {
+    const { host } = new URL(address);
+    if (tooLong.aborted) throw new Error(`${host} took too long`);
+    throw gate.failures.get(host) ?? inPlainWords(error, host);
+  } finally {
+    tooLong.removeEventListener('abort', close);
+    await close();
+    gate.close();
+  }
+  throw new Error(`${new URL(address).host} has no such page, or does not give it (${status})`);
+}
+
+/** And not of a part of it. */
+const isOfPage = (request: Request) => request.isNavigationRequest() && !request.frame().parentFrame();
+
+/** The library's own words fill a page. */
+function inPlainWords(error: unknown, host: string): Error {
+  console.warn('A page could not be read:', error);
+  const { message } = error as Error;
+  if (message.includes('Download is starting')) return new Error(`${host} gives a file, not a page`);
+  const [code] = /ERR_\w+/.exec(message) ?? [];
+  return new Error(`${host} could not be read${code ? ` (${code})` : ''}`);
+}
+
+async function whole(page: Page, waitMs: number, signal: AbortSignal): Promise<void> {
+  await page.waitForLoadState('load', { timeout: LONGEST_LOADING_MS }).catch(() => {});
+  await wait(waitMs, undefined, { signal });
+}
+
+/** What stands beside the element mostly comes with it. */
+async function shown(page: Page, selector: string): Promise<void> {
+  await page.waitForSelector(selector, { state: 'attached', timeout: LONGEST_MS });
+  await wait(SETTLED_MS);
+}
+
+async function newPage(browser: Browser): Promise<Page> {
+  const { userAgent } = await (await browser.newBrowserCDPSession()).send('Browser.getVersion');
+  const context = await browser.newContext({
+    acceptDownloads: false,
+    // Nobody sees it, but it is the user's browser that asks.
+    userAgent: userAgent.replace('Headless', ''),
+  });
+  return context.newPage();
+}
+
+/** A page may just be leading on to another. */
+async function htmlOf(page: Page): Promise<string> {
+  const read = async () => (await page.content()).slice(0, LONGEST_HTML);
+  return read().catch(async () => {
+    await page.waitForLoadState('domcontentloaded');
+    return read();
+  });
+}

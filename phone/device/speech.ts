@@ -1,0 +1,43 @@
+import { execFile, spawn } from 'node:child_process';
+import { buffer } from 'node:stream/consumers';
+import { promisify } from 'node:util';
+import type { PcmSound } from '../ports/Sherpa.ts';
+import type { SpeechPageSide } from '../ports/speech.ts';
+
+const PROGRAM = 'espeak-ng';
+const RATE = 22050;
+/** Before the sound stand 44 bytes that describe it. */
+const WAV_HEAD = 44;
+/** " 5  en-gb   --/M   English_(Great_Britain)   gmw/en   (en 2)" */
+const VOICE_LINE = /^\s*\d+\s+(\S+)\s+\S+\s+(\S+)\s+(\S+)/;
+
+/** The phone's own voices for browsers that bring none: a program of the system, where it is installed. */
+export function createSpeech(): SpeechPageSide {
+  const listVoices = async () => {
+    const { stdout } = await promisify(execFile)(PROGRAM, ['--voices']);
+    return stdout.split('\n').flatMap((line) => {
+      const [, language, name, id] = VOICE_LINE.exec(line) ?? [];
+      return language && name && id ? [{ id, name: name.replaceAll('_', ' '), language }] : [];
+    });
+  };
+  return {
+    status: () =>
+      listVoices().then(
+        () => 'success',
+        () => 'This browser has no voices, and espeak-ng is not installed.',
+      ),
+    voices: () => listVoices().catch(() => []),
+    say: async (text, voiceId, signal): Promise<PcmSound> => ({ rate: RATE, pieces: speak(text, voiceId, signal) }),
+  };
+}
+
+async function* speak(text: string, voiceId: string | null, signal: AbortSignal): AsyncGenerator<Int16Array> {
+  const voice = voiceId ? ['-v', voiceId] : [];
+  const child = spawn(PROGRAM, [...voice, '--stdin', '--stdout'], { stdio: ['pipe', 'pipe', 'ignore'], signal });
+  // Both follow an abort.
+  child.on('error', () => {});
+  child.stdin.on('error', () => {});
+  child.stdin.end(text);
+  const wav = await buffer(child.stdout);
+  if (wav.length > WAV_HEAD) yield new Int16Array(new Uint8Array(wav).buffer, WAV_HEAD, (wav.length - WAV_HEAD) >> 1);
+}

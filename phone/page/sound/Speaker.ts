@@ -1,0 +1,148 @@
+import { REFUSED } from '../../ports/player.ts';
+import type { PcmSound } from '../../ports/Sherpa.ts';
+import type { Part, Report } from './speaker.worklet.ts';
+import processor from './speaker.worklet.ts?worker&url';
+
+/** A browser that refuses sound never says so: it just doesn't start. Others need some 20 ms. */
+const REFUSED_AFTER_MS = 500;
+/** An open output takes a tenth of a processor core. Closed at once, it swallows the last 50 ms. */
+const IDLE_AFTER_MS = 1000;
+
+interface Output {
+  context: AudioContext;
+  node: AudioWorkletNode;
+}
+
+interface Utterance {
+  /** Texts of one line are heard one after the other, different lines together. */
+  line: string;
+  signal: AbortSignal;
+  onReport(event: 'start' | 'ending'): void;
+}
+
+interface Playing extends Utterance {
+  end(error?: Error): void;
+}
+
+/** Plays speech as it is made. */
+export class Speaker {
+  /** Each rate has one: the browser converts it without a seam between pieces. */
+  private readonly outputs = new Map<number, Promise<Output>>();
+  private readonly playing = new Map<number, Playing>();
+  /** Done when all earlier texts of the line are handed to its output. */
+  private readonly turns = new Map<string, Promise<unknown>>();
+  private lastId = 0;
+
+  /** Opens the output ahead of the first text: that holds the page up for a quarter of a second. */
+  prepare(rate: number): void {
+    // Should it fail, the first text tries again.
+    this.outputAt(rate).catch(() => {});
+  }
+
+  /** Done when the sound has been heard or was stopped. Fails when the browser refuses to play, or can't. */
+  async play(sound: Promise<PcmSound>, utterance: Utterance): Promise<void> {
+    const { line, signal } = utterance;
+    if (signal.aborted) return;
+    const id = ++this.lastId;
+    const ended = new Promise<Error | undefined>((end) => this.playing.set(id, { ...utterance, end }));
+    const handedOver = this.handOver(id, sound, utterance, this.turns.get(line));
+    const turn = handedOver.catch(() => {});
+    this.turns.set(line, turn);
+    turn.then(() => this.turns.get(line) === turn && this.turns.delete(line));
+    const error = await ended;
+    if (error) throw error;
+    if (!signal.aborted) await handedOver;
+  }
+
+  private async handOver(
+    id: number,
+    sound: Promise<PcmSound>,
+    { line, signal }: Utterance,
+    before: Promise<unknown> | undefined,
+  ): Promise<void> {
+    // Nothing of it sounds yet.
+    const endNow = () => this.end(id);
+    signal.addEventListener('abort', endNow);
+    const opened = await this.openFor(sound, before).catch((error) => this.end(id, error));
+    signal.removeEventListener('abort', endNow);
+    if (!opened || signal.aborted) return;
+    const { context, node, pieces } = opened;
+    signal.addEventListener('abort', () => node.port.postMessage({ stop: id }), { once: true });
+    const send = (samples?: Int16Array) => {
+      const part: Part = { line, utterance: id, samples, latency: context.outputLatency };
+      if (this.playing.has(id)) node.port.postMessage(part);
+    };
+    try {
+      for await (const samples of until(signal, pieces)) send(samples);
+    } finally {
+      // What was made before a failure is still heard.
+      send();
+    }
+  }
+
+  private async openFor(sound: Promise<PcmSound>, before: Promise<unknown> | undefined) {
+    const { rate, pieces } = await sound;
+    await before;
+    const output = await this.outputAt(rate);
+    await start(output.context);
+    return { ...output, pieces };
+  }
+
+  private outputAt(rate: number): Promise<Output> {
+    const known = this.outputs.get(rate);
+    if (known) return known;
+    const opening = openOutput(rate, ({ utterance, event }) => {
+      if (event === 'end') this.end(utterance);
+      else this.playing.get(utterance)?.onReport(event);
+    });
+    this.outputs.set(rate, opening);
+    opening.then(
+      ({ context }) => context.addEventListener('error', () => this.lose(rate)),
+      () => this.outputs.delete(rate),
+    );
+    return opening;
+  }
+
+  private lose(rate: number): void {
+    this.outputs.delete(rate);
+    for (const id of this.playing.keys()) this.end(id, new Error('The loudspeaker is gone.'));
+  }
+
+  private end(id: number, error?: Error): void {
+    this.playing.get(id)?.end(error);
+    this.playing.delete(id);
+    setTimeout(async () => {
+      for (const output of this.outputs.values()) if (!this.playing.size) (await output).context.suspend();
+    }, IDLE_AFTER_MS);
+  }
+}
+
+async function openOutput(rate: number, onReport: (report: Report) => void): Promise<Output> {
+  const context = new AudioContext({ sampleRate: rate });
+  await context.audioWorklet.addModule(processor);
+  const node = new AudioWorkletNode(context, 'speaker', { numberOfInputs: 0 });
+  node.port.onmessage = ({ data }: MessageEvent<Report>) => onReport(data);
+  node.connect(context.destination);
+  context.suspend();
+  return { context, node };
+}
+
+async function start(context: AudioContext): Promise<void> {
+  const started = context.resume();
+  if (navigator.userActivation.hasBeenActive) return started;
+  await Promise.race([started, new Promise((resolve) => setTimeout(resolve, REFUSED_AFTER_MS))]);
+  if (context.state !== 'running') throw new Error(REFUSED);
+}
+
+/** The pieces up to the signal, without waiting for one that is still being made. */
+async function* until<Piece>(signal: AbortSignal, pieces: AsyncIterable<Piece>): AsyncGenerator<Piece> {
+  const iterator = pieces[Symbol.asyncIterator]();
+  const stopped = new Promise<undefined>((resolve) => {
+    signal.addEventListener('abort', () => resolve(undefined), { once: true });
+  });
+  while (!signal.aborted) {
+    const next = await Promise.race([iterator.next(), stopped]);
+    if (!next || next.done || signal.aborted) return;
+    yield next.value;
+  }
+}

@@ -1,0 +1,54 @@
+import { Pieces } from '../../ports/Pieces.ts';
+import type { PcmSound } from '../../ports/Sherpa.ts';
+import processor from './microphone.worklet.ts?worker&url';
+
+const RATE = 16000;
+
+export interface Microphone extends PcmSound {
+  /** Whatever was said up to now still comes. */
+  close(): void;
+}
+
+/** Done when it hears. */
+export async function openMicrophone(): Promise<Microphone> {
+  const stream = await openStream();
+  const context = new AudioContext({ sampleRate: RATE });
+  const pieces = new Pieces<Int16Array>();
+  const finish = () => {
+    pieces.finish();
+    for (const track of stream.getTracks()) track.stop();
+    if (context.state !== 'closed') context.close();
+  };
+  try {
+    await context.audioWorklet.addModule(processor);
+    const node = new AudioWorkletNode(context, 'microphone', { numberOfOutputs: 0 });
+    const hears = new Promise<void>((resolve) => {
+      node.port.onmessage = ({ data }: MessageEvent<Int16Array | null>) => {
+        if (data) pieces.push(data);
+        else finish();
+        resolve();
+      };
+    });
+    // Pulled out.
+    for (const track of stream.getTracks()) track.addEventListener('ended', finish);
+    context.createMediaStreamSource(stream).connect(node);
+    await hears;
+    return { rate: RATE, pieces, close: () => node.port.postMessage('finish') };
+  } catch (error) {
+    finish();
+    throw error;
+  }
+}
+
+async function openStream(): Promise<MediaStream> {
+  try {
+    return await navigator.mediaDevices.getUserMedia({
+      audio: { channelCount: 1, echoCancellation: true, noiseSuppression: true, autoGainControl: true },
+    });
+  } catch (error) {
+    const isRefused = (error as Error).name === 'NotAllowedError';
+    throw new Error(
+      isRefused ? 'Veyra may not use the microphone. Please allow it in your browser.' : 'No microphone was found.',
+    );
+  }
+}

@@ -1,0 +1,6 @@
+import type { Source } from './places.ts';
+
+export interface VeyraPdfParser {
+  /** Page by page. Scanned pages give no text. */
+  extractText(source: Source, onProgress?: (fraction: number) => void): Promise<string>;
+}

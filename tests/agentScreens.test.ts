@@ -1,0 +1,71 @@
+import { mkdir, writeFile } from 'node:fs/promises';
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { RunningApp } from './support/app.ts';
+
+let app: RunningApp;
+
+beforeAll(async () => {
+  app = await RunningApp.withoutPage();
+  await mkdir(`${app.dataFolder}/roots/documents/app-data/agents`, { recursive: true });
+  await app.openPage();
+  app.page.setDefaultTimeout(10_000);
+  await app.control('openRoute', 'AgentsAppScreen', {});
+});
+afterAll(() => app.close());
+
+const button = (name: string) => app.page.getByRole('button', { name, exact: true });
+const agent = (name: string) => app.page.getByRole('group', { name, exact: true });
+const inAgent = (name: string, action: string) => agent(name).getByRole('button', { name: action, exact: true });
+const switches = () => app.page.getByRole('switch');
+
+async function reopen(): Promise<void> {
+  await app.page.reload();
+  await app.control('openRoute', 'AgentsAppScreen', {});
+  await agent('Dice Roll').waitFor();
+}
+
+it('lists twenty agents at first, five of them off, and keeps what is switched', async () => {
+  await agent('Dice Roll').waitFor();
+  expect(await switches().count()).toBe(20);
+  const off = app.page.getByRole('switch', { checked: false });
+  expect(await off.count()).toBe(5);
+  await agent('CNN: Top Stories').getByRole('switch').click();
+  await expect.poll(() => off.count()).toBe(4);
+  await reopen();
+  expect(await off.count()).toBe(4);
+});
+
+it('an agent is found, changed and saved; an unfinished change outlasts the page', async () => {
+  await app.page.getByPlaceholder('Search Agents').fill('number between 1 and 6');
+  await expect.poll(() => switches().count()).toBe(1);
+  await inAgent('Dice Roll', 'Edit').click();
+  await app.page.getByPlaceholder('Agent name').fill('Lucky Dice');
+  await button('Add Trigger').click();
+  await app.page.getByRole('button', { name: '🔤 Phrase' }).click();
+  await app.page.getByPlaceholder('Phrase to trigger this agent').first().fill('my luck');
+  await app.page.waitForTimeout(700);
+
+  await reopen();
+  await inAgent('Dice Roll', 'Edit').click();
+  await button('Load').click();
+  await expect.poll(() => app.page.getByPlaceholder('Agent name').inputValue()).toBe('Lucky Dice');
+  await button('Save').click();
+  await agent('Lucky Dice').getByText('2 triggers').waitFor();
+  await inAgent('Lucky Dice', 'Duplicate').click();
+  await inAgent('Lucky Dice Copy', 'Delete').click();
+  await button('Delete').last().click();
+  await expect.poll(() => agent('Lucky Dice Copy').count()).toBe(0);
+});
+
+it("takes in somebody else's agent, switched off", async () => {
+  const file = `${app.dataFolder}/theirs.json`;
+  await writeFile(file, JSON.stringify({ id: '../x', name: '<b>Theirs</b>', triggers: 7, toolsData: [null, {}] }));
+  const [chooser] = await Promise.all([app.page.waitForEvent('filechooser'), button('+ Add New Agent').click()]);
+  await chooser.setFiles(file);
+  await app.page.getByText('Import agent successful!').waitFor();
+  await button('OK').click();
+  expect(await agent('<b>Theirs</b>').getByRole('switch', { checked: false }).count()).toBe(1);
+  await inAgent('<b>Theirs</b>', 'Edit').click();
+  await app.page.getByText('Unknown Tool').waitFor();
+  await button('Cancel').click();
+});

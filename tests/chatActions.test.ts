@@ -1,0 +1,82 @@
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { DEFAULT_INFERENCE_SETTINGS, type InferenceSettings } from '../app/models/User.ts';
+import { RunningApp } from './support/app.ts';
+import { connectClient } from './support/client.ts';
+import { OpenAiServer } from './support/openAiServer.ts';
+
+let app: RunningApp;
+let server: OpenAiServer;
+
+beforeAll(async () => {
+  server = await OpenAiServer.start();
+  app = await RunningApp.withoutPage();
+  await use({ type: 'openai', modelPath: server.chatEndpoint, apiModel: 'test' });
+  await app.openPage();
+});
+
+afterAll(async () => {
+  await app.close();
+  await server.close();
+});
+
+async function use(engine: Partial<InferenceSettings>): Promise<void> {
+  const { port, hash } = new URL(app.address);
+  const client = await connectClient(Number(port), hash.slice(1));
+  await client.call('store.set', 'inference-settings', JSON.stringify({ ...DEFAULT_INFERENCE_SETTINGS, ...engine }));
+  await client.call('store.set', 'start-screen', 'history');
+  client.close();
+}
+
+const button = (name: string) => app.page.getByRole('button', { name, exact: true });
+
+async function openActions(): Promise<void> {
+  await button('Chat actions').click();
+  await button('Image').waitFor();
+}
+
+it('pictures go with messages, and can be looked at and kept', async () => {
+  const { page } = app;
+  await button('Veyra').first().click();
+  for (const picture of ['profile.jpg', 'dark_bg.jpg']) {
+    await openActions();
+    const chooser = page.waitForEvent('filechooser');
+    await button('Image').click();
+    await (await chooser).setFiles(`app/assets/${picture}`);
+    await button('Use').click();
+    await button('Remove picture').waitFor();
+    await button('Send').click();
+    await button('Open picture').last().waitFor();
+    await button('Message actions').first().waitFor();
+  }
+  expect(JSON.stringify(server.requests.at(-1)?.body.messages.at(-1)).includes('data:image/')).toBe(true);
+
+  await button('Open picture').first().click();
+  await page.getByText('2 / 2').waitFor();
+  await button('Save').click();
+  await page.getByText('File saved successfully!').waitFor();
+  await button('OK').click();
+  await button('Close picture').click();
+  expect(await app.control('sharedFiles')).toHaveLength(1);
+});
+
+it('what an engine or a missing mini-app rules out is said where it can be changed', async () => {
+  const { page } = app;
+  await openActions();
+  await button('File').click();
+  await page.getByText(/^Reference documents are not enabled/).waitFor();
+  await button('OK').click();
+  // The chat's own actions don't lie over it.
+  await button('Close').click();
+  await button('Back').click();
+  await button('Reference').click();
+  await button('Go to App').click();
+  await page.getByRole('heading', { name: 'References' }).waitFor();
+
+  await use({ type: 'cohere', apiKey: 'key', apiModel: 'blind' });
+  await page.reload();
+  await button('Veyra').first().click();
+  await openActions();
+  await button('Image').click();
+  await page.getByText(/^Image capabilities are not enabled/).waitFor();
+  expect(await page.getByTestId('InferenceSettingsScreen').count()).toBe(1);
+});

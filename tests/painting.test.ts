@@ -1,0 +1,66 @@
+import { readFileSync } from 'node:fs';
+import { setTimeout as pause } from 'node:timers/promises';
+import { afterEach, expect, it } from 'vitest';
+import { RunningApp } from './support/app.ts';
+import { DataServer } from './support/dataServer.ts';
+import { OpenAiServer } from './support/openAiServer.ts';
+
+let app: RunningApp;
+let server: DataServer;
+
+afterEach(async () => {
+  await app.close();
+  await server.close();
+});
+
+const press = (name: string) => app.page.getByRole('button', { name, exact: true }).click();
+
+it('finishes a model download that a crash of the phone has cut off, and paints with it', async () => {
+  server = await DataServer.start();
+  app = await RunningApp.start({ DOWNLOAD_STORE: server.url });
+  const { page } = app;
+  page.setDefaultTimeout(15_000);
+  server.pauseMs = 500;
+  await app.control('openRoute', 'StableDiffusionAppScreen');
+  await press('Download');
+  await page.getByText(/^Downloading model: /).waitFor();
+  await app.killDevice();
+  await pause(300);
+  await app.startDevice();
+  server.pauseMs = 0;
+  await page.reload();
+  await app.control('openRoute', 'StableDiffusionAppScreen');
+  await page.getByLabel('Steps').fill('2');
+  await press('Generate Image');
+  await page.getByRole('button', { name: 'Save to Album' }).waitFor();
+  expect(await page.getByText('Error', { exact: true }).count()).toBe(0);
+});
+
+it("draws with a web UI's server that the user has named, and says why it can't", async () => {
+  server = await DataServer.start();
+  const webUi = await OpenAiServer.start();
+  app = await RunningApp.start({ DOWNLOAD_STORE: server.url });
+  const { page } = app;
+  page.setDefaultTimeout(15_000);
+  await app.control('openRoute', 'InferenceSettingsScreen');
+  await page.getByRole('button', { name: /Add Custom Model.*image/ }).click();
+  await page.getByRole('button', { name: /SD Web UI/ }).click();
+  await page.getByLabel('Name', { exact: true }).fill('My studio');
+  await press('Save');
+  await page.getByText('Please enter SD WebUI API endpoint').waitFor();
+  await page.getByLabel('Endpoint').fill(`${webUi.url}/sdapi/v1/txt2img`);
+  await page.getByLabel('API Key').fill('k');
+  await press('Save');
+  await page.getByText('My studio').waitFor();
+
+  await app.control('openRoute', 'StableDiffusionAppScreen');
+  await page.getByLabel('Prompt', { exact: true }).fill('a "red" cat');
+  const picture = readFileSync('app/assets/image-models/sd15.jpg').toString('base64');
+  webUi.willAnswer({ status: 200, body: JSON.stringify({ images: [picture] }) }, { status: 500, body: 'boom' });
+  await press('Generate Image');
+  await page.getByRole('button', { name: 'Save to Album' }).waitFor();
+  expect(webUi.requests).toMatchObject([{ headers: { authorization: 'Bearer k' }, body: { prompt: 'a "red" cat' } }]);
+  await press('Generate Image');
+  await page.getByText('Failed to generate image: 500; boom').waitFor();
+  await webUi.close();
+});

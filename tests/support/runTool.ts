@@ -1,0 +1,40 @@
+import type { TriggerResult } from '../../app/services/agents/tools/ITool.ts';
+import type { AgentExecutionContext, ToolResult } from '../../app/services/chat/context/contextSources.ts';
+import { scrapeWebpage } from '../../app/services/chat/context/tools.ts';
+
+export interface Occasion {
+  previous?: ToolResult;
+  trigger?: Partial<TriggerResult>;
+  context?: Partial<AgentExecutionContext>;
+}
+
+/** Runs one tool as an agent does, and gives its result with all that it reported. */
+export async function runTool(toolId: string, parameters: Record<string, unknown> = {}, occasion: Occasion = {}) {
+  const { createTool } = await import('../../app/services/agents/tools/createTool.ts');
+  const record = { toolId, parameters, ai_decides_input: false, name: '', description: '', icon: '' };
+  const reports: string[] = [];
+  const cards: unknown[] = [];
+  const result = await createTool(record, scrapeWebpage).execute(
+    occasion.previous ?? { output: '' },
+    { triggered: true, regexMatches: [], dateTime: null, ...occasion.trigger },
+    {
+      chatHistory: [],
+      abortSignal: null,
+      is_output: false,
+      is_voice_mode: false,
+      characterId: 'kip',
+      sessionId: 'session',
+      ...occasion.context,
+    },
+    (message, items) => {
+      reports.push(message);
+      cards.push(...(items ?? []));
+    },
+  );
+  return { ...result, reports, cards };
+}
+
+/** Said by the user, the newest first. */
+export const said = (...messages: string[]) => ({
+  chatHistory: messages.map((message) => ({ fromUser: true, message })),
+});

@@ -1,0 +1,88 @@
+import { withoutPage } from '../../phone/device/shared/withoutPage.ts';
+import { Emitter } from '../../phone/ports/events.ts';
+import { connectPhone } from '../../phone/ports/phone.ts';
+import type { PlayerEvents } from '../../phone/ports/player.ts';
+import type { Recogniser } from '../../phone/ports/recogniser.ts';
+import type { Speech } from '../../phone/ports/speech.ts';
+import { device } from './testDevice.ts';
+
+type EventsOf<Port> = Port extends { on(event: infer Name, listener: never): unknown } ? Name : never;
+
+/** Loudspeaker and microphone of a page, and the user in front of them. */
+export class Room {
+  /** What was spoken or is being spoken, in order. */
+  readonly heard: string[] = [];
+  isListening = false;
+  /** How long each text sounds. */
+  textMs = 20;
+  private readonly ears = new Emitter<Record<EventsOf<Recogniser>, unknown>>();
+  private readonly headphones = new Emitter<PlayerEvents>();
+  private readonly mouth = new Emitter<Record<EventsOf<Speech>, undefined>>();
+  private silence: Promise<unknown> = Promise.resolve();
+  private readonly stopped = new Set<string>();
+
+  /** The app's phone stands in this room from now on. */
+  constructor() {
+    const done = async () => {};
+    const listen = (isListening: boolean) => async () => {
+      this.isListening = isListening;
+    };
+    const recogniser = Object.assign(this.ears, {
+      start: listen(true),
+      stop: listen(false),
+      destroy: listen(false),
+      removeListeners: done,
+    });
+    const speech = Object.assign(this.mouth, {
+      status: async () => 'success',
+      duck: done,
+      voices: async () => [],
+      speak: async (text: string, _voice?: string | null, run = '') => {
+        this.silence = this.silence.then(() => this.sound(text, run));
+      },
+      stop: async (run = '') => void this.stopped.add(run),
+    });
+    const sound = { duration: 0, play: async () => 'ended' as const, stop: done, release: done };
+    const permissions = { checkNotificationPermission: async () => true };
+    connectPhone({
+      ...withoutPage(),
+      ...device.ports,
+      recogniser: recogniser as unknown as Recogniser,
+      speech: speech as unknown as Speech,
+      player: Object.assign(this.headphones, { load: async () => sound }),
+      VeyraNativeUtils: { ...device.ports.VeyraNativeUtils, ...permissions } as never,
+    });
+  }
+
+  /** The user says it. False when nobody listens. */
+  say(text: string): boolean {
+    if (!this.isListening) return false;
+    this.isListening = false;
+    this.ears.emit('results', [text]);
+    return true;
+  }
+
+  /** The user is about to say it. */
+  begin(words: string): void {
+    this.ears.emit('partialResults', [words]);
+  }
+
+  /** The microphone breaks; with another code, only this try has failed. */
+  fail(message: string, code = 5): void {
+    this.isListening = false;
+    this.ears.emit('error', { code, message });
+  }
+
+  pullOutHeadphones(): void {
+    this.headphones.emit('silenced', undefined);
+  }
+
+  private async sound(text: string, run: string): Promise<void> {
+    if (!this.stopped.has(run)) {
+      this.heard.push(text);
+      this.mouth.emit('start', undefined, { run });
+      await new Promise((resolve) => setTimeout(resolve, this.textMs));
+    }
+    this.mouth.emit('finish', undefined, { run });
+  }
+}

@@ -1,0 +1,67 @@
+import { writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { RunningApp } from './support/app.ts';
+import { connectClient } from './support/client.ts';
+import { below, installAppData, tones, voiceChatData, wavFile } from './support/speechModels.ts';
+
+let app: RunningApp;
+
+beforeAll(async () => {
+  app = await RunningApp.withoutPage();
+  await installAppData(app.dataFolder, below('voice-chat', voiceChatData()));
+  const { port, hash } = new URL(app.address);
+  const client = await connectClient(Number(port), hash.slice(1));
+  const apps = ['InferenceSettingsScreen', 'VoiceChatAppScreen', 'TranscriptionAppScreen'];
+  await client.call('store.setMany', { 'enabled-apps-setting': JSON.stringify(apps), 'start-screen': 'history' });
+  client.close();
+  await app.openPage();
+  app.page.setDefaultTimeout(15_000);
+  await app.control('openRoute', 'TranscriptionAppScreen', {});
+  await sees('Press the microphone to start recording.');
+});
+afterAll(() => app.close());
+
+const button = (name: string) => app.page.getByRole('button', { name, exact: true }).last();
+const sees = (text: string | RegExp) => app.page.getByText(text).last().waitFor();
+
+async function process(name: string, content: Uint8Array): Promise<void> {
+  const path = join(app.dataFolder, name);
+  await writeFile(path, content);
+  await button('Transcribe Audio File').click();
+  const choosing = app.page.waitForEvent('filechooser');
+  await button('Process Audio File').click();
+  await (await choosing).setFiles(path);
+}
+
+const talk = tones([500, 0.5], [0, 2], [2000, 0.5], [0, 2]);
+
+it('a WAV file becomes text, sentence by sentence', async () => {
+  await process('talk.WAV', wavFile(talk));
+  await sees('File processing complete!');
+  await sees(/hello\s+world/i);
+});
+
+it.each([
+  ['a.mp3', new Uint8Array(9), 'Invalid File', /You must select a WAV file/],
+  ['text.wav', new Uint8Array(99), 'Error', /This is not a WAV file/],
+  ['stereo.wav', wavFile(talk, { channels: 2 }), 'Error', /This file has 2 channels/],
+  ['fine.wav', wavFile(talk, { bits: 24 }), 'Error', /24 bit/],
+  ['fast.wav', wavFile(talk, { rate: 44_100 }), 'Error', /44.1 kHz/],
+])('%s is refused with a reason, and what was written stays', async (name, content, title, reason) => {
+  await process(name, content);
+  await sees(title);
+  await sees(reason);
+  await button('OK').click();
+  await sees(/hello\s+world/i);
+  expect(await button('Record').isEnabled()).toBe(true);
+});
+
+it('what is said is written down', async () => {
+  await button('Record').click();
+  await sees('Listening...');
+  await app.control('say', 'Good morning.', { partial: ['GOOD'] });
+  await sees('Good morning.');
+  await button('Stop').click();
+  await sees('Press the microphone to start recording.');
+});

@@ -1,0 +1,71 @@
+import {
+  isArrayLiteralExpression,
+  isBlock,
+  isCallExpression,
+  isFunctionLike,
+  isIdentifier,
+  isObjectLiteralExpression,
+  isPropertyAccessExpression,
+  isPropertyAssignment,
+  isReturnStatement,
+  isStringLiteral,
+  type Node,
+  type PropertyAssignment,
+  SyntaxKind,
+} from 'typescript/ast';
+
+export const isOurs = (node: Node) => /\/app\//.test(node.getSourceFile().fileName);
+
+export const isImport = (kind: SyntaxKind) =>
+  kind === SyntaxKind.ImportSpecifier || kind === SyntaxKind.ImportClause || kind === SyntaxKind.ExportSpecifier;
+
+/** `name` in `a.b.name` and `name`. */
+export function lastName(node: Node): string {
+  if (isPropertyAccessExpression(node)) return node.name.text;
+  return isIdentifier(node) ? node.text : '';
+}
+
+export function nameOf(node: Node): string | undefined {
+  const { name } = node as { name?: Node };
+  return name && (isIdentifier(name) || isStringLiteral(name)) ? name.text : undefined;
+}
+
+export const isCallOf = (node: Node, name: string) => isCallExpression(node) && lastName(node.expression) === name;
+
+/** What a record writes there, and what the other records of its list do: the compiler knows them as one. */
+export function sameInList(node: PropertyAssignment): Node[] {
+  const list = node.parent.parent as Node;
+  if (!isArrayLiteralExpression(list)) return [node.initializer];
+  return list.elements.flatMap((element) =>
+    isObjectLiteralExpression(element)
+      ? element.properties.flatMap((other) =>
+          isPropertyAssignment(other) && nameOf(other) === nameOf(node) ? [other.initializer] : [],
+        )
+      : [],
+  );
+}
+
+/** What a function gives back. */
+export function returned(node: Node): Node[] {
+  const { body } = node as { body?: Node };
+  if (!body) return [];
+  if (!isBlock(body)) return [body];
+  const results: Node[] = [];
+  const look = (part: Node): void => {
+    if (isFunctionLike(part)) return;
+    if (isReturnStatement(part) && part.expression) results.push(part.expression);
+    part.forEachChild(look);
+  };
+  body.forEachChild(look);
+  return results;
+}
+
+/** How a text between tags is shown: its lines joined, without the blanks that only set them in. */
+export function shownText(text: string): string {
+  const lines = text.split('\n');
+  const kept = lines.map((line, i) => {
+    const start = i === 0 ? line : line.trimStart();
+    return i === lines.length - 1 ? start : start.trimEnd();
+  });
+  return kept.filter(Boolean).join(' ');
+}
