@@ -103,6 +103,8 @@ it('puts the assistant over the app, and takes it away again', async () => {
   const assistant = screen('AssistantModule');
   await app.control('openAssistant');
   await shows(assistant);
+  // Its model doesn't exist.
+  await page.getByRole('button', { name: 'OK', exact: true }).click();
   await page.goBack();
   await assistant.waitFor({ state: 'detached' });
   expect(await screen('WelcomeScreen').isVisible()).toBe(true);

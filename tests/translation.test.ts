@@ -63,7 +63,7 @@ it('language pairs are fetched, a text is translated while it is written, and ch
   await expect.poll(() => translation.inputValue()).toMatch(/[abc]/);
 
   await page.getByRole('switch', { name: 'Automatically translate chats' }).click();
-  await button('Download: German → English').click();
+  await button('Download Model').click();
   await button('Download: German → English').waitFor({ state: 'detached' });
   // What is written stays, though another pair has come.
   expect(await translation.inputValue()).toMatch(/[abc]/);

@@ -13,6 +13,12 @@ const TOAST_MS = 2000;
 /** Letters. Some failures quote all that a server sent: drawing that would stop the page. */
 const LONGEST_MESSAGE = 5000;
 const OK: AlertButton[] = [{ text: 'OK' }];
+let sayButton = (text: string) => text;
+
+/** The app speaks another language than it names its buttons in. */
+export function speakButtons(say: (text: string) => string): void {
+  sayButton = say;
+}
 
 export function createAlerts(): Alerts {
   const inTurn = turns();
@@ -65,7 +71,7 @@ function Buttons({ buttons, isResting, onPress }: ButtonsProps) {
     button.style === 'destructive' ? 'danger' : index === main ? 'main' : 'quiet';
   return buttons.map((button, index) => (
     <Button
-      label={button.text}
+      label={sayButton(button.text)}
       key={index}
       kind={kind(button, index)}
       isResting={isResting}

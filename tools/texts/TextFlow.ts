@@ -158,7 +158,7 @@ export class TextFlow {
     if (isFunctionLike(node) || isJsxExpression(node)) return false;
     const type = this.code.typeAt(node);
     const members = type.isUnionType() ? type.getTypes() : [type];
-    if (members.some((member) => member.flags & OPEN)) return false;
+    if (members.some((member) => member.flags & OPEN || member.getCallSignatures().length)) return false;
     for (const member of members)
       if (member.isStringLiteralType() || member.isNumberLiteralType())
         this.found(String(member.value), node, this.sink);

@@ -2,6 +2,7 @@ import {
   isArrayLiteralExpression,
   isBlock,
   isCallExpression,
+  isComputedPropertyName,
   isFunctionLike,
   isIdentifier,
   isObjectLiteralExpression,
@@ -34,15 +35,24 @@ export const isCallOf = (node: Node, name: string) => isCallExpression(node) && 
 
 /** What a record writes there, and what the other records of its list do: the compiler knows them as one. */
 export function sameInList(node: PropertyAssignment): Node[] {
-  const list = node.parent.parent as Node;
-  if (!isArrayLiteralExpression(list)) return [node.initializer];
-  return list.elements.flatMap((element) =>
+  return elementsAround(node.parent).flatMap((element) =>
     isObjectLiteralExpression(element)
       ? element.properties.flatMap((other) =>
           isPropertyAssignment(other) && nameOf(other) === nameOf(node) ? [other.initializer] : [],
         )
       : [],
   );
+}
+
+/** All elements of the list that a record stands in, or of the table by whose keys it is found; else it alone. */
+function elementsAround(record: Node): readonly Node[] {
+  const holder = record.parent as Node;
+  if (isArrayLiteralExpression(holder)) return holder.elements;
+  const table = holder.parent;
+  if (!isPropertyAssignment(holder) || !isComputedPropertyName(holder.name) || !isObjectLiteralExpression(table)) {
+    return [record];
+  }
+  return table.properties.flatMap((property) => (isPropertyAssignment(property) ? [property.initializer] : []));
 }
 
 /** What a function gives back. */

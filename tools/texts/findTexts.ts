@@ -64,7 +64,10 @@ export function findTexts(project: string): FoundTexts {
         /Error$/.test(lastName(node.expression)) &&
         TELLS_CHATS.test(code.placeOf(node))
       )
-        for (const said of node.arguments ?? []) if (isStringLiteral(said)) keep(said.text, said, node);
+        for (const said of node.arguments ?? []) {
+          const type = code.typeAt(said);
+          if (type.isStringLiteralType()) keep(type.value, said, node);
+        }
     }
     const unknown = [...flow.unknown].map(([node, sink]) => `${code.placeOf(sink)} shows ${code.placeOf(node)}`);
     const texts = [...found.values()].sort((a, b) => (a.order < b.order ? -1 : 1));

@@ -31,6 +31,7 @@ it('finds what is translated, however it comes there, and nothing else', async (
      const SERVICES = { a: 'Alpha', b: 'Beta' };
      const store = { now: MODELS[0]! };
      const say = (text: string) => t(text);
+     const useModel = <T>(choose: (state: Model) => T) => useStore(store, choose);
      const fail = (problem?: string) => { store.now = { ...store.now, error: problem }; };
      export function show(kind: 'a' | 'b', busy: boolean, typed: string) {
        t(busy ? 'Busy' : 'Ready');
@@ -38,7 +39,7 @@ it('finds what is translated, however it comes there, and nothing else', async (
        PAIRS.map(([, label]) => t(label));
        t(\`Use \${SERVICES[kind]}\`);
        t(truncate('Something long', 4));
-       t(useStore(store, (state) => state.error) ?? '');
+       t(useModel((state) => state.error) ?? '');
        say('Said');
        fail('Failed');
        console.log('Logged', typed);
@@ -48,7 +49,7 @@ it('finds what is translated, however it comes there, and nothing else', async (
   expect(texts.map(({ text }) => text).sort()).toEqual(
     ['Busy', 'Failed', 'First', 'Label', 'Ready', 'Said', 'Second', 'Some...', 'Use Alpha', 'Use Beta'].sort(),
   );
-  expect(texts.find(({ text }) => text === 'Busy')?.uses).toEqual(['app/screen.ts:12 text']);
+  expect(texts.find(({ text }) => text === 'Busy')?.uses).toEqual(['app/screen.ts:13 text']);
   expect(unknown).toEqual([]);
 });
 

@@ -12,7 +12,6 @@ import { useGrowing } from '../message/useGrowing.ts';
 import { useTranslation } from '../text/Translation.tsx';
 import { radius, shade, space } from '../theme/theme.ts';
 import type { ChatView } from './ChatView.ts';
-import { useChat } from './useChat.ts';
 
 /** How the chat's speakers look. */
 export interface Speakers {
@@ -22,6 +21,8 @@ export interface Speakers {
   characterColours: MarkdownStyles | undefined;
   translator: ChatMsgProps['translatorService'];
   beginsInThought: boolean;
+  /** Address of a picture that shows below the talk just now, and needn't show in its message too. */
+  lookedAt: string | null;
 }
 
 interface Props {
@@ -70,14 +71,11 @@ interface MessageProps {
 function Message({ view, speakers, message, text, isGrowing, isNewestReply }: MessageProps) {
   const { session } = view;
   const isMine = message.characterId === 'user';
-  const { character, userImage, userColours, characterColours, translator, beginsInThought } = speakers;
+  const { character, userImage, userColours, characterColours, translator, beginsInThought, lookedAt } = speakers;
   const selected = useStore(view.store, ({ selection }) => selection?.includes(message.key));
   const isSideView = useStore(view.store, (state) => state.isSideView);
   const { key, memory } = message;
   const { t } = useTranslation();
-  const isLookedAt = useChat(view, ({ inProgressImage }) =>
-    Boolean(session.rules.showsPictureOnce && message.imgPath && inProgressImage === chatImageAddress(message.imgPath)),
-  );
   const actions: Partial<ChatMsgProps> = isGrowing
     ? {}
     : {
@@ -109,7 +107,7 @@ function Message({ view, speakers, message, text, isGrowing, isNewestReply }: Me
       onViewLorebookContext={(context) => view.show({ kind: 'reference', text: context })}
       nonLocal={message.nonLocal > 0}
       chatImgPath={message.imgPath}
-      hideImg={isLookedAt}
+      hideImg={message.imgPath !== null && lookedAt === chatImageAddress(message.imgPath)}
       translatorService={translator}
       msgStartsWithThinking={beginsInThought && !isMine}
       onPressChatImg={(imgPath) => view.show({ kind: 'picture', imgPath })}

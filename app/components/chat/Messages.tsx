@@ -42,8 +42,10 @@ function useSpeakers(view: ChatView, character: Character): Speakers {
   const characterColours = useMessageColours(useChat(view, (state) => state.characterColours));
   const translator = useChat(view, (state) => state.messageTranslator);
   const beginsInThought = useChat(view, (state) => view.session.rules.beginsInThought(state.inferenceSettings));
+  // Asked here, not in each of thousands of rows.
+  const lookedAt = useChat(view, (state) => (view.session.rules.showsPictureOnce ? state.inProgressImage : null));
   return useMemo(
-    () => ({ character, userImage, userColours, characterColours, translator, beginsInThought }),
-    [character, userImage, userColours, characterColours, translator, beginsInThought],
+    () => ({ character, userImage, userColours, characterColours, translator, beginsInThought, lookedAt }),
+    [character, userImage, userColours, characterColours, translator, beginsInThought, lookedAt],
   );
 }

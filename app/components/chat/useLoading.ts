@@ -6,17 +6,23 @@ import { useTranslation } from '../text/Translation.tsx';
 /** The bar reaches the end a little before the model is ready. */
 const BAR = 1.1;
 
-/** How far the model has loaded, in words and as a share. */
-export function useLoading(store: StoreApi<ChatState>) {
+/** How far the model has loaded, and the seconds left in words; "" when nobody knows. */
+export function useProgress(store: StoreApi<ChatState>) {
   const { t } = useTranslation();
   const progress = useStore(store, (state) => state.loadProgress);
-  const estimate = useStore(store, (state) => state.loadEstimate);
+  const seconds = useStore(store, (state) => state.loadEstimate);
+  return { share: progress * BAR, left: seconds > 0 ? ` ${t('(ETA {{seconds}}s)', { seconds })}` : '' };
+}
+
+/** The same for who waits until he can write. */
+export function useLoading(store: StoreApi<ChatState>) {
+  const { t } = useTranslation();
+  const { share, left } = useProgress(store);
   const hasFailed = useStore(store, (state) => state.engineError !== null);
   if (hasFailed) return { hasFailed, words: t('Error starting REPL') };
-  const left = estimate > 0 ? ` ${t('(ETA {{seconds}}s)', { seconds: estimate })}` : '';
   return {
     hasFailed,
-    share: progress * BAR,
+    share,
     words: `${t('Loading model...')}${left}`,
     detail: t('(Only loads slowly the first time)'),
   };

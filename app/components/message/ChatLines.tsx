@@ -7,9 +7,10 @@ import { Spinner } from '../pictures/Spinner.tsx';
 import { Talk, type TalkHandle } from './Talk.web.tsx';
 
 interface Chat {
-  store: StoreApi<ChatState & { keepScrollAtBottom: boolean }>;
-  loadOlder(): Promise<void>;
-  setReadingOlder(isReading: boolean): void;
+  store: StoreApi<ChatState>;
+  /** Neither is asked of a chat that lives in memory alone. */
+  loadOlder?(): Promise<void>;
+  setReadingOlder?(isReading: boolean): void;
 }
 
 interface Props {
@@ -68,8 +69,8 @@ export function ChatLines({ chat, row, beginning, below, inCard }: Props) {
       below={below}
       busy={busy}
       inCard={inCard}
-      onNearOldest={hasOlder && length <= rows ? () => void chat.loadOlder() : undefined}
-      onReadingOlder={(isReading) => chat.setReadingOlder(isReading)}
+      onNearOldest={hasOlder && length <= rows ? () => void chat.loadOlder?.() : undefined}
+      onReadingOlder={(isReading) => chat.setReadingOlder?.(isReading)}
     />
   );
 }

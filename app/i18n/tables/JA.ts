@@ -13,6 +13,9 @@ export const JA: TranslationTable = {
   'Push to Talk': '押して話す',
   Me: '自分',
   'Status:': '状態:',
+  'Starting image generation...': '画像の生成を開始中…',
+  'Looking at your image... (image processing on mobile may take 1 minute or more)':
+    '画像を見ています…（スマートフォンでは1分以上かかることがあります）',
   'Chat Info': 'チャットの情報',
   '(long press text below to select)': '（下のテキストは長押しで選択できます）',
   'Edit Memory': '記憶を編集',
@@ -45,14 +48,14 @@ export const JA: TranslationTable = {
   Flag: '報告',
   'Copy message': 'メッセージをコピー',
   'Message actions': 'メッセージの操作',
-  'Newer version': '新しい返信',
+  'Newer version': '次の返信',
   'Older version': '前の返信',
   'Close picture': '画像を閉じる',
   Share: '共有',
   Save: '保存',
   'Chat actions': 'チャットの操作',
   'Voice chat': 'ボイスチャット',
-  'Speak Responses': '返信を読み上げる',
+  'Speak Responses': '返信の読み上げ',
   'Quick Prompts': '定型プロンプト',
   Resume: '再開',
   Pause: '一時停止',
@@ -255,7 +258,7 @@ export const JA: TranslationTable = {
   'Vulkan (GPU)': 'Vulkan (GPU)',
   'Qualcomm (NPU)': 'Qualcomm (NPU)',
   'Choose a supported hardware device to offload LLM layers to.':
-    'LLMの層をオフロードする、対応ハードウェアを選択してください。',
+    'LLMの層のオフロード先にする、対応ハードウェアを選択してください。',
   Misc: 'その他',
   'Do not run background tasks': 'バックグラウンドタスクを実行しない',
   'Veyra automatically runs background tasks when you are not using your phone. If you do not wish Veyra to run background tasks, enable this setting.':
@@ -353,9 +356,9 @@ export const JA: TranslationTable = {
   'The "top-p" setting controls the total probability of words Veyra will consider when generating a response. When Veyra responds, she has a list of next words to say, each with a specific probability. For example, a "top-p" setting of 0.5 (50%) means Veyra will only consider the top X words with a probability that adds up to less than 50%.':
     '「Top P」は、返信を作るときに候補とする言葉の確率の合計を決めます。返信するとき、Veyraは次に言う言葉の一覧を、それぞれの確率とともに持っています。たとえばTop Pを0.5（50%）にすると、確率の高い順に足して50%に届くまでの言葉だけを候補にします。',
   "Setting this to a lower value will make Veyra more coherent, but more predictable. Combine this setting with different temperatures to control Veyra's creativity and coherence.":
-    '値を小さくすると、話の筋は通りますが、予想しやすい返信になります。温度の設定と組み合わせて、創造性と一貫性のバランスを調整してください。',
+    '値を小さくすると、返信の筋が通りやすくなりますが、意外性は減ります。温度の設定と組み合わせて、創造性と一貫性のバランスを調整してください。',
   'The "top-k" setting controls the top number of tokens Veyra will consider when generating a response.':
-    '「Top K」は、返信を作るときに候補とするトークンの数を、確率の高い順に何個までにするかを決めます。',
+    '「Top K」は、返信を作るとき、確率の高い順に何個までのトークンを候補にするかを決めます。',
   'The "min-p" setting controls the minimum probability of words Veyra will consider when generating a response. When Veyra responds, she has a list of next words to say, each with a specific probability. For example, a "min-p" setting of 0.1 (10%) means Veyra will only words with a probability of 10% or higher.':
     '「Min P」は、返信を作るときに候補とする言葉の最低の確率を決めます。返信するとき、Veyraは次に言う言葉の一覧を、それぞれの確率とともに持っています。たとえばMin Pを0.1（10%）にすると、確率が10%以上の言葉だけを候補にします。',
   'Context length controls how much "conversation history" Veyra remembers during each conversation. Context length is measured in "tokens". For reference, 75 words is roughly 100 tokens.':
@@ -395,7 +398,7 @@ export const JA: TranslationTable = {
   Creative: '創造的',
   'Global settings': '全体の設定',
   "Low temperature and low top-p makes Veyra's responses very precise. The responses may be dry and predictable, but they will be very accurate. Good for asking Veyra general knowledge information, or coding tasks.":
-    '温度とTop Pを低くして、Veyraの返信をとても正確にします。そっけなく予想しやすい返信になりますが、間違いは少なくなります。一般的な知識を尋ねるときや、プログラミングに向いています。',
+    '温度とTop Pを低くして、Veyraの返信をとても正確にします。そっけなく意外性のない返信になることもありますが、間違いは少なくなります。一般的な知識を尋ねるときや、プログラミングに向いています。',
   'A good balance between creativity and coherence. Great for conversations.':
     '創造性と一貫性のバランスがとれた設定です。会話に向いています。',
   'High temperature and moderately high top-p makes Veyra choose from a wider range of words to output. The moderate top-p keeps Veyra coherent. Great for role-playing or short story writing.':
@@ -406,13 +409,13 @@ export const JA: TranslationTable = {
     'この機能は、Snapdragon 8 Gen 2以降のチップセットでのみ使えます。オンにすると、LLMモデルの処理をNPUに任せます。',
   'Utilise HTP Device(s)': 'HTPデバイスを使用',
   'Choose a supported hardware device to offload LLM layers to. You can select one or more devices to offload for bigger models.':
-    'LLMの層をオフロードする、対応ハードウェアを選択してください。大きなモデルでは、複数のデバイスを選べます。',
+    'LLMの層のオフロード先にする、対応ハードウェアを選択してください。大きなモデルでは、複数のデバイスを選べます。',
   'Recommendation:': 'おすすめ:',
   '- 1-2B models: HTP0 only': '- 1〜2Bのモデル: HTP0のみ',
   '- 3-8B models: HTP0 + HTP1': '- 3〜8Bのモデル: HTP0 + HTP1',
   '- 8B+ models: All HTP devices': '- 8B以上のモデル: すべてのHTPデバイス',
   'A computer has no such processor. Here your characters run on GGUF models: choose one in "Inference Settings".':
-    'パソコンにはこのプロセッサがありません。ここではキャラクターはGGUFモデルで動きます。「推論設定」で選択してください。',
+    'パソコンにはこのプロセッサがありません。パソコンでは、キャラクターはGGUFモデルで動きます。「推論設定」で選択してください。',
   'Edit Agent': 'エージェントを編集',
   Description: '説明',
   'System Prompt': 'システムプロンプト',
@@ -425,16 +428,16 @@ export const JA: TranslationTable = {
   '[pass through]': '［そのまま渡す］',
   'Structured Output:': '構造化された出力:',
   'N/A': 'なし',
-  'View less': '一部を表示',
+  'View less': '折りたたむ',
   'View all': 'すべて表示',
   ' triggers': '個のトリガー',
   ' tools': '個のツール',
   Test: 'テスト',
   Duplicate: '複製',
   Agents: 'エージェント',
-  'Create and configure agents to automate tasks': '作業を自動化するエージェントを作成、設定します',
+  'Create and configure agents to automate tasks': '作業を自動化するエージェントを作成・設定します',
   'An agent waits for its triggers: words, dates or wishes in a chat. Then it runs its tools one after the other, and your character answers with what they found. Switched on, it helps in every chat with the assistant; other characters use the agents that you give them in their editor. "Test" shows what an agent does with a sentence of yours.':
-    'エージェントは、チャットの中の言葉や日付、お願いごとといったトリガーを待っています。トリガーが来ると、ツールを順番に実行し、見つけたことをもとにキャラクターが答えます。オンにすると、アシスタントとのすべてのチャットで手伝います。ほかのキャラクターは、編集画面で割り当てたエージェントを使います。「テスト」を使うと、入力した文にエージェントがどう反応するかを確かめられます。',
+    'エージェントは、チャットの中の言葉や日付、お願いごとといったトリガーを待っています。トリガーに合うものが見つかると、ツールを順番に実行し、その結果をもとにキャラクターが答えます。オンにすると、アシスタントとのすべてのチャットで手伝います。ほかのキャラクターは、編集画面で割り当てたエージェントを使います。「テスト」を使うと、入力した文にエージェントがどう反応するかを確かめられます。',
   '+ Add New Agent': '＋ 新しいエージェント',
   'Search Agents': 'エージェントを検索',
   'You have no agents yet.': 'エージェントはまだありません。',
@@ -586,6 +589,13 @@ export const JA: TranslationTable = {
   'Tools Flow': 'ツールの流れ',
   'Add Tool': 'ツールを追加',
   'Select a tool:': 'ツールを選択:',
+  Intent: '意図',
+  Regex: '正規表現',
+  Phrase: 'フレーズ',
+  'Date/Time Detected': '日時を検出',
+  'MCP Tool Trigger': 'MCPツールのトリガー',
+  'Veyra Tool Trigger': 'Veyraツールのトリガー',
+  'Is Voice Mode': 'ボイスチャット中',
   Unknown: '不明',
   'Exclusivity:': '組み合わせ:',
   'Intent:': '意図:',
@@ -601,7 +611,7 @@ export const JA: TranslationTable = {
     'トリガーが設定されていないため、このエージェントは起動しません。',
   'Write a character of your own': '自分だけのキャラクターを書く',
   'Generate characters with AI': 'AIでキャラクターを生成',
-  'Characters have thoughts outside of chatting': 'チャットの外でも、考えています',
+  'Characters have thoughts outside of chatting': '離れている間も、思いをめぐらせています',
   "Run compiled models on your phone's NPU": 'コンパイル済みモデルをNPUで実行',
   'Upscale images on your device': 'デバイスの中で画像を高画質化',
   'Allows Veyra to use tools': 'Veyraがツールを使えるように',
@@ -711,9 +721,9 @@ export const JA: TranslationTable = {
   'Your own wallpaper, your own text colours in chats, and as much darkness over the background as your eyes want.':
     '自分の壁紙、自分で選んだチャットの文字色、そして背景の暗さも、目に心地よい分だけ。',
   'Downloading...': 'ダウンロード中…',
-  Uninstall: 'アンインストール:',
-  'Continue the download of': 'ダウンロードを再開:',
-  Update: 'アップデート:',
+  Uninstall: 'アンインストール',
+  'Continue the download of': 'ダウンロードを再開',
+  Update: 'アップデート',
   Apps: 'アプリ',
   'Remove apps': 'アプリを削除',
   'Browse Apps': 'アプリを探す',
@@ -854,11 +864,11 @@ export const JA: TranslationTable = {
   name: '名前',
   custom: '手動',
   Filter: '絞り込み',
+  Types: '種類',
   User: 'ユーザー',
   Preset: 'プリセット',
   Assistant: 'アシスタント',
   Favourites: 'お気に入り',
-  Types: '種類',
   Tags: 'タグ',
   Messages: 'メッセージ',
   'Memories not enabled': '記憶はオフ',
@@ -981,7 +991,7 @@ export const JA: TranslationTable = {
   'Fallback phrase': '画像を送る合言葉',
   'Your character will always send an image if your input contains this phrase.':
     'メッセージにこの言葉が含まれていると、キャラクターは必ず画像を送ります。',
-  'Prompt Prefix': 'プロンプトの接頭辞',
+  'Prompt Prefix': 'プロンプトの先頭に付ける語句',
   'This prompt prefix will be added to the start of every image request by this character.':
     'このキャラクターが画像を生成するとき、必ずプロンプトの先頭に付け加えます。',
   'Choose a Live2D model': 'Live2Dモデルを選択',
@@ -1018,6 +1028,11 @@ export const JA: TranslationTable = {
   'You have multiple Inference Engines attached to this character. Please choose one.':
     'このキャラクターには複数の推論エンジンが割り当てられています。1つ選んでください。',
   'Custom Engine #{{number}}': 'カスタムエンジン #{{number}}',
+  'Initialising voice chat...': 'ボイスチャットを準備中…',
+  'Processing...': '処理中…',
+  'Listening...': '聞き取り中…',
+  'Voice chat paused': 'ボイスチャットを一時停止中',
+  'Initialising speech-to-text...': '音声認識を準備中…',
   '{{count}} message': '{{count}}件のメッセージ',
   '{{count}} messages': '{{count}}件のメッセージ',
   'Select Cloud Model': 'クラウドのモデルを選択',
@@ -1046,7 +1061,7 @@ export const JA: TranslationTable = {
   'request to delete account': 'アカウント削除を依頼',
   'Manage downloads from Veyra': 'Veyraのダウンロードを管理します',
   "See and manage Veyra's download tasks. You can choose to pause/cancel/resume any task.":
-    'Veyraのダウンロードを確認、管理できます。どれでも一時停止、中止、再開できます。',
+    'Veyraのダウンロードを確認・管理できます。どれでも一時停止・中止・再開できます。',
   'No active downloads found.': '進行中のダウンロードはありません。',
   'Unknown App': '不明なアプリ',
   'General Download': 'その他のダウンロード',
@@ -1069,7 +1084,7 @@ export const JA: TranslationTable = {
   'Characters will send you messages every 1-3 hours.': '1〜3時間おきに、キャラクターからメッセージが届きます。',
   'Characters will send you messages every 3 hours to 1 day.':
     '3時間〜1日おきに、キャラクターからメッセージが届きます。',
-  'Schedule Dreams Now': 'いま夢を予約',
+  'Schedule Dreams Now': 'いますぐ夢を予約',
   'Allowed Characters': '許可したキャラクター',
   'No characters are allowed to proactively chat with you.': '自分から話しかけてよいキャラクターはまだいません。',
   'All Characters': 'すべてのキャラクター',
@@ -1101,7 +1116,7 @@ export const JA: TranslationTable = {
   'If you are using a local API, you can leave this blank': 'ローカルのAPIを使う場合は空欄でかまいません',
   'Cohere API settings name': 'Cohere API設定の名前',
   'Your Cohere API key': 'Cohere APIキー',
-  'Leave blank to use default model': '空欄の場合はデフォルトのモデルを使います',
+  'Leave blank to use default model': '空欄ならデフォルトのモデル',
   'Show Advanced Settings': '詳細設定を表示',
   'Choose an inference engine': '推論エンジンを選択',
   'Pick a Local File': 'デバイスのファイル',
@@ -1123,7 +1138,7 @@ export const JA: TranslationTable = {
   "IMPORTANT: on Android, due to device API limitations, your selected model is copied to Veyra's local directory before use. You can delete your selected file to free up space, otherwise your models will take DOUBLE the space.":
     '重要: Androidではデバイスの制限により、選択したモデルをVeyraのフォルダにコピーしてから使います。元のファイルは削除してかまいません。残しておくと、モデルが「2倍」の容量を使います。',
   'Add Custom Model': 'カスタムモデルを追加',
-  'Add/edit your own image generation models': '自分の画像生成モデルを追加、編集します',
+  'Add/edit your own image generation models': '自分の画像生成モデルを追加・編集します',
   'Local image generation model': 'デバイス内の画像生成モデル',
   'Choose an image generation model': '画像生成モデルを選択',
   'Pick a Local Model': 'デバイスのモデル',
@@ -1143,7 +1158,7 @@ export const JA: TranslationTable = {
   'A short description to let Veyra know who you are': '自分のことをVeyraに短く紹介してください',
   'My Personas': 'マイペルソナ',
   'Add Persona': 'ペルソナを追加',
-  'Add/edit a new persona to use when chatting': 'チャットで使う新しいペルソナを追加、編集します',
+  'Add/edit a new persona to use when chatting': 'チャットで使う新しいペルソナを追加・編集します',
   'Select Persona': 'ペルソナを選択',
   'My Persona': 'マイペルソナ',
   'My custom persona': 'カスタムペルソナ',
@@ -1171,7 +1186,7 @@ export const JA: TranslationTable = {
   'Example Prompt': 'プロンプトの例',
   'My Prompts': 'マイプロンプト',
   'Add Custom Prompt': 'カスタムプロンプトを追加',
-  'Add/edit your own prompts': '自分のプロンプトを追加、編集します',
+  'Add/edit your own prompts': '自分のプロンプトを追加・編集します',
   'Custom Prompt': 'カスタムプロンプト',
   'My custom prompt': 'カスタムプロンプト',
   'Select Prompt': 'プロンプトを選択',
@@ -1206,9 +1221,6 @@ export const JA: TranslationTable = {
   'Claude Default Model': 'Claudeのデフォルトモデル',
   'OpenAI Default Model': 'OpenAIのデフォルトモデル',
   'Size:': 'サイズ:',
-  By: '作成:',
-  'Enabled Features': 'オンになる機能',
-  'Not available yet': 'まだ利用できません',
   'Gemma 2 2B': 'Gemma 2 2B',
   'Gemmasutra Mini': 'Gemmasutra Mini',
   'Impish LLAMA 3B': 'Impish LLAMA 3B',
@@ -1218,6 +1230,9 @@ export const JA: TranslationTable = {
   'L3 Rhaenys 8B': 'L3 Rhaenys 8B',
   'Gemmasutra Mini 2B': 'Gemmasutra Mini 2B',
   'Violet Twilight 12B': 'Violet Twilight 12B',
+  By: '作成:',
+  'Enabled Features': 'オンになる機能',
+  'Not available yet': 'まだ利用できません',
   'How would you like to use Veyra?': 'Veyraをどう使いますか？',
   "I know what I'm doing": '自分ですべて設定します',
   Basic: 'ベーシック',
@@ -1285,7 +1300,7 @@ export const JA: TranslationTable = {
   'Save to Album': 'アルバムに保存',
   'Upscaling image...': '画像を高画質化中…',
   'Describes an image using MobileVLM on your device. Test this feature by selecting an image from your gallery below.':
-    'MobileVLMを使い、デバイスの中で画像を説明します。下でギャラリーから画像を選んで試せます。',
+    'MobileVLMを使い、デバイスの中で画像を説明します。ギャラリーから画像を選んで試せます。',
   'Looking at your image': '画像を見ています',
   'Time taken to describe image: ': '画像の説明にかかった時間: ',
   'Created by': '作成者:',
@@ -1365,7 +1380,7 @@ export const JA: TranslationTable = {
     'このモデルはGoogleのMediaPipeで画像を生成します。生成そのものはデバイスの中で行われますが、Googleは生成中に内容を明らかにしていない「テレメトリ」を収集します。これには、画像の生成に使ったプロンプトや設定が含まれることがあります。',
   'Already downloaded the model from elsewhere? Click here to import it.':
     'モデルをほかの場所からダウンロード済みですか？ ここから読み込めます。',
-  'Show less': '一部を表示',
+  'Show less': '折りたたむ',
   'Show more': 'もっと見る',
   'The settings below are saved for each model. They will be used anytime you generate an image with this model.':
     '下の設定はモデルごとに保存され、このモデルで画像を生成するたびに使われます。',
@@ -1376,7 +1391,7 @@ export const JA: TranslationTable = {
   Seed: 'シード',
   Steps: 'ステップ数',
   'Context free guidance - higher values will produce more "creative" images. (Set to 1.0 to skip negative prompt, which doubles the generation speed at the cost of quality.)':
-    'CFG（Context free guidance）: 大きくするほど「創造的」な画像になります。（1.0にするとネガティブプロンプトを省略します。画質は下がりますが、生成は2倍速くなります。）',
+    'CFGスケールです。大きくするほど「創造的」な画像になります。（1.0にするとネガティブプロンプトを省略します。画質は下がりますが、生成は2倍速くなります。）',
   'Number of steps to run the diffusion. Higher values takes longer to generate, but will produce better results.':
     '拡散のステップ数です。大きくすると時間はかかりますが、仕上がりがよくなります。',
   'Random seed of generation - set to 0 for random seed': '生成に使う乱数のシードです。0にすると毎回ランダムになります',
@@ -1386,7 +1401,7 @@ export const JA: TranslationTable = {
   'Generation prompt - what you want the image to contain': '画像に入れたいものを書きます',
   'Generate Image Prompt': '画像のプロンプトを生成',
   'Prefix to add to the prompt. This will be added to the prompt before every generation.':
-    'プロンプトの接頭辞です。生成のたびにプロンプトの前に付け加えます。',
+    'プロンプトの先頭に付ける語句です。生成のたびに付け加えます。',
   'API Body Template': 'API本文のテンプレート',
   'This is the JSON body that is sent to your API. Text curly brackets will be replaced by the settings above. Do not edit this unless you know what you are doing.':
     'APIに送られるJSONの本文です。波かっこの中の文字は、上の設定に置き換わります。意味がわかる場合を除き、変更しないでください。',
@@ -1408,7 +1423,7 @@ export const JA: TranslationTable = {
   "The knowledge graph below represents the information contained in Veyra's long term memory.":
     '下のナレッジグラフは、Veyraの長期記憶にある情報を表しています。',
   "Veyra's memory are clustered by topic (just like a human!). They are colour-coded in the knowledge graph above. Tap on any cluster to view a quick summary of it's contents.":
-    'Veyraの記憶は、（人間と同じように！）話題ごとのまとまり、クラスターになっています。上のナレッジグラフでは色で分かれています。クラスターをタップすると、内容の短い要約が見られます。',
+    'Veyraの記憶は、（人間と同じように！）話題ごとの「クラスター」にまとまっています。上のナレッジグラフでは色で分かれています。クラスターをタップすると、内容の短い要約が見られます。',
   'Add Cluster': 'クラスターを追加',
   'Cluster Summary': 'クラスターの要約',
   'Per Character Settings': 'キャラクターごとの設定',
@@ -1425,7 +1440,7 @@ export const JA: TranslationTable = {
   'memory shard(s) without raw text embeddings.': '件が本文の埋め込み待ち',
   'memory shard(s) without summaries.': '件が要約待ち',
   'memory shard(s) without summary embeddings.': '件が要約の埋め込み待ち',
-  'Ingest now': 'いま取り込む',
+  'Ingest now': 'いますぐ取り込む',
   'Total number of memories: ': '記憶の合計: ',
   'You can run the ingestion process manually by tapping the button above. By default, Veyra ingests no more than every 15 minutes, but may be slower depending on your phone usage.':
     '上のボタンをタップすると、手動で取り込めます。通常は15分に1回までですが、スマートフォンの使い方によってはもっと間隔があくことがあります。',
@@ -1495,15 +1510,15 @@ export const JA: TranslationTable = {
   'View Details': '詳細を見る',
   'There is no model on this device yet.': 'このデバイスにはまだモデルがありません。',
   'Benchmark Run Report': 'ベンチマークのレポート',
-  '(long press text below to select & copy)': '（下のテキストは長押しで選択、コピーできます）',
+  '(long press text below to select & copy)': '（下のテキストは長押しで選択・コピーできます）',
   'Share Report': 'レポートを共有',
   Hardware: 'ハードウェア',
   'Layers Offloaded': 'オフロードした層',
   'Send Message': 'メッセージを送信',
   'Say something!': '何か話しかけて！',
-  ' is thinking of something to say...': 'が言うことを考えています…',
+  ' is thinking of something to say...': 'が何を言おうか考えています…',
   'Thinking...': '考え中…',
-  'Game on! You first!': '勝負開始！ お先にどうぞ！',
+  'Game on! You first!': '勝負！ お先にどうぞ！',
   'Only characters with personalities are shown.': '性格が設定されているキャラクターだけを表示しています。',
   'Start Game': '対局を始める',
   'As you all know, LLMs are terrible at chess.': 'ご存じのとおり、LLMはチェスがとても下手です。',
@@ -1603,7 +1618,7 @@ export const JA: TranslationTable = {
   'These information are given to Veyra (which also only runs on your device) so she can call you by your name and get to know you a little better.':
     'この情報は、（同じくこのデバイスの中だけで動く）Veyraに伝わります。名前で呼びかけたり、少しずつ親しくなったりするために使われます。',
   'This is your default persona, you can add/edit more in the': 'これはデフォルトのペルソナです。ほかのペルソナは',
-  'app.': 'で追加、編集できます。',
+  'app.': 'で追加・編集できます。',
   'Level ': 'レベル ',
   '(Original)': '（原文）',
   ' chunk': '個のチャンク',
@@ -1758,7 +1773,7 @@ export const JA: TranslationTable = {
   'Biometric Lock': '生体認証ロック',
   'Enter key sends message': 'Enterキーでメッセージを送信',
   'Haptics during chat': 'チャット中の触覚フィードバック',
-  'Keep Scroll at Bottom during Chats': 'チャット中はいちばん下を表示',
+  'Keep Scroll at Bottom during Chats': 'チャット中は最新のメッセージを表示',
   'Show NSFW Content': 'NSFWコンテンツを表示',
   'Use Small App Icons': '小さいアプリアイコンを使う',
   'UI Language': '表示言語',
@@ -1795,7 +1810,7 @@ export const JA: TranslationTable = {
   'Customize the look and feel of Veyra': 'Veyraの見た目を好みに合わせます',
   Wallpaper: '壁紙',
   'Choose an image from your gallery below. This image will be displayed as the background when chatting with all characters. The image chosen will override any preset images used by characters.':
-    '下でギャラリーから画像を選んでください。どのキャラクターとチャットするときも、この画像が背景になります。キャラクターにもとから設定されている画像より優先されます。',
+    'ギャラリーから画像を選んでください。どのキャラクターとチャットするときも、この画像が背景になります。キャラクターにもとから設定されている画像より優先されます。',
   Colours: '色',
   'Chat Background Cover Opacity': 'チャット背景の暗さ',
   'Amount that covers the chat background image with a dark overlay. A value of 0 means no cover, while a value of 1 means a fully opaque cover.':
@@ -1804,11 +1819,11 @@ export const JA: TranslationTable = {
   'When starting a voice chat, by default the text chat is minimised to focus more on the character image. Toggle this off to keep the text chat open during voice chats.':
     'ボイスチャットを始めると、キャラクターの画像が主役になるように、テキストチャットが最小化されます。オフにすると、ボイスチャット中もテキストチャットを開いたままにします。',
   "See and manage Veyra's background tasks. You can choose to execute any tasks immediately.":
-    'Veyraのバックグラウンドタスクを確認、管理できます。どのタスクもすぐに実行できます。',
+    'Veyraのバックグラウンドタスクを確認・管理できます。どのタスクもすぐに実行できます。',
   'All Tasks By Category': '種類別のタスク',
   'Tasks are queued by numerous apps and services in Veyra. These will be executed in the background when your phone is idle and charging. You can execute any individual tasks manually by clicking the "play" icon besides each task.':
     'タスクは、Veyraのさまざまなアプリやサービスが追加します。スマートフォンが充電中で使われていないときに、バックグラウンドで実行されます。各タスクの横の「再生」アイコンをタップすると、手動で実行できます。',
-  'Execute All Now': 'すべて今すぐ実行',
+  'Execute All Now': 'いますぐすべて実行',
   'Stop Background Execution': 'バックグラウンドの実行を停止',
   'Delete All Queued': '待機中をすべて削除',
   'Delete All Failed': '失敗をすべて削除',
@@ -1820,7 +1835,7 @@ export const JA: TranslationTable = {
     '返信ができると通知が届き、そこから会話に戻れます。',
   'Kill All Background Tasks': 'バックグラウンドタスクをすべて終了',
   'Enabling this feature requires you to go to your settings and enable: "Appear on top" or "Allow Veyra to display over other apps". Note this is an app specific setting in the Android system, not a system wide setting.':
-    'この機能を使うには、設定で「他のアプリの上に表示」または「Veyraに他のアプリの上への表示を許可」をオンにしてください。これはAndroidのアプリごとの設定で、システム全体の設定ではありません。',
+    'この機能を使うには、設定で「他のアプリの上に表示」または「他のアプリの上に重ねて表示」をオンにしてください。これはAndroidのアプリごとの設定で、システム全体の設定ではありません。',
   'Follow the video tutorial below. If you see an error below, it means your setting is not enabled.':
     '下の動画のチュートリアルに沿って進めてください。下にエラーが表示されている場合は、設定がオンになっていません。',
   'If you see an error below, it means your setting is not enabled.':
@@ -1838,7 +1853,7 @@ export const JA: TranslationTable = {
   'Failed:': '失敗:',
   'Time taken: ': '所要時間: ',
   'Status: Failed': '状態: 失敗',
-  Retry: '再試行:',
+  Retry: '再試行',
   'State: Pending': '状態: 待機中',
   'State: Completed': '状態: 完了',
   Notice: 'お知らせ',
@@ -1850,6 +1865,7 @@ export const JA: TranslationTable = {
   Output: '出力',
   'Veyra can automatically translate your chats to your preferred language even if the LLM does not natively support that language.':
     'LLMがその言語に対応していなくても、Veyraがチャットを好みの言語に自動で翻訳します。',
+  'Download Model': 'モデルをダウンロード',
   'Select Language Pair': '言語の組み合わせを選択',
   'Search Language': '言語を検索',
   'Enter text to translate': '翻訳するテキストを入力',
@@ -1859,16 +1875,14 @@ export const JA: TranslationTable = {
   'Download the translation model to start translating!': '翻訳モデルをダウンロードすると、翻訳を始められます！',
   'Translated text will appear here': 'ここに翻訳が表示されます',
   'Model not available': 'モデルがありません',
-  'Download Model': 'モデルをダウンロード',
   'Initializing speech-to-text...': '音声認識を準備中…',
-  'Listening...': '聞き取り中…',
   'Hold to speak': '押して話す',
   Translator: '翻訳',
   'Translate text to different languages locally': 'デバイスの中で、さまざまな言語に翻訳します',
   'The translator works completely offline. Your texts never leave this phone.':
     '翻訳は完全にオフラインで行われます。テキストがこのスマートフォンの外に出ることはありません。',
-  'Go to': 'まず',
-  ', sign up and get your API key': 'で登録して、APIキーを取得してください',
+  'Go to': '開く',
+  ', sign up and get your API key': '（登録すると、APIキーを取得できます）',
   'Enter your ElevenLabs API key here': 'ElevenLabsのAPIキーを入力',
   'Select STT Model': '音声認識モデルを選択',
   'OpenAI Whisper family models, fine-tuned on English data, for low-latency speech recognition.':
@@ -1953,7 +1967,7 @@ export const JA: TranslationTable = {
     'Veyraは初めてのようですね。自分のことを少し教えてください！',
   'Choose personalities': '性格を選ぶ',
   'Try talking to Veyra as a different character': 'Veyraを別のキャラクターにして話してみましょう',
-  'Your apps': '自分のアプリ',
+  'Your apps': 'マイアプリ',
   'Add features to Veyra in the form of "mini-apps"': '「ミニアプリ」でVeyraに機能を追加できます',
   'Agents model is not downloaded. Please download the model first.':
     'エージェントのモデルがダウンロードされていません。先にモデルをダウンロードしてください。',
@@ -1968,7 +1982,7 @@ export const JA: TranslationTable = {
   'Dice Roll': 'サイコロ',
   'FOX: Top Stories': 'FOX: トップニュース',
   'Google: News Search': 'Google: ニュース検索',
-  'Hugging Face: MCP Client': 'Hugging Face: MCPクライアント',
+  'Hugging Face: MCP Client': 'Hugging Face: MCP接続',
   'Veyra: Introspection': 'Veyra: 自己分析',
   'Read Webpage': 'Webページを読む',
   'Schedule Event': '予定を追加',
@@ -2048,7 +2062,7 @@ export const JA: TranslationTable = {
   'Updating app...': 'アプリをアップデート中…',
   'Updating app: {{done}} / {{total}}...': 'アプリをアップデート中: {{done}} / {{total}}…',
   'Extracting app data...': 'アプリのデータを展開中…',
-  sentiments: '件の感情',
+  sentiments: '種類の感情',
   'Backup error': 'バックアップエラー',
   'Are you sure you want to delete the selected runs?': '選択した記録を削除してもよろしいですか？',
   'Delete Runs': '記録を削除',
@@ -2105,8 +2119,6 @@ export const JA: TranslationTable = {
   'This address answers with a web page, not with a reply. Please check the API endpoint.':
     'このアドレスからは、返信ではなくWebページが返ってきました。APIのエンドポイントを確認してください。',
   'Veyra Cloud is not set up': 'Veyra Cloudは設定されていません',
-  'Veyra Cloud requires you to login first. Please login via the Veyra Cloud App in Veyra.':
-    'Veyra Cloudを使うには、先にログインが必要です。Veyraの「Veyra Cloud」アプリからログインしてください。',
   'No model is selected yet. Choose one in the inference settings.':
     'モデルがまだ選択されていません。「推論設定」で選択してください。',
   'Tokenizer model not found. Please make sure you are using a supported PTE model.':
@@ -2114,6 +2126,8 @@ export const JA: TranslationTable = {
   'Unsupported model for Executorch. Please make sure you are using a supported PTE model.':
     'Executorchが対応していないモデルです。対応しているPTEモデルかどうかを確認してください。',
   'Nobody else in this scene can speak.': 'このシーンには、ほかに話せる人がいません。',
+  'Due to technical limitations, roleplay only supports local GGUF or PTE models.':
+    '技術的な制約により、ロールプレイで使えるのは端末内のGGUFまたはPTEモデルだけです。',
   'Model path must be a .gguf or .pte file': 'モデルは.ggufまたは.pteファイルを指定してください',
   'Selected character not found in participants.': '選択したキャラクターは参加者の中に見つかりません。',
   'No files were selected.': 'ファイルが選択されていません。',
@@ -2122,7 +2136,7 @@ export const JA: TranslationTable = {
   'Unsupported chat history format': '対応していないチャット履歴の形式です',
   'Current player 0 not found': 'プレイヤー0が見つかりません',
   'Error sending message': 'メッセージの送信エラー',
-  'REPL error': 'REPLエラー',
+  'REPL error': 'エンジンのエラー',
   'Failed to setup TTS': '読み上げを準備できませんでした',
   'Message cannot be empty!': 'メッセージを入力してください！',
   'Error starting chat': 'チャットの開始エラー',
@@ -2135,13 +2149,13 @@ export const JA: TranslationTable = {
   'Selected messages are added to Long-term memory. They will be summarised and integrated shortly with your other memories.':
     '選択したメッセージを長期記憶に追加しました。まもなく要約され、ほかの記憶に組み込まれます。',
   'Error generating image': '画像の生成エラー',
-  'Error in onReplReady': 'onReplReadyのエラー',
+  'Error in onReplReady': 'エンジンの準備エラー',
   'Error executing agent': 'エージェントの実行エラー',
   'Error opening link': 'リンクを開けませんでした',
   'There was an error selecting the file.': 'ファイルの選択中にエラーが起きました。',
   'Error importing chat history': 'チャット履歴の読み込みエラー',
   'Error initializing translator': '翻訳の準備エラー',
-  'You have enabled the Offline Translator mini-app in Veyra but have not downloaded any translation models. If you do not request to use this feature, please remove the Offline Translator mini-app.':
+  'You have enabled the Offline Translator mini-app in Veyra but have not downloaded any translation models. If you do not wish to use this feature, please remove the Offline Translator mini-app.':
     'ミニアプリ「オフライン翻訳」はオンになっていますが、翻訳モデルがダウンロードされていません。この機能を使わない場合は、ミニアプリ「オフライン翻訳」を削除してください。',
   'Image capabilities are not enabled. Please select a vision model in LLM Vision section.':
     '画像認識がオンになっていません。「LLMの画像認識」で画像認識モデルを選択してください。',
@@ -2150,8 +2164,8 @@ export const JA: TranslationTable = {
   'Please login first': '先にログインしてください',
   'You have enabled Background Inference. Please enable the appropriate permissions in your system. You can view a tutorial on how to do this in the Background Inference mini-app.':
     '「バックグラウンド推論」がオンになっています。システムで必要な権限を許可してください。やり方は、ミニアプリ「バックグラウンド推論」のチュートリアルで確認できます。',
-  'Error starting REPL': 'REPLの起動エラー',
-  REPL_ERROR: 'REPLエラー',
+  'Error starting REPL': 'エンジンの起動エラー',
+  REPL_ERROR: 'エンジンのエラー',
   'Out of memory. Please close any background apps and restart Veyra.':
     'メモリが足りません。バックグラウンドのアプリを閉じて、Veyraを再起動してください。',
   'Model error': 'モデルのエラー',
@@ -2169,8 +2183,8 @@ export const JA: TranslationTable = {
   'Are you sure you want to delete these messages?': 'これらのメッセージを削除してもよろしいですか？',
   'Delete memory': '記憶を削除',
   'Are you sure you want to delete this memory?': 'この記憶を削除してもよろしいですか？',
-  'Confirm Exit': '終了の確認',
-  'Are you sure you want to go back?': '前の画面に戻ってもよろしいですか？',
+  'Confirm Exit': '画面を離れますか？',
+  'Are you sure you want to go back?': '前の画面に戻ります。',
   'Failed to create embedding service for LTM': '長期記憶の埋め込みサービスを作成できませんでした',
   'You are trying to use an old ARM quant. Please download the new ARM quant which ends with Q4_0 from HuggingFace.':
     '古いARM量子化のモデルを使おうとしています。HuggingFaceから、Q4_0で終わる新しいARM量子化のモデルをダウンロードしてください。',
@@ -2182,7 +2196,7 @@ export const JA: TranslationTable = {
   'Checkmate!': 'チェックメイト！',
   'Draw!': '引き分け！',
   'Stalemate!': 'ステイルメイト！',
-  'Draw by threefold repetition!': '千日手（同一局面3回）で引き分け！',
+  'Draw by threefold repetition!': '同一局面3回で引き分け！',
   'Draw by insufficient material!': '駒不足で引き分け！',
   'Game over!': '対局終了！',
   'Stop download': 'ダウンロードを停止',
@@ -2255,6 +2269,12 @@ export const JA: TranslationTable = {
     '要約にLLMを使うには、モデルが1つ以上必要です。「推論設定」で選択してください。',
   'You need to have at least one custom prompt to enable LLM for summaries. Please select one in the Inference Settings.':
     '要約にLLMを使うには、カスタムプロンプトが1つ以上必要です。「推論設定」で選択してください。',
+  'Welcome!': 'ようこそ！',
+  '(Today)': '（今日）',
+  'Start chatting': '話しかけると',
+  'to create memories': '記憶が生まれます',
+  'Your memories': 'これからの記憶は',
+  'will appear here': 'ここに現れます',
   'waiting for input': '入力待ち',
   future: '未来',
   'Creating raw text embeddings... ': '本文の埋め込みを作成中… ',
@@ -2276,7 +2296,6 @@ export const JA: TranslationTable = {
   'Extracting text from the document...': '資料からテキストを抽出中…',
   'Are you sure you want to delete this PDF?': 'このPDFを削除してもよろしいですか？',
   'Delete PDF': 'PDFを削除',
-  'Processing...': '処理中…',
   'Please write a scene description first.': '先にシーンの説明を書いてください。',
   'Scene name must be at least 3 characters': 'シーンの名前は3文字以上にしてください',
   'Scene name must be at less than 15 characters': 'シーンの名前は15文字未満にしてください',
@@ -2315,10 +2334,19 @@ export const JA: TranslationTable = {
   Error: 'エラー',
   'Please correct all errors before leaving this screen.': 'この画面を離れる前に、すべてのエラーを直してください。',
   'Invalid Settings': '設定が正しくありません',
+  Keep: '残す',
+  Load: '読み込む',
+  No: 'いいえ',
+  Ok: 'OK',
+  Open: '開く',
+  Reset: 'リセット',
+  'Restart Now': 'いますぐ再起動',
   'Native speech-to-text does not support audio file recognition':
     '標準の音声認識は、音声ファイルの認識に対応していません',
   'The Voice Chat mini-app has been updated! Please reinstall Voice Chat mini-app in Veyra to get the latest features.':
     'ミニアプリ「ボイスチャット」が新しくなりました！ 最新の機能を使うには、Veyraで「ボイスチャット」をインストールし直してください。',
+  'Veyra Cloud requires you to login first. Please login via the Veyra Cloud App in Veyra.':
+    'Veyra Cloudを使うには、先にログインが必要です。Veyraの「Veyra Cloud」アプリからログインしてください。',
   'This feature is not available in native mode. You must use a local model configured in the Voice Chat mini-app':
     '標準の音声認識では、この機能は使えません。ミニアプリ「ボイスチャット」で設定した、デバイス内のモデルが必要です',
   'Failed to initialize speech-to-text service: ': '音声認識を準備できませんでした: ',
@@ -2372,7 +2400,7 @@ export const JA: TranslationTable = {
   Hiligaynon: 'ヒリガイノン語',
   'Hiri Motu': 'ヒリモツ語',
   Croatian: 'クロアチア語',
-  'Haitian Creole': 'ハイチ語',
+  'Haitian Creole': 'ハイチ・クレオール語',
   Hungarian: 'ハンガリー語',
   Armenian: 'アルメニア語',
   Indonesian: 'インドネシア語',

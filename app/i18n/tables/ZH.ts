@@ -13,8 +13,11 @@ export const ZH: TranslationTable = {
   'Push to Talk': '按住说话',
   Me: '我',
   'Status:': '状态：',
+  'Starting image generation...': '正在准备生成图片…',
+  'Looking at your image... (image processing on mobile may take 1 minute or more)':
+    '正在看你的图片…（在手机上可能需要 1 分钟或更久）',
   'Chat Info': '聊天信息',
-  '(long press text below to select)': '（长按下方文字即可选择）',
+  '(long press text below to select)': '长按下方文字即可选择',
   'Edit Memory': '编辑记忆',
   'Edit Text': '编辑文字',
   'If you choose to edit this memory, it will be updated in the next chat.': '编辑后的记忆会在下次聊天时生效。',
@@ -23,9 +26,9 @@ export const ZH: TranslationTable = {
   'Edit Message': '编辑消息',
   'Give instructions for the next response': '告诉角色下一条回复该怎么写',
   'Input to the agent': '给智能体的输入',
-  '(ETA {{seconds}}s)': '（约剩 {{seconds}} 秒）',
+  '(ETA {{seconds}}s)': '(约剩 {{seconds}} 秒)',
   'Loading model...': '正在加载模型…',
-  '(Only loads slowly the first time)': '（只有第一次会慢一些）',
+  '(Only loads slowly the first time)': '只有第一次会慢一些',
   'Show advanced settings': '显示高级设置',
   '{{title}}: saturation and brightness': '{{title}}：饱和度与亮度',
   '{{title}}: hue': '{{title}}：色相',
@@ -147,7 +150,7 @@ export const ZH: TranslationTable = {
   Smaller: '缩小',
   Pictures: '图片',
   'Picture {{number}} of {{count}}': '第 {{number}} 张图片，共 {{count}} 张',
-  'Downloading model:': '正在下载模型：',
+  'Downloading model:': '正在下载模型',
   'Downloading model...': '正在下载模型…',
   'Extracting data...': '正在解压数据…',
   Working: '处理中',
@@ -163,7 +166,7 @@ export const ZH: TranslationTable = {
   Installed: '已安装',
   'Tap to change picture': '点按更换图片',
   'Add a picture of your character': '给你的角色添加一张图片',
-  'Add a picture of yourself': '给自己添加一张图片',
+  'Add a picture of yourself': '添加你自己的图片',
   '{{title}}: preview': '{{title}}：预览',
   'This image cannot be modified': '这张图片无法修改',
   'Loading...': '正在加载…',
@@ -176,10 +179,10 @@ export const ZH: TranslationTable = {
   'Attach Reference': '附加参考资料',
   "You don't have any Reference documents. Go to the References app to create some!":
     '你还没有参考资料。去“参考资料”小程序里添加一些吧！',
-  'By downloading you accept the terms of:': '下载即表示你接受以下条款：',
+  'By downloading you accept the terms of:': '下载即表示你接受',
   seconds: '秒',
   'based on the amount of information you entered for their personality and background.':
-    '（取决于你填写的性格和背景有多详细）。',
+    '(取决于你填写的性格和背景有多详细)。',
   'Search Voices by name or tag...': '按名称或标签搜索声音…',
   'Sample Text': '示例文字',
   'Write something to test the voice generation': '写点什么，试听一下效果',
@@ -192,11 +195,11 @@ export const ZH: TranslationTable = {
   'Piper Voices': 'Piper 声音',
   'Kokoro Voices': 'Kokoro 声音',
   ElevenLabs: 'ElevenLabs',
-  '(Voices from Google/iOS)': '（来自 Google/iOS 的声音）',
-  '(Voices from Veyra Cloud)': '（来自 Veyra Cloud 的声音）',
-  '(English US - Medium Quality)': '（美式英语 - 中等音质）',
-  '(English GB - Medium Quality)': '（英式英语 - 中等音质）',
-  '(High Quality)': '（高音质）',
+  '(Voices from Google/iOS)': '来自 Google/iOS 的声音',
+  '(Voices from Veyra Cloud)': '来自 Veyra Cloud 的声音',
+  '(English US - Medium Quality)': '美式英语 - 中等音质',
+  '(English GB - Medium Quality)': '英式英语 - 中等音质',
+  '(High Quality)': '高音质',
   'Try Again': '重试',
   "Its data isn't available yet.": '它的数据暂时还无法下载。',
   American: '美式',
@@ -231,7 +234,7 @@ export const ZH: TranslationTable = {
   Speaking: '正在朗读',
   'Advanced Settings': '高级设置',
   'Warning: setting this value higher uses up exponentially more memory. If your phone memory runs out, Veyra will crash. Use this setting at your own discretion.':
-    '注意：这个值越高，内存占用会成倍增长。如果手机内存耗尽，Veyra 会崩溃。请谨慎调整。',
+    '注意：调高这个值，内存占用会成倍增长。如果手机内存耗尽，Veyra 会崩溃。请谨慎调整。',
   'Warning: changing this value will clear all caches. This means it will take a long time to load characters and conversations the next time you open them as the caches are re-computed.':
     '注意：更改这个值会清除所有缓存。下次打开角色和对话时需要重新计算缓存，加载会很慢。',
   'Repetition Control': '重复控制',
@@ -284,9 +287,9 @@ export const ZH: TranslationTable = {
   "Don't change the values below manually unless you know what you are doing. If you are unsure, select one of the presets above.":
     '除非你清楚自己在做什么，否则不要手动更改下面的值。不确定的话，从上面的预设中选一个。',
   'Invalid Group Attention values': '分组注意力的值无效',
-  'Group Attn N:': 'Group Attn N：',
-  'Group Attn W:': 'Group Attn W：',
-  'Executorch (Experimental)': 'Executorch（实验性）',
+  'Group Attn N:': 'Group Attn N:',
+  'Group Attn W:': 'Group Attn W:',
+  'Executorch (Experimental)': '实验性 Executorch',
   'Enables loading PTE files in Veyra': '让 Veyra 可以加载 PTE 文件',
   "Executorch models are powered by Qualcomm AI Stack and optimised to run on the NPU. It takes full advantage of the NPU by re-compiling kernels to better take advantage of Qualcomm's NPU architecture.":
     'Executorch 模型由 Qualcomm AI Stack 驱动，专为在 NPU 上运行而优化。它会重新编译内核，充分发挥 Qualcomm NPU 架构的优势。',
@@ -344,7 +347,7 @@ export const ZH: TranslationTable = {
   'Context Length must be greater than 0': '上下文长度必须大于 0',
   'Top K must be greater than 0': 'Top K 必须大于 0',
   'The "temperature" setting controls how "creative" Veyra is. Higher temperatures mean Veyra chooses from a wider range of words to output in her responses. The wider the range, the more of a chance of something unexpected or creative coming up.':
-    '“温度”决定 Veyra 有多“有创意”。温度越高，Veyra 回复时的选词范围就越广，也就越有可能冒出意想不到的或有创意的内容。',
+    '“温度”决定 Veyra 有多少“创意”。温度越高，Veyra 回复时的选词范围就越广，也就越有可能冒出意想不到的或有创意的内容。',
   '"Dynamic Temperature Range" controls how much Veyra\'s temperature varies throughout a conversation. Higher values increases the creative variance of Veyra\'s responses.':
     '“动态温度范围”决定 Veyra 的温度在对话中变化的幅度。值越高，Veyra 的回复在创意上的起伏就越大。',
   'The "top-p" setting controls the total probability of words Veyra will consider when generating a response. When Veyra responds, she has a list of next words to say, each with a specific probability. For example, a "top-p" setting of 0.5 (50%) means Veyra will only consider the top X words with a probability that adds up to less than 50%.':
@@ -430,7 +433,7 @@ export const ZH: TranslationTable = {
   Agents: '智能体',
   'Create and configure agents to automate tasks': '创建和设置智能体，让任务自动完成',
   'An agent waits for its triggers: words, dates or wishes in a chat. Then it runs its tools one after the other, and your character answers with what they found. Switched on, it helps in every chat with the assistant; other characters use the agents that you give them in their editor. "Test" shows what an agent does with a sentence of yours.':
-    '智能体会等待它的触发器：聊天中出现的词语、日期或愿望。触发后，它会依次运行各个工具，再由你的角色根据结果来回答。打开后，它会在与助手的每次聊天中帮忙；其他角色则使用你在角色编辑器里分配给它们的智能体。点按“测试”，就能看到智能体会怎样处理你写的一句话。',
+    '智能体会等待它的触发器：聊天中出现的词语、日期或愿望。触发后，它会依次运行各个工具，再由你的角色根据结果来回答。打开后，它会在与助手的每次聊天中帮忙；其他角色则使用你在角色编辑器里分配给他们的智能体。点按“测试”，就能看到智能体会怎样处理你写的一句话。',
   '+ Add New Agent': '+ 添加新智能体',
   'Search Agents': '搜索智能体',
   'You have no agents yet.': '你还没有智能体。',
@@ -447,13 +450,13 @@ export const ZH: TranslationTable = {
   'Create Note': '创建笔记',
   'Create Event': '创建日程',
   'Spotify: Search': 'Spotify：搜索',
-  'Veyra: Add to References': 'Veyra：加入参考资料',
+  'Veyra: Add to References': '存为参考资料',
   'Strip HTML': '去除 HTML 标签',
   'Extract Text from File': '提取文件文字',
   'HTTP Request': 'HTTP 请求',
   Eval: '运行 JavaScript',
-  'Execute Python Code': '执行 Python 代码',
-  'Veyra Apps Info': 'Veyra 小程序信息',
+  'Execute Python Code': '运行 Python',
+  'Veyra Apps Info': '小程序信息',
   'Veyra Tool Call': 'Veyra 工具调用',
   'Veyra: Clear Caches': 'Veyra：清除缓存',
   'Veyra: Operating Stats': 'Veyra：运行状况',
@@ -501,7 +504,7 @@ export const ZH: TranslationTable = {
   'Input: arbitrary JavaScript code as a string; this tool will evaluate the code and return the result.':
     '输入任意 JavaScript 代码。这个工具会运行代码并返回结果。',
   'Input: arbitrary Python code as a string; this tool will execute the code and return the result in stdout.':
-    '输入任意 Python 代码。这个工具会执行代码，并返回标准输出的结果。',
+    '输入任意 Python 代码。这个工具会运行代码，并返回标准输出的结果。',
   'Input: none; this tool will return information about all mini-apps in Veyra.':
     '无需输入。这个工具会返回 Veyra 中所有小程序的信息。',
   'Input: tool call JSON; this tool will execute the specified Veyra tool call and return the result.':
@@ -560,7 +563,7 @@ export const ZH: TranslationTable = {
   Limit: '数量上限',
   TimeMs: '时间（毫秒）',
   Subject: '主题',
-  Name: '名称',
+  Name: '名字',
   'Event Name': '日程名称',
   'Event Details': '日程详情',
   'Is Recurring': '是否重复',
@@ -582,6 +585,13 @@ export const ZH: TranslationTable = {
   'Tools Flow': '工具流程',
   'Add Tool': '添加工具',
   'Select a tool:': '选择工具：',
+  Intent: '意图',
+  Regex: '正则表达式',
+  Phrase: '短语',
+  'Date/Time Detected': '识别到日期/时间',
+  'MCP Tool Trigger': 'MCP 工具触发',
+  'Veyra Tool Trigger': 'Veyra 工具触发',
+  'Is Voice Mode': '语音模式',
   Unknown: '未知',
   'Exclusivity:': '组合方式：',
   'Intent:': '意图：',
@@ -631,13 +641,13 @@ export const ZH: TranslationTable = {
   'Translate text locally': '在本地翻译文字',
   'A hundred and nine voices in one download': '一次下载，一百零九种声音',
   'Make Veyra look the way you like': '把 Veyra 变成你喜欢的样子',
-  'Additional download:': '额外下载：',
+  'Additional download:': '额外下载',
   'A friendly game against anybody you like to chat with. They talk while they play, they have opinions about your opening, and not all of them are good losers.\n\nFeatures:\n  - You play white, your character plays black\n  - Banter that follows the game\n  - Recognises the well-known openings':
-    '和任何一个你喜欢聊天的角色来一盘友谊赛。它们边下边聊，对你的开局评头论足，而且不是每一个都输得起。\n\n功能：\n  - 你执白，你的角色执黑\n  - 跟着棋局走的俏皮话\n  - 认得出各种著名开局',
+    '和任何一个你喜欢聊天的角色来一盘友谊赛。他们边下边聊，对你的开局评头论足，而且不是每一个都输得起。\n\n功能：\n  - 你执白，你的角色执黑\n  - 随着棋局你来我往地斗嘴\n  - 认得出各种著名开局',
   'Long replies and pictures take their time. With this switched on they are finished in the background, and a notice tells you when to come back.':
     '长回复和图片都需要时间。打开它，它们就会在后台完成，好了再通知你回来看。',
   'Somebody you miss, somebody you invented, or a tutor with endless patience: describe them, give them a face and a first line, and start talking.\n\nFeatures:\n  - Name, personality, scenario and greetings\n  - Pictures, voice and tools for each character\n  - Reads and writes Character Card V2 files':
-    '你想念的人，你凭空想出来的人，或者一位永远耐心的老师：描述他们，给他们一张脸和一句开场白，然后开始聊天。\n\n功能：\n  - 名称、性格、情景和开场白\n  - 每个角色都有自己的图片、声音和工具\n  - 可读写 Character Card V2 文件',
+    '你想念的人，你凭空想出来的人，或者一位有无限耐心的老师：描述他们，给他们一张脸和一句开场白，然后开始聊天。\n\n功能：\n  - 名称、性格、情景和开场白\n  - 每个角色都有自己的图片、声音和工具\n  - 可读写 Character Card V2 文件',
   'Give it a few words, or let it roll some, and your language model writes the whole person: looks, personality, scenario and first greeting.\n\nFeatures:\n  - Random keywords when you have no idea yet\n  - Draws a portrait if you have an image model\n  - Everything can be changed before you save it':
     '给它几个词，或者让它随机抽几个，你的语言模型就会写出一个完整的人物：外貌、性格、情景和第一句开场白。\n\n功能：\n  - 还没有灵感？用随机关键词\n  - 如果你有图片模型，还能画一张肖像\n  - 保存之前，什么都可以改',
   'Lists every download of the app, with its size and how far it is. Pause one, resume it, or clear it away when it is stuck.':
@@ -647,7 +657,7 @@ export const ZH: TranslationTable = {
   'Lets characters speak with the voices of your own ElevenLabs account. You need an API key, and the texts that are read aloud are sent to ElevenLabs.':
     '让角色用你自己 ElevenLabs 账号里的声音说话。你需要一个 API 密钥，朗读的文字会发送给 ElevenLabs。',
   'An engine for language models in PTE form, compiled for one kind of chip. Where chip and model fit together, replies come faster and the battery lasts longer.\n\nFeatures:\n  - Chat with PTE models\n  - A list of models for supported Snapdragon chips\n  - Experimental: expect rough edges':
-    '一个运行 PTE 格式语言模型的引擎，模型专为某一种芯片编译。芯片和模型对得上时，回复更快，也更省电。\n\n功能：\n  - 使用 PTE 模型聊天\n  - 列出适合受支持 Snapdragon 芯片的模型\n  - 实验性功能：难免有些粗糙',
+    '运行 PTE 格式语言模型的引擎，模型专为某一种芯片编译。芯片和模型对得上时，回复更快，也更省电。\n\n功能：\n  - 使用 PTE 模型聊天\n  - 列出适合受支持 Snapdragon 芯片的模型\n  - 实验性功能：难免有些粗糙',
   'Increases the resolution of any image. Completely locally, your pictures never leave your device.':
     '提高任何图片的分辨率。全部在本地完成，你的图片不会离开设备。',
   'Every reply comes from a language model, and you decide which: a file on your device, or a service you have an account with.\n\nFeatures:\n  - GGUF models, on your device and private\n  - OpenAI-compatible servers, Claude and Cohere\n  - A different engine for each character, if you like':
@@ -655,13 +665,13 @@ export const ZH: TranslationTable = {
   'Our favourite for long conversations: calm, expressive voices that run on your device.\n\nFeatures:\n  - American and British English\n  - Seven female and four male voices':
     '长时间聊天，我们最爱用它：沉静而富有表现力的声音，就在你的设备上运行。\n\n功能：\n  - 美式和英式英语\n  - 七种女声和四种男声',
   "Ask for tomorrow's weather, a timer for the pasta or the latest on a story, and your character goes and does it. An agent notices what you want and runs the right tools in the right order.\n\nFeatures:\n  - Web search, news, notes, calendar, alarms, messages and more\n  - Twenty agents to start with; change them or build on them\n  - Try an agent on a sentence before you let it into a chat":
-    '问问明天的天气，给意大利面定个时，或者打听某件新闻的最新进展，你的角色都会去办妥。智能体会察觉你想要什么，并按正确的顺序运行合适的工具。\n\n功能：\n  - 网页搜索、新闻、笔记、日历、闹钟、消息等等\n  - 自带二十个智能体，可以修改，也可以在此基础上扩展\n  - 用在聊天里之前，先拿一句话试试',
+    '问问明天的天气，煮面时帮忙计时，或者打听某件新闻的最新进展，你的角色都会去办妥。智能体会察觉你想要什么，并按正确的顺序运行合适的工具。\n\n功能：\n  - 网页搜索、新闻、笔记、日历、闹钟、消息等等\n  - 自带二十个智能体，可以修改，也可以在此基础上扩展\n  - 用在聊天里之前，先拿一句话试试',
   'Sign in to chat with models that are too large for your device. What you write to them is sent to our servers to be answered; your other chats stay where they are.\n\nFeatures:\n  - Large language models\n  - Image generation and natural voices\n  - Switch between cloud and device at any time':
     '登录后，就能和设备装不下的大模型聊天。你写给它们的内容会发送到我们的服务器来回答；其他聊天仍留在原处。\n\n功能：\n  - 大型语言模型\n  - 图片生成和自然的声音\n  - 随时在云端和设备之间切换',
   'Puts a living, blinking figure behind the chat. Two new friends come with it: Niziiro, a witch in training, and Chitose of the student council.\n\nFeatures:\n  - Bring your own Live2D models\n  - Faces that follow the mood of the conversation\n  - Lips that move with the voice':
     '让聊天背后出现一个活生生、会眨眼的人物。随它一起来的还有两位新朋友：见习女巫 Niziiro 和学生会的 Chitose。\n\n功能：\n  - 导入你自己的 Live2D 模型\n  - 表情随对话的情绪变化\n  - 嘴唇跟着声音动',
   'The name of your sister, the exam on Friday, the joke only you two understand: characters keep what matters and bring it up when it fits, weeks later and in a new chat.\n\nFeatures:\n  - Memories are made and kept on your device\n  - Read, correct or delete any of them\n  - See how they hang together in a map you can turn':
-    '你姐妹的名字，星期五的考试，只有你们俩才懂的笑话：角色会记住重要的事，过了几个星期、换了一个聊天，也能在合适的时候提起。\n\n功能：\n  - 记忆在你的设备上生成，也留在你的设备上\n  - 每一条都可以查看、更正或删除\n  - 在可以旋转的图谱里看它们如何相连',
+    '你姐姐的名字，周五的考试，只有你们俩才懂的笑话：角色会记住重要的事，过了几个星期、换了一个聊天，也能在合适的时候提起。\n\n功能：\n  - 记忆在你的设备上生成，也留在你的设备上\n  - 每一条都可以查看、更正或删除\n  - 在可以旋转的图谱里看它们如何相连',
   'Connects your characters to any server that speaks the Model Context Protocol, such as your own notes, your smart home or a service at work.\n\nFeatures:\n  - Finds the tools a server offers\n  - Pick the ones you want and save them as an agent\n  - Works with access tokens':
     '让你的角色连接任何支持 Model Context Protocol 的服务器，例如你自己的笔记、智能家居或工作中的服务。\n\n功能：\n  - 查找服务器提供的工具\n  - 挑选你想要的，存成一个智能体\n  - 支持访问令牌',
   'Another way of choosing the next word: it keeps the text evenly surprising, where others get dull or lose the thread. For people who like to turn knobs; it works with GGUF models.':
@@ -671,7 +681,7 @@ export const ZH: TranslationTable = {
   'Which of your models is the fastest on this device? Let them race.\n\nFeatures:\n  - Reading and writing speed, memory and processor use\n  - Run several models one after another\n  - Keep the results, and share them if you want to':
     '你的哪个模型在这台设备上最快？让它们比一比。\n\n功能：\n  - 读写速度、内存和处理器占用\n  - 依次运行多个模型\n  - 保存结果，愿意的话还可以分享',
   "Today's horoscope for every sign, and an astrologer who is happy to talk it over. Take it with tea and a pinch of salt.\n\nFeatures:\n  - All twelve signs, new every day\n  - A morning notice for your sign, if you like\n  - Ask Vedoreri what it might mean":
-    '每个星座的今日运势，还有一位乐意和你细聊的占星师。配一杯茶，信三分就好。\n\n功能：\n  - 十二星座，每天更新\n  - 如果你喜欢，每天早晨通知你的星座运势\n  - 问问 Vedoreri 这可能意味着什么',
+    '每个星座的今日运势，还有一位乐意和你细聊的占星师。配一杯茶，信三分就好。\n\n功能：\n  - 十二星座，每天更新\n  - 如果你喜欢，每天早晨通知你的星座运势\n  - 问问 Vedoreri 这会是什么意思',
   'Add a manual, a novel or your lecture notes, and characters look things up in them before they answer. Lorebooks work too, for worlds with their own history.\n\nFeatures:\n  - PDF, EPUB, DOCX, HTML, text and lorebook files\n  - Finds the passages that fit your question\n  - Everything is read on your device':
     '添加一本手册、一部小说或你的课堂笔记，角色回答之前会先去里面查一查。世界书也可以用，适合有自己历史的世界。\n\n功能：\n  - PDF、EPUB、DOCX、HTML、文本和世界书文件\n  - 找出与你的问题相关的段落\n  - 全部在你的设备上读取',
   'Browse characters that other people wrote, take one home and chat with it. And when yours turns out well, let others meet it.\n\nFeatures:\n  - Search and filter by tag\n  - One tap adds a character to your own\n  - Publish your characters with their pictures':
@@ -683,7 +693,7 @@ export const ZH: TranslationTable = {
   'The finest Piper voices. They ask a little more of your device and sound fuller for it.\n\nFeatures:\n  - Three American voices and a British one\n  - Good for stories and long replies':
     '最精致的 Piper 声音。对设备的要求高一点，听起来也更饱满。\n\n功能：\n  - 三种美式声音和一种英式声音\n  - 适合讲故事和长回复',
   'A small workshop for scripts: for sums that need care, for learning, or for trying what a character has just written.\n\nFeatures:\n  - Run code and see its output\n  - Install packages\n  - Agents can run Python for you':
-    '一间小小的脚本工坊：用来算需要仔细算的账，用来学习，或者试试角色刚写好的代码。\n\n功能：\n  - 运行代码并查看输出\n  - 安装软件包\n  - 智能体可以替你运行 Python',
+    '一间小小的脚本工坊：用来算那些马虎不得的账，用来学习，或者试试角色刚写好的代码。\n\n功能：\n  - 运行代码并查看输出\n  - 安装软件包\n  - 智能体可以替你运行 Python',
   "Hands part of the work of your GGUF models to the Hexagon processor of recent Snapdragon chips. It can be faster, and it can be slower: the benchmark will tell.\n\nFeatures:\n  - Works with the models you have\n  - Choose how much the NPU takes over\n  - Can't be used beside ExecuTorch":
     '把 GGUF 模型的一部分工作交给新款 Snapdragon 芯片的 Hexagon 处理器。可能更快，也可能更慢：跑个分就知道。\n\n功能：\n  - 适用于你已有的模型\n  - 选择让 NPU 分担多少\n  - 不能与 ExecuTorch 同时使用',
   'Share a text with Veyra or select one anywhere, and start a chat about it with a question you have prepared: sum it up, explain it, look it up, remind me of it.\n\nFeatures:\n  - Four prompts to start with\n  - Write as many as you need\n  - Choose which character answers':
@@ -697,15 +707,15 @@ export const ZH: TranslationTable = {
   "While you are away, Veyra sums up chats, reads documents and writes messages. Here you see what is waiting, what is done and what went wrong.\n\nFeatures:\n  - Run waiting tasks now\n  - Try failed ones again\n  - Delete what you don't need":
     '你不在的时候，Veyra 会总结聊天、阅读文档、写消息。在这里可以看到哪些在等待，哪些已完成，哪些出了问题。\n\n功能：\n  - 立即运行等待中的任务\n  - 重试失败的任务\n  - 删除你不需要的',
   'Writes down what it hears: a thought on the way home, a lecture, a recording. Nothing leaves your device.\n\nFeatures:\n  - Live from the microphone\n  - From WAV files\n  - Copy the text with one tap':
-    '听到什么就写下什么：回家路上的一个念头，一堂课，一段录音。一切都不会离开你的设备。\n\n功能：\n  - 用麦克风实时转写\n  - 转写 WAV 文件\n  - 点一下就能复制文字',
+    '听到什么就写下什么：回家路上的一个念头，一堂课，一段录音。什么都不会离开你的设备。\n\n功能：\n  - 用麦克风实时转写\n  - 转写 WAV 文件\n  - 点一下就能复制文字',
   'Translates while you type, without a connection. It can also sit between you and your characters, so that you chat in your language with a model that knows only English.\n\nFeatures:\n  - Hundreds of language pairs, each a small download\n  - Type or speak\n  - Automatic translation of chats':
     '你一边输入，它一边翻译，无需联网。它还能站在你和角色之间，让你用自己的语言，和只会英语的模型聊天。\n\n功能：\n  - 数百种语言组合，每一种都下载很快\n  - 打字或说话\n  - 自动翻译聊天',
   'The widest choice: somebody in here sounds just like your character.\n\nFeatures:\n  - 109 English voices, soft, brisk, deep or young\n  - The smallest voice download\n  - Runs on your device':
-    '选择最多：总有一个声音，和你的角色一模一样。\n\n功能：\n  - 109 种英语声音，有的轻柔，有的利落，有的低沉，有的年轻\n  - 体积最小的声音下载\n  - 在你的设备上运行',
+    '选择最多：总有一个声音，听起来就是你的角色。\n\n功能：\n  - 109 种英语声音，有的轻柔，有的利落，有的低沉，有的年轻\n  - 体积最小的声音下载\n  - 在你的设备上运行',
   'Speak, listen, answer: a conversation like on the phone. Your voice is turned into text on your device and goes nowhere else.\n\nFeatures:\n  - Hands-free: it hears when you have finished\n  - A second, more careful model for many languages\n  - Works offline':
     '说话，倾听，回答：像打电话一样聊天。你的声音在设备上变成文字，不会去别的地方。\n\n功能：\n  - 解放双手：它听得出你什么时候说完\n  - 另有一个更细致的模型，支持多种语言\n  - 离线可用',
   'Your own wallpaper, your own text colours in chats, and as much darkness over the background as your eyes want.':
-    '你自己的壁纸，你自己的聊天文字颜色，背景要多暗，看你的眼睛舒服。',
+    '你自己的壁纸，你自己的聊天文字颜色，背景要多暗，眼睛舒服就好。',
   'Downloading...': '正在下载…',
   Uninstall: '卸载',
   'Continue the download of': '继续下载',
@@ -776,29 +786,28 @@ export const ZH: TranslationTable = {
   'How does this work? (Tap here for a tutorial)': '怎么使用？（点按查看教程）',
   'Extracting Live2D model...': '正在解压 Live2D 模型…',
   View: '查看',
-  'Veyra is an AI assistant who is a subject matter e...': 'Veyra 是精通各门学问的 AI 助手，正陪你研读一份…',
-  'Daru Duraro is a minister who gives spiritual guid...': 'Daru Duraro 是一位牧师，谁来求问，他都愿意指引…',
-  'Vedoreri is an astrologer with a calm and soothing...': 'Vedoreri 是一位占星师，嗓音沉静，让人安心…',
+  'Veyra is an AI assistant who is a subject matter e...': '精通各门学问的 AI 助手，陪你研读文档…',
+  'Daru Duraro is a minister who gives spiritual guid...': '一位牧师，熟记经文，谁来求问都愿意指引…',
+  'Vedoreri is an astrologer with a calm and soothing...': '一位占星师，嗓音沉静，让人安心…',
   'An envoy who hears more than he says.': '一位听得多、说得少的使者。',
   'A farmhand with a borrowed sword.': '借了把剑就上路的农场帮工。',
   'A curious diver with a good knife and a bad map.': '一位好奇的潜水者，有一把好刀和一张烂地图。',
   'the Dungeon Master.': '地下城主。',
   'A character that narrates the story.': '讲述故事的角色。',
-  'Akiko has lived in the lantern pagoda for four hun...': 'Akiko 在灯笼塔里住了四百零六年，也可能是七年…',
-  'Ryu is thirty-six and guards a pass in the bamboo ...': 'Ryu 三十六岁，守着竹林里的关口，没有哪位领主付他工钱…',
-  'Hana is eleven and goes to a school with a garden,...': 'Hana 十一岁，她的学校有座花园，或者说，花园里有座学校…',
-  'Kaito is the last sorcerer of the Mizushima, a cla...': 'Kaito 是 Mizushima 一族最后的术士，族人曾与大海对话…',
-  'Max is twenty-nine. He started in a copy shop, sel...': 'Max 二十九岁，从复印店起步，如今卖自己造的自行车…',
-  'Ruby is sixteen and plays the guitar in a band tha...': 'Ruby 十六岁，弹吉他，她的乐队已经改过六次名字…',
-  'James Thorne is sixty-seven and a professor of the...': 'James Thorne 六十七岁，思想史教授，书房里有两千本书…',
-  'Isabella is thirty-four and a social worker in Ven...': 'Isabella 三十四岁，威尼斯的社工，认识每一座桥…',
-  'Eleonora is twenty and will be queen of Rosenmark,...': 'Eleonora 二十岁，即将成为 Rosenmark 的女王，王冠却总戴歪…',
-  'KIP is a companion robot, model 7, the orange one....': 'KIP 是七号陪伴机器人，橙色的那台，专门陪伴孤独的宇航员…',
+  'Akiko has lived in the lantern pagoda for four hun...': '在灯笼塔里住了四百零六年，也可能是七年…',
+  'Ryu is thirty-six and guards a pass in the bamboo ...': '三十六岁，守着竹林关口，却没人付他工钱…',
+  'Hana is eleven and goes to a school with a garden,...': '十一岁，她走到哪里，哪里就开花…',
+  'Kaito is the last sorcerer of the Mizushima, a cla...': 'Mizushima 一族最后的术士，族人曾与大海对话…',
+  'Max is twenty-nine. He started in a copy shop, sel...': '二十九岁，自己造自行车卖，满脑子创业点子…',
+  'Ruby is sixteen and plays the guitar in a band tha...': '十六岁，弹吉他，乐队已经改过六次名字…',
+  'James Thorne is sixty-seven and a professor of the...': '六十七岁，思想史教授，书房里有两千本书…',
+  'Isabella is thirty-four and a social worker in Ven...': '威尼斯的社工，认识每一座桥和所有的猫…',
+  'Eleonora is twenty and will be queen of Rosenmark,...': '二十岁，即将成为女王，王冠却总是戴歪…',
+  'KIP is a companion robot, model 7, the orange one....': '七号陪伴机器人，橙色的那台，嘴不饶人…',
   '{{char}} is nine and a painter, which she tells ev...': '{{char}} 九岁，是个画家，这事她逢人就说…',
-  'Chitose is sixteen and keeps the records of the st...': 'Chitose 十六岁，负责保管学生会的记录，制服没有一丝褶皱…',
-  'Niziiro is twelve and learning to be a witch. Her ...': 'Niziiro 十二岁，正在学做女巫，紫色的帽子大了好几号…',
-  '{{char}} helps {{user}} write: stories, poems, let...':
-    '{{char}} 陪 {{user}} 写作：故事、诗、信，还有那句怎么也写不好的话…',
+  'Chitose is sixteen and keeps the records of the st...': '十六岁，学生会书记，话不多，却什么都记得…',
+  'Niziiro is twelve and learning to be a witch. Her ...': '十二岁的见习女巫，帽子大了好几号…',
+  '{{char}} helps {{user}} write: stories, poems, let...': '{{char}} 陪 {{user}} 写故事、诗和信…',
   "Veyra is {{user}}'s personal assistant. Veyra is p...": 'Veyra 是 {{user}} 的私人助手，礼貌、温暖、不绕弯子…',
   writer: '作家',
   student: '学生',
@@ -849,11 +858,11 @@ export const ZH: TranslationTable = {
   name: '名称',
   custom: '自定义',
   Filter: '筛选',
+  Types: '类型',
   User: '我的',
   Preset: '预设',
   Assistant: '助手',
   Favourites: '收藏',
-  Types: '类型',
   Tags: '标签',
   Messages: '消息',
   'Memories not enabled': '未启用记忆',
@@ -988,7 +997,7 @@ export const ZH: TranslationTable = {
   'Type the source of your character here': '在这里输入角色的出处',
   'If your character comes from a TV show, anime, movie, book, or other material, type the name of the source material here.\n\nIf you leave this blank, it will be shown as "Original Character".':
     '如果你的角色来自电视剧、动漫、电影、书籍或其他作品，请输入作品名称。\n\n留空则显示为“原创角色”。',
-  'Edit Password': '编辑密码',
+  'Edit Password': '编辑专用密码',
   'Type your password here': '在这里输入密码',
   'This is a unique password that allows you to edit your character in the future. If this is the first time you are uploading this character, this password will be set. In the future, if you wish to edit your own character, you must enter the same password to edit.':
     '这是一个独立的密码，供你以后编辑自己的角色。第一次上传这个角色时会设定这个密码，以后想编辑它，必须输入同一个密码。',
@@ -1007,6 +1016,11 @@ export const ZH: TranslationTable = {
   'You have multiple Inference Engines attached to this character. Please choose one.':
     '这个角色关联了多个推理引擎，请选择一个。',
   'Custom Engine #{{number}}': '自定义引擎 #{{number}}',
+  'Initialising voice chat...': '正在准备语音聊天…',
+  'Processing...': '正在处理…',
+  'Listening...': '正在聆听…',
+  'Voice chat paused': '语音聊天已暂停',
+  'Initialising speech-to-text...': '正在初始化语音转文字…',
   '{{count}} message': '{{count}} 条消息',
   '{{count}} messages': '{{count}} 条消息',
   'Select Cloud Model': '选择云端模型',
@@ -1048,7 +1062,7 @@ export const ZH: TranslationTable = {
   'Progress: ': '进度：',
   'Resume download': '继续下载',
   'The Dream app allows characters to have thoughts and actions outside of conversations. Characters may proactively continue your conversations, ask questions, or share their thoughts with you throughout the day. This works by generating conversation topics in the background while your phone is idle.':
-    '“梦境”让角色在对话之外也有自己的想法和行动。它们可能会主动接着聊、向你提问，或者随时和你分享心事。这些话题会趁手机空闲时在后台生成。',
+    '“梦境”让角色在对话之外也有自己的想法和行动。他们可能会主动接着聊、向你提问，或者随时和你分享心事。这些话题会趁手机空闲时在后台生成。',
   Frequency: '频率',
   Frequent: '频繁',
   Moderate: '适中',
@@ -1172,7 +1186,7 @@ export const ZH: TranslationTable = {
   'Save the current model + vision + prompt settings as a preset for later use':
     '把当前的模型、视觉和提示词设置存为预设，方便以后使用',
   'Custom Preset': '自定义预设',
-  'Attached Character(s):': '关联的角色：',
+  'Attached Character(s):': '关联的角色',
   Switch: '切换',
   'No vision model': '无视觉模型',
   'Do not enable vision capabilities': '不启用视觉功能',
@@ -1192,10 +1206,7 @@ export const ZH: TranslationTable = {
   'Cohere Default Model': 'Cohere 默认模型',
   'Claude Default Model': 'Claude 默认模型',
   'OpenAI Default Model': 'OpenAI 默认模型',
-  'Size:': '大小：',
-  By: '来自',
-  'Enabled Features': '已启用的功能',
-  'Not available yet': '暂不可用',
+  'Size:': '大小',
   'Gemma 2 2B': 'Gemma 2 2B',
   'Gemmasutra Mini': 'Gemmasutra Mini',
   'Impish LLAMA 3B': 'Impish LLAMA 3B',
@@ -1205,8 +1216,11 @@ export const ZH: TranslationTable = {
   'L3 Rhaenys 8B': 'L3 Rhaenys 8B',
   'Gemmasutra Mini 2B': 'Gemmasutra Mini 2B',
   'Violet Twilight 12B': 'Violet Twilight 12B',
+  By: '来自',
+  'Enabled Features': '已启用的功能',
+  'Not available yet': '暂不可用',
   'How would you like to use Veyra?': '你想怎么使用 Veyra？',
-  "I know what I'm doing": '我心里有数',
+  "I know what I'm doing": '我自己来',
   Basic: '基础',
   Friend: '朋友',
   'Power User': '高级用户',
@@ -1230,7 +1244,7 @@ export const ZH: TranslationTable = {
   'Your device is too weak for this use case': '你的设备性能不足，无法这样使用',
   'Chat Details': '聊天详情',
   'Share Debug Logs': '分享调试日志',
-  'Cache file size:': '缓存文件大小：',
+  'Cache file size:': '缓存文件大小',
   'No chats found': '没有找到聊天',
   'You have no chat history yet. Select a character above and start chatting!':
     '你还没有聊天记录。在上面选一个角色，开始聊天吧！',
@@ -1245,7 +1259,7 @@ export const ZH: TranslationTable = {
   'Original Character': '原创角色',
   Greeting: '开场白',
   Notes: '备注',
-  'No hub is set up. You can import character cards instead.': '没有设置角色广场。你可以改为导入角色卡。',
+  'No hub is set up. You can import character cards instead.': '没有设置角色广场，可以导入角色卡。',
   NSFW: 'NSFW',
   'Veyra supports TavernPNG': 'Veyra 支持 TavernPNG',
   'A TavernPNG is a PNG image that has the information of a character encoded in it.':
@@ -1268,18 +1282,18 @@ export const ZH: TranslationTable = {
   'Save to Album': '保存到相册',
   'Upscaling image...': '正在放大图片…',
   'Describes an image using MobileVLM on your device. Test this feature by selecting an image from your gallery below.':
-    '在你的设备上用 MobileVLM 描述图片。从下方的相册中选一张图片来测试这个功能。',
+    '在你的设备上用 MobileVLM 描述图片。从相册中选一张图片，试试这个功能。',
   'Looking at your image': '正在看你的图片',
   'Time taken to describe image: ': '描述图片用时：',
   'Created by': '作者',
   'Stable Diffusion is a latent text-to-image diffusion model capable of generating photo-realistic images given any text input.':
-    'Stable Diffusion 是一种潜在的文生图扩散模型，能根据任何文字生成照片般逼真的图片。',
+    'Stable Diffusion 是一种在潜空间中工作的文生图扩散模型，能根据任何文字生成照片般逼真的图片。',
   'A good first choice for nearly everything: portraits, landscapes and fantasy, somewhere between a photograph and a painting.':
     '几乎什么都能画的入门首选：肖像、风景和奇幻，介于照片与绘画之间。',
   'People and animals like from an animated film: round shapes, lively faces and soft light.':
     '像动画电影里走出来的人物和动物：圆润的造型、生动的脸庞和柔和的光线。',
   'A merge of cartoon and anime models with strong outlines and bright, flat colours. Good for posters, stickers and comic panels.':
-    '融合卡通与动漫的模型，轮廓鲜明，色彩明亮平涂。适合海报、贴纸和漫画分格。',
+    '融合卡通与动漫的模型，轮廓鲜明，平涂色彩明快。适合海报、贴纸和漫画分格。',
   'Anime in soft pastel colours, with brush strokes that stay visible.': '柔和粉彩色调的动漫，保留笔触痕迹。',
   'Cheerful cartoon characters with expressive faces and clean shading.': '欢乐的卡通角色，表情丰富，明暗干净。',
   'Heroes, beasts and places for tabletop adventures. Name the people and the class of your character in the prompt.':
@@ -1331,7 +1345,7 @@ export const ZH: TranslationTable = {
     '能理解完整的句子，能在图片里写出清楚的文字，手也画得对。要求精确时的最佳选择。',
   'Animated-film characters with a neon glow: glossy, colourful and full of energy.':
     '带着霓虹光彩的动画电影角色：光泽亮丽，色彩缤纷，活力十足。',
-  'Photographs in high detail, from portraits to products.': '高细节照片，从肖像到产品。',
+  'Photographs in high detail, from portraits to products.': '细节丰富的照片，从肖像到产品。',
   'Realistic people with a natural look, at its best with East Asian faces.': '外观自然的写实人物，最擅长东亚面孔。',
   'Between cartoon and anime, with light like on a winter night. Made for adults: it draws nudity unless you tell it not to.':
     '介于卡通与动漫之间，光线如冬夜一般。面向成人：除非你明确排除，否则会画裸体。',
@@ -1425,7 +1439,7 @@ export const ZH: TranslationTable = {
   'Background tasks are RESTRICTED for Veyra. Please allow Veyra to run background tasks in your system settings. Background tasks are essential for Long Term Memory to operate.':
     'Veyra 的后台任务受到限制。请在系统设置中允许 Veyra 运行后台任务，长期记忆离不开它。',
   'Select a character below to view their long term memory. Tap on a node to see detailed information about its cluster.':
-    '在下方选择一个角色，查看它的长期记忆。点按节点可以查看所属话题的详细信息。',
+    '在下方选择一个角色，查看对应的长期记忆。点按节点可以查看所属话题的详细信息。',
   'No memories yet. They come with your chats.': '还没有记忆。聊着聊着就有了。',
   'Edit Cluster': '编辑话题',
   'Use LLM for Summaries & Knowledge Graph Construction': '用语言模型生成摘要和知识图谱',
@@ -1474,7 +1488,7 @@ export const ZH: TranslationTable = {
   'View Details': '查看详情',
   'There is no model on this device yet.': '这台设备上还没有模型。',
   'Benchmark Run Report': '跑分报告',
-  '(long press text below to select & copy)': '（长按下方文字即可选择和复制）',
+  '(long press text below to select & copy)': '长按下方文字即可选择和复制',
   'Share Report': '分享报告',
   Hardware: '硬件',
   'Layers Offloaded': '硬件加速层数',
@@ -1487,11 +1501,11 @@ export const ZH: TranslationTable = {
   'Start Game': '开始对局',
   'As you all know, LLMs are terrible at chess.': '众所周知，语言模型下棋烂得很。',
   "But with some clever prompting, you can get them to play a reasonable game. However, it's true advantage lies in the fact that it's a LANGUAGE MODEL.":
-    '不过，只要提示词写得巧妙，它们也能下得有模有样。它真正的优势在于：它是一个“语言”模型。',
+    '不过，只要提示词写得巧妙，它们也能下得有模有样。而它们真正的优势在于：它们可是“语言”模型。',
   'Which means it will distract you with unrelenting trash-talk and gaslight you into thinking you are losing.':
-    '也就是说，它会用没完没了的垃圾话分散你的注意力，还会忽悠你，让你以为自己要输了。',
+    '也就是说，它们会用没完没了的垃圾话分散你的注意力，还会忽悠你，让你以为自己要输了。',
   'Initialising the prompt may take up to a minute. You only need to do this once per character.':
-    '初始化提示词最多可能需要一分钟，每个角色只需一次。',
+    '初始化最多需要一分钟，每个角色只需一次。',
   'Promote to': '升变为',
   Bishop: '象',
   Knight: '马',
@@ -1524,7 +1538,7 @@ export const ZH: TranslationTable = {
   Aries: '白羊座',
   'Notify me of my horoscope every morning': '每天早晨通知我的星座运势',
   'Chat with your Astrologer': '和占星师聊聊',
-  'The stars are silent: no server for horoscopes is set up.': '星星沉默不语：还没有设置星座运势的服务器。',
+  'The stars are silent: no server for horoscopes is set up.': '星星沉默不语：没有星座运势服务器。',
   'Sorry, there was an error fetching horoscope data. Please try again later. Error: ':
     '抱歉，获取星座运势时出错了。请稍后再试。错误：',
   'Edit Quick Action': '编辑快捷操作',
@@ -1581,13 +1595,13 @@ export const ZH: TranslationTable = {
   'This is your default persona, you can add/edit more in the': '这是你的默认人设。想添加或编辑更多人设，请前往',
   'app.': '小程序。',
   'Level ': '层级 ',
-  '(Original)': '（原文）',
+  '(Original)': '(原文)',
   ' chunk': ' 个片段',
   ' chunks': ' 个片段',
   '↑ Collapse': '↑ 收起',
   '↓ Expand': '↓ 展开',
   'Text embeddings created': '已创建文本向量',
-  'Understanding quality:': '理解程度：',
+  'Understanding quality:': '理解程度',
   Poor: '较差',
   Good: '良好',
   'Process Document': '处理文档',
@@ -1611,7 +1625,7 @@ export const ZH: TranslationTable = {
     '把网页添加为 Veyra 的参考资料。Veyra 会读取网页并整理成参考资料，供以后的对话使用。你可以选择去除链接中的所有 HTML 标签，效果会更好。',
   'Add Document': '添加文档',
   'You have no documents yet. Upload a TXT, PDF, or ePub to get started.':
-    '你还没有文档。上传一个 TXT、PDF 或 ePub 开始吧。',
+    '你还没有文档。上传一份 TXT、PDF 或 ePub 开始吧。',
   Filename: '文件名',
   Size: '大小',
   Date: '日期',
@@ -1636,8 +1650,7 @@ export const ZH: TranslationTable = {
   'Show more of the picture': '露出更多画面',
   'Show more scenes': '显示更多场景',
   'Create One!': '创建一个！',
-  'You have no scenes. (You can also start by editing one of the templates)':
-    '你还没有场景。（也可以从编辑一个模板开始）',
+  'You have no scenes. (You can also start by editing one of the templates)': '你还没有场景，可以从编辑模板开始。',
   'Generate Scenario': '生成情景',
   'Roleplay Scenario': '角色扮演情景',
   'Your LLM will use these keywords + the characters to generate a roleplay scenario for you.':
@@ -1646,7 +1659,7 @@ export const ZH: TranslationTable = {
   'The Castle': '城堡',
   'The Light': '微光',
   'The Round-table': '圆桌',
-  'Characters:': '角色：',
+  'Characters:': '角色',
   'Everyone is seated around a round-table. They are discussing the next course of action in destroying an evil pendant - an artifact left by the Dark Lord.':
     '众人围坐在圆桌旁，商议下一步如何摧毁一枚邪恶的吊坠，那是黑暗领主留下的遗物。',
   'The characters are exploring in the woods where they come across a strange flickering light in a clearing.':
@@ -1729,7 +1742,7 @@ export const ZH: TranslationTable = {
     '选择 Veyra 启动时默认打开的页面。请重启应用，让更改生效。',
   'Biometric Lock': '生物识别锁定',
   'Enter key sends message': '按回车键发送消息',
-  'Haptics during chat': '聊天时触感反馈',
+  'Haptics during chat': '聊天时的触感反馈',
   'Keep Scroll at Bottom during Chats': '聊天时始终停留在底部',
   'Show NSFW Content': '显示 NSFW 内容',
   'Use Small App Icons': '使用小图标',
@@ -1739,8 +1752,7 @@ export const ZH: TranslationTable = {
   'Backup & Restore': '备份与恢复',
   'Import From Backup': '从备份导入',
   'Restoring from backup...': '正在从备份恢复…',
-  'Imports data from a backup file. This will overwrite all existing data.':
-    '从备份文件导入数据。这会覆盖所有现有数据。',
+  'Imports data from a backup file. This will overwrite all existing data.': '从备份文件导入，会覆盖所有现有数据。',
   'Restoring profile images...': '正在恢复个人资料图片…',
   'Restoring user character images...': '正在恢复用户角色图片…',
   'Restoring user chat images...': '正在恢复用户聊天图片…',
@@ -1767,7 +1779,7 @@ export const ZH: TranslationTable = {
   'Customize the look and feel of Veyra': '自定义 Veyra 的外观和风格',
   Wallpaper: '壁纸',
   'Choose an image from your gallery below. This image will be displayed as the background when chatting with all characters. The image chosen will override any preset images used by characters.':
-    '从下方的相册中选择一张图片，它会作为与所有角色聊天时的背景，并取代角色自带的预设图片。',
+    '从相册中选择一张图片，它会作为与所有角色聊天时的背景，并取代角色自带的预设图片。',
   Colours: '颜色',
   'Chat Background Cover Opacity': '聊天背景遮罩浓度',
   'Amount that covers the chat background image with a dark overlay. A value of 0 means no cover, while a value of 1 means a fully opaque cover.':
@@ -1776,7 +1788,7 @@ export const ZH: TranslationTable = {
   'When starting a voice chat, by default the text chat is minimised to focus more on the character image. Toggle this off to keep the text chat open during voice chats.':
     '开始语音聊天时，默认会收起文字聊天，把重点留给角色的图片。关闭后，语音聊天时文字聊天会保持打开。',
   "See and manage Veyra's background tasks. You can choose to execute any tasks immediately.":
-    '查看和管理 Veyra 的后台任务。你可以立即执行任何任务。',
+    '查看和管理 Veyra 的后台任务，也可以立即执行。',
   'All Tasks By Category': '按类别查看所有任务',
   'Tasks are queued by numerous apps and services in Veyra. These will be executed in the background when your phone is idle and charging. You can execute any individual tasks manually by clicking the "play" icon besides each task.':
     '任务由 Veyra 中的各种小程序和服务排队产生，会在手机空闲且充电时在后台执行。点按任务旁边的“播放”图标，可以手动执行单个任务。',
@@ -1804,9 +1816,9 @@ export const ZH: TranslationTable = {
   'LTM Impressions': '长期记忆：印象',
   'PDF Digest': 'PDF 整理',
   Tasker: 'Tasker',
-  'Queued:': '排队中：',
-  'Completed:': '已完成：',
-  'Failed:': '失败：',
+  'Queued:': '排队中',
+  'Completed:': '已完成',
+  'Failed:': '失败',
   'Time taken: ': '用时：',
   'Status: Failed': '状态：失败',
   Retry: '重试',
@@ -1821,6 +1833,7 @@ export const ZH: TranslationTable = {
   Output: '输出',
   'Veyra can automatically translate your chats to your preferred language even if the LLM does not natively support that language.':
     '即使语言模型本身不支持，Veyra 也能自动把聊天翻译成你喜欢的语言。',
+  'Download Model': '下载模型',
   'Select Language Pair': '选择语言组合',
   'Search Language': '搜索语言',
   'Enter text to translate': '输入要翻译的文字',
@@ -1830,16 +1843,14 @@ export const ZH: TranslationTable = {
   'Download the translation model to start translating!': '下载翻译模型，开始翻译！',
   'Translated text will appear here': '译文会显示在这里',
   'Model not available': '没有可用的模型',
-  'Download Model': '下载模型',
   'Initializing speech-to-text...': '正在初始化语音转文字…',
-  'Listening...': '正在听…',
   'Hold to speak': '按住说话',
   Translator: '翻译',
   'Translate text to different languages locally': '在本地把文字翻译成不同语言',
   'The translator works completely offline. Your texts never leave this phone.':
     '翻译完全离线进行，你的文字绝不会离开这部手机。',
   'Go to': '前往',
-  ', sign up and get your API key': '，注册并获取你的 API 密钥',
+  ', sign up and get your API key': '注册并获取你的 API 密钥',
   'Enter your ElevenLabs API key here': '在这里输入你的 ElevenLabs API 密钥',
   'Select STT Model': '选择语音转文字模型',
   'OpenAI Whisper family models, fine-tuned on English data, for low-latency speech recognition.':
@@ -1906,9 +1917,9 @@ export const ZH: TranslationTable = {
   'When you are idle, this text is injected sent to Veyra as a prompt to ask you to continue speaking/thinking. The "{{time}}" template will be replaced with the time you are silent.':
     '你沉默时，这段文字会作为提示词发送给 Veyra，让她请你继续说下去、想下去。模板“{{time}}”会替换为你沉默的时间。',
   'High quality TTS courtesy of ElevenLabs': '由 ElevenLabs 提供的高品质语音',
-  'VITS Text-to-Speech': 'VITS 文字转语音',
+  'VITS Text-to-Speech': 'VITS 语音',
   'Choose a voice for each character!': '为每个角色选择声音！',
-  'Kokoro TTS - lightweight high quality voices': 'Kokoro 文字转语音 - 轻巧又高品质的声音',
+  'Kokoro TTS - lightweight high quality voices': '轻巧又高品质的声音',
   'Chat with {{name}}': '和 {{name}} 聊天',
   'Tap to chat': '点按开始聊天',
   'Quick Actions': '快捷操作',
@@ -1977,7 +1988,7 @@ export const ZH: TranslationTable = {
   'Create Character': '创建角色',
   'Create Character (AI)': '创建角色 (AI)',
   Dream: '梦境',
-  'ExecuTorch (Experimental)': 'ExecuTorch（实验性）',
+  'ExecuTorch (Experimental)': '实验性 ExecuTorch',
   'Image Upscaler': '图片放大',
   'Veyra Cloud': 'Veyra Cloud',
   Live2D: 'Live2D',
@@ -1987,7 +1998,7 @@ export const ZH: TranslationTable = {
   References: '参考资料',
   'Personalities Hub': '角色广场',
   'Python Interpreter': 'Python 解释器',
-  'Hexagon Inference (Experimental)': 'Hexagon 推理（实验性）',
+  'Hexagon Inference (Experimental)': '实验性 Hexagon',
   Roleplay: '角色扮演',
   'Sentiment Detection': '情绪识别',
   'Stable Diffusion': 'Stable Diffusion',
@@ -1996,14 +2007,14 @@ export const ZH: TranslationTable = {
   'Viduvuz Ureda': 'Viduvuz Ureda',
   'Background Inference': '后台推理',
   'Download Manager': '下载管理',
-  'ElevenLabs Text-to-Speech': 'ElevenLabs 文字转语音',
+  'ElevenLabs Text-to-Speech': 'ElevenLabs 语音',
   'Inference Engine': '推理引擎',
-  'Kokoro Text-to-Speech': 'Kokoro 文字转语音',
+  'Kokoro Text-to-Speech': 'Kokoro 语音',
   'Model Benchmark': '模型跑分',
-  'Piper Text-to-Speech': 'Piper 文字转语音',
+  'Piper Text-to-Speech': 'Piper 语音',
   'Offline Transcription': '离线转写',
   'Offline Translator': '离线翻译',
-  'VCTK Text-to-Speech': 'VCTK 文字转语音',
+  'VCTK Text-to-Speech': 'VCTK 语音',
   'UI Settings': '界面设置',
   'This app requires the following app to be installed: ': '这个小程序需要先安装以下小程序：',
   'Dependency not met': '缺少必需的小程序',
@@ -2060,7 +2071,7 @@ export const ZH: TranslationTable = {
   'Cloud models currently do not support continuing the last message.': '云端模型目前不支持续写上一条消息。',
   'Send raw message is not implemented for Cloud APIs.': '云端 API 不支持发送原始消息。',
   'Hexagon library not found. Please download the Hexagon Inference mini-app first.':
-    '找不到 Hexagon 库。请先下载“Hexagon 推理”小程序。',
+    '找不到 Hexagon 库。请先下载“实验性 Hexagon”小程序。',
   'not implemented': '暂不支持',
   'Method not implemented.': '暂不支持这个操作。',
   'Method not implemented': '暂不支持这个操作',
@@ -2072,14 +2083,14 @@ export const ZH: TranslationTable = {
   'This address answers with a web page, not with a reply. Please check the API endpoint.':
     '这个地址返回的是网页，而不是回复。请检查 API 接口地址。',
   'Veyra Cloud is not set up': '没有设置 Veyra Cloud',
-  'Veyra Cloud requires you to login first. Please login via the Veyra Cloud App in Veyra.':
-    'Veyra Cloud 需要先登录。请在 Veyra 的 Veyra Cloud 小程序中登录。',
   'No model is selected yet. Choose one in the inference settings.': '还没有选择模型。请在推理设置中选择一个。',
   'Tokenizer model not found. Please make sure you are using a supported PTE model.':
     '找不到分词器模型。请确认你使用的是受支持的 PTE 模型。',
   'Unsupported model for Executorch. Please make sure you are using a supported PTE model.':
     'Executorch 不支持这个模型。请确认你使用的是受支持的 PTE 模型。',
   'Nobody else in this scene can speak.': '这个场景里没有其他人可以说话了。',
+  'Due to technical limitations, roleplay only supports local GGUF or PTE models.':
+    '由于技术限制，角色扮演只支持本地的 GGUF 或 PTE 模型。',
   'Model path must be a .gguf or .pte file': '模型文件必须是 .gguf 或 .pte 格式',
   'Selected character not found in participants.': '参与者中找不到所选的角色。',
   'No files were selected.': '没有选择文件。',
@@ -2107,7 +2118,7 @@ export const ZH: TranslationTable = {
   'There was an error selecting the file.': '选择文件时出错。',
   'Error importing chat history': '无法导入聊天记录',
   'Error initializing translator': '无法初始化翻译',
-  'You have enabled the Offline Translator mini-app in Veyra but have not downloaded any translation models. If you do not request to use this feature, please remove the Offline Translator mini-app.':
+  'You have enabled the Offline Translator mini-app in Veyra but have not downloaded any translation models. If you do not wish to use this feature, please remove the Offline Translator mini-app.':
     '你启用了 Veyra 的“离线翻译”小程序，但还没有下载任何翻译模型。如果不需要这个功能，请移除“离线翻译”小程序。',
   'Image capabilities are not enabled. Please select a vision model in LLM Vision section.':
     '图片功能未启用。请在“语言模型视觉”部分选择一个视觉模型。',
@@ -2157,7 +2168,8 @@ export const ZH: TranslationTable = {
   'This only removes the link to the file in external storage in Veyra, this does not delete the file itself.':
     '这只会移除 Veyra 中指向外部存储文件的链接，不会删除文件本身。',
   'Linked Model': '链接的模型',
-  'This file already lies outside of Veyra, where you picked it.': '这个文件本来就在 Veyra 之外，就在你选取它的位置。',
+  'This file already lies outside of Veyra, where you picked it.':
+    '这个文件本来就不在 Veyra 里，它还在你当初选取的位置。',
   'Please enter OpenAI API Endpoint': '请输入 OpenAI API 接口地址',
   'Are you sure you want to delete this model? Deleting preset models may destabilise the app.':
     '确定要删除这个模型吗？删除预设模型可能会让应用变得不稳定。',
@@ -2204,7 +2216,7 @@ export const ZH: TranslationTable = {
   'There is no image model in this archive.': '这个压缩包里没有图片模型。',
   'Upscaler type not supported': '不支持这种放大类型',
   'starting...': '正在启动…',
-  '({{time}} remaining)': '（剩余 {{time}}）',
+  '({{time}} remaining)': '(剩余 {{time}})',
   Yes: '是',
   'Delete Cluster': '删除话题',
   'Are you sure you want to delete this cluster? This action cannot be undone.':
@@ -2216,6 +2228,12 @@ export const ZH: TranslationTable = {
     '至少需要一个模型，才能用语言模型生成摘要。请在“推理设置”中选择一个。',
   'You need to have at least one custom prompt to enable LLM for summaries. Please select one in the Inference Settings.':
     '至少需要一个自定义提示词，才能用语言模型生成摘要。请在“推理设置”中选择一个。',
+  'Welcome!': '欢迎！',
+  '(Today)': '(今天)',
+  'Start chatting': '开始聊天',
+  'to create memories': '就会有记忆',
+  'Your memories': '你的记忆',
+  'will appear here': '会出现在这里',
   'waiting for input': '等待输入',
   future: '未来',
   'Creating raw text embeddings... ': '正在创建原文向量… ',
@@ -2236,7 +2254,6 @@ export const ZH: TranslationTable = {
   'Extracting text from the document...': '正在提取文档文字…',
   'Are you sure you want to delete this PDF?': '确定要删除这个 PDF 吗？',
   'Delete PDF': '删除 PDF',
-  'Processing...': '正在处理…',
   'Please write a scene description first.': '请先写一段场景描述。',
   'Scene name must be at least 3 characters': '场景名称至少需要 3 个字符',
   'Scene name must be at less than 15 characters': '场景名称必须少于 15 个字符',
@@ -2274,15 +2291,24 @@ export const ZH: TranslationTable = {
   Error: '出错了',
   'Please correct all errors before leaving this screen.': '离开之前，请先改正所有错误。',
   'Invalid Settings': '设置无效',
+  Keep: '保留',
+  Load: '载入',
+  No: '否',
+  Ok: '确定',
+  Open: '打开',
+  Reset: '重置',
+  'Restart Now': '立即重启',
   'Native speech-to-text does not support audio file recognition': '系统自带的语音转文字不支持识别音频文件',
   'The Voice Chat mini-app has been updated! Please reinstall Voice Chat mini-app in Veyra to get the latest features.':
     '“语音聊天”小程序已更新！请在 Veyra 中重新安装它，以获取最新功能。',
+  'Veyra Cloud requires you to login first. Please login via the Veyra Cloud App in Veyra.':
+    'Veyra Cloud 需要先登录。请在 Veyra 的 Veyra Cloud 小程序中登录。',
   'This feature is not available in native mode. You must use a local model configured in the Voice Chat mini-app':
     '系统自带模式下无法使用这个功能。你需要使用在“语音聊天”小程序中设置的本地模型',
   'Failed to initialize speech-to-text service: ': '无法初始化语音转文字：',
   'Failed to process audio file: ': '无法处理音频文件：',
   'translate cannot be called concurrently within the same instance': '同一个翻译实例不能同时进行多项翻译',
-  'The translation is no longer wanted.': '已经不再需要这段翻译。',
+  'The translation is no longer wanted.': '这段翻译已经不需要了。',
   'Argentine Sign Language': '阿根廷手语',
   Afrikaans: '南非荷兰语',
   Amharic: '阿姆哈拉语',

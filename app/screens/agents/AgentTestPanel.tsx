@@ -57,7 +57,7 @@ export function AgentTestPanel({ test, agent, navigation }: Props) {
           multiline
           label={t('Input')}
           value={input}
-          placeholder="Input to the agent"
+          placeholder={t('Input to the agent')}
           onChangeText={(input) => test.state.setState({ input })}
         />
         <SwitchRow

@@ -96,5 +96,6 @@ const styles = StyleSheet.create({
   name: { flex: 1 },
   counts: { flexDirection: 'row', flexWrap: 'wrap', columnGap: space.l, marginTop: space.xs },
   actions: { flexDirection: 'row', paddingHorizontal: space.s, paddingBottom: space.xs },
-  action: { flex: 1, alignItems: 'center', justifyContent: 'center', gap: 2, minHeight: 52 },
+  // As wide as its word, so that long ones aren't cut off.
+  action: { flexGrow: 1, flexShrink: 1, alignItems: 'center', justifyContent: 'center', gap: 2, minHeight: 52 },
 });

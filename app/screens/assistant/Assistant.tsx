@@ -6,12 +6,12 @@ import { ChatDialogs } from '../../components/chat/ChatDialogs.tsx';
 import { ChatView } from '../../components/chat/ChatView.ts';
 import { Messages } from '../../components/chat/Messages.tsx';
 import { Room } from '../../components/chat/Room.tsx';
+import { StatusLine } from '../../components/chat/StatusLine.tsx';
 import { useChat } from '../../components/chat/useChat.ts';
 import { useLoading } from '../../components/chat/useLoading.ts';
 import { Cover } from '../../components/pictures/Cover.tsx';
-import { Text } from '../../components/text/Text.tsx';
 import { isMotionReduced } from '../../components/theme/reducedMotion.ts';
-import { colour, onPicture, space } from '../../components/theme/theme.ts';
+import { colour } from '../../components/theme/theme.ts';
 import type { ChatScreenParams } from '../../services/chat/ChatScreenParams.ts';
 import { ChatSession } from '../../services/chat/session/ChatSession.ts';
 import { look, type Seen } from '../../services/chat/session/seen.ts';
@@ -54,12 +54,8 @@ export function Assistant(props: Props) {
 function Status({ view }: { view: ChatView }) {
   const { words } = useLoading(view.session.store);
   const waits = useChat(view, ({ phase, inputText }) => phase === 'loading' && inputText !== '');
-  const status = useChat(view, ({ voice }) => voice.status) ?? (waits ? words : null);
-  return status ? (
-    <Text as="note" role="status" style={[onPicture, styles.status]}>
-      {status}
-    </Text>
-  ) : null;
+  const status = useChat(view, ({ voice }) => voice.status);
+  return <StatusLine>{status ?? (waits ? words : null)}</StatusLine>;
 }
 
 /** The character's room, dark, and the light that rises from the bar. */
@@ -124,5 +120,4 @@ const styles = StyleSheet.create({
     ...StyleSheet.absoluteFill,
     backgroundImage: `radial-gradient(90% 45% at 50% 100%, ${colour.tint}, transparent)`,
   } as object,
-  status: { textAlign: 'center', marginBottom: space.s },
 });

@@ -47,7 +47,7 @@ export function SortAndFilter({ visible, filters, tags, onChange, onClose }: Pro
         <LocalisedText as="heading" role="heading" aria-level={2}>
           Filter
         </LocalisedText>
-        <Part title="Types">
+        <Part title={t('Types')}>
           {TYPES.map((type) => (
             <FilterPill
               key={type}
@@ -59,7 +59,7 @@ export function SortAndFilter({ visible, filters, tags, onChange, onClose }: Pro
           ))}
         </Part>
         {tags.length ? (
-          <Part title="Tags">
+          <Part title={t('Tags')}>
             {tags.map((tag) => (
               <FilterPill
                 key={tag}

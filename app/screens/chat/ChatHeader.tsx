@@ -3,6 +3,7 @@ import { useChat } from '../../components/chat/useChat.ts';
 import { IconButton } from '../../components/controls/IconButton.tsx';
 import { ChatTitle } from '../../components/message/ChatTitle.tsx';
 import type { ScreenProps } from '../../components/navigation/routes.ts';
+import { wayBack } from '../../components/navigation/wayBack.ts';
 
 interface Props {
   view: ChatView;
@@ -21,8 +22,7 @@ export function ChatHeader({ view, navigation }: Props) {
       return;
     }
     session.leaveWithoutAsking();
-    if (navigation.canGoBack()) navigation.goBack();
-    else navigation.replace('WelcomeScreen', {});
+    wayBack(navigation)();
   };
   return (
     <ChatTitle

@@ -1,10 +1,10 @@
-import { useEffect, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { ChatView } from '../../components/chat/ChatView.ts';
 import { useGlobalState } from '../../components/GlobalState.tsx';
 import { fulfilRequest } from '../../components/navigation/fulfilRequest.ts';
 import type { ScreenProps } from '../../components/navigation/routes.ts';
 import { useExitQuestion } from '../../components/navigation/useExitQuestion.ts';
-import { useTranslation } from '../../components/text/Translation.tsx';
+import { useTranslate } from '../../components/text/useTranslate.ts';
 import { ChatSession } from '../../services/chat/session/ChatSession.ts';
 import { look, type Seen } from '../../services/chat/session/seen.ts';
 
@@ -16,19 +16,19 @@ interface Reading {
 
 /** The session behind the screen, from its first moment to its last. */
 export function useChatView({ route, navigation }: ScreenProps<'ChatScreen'>, { seen, readAnew }: Reading): ChatView {
-  const { t } = useTranslation();
+  const translate = useTranslate();
   const { uiLanguage } = useGlobalState().globalState;
-  const [latest] = useState({ t, uiLanguage });
+  const language = useRef(uiLanguage);
   useEffect(() => {
-    Object.assign(latest, { t, uiLanguage });
-  }, [latest, t, uiLanguage]);
+    language.current = uiLanguage;
+  }, [uiLanguage]);
 
   const [view] = useState(() => {
     const opened = new ChatSession({
       params: route.params,
       seen,
-      translate: (text) => latest.t(text),
-      language: () => latest.uiLanguage,
+      translate,
+      language: () => language.current,
       onRequest: (request) => {
         const isReload =
           request.kind === 'replace' &&

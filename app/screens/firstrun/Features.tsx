@@ -26,7 +26,7 @@ export function Features({ useCase, state }: { useCase: UseCase; state: FirstRun
       <Part title="Enabled Features" aside={formatBytes(getTotalDownloadSize(useCase))}>
         <ListRow
           picture={<AppIcon source={model.image ?? 'models/default.webp'} size={ICON} />}
-          title={`${model.modelName} (LLM)`}
+          title={`${t(model.modelName)} (LLM)`}
           aside={formatBytes(model.modelDownloadSize)}
           text={`${t('By')} ${model.modelAuthor}`}
         >

@@ -71,7 +71,7 @@ const Line = memo(function Line({ view, entry, isNewest, isOldest }: Props) {
   );
 });
 
-/** Who has left the scene since then goes by his id. */
+/** Who has left the scene since then has lost his face, but not his name. */
 function lookOf(
   { chat }: SceneView,
   speakerId: string,
@@ -81,7 +81,7 @@ function lookOf(
   const { participants } = chat.params;
   const place = participants.findIndex(({ id }) => id === speakerId);
   const speaker = participants[place];
-  if (!speaker) return { charName: speakerId };
+  if (!speaker) return { charName: getFirstName(String(chat.store.getState().names[speakerId] ?? speakerId)) };
   return {
     charName: getFirstName(speaker.charCard.data.name),
     userImg: speaker.imageName,

@@ -38,7 +38,7 @@ const LANGUAGES = [
   { value: 'vi', label: '🇻🇳 Tiếng Việt' },
   { value: 'zh', label: '🇨🇳 简体中文' },
   { value: 'ja', label: '🇯🇵 日本語' },
-  { value: 'ko', label: '🇰🇷 한국인' },
+  { value: 'ko', label: '🇰🇷 한국어' },
 ] as const;
 
 export function InterfaceSection({ preferences }: { preferences: Preferences }) {

@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
+import { Button } from '../../components/controls/Button.tsx';
 import { IconButton } from '../../components/controls/IconButton.tsx';
 import { Press } from '../../components/controls/Press.tsx';
 import { SwitchRow } from '../../components/controls/SwitchRow.tsx';
@@ -13,7 +14,7 @@ import { useTranslation } from '../../components/text/Translation.tsx';
 import { colour, radius, space } from '../../components/theme/theme.ts';
 import { findApp } from '../../models/apps/VEYRA_APPS.ts';
 import { AVAILABLE_LANGUAGES } from '../../models/languages.ts';
-import type { ChatTranslation } from '../../services/voice/translation/ChatTranslation.ts';
+import { type ChatTranslation, pairsOf } from '../../services/voice/translation/ChatTranslation.ts';
 import type { PairModels } from '../../services/voice/translation/PairModels.ts';
 import { SelectLanguageModal } from './SelectLanguageModal.tsx';
 
@@ -23,7 +24,7 @@ const EXPLANATION =
 interface Props {
   chats: ChatTranslation;
   models: PairModels;
-  onDownload: (pair: string) => void;
+  onDownload: (pair: string) => Promise<void>;
 }
 
 /** The way of a translated chat: from the user's language over the model's to the one that he reads. */
@@ -79,12 +80,29 @@ export function ChatLanguages({ chats, models, onDownload }: Props) {
           </Press>
         </View>
       ) : null}
+      <Missing chats={chats} models={models} onDownload={onDownload} />
       <Hint>{t(EXPLANATION)}</Hint>
       {choosing ? (
         <SelectLanguageModal models={models} onSelect={select} onClose={() => setChoosing(undefined)} />
       ) : null}
     </Section>
   );
+}
+
+/** Without both translators no chat is translated. */
+function Missing({ chats, models, onDownload }: Props) {
+  const { t } = useTranslation();
+  const languages = useStore(chats.state, (state) => state.languages);
+  const downloaded = useStore(models.state, (state) => state.downloadedPairs);
+  const missing = languages && downloaded ? pairsOf(languages).filter((pair) => !downloaded.includes(pair)) : [];
+  const download = async () => {
+    for (const pair of missing) await onDownload(pair);
+  };
+  return missing.length ? (
+    <Button soft icon="ph:cloud-arrow-down-fill" onPress={() => void download()}>
+      {t('Download Model')}
+    </Button>
+  ) : null;
 }
 
 interface LinkProps extends Omit<Props, 'chats'> {

@@ -80,7 +80,7 @@ export function QuickActions({ text, onClose, onChat }: Props) {
           {TEMPLATES.map(([label, icon, action]) => (
             <ActionButton
               key={label}
-              label={label}
+              label={t(label)}
               picture={<Icon name={icon} size={28} color={colour.primary} />}
               onPress={() => startQAChat(action)}
             />
@@ -121,9 +121,9 @@ const ActionButton = ({
 }) => (
   <Press onPress={onPress} style={styles.action}>
     {picture}
-    <LocalisedText as="strong" style={styles.label}>
+    <Text as="strong" style={styles.label}>
       {label}
-    </LocalisedText>
+    </Text>
   </Press>
 );
 

@@ -1,7 +1,7 @@
 import { phone } from '../../../phone/ports/phone.ts';
 import { INTENT_MODEL_FILE } from '../../config/folders.ts';
 import type { AgentExecutionContext, OnAgentStatus, ToolResult } from '../chat/context/contextSources.ts';
-import { toolCallOf } from '../chat/session/replyMarks.ts';
+import { toolCallOf } from '../chat/turns/replyMarks.ts';
 import { tell } from '../utils/alerts.ts';
 import { messageOf } from '../utils/errors.ts';
 import { isRecord } from '../utils/values.ts';

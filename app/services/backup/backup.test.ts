@@ -1,7 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { phone } from '../../../phone/ports/phone.ts';
 import { DEFAULT_INFERENCE_SETTINGS } from '../../models/User.ts';
-import { addOpenChat } from '../chat/turns/openChats.ts';
 import { Database } from '../database/Database.ts';
 import { UserService } from '../settings/UserService.ts';
 import { ENABLED_APPS_SETTING, UserSettingKey } from '../settings/UserSettingKey.ts';
@@ -9,6 +8,7 @@ import { UserSettingsService } from '../settings/UserSettingsService.ts';
 import { makeStartFolders } from '../startup/storageFolders.ts';
 import { finishCutOffRestore } from './atStart.ts';
 import { finishRestore } from './finishRestore.ts';
+import { addOpenWork } from './openWork.ts';
 import { WAITING } from './places.ts';
 import { restoreBackup } from './restoreBackup.ts';
 
@@ -148,7 +148,7 @@ test('a backup puts one installation in the place of another', async () => {
   await backUp();
   await becomeAnother();
   const close = vi.fn(async () => {});
-  const stop = addOpenChat(close);
+  const stop = addOpenWork(close);
   await restoreBackup(PICKED, quiet, quiet);
   stop();
   await expectTheFirst();

@@ -1,10 +1,10 @@
 import { phone } from '../../../phone/ports/phone.ts';
 import type { Path } from '../../../phone/ports/places.ts';
-import { closeAllChats } from '../chat/turns/openChats.ts';
 import { Database } from '../database/Database.ts';
 import { discard } from './discard.ts';
 import { finishRestore } from './finishRestore.ts';
 import { oneAtATime } from './oneAtATime.ts';
+import { closeOpenWork } from './openWork.ts';
 import { DATABASE_FILE, LIVE2D, OWN_FOLDERS, PICKED_ARCHIVE, SHARED_FOLDERS, UNZIPPED, WAITING } from './places.ts';
 import { checkSettingsFiles } from './settingsFiles.ts';
 
@@ -34,7 +34,7 @@ async function restore(archive: Path, progress: Progress, onWriting: () => void)
       await phone.files.move(UNZIPPED, WAITING);
       onWriting();
       // A reply that still grows would be written over a restored message.
-      await closeAllChats();
+      await closeOpenWork();
       progress('Restoring database...');
     });
     await finishRestore(progress);

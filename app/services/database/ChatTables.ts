@@ -165,9 +165,9 @@ export class ChatTables extends Repository {
     return (await this.row('SELECT 1 FROM ChatHistory WHERE ImgPath = ? LIMIT 1', imgPath)) !== null;
   }
 
-  /** Only its picture: `rowsAffected` is 0 when the message is gone. */
-  setChatPicture(id: number, imgPath: string): Promise<ResultSet[]> {
-    return this.run(update('ChatHistory', id, toValues({ imgPath: MESSAGE.imgPath }, { imgPath })));
+  /** Only its picture: `rowsAffected` is 0 when the message is gone. After a restore its id may be another chat's. */
+  setChatPicture(sessionId: string, id: number, imgPath: string): Promise<ResultSet[]> {
+    return this.write('UPDATE ChatHistory SET ImgPath = ? WHERE Id = ? AND SessionId = ?', imgPath, id, sessionId);
   }
 
   /** A new message in the place of an old one. The last result's `insertId` is its id. */

@@ -56,7 +56,7 @@ export function sessionEntry(chat: ListedChat, character?: Character, scene?: Ro
 /** Also without thoughts that were cut short. */
 const withoutThoughts = (message: string) => message.replace(/<think>[\s\S]*?(<\/think>|$)/gi, '').trim();
 
-function readMetaData(text: string | null): DrawerEntry['metaData'] {
+export function readMetaData(text: string | null): DrawerEntry['metaData'] {
   try {
     return text ? JSON.parse(text) : null;
   } catch {

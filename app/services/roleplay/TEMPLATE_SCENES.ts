@@ -1,13 +1,14 @@
 import type { RoleplayScene } from '../database/RoleplaySceneTable.ts';
+import { TEMPLATE_PICTURES } from './scenePictures.ts';
 
 /** Its pictures come with the app. */
 const template = (id: number, name: string, picture: string, description: string): RoleplayScene => ({
   id,
   name,
   description,
-  image: `scenes/${picture}.jpg`,
-  backgroundImage: `scenes/${picture}_bg.jpg`,
-  chatBackgroundImage: `scenes/${picture}_chatbg.jpg`,
+  image: `${TEMPLATE_PICTURES}${picture}.jpg`,
+  backgroundImage: `${TEMPLATE_PICTURES}${picture}_bg.jpg`,
+  chatBackgroundImage: `${TEMPLATE_PICTURES}${picture}_chatbg.jpg`,
   interactivity: null,
   participants: null,
   attachedLorebookIds: null,

@@ -141,7 +141,12 @@ test('a save waits until all is read, and a template stays what it is', async ()
   for (const id of ['ryu', 'hana', 'ryu']) editor.addCharacter(id);
   await editor.saveScene();
   const scene = await onlyScene();
-  expect(scene).toMatchObject({ name: 'The Light', participants: 'ryu,hana', chatBackgroundImage: null, basicMode: 0 });
+  expect(scene).toMatchObject({ name: 'The Light', participants: 'ryu,hana', basicMode: 0 });
+  for (const picture of ['image', 'backgroundImage', 'chatBackgroundImage'] as const) {
+    const copy = `/documents/${scene[picture]}`;
+    expect(await phone.files.readBytes(copy)).toEqual(await phone.files.readAsset(light?.[picture] ?? ''));
+    await phone.files.delete(copy);
+  }
 
   const again = new SceneEditor({ inputScene: withAddresses(scene), onEnd: () => {} });
   void again.open();

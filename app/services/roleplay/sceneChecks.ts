@@ -1,5 +1,5 @@
 import type { SceneCharacterInput } from '../database/RoleplaySceneTable.ts';
-import { isVisible } from '../utils/text.ts';
+import { isVisible, writtenLength } from '../utils/text.ts';
 
 type Translate = (text: string) => string;
 
@@ -9,7 +9,7 @@ const SHORTEST_SCENE = 10;
 const SHORTEST_CHARACTER = 3;
 export const FEWEST_CHARACTERS = 2;
 
-const isTooShort = (text: string, length: number) => text.length < length || !isVisible(text);
+const isTooShort = (text: string, length: number) => writtenLength(text) < length || !isVisible(text);
 
 /** What is wrong with a scene's name, or null. */
 export function sceneNameProblem(name: string): string | null {

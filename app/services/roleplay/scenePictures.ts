@@ -4,6 +4,8 @@ import type { RoleplayScene } from '../database/RoleplaySceneTable.ts';
 import { getExtension } from '../utils/paths.ts';
 
 export const DEFAULT_BACKGROUND = 'default_character_bg.jpg';
+/** Among the app's own pictures, those of its templates. */
+export const TEMPLATE_PICTURES = 'scenes/';
 
 const STORED = `file://${DOCUMENTS}/`;
 
@@ -26,13 +28,15 @@ const FILE_NAMES = {
 
 export type ScenePicture = keyof typeof FILE_NAMES;
 
-/** The picture's path below the documents, where it is copied to unless it lies there. Null for one of the app's own. */
+/** The picture's path below the documents, where it is copied to unless it lies there. Null for one that stands in. */
 export async function storePicture(address: string | null, picture: ScenePicture): Promise<string | null> {
-  if (!address?.startsWith('file://')) return null;
+  const isTemplates = address?.startsWith(TEMPLATE_PICTURES);
+  if (!address || !(isTemplates || address.startsWith('file://'))) return null;
   if (address.startsWith(STORED)) return address.slice(STORED.length);
   const ending = getExtension(address);
   const name = `@sc_${crypto.randomUUID()}-${FILE_NAMES[picture]}.${/^[a-z\d]+$/i.test(ending) ? ending : 'jpg'}`;
   const path = `${USER_CHARACTER_LOCAL_FILE_FOLDER}/${name}`;
-  await phone.files.copy(address, `${DOCUMENTS}/${path}`);
+  if (isTemplates) await phone.files.copyAsset(address, `${DOCUMENTS}/${path}`);
+  else await phone.files.copy(address, `${DOCUMENTS}/${path}`);
   return path;
 }

@@ -5,6 +5,7 @@ export const WALLPAPER_FOLDER = `${APP_DATA_PATH}/wallpaper`;
 
 /** Address of the picture or video that the user has put behind his chats. */
 export async function findWallpaper(): Promise<string | undefined> {
+  if (!(await phone.files.exists(WALLPAPER_FOLDER))) return undefined;
   const [first] = await phone.files.list(WALLPAPER_FOLDER);
   return first && `file://${first.path}`;
 }

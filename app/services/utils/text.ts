@@ -90,3 +90,7 @@ export function getLastFewChatHistoriesAsString(history: { message: string }[]):
     .map(({ message }) => message.toLowerCase())
     .join('\n');
 }
+
+/** In letters: a sign that stands for a whole syllable or word counts as three. */
+export const writtenLength = (text: string): number =>
+  text.replace(/[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Hangul}]/gu, '...').length;

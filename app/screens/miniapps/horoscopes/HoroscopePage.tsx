@@ -1,11 +1,11 @@
 import { ScrollView, StyleSheet, View } from 'react-native';
 import { Button } from '../../../components/controls/Button.tsx';
 import { SwitchRow } from '../../../components/controls/SwitchRow.tsx';
-import { useGlobalState } from '../../../components/GlobalState.tsx';
 import { AppImage } from '../../../components/pictures/AppImage.tsx';
 import { Text } from '../../../components/text/Text.tsx';
 import { useTranslation } from '../../../components/text/Translation.tsx';
 import { colour, onPicture, radius, space } from '../../../components/theme/theme.ts';
+import { interfaceLanguage } from '../../../i18n/translation.ts';
 import { type Horoscope, ownPictureOf, pictureOf, titleOf } from '../../../services/horoscopes/Horoscope.ts';
 
 interface Props {
@@ -18,7 +18,6 @@ interface Props {
 /** One sign: its moon stands over the valley. */
 export function HoroscopePage({ page, notifies, onNotify, onChat }: Props) {
   const { t } = useTranslation();
-  const { uiLanguage } = useGlobalState().globalState;
   return (
     <ScrollView contentContainerStyle={styles.page}>
       <AppImage source={pictureOf(page)} fallback={ownPictureOf(page)} style={styles.sign} />
@@ -26,7 +25,7 @@ export function HoroscopePage({ page, notifies, onNotify, onChat }: Props) {
         {t(titleOf(page))}
       </Text>
       <Text as="note" style={onPicture}>
-        {new Date().toLocaleDateString(uiLanguage, { dateStyle: 'full' })}
+        {new Date().toLocaleDateString(interfaceLanguage(), { dateStyle: 'full' })}
       </Text>
       <Text as="chat" style={[onPicture, styles.text]}>
         {page.horoscope}

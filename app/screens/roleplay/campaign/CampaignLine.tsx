@@ -10,7 +10,7 @@ interface Props {
   /** Null for the line that is being written: it follows by itself. */
   entry: ChatMessage | null;
   /** It shows what can be done with it. */
-  isNewest?: boolean;
+  isNewest: boolean;
 }
 
 /** What one at the table says. */

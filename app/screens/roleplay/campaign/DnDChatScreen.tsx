@@ -1,11 +1,13 @@
-import { useEffect, useMemo, useRef, useState } from 'react';
+import { useCallback, useEffect, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
+import { useShallow } from 'zustand/react/shallow';
+import { useProgress } from '../../../components/chat/useLoading.ts';
 import { Composer, ComposerCover } from '../../../components/controls/Composer.tsx';
 import { Screen } from '../../../components/layout/Screen.tsx';
+import { ChatLines } from '../../../components/message/ChatLines.tsx';
 import { ChatTitle } from '../../../components/message/ChatTitle.tsx';
 import { PerformanceBox } from '../../../components/message/PerformanceBox.tsx';
-import { Talk, type TalkHandle } from '../../../components/message/Talk.web.tsx';
 import { disableDrawerOnEntry } from '../../../components/navigation/drawer.ts';
 import { fulfilRequest } from '../../../components/navigation/fulfilRequest.ts';
 import type { ScreenProps } from '../../../components/navigation/routes.ts';
@@ -18,6 +20,7 @@ import { useTranslate } from '../../../components/text/useTranslate.ts';
 import { eveningSky, space } from '../../../components/theme/theme.ts';
 import { CampaignChat } from '../../../services/chat/campaign/CampaignChat.ts';
 import { USER } from '../../../services/chat/campaign/seenBy.ts';
+import type { ChatMessage } from '../../../services/chat/turns/ChatState.ts';
 import { CampaignLine } from './CampaignLine.tsx';
 
 /** A tabletop adventure: the model is the game master, and everybody but the user's own character. */
@@ -59,30 +62,31 @@ interface Props {
 }
 
 function Game({ game }: Props) {
-  const talk = useRef<TalkHandle>(null);
-  const entries = useStore(game.store, (state) => state.entries);
-  const growing = useStore(game.store, (state) => state.streaming?.key);
-  useEffect(() => {
-    if (growing) talk.current?.scrollToNewest(true);
-  }, [growing]);
-  const lines = useMemo(() => {
-    const done = entries.map((entry, at) => (
-      <CampaignLine key={entry.key} game={game} entry={entry} isNewest={at === 0 && entries.length > 1 && !growing} />
-    ));
-    return growing ? [...done.reverse(), <CampaignLine key={growing} game={game} entry={null} />] : done.reverse();
-  }, [entries, growing, game]);
-  return <Talk ref={talk} messages={lines} busy={Boolean(growing)} />;
+  const hasBegun = useStore(game.store, ({ entries }) => entries.length > 1);
+  const row = useCallback(
+    (key: string, entry: ChatMessage | null, isNewest: boolean) => (
+      <CampaignLine key={key} game={game} entry={entry} isNewest={isNewest && hasBegun} />
+    ),
+    [game, hasBegun],
+  );
+  return <ChatLines chat={game} row={row} />;
 }
-
-/** The bar reaches the end a little before the model is ready. */
-const BAR = 1.1;
 
 function Words({ game }: Props) {
   const { t } = useTranslation();
-  const { phase, inputText, enterKeySends, speakerId, doing, loadProgress, loadEstimate } = useStore(game.store);
+  const { phase, inputText, enterKeySends, speakerId, doing } = useStore(
+    game.store,
+    useShallow((state) => ({
+      phase: state.phase,
+      inputText: state.inputText,
+      enterKeySends: state.enterKeySends,
+      speakerId: state.speakerId,
+      doing: state.doing,
+    })),
+  );
+  const { share, left } = useProgress(game.store);
   const isWaiting = phase !== "user's turn";
   const speaker = game.participants.find(({ id }) => id === (doing === 'DM replying' ? USER : speakerId));
-  const left = loadEstimate > 0 ? ` ${t('(ETA {{seconds}}s)', { seconds: loadEstimate })}` : '';
   return (
     <Composer
       value={inputText}
@@ -93,7 +97,7 @@ function Words({ game }: Props) {
       busy={isWaiting}
       cover={
         isWaiting ? (
-          <ComposerCover share={loadProgress * BAR} detail={`(${t(doing)})`}>
+          <ComposerCover share={share} detail={`(${t(doing)})`}>
             {`${t("{{name}}'s turn...", { name: speaker?.name ?? '' })}${left}`}
           </ComposerCover>
         ) : null

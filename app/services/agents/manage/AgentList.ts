@@ -1,12 +1,14 @@
 import { createStore } from 'zustand/vanilla';
 import { phone } from '../../../../phone/ports/phone.ts';
 import { TEMPORARY } from '../../../config/folders.ts';
+import { t } from '../../../i18n/translation.ts';
 import { showAndStore } from '../../settings/showAndStore.ts';
 import { isConfirmed, tell, tellError } from '../../utils/alerts.ts';
 import { messageOf } from '../../utils/errors.ts';
 import type { AgentData } from '../AgentData.ts';
 import { agentFileName, deleteAgentData, loadAgentData, loadAllAgentsData, saveAgentData } from '../agentFiles.ts';
 import { blankTokens, dropMarkers, revealTokens } from '../mcp/tokens.ts';
+import { agentTexts } from '../templates/agentTexts.ts';
 
 interface AgentListState {
   agents: readonly AgentData[];
@@ -101,10 +103,10 @@ export class AgentList {
   }
 }
 
-/** By name or description, whatever the letter case. */
+/** By name or description as the list shows them, whatever the letter case. */
 export function findAgents(agents: readonly AgentData[], search: string): readonly AgentData[] {
   const wanted = search.toLowerCase();
-  return agents.filter(({ name, description }) =>
-    [name, description].some((text) => text.toLowerCase().includes(wanted)),
+  return agents.filter((agent) =>
+    Object.values(agentTexts(agent, t)).some((text) => text.toLowerCase().includes(wanted)),
   );
 }

@@ -42,7 +42,7 @@ const EXAMPLE_TOOL = {
   inputSchema: {},
 };
 
-const KINDS: Record<string, { emoji: string; name: string; data: AgentTriggerData }> = {
+const KINDS = {
   [AgentTriggerType.ON_INTENT]: { emoji: '🎯', name: 'Intent', data: { intent: 'news_query' } },
   [AgentTriggerType.ON_REGEX]: { emoji: '*️⃣', name: 'Regex', data: { regex: '.', trigger_on_output: false } },
   [AgentTriggerType.ON_PHRASE]: { emoji: '🔤', name: 'Phrase', data: { phrase: '' } },
@@ -54,11 +54,10 @@ const KINDS: Record<string, { emoji: string; name: string; data: AgentTriggerDat
   },
   [AgentTriggerType.ON_VEYRA_TOOL]: { emoji: '🧩', name: 'Veyra Tool Trigger', data: { tool_id: 'create-note' } },
   [AgentTriggerType.ON_VOICE_MODE]: { emoji: '🎤', name: 'Is Voice Mode', data: {} },
-};
+  unknown: { emoji: '❓', name: 'Unknown', data: {} },
+} satisfies Record<AgentTriggerType | 'unknown', { emoji: string; name: string; data: AgentTriggerData }>;
 
-const UNKNOWN = { emoji: '❓', name: 'Unknown', data: {} };
-
-const kindOf = (type: string) => ownValue(KINDS, type) ?? UNKNOWN;
+const kindOf = (type: string) => ownValue(KINDS, type) ?? KINDS.unknown;
 
 export const getTriggerEmoji = (type: string): string => kindOf(type).emoji;
 export const getTriggerName = (type: string): string => kindOf(type).name;

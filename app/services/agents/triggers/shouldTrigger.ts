@@ -1,5 +1,5 @@
 import type { AgentExecutionContext } from '../../chat/context/contextSources.ts';
-import { toolCallOf } from '../../chat/session/replyMarks.ts';
+import { toolCallOf } from '../../chat/turns/replyMarks.ts';
 import { createRegexFromString } from '../../utils/language.ts';
 import { matchForeignPattern } from '../../utils/patterns/foreignPatterns.ts';
 import { isRecord } from '../../utils/values.ts';

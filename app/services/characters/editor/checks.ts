@@ -1,15 +1,15 @@
-import { isVisible } from '../../utils/text.ts';
+import { isVisible, writtenLength } from '../../utils/text.ts';
 
 /** What is wrong with a name, or null. */
 export function nameProblem(name: string): string | null {
   if (name.toLowerCase() === 'user') return 'Character cannot be named User';
-  if (name.length < 3 || !isVisible(name)) return 'Character name must be at least 3 characters';
+  if (writtenLength(name) < 3 || !isVisible(name)) return 'Character name must be at least 3 characters';
   if (name.length > 100) return 'Character name must be at less than 100 characters';
   return null;
 }
 
 export function descriptionProblem(description: string): string | null {
-  return description.length < 10 || !isVisible(description)
+  return writtenLength(description) < 10 || !isVisible(description)
     ? 'Character description must be at least 10 characters'
     : null;
 }

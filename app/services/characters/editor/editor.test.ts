@@ -60,6 +60,7 @@ test.each([
   ['Al', 'Character name must be at least 3 characters'],
   [' \u200b\u200b\u200b', 'Character name must be at least 3 characters'],
   ['Ada', null],
+  ['花子', null],
   ['a'.repeat(100), null],
   ['a'.repeat(101), 'Character name must be at less than 100 characters'],
 ])('the name %s: %s', (name, problem) => expect(nameProblem(name)).toBe(problem));

@@ -2,10 +2,7 @@ import type { StoreApi } from 'zustand/vanilla';
 import { EVENT_REFRESH_CHARACTERS } from '../../../config/channels.ts';
 import { DEFAULT_INFERENCE_SETTINGS } from '../../../models/User.ts';
 import { deviceEvents } from '../../deviceEvents.ts';
-import { NotificationService } from '../../notifications/NotificationService.ts';
 import { plainCharacter } from '../../roleplay/plainCharacter.ts';
-import { UserPreferences } from '../../settings/UserPreferences.ts';
-import { UserSettingKey } from '../../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../../settings/UserSettingsService.ts';
 import { TaskMgrService } from '../../tasks/TaskMgrService.ts';
 import { messageOf } from '../../utils/errors.ts';
@@ -14,6 +11,7 @@ import type { ChatStart } from '../replies/startREPL.ts';
 import { ChatCore, type ChatCoreOptions } from '../turns/ChatCore.ts';
 import { ChatEngine } from '../turns/ChatEngine.ts';
 import { type ChatState, NEW_CHAT } from '../turns/ChatState.ts';
+import { applyHabits, followPreferences, readPreferences } from '../turns/preferences.ts';
 import { WhileOpen } from '../turns/WhileOpen.ts';
 import type { Campaign } from './Campaign.ts';
 import {
@@ -29,7 +27,6 @@ import {
 
 export interface CampaignState extends ChatState {
   inputText: string;
-  enterKeySends: boolean;
   /** Who speaks, or may. */
   speakerId: number;
   /** What the model does in the meantime. */
@@ -39,7 +36,6 @@ export interface CampaignState extends ChatState {
 const START: CampaignState = {
   ...NEW_CHAT,
   inputText: '',
-  enterKeySends: true,
   speakerId: USER,
   doing: 'Loading model',
 };
@@ -81,8 +77,8 @@ export class CampaignChat {
     const { core } = this;
     this.whileOpen.begin(() => this.close());
     this.whileOpen.add(TaskMgrService.pauseBackgroundTasks());
-    core.haptics = await UserSettingsService.getSetting(UserSettingKey.CHAT_HAPTICS);
-    core.set({ enterKeySends: await UserPreferences.getEnterKeyToSendMsg() });
+    this.whileOpen.add(followPreferences((changed) => applyHabits(core, changed)));
+    applyHabits(core, await readPreferences());
     await this.engine.startRepl();
     if (core.state.engineError !== null) this.giveUp();
   }
@@ -167,7 +163,7 @@ export class CampaignChat {
 
   private hearLoaded(): void {
     const { phase } = this.core.state;
-    if (phase === "user's turn") this.passControlToUser();
+    if (phase === "user's turn") this.core.passTurnToUser();
     else this.core.set({ doing: 'Thinking' });
   }
 
@@ -201,7 +197,7 @@ export class CampaignChat {
   private async startTurn(): Promise<void> {
     const { speakerId } = this.core.state;
     // The engine that has just spoken as game master goes on as such.
-    if (speakerId === USER) return this.passControlToUser();
+    if (speakerId === USER) return this.core.passTurnToUser();
     if (!this.look(speakerId).unanswered) {
       this.passOn();
       return this.startTurn();
@@ -209,13 +205,6 @@ export class CampaignChat {
     this.engine.unloadChat();
     this.core.set({ doing: 'Loading model', loadProgress: 0, loadEstimate: -1 });
     return this.ask();
-  }
-
-  private passControlToUser(): void {
-    const { core } = this;
-    core.move('turn over');
-    if (!core.isInForeground) NotificationService.notifyVeyraCompletedResponse().catch(console.warn);
-    core.vibrate('turn');
   }
 
   /** The game goes on with the user. What nobody has begun to answer goes back to where it was typed. */

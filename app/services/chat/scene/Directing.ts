@@ -1,4 +1,3 @@
-import { NotificationService } from '../../notifications/NotificationService.ts';
 import { isVisible } from '../../utils/text.ts';
 import type { ChatEngine } from '../turns/ChatEngine.ts';
 import { isModelsTurn } from '../turns/ChatPhase.ts';
@@ -42,7 +41,7 @@ export class Directing {
     if (phase !== "user's turn") return;
     // It has read all that is stored.
     this.markAsSent(entries.filter(({ unsent }) => unsent));
-    this.passControlToUser();
+    this.core.passTurnToUser();
   }
 
   hearPiece(reply: string): void {
@@ -76,7 +75,7 @@ export class Directing {
       void this.saver.saveNow(line);
     }
     this.voices.endLine();
-    this.passControlToUser();
+    core.passTurnToUser();
   }
 
   private async addLine(text: string, speakerId: string): Promise<void> {
@@ -140,12 +139,5 @@ export class Directing {
 
   private markAsSent(lines: readonly ChatMessage[]): void {
     for (const { key } of lines) this.core.change(key, { unsent: false });
-  }
-
-  private passControlToUser(): void {
-    const { core } = this;
-    core.move('turn over');
-    if (!core.isInForeground) NotificationService.notifyVeyraCompletedResponse().catch(console.warn);
-    core.vibrate('turn');
   }
 }

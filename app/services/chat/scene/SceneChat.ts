@@ -14,12 +14,12 @@ import type { ChatMessage } from '../turns/ChatState.ts';
 import { Draft } from '../turns/Draft.ts';
 import { MessageSaver } from '../turns/MessageSaver.ts';
 import { loadOlder } from '../turns/olderMessages.ts';
-import { followPreferences } from '../turns/preferences.ts';
+import { applyHabits, followPreferences } from '../turns/preferences.ts';
 import { renameChat } from '../turns/renameChat.ts';
 import { shareReplLog } from '../turns/shareReplLog.ts';
 import { WhileOpen } from '../turns/WhileOpen.ts';
 import { Directing } from './Directing.ts';
-import { applyPreferences, openScene } from './openScene.ts';
+import { openScene } from './openScene.ts';
 import { prepareScene } from './prepareScene.ts';
 import { SceneCore } from './SceneCore.ts';
 import type { SceneState } from './SceneState.ts';
@@ -68,15 +68,12 @@ export class SceneChat {
   /** Call `close` when the screen goes away. */
   async open(): Promise<void> {
     const { core, whileOpen } = this;
-    whileOpen.begin(() => this.close());
-    whileOpen.add(TaskMgrService.pauseBackgroundTasks());
-    whileOpen.add(followPreferences((changed) => applyPreferences(core, changed)));
-    whileOpen.add(
-      phone.appState.on('change', (state) => {
-        // The page may be gone without another word.
-        if (state !== 'active') void this.save();
-      }),
+    whileOpen.begin(
+      () => this.close(),
+      () => this.save(),
     );
+    whileOpen.add(TaskMgrService.pauseBackgroundTasks());
+    whileOpen.add(followPreferences((changed) => applyHabits(core, changed)));
     await this.start();
   }
 
@@ -221,9 +218,11 @@ export class SceneChat {
 
   /** The engine reads the scene again after a change in what it knows. */
   private async learnAnew({ unsent }: ChatMessage): Promise<void> {
+    const { core } = this;
     if (unsent) return;
-    this.core.move('engine changed');
-    this.core.set({ loadProgress: 0, loadEstimate: -1 });
+    if (isModelsTurn(core.state.phase)) await core.untilUsersTurn();
+    core.move('engine changed');
+    core.set({ loadProgress: 0, loadEstimate: -1 });
     await this.engine.startRepl();
   }
 

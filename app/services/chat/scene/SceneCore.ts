@@ -28,11 +28,10 @@ export class SceneCore extends ChatCore<SceneState> {
 const initialState = ({ sceneName, background }: GroupChatScreenParams): SceneState => ({
   ...NEW_CHAT,
   chatName: sceneName,
+  names: {},
   background,
   backgroundVideo: null,
   inputText: '',
   speakerId: NARRATOR_PARTICIPANT.id,
   speaksResponses: false,
-  enterKeySends: true,
-  keepScrollAtBottom: true,
 });

@@ -2,6 +2,8 @@ import type { ChatState } from '../turns/ChatState.ts';
 
 export interface SceneState extends ChatState {
   chatName: string;
+  /** Of all who have ever played in this chat, by id. */
+  names: Readonly<Record<string, unknown>>;
   /** Asset name or address of a picture. */
   background: string;
   /** Address of a video that plays over the background. */
@@ -10,6 +12,4 @@ export interface SceneState extends ChatState {
   /** Who says what is written next, or is asked for a line. */
   speakerId: string;
   speaksResponses: boolean;
-  enterKeySends: boolean;
-  keepScrollAtBottom: boolean;
 }

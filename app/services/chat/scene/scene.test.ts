@@ -114,6 +114,14 @@ test('the user directs, and the scene stands there when it opens again', async (
   expect(again.state()).toMatchObject({ chatName: 'Last inn', inputText: 'Half a thou' });
 });
 
+test('who has left the scene is still known by name in its chats', async () => {
+  const params = await writeTavern();
+  const [anna, boris] = idsOf(params);
+  await (await open(params)).chat.close();
+  const { state } = await open({ ...params, participants: params.participants.slice(0, 1) });
+  expect(state().names).toMatchObject({ [anna]: 'Anna', [boris]: 'Boris' });
+});
+
 test('of 2,000 lines the newest show at once, and a further one costs no more than in a short scene', async () => {
   const params = await writeTavern();
   const speakers = [...idsOf(params), 'narrator'];

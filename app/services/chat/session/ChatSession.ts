@@ -1,5 +1,4 @@
 import type { StoreApi } from 'zustand/vanilla';
-import { phone } from '../../../../phone/ports/phone.ts';
 import { EVENT_REFRESH_CHAT_HISTORY } from '../../../config/channels.ts';
 import type { InferenceSettings } from '../../../models/User.ts';
 import type { QuickAction } from '../../database/QuickActionTable.ts';
@@ -98,15 +97,12 @@ export class ChatSession {
 
   async open(): Promise<void> {
     const { core } = this;
-    this.whileOpen.begin(() => this.close());
+    this.whileOpen.begin(
+      () => this.close(),
+      () => this.save(),
+    );
     if (core.rules.takesFloor) core.helpers.takeFloor();
     this.whileOpen.add(followPreferences((changed) => applyPreferences(core, changed)));
-    this.whileOpen.add(
-      phone.appState.on('change', (state) => {
-        // The page may be gone without another word.
-        if (state !== 'active') this.save();
-      }),
-    );
     this.whileOpen.add(
       deviceEvents.on(EVENT_REFRESH_CHAT_HISTORY, () => {
         this.hearHistoryChange().catch(console.warn);
@@ -346,15 +342,18 @@ export class ChatSession {
     // It knows the whole conversation now.
     for (const { key, unsent } of core.state.entries) if (unsent) core.change(key, { unsent: false });
     if (core.state.phase === "user's turn") this.turnTaking.passControlToUser({ hasReplied: false });
-    if (core.rules.beginsTalking) this.beginTalking();
+    if (!this.hasBegunTalking) this.beginTalking();
+    this.hasBegunTalking = true;
   }
 
-  /** Once, and never over what the user is about to send. */
+  /** A chat that is read anew goes on as it was. Nothing begins by itself over what the user is about to send. */
   private beginTalking(): void {
+    const { seen } = this.options;
     const { inputText, attachedImage, entries } = this.core.state;
-    if (this.hasBegunTalking) return;
-    this.hasBegunTalking = true;
-    if (!isVisible(inputText) && !attachedImage && !entries.length) this.talk((voice) => voice.startByItself());
+    if (seen?.voice?.isOn || seen?.voice?.speaksResponses) this.talk((voice) => voice.goOn());
+    else if (!seen && this.rules.beginsTalking && !isVisible(inputText) && !attachedImage && !entries.length) {
+      this.talk((voice) => voice.startByItself());
+    }
   }
 
   private async save(): Promise<void> {

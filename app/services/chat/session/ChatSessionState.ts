@@ -45,7 +45,6 @@ export interface ChatSessionState extends ChatState {
   attachedFile: AttachedFile | null;
   /** For the next reply only; "" for none. */
   instruction: string;
-  enterKeySends: boolean;
   quickPrompts: readonly QuickAction[];
 
   /** Not empty while the user must choose an engine: `selectInferenceSettings` takes one of these. */
@@ -89,5 +88,4 @@ export interface ChatSessionState extends ChatState {
 
   enabledApps: readonly MiniAppName[];
   defaultCharacterId: string;
-  keepScrollAtBottom: boolean;
 }

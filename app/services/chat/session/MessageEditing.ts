@@ -43,8 +43,12 @@ export class MessageEditing {
       await draft.flush();
       await draft.putInFront(taken, await draft.read());
       await this.saver.delete(entry);
-      const { inputText, attachedFile } = core.state;
-      core.set({ inputText: joinTexts(taken.text, inputText), attachedFile: attachedFile ?? file });
+      const { inputText, attachedImage, attachedFile } = core.state;
+      core.set({
+        inputText: joinTexts(taken.text, inputText),
+        attachedImage: attachedImage ?? taken.image,
+        attachedFile: attachedFile ?? file,
+      });
     }
     await this.reloadPage();
   }

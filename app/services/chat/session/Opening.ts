@@ -3,7 +3,6 @@ import type { InferenceSettings } from '../../../models/User.ts';
 import type { ChatHistoryEntry, ChatHistoryGroup } from '../../database/ChatTables.ts';
 import type { Database } from '../../database/Database.ts';
 import type { QuickAction } from '../../database/QuickActionTable.ts';
-import { findWallpaper } from '../../settings/findWallpaper.ts';
 import { UserSettingsService } from '../../settings/UserSettingsService.ts';
 import { messageOf } from '../../utils/errors.ts';
 import { areObjectsEqual } from '../../utils/values.ts';
@@ -11,7 +10,7 @@ import { buildCharacterPrompt, buildUserDescription } from '../prompts/promptTex
 import type { ChatEngine } from '../turns/ChatEngine.ts';
 import { type AttachedFile, type Draft, joinTexts } from '../turns/Draft.ts';
 import { PAGE_SIZE } from '../turns/olderMessages.ts';
-import { hasOwnLook } from '../turns/preferences.ts';
+import { showWallpaper } from '../turns/preferences.ts';
 import { applyPreferences } from './applyPreferences.ts';
 import { unsentOf } from './chatImages.ts';
 import { setBackground } from './expressions.ts';
@@ -88,7 +87,7 @@ export class Opening {
       defaultCharacterId,
     });
     setBackground(core, core.params.character.chatBackgroundImage);
-    if (hasOwnLook(preferences)) this.showWallpaper();
+    showWallpaper(preferences, (address) => setBackground(core, address));
     await this.fillField(database, unanswered, unsent);
   }
 
@@ -150,14 +149,5 @@ export class Opening {
       instructions: null,
       characterId: character.id,
     }));
-  }
-
-  private showWallpaper(): void {
-    findWallpaper().then(
-      (address) => {
-        if (address) setBackground(this.core, address);
-      },
-      (error) => console.warn('The wallpaper was not found:', error),
-    );
   }
 }

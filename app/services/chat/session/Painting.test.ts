@@ -2,9 +2,13 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { phone } from '../../../../phone/ports/phone.ts';
 import { alerts, asked, newChat, open, replied, say, server, texts, until } from '../../../../tests/support/chats.ts';
 import { standIn } from '../../../../tests/support/standIn.ts';
+import { USER_CHAT_IMAGE_LOCAL_FILE_FOLDER } from '../../../config/folders.ts';
 import { VEYRA } from '../../../models/characters/CHARACTERS.ts';
 import type { SDModel } from '../../../models/SDModels.ts';
+import { Database } from '../../database/Database.ts';
 import type { SDSettings } from '../../imagegen/SDSettings.ts';
+import { UserSettingsService } from '../../settings/UserSettingsService.ts';
+import type { ChatAgents } from '../../subsystems.ts';
 import type { ChatScreenParams } from '../ChatScreenParams.ts';
 import type { ChatSession } from './ChatSession.ts';
 import { chatImageAddress } from './chatImages.ts';
@@ -47,6 +51,23 @@ async function askForPicture(session: ChatSession): Promise<void> {
   await painted();
 }
 
+test('nothing is painted of a reply that is stopped while agents look at it', async () => {
+  vi.spyOn(UserSettingsService, 'getEnabledApps').mockResolvedValue(['AgentsAppScreen']);
+  let look = () => {};
+  const run: ChatAgents['run'] = async (_text, { is_output }) =>
+    is_output ? new Promise((resolve) => (look = () => resolve([]))) : [];
+  const agents = { getSystemPrompt: () => '', getGrammar: () => null, run: vi.fn(run), dispose() {} };
+  standIn({ AgentsService: { createInstance: async () => agents } });
+  const [session] = await openPainter();
+  server.willAnswer('Look: <stable_diffusion_prompt>a boat</stable_diffusion_prompt>');
+  await session.sendMessage('Paint');
+  await vi.waitFor(() => expect(agents.run).toHaveBeenCalledTimes(2));
+  await session.stopGenerating();
+  look();
+  await replied(session);
+  expect([texts(session).length, generateImage.mock.calls]).toEqual([2, []]);
+});
+
 test('a picture that the reply describes comes with it, and the engine is back', async () => {
   const [session] = await openPainter();
   await askForPicture(session);
@@ -86,6 +107,21 @@ test('a picture that is finished after the chat was left stands with its message
   expect(await picturesOf(again)).toEqual([true, null]);
   expect(texts(again)[1]).toMatch(/^Look/);
   expect([session.store.getState().phase, server.requests.length]).toEqual(['closed', length]);
+});
+
+test('a picture that is finished after a restore stands with no message of the restored chats', async () => {
+  const [session, { sessionId }] = await openPainter();
+  await askForPicture(session);
+  await session.close();
+  const sql = 'UPDATE ChatHistory SET SessionId = ? WHERE SessionId = ?';
+  await phone.database.execute(sql, ['another life', sessionId]);
+  const pictures = () => phone.files.list(`/documents/${USER_CHAT_IMAGE_LOCAL_FILE_FOLDER}`);
+  const before = await pictures();
+  finish();
+  await vi.waitFor(async () => expect(await phone.files.exists(FILE)).toBe(false));
+  await vi.waitFor(async () => expect(await pictures()).toEqual(before));
+  const database = await Database.getInstance();
+  expect(await database.findChatPictures({ sessionId: 'another life' })).toEqual([]);
 });
 
 test('a picture for a message waits for the reply, and the next message for the engine', async () => {

@@ -6,8 +6,8 @@ import { loadSubsystem, SUBSYSTEMS } from '../../subsystems.ts';
 import { messageOf } from '../../utils/errors.ts';
 import type { ChatEngine } from '../turns/ChatEngine.ts';
 import type { MessageSaver } from '../turns/MessageSaver.ts';
+import { imagePromptOf } from '../turns/replyMarks.ts';
 import { chatImageAddress, copyChatImage } from './chatImages.ts';
-import { imagePromptOf } from './replyMarks.ts';
 import type { SessionCore } from './SessionCore.ts';
 
 /** Pictures are made for this character's messages. */
@@ -115,7 +115,7 @@ export class Painting {
     core.change(key, { imgPath });
     await saver.flush();
     const database = await core.database();
-    const [result] = await database.setChatPicture(core.find(key)?.id ?? 0, imgPath);
+    const [result] = await database.setChatPicture(core.sessionId, core.find(key)?.id ?? 0, imgPath);
     if (!result?.rowsAffected) await phone.files.delete(chatImageAddress(imgPath));
     else if (core.isClosed) deviceEvents.emit(EVENT_REFRESH_CHAT_HISTORY, undefined);
   }

@@ -7,9 +7,9 @@ import { isModelsTurn } from '../turns/ChatPhase.ts';
 import type { ChatMessage } from '../turns/ChatState.ts';
 import type { MessageSaver } from '../turns/MessageSaver.ts';
 import { letGoOlder } from '../turns/olderMessages.ts';
+import { endOfRequest, type Request, unansweredPart } from '../turns/replyMarks.ts';
 import { replaceWords, splitMessage } from '../turns/splitMessage.ts';
 import { type Painting, paints } from './Painting.ts';
-import { endOfRequest, type Request, unansweredPart } from './replyMarks.ts';
 import type { SessionCore } from './SessionCore.ts';
 import type { TurnTaking } from './TurnTaking.ts';
 
@@ -167,6 +167,8 @@ export class Replies {
     const text = unansweredPart(reply.text, reply.start);
     const result = await this.askAgents(reply, text);
     if (result === 'goes on' || core.isClosed) return;
+    // The user may have stopped it while they were at work.
+    if (core.state.phase === 'stopping') return this.end(null);
     const painted = reply.key ? await this.painting.paintReply(reply.key, text) : undefined;
     await this.openSong();
     this.end(painted ?? result?.imgPath ?? null);

@@ -62,7 +62,6 @@ function initialState(params: ChatScreenParams, rules: VariantRules): ChatSessio
     attachedImage: null,
     attachedFile: null,
     instruction: '',
-    enterKeySends: true,
     quickPrompts: [],
     engineChoices: [],
     inferenceSettings: DEFAULT_INFERENCE_SETTINGS,
@@ -86,6 +85,5 @@ function initialState(params: ChatScreenParams, rules: VariantRules): ChatSessio
     messageTranslator: null,
     enabledApps: [],
     defaultCharacterId: 'veyra',
-    keepScrollAtBottom: true,
   };
 }

@@ -1,4 +1,3 @@
-import { NotificationService } from '../../notifications/NotificationService.ts';
 import type { OnAgentStatus } from '../context/contextSources.ts';
 import type { ChatSessionState } from './ChatSessionState.ts';
 import { adjustExpression, prepareExpressions } from './expressions.ts';
@@ -27,15 +26,11 @@ export class TurnTaking {
     const { core } = this;
     if (core.isClosed) return;
     core.set(NO_STATUS);
-    core.move('turn over');
+    core.passTurnToUser(hasReplied && core.rules.tellsWhenReady);
     core.agentsWork.abort();
-    if (hasReplied && !core.isInForeground && core.rules.tellsWhenReady) {
-      NotificationService.notifyVeyraCompletedResponse().catch(console.warn);
-    }
     const reply = core.state.entries.find(({ characterId }) => characterId !== 'user');
     if (reply) adjustExpression(core, reply.message);
     else prepareExpressions(core);
-    core.vibrate('turn');
     core.helpers.voice?.beginUsersTurn();
   }
 

@@ -1,15 +1,11 @@
 import { UserSettingKey } from '../../settings/UserSettingKey.ts';
-import { type ChatPreferences, hasOwnLook } from '../turns/preferences.ts';
+import { applyHabits, type ChatPreferences, hasOwnLook } from '../turns/preferences.ts';
 import type { SessionCore } from './SessionCore.ts';
 
 export function applyPreferences(core: SessionCore, preferences: ChatPreferences): void {
-  const { settings, enterKeySends } = preferences;
-  core.haptics = settings[UserSettingKey.CHAT_HAPTICS];
-  core.set({
-    keepScrollAtBottom: settings[UserSettingKey.KEEP_CHAT_SCROLL_AT_BOTTOM],
-    minimisesChat: settings[UserSettingKey.UI_VOICE_CHAT_MINIMISE_CHAT],
-    enterKeySends,
-  });
+  const { settings } = preferences;
+  applyHabits(core, preferences);
+  core.set({ minimisesChat: settings[UserSettingKey.UI_VOICE_CHAT_MINIMISE_CHAT] });
   if (!hasOwnLook(preferences)) return;
   // A colour that the user has emptied is "".
   const body = settings[UserSettingKey.CHAT_TEXT_COLOUR] || null;

@@ -10,7 +10,7 @@ import type { SessionCore } from './SessionCore.ts';
 const CHARACTERS_PER_TOKEN = 5;
 const SHARE_OF_CONTEXT = 2 / 3;
 const NO_TRANSLATION_MODELS =
-  'You have enabled the Offline Translator mini-app in Veyra but have not downloaded any translation models. If you do not request to use this feature, please remove the Offline Translator mini-app.';
+  'You have enabled the Offline Translator mini-app in Veyra but have not downloaded any translation models. If you do not wish to use this feature, please remove the Offline Translator mini-app.';
 
 /** Helpers that take part in the talk: agents and translators. */
 export async function makeTalkHelpers(core: SessionCore): Promise<void> {

@@ -309,6 +309,7 @@ test('what is typed stays when a reply is deleted, and the question stands in fr
   await session.close();
   const again = await open(request?.params as ChatScreenParams, { variant: 'overlay', seen });
   expect(again.store.getState()).toMatchObject({ entries: [], inputText: 'A question\nAnother one' });
+  expect(await phone.store.get(DRAFT)).toBeNull();
 });
 
 test('talk begins only over an empty field, and what is heard never takes the place of typed words', async () => {

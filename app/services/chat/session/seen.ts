@@ -1,6 +1,6 @@
 import type { ChatSessionState } from './ChatSessionState.ts';
 
-/** How a chat looked when it was to be read anew, its engine, and what was to go with the next message. */
+/** How a chat looked when it was to be read anew, its engine and voice, and what was to go with the next message. */
 export type Seen = Partial<ChatSessionState>;
 
 const KEPT = [
@@ -17,4 +17,7 @@ const KEPT = [
   'instruction',
 ] as const;
 
-export const look = (state: ChatSessionState): Seen => Object.fromEntries(KEPT.map((part) => [part, state[part]]));
+export const look = (state: ChatSessionState): Seen => ({
+  ...Object.fromEntries(KEPT.map((part) => [part, state[part]])),
+  voice: { ...state.voice, isListening: false, status: null },
+});

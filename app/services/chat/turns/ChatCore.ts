@@ -3,6 +3,7 @@ import type { AlertButton } from '../../../../phone/ports/alerts.ts';
 import { phone } from '../../../../phone/ports/phone.ts';
 import type { ChatHistoryEntry } from '../../database/ChatTables.ts';
 import { Database } from '../../database/Database.ts';
+import { NotificationService } from '../../notifications/NotificationService.ts';
 import { messageOf } from '../../utils/errors.ts';
 import { ChatHelpers } from './ChatHelpers.ts';
 import { type ChatEvent, next } from './ChatPhase.ts';
@@ -157,6 +158,13 @@ export class ChatCore<State extends ChatState = ChatState> {
 
   async request(request: ScreenRequest): Promise<void> {
     if (!this.isClosed) await this.screen.onRequest(request);
+  }
+
+  /** The user has the word again. With `tells` he hears of it also when he isn't looking. */
+  passTurnToUser(tells = true): void {
+    this.move('turn over');
+    if (tells && !this.isInForeground) NotificationService.notifyVeyraCompletedResponse().catch(console.warn);
+    this.vibrate('turn');
   }
 
   vibrate(touch: 'piece' | 'turn'): void {

@@ -48,6 +48,10 @@ export interface ChatState {
   loadEstimate: number;
   /** Null unless the user wants to see it. */
   performance: PerformanceStats | null;
+
+  enterKeySends: boolean;
+  /** The newest message stays in view while it grows. */
+  keepScrollAtBottom: boolean;
 }
 
 /** Of a chat that has just been opened. */
@@ -60,4 +64,6 @@ export const NEW_CHAT: ChatState = {
   loadProgress: 0,
   loadEstimate: -1,
   performance: null,
+  enterKeySends: true,
+  keepScrollAtBottom: true,
 };

@@ -112,6 +112,11 @@ export class Draft {
 export class BorrowedDraft extends Draft {
   override change(): void {}
 
+  /** Only the message field has what is taken back. */
+  override async putInFront(taken: Unsent): Promise<Unsent> {
+    return taken;
+  }
+
   override async sent(message: Unsent): Promise<void> {
     const { text, image } = await this.read();
     if (message.text.includes(text.trim()) && (!image || image === message.image)) await this.forget();

@@ -1,6 +1,6 @@
 import { phone } from '../../../../phone/ports/phone.ts';
+import { addOpenWork } from '../../backup/openWork.ts';
 import type { ChatCore } from './ChatCore.ts';
-import { addOpenChat } from './openChats.ts';
 import { watchPerformance } from './watchPerformance.ts';
 
 /** What a chat holds as long as it is open. */
@@ -11,14 +11,16 @@ export class WhileOpen {
   constructor(private readonly core: ChatCore) {}
 
   /** The phone stays awake, and the chat knows whether it is seen. `close` is for when its data goes. */
-  begin(close: () => Promise<void>): void {
+  begin(close: () => Promise<void>, save?: () => Promise<void>): void {
     const { core } = this;
     phone.awake.hold(this.awakeHolder).catch(console.warn);
     this.add(() => phone.awake.release(this.awakeHolder).catch(console.warn));
-    this.add(addOpenChat(close));
+    this.add(addOpenWork(close));
     this.add(
       phone.appState.on('change', (state) => {
         core.isInForeground = state === 'active';
+        // The page may be gone without another word.
+        if (!core.isInForeground) save?.().catch(console.error);
       }),
     );
     watchPerformance(core).then((stop) => this.add(stop), console.warn);

@@ -1,8 +1,10 @@
 import { EVENT_SETTING_CHANGED } from '../../../config/channels.ts';
 import { deviceEvents } from '../../deviceEvents.ts';
+import { findWallpaper } from '../../settings/findWallpaper.ts';
 import { PreferenceKey, UserPreferences } from '../../settings/UserPreferences.ts';
 import { UserSettingKey } from '../../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../../settings/UserSettingsService.ts';
+import type { ChatCore } from './ChatCore.ts';
 
 const SETTINGS = [
   UserSettingKey.CHAT_HAPTICS,
@@ -29,6 +31,21 @@ export async function readPreferences() {
 }
 
 export const hasOwnLook = ({ enabledApps }: ChatPreferences) => enabledApps.includes('WallpaperAppScreen');
+
+/** Gives the picture or video that the user has put behind all his chats, when he has. Nobody waits for it. */
+export function showWallpaper(preferences: ChatPreferences, show: (address: string) => void): void {
+  if (!hasOwnLook(preferences)) return;
+  findWallpaper().then(
+    (address) => address && show(address),
+    (error) => console.warn('The wallpaper was not found:', error),
+  );
+}
+
+/** What holds in every kind of chat. */
+export function applyHabits(core: ChatCore, { settings, enterKeySends }: ChatPreferences): void {
+  core.haptics = settings[UserSettingKey.CHAT_HAPTICS];
+  core.set({ keepScrollAtBottom: settings[UserSettingKey.KEEP_CHAT_SCROLL_AT_BOTTOM], enterKeySends });
+}
 
 /** What the user changes works in an open chat at once, until the returned function is called. */
 export function followPreferences(apply: (preferences: ChatPreferences) => void): () => void {

@@ -1,5 +1,5 @@
-import { isInCode } from '../session/replyMarks.ts';
 import { parseStreamingFlatJSON } from './parseStreamingFlatJSON.ts';
+import { isInCode } from './replyMarks.ts';
 
 /** A message told apart into what the view draws. */
 export interface MessageParts {

@@ -18,6 +18,7 @@ import { UserSettingsService } from '../../settings/UserSettingsService.ts';
 import type { Translator } from '../../subsystems.ts';
 import { STTService } from '../../voice/STTService.ts';
 import type { ChatSession } from '../session/ChatSession.ts';
+import { look } from '../session/seen.ts';
 
 const room = new Room();
 
@@ -47,6 +48,28 @@ test('the talk goes back and forth by itself, and leaves alone what was typed', 
   expect(texts(session).filter((_, index) => index % 2 === 0)).toEqual(['One', 'Two', 'Three']);
   expect(room.heard).toEqual(['You said One', 'You said Two', 'You said Three']);
   expect(session.store.getState().inputText).toBe('Half a thought');
+});
+
+test('in a chat that is read anew the talk goes on, and replies are spoken as before', async () => {
+  const params = await newChat();
+  const first = await open(params);
+  await first.talk((voice) => voice.toggleTTSMode());
+  const speaking = look(first.store.getState());
+  await first.talk((voice) => voice.startVoiceChat());
+  await listens(first);
+  const talking = look(first.store.getState());
+  await first.close();
+
+  room.heard.length = 0;
+  const second = await open(params, { seen: talking });
+  await listens(second);
+  room.say('One');
+  await until(second, ({ entries }) => entries[0]?.message === 'You said: One');
+  await second.close();
+  const third = await open(params, { seen: speaking });
+  await say(third, 'Two');
+  await vi.waitFor(() => expect(room.heard).toEqual(['You said One', 'You said Two']));
+  expect(voiceOf(third)).toMatchObject({ isOn: false, isListening: false, speaksResponses: true });
 });
 
 test('whole sentences are spoken while the rest is being written; reasoning and requests are not', async () => {

@@ -131,6 +131,13 @@ export class ChatVoice {
     if (!ChatVoice.isDeaf) this.startVoiceChat();
   }
 
+  /** As it was when the chat was read anew. */
+  goOn(): void {
+    const { isOn, isPaused } = this.state;
+    if (isPaused) this.set({ status: PAUSED });
+    else if (isOn) this.startVoiceChat();
+  }
+
   async pauseVoiceChatMode(): Promise<void> {
     this.set({ isPaused: true, status: PAUSED });
     this.hush();

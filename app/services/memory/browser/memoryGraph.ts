@@ -119,13 +119,13 @@ function bow(links: MemoryLink[]): void {
 
 /** In place of memories, while there are next to none. */
 function invitation(translate: Translate): MemoryGraph {
-  const node = (id: string, ...lines: string[]) => ({ id, name: lines.map(translate).join('\n'), group: 1 });
+  const node = (id: string, ...lines: string[]) => ({ id, name: lines.join('\n'), group: 1 });
   const link = { curvature: 0, rotation: 0 };
   return {
     nodes: [
-      node('step1', 'Welcome!', '(Today)'),
-      node('step2', 'Start chatting', 'to create memories'),
-      node('step3', 'Your memories', 'will appear here'),
+      node('step1', translate('Welcome!'), translate('(Today)')),
+      node('step2', translate('Start chatting'), translate('to create memories')),
+      node('step3', translate('Your memories'), translate('will appear here')),
     ],
     links: [
       {

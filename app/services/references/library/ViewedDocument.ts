@@ -1,4 +1,5 @@
 import { createStore } from 'zustand/vanilla';
+import { addOpenWork } from '../../backup/openWork.ts';
 import { Database } from '../../database/Database.ts';
 import type { ReferenceChunk } from '../../database/DBReferenceService.ts';
 import { BgeM3EmbeddingService } from '../../memory/BgeM3EmbeddingService.ts';
@@ -27,7 +28,7 @@ const running = new Map<number, ViewedDocument>();
 /** A document as the viewer shows it, with all that has been made of its text. */
 export class ViewedDocument {
   readonly state;
-  private isDeleted = false;
+  private isUnwanted = false;
 
   private constructor(
     readonly doc: ReferenceListItem,
@@ -48,7 +49,7 @@ export class ViewedDocument {
   /** Nothing more is made of a document that the user deletes. */
   static stop(id: number): void {
     const viewed = running.get(id);
-    if (viewed) viewed.isDeleted = true;
+    if (viewed) viewed.isUnwanted = true;
   }
 
   async init(): Promise<void> {
@@ -58,14 +59,19 @@ export class ViewedDocument {
   /** Gives the document's texts their vectors, then its summaries. */
   async process(): Promise<void> {
     if (this.state.getState().status !== null) return;
+    this.isUnwanted = false;
     running.set(this.doc.id, this);
     this.state.setState({ status: this.translate('Processing...') });
     await sleep(DRAWN_AFTER_MS);
-    try {
-      await this.embedAndSummarise();
-    } catch (error) {
-      if (!this.isDeleted) tellError(error, this.translate);
-    }
+    const work = this.embedAndSummarise().catch((error) => {
+      if (!this.isUnwanted) tellError(error, this.translate);
+    });
+    const forget = addOpenWork(() => {
+      this.isUnwanted = true;
+      return work;
+    });
+    await work;
+    forget();
     await this.read().catch(console.warn);
     running.delete(this.doc.id);
     this.state.setState({ status: null });
@@ -99,7 +105,7 @@ export class ViewedDocument {
 
   private readonly report = (status: string): boolean => {
     this.state.setState({ status });
-    return !this.isDeleted;
+    return !this.isUnwanted;
   };
 }
 

@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { phone } from '../../../../phone/ports/phone.ts';
 import { installEmbeddingModel } from '../../../../tests/support/embeddingModel.ts';
 import { CACHES, REFERENCES_APP_PATH } from '../../../config/folders.ts';
+import { closeOpenWork } from '../../backup/openWork.ts';
 import { Database } from '../../database/Database.ts';
 import { wholeNumber } from '../../settings/TypedSetting.ts';
 import { UserSettingKey } from '../../settings/UserSettingKey.ts';
@@ -155,6 +156,23 @@ test('whoever deletes a document in the middle of its processing hears no more o
   await library.deleteDoc(id);
   await run;
   expect(alerts).toHaveBeenCalledExactlyOnceWith('Delete PDF', expect.any(String), expect.any(Array));
+});
+
+test('before a backup takes its place nothing more is made of a document, and later all of it', async () => {
+  await installEmbeddingModel([['tea']]);
+  const id = await store('long.txt', 1, Array(200).fill(['tea', false]));
+  const viewed = ViewedDocument.open((await open()).state.getState().documents?.[0] as ReferenceListItem);
+  const { REFERENCES } = await Database.getInstance();
+  const left = () => REFERENCES.countChunksWithoutEmbeddingsForReferenceDocumentId(id);
+  const run = viewed.process();
+  await vi.waitFor(() => expect(viewed.state.getState().status).toMatch('Generating embeddings'));
+  await closeOpenWork();
+  const leftThen = await left();
+  expect(leftThen).toBeGreaterThan(0);
+  await run;
+  expect(await left()).toBe(leftThen);
+  await viewed.process();
+  expect(await left()).toBe(0);
 });
 
 test('who goes back waits no longer for a page', async () => {

@@ -59,7 +59,7 @@ export class Transcription {
       if (!this.isOpen) return true;
       if (await this.ears.replace(() => this.openEars())) this.state.setState({ status: READY, isReady: true });
     } catch (error) {
-      tell(t('Error'), t('Failed to initialize speech-to-text service: ') + messageOf(error));
+      tell(t('Error'), t('Failed to initialize speech-to-text service: ') + t(messageOf(error)));
     }
     return true;
   }

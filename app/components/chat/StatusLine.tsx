@@ -1,0 +1,26 @@
+import { StyleSheet, View } from 'react-native';
+import { Text } from '../text/Text.tsx';
+import { colour, radius, space } from '../theme/theme.ts';
+
+/** What a chat waits for, above its message field. It has its own ground: anything may lie behind it. */
+export const StatusLine = ({ children }: { children: string | null }) => (
+  <View role="status" style={styles.place}>
+    {children ? (
+      <Text as="note" style={styles.words}>
+        {children}
+      </Text>
+    ) : null}
+  </View>
+);
+
+const styles = StyleSheet.create({
+  place: { alignItems: 'center' },
+  words: {
+    marginBottom: space.s,
+    paddingHorizontal: space.m,
+    paddingVertical: space.xs,
+    borderRadius: radius.full,
+    backgroundColor: colour.glass,
+    textAlign: 'center',
+  },
+});
