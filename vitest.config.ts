@@ -30,14 +30,14 @@ export default defineConfig({
         },
       },
       {
-        // After the others and one at a time: each has a browser, a device and maybe a model at work.
+        // After the others and few at a time: each has a browser, a device and maybe a model at work.
         test: {
           name: 'journeys',
           include: ['tests/**/*.test.ts'],
           setupFiles: ['tests/support/patience.ts'],
           testTimeout: 60_000,
           hookTimeout: 60_000,
-          fileParallelism: false,
+          maxWorkers: 3,
           sequence: { groupOrder: 1 },
         },
       },

@@ -8,6 +8,7 @@ install();
 run('npx', ['tsc']);
 run('npx', ['biome', 'check']);
 run('node', ['tools/check-rooms.mjs']);
+run('npx', ['tsx', 'tools/texts/checkTexts.ts']);
 await build();
 const journeys = existsSync(chromium);
 if (!journeys) {
