@@ -2195,8 +2195,6 @@ export const ES: TranslationTable = {
   'Are you sure you want to delete this memory?': '¿Seguro que quieres eliminar este recuerdo?',
   'Confirm Exit': 'Confirmar salida',
   'Are you sure you want to go back?': '¿Seguro que quieres salir?',
-  'Failed to create embedding service for LTM':
-    'No se pudo crear el servicio de embeddings para la memoria a largo plazo',
   'You are trying to use an old ARM quant. Please download the new ARM quant which ends with Q4_0 from HuggingFace.':
     'Estás usando una cuantización ARM antigua. Descarga de HuggingFace la nueva, que acaba en Q4_0.',
   'You have selected an invalid model. Please go to the Inference Settings app and double check your selected model fits your selected inference engine.':

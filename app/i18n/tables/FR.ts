@@ -2196,8 +2196,6 @@ export const FR: TranslationTable = {
   'Are you sure you want to delete this memory?': 'Veux-tu vraiment supprimer ce souvenir ?',
   'Confirm Exit': 'Quitter ?',
   'Are you sure you want to go back?': 'Veux-tu vraiment revenir en arrière ?',
-  'Failed to create embedding service for LTM':
-    'La mémoire à long terme ne démarre pas : impossible de créer les vecteurs',
   'You are trying to use an old ARM quant. Please download the new ARM quant which ends with Q4_0 from HuggingFace.':
     'Tu utilises une ancienne quantification ARM. Télécharge la nouvelle sur HuggingFace : son nom finit par Q4_0.',
   'You have selected an invalid model. Please go to the Inference Settings app and double check your selected model fits your selected inference engine.':

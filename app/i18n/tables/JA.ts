@@ -2185,7 +2185,6 @@ export const JA: TranslationTable = {
   'Are you sure you want to delete this memory?': 'この記憶を削除してもよろしいですか？',
   'Confirm Exit': '画面を離れますか？',
   'Are you sure you want to go back?': '前の画面に戻ります。',
-  'Failed to create embedding service for LTM': '長期記憶の埋め込みサービスを作成できませんでした',
   'You are trying to use an old ARM quant. Please download the new ARM quant which ends with Q4_0 from HuggingFace.':
     '古いARM量子化のモデルを使おうとしています。HuggingFaceから、Q4_0で終わる新しいARM量子化のモデルをダウンロードしてください。',
   'You have selected an invalid model. Please go to the Inference Settings app and double check your selected model fits your selected inference engine.':

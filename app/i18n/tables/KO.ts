@@ -2172,7 +2172,6 @@ export const KO: TranslationTable = {
   'Are you sure you want to delete this memory?': '이 기억을 삭제할까요?',
   'Confirm Exit': '나가기',
   'Are you sure you want to go back?': '정말 나갈까요?',
-  'Failed to create embedding service for LTM': '장기 기억용 임베딩 서비스를 만들지 못했어요',
   'You are trying to use an old ARM quant. Please download the new ARM quant which ends with Q4_0 from HuggingFace.':
     '오래된 ARM 양자화 모델을 쓰려고 해요. HuggingFace에서 이름이 Q4_0으로 끝나는 새 ARM 양자화 모델을 다운로드하세요.',
   'You have selected an invalid model. Please go to the Inference Settings app and double check your selected model fits your selected inference engine.':

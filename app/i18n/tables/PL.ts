@@ -2187,7 +2187,6 @@ export const PL: TranslationTable = {
   'Are you sure you want to delete this memory?': 'Na pewno usunąć to wspomnienie?',
   'Confirm Exit': 'Potwierdź wyjście',
   'Are you sure you want to go back?': 'Na pewno wrócić?',
-  'Failed to create embedding service for LTM': 'Nie udało się uruchomić embeddingów dla pamięci długotrwałej',
   'You are trying to use an old ARM quant. Please download the new ARM quant which ends with Q4_0 from HuggingFace.':
     'Próbujesz użyć starej kwantyzacji ARM. Pobierz z HuggingFace nową, której nazwa kończy się na Q4_0.',
   'You have selected an invalid model. Please go to the Inference Settings app and double check your selected model fits your selected inference engine.':

@@ -2194,7 +2194,6 @@ export const PT: TranslationTable = {
   'Are you sure you want to delete this memory?': 'Tem certeza de que quer excluir esta memória?',
   'Confirm Exit': 'Confirmar saída',
   'Are you sure you want to go back?': 'Tem certeza de que quer voltar?',
-  'Failed to create embedding service for LTM': 'Não foi possível criar o serviço de embeddings da memória',
   'You are trying to use an old ARM quant. Please download the new ARM quant which ends with Q4_0 from HuggingFace.':
     'Você está tentando usar um quant ARM antigo. Baixe do HuggingFace o novo quant ARM, que termina em Q4_0.',
   'You have selected an invalid model. Please go to the Inference Settings app and double check your selected model fits your selected inference engine.':

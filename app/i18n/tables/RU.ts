@@ -2185,7 +2185,6 @@ export const RU: TranslationTable = {
   'Are you sure you want to delete this memory?': 'Точно удалить это воспоминание?',
   'Confirm Exit': 'Выход',
   'Are you sure you want to go back?': 'Точно выйти?',
-  'Failed to create embedding service for LTM': 'Не удалось создать эмбеддинги для долгой памяти',
   'You are trying to use an old ARM quant. Please download the new ARM quant which ends with Q4_0 from HuggingFace.':
     'Ты используешь старое квантование для ARM. Скачай с HuggingFace новое, с Q4_0 на конце.',
   'You have selected an invalid model. Please go to the Inference Settings app and double check your selected model fits your selected inference engine.':

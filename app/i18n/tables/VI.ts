@@ -2183,7 +2183,6 @@ export const VI: TranslationTable = {
   'Are you sure you want to delete this memory?': 'Bạn có chắc muốn xóa ký ức này không?',
   'Confirm Exit': 'Xác nhận thoát',
   'Are you sure you want to go back?': 'Bạn có chắc muốn quay lại không?',
-  'Failed to create embedding service for LTM': 'Không tạo được dịch vụ vectơ cho ký ức dài hạn',
   'You are trying to use an old ARM quant. Please download the new ARM quant which ends with Q4_0 from HuggingFace.':
     'Bạn đang dùng bản lượng tử hóa ARM cũ. Hãy tải bản ARM mới có đuôi Q4_0 từ HuggingFace.',
   'You have selected an invalid model. Please go to the Inference Settings app and double check your selected model fits your selected inference engine.':

@@ -2146,7 +2146,6 @@ export const ZH: TranslationTable = {
   'Are you sure you want to delete this memory?': '确定要删除这条记忆吗？',
   'Confirm Exit': '确认退出',
   'Are you sure you want to go back?': '确定要返回吗？',
-  'Failed to create embedding service for LTM': '无法为长期记忆创建向量服务',
   'You are trying to use an old ARM quant. Please download the new ARM quant which ends with Q4_0 from HuggingFace.':
     '你正在使用旧的 ARM 量化模型。请从 HuggingFace 下载以 Q4_0 结尾的新版 ARM 量化模型。',
   'You have selected an invalid model. Please go to the Inference Settings app and double check your selected model fits your selected inference engine.':

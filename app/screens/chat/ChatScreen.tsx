@@ -44,15 +44,17 @@ function Chat({ seen, readAnew, ...props }: Props) {
     <View style={styles.screen}>
       <ChatBackground view={view} character={character} />
       <SafeAreaView style={styles.content}>
-        {character.id === 'veyra' ? <Mesh view={view} /> : null}
-        <MessageList view={view} character={character} />
-        <ChatHeader view={view} navigation={props.navigation} />
-        <PerformanceBox store={view.session.store} />
-        {character.chatBackgroundAnimatedImage?.startsWith('live2d') ? <SideViewButton view={view} /> : null}
-        {character.id === 'veyra' ? null : <Captions view={view} character={character} />}
-        <InterimResults view={view} />
-        <VoiceStatus view={view} />
-        <ChatComposer view={view} navigation={props.navigation} />
+        <View style={styles.content}>
+          {character.id === 'veyra' ? <Mesh view={view} /> : null}
+          <MessageList view={view} character={character} />
+          <ChatHeader view={view} navigation={props.navigation} />
+          <PerformanceBox store={view.session.store} />
+          {character.chatBackgroundAnimatedImage?.startsWith('live2d') ? <SideViewButton view={view} /> : null}
+          {character.id === 'veyra' ? null : <Captions view={view} character={character} />}
+          <InterimResults view={view} />
+          <VoiceStatus view={view} />
+          <ChatComposer view={view} navigation={props.navigation} />
+        </View>
       </SafeAreaView>
       <ChatMenu view={view} character={character} />
       <ActionsSheet view={view} navigation={props.navigation} />

@@ -27,7 +27,6 @@ async function remember(text: string): Promise<void> {
   const apps = await UserSettingsService.getEnabledApps();
   if (!apps.includes('LongTermMemoryScreen')) return;
   const memories = await loadSubsystem('LongTermMemoryService');
-  if (!memories) throw new Error('Nothing can be remembered yet');
   await memories.remember({
     id: 0,
     sessionId: 'remember-text',
@@ -46,7 +45,6 @@ async function remember(text: string): Promise<void> {
 async function createInferTask(data: InferData): Promise<void> {
   if (!isPlainFileName(data.taskId)) throw new Error(`"${data.taskId}" can't name a task`);
   const queue = await loadSubsystem('TaskMgrService');
-  if (!queue) throw new Error('No task can be queued yet');
   await queue.queueTask({
     id: `${TASKER_INFER_TASK_ID_PREFIX}${data.taskId}.json`,
     type: 'infer',

@@ -5,7 +5,6 @@ import { Database } from '../database/Database.ts';
 import { UserSettingKey } from '../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../settings/UserSettingsService.ts';
 import { registerBackgroundFetch } from './backgroundFetch.ts';
-import { runCollectTasksProcess } from './runCollectTasksProcess.ts';
 import { TaskMgrService } from './TaskMgrService.ts';
 import type { TaskRecord } from './TaskRecord.ts';
 import { TextProcessingService } from './TextProcessingService.ts';
@@ -73,15 +72,6 @@ test('a fetch collects, then summarises, and always ends', async () => {
   await phone.control.backgroundFetch();
   expect(steps).toEqual(['memories', 'digest', 'executor', 'summaries']);
   expect(log).toHaveBeenCalledWith(expect.any(String), 'No dreams');
-});
-
-test('what is not built yet is skipped, and not told as done', async () => {
-  const log = vi.spyOn(console, 'log').mockReturnValue();
-  standIn({ DreamService: null });
-  await runCollectTasksProcess();
-  expect(steps).toEqual(['memories', 'digest', 'digest', 'executor']);
-  const told = log.mock.calls.map(([text]) => text).filter((text) => /dream/i.test(text));
-  expect(told).toEqual(["Skipped the work of DreamService, which isn't built yet"]);
 });
 
 const job = {
