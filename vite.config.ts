@@ -2,6 +2,7 @@ import { fileURLToPath } from 'node:url';
 import react from '@vitejs/plugin-react';
 import { defineConfig, type Plugin, type UserConfig } from 'vite';
 import { icons } from './tools/icons.ts';
+import { pythonMemory } from './tools/pythonMemory.ts';
 import { replaceInLibraries } from './tools/replaceInLibraries.ts';
 
 const own = (file: string) => fileURLToPath(new URL(file, import.meta.url));
@@ -12,14 +13,14 @@ const REPLACED = {
   '/useBackButton': '$&.native',
   '/addCancelListener': '$&.native',
   // A fifth of the code that each start would load, for nothing that the app shows.
-  '/Header/HeaderContainer.js': own('./app/shell/leftOut/headers.tsx'),
-  '/Header/Header.js': own('./app/shell/leftOut/headers.tsx'),
-  '/DrawerContent.js': own('./app/shell/leftOut/headers.tsx'),
-  '/Screens.js': own('./app/shell/leftOut/nativeScreens.tsx'),
-  '/ScreenFallback.js': own('./app/shell/leftOut/nativeScreens.tsx'),
-  color: own('./app/shell/leftOut/colours.ts'),
-  '/components/AnimatedFlatList.js': own('./app/shell/leftOut/animatedLists.ts'),
-  '/components/AnimatedSectionList.js': own('./app/shell/leftOut/animatedLists.ts'),
+  '/Header/HeaderContainer.js': own('./app/shell/libraryStubs/headers.tsx'),
+  '/Header/Header.js': own('./app/shell/libraryStubs/headers.tsx'),
+  '/DrawerContent.js': own('./app/shell/libraryStubs/headers.tsx'),
+  '/Screens.js': own('./app/shell/libraryStubs/nativeScreens.tsx'),
+  '/ScreenFallback.js': own('./app/shell/libraryStubs/nativeScreens.tsx'),
+  color: own('./app/shell/libraryStubs/colours.ts'),
+  '/components/AnimatedFlatList.js': own('./app/shell/libraryStubs/animatedLists.ts'),
+  '/components/AnimatedSectionList.js': own('./app/shell/libraryStubs/animatedLists.ts'),
 };
 
 /** What makes React Native code run in a browser: shared by the app and its tests. */
@@ -57,7 +58,7 @@ const app = reactNative(false);
 
 export default defineConfig({
   ...app,
-  plugins: [app.plugins, fetchAhead],
+  plugins: [app.plugins, fetchAhead, pythonMemory(own('./dist'))],
   // Manifest, service worker and whatever else has a fixed address. The device serves app/assets itself.
   publicDir: 'phone/page/public',
   build: {

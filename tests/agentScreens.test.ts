@@ -8,7 +8,6 @@ beforeAll(async () => {
   app = await RunningApp.withoutPage();
   await mkdir(`${app.dataFolder}/roots/documents/app-data/agents`, { recursive: true });
   await app.openPage();
-  app.page.setDefaultTimeout(10_000);
   await app.control('openRoute', 'AgentsAppScreen', {});
 });
 afterAll(() => app.close());
@@ -41,7 +40,7 @@ it('an agent is found, changed and saved; an unfinished change outlasts the page
   await inAgent('Dice Roll', 'Edit').click();
   await app.page.getByPlaceholder('Agent name').fill('Lucky Dice');
   await button('Add Trigger').click();
-  await app.page.getByRole('button', { name: '🔤 Phrase' }).click();
+  await app.page.getByRole('button', { name: 'Phrase', exact: true }).click();
   await app.page.getByPlaceholder('Phrase to trigger this agent').first().fill('my luck');
   await app.page.waitForTimeout(700);
 

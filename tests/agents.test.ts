@@ -17,7 +17,7 @@ async function say(text: string, answer: string | RegExp): Promise<void> {
   await app.page.getByPlaceholder('Type your message here').fill(text);
   await app.page.getByRole('button', { name: 'Send', exact: true }).click();
   await app.page.getByRole('log').getByText(answer).first().waitFor();
-  await app.page.getByRole('button', { name: 'Message actions' }).first().waitFor();
+  await app.page.getByRole('button', { name: 'Copy message' }).first().waitFor();
 }
 
 it('a small model on this device rolls a dice, takes a note and sets an alarm', async () => {

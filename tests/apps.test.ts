@@ -16,7 +16,6 @@ beforeAll(async () => {
   await client.call('store.set', 'enabled-apps-setting', JSON.stringify(APPS));
   client.close();
   await app.openPage();
-  app.page.setDefaultTimeout(10_000);
 });
 
 afterAll(() => app.close());
@@ -47,7 +46,7 @@ it('a double tap removes one mini-app, and none that asks first', async () => {
   await tapTwice('Uninstall Download Manager');
   await button('Uninstall Download Manager').waitFor({ state: 'detached' });
   await app.page.waitForTimeout(500);
-  expect(await tiles.allInnerTexts()).toEqual(['Inference Engine', 'MiroStat Sampler', 'Python Interpreter']);
+  expect(await tiles.allInnerTexts()).toEqual(['Inference Settings', 'MiroStat Sampler', 'Python Interpreter']);
 
   await button('Uninstall Python Interpreter').click();
   // At once, as the second of two taps would.
@@ -59,7 +58,7 @@ it('a double tap removes one mini-app, and none that asks first', async () => {
 
 it('a mouse drags a row of cards without pressing one', async () => {
   await app.control('openRoute', 'BrowseAppsScreen', {});
-  const card = button(/^Personalities Hub/).first();
+  const card = button(/^Create Character/).first();
   await card.waitFor();
   await app.page.waitForTimeout(400);
   const before = await card.boundingBox();

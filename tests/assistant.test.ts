@@ -65,6 +65,21 @@ it('answers over a chat in mid-reply, whose reply is whole afterwards', async ()
   expect(await chat().getByText('Take line 12.').count()).toBe(0);
 });
 
+it('comes with a key, and keeps a question that was not sent', async () => {
+  await app.page.keyboard.press('F2');
+  await field().fill('Half a question');
+  await app.page.keyboard.press('F2');
+  // It would come within a moment.
+  await app.page.waitForTimeout(300);
+  expect(await field().inputValue()).toBe('Half a question');
+  await close();
+  expect(await app.page.getByPlaceholder('Type your message here').inputValue()).toBe('');
+  await app.page.keyboard.press('F2');
+  await expect.poll(() => field().inputValue()).toBe('Half a question');
+  await field().fill('');
+  await close();
+});
+
 it('sets a timer that it is told to set', async () => {
   await open();
   await listens();
@@ -106,6 +121,7 @@ it('has left each of its chats in the list, and one timer', async () => {
 
 it('is behind the same lock, and a refusal leaves the screens below open', async () => {
   await phone.store.set('lock-app-biometric', 'true');
+  await app.control('biometrics', 'success');
   const page = await app.openPage();
   const home = page.getByTestId('WelcomeScreen');
   await home.waitFor();

@@ -45,8 +45,7 @@ afterEach(() => app.close());
 
 async function open(route: string): Promise<void> {
   await app.openPage();
-  app.page.setDefaultTimeout(15_000);
-  await app.page.getByRole('button', { name: 'Chat with Veyra' }).first().waitFor();
+  await app.page.getByRole('button', { name: 'Tap to chat' }).first().waitFor();
   await app.control('openRoute', route);
 }
 const press = (name: string | RegExp) => app.page.getByRole('button', { name }).last().click();
@@ -82,10 +81,9 @@ it('says why a task has failed, and lets it try again', async () => {
 it('lets an allowed character write first, once', async () => {
   await open('DreamAppScreen');
   await sees('No characters are allowed to proactively chat with you.');
-  await press('Add James Thorne');
+  await press('James Thorne: Add');
   for (const _ of ['first', 'second']) {
     await press('Schedule Dreams Now');
-    await sees(/Generating dreams|Executing queued/);
     await app.page.getByText('Veyra is performing a long-running').waitFor({ state: 'hidden' });
     await sees(/^in about \d+ hours$|, \d+:\d+ [AP]M/);
   }

@@ -23,7 +23,6 @@ beforeAll(async () => {
   await phone.files.makeFolder('/documents/app-data/dnd/hill');
   await phone.files.writeText('/documents/app-data/dnd/hill/campaign.json', JSON.stringify(HILL));
   await app.openPage();
-  app.page.setDefaultTimeout(10_000);
 });
 afterAll(async () => {
   await app.close();

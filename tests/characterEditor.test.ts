@@ -12,7 +12,6 @@ let folder: string;
 beforeAll(async () => {
   folder = await mkdtemp(join(tmpdir(), 'veyra-cards-'));
   app = await RunningApp.start();
-  app.page.setDefaultTimeout(10_000);
 });
 
 afterAll(async () => {

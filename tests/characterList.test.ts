@@ -37,7 +37,6 @@ beforeAll(async () => {
   await client.call('store.set', 'start-screen', 'characters');
   client.close();
   await app.openPage();
-  app.page.setDefaultTimeout(10_000);
 });
 
 afterAll(async () => {
@@ -98,10 +97,10 @@ it('the sheet of a character leads into a chat, to its copy and to its end', asy
   await button('Copy').click();
   await app.page.getByTestId('CreateCharacterScreen').waitFor();
   await app.page.goBack();
-  await vi.waitFor(async () => expect(await card('Odile Marsh').count()).toBe(2), 10_000);
+  await vi.waitFor(async () => expect(await card('Odile Marsh').count()).toBe(2));
   await card('Odile Marsh').first().click();
   await button('Delete').click();
   await app.page.getByText('This action cannot be undone.').waitFor();
   await button('Delete').last().click();
-  await vi.waitFor(async () => expect(await card('Odile Marsh').count()).toBe(1), 10_000);
+  await vi.waitFor(async () => expect(await card('Odile Marsh').count()).toBe(1));
 });

@@ -16,7 +16,6 @@ beforeAll(async () => {
   await client.call('store.set', 'start-screen', 'history');
   client.close();
   await app.openPage();
-  app.page.setDefaultTimeout(10_000);
 });
 
 afterAll(async () => {
@@ -38,6 +37,8 @@ const field = () => app.page.getByPlaceholder('Type your message here');
 const messages = () => app.page.getByRole('log');
 const button = (name: string) => app.page.getByRole('button', { name, exact: true });
 
+const isStarted = () => app.page.getByRole('button', { name: NEW_CHAT }).first().waitFor();
+
 /** From the list of chats, with which each start opens: a new one, or one by its latest words. */
 async function openChat(name: RegExp): Promise<void> {
   await app.page.reload();
@@ -51,7 +52,7 @@ async function say(text: string): Promise<void> {
 }
 
 /** Of the newest version of the newest reply; it is there when the reply is done. */
-const actions = () => button('Message actions').first();
+const actions = () => app.page.locator('[aria-label="Copy message"] + [aria-label="Message actions"]').first();
 
 async function hearAll(text: string): Promise<void> {
   await messages().getByText(text, { exact: true }).waitFor();
@@ -106,8 +107,10 @@ it('a double tap touches nothing that comes up beneath it, and an edit that was 
   await hearAll('You said: Hello');
   const edit = async (taps: number) => {
     await actions().click();
-    const { x = 0, y = 0 } = (await page.getByRole('menuitem', { name: 'Edit' }).boundingBox()) ?? {};
-    // Soon after the menu's own press, but not where that was.
+    const item = page.getByRole('menuitem', { name: 'Edit' });
+    // It takes no press at first.
+    await item.click({ trial: true });
+    const { x = 0, y = 0 } = (await item.boundingBox()) ?? {};
     for (let tap = 0; tap < taps; tap++) await page.touchscreen.tap(x + 10, y + 10);
   };
   const editor = page.getByPlaceholder('Input to the agent');
@@ -156,26 +159,29 @@ it('the keyboard alone leads into menus and dialogs, back to where it was, and o
   await say('Hello');
   await hearAll('You said: Hello');
   const press = async (name: string, role: 'button' | 'menuitem' = 'button') => {
-    await page.getByRole(role, { name, exact: true }).focus();
-    await page.keyboard.press('Enter');
+    const control = page.getByRole(role, { name, exact: true });
+    // What has just opened takes no press yet.
+    await control.click({ trial: true });
+    await control.press('Enter');
   };
   const hasFocus = (name: string) =>
     expect.poll(() => page.evaluate(() => document.activeElement?.ariaLabel)).toBe(name);
   await press('Chat actions');
   await press('Add Instruction');
-  await hasFocus('Give instructions for the next response');
+  await hasFocus('Add Instruction');
   await page.keyboard.type('Be brief');
   await page.keyboard.press('Escape');
   await hasFocus('Chat actions');
   await button('Add Instruction: Be brief').waitFor();
-  await messages().getByRole('group', { name: 'Veyra' }).focus();
+  // Also of a message for which it doesn't show.
+  await messages().getByRole('button', { name: 'Message actions' }).first().focus();
   await page.keyboard.press('Enter');
   await press('Edit', 'menuitem');
-  await hasFocus('Input to the agent');
+  await hasFocus('Edit Message');
   await page.keyboard.press('Escape');
-  await hasFocus('Veyra');
+  await hasFocus('Message actions');
   await press('Menu');
-  await press('Select Multiple Messages');
+  await press('Select Multiple Messages', 'menuitem');
   await hasFocus('Menu');
   await messages().getByRole('checkbox', { name: 'Me: Hello' }).press('Space');
   await messages().getByRole('checkbox', { checked: true }).waitFor();
@@ -235,6 +241,75 @@ it('what is read further up stays in place while the reply grows', async () => {
   expect(await top()).toBe(place);
 });
 
+it('a long greeting shows from its beginning, and a message below it', async () => {
+  await isStarted();
+  await app.page.evaluate(async () => {
+    const lines = Array.from({ length: 60 }, (_, index) => `Greeting ${index}.`);
+    const data = { name: 'Narrator', description: 'Tells.', first_mes: lines.join('\n\n') };
+    const { database } = veyraPhone;
+    const sql = 'INSERT INTO UserCharacterV2 (TavernCharacterCard) VALUES (?)';
+    const [made] = await database.execute(sql, [JSON.stringify({ spec: 'chara_card_v2', data })]);
+    // Among the faces above the list stands whoever was talked to.
+    const who = `custom-${made?.insertId}`;
+    const group =
+      "INSERT INTO ChatHistoryGroup (SessionId, Name, ChatType, CharacterId, Created) VALUES (?, 'Before', 0, ?, 1)";
+    await database.execute(group, [who, who]);
+    const message =
+      "INSERT INTO ChatHistory (SessionId, Timestamp, Message, CharacterId, NonLocal) VALUES (?, ?, 'Bye', ?, 0)";
+    await database.execute(message, [who, Date.now(), who]);
+  });
+  await openChat(/^Narrator$/);
+  const isInView = (text: string) =>
+    messages()
+      .getByText(text, { exact: true })
+      .evaluate((line) => {
+        const { top, bottom } = line.getBoundingClientRect();
+        return top > 0 && bottom < innerHeight;
+      });
+  await expect.poll(() => isInView('Greeting 0.')).toBe(true);
+  await say('Go on');
+  await hearAll('You said: Go on');
+  expect([await isInView('Greeting 0.'), await isInView('You said: Go on')]).toEqual([false, true]);
+});
+
+it('with PageUp no line of 1,000 is passed over', async () => {
+  const { page } = app;
+  await isStarted();
+  await page.evaluate(async () => {
+    const now = Date.now();
+    await veyraPhone.database.execute(
+      "INSERT INTO ChatHistoryGroup (SessionId, Name, ChatType, CharacterId, Created) VALUES ('long', 'Long', 0, 'veyra', ?)",
+      [now],
+    );
+    await veyraPhone.database.execute(
+      `INSERT INTO ChatHistory (SessionId, Timestamp, Message, CharacterId, NonLocal)
+       WITH RECURSIVE Numbers(N) AS (SELECT 1 UNION ALL SELECT N + 1 FROM Numbers WHERE N < 1000)
+       SELECT 'long', ? + N, 'Line ' || N, CASE N % 2 WHEN 1 THEN 'user' ELSE 'veyra' END, 0 FROM Numbers`,
+      [now - 1000],
+    );
+  });
+  await openChat(/Line 1000/);
+  const inView = () =>
+    messages().evaluate((log) => {
+      const { top, bottom } = log.getBoundingClientRect();
+      const lines = [...log.querySelectorAll('*')].filter((element) => /^Line \d+$/.test(element.textContent ?? ''));
+      const seen = lines.filter((line) => {
+        const place = line.getBoundingClientRect();
+        return place.top > top && place.bottom < bottom;
+      });
+      return seen.map((line) => Number(line.textContent?.slice(5)));
+    });
+  await expect.poll(inView).toContain(1000);
+  await messages().focus();
+  for (let oldest = Math.min(...(await inView())); oldest > 930; oldest = Math.min(...(await inView()))) {
+    await page.keyboard.press('PageUp');
+    await expect.poll(async () => Math.min(...(await inView()))).toBeLessThan(oldest);
+    // It glides.
+    await page.waitForTimeout(400);
+    expect(await inView()).toContain(oldest - 1);
+  }
+});
+
 it('message and half a reply stand there once after the device was killed', async () => {
   await openChat(NEW_CHAT);
   server.willAnswer({ pieces: Array.from({ length: 100 }, (_, index) => `word${index} `), pauseMs: 50 });
@@ -272,4 +347,23 @@ it('a pressed notice of the open chat brings its message in, and asks nothing', 
   await app.control('pressNotice', id);
   await messages().getByText('Good morning!').waitFor();
   expect([await count('Sleep well'), await app.page.getByText('Confirm Exit').count()]).toEqual([1, 0]);
+});
+
+it('a pressed notice of another chat leads there from an open one, and asks nothing', async () => {
+  await openChat(NEW_CHAT);
+  await say('Wait for me');
+  await hearAll('You said: Wait for me');
+  const id = await app.page.evaluate(async () => {
+    const sql = "INSERT INTO UnreadMessage (Timestamp, Message, CharacterId) VALUES (?, 'Beep!', 'kip')";
+    const [result] = await veyraPhone.database.execute(sql, [Date.now()]);
+    return veyraPhone.notices.show({
+      id: `proactive-message-${result?.insertId}`,
+      title: 'KIP',
+      channelId: 'veyra-chats',
+    });
+  });
+  await app.control('pressNotice', id);
+  await messages().last().getByText('Beep!').waitFor();
+  await expect.poll(() => app.page.getByTestId('ChatScreen').count()).toBe(1);
+  expect(await app.page.getByText('Confirm Exit').count()).toBe(0);
 });

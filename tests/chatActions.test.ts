@@ -46,7 +46,7 @@ it('pictures go with messages, and can be looked at and kept', async () => {
     await button('Remove picture').waitFor();
     await button('Send').click();
     await button('Open picture').last().waitFor();
-    await button('Message actions').first().waitFor();
+    await button('Copy message').first().waitFor();
   }
   expect(JSON.stringify(server.requests.at(-1)?.body.messages.at(-1)).includes('data:image/')).toBe(true);
 
@@ -79,4 +79,28 @@ it('what an engine or a missing mini-app rules out is said where it can be chang
   await button('Image').click();
   await page.getByText(/^Image capabilities are not enabled/).waitFor();
   expect(await page.getByTestId('InferenceSettingsScreen').count()).toBe(1);
+});
+
+it('on a large screen a picture fills the window, and the app stays as it was', async () => {
+  const page = await app.page
+    .context()
+    .browser()
+    ?.newPage({ viewport: { width: 1280, height: 800 } });
+  if (!page) throw new Error('There is no browser');
+  await page.goto(app.address);
+  const phone = page.frameLocator('#phone');
+  const frame = () => page.locator('#phone').boundingBox();
+  await phone
+    .getByRole('button', { name: /^Veyra.+20\d\d/s })
+    .first()
+    .click();
+  const picture = phone.getByRole('button', { name: 'Open picture' }).first();
+  await picture.waitFor();
+  const place = await picture.boundingBox();
+  await picture.click();
+  await expect.poll(async () => (await frame())?.width).toBe(1280);
+  await phone.getByRole('button', { name: 'Close picture' }).click();
+  await expect.poll(async () => (await frame())?.width).toBe(412);
+  expect(await picture.boundingBox()).toEqual(place);
+  await page.close();
 });

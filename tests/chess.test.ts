@@ -18,7 +18,10 @@ beforeAll(async () => {
   await client.call('store.set', 'inference-settings', JSON.stringify(engine));
   client.close();
   await app.openPage();
-  app.page.setDefaultTimeout(20_000);
+  await app.control('openRoute', 'ViduvuzUredaAppScreen');
+  await app.page.getByRole('radio', { name: /^Ruby/ }).click();
+  await app.page.getByRole('button', { name: 'Start Game' }).click();
+  await square('e2').waitFor();
 });
 afterAll(() => app.close());
 
@@ -31,9 +34,6 @@ async function middleOf(name: string): Promise<[number, number]> {
 
 it('plays by tap and by drag against a character who talks back', async () => {
   const { page } = app;
-  await app.control('openRoute', 'ViduvuzUredaAppScreen');
-  await page.getByRole('radio', { name: /^Ruby/ }).click();
-  await page.getByRole('button', { name: 'Start Game' }).click();
   await square('e2').tap();
   await square('e4').tap();
   await page.getByText('Thinking...').waitFor();
@@ -51,4 +51,27 @@ it('plays by tap and by drag against a character who talks back', async () => {
   await sheet.getByPlaceholder('Say something!').fill('Hello');
   await sheet.getByRole('button', { name: 'Send Message' }).click();
   await page.getByText('Game on! You first!').waitFor({ state: 'detached' });
+});
+
+it('is played by keyboard and heard, and the browser asks before it reloads', async () => {
+  const { page } = app;
+  const hears = (text: string | RegExp) => page.getByText(text).waitFor({ state: 'attached' });
+  const press = async (...keys: string[]) => {
+    for (const key of keys) await page.keyboard.press(key);
+  };
+  await page.getByText('Thinking...').waitFor({ state: 'detached' });
+  await page.getByRole('dialog').waitFor({ state: 'detached' });
+  await square('a2').focus();
+  await press('Enter', 'ArrowRight', 'ArrowUp', 'Enter');
+  await hears("a2 to b3 isn't possible");
+  const answer = hears(/^[a-h][1-8] to [a-h][1-8]$/);
+  await press('ArrowDown', 'ArrowLeft', 'Enter', 'ArrowUp', 'Enter');
+  await answer;
+  expect(await square('a3').getAttribute('aria-label')).toBe('a3, white pawn');
+
+  const asked = page.waitForEvent('dialog');
+  await page.close({ runBeforeUnload: true });
+  const dialog = await asked;
+  expect(dialog.type()).toBe('beforeunload');
+  await dialog.dismiss();
 });

@@ -50,7 +50,7 @@ it('signs in, shows what was used, and chats with a chosen cloud model', async (
   await page.getByText('quick/wit').waitFor();
 
   await app.control('openRoute', 'WelcomeScreen', {});
-  await press('Chat with Veyra');
+  await press('Tap to chat');
   await page.getByPlaceholder('Type your message here').fill('Hi');
   await press('Send');
   await page.getByText('Hello from the cloud').last().waitFor();

@@ -38,7 +38,6 @@ beforeAll(async () => {
     'start-screen': 'history',
   });
   await app.openPage();
-  app.page.setDefaultTimeout(20_000);
   app.page.on('pageerror', ({ message }) => troubles.push(message));
 });
 afterAll(async () => {
@@ -104,7 +103,7 @@ it('a web page becomes a document', async () => {
   await button('Add Link').click();
   await app.page.getByRole('textbox', { name: 'Add Link' }).fill(url);
   await button('Read Webpage').click();
-  await row('Tea Cake.html').waitFor({ timeout: 40_000 });
+  await row('Tea Cake.html').waitFor();
   await remote.connect();
   expect(await phone.files.readText(`${REFERENCES_APP_PATH}/Tea  Cake.html.txt`)).toBe('Stir the tea.\nEat the cake.');
   await app.page.reload();

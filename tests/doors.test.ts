@@ -82,7 +82,7 @@ it('tells its key to no other program on the port, and finds the phone back', as
   await new Promise((resolve) => thief.close(resolve));
   await app.startDevice();
   await page.getByText('This page has no key').waitFor({ state: 'detached' });
-  expect(await page.evaluate(() => veyraPhone.store.get('none'))).toBeNull();
+  await vi.waitFor(async () => expect(await page.evaluate(() => veyraPhone.store.get('none'))).toBeNull());
 });
 
 it('opens the browser with a key that works once, not with the token', async () => {
@@ -97,7 +97,7 @@ it('opens the browser with a key that works once, not with the token', async () 
     const address = (await readFile(join(folder, 'opened'), 'utf8')).trim();
     expect(address).toContain('http');
     return address;
-  }, 10_000);
+  });
   expect(opened).not.toContain(new URL(app.address).hash.slice(1));
 
   const browser = app.page.context().browser();
@@ -110,8 +110,10 @@ it('opens the browser with a key that works once, not with the token', async () 
 });
 
 it('shows over the lock that there is a message, and its text once the lock has passed', async () => {
-  const page = await openWith({ ...MODEL, 'lock-app-biometric': 'true' });
+  const page = await openWith(MODEL);
+  // First: without any biometrics the app would switch its lock off.
   await app.control('biometrics', 'cancelled');
+  await page.evaluate(() => veyraPhone.store.set('lock-app-biometric', 'true'));
   await page.reload();
   await page.getByText('Veyra is locked').waitFor();
   await page.evaluate(() =>

@@ -11,7 +11,6 @@ let app: RunningApp;
 beforeEach(async () => {
   home = await mkdtemp(join(tmpdir(), 'veyra-home-'));
   app = await RunningApp.start({ HOME: home });
-  app.page.setDefaultTimeout(10_000);
   await app.control('openRoute', 'InferenceSettingsScreen');
 });
 afterEach(async () => {
@@ -29,7 +28,7 @@ async function say(text: string): Promise<void> {
 
 async function openChat(): Promise<void> {
   await app.control('openRoute', 'WelcomeScreen', {});
-  await press('Chat with Veyra');
+  await press('Tap to chat');
   await modelIsLoaded();
 }
 
@@ -94,6 +93,42 @@ it('goes on with the engine that was set up above the open chat', async () => {
     await sees('You said: Are you there now?');
   } finally {
     await server.close();
+  }
+});
+
+it('answers a question with its picture once the key is mended, without typing it again', async () => {
+  const { page } = app;
+  const [refusing, server] = [await OpenAiServer.start(), await OpenAiServer.start()];
+  const choose = async (name: string, endpoint: string) => {
+    await press(/Add Custom Model.*cloud model/);
+    await press('OpenAI API');
+    await page.getByLabel('Name', { exact: true }).fill(name);
+    await page.getByLabel('Endpoint').fill(endpoint);
+    await press('Save');
+    await sees(name);
+    await page.getByRole('button', { name: 'Save', exact: true }).waitFor({ state: 'detached' });
+  };
+  try {
+    await choose('Wrong key', refusing.chatEndpoint);
+    await openChat();
+    await press('Chat actions');
+    const chooser = page.waitForEvent('filechooser');
+    await press('Image');
+    await (await chooser).setFiles('app/assets/profile.jpg');
+    await press('Use');
+    refusing.willAnswer({ status: 401, body: 'no such key' });
+    await say('Who is it?');
+    await press('OK');
+    await app.control('openRoute', 'InferenceSettingsScreen');
+    await choose('Mended', server.chatEndpoint);
+    await press('Back');
+    await press('Edit and send again');
+    await page.getByRole('button', { name: 'Remove picture' }).waitFor();
+    await press('Send');
+    await sees('You said: Who is it?');
+    expect(JSON.stringify(server.requests.at(-1)?.body.messages.at(-1))).toContain('data:image/');
+  } finally {
+    await Promise.all([refusing.close(), server.close()]);
   }
 });
 

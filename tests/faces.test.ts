@@ -25,7 +25,6 @@ beforeAll(async () => {
   const engine = { ...DEFAULT_INFERENCE_SETTINGS, type: 'openai', modelPath: server.chatEndpoint, apiModel: 'test' };
   await store('inference-settings', engine);
   await app.openPage();
-  app.page.setDefaultTimeout(10_000);
   // The first start makes the folders.
   await app.page.getByRole('button').first().waitFor();
 });

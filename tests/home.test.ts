@@ -16,7 +16,6 @@ beforeAll(async () => {
   app = await RunningApp.withoutPage();
   await fill();
   await app.openPage();
-  app.page.setDefaultTimeout(10_000);
 });
 
 afterAll(async () => {
@@ -76,15 +75,15 @@ async function historyIsOpen(isOpen: boolean): Promise<void> {
   await vi.waitFor(async () => {
     const drawer = await screen('HistoryDrawer').boundingBox();
     expect((drawer?.x ?? -1) > -1).toBe(isOpen);
-  }, 5000);
+  });
 }
 
 it('lists chats and unread messages, finds one while typing, and opens it over the home screen', async () => {
   await openHistory();
   await historyIsOpen(true);
-  await vi.waitFor(async () => expect(await rows().count()).toBe(3), 10_000);
+  await vi.waitFor(async () => expect(await rows().count()).toBe(3));
   await app.page.getByPlaceholder('Search Messages').fill('tulips');
-  await vi.waitFor(async () => expect(await rows().count()).toBe(2), 10_000);
+  await vi.waitFor(async () => expect(await rows().count()).toBe(2));
 
   await button(/Our garden/).click();
   await historyIsOpen(false);
@@ -98,12 +97,13 @@ it('lists chats and unread messages, finds one while typing, and opens it over t
 it('puts a chat in the place of the open one, and a new chat in the place of everything', async () => {
   await openHistory();
   await button(/Our garden/).click();
+  await app.page.getByRole('heading', { name: 'Our garden' }).waitFor();
   await historyIsOpen(false);
   await pullHistory();
   await button(/Homework/).click();
   await button('OK').click();
   await app.page.getByRole('heading', { name: 'Homework' }).waitFor();
-  await vi.waitFor(async () => expect(await screen('ChatScreen').count()).toBe(1), 10_000);
+  await vi.waitFor(async () => expect(await screen('ChatScreen').count()).toBe(1));
   expect(await screen('WelcomeScreen').count()).toBe(1);
 
   await pullHistory();
@@ -111,7 +111,21 @@ it('puts a chat in the place of the open one, and a new chat in the place of eve
   await button('OK').click();
   await app.page.getByRole('heading', { name: 'KIP' }).waitFor();
   await screen('WelcomeScreen').waitFor({ state: 'detached' });
-  await vi.waitFor(async () => expect(await screen('ChatScreen').count()).toBe(1), 10_000);
+  await vi.waitFor(async () => expect(await screen('ChatScreen').count()).toBe(1));
+});
+
+it('leads back to a chat that is open below another screen', async () => {
+  await openHistory();
+  await button(/Our garden/).click();
+  await historyIsOpen(false);
+  await app.page.getByPlaceholder('Type your message here').fill('Unsent');
+  await app.control('openRoute', 'SettingsScreen');
+  await screen('SettingsScreen').waitFor();
+  await pullHistory();
+  await button(/Our garden/).click();
+  await screen('SettingsScreen').waitFor({ state: 'detached' });
+  expect(await screen('ChatScreen').count()).toBe(1);
+  expect(await inputText()).toBe('Unsent');
 });
 
 /** With a finger, from the left edge. */
@@ -119,10 +133,13 @@ async function pullHistory(): Promise<void> {
   const browser = await app.page.context().newCDPSession(app.page);
   const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...touchPoints: { x: number; y: number }[]) =>
     browser.send('Input.dispatchTouchEvent', { type, touchPoints });
-  await touch('touchStart', { x: 20, y: 600 });
-  for (let x = 50; x <= 290; x += 30) await touch('touchMove', { x, y: 600 });
-  await touch('touchEnd');
-  await historyIsOpen(true);
+  // A busy page may miss a finger.
+  await vi.waitFor(async () => {
+    await touch('touchStart', { x: 20, y: 600 });
+    for (let x = 50; x <= 290; x += 30) await touch('touchMove', { x, y: 600 });
+    await touch('touchEnd');
+    expect((await screen('HistoryDrawer').boundingBox())?.x).toBeGreaterThan(-1);
+  });
 }
 
 it('deletes a chat after a question', async () => {
@@ -143,5 +160,18 @@ it.each([
   await app.control('shareText', 'Once upon a time');
   await button(action).click();
   await app.page.getByRole('heading', { name: character }).waitFor();
-  await vi.waitFor(async () => expect(await inputText()).toBe(message), 10_000);
+  await vi.waitFor(async () => expect(await inputText()).toBe(message));
+});
+
+it('opens the chat about a shared text over the chat that was open', async () => {
+  await button('Veyra').first().click();
+  await app.page.getByPlaceholder('Type your message here').fill('A thought of my own');
+  await app.control('shareText', 'Once upon a time');
+  // The second tap opens no second chat.
+  await button('Haiku').dblclick();
+  await app.page.getByRole('heading', { name: 'KIP' }).waitFor();
+  await button('Back').last().click();
+  await vi.waitFor(async () => expect(await inputText()).toBe('A thought of my own'));
+  await button('Back').last().click();
+  await screen('ChatScreen').waitFor({ state: 'detached' });
 });

@@ -17,7 +17,6 @@ beforeAll(async () => {
   await phone.store.setMany({ [UserSettingKey.UI_LANGUAGE]: 'es', 'inference-settings': JSON.stringify(engine) });
   await fill();
   await app.openPage();
-  app.page.setDefaultTimeout(10_000);
 });
 afterAll(() => app.close());
 
@@ -54,7 +53,14 @@ it('speaks Spanish, dates included, and leaves every name as the user typed it',
   await sees('Settings');
 
   await app.control('shareText', 'Once upon a time');
-  await sees(ES['Quick Actions'] ?? '');
+  await sees(ES['Quick Prompts'] ?? '');
   await sees('Cancel');
   await sees(ES.Cancel ?? '');
+});
+
+it('speaks it over other screens too', async () => {
+  await app.control('openAssistant');
+  await app.page.getByPlaceholder('Pregunta a Veyra').waitFor();
+  await app.page.getByRole('button', { name: ES['Chat actions'], exact: true }).last().click();
+  await sees(ES.Camera ?? '');
 });

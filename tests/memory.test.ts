@@ -28,7 +28,6 @@ beforeAll(async () => {
   await app.page.getByRole('button').first().waitFor();
   await store([...aLife(), ...manyMemories('veyra', 300, { until: Date.now() })]);
   page = app.page;
-  page.setDefaultTimeout(15_000);
   page.on('pageerror', ({ message }) => troubles.push(message));
   page.on('console', (message) => {
     // A page that is left in the middle of its start hears no answer any more.
@@ -153,7 +152,9 @@ it('a tap on a light chooses it; a drag, a pinch and the wheel only move the cam
   const { x, y } = await middle();
   const near = await distance();
   await page.mouse.move(x, y);
-  await page.mouse.wheel(0, 300);
+  await page.keyboard.down('Control');
+  await page.mouse.wheel(0, 40);
+  await page.keyboard.up('Control');
   await resting();
   const far = await distance();
   expect(far).toBeGreaterThan(near * 1.2);

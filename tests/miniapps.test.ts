@@ -26,7 +26,6 @@ beforeAll(async () => {
   await client.call('store.setMany', { 'inference-settings': JSON.stringify(engine), 'user-zodiac-sign': 'gemini' });
   client.close();
   await app.openPage();
-  app.page.setDefaultTimeout(10_000);
 });
 afterAll(async () => {
   await app.close();
@@ -40,7 +39,7 @@ it('makes a quick prompt of its own from an edited template, which stays', async
   await app.control('openRoute', 'QuickActionsAppScreen');
   await press('Edit Explain this');
   await press('Delete');
-  await sees('Cannot delete a default quick action');
+  await sees('Cannot delete a default quick prompt');
   await press('OK');
   await app.page.getByLabel('Title:').fill('Explain it to a child');
   await press('Save');

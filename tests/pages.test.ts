@@ -61,7 +61,7 @@ describe('where pages may lead', () => {
       '/on': `<script>location.href = 'http://${host}/'</script>`,
     });
     expect(await pages.read(url, { waitMs: 500 })).toContain('shown');
-    expect(await pages.read(`${url}/on`, { waitMs: 500 })).not.toContain('secret');
+    await expect(pages.read(`${url}/on`, { waitMs: 500 })).rejects.toThrow('this phone itself');
     await expect(pages.read(`http://${host}/`)).rejects.toThrow('this phone itself');
     await expect(pages.read('file:///etc/passwd')).rejects.toThrow('Only http');
     expect([own.asked, upgrades, packets]).toEqual([[], 0, 0]);
@@ -105,9 +105,12 @@ it('gives the page itself, whatever its scripts have made of the functions that 
 it('says in plain words why there is no page', async () => {
   const { url, server } = await localServer(({ url: path }, response) => {
     if (path === '/file') response.setHeader('content-disposition', 'attachment').end('data');
+    else if (path === '/paper') response.setHeader('content-type', 'application/pdf').end('%PDF-1.4');
     else response.writeHead(404, { 'content-type': 'text/html' }).end('<h1>Oops</h1><img src="/file">');
   });
-  await expect(pages.read(`${url}/file`)).rejects.toThrow(/ gives a file, not a page$/);
+  for (const path of ['/file', '/paper']) {
+    await expect(pages.read(url + path, { waitMs: 0 })).rejects.toThrow(/ gives a file, not a page$/);
+  }
   await expect(pages.read(`${url}/gone`, { waitMs: 0 })).rejects.toThrow(
     / has no such page, or does not give it \(404\)$/,
   );

@@ -19,7 +19,6 @@ it('finishes a model download that a crash of the phone has cut off, and paints 
   server = await DataServer.start();
   app = await RunningApp.start({ DOWNLOAD_STORE: server.url });
   const { page } = app;
-  page.setDefaultTimeout(15_000);
   server.pauseMs = 500;
   await app.control('openRoute', 'StableDiffusionAppScreen');
   await press('Download');
@@ -41,7 +40,6 @@ it("draws with a web UI's server that the user has named, and says why it can't"
   const webUi = await OpenAiServer.start();
   app = await RunningApp.start({ DOWNLOAD_STORE: server.url });
   const { page } = app;
-  page.setDefaultTimeout(15_000);
   await app.control('openRoute', 'InferenceSettingsScreen');
   await page.getByRole('button', { name: /Add Custom Model.*image/ }).click();
   await page.getByRole('button', { name: /SD Web UI/ }).click();

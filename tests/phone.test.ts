@@ -15,7 +15,7 @@ declare global {
 }
 
 const NO_ANSWER = 'The phone did not answer.';
-const SILENT_NOTICE = 'The phone does not answer. Trying again…';
+const SILENT_NOTICE = "Veyra isn't running. Start it with npm start.";
 
 let app: RunningApp;
 

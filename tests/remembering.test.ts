@@ -42,7 +42,7 @@ async function say(text: string, answer: string): Promise<void> {
   await field().fill(text);
   await button('Send').click();
   await app.page.getByRole('log').getByText(answer, { exact: true }).waitFor();
-  await button('Message actions').waitFor();
+  await button('Copy message').waitFor();
 }
 
 /** The turn with the newest message, as the engine got it. */
@@ -53,7 +53,6 @@ it('what was said becomes memories, and comes to mind once in a chat two hours l
   const cloud = { ...local, type: 'openai', modelPath: server.chatEndpoint, apiModel: 'test' } as const;
   await UserSettingsService.saveInferenceSettings(cloud);
   await app.openPage();
-  app.page.setDefaultTimeout(15_000);
   await button(/^Veyra$/).click();
   await field().waitFor();
   await say('My dog ran away.', 'Oh no!');
@@ -75,7 +74,7 @@ it('what was said becomes memories, and comes to mind once in a chat two hours l
   await button(/^Veyra$/).waitFor();
   await app.control('openRoute', 'LongTermMemoryScreen');
   await button('Ingest now').click();
-  await app.page.getByText('Creating raw text embeddings').waitFor();
+  await app.page.getByText('Summarising conversation').waitFor();
   await app.page.getByText('Veyra is performing a long-running').waitFor({ state: 'hidden' });
   expect(await app.page.getByText('Error').count()).toBe(0);
 

@@ -5,7 +5,6 @@ let app: RunningApp;
 
 beforeAll(async () => {
   app = await RunningApp.start();
-  app.page.setDefaultTimeout(10_000);
 });
 afterAll(() => app.close());
 

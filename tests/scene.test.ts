@@ -44,7 +44,8 @@ beforeAll(async () => {
   await (await Database.getInstance()).insertRoleplayScene(SCENE, people);
   await prepare({ type: 'openai', modelPath: 'https://localhost', apiModel: 'test' }, SHORT);
   await app.openPage();
-  app.page.setDefaultTimeout(10_000);
+  // Once the page has the device, a test may take it over.
+  await button('Chat history').waitFor();
 });
 afterAll(() => app.close());
 
@@ -98,15 +99,22 @@ async function edit(text: string, edited: string): Promise<void> {
 
 /** A line may end before the button is reached: then the next one is stopped. */
 async function stopLine(name: string): Promise<void> {
-  for (let isStopped = false; !isStopped; await isUsersTurn()) {
-    await play(name);
-    isStopped = await button('Stop')
-      .click({ timeout: 2000 })
-      .then(
-        () => true,
-        () => false,
-      );
+  do await play(name);
+  while (!(await pressStop()));
+  await isUsersTurn();
+}
+
+/** False when the line has ended before that. */
+async function pressStop(): Promise<boolean> {
+  const stop = button('Stop');
+  for (let tries = 0; tries < 2 || (await stop.isVisible()); tries++) {
+    const isPressed = await stop.click({ timeout: 2000 }).then(
+      () => true,
+      () => false,
+    );
+    if (isPressed) return true;
   }
+  return false;
 }
 
 /** From the history, where its newest line stands. */
@@ -160,14 +168,15 @@ it('ten lines are told, changed and cut off, and stand there in order after a po
   await page.waitForTimeout(300);
   await remote.kill();
   await app.startDevice();
-  await remote.connect();
+  await openAgain('I leave.');
+  // The oldest lines come when there is time.
+  await expect.poll(shown).toEqual(before);
 
+  await remote.connect();
   const lines = await stored();
   const texts = lines.map(([, text]) => text);
   expect(texts[0]).toBe('[It rains]');
   expect(texts.slice(2, 5)).toEqual(['Two ales?', 'Four.', '[A chair moves.]']);
   expect(texts.slice(6, 8)).toEqual(['Who moved it?', 'Nobody.']);
   expect(texts.at(-1)).toBe('I leave.');
-  await openAgain('I leave.');
-  expect(await shown()).toEqual(before);
 });

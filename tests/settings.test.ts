@@ -42,11 +42,10 @@ async function settle(apps: string[] = []): Promise<void> {
 
 async function open(): Promise<void> {
   await app.openPage();
-  app.page.setDefaultTimeout(10_000);
 }
 
 async function say(text: string): Promise<void> {
-  await press('Chat with Veyra');
+  await press('Tap to chat');
   await app.page.getByPlaceholder('Type your message here').fill(text);
   await press('Send');
   await sees(`You said: ${text}`);

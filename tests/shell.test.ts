@@ -25,7 +25,7 @@ async function settled(settings: Record<string, string>): Promise<void> {
 }
 
 const screen = (route: string): Locator => app.page.getByTestId(route);
-const shows = (locator: Locator) => locator.waitFor({ state: 'visible', timeout: 10_000 });
+const shows = (locator: Locator) => locator.waitFor();
 
 async function isHistoryOpen(): Promise<boolean> {
   const drawer = await screen('HistoryDrawer').boundingBox();
@@ -52,16 +52,27 @@ it('moves the history with the finger; the back button closes it, then the scree
   await settled(MODEL);
   const page = await app.openPage();
   await shows(screen('WelcomeScreen'));
-  const isOpen = (open: boolean) => vi.waitFor(async () => expect(await isHistoryOpen()).toBe(open), 5000);
-  await swipe(page, 40, 240);
-  await isOpen(true);
-  await swipe(page, 300, 60);
-  await isOpen(false);
+  const isOpen = (open: boolean) => vi.waitFor(async () => expect(await isHistoryOpen()).toBe(open));
+  // A busy page may miss a finger.
+  const swipeUntil = (open: boolean, from: number, to: number) =>
+    vi.waitFor(async () => {
+      await swipe(page, from, to);
+      expect(await isHistoryOpen()).toBe(open);
+    });
+  await swipeUntil(true, 40, 240);
+  await swipeUntil(false, 300, 60);
 
+  // This one keeps swipes for itself, but not for those that are opened from it.
+  await app.control('openRoute', 'BrowseAppsScreen');
+  await shows(page.getByRole('heading', { name: 'Browse Apps' }));
+  await page.waitForTimeout(500);
+  await swipe(page, 40, 240);
+  await page.waitForTimeout(500);
+  await isOpen(false);
   await app.control('openRoute', 'ViduvuzUredaAppScreen');
   await shows(screen('ViduvuzUredaAppScreen'));
-  await swipe(page, 40, 240);
-  await isOpen(true);
+  await page.waitForTimeout(500);
+  await swipeUntil(true, 40, 240);
   await page.goBack();
   await isOpen(false);
   expect(await screen('ViduvuzUredaAppScreen').isVisible()).toBe(true);
@@ -114,19 +125,23 @@ it('puts the assistant over the app, and takes it away again', async () => {
   await assistant.waitFor({ state: 'detached' });
 });
 
-it('stays locked, and lets no shared text in, until the lock passes', async () => {
-  await settled({ ...MODEL, 'lock-app-biometric': 'true' });
+it('stays locked, and lets no shared text in and no backup out, until the lock passes', async () => {
+  await settled({ ...MODEL, 'lock-app-biometric': 'true', 'last-app-version': '5.0.0' });
   await app.control('biometrics', 'cancelled');
   const page = await app.openPage();
   await shows(page.getByText('Veyra is locked'));
   await app.control('shareText', 'a secret');
-  await page.waitForTimeout(300);
+  // Later than the notice of an upgrade would show.
+  await page.waitForTimeout(1500);
   expect(await screen('WelcomeScreen').count()).toBe(0);
+  const backup = page.getByRole('button', { name: 'Backup', exact: true });
+  expect(await backup.count()).toBe(0);
 
   await app.control('biometrics', 'success');
   await app.control('appState', 'background');
   await app.control('appState', 'active');
   await shows(screen('WelcomeScreen'));
+  await shows(backup);
   expect(await page.getByText('a secret').count()).toBe(0);
 });
 
@@ -155,7 +170,7 @@ it('leads from a character’s notice into its chat, which now ends in the messa
     'SELECT Message FROM ChatHistory WHERE SessionId = ? ORDER BY Timestamp',
     ['@ch_1'],
   )) as ResultSet[];
-  expect(messages?.rows.map((row) => row.Message)).toEqual(['*[5 minutes passed]*', 'Still awake?']);
+  expect(messages?.rows.map((row) => row.Message)).toEqual(['Still awake?']);
   const [unread] = (await after.call('database.execute', 'SELECT * FROM UnreadMessage')) as ResultSet[];
   expect(unread?.rows).toEqual([]);
   after.close();

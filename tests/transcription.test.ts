@@ -16,7 +16,6 @@ beforeAll(async () => {
   await client.call('store.setMany', { 'enabled-apps-setting': JSON.stringify(apps), 'start-screen': 'history' });
   client.close();
   await app.openPage();
-  app.page.setDefaultTimeout(15_000);
   await app.control('openRoute', 'TranscriptionAppScreen', {});
   await sees('Press the microphone to start recording.');
 });

@@ -64,9 +64,7 @@ const say = (text: string, run: string) =>
 /** The events of one run, once so many of its texts are over. */
 async function outcome(run: string, texts = 1) {
   const isEnd = ({ event }: { event: string }) => event === 'SPEECH_END' || event === 'SHERPA_ERROR';
-  await expect
-    .poll(async () => (await eventsOf(run)).filter(isEnd).length, { interval: 20, timeout: 20_000 })
-    .toBe(texts);
+  await expect.poll(async () => (await eventsOf(run)).filter(isEnd).length, { interval: 20 }).toBe(texts);
   return eventsOf(run);
 }
 const eventsOf = (run: string) => room.run((run) => events.filter((event) => event.run === run), run);
@@ -131,7 +129,7 @@ test('the microphone is understood, and so is a file', async () => {
   );
   const texts = () => room.run(() => events.filter(({ event }) => event.startsWith('RECOG')).map((one) => one.payload));
   await room.run(() => veyraPhone.Sherpa.startRecognisingVoice());
-  await expect.poll(texts, { timeout: 10_000 }).toEqual(['hello', 'hello world', 'hello world', 'hello']);
+  await expect.poll(texts).toEqual(['hello', 'hello world', 'hello world', 'hello']);
   await room.run(() => veyraPhone.Sherpa.stopRecognisingVoice());
   await expect.poll(texts).toHaveLength(5);
   await writeFile(join(app.dataFolder, 'roots/documents/talk.wav'), wavFile(tones([0, 1], [2000, 0.5], [0, 1])));

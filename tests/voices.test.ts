@@ -28,7 +28,6 @@ beforeAll(async () => {
   await client.call('store.set', 'start-screen', 'history');
   client.close();
   await app.openPage();
-  app.page.setDefaultTimeout(15_000);
   await app.page.addInitScript(listen);
   await app.page.reload();
 });
@@ -89,7 +88,7 @@ async function hearReplyOf(character: string): Promise<number[]> {
     Object.keys(now)
       .map(Number)
       .filter((rate) => now[rate] !== before[rate]);
-  await vi.waitFor(async () => expect(speaks(await heard())).not.toEqual([]), 15_000);
+  await vi.waitFor(async () => expect(speaks(await heard())).not.toEqual([]));
   return speaks(await heard());
 }
 

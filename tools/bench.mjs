@@ -1,8 +1,8 @@
 import { build } from './build.mjs';
-import { install, run } from './install.mjs';
+import { install, runTs } from './install.mjs';
 
-install();
+await install({ tests: true });
 await build();
 for (const program of ['benchAll', 'memories/benchMemories']) {
-  run('npx', ['tsx', `tools/bench/${program}.ts`, ...process.argv.slice(2)]);
+  runTs(`tools/bench/${program}.ts`, ...process.argv.slice(2));
 }

@@ -1,9 +1,9 @@
 import type { Plugin } from 'vite';
 
 /**
- * Puts other files in place of what libraries import: a package by its name, or one of their own inner files by the end
- * of its path ("/views/Head.js"). "$&" in a replacement is the import as it stood. A new version of a library may name
- * its files differently: then the build fails, rather than quietly do without the replacement.
+ * Replaces modules that libraries import: packages by name, or the library's internal files by the end of their path
+ * ("/views/Head.js"). "$&" in a replacement stands for the original import. The build fails when a replacement is no longer
+ * used, because a new version of the library may have renamed the file.
  */
 export function replaceInLibraries(replacements: Record<string, string>): Plugin {
   const names = Object.keys(replacements);

@@ -1,6 +1,14 @@
 import { build } from './build.mjs';
+import { earlierVersion } from './earlierVersion.mjs';
 import { install } from './install.mjs';
 
-install();
+const pid = await earlierVersion();
+if (pid) {
+  const end = process.platform === 'win32' ? `taskkill /F /PID ${pid}` : `kill ${pid}`;
+  console.error('An earlier version of Veyra is still running, and needs its files.');
+  console.error(`End it with Ctrl+C where it was started, or with "${end}". Then start again.`);
+  process.exit(1);
+}
+await install();
 await build();
 await import('../dist/device/main.js');

@@ -1,17 +1,17 @@
-import { existsSync } from 'node:fs';
 import { build } from './build.mjs';
-import { install, run } from './install.mjs';
+import { install, run, runTs } from './install.mjs';
 
-const chromium = process.env.CHROMIUM ?? '/usr/bin/chromium';
-
-install();
-run('npx', ['tsc']);
-run('npx', ['biome', 'check']);
-run('node', ['tools/check-rooms.mjs']);
-run('npx', ['tsx', 'tools/texts/checkTexts.ts']);
+await install({ tests: true });
+run('node_modules/typescript/bin/tsc');
+run('node_modules/@biomejs/biome/bin/biome', 'check');
+run('tools/check-rooms.mjs');
+runTs('tools/texts/checkTexts.ts');
 await build();
-const journeys = existsSync(chromium);
-if (!journeys) {
-  console.log(`No browser at ${chromium}, so the journeys are left out: install Chromium or set CHROMIUM to its path.`);
+const { tsImport } = await import('tsx/esm/api');
+const { findBrowser } = await tsImport('../phone/device/pages/findBrowser.ts', import.meta.url);
+const browser = findBrowser();
+if (!browser) {
+  console.log('No Chromium, Chrome or Edge was found, so the journeys are left out. CHROMIUM may hold its path.');
 }
-run('npx', ['vitest', 'run', ...(journeys ? [] : ['--project', 'node', '--project', 'ui']), ...process.argv.slice(2)]);
+const projects = browser ? [] : ['--project', 'node', '--project', 'ui'];
+run('node_modules/vitest/vitest.mjs', 'run', ...projects, ...process.argv.slice(2));

@@ -57,7 +57,7 @@ const Context = createContext<GlobalStateAccess>({
 /** Outside the provider: the defaults, and a setter that does nothing. */
 export const useGlobalState = () => useContext(Context);
 
-/** The interface settings that hold from this start to the next. */
+/** The interface settings, as they were at the start or when their screen was left. */
 export function GlobalStateProvider({ children }: { children: ReactNode }) {
   const [globalState, setGlobalState] = useState(DEFAULT_GLOBAL_STATE);
   const [isRead, setRead] = useState(false);
@@ -70,12 +70,22 @@ export function GlobalStateProvider({ children }: { children: ReactNode }) {
   return <Context.Provider value={access}>{children}</Context.Provider>;
 }
 
-export async function readGlobalState(): Promise<GlobalState> {
+/** On a screen that changes these settings: they hold as soon as it is left. Only the language waits for the next start. */
+export function useNewLookOnLeaving(): void {
+  const { globalState, setGlobalState } = useGlobalState();
+  const { uiLanguage } = globalState;
+  useEffect(
+    () => () => void readGlobalState(uiLanguage).then(setGlobalState, console.error),
+    [uiLanguage, setGlobalState],
+  );
+}
+
+export async function readGlobalState(languageInUse?: string): Promise<GlobalState> {
   const [wallpaper, layout, useSmallAppIcon, uiLanguage] = await Promise.all([
     readWallpaper(),
     UserPreferences.getCharacterSelectionLayout(),
     UserPreferences.getSmallAppIconsSetting(),
-    readLanguage(),
+    languageInUse ?? readLanguage(),
   ]);
   await loadTranslations(uiLanguage).catch(console.error);
   speak(uiLanguage);

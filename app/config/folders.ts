@@ -34,6 +34,9 @@ export const USER_ROLEPLAY_SCENE_LOCAL_FILE_PATH_BASE = `${DOCUMENTS}/user-rolep
 
 export const SESSIONS_LOCAL_FILE_PATH_BASE = `${CACHES}/sessions`;
 export const PROMPT_CACHE_LOCAL_FILE_PATH_BASE = `${CACHES}/prompts`;
+/** Copies of what the user has picked, and smaller ones of pictures for a model. */
+export const PICKED_FILES = `${CACHES}/picked`;
+export const RESIZED_PICTURES = `${CACHES}/resized`;
 export const LOGS_PATH = `${CACHES}/logs`;
 export const LLAMACPP_LOG_PATH = `${LOGS_PATH}/llamacpp/`;
 export const IMAGE_GEN_CACHE_PATH = `${CACHES}/gen`;

@@ -91,7 +91,7 @@ Improvements
     to: '6.2.0-direct',
     notes: `New features
 - Replies show how the model came to them
-- Quick actions for text from other apps
+- Quick prompts for text from other apps
 
 Fixes
 - Tables scroll sideways instead of running off the screen

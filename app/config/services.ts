@@ -30,8 +30,6 @@ export interface ServiceAddresses {
   SUPPORT_EMAIL: string;
   /** Where users meet: an invitation's address. */
   COMMUNITY_URL: string;
-  /** How the permission for background work is granted: a video of the vendor's. */
-  BACKGROUND_TUTORIAL_URL: string;
   /** How Live2D models are made and brought in: a page of the vendor's. */
   LIVE2D_TUTORIAL_URL: string;
   /** Where users find character cards of others: a site's search page. */
@@ -69,7 +67,6 @@ export const VEYRA_WEBSITE_URL = given.VEYRA_WEBSITE_URL ?? '';
 export const PRIVACY_POLICY_URL = given.PRIVACY_POLICY_URL ?? '';
 export const SUPPORT_EMAIL = given.SUPPORT_EMAIL ?? '';
 export const COMMUNITY_URL = given.COMMUNITY_URL ?? '';
-export const BACKGROUND_TUTORIAL_URL = given.BACKGROUND_TUTORIAL_URL ?? '';
 export const LIVE2D_TUTORIAL_URL = given.LIVE2D_TUTORIAL_URL ?? '';
 export const CHARACTER_CARDS_URL = given.CHARACTER_CARDS_URL ?? '';
 export const COHERE_API_URL = given.COHERE_API_URL ?? 'https://api.cohere.com';

@@ -21,6 +21,8 @@ export interface TTSVoice {
   modelDataDir?: string;
   /** The speaker inside the model. */
   voiceId: number;
+  /** One of the browser's whose provider gets what it says. */
+  isOnline?: boolean;
 }
 
 type Row = [name: string, tags: string];

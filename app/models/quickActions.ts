@@ -15,3 +15,9 @@ export const DEFAULT_QUICK_ACTIONS = [
   template('Remind me', 'Please remind me about this in a few hours.'),
   template('Search the web', 'Please search the web for more information on this topic.'),
 ] as const;
+
+/** The prompt with a text at its mark. Without one the text stays in front. */
+export const withContext = (prompt: string, text: string): string =>
+  prompt.includes('{{context}}')
+    ? prompt.replace('{{context}}', () => text)
+    : [text, prompt].filter(Boolean).join('\n\n');

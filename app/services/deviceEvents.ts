@@ -1,5 +1,6 @@
 import { Emitter } from '../../phone/ports/events.ts';
 import type {
+  EVENT_MESSAGE_STORED,
   EVENT_REFRESH_CHARACTERS,
   EVENT_REFRESH_CHAT_HISTORY,
   EVENT_SETTING_CHANGED,
@@ -10,6 +11,8 @@ interface DeviceEvents {
   [EVENT_REFRESH_CHARACTERS]: [characterId: number] | undefined;
   /** The chat history drawer reloads. */
   [EVENT_REFRESH_CHAT_HISTORY]: undefined;
+  /** A message of an open chat, also while it grows. */
+  [EVENT_MESSAGE_STORED]: undefined;
   /** With the key under which it was stored. What is open already follows it. */
   [EVENT_SETTING_CHANGED]: string;
 }

@@ -3,7 +3,14 @@ import type { SDModel } from '../models/SDModels.ts';
 import type { ClassifierType, SentimentLabel } from '../models/sentiments.ts';
 import type { Persona } from '../models/User.ts';
 import type { ScrapeWebpage } from './agents/tools/ITool.ts';
-import type { AgentSource, MemorySource, RecalledMemory, ReferenceSource } from './chat/context/contextSources.ts';
+import type { Described } from './characters/safeguard/minors.ts';
+import type {
+  AgentSource,
+  ContextReader,
+  MemorySource,
+  RecalledMemory,
+  ReferenceSource,
+} from './chat/context/contextSources.ts';
 import type { Memory } from './database/DBMemoryService.ts';
 import type { SDSettings } from './imagegen/SDSettings.ts';
 import type { TaskRecord } from './tasks/TaskRecord.ts';
@@ -24,13 +31,16 @@ export interface ChatMemories extends MemorySource {
   createNewMemoriesForSession(sessionId: string, persona: Persona, character: Character): Promise<void>;
 }
 
-export interface ChatReferences extends ReferenceSource {
+export interface ChatReferences {
+  /** What documents say about a text. */
+  getContext(text: string, chat: ContextReader): ReturnType<ReferenceSource['getContext']>;
   /** One more document for this chat. */
   addLorebook(documentId: number): void | Promise<void>;
 }
 
 export interface ChatAgents extends AgentSource {
-  getSystemPrompt(): string;
+  /** In so many bytes: tools that don't fit are left out. */
+  getSystemPrompt(room?: number): string;
   dispose(): void | Promise<void>;
 }
 
@@ -64,6 +74,13 @@ export interface Subsystems {
     remember(memory: Memory): Promise<Memory>;
     /** The memory and all that was made of it. */
     forget(memory: Pick<Memory, 'id' | 'characterId'>): Promise<void>;
+    /** All memories of this chat, or of all chats. */
+    forgetChats(sessionId?: string): Promise<void>;
+    /** Memories of the chat lose these messages, or hold the new text in their place. */
+    forgetMessages(
+      sessionId: string,
+      messages: readonly { timestamp: number; message: string; newText?: string }[],
+    ): Promise<void>;
     /** The memory has a new summary: the vector of the old one misleads. */
     forgetSummaryVector(characterId: string, memoryId: number): Promise<void>;
   };
@@ -96,6 +113,8 @@ export interface Subsystems {
       prompt: string,
       settings: SDSettings,
       onStatus: (status: string) => void,
+      /** Whom the picture may show. */
+      characters: readonly Described[],
       /** The user no longer wants it. */
       signal?: AbortSignal,
     ): Promise<string>;

@@ -1,4 +1,4 @@
-import { Suspense, useEffect, useState } from 'react';
+import { useEffect, useState } from 'react';
 import { SafeAreaProvider } from 'react-native-safe-area-context';
 import { phone } from '../../phone/ports/phone.ts';
 import { GlobalStateProvider } from '../components/GlobalState.tsx';
@@ -19,6 +19,7 @@ export function App() {
     const timer = setTimeout(() => {
       setLater(true);
       registerBackgroundFetch().catch(tellFailure);
+      discardOldPicks().catch(console.warn);
     }, LATER_MS);
     return () => clearTimeout(timer);
   }, []);
@@ -26,12 +27,16 @@ export function App() {
     <GlobalStateProvider>
       <TranslationProvider>
         <SafeAreaProvider>
-          <VeyraNavContainer />
-          <Suspense>{isLater ? <UpgradeNotices /> : null}</Suspense>
+          <VeyraNavContainer>{isLater ? <UpgradeNotices /> : null}</VeyraNavContainer>
         </SafeAreaProvider>
       </TranslationProvider>
     </GlobalStateProvider>
   );
+}
+
+async function discardOldPicks(): Promise<void> {
+  const { UserService } = await import('../services/settings/UserService.ts');
+  await UserService.discardOldPicks();
 }
 
 const tellFailure = (error: Error) =>

@@ -1,18 +1,33 @@
+import { useEffect, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
+import { phone } from '../../phone/ports/phone.ts';
 import { Icon } from '../components/pictures/Icon.tsx';
 import { Text } from '../components/text/Text.tsx';
+import { useTranslation } from '../components/text/Translation.tsx';
 import { colour, space } from '../components/theme/theme.ts';
 
 /** While the lock asks who it is, and after a wrong answer. */
-export const LockView = () => (
-  <View style={styles.screen}>
-    <Icon name="ph:lock-fill" size={100} />
-    <Text style={styles.title}>Veyra is locked</Text>
-    <Text style={styles.advice}>
-      (If you've failed the biometric authentication, please try again by restarting Veyra.)
-    </Text>
-  </View>
-);
+export function LockView() {
+  const { t } = useTranslation();
+  const [browser, setBrowser] = useState<string | null>(null);
+  useEffect(() => {
+    phone.biometrics.enrolledIn().then(setBrowser, console.error);
+  }, []);
+  return (
+    <View style={styles.screen}>
+      <Icon name="ph:lock-fill" size={100} />
+      <Text style={styles.title}>Veyra is locked</Text>
+      <Text style={styles.advice}>
+        (If you've failed the biometric authentication, please try again by restarting Veyra.)
+      </Text>
+      {browser ? (
+        <Text style={styles.advice}>
+          {t('Only the browser in which the lock was switched on can open it: {{browser}}.', { browser })}
+        </Text>
+      ) : null}
+    </View>
+  );
+}
 
 const styles = StyleSheet.create({
   screen: { flex: 1, alignItems: 'center', gap: space.s, paddingTop: 100, backgroundColor: colour.black },

@@ -1,7 +1,8 @@
 import { createDrawerNavigator } from '@react-navigation/drawer';
 import { DarkTheme, type InitialState, NavigationContainer } from '@react-navigation/native';
-import { useEffect, useState, useSyncExternalStore } from 'react';
+import { type ReactNode, Suspense, useEffect, useState, useSyncExternalStore } from 'react';
 import { Dimensions, View } from 'react-native';
+import { showAssistantButton } from '../../phone/page/incomingRequests.ts';
 import { phone } from '../../phone/ports/phone.ts';
 import { useGlobalState } from '../components/GlobalState.tsx';
 import type { DrawerRoutes } from '../components/navigation/routes.ts';
@@ -13,6 +14,7 @@ import type { StartUpState } from '../services/startup/StartUpState.ts';
 import { HistoryDrawer } from './HistoryDrawer.tsx';
 import { LockView } from './LockView.tsx';
 import { container, navigate, navigatorIsReady } from './navigator.ts';
+import { SharedText } from './SharedText.tsx';
 import { Splash } from './Splash.tsx';
 import { StackNavigator } from './StackNavigator.tsx';
 import { screens } from './screens.ts';
@@ -33,13 +35,20 @@ const DRAWER_STYLE = {
 /** Open, yet closed by the back button as ever. */
 const OPEN_DRAWER = { routes: [{ name: 'Main' }], history: [{ type: 'drawer', status: 'open' }] } as InitialState;
 
-/** The whole interface: splash, lock, or the screens with the chat history beside them. */
-export function VeyraNavContainer() {
+/** The whole interface: splash, lock, or the screens with the chat history beside them, and `children` over these. */
+export function VeyraNavContainer({ children }: { children: ReactNode }) {
   const state = useStartUp();
   const loaded = useLoaded(state);
   const { isRead } = useGlobalState();
   if (state.phase === 'locked') return <LockView />;
-  return loaded === state && isRead ? <Screens {...loaded} /> : <Splash />;
+  if (loaded !== state || !isRead) return <Splash />;
+  return (
+    <>
+      <Screens {...loaded} />
+      <SharedText navigate={navigate} />
+      <Suspense>{children}</Suspense>
+    </>
+  );
 }
 
 type Open = Extract<StartUpState, { phase: 'open' }>;
@@ -58,6 +67,7 @@ function useLoaded(state: StartUpState): Open | undefined {
 
 function Screens({ first, withHistory }: Open) {
   const { t } = useTranslation();
+  useEffect(() => showAssistantButton(t('Ask Veyra')), [t]);
   return (
     <NavigationContainer
       ref={container}

@@ -6,6 +6,8 @@ import { appLock } from '../services/startup/AppLock.ts';
 export function openAssistantOnEntry(component: string): void {
   let close = () => {};
   phone.entries.on('assistant', async (entry) => {
+    // What is being talked about goes on.
+    if (!entry.initialMessage && document.querySelector(`[data-testid="${component}"]`)) return;
     close();
     let isWanted = true;
     close = () => {

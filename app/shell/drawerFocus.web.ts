@@ -1,3 +1,5 @@
+import { giveFocus } from './focus.web.ts';
+
 /**
  * Keyboard and screen reader are where the finger is: in the drawer while it is open, and afterwards where they were
  * before. Returns what to call with the drawer's state.
@@ -30,10 +32,6 @@ export function followDrawer(drawer: HTMLElement): (isOpen: boolean) => void {
       if (isStart) return;
       arrival.observe(drawer, { childList: true, subtree: true });
       enter();
-    } else if (returns && before && !opensKeyboard(before)) before.focus({ preventScroll: true });
+    } else if (returns && before) giveFocus(before);
   };
 }
-
-/** On a phone it would come up over the screen that the user wants to see. */
-const opensKeyboard = (element: HTMLElement) =>
-  element.matches('input, textarea') && matchMedia('(pointer: coarse)').matches;

@@ -2,7 +2,7 @@
 export interface DrawerHandle {
   isOpen: boolean;
   /** Some screens keep swipes for themselves. */
-  isEnabled: boolean;
+  isFree(): boolean;
   set(open: boolean): void;
 }
 
@@ -36,9 +36,9 @@ export function followSwipes(drawer: HTMLElement, handle: () => DrawerHandle): (
 
   const begin = (event: TouchEvent) => {
     const touch = event.touches[0];
-    const { isOpen, isEnabled } = handle();
+    const { isOpen, isFree } = handle();
     const isNear = touch && touch.clientX - ground.getBoundingClientRect().left < EDGE * ground.offsetWidth;
-    const mayPull = event.touches.length === 1 && isEnabled && (isOpen || isNear);
+    const mayPull = event.touches.length === 1 && (isOpen || (isNear && isFree()));
     start = touch && mayPull ? { x: touch.clientX, y: touch.clientY, at: event.timeStamp } : undefined;
   };
   const move = (event: TouchEvent) => {
@@ -68,7 +68,9 @@ export function followSwipes(drawer: HTMLElement, handle: () => DrawerHandle): (
       // From here the navigator's own motion leads to the same place.
       for (const { style } of moved) style.transition = style === cover.style ? 'opacity 0.3s' : 'transform 0.3s';
       place(opens ? 1 : 0);
-      handle().set(opens);
+      const drawerHandle = handle();
+      drawerHandle.isOpen = opens;
+      drawerHandle.set(opens);
     }
     start = undefined;
     pulling = false;

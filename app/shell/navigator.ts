@@ -1,7 +1,10 @@
 import { CommonActions, createNavigationContainerRef, DrawerActions, StackActions } from '@react-navigation/native';
 import { BackHandler } from 'react-native';
 import { closeTopModal } from '../../phone/page/react-native/BackHandler.ts';
-import type { DrawerRoutes, RouteName, Routes, Target } from '../components/navigation/routes.ts';
+import { backToChat, sessionOf } from '../components/navigation/openChats.ts';
+import type { DrawerRoutes, RouteName, Target } from '../components/navigation/routes.ts';
+import { withoutExitQuestion } from '../components/navigation/useExitQuestion.ts';
+import { takeText } from './SharedText.tsx';
 
 /** The navigation of the main interface; not ready while the splash or the lock shows. */
 export const container = createNavigationContainerRef<DrawerRoutes>();
@@ -36,18 +39,29 @@ export function navigate(
   { screen, params }: Target,
   { replacing }: { replacing: boolean } = { replacing: false },
 ): void {
+  if (screen === 'WelcomeScreen' && params.qaContext) {
+    takeText(params.qaContext);
+    return;
+  }
   whenReady(() => {
     container.dispatch(DrawerActions.closeDrawer());
     const shown = container.getCurrentRoute();
     const isSame = (shown?.name as RouteName) === screen;
     // An open chat takes in by itself what was stored for it.
-    if (replacing && isSame && screen === 'ChatScreen' && sessionOf(shown?.params) === sessionOf(params)) return;
+    const back = backToChat(container.getRootState(), sessionOf(params));
+    if (back && sessionOf(shown?.params) === sessionOf(params)) return;
     // A menu or dialog of the screen below would stand above the new one.
     closeTopModal();
-    container.dispatch(
-      replacing && isSame ? StackActions.replace(screen, params) : CommonActions.navigate(screen, params),
-    );
+    const step =
+      isSame && replacing
+        ? StackActions.replace
+        : // An open chat would otherwise give its place to the next one.
+          isSame && screen === 'ChatScreen'
+          ? StackActions.push
+          : CommonActions.navigate;
+    const go = () => container.dispatch(back ?? step(screen, params));
+    // A game is stored nowhere.
+    if (shown?.name === 'DnDChatScreen') go();
+    else withoutExitQuestion(go);
   });
 }
-
-const sessionOf = (params: object | undefined) => (params as Partial<Routes['ChatScreen']> | undefined)?.sessionId;

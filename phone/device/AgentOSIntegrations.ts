@@ -2,7 +2,7 @@ import { writeFile } from 'node:fs/promises';
 import type { AgentOSIntegrations } from '../ports/AgentOSIntegrations.ts';
 import type { Notices } from '../ports/notices.ts';
 import type { DeviceContext } from './context.ts';
-import { missing } from './shared/places.ts';
+import { fileError } from './shared/AppPaths.ts';
 import { DOWNLOADS_FOLDER, type SharedStorage } from './shared/sharedStorage.ts';
 
 const TIMER = { channelId: 'veyra-events', category: 'alarm', importance: 4, pressAction: 'default' } as const;
@@ -11,17 +11,17 @@ const LONGEST_NAME = 60;
 
 /** Notes and timers, as other apps of a phone would take them. */
 export function createAgentOSIntegrations(
-  { places }: DeviceContext,
+  { appPaths }: DeviceContext,
   notices: Pick<Notices, 'schedule'>,
   storage: SharedStorage,
 ): AgentOSIntegrations {
   return {
     async createNote(title, content) {
-      const growing = places.growing();
-      await writeFile(growing, content).catch((error) => {
-        throw missing(error, title);
+      const temporary = appPaths.temporary();
+      await writeFile(temporary, content).catch((error) => {
+        throw fileError(error, title);
       });
-      await storage.save(DOWNLOADS_FOLDER, `${fileNameOf(title)}.txt`, growing);
+      await storage.save(DOWNLOADS_FOLDER, `${fileNameOf(title)}.txt`, temporary);
     },
     async setTimer(seconds, label) {
       if (!(seconds >= 1)) throw new Error('A timer needs at least one second');

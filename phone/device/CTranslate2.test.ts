@@ -92,7 +92,7 @@ test('Weights of 8 and 16 bits say nearly the same as whole ones', async () => {
     await writeFolder(folder, {
       'model.bin': convertedModel({ words: 50, positions: 20, isTranslator: true, seed: 3, precision }),
     });
-    return openConvertedNetwork(await device.context.places.real(folder));
+    return openConvertedNetwork(await device.context.appPaths.real(folder));
   };
   const likelihoods = async (precision: ConvertedModel['precision'] & string) => {
     const network = await networkOf(precision);
@@ -111,7 +111,7 @@ test('Weights of 8 and 16 bits say nearly the same as whole ones', async () => {
 
 test('Each beam remembers its own tokens, in whatever order the beams go on', async () => {
   await installSummariser();
-  const real = await device.context.places.real(SUMMARISER);
+  const real = await device.context.appPaths.real(SUMMARISER);
   const files = ['encoder_model_quantized.onnx', 'decoder_model_merged_quantized.onnx'].map(
     (name) => `${real}/${name}`,
   );

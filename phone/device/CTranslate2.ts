@@ -1,19 +1,20 @@
 import type { CTranslate2 } from '../ports/CTranslate2.ts';
-import type { Path } from '../ports/places.ts';
+import type { Path } from '../ports/paths.ts';
 import type { CTranslate2Process } from './CTranslate2/ctranslate2.child.ts';
 import type { DeviceContext } from './context.ts';
+import { requireOnnxRuntime } from './shared/onnxRuntime.ts';
 import { WorkerProcess } from './shared/WorkerProcess.ts';
 
 /** A summariser takes up to 2 GB. Loading it again costs some seconds, which only background work waits for. */
 const UNUSED_MS = 5 * 60_000;
 
-export function createCTranslate2({ places, page, modelProcesses, onClose }: DeviceContext): CTranslate2 {
+export function createCTranslate2({ appPaths, page, modelProcesses, onClose }: DeviceContext): CTranslate2 {
   const models = new WorkerProcess<CTranslate2Process>('ctranslate2.child', modelProcesses);
   let unused: NodeJS.Timeout | undefined;
   const endIfIdle = () => {
     if (models.isIdle) void models.end();
   };
-  // Queued summaries go on without a page.
+  // Queued summaries continue without a page.
   page.on('detached', endIfIdle);
   onClose(() => {
     clearTimeout(unused);
@@ -21,7 +22,8 @@ export function createCTranslate2({ places, page, modelProcesses, onClose }: Dev
   });
 
   const write = async (operation: 'translate' | 'summarise', folder: Path, text: string) => {
-    const realFolder = await places.realFile(folder);
+    requireOnnxRuntime();
+    const realFolder = await appPaths.realFile(folder);
     clearTimeout(unused);
     try {
       return await models.call(operation, realFolder, text);
@@ -37,7 +39,7 @@ export function createCTranslate2({ places, page, modelProcesses, onClose }: Dev
     translate_opusmt: (folder, sentence) => write('translate', folder, sentence),
     summarise_bart: (folder, text) => write('summarise', folder, text),
     async release_model(folder) {
-      if (models.isRunning) await models.call('release', await places.real(folder));
+      if (models.isRunning) await models.call('release', await appPaths.real(folder));
     },
   };
 }

@@ -1,7 +1,7 @@
-import { copyFile, readFile, stat, truncate, writeFile } from 'node:fs/promises';
+import { copyFile, mkdir, readdir, readFile, rm, stat, truncate, utimes, writeFile } from 'node:fs/promises';
 import { readGgufFileInfo } from 'node-llama-cpp';
 import sharp from 'sharp';
-import { beforeAll, describe, expect, it } from 'vitest';
+import { beforeAll, describe, expect, it, vi } from 'vitest';
 import { device } from '../../tests/support/testDevice.ts';
 import { writeGguf } from '../../tools/tiny-model/gguf.ts';
 import { Kind } from '../../tools/tiny-model/tokenizer.ts';
@@ -19,7 +19,7 @@ const SIGHT = '/documents/tiny-chat-mmproj.gguf';
 
 const system = (text: string) => ({ systemPrompt: text, prompt: `<|im_start|>system\n${text}${STOP}` });
 const turn = (question: string) => `${PREFIX}${question}${SUFFIX}`;
-const real = (path: string) => device.context.places.real(path);
+const real = (path: string) => device.context.appPaths.real(path);
 const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
 
 const OPTIONS: ReplOptions = {
@@ -201,6 +201,29 @@ describe('a chat', () => {
     expect(await open('short')).toBeGreaterThan(100);
   });
 
+  it('leaves no state when nothing was said, and else the newest that have room', async () => {
+    const folder = await real('/caches/sessions');
+    await mkdir(folder, { recursive: true });
+    for (const [name, age] of [
+      ['older', 2],
+      ['old', 1],
+    ] as const) {
+      await writeFile(`${folder}/${name}`, '');
+      await truncate(`${folder}/${name}`, 600_000_000);
+      await utimes(`${folder}/${name}`, Date.now() / 1000 - age, Date.now() / 1000 - age);
+    }
+    const opened = await new Chat({ sessionFile: '/caches/sessions/opened' }).start();
+    await opened.command('KILL');
+    const talk = await new Chat({ sessionFile: '/caches/sessions/talk' }).start();
+    await talk.ask('Hello');
+    await talk.close();
+    await vi.waitFor(async () => expect(await readdir(folder)).not.toContain('older'));
+    const left = await readdir(folder);
+    expect(left).toEqual(expect.arrayContaining(['old', 'talk']));
+    expect(left).not.toContain('opened');
+    await rm(`${folder}/old`);
+  });
+
   it('shares the start with other chats of its character', async () => {
     const character = { ...system('You live by the sea. '.repeat(30)), promptCacheFile: '/caches/prompts/character' };
     const first = await new Chat(character).start();
@@ -260,6 +283,7 @@ describe('a chat', () => {
     for (const [properties, reply] of [
       [{}, '<tool>{}</tool>'],
       [{ query: { enum: ['a "cat"'] } }, '<tool>{"query":"a \\"cat\\""}</tool>'],
+      [{ query: { type: 'string', maxLength: 0 } }, '<tool>{"query":""}</tool>'],
     ] as const) {
       const schema = JSON.stringify({ type: 'object', required: Object.keys(properties), properties });
       const grammar = (await phone.LlamaCpp.json_schema_to_grammar(schema)).replaceAll('root ::= ', 'argsjson ::= ');
@@ -267,9 +291,7 @@ describe('a chat', () => {
       expect(answer.replace(': ', ':')).toBe(reply);
     }
 
-    await chat.ask('Hello', 'root ::= [broken');
-    expect(chat.events).toEqual(['REPL_ERROR', 'REPL_STATS', 'REPL_READY']);
-    expect(await chat.ask('What colour is snow?')).toBe('Snow is white.');
+    expect(await chat.ask('What colour is snow?', 'root ::= [broken')).toBe('Snow is white.');
     await chat.close();
   });
 
@@ -323,6 +345,7 @@ it('says in plain words why a model can not be used, and harms no other chat', a
   const other = await new Chat().start();
   const whole = await readFile('tests/fixtures/tiny-chat.gguf');
   await writeFile(await real('/documents/text.gguf'), 'Hello');
+  await writeFile(await real('/documents/odd.gguf'), 'GGUF model, and a text that says nothing of one');
   await writeFile(await real('/documents/half.gguf'), whole.subarray(0, whole.length / 2));
   await writeFile(await real('/documents/almost.gguf'), whole.subarray(0, -1000));
   await writeFile(await real('/documents/hollow.gguf'), Buffer.concat([whole.subarray(0, 8), Buffer.alloc(5000)]));
@@ -332,6 +355,7 @@ it('says in plain words why a model can not be used, and harms no other chat', a
   const reasons = {
     none: 'does not exist',
     text: 'no GGUF file',
+    odd: 'completely',
     half: 'completely',
     almost: 'completely',
     hollow: 'completely',
@@ -389,12 +413,35 @@ describe('one text', () => {
     await expect(infer('Hello', 'endless', ENDLESS)).rejects.toThrow('stopped');
     forget();
 
+    const stopOwn = phone.LlamaCpp.on('INFER_MSG', () =>
+      phone.LlamaCpp.repl_send_msg('STOP', 1, null, null, null, 'mine'),
+    );
+    const other = infer('What is the capital of Italy?', 'other');
+    await expect(infer('Hello', 'mine', ENDLESS)).rejects.toThrow('stopped');
+    expect(await other).toBe('The capital of Italy is Rome.');
+    stopOwn();
+
     const unloaded = '/documents/unloaded.gguf';
     await copyFile(await real(MODEL), await real(unloaded));
     const stopping = setInterval(stop, 1);
     await expect(infer('Hello', 'early', undefined, unloaded)).rejects.toThrow('stopped');
     clearInterval(stopping);
   });
+});
+
+it('tells how a model file lays out a conversation', async () => {
+  expect(await phone.LlamaCpp.chatTemplateOf(MODEL)).toContain('<|im_start|>assistant');
+  expect(await phone.LlamaCpp.contextLengthOf(MODEL)).toBeGreaterThan(100);
+  const file = await readFile(await real(MODEL));
+  // As long as the words that they stand for.
+  file.write("{{ eos_token }}'", file.indexOf('{% for message in'));
+  const path = '/documents/template.gguf';
+  await writeFile(await real(path), file);
+  const { tokenizer } = (await readGgufFileInfo(await real(path), { sourceType: 'filesystem' })).metadata;
+  const end = tokenizer.ggml.tokens[tokenizer.ggml.eos_token_id ?? -1];
+  expect(await phone.LlamaCpp.chatTemplateOf(path)).toMatch(`{{ ${end} }}`);
+  await writeFile(await real(path), file.subarray(0, 2000));
+  await expect(phone.LlamaCpp.chatTemplateOf(path)).rejects.toThrow();
 });
 
 it('describes pictures, also within a chat', async () => {
@@ -413,13 +460,17 @@ it('describes pictures, also within a chat', async () => {
   await chat.close();
 });
 
-it('reports a process that was ended from outside, and starts anew', async () => {
+it.each([
+  ['SIGKILL', /^std::bad_alloc$/],
+  ['SIGABRT', /has stopped unexpectedly/],
+] as const)('reports a process that was ended from outside by %s, and starts anew', async (signal, report) => {
   const chat = await new Chat({ longestReply: 0 }).start();
   const reply = chat.ask('Hello', ENDLESS);
   await pause(50);
-  for (const id of device.context.modelProcesses) process.kill(id, 'SIGKILL');
+  for (const id of device.context.modelProcesses) process.kill(id, signal);
   await reply;
   expect(chat.events).toEqual(['REPL_ERROR']);
+  expect(chat.error).toMatch(report);
   expect(device.context.modelProcesses.size).toBe(0);
   await expect(chat.ask('Hello')).rejects.toThrow('Open the chat again');
   const next = await new Chat().start();

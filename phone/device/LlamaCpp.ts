@@ -1,10 +1,13 @@
 import { availableParallelism } from 'node:os';
 import type { EngineEvents } from '../ports/engineEvents.ts';
 import type { Emitter } from '../ports/events.ts';
+import { inTurn } from '../ports/inTurn.ts';
 import type { LlamaCpp } from '../ports/LlamaCpp.ts';
 import type { Notices } from '../ports/notices.ts';
 import type { DeviceContext } from './context.ts';
+import { ACCELERATORS } from './LlamaCpp/accelerators.ts';
 import { ChatRuns } from './LlamaCpp/ChatRuns.ts';
+import { chatTemplateOf, contextLengthOf } from './LlamaCpp/chatTemplate.ts';
 import { describePicture } from './LlamaCpp/describePicture.ts';
 import type { Engine } from './LlamaCpp/Engine.ts';
 import type { RunningCall } from './LlamaCpp/EngineProcess.ts';
@@ -22,11 +25,10 @@ export function createLlamaCpp(
   events: Emitter<EngineEvents>,
   notices: Pick<Notices, 'show' | 'remove'>,
 ): LlamaCpp {
-  const { places, page, permissionAnswers, modelProcesses } = context;
-  const inferring = new Set<RunningCall<string>>();
-  let pictures: Promise<unknown> = Promise.resolve();
+  const { appPaths, page, permissionAnswers, modelProcesses } = context;
+  const inferring = new Map<RunningCall<string>, string>();
 
-  const chats = new ChatRuns(engine, places, {
+  const chats = new ChatRuns(engine, appPaths, {
     report: (run, name, payload) => events.emit(name, payload, { run }),
     backgroundWork(isWorking) {
       const noted = isWorking ? notices.show(BACKGROUND_NOTICE) : notices.remove(BACKGROUND_NOTICE.id);
@@ -48,7 +50,7 @@ export function createLlamaCpp(
     text,
     grammar,
     isRegeneration,
-    image: image && (await places.realSource(image)),
+    image: image && (await appPaths.realSource(image)),
   });
 
   return {
@@ -66,10 +68,12 @@ export function createLlamaCpp(
     },
 
     async repl_send_msg(text, flag, grammar, mode, image, run) {
-      if (flag === 1 && text === 'STOP_INFER') {
-        for (const call of inferring) call.tell({ kind: 'stop' });
-        return;
+      const stopsAll = flag === 1 && text === 'STOP_INFER';
+      const stopsOwn = flag === 1 && text === 'STOP' && run !== undefined;
+      for (const [call, ofRun] of inferring) {
+        if (stopsAll || (stopsOwn && ofRun === run)) call.tell({ kind: 'stop' });
       }
+      if (stopsAll) return;
       const chat = chats.find(run);
       const isKill = text === (flag === 1 ? 'KILL' : '###KILL###');
       if (isKill) chats.close(chat);
@@ -94,14 +98,14 @@ export function createLlamaCpp(
       _d,
       tokenLimit,
       _e,
-      run,
+      run = '',
     ) {
       const input = {
         devices: engine.devices,
-        workFolder: places.workFolder,
-        model: await places.realSource(model),
-        cacheFile: await places.real(cacheFile),
-        logFile: await places.real(logFile),
+        workFolder: appPaths.workFolder,
+        model: await appPaths.realSource(model),
+        cacheFile: await appPaths.real(cacheFile),
+        logFile: await appPaths.real(logFile),
         prompt,
         stopString,
         grammar: grammar ?? '',
@@ -109,8 +113,8 @@ export function createLlamaCpp(
         tokenLimit,
         isJob: false,
       };
-      const call = engine.call('infer', input, ([name, payload]) => events.emit(name, payload, { run: run ?? '' }));
-      inferring.add(call);
+      const call = engine.call('infer', input, ([name, payload]) => events.emit(name, payload, { run }));
+      inferring.set(call, run);
       return call.answer.finally(() => inferring.delete(call));
     },
 
@@ -122,20 +126,22 @@ export function createLlamaCpp(
       engine.devices = devices;
     },
 
+    chatTemplateOf: async (model) => chatTemplateOf(await appPaths.realSource(model)),
+    contextLengthOf: async (model) => contextLengthOf(await appPaths.realSource(model)),
+
     async describe_img(model, image, projector) {
       const request = {
-        model: await places.realSource(model),
-        image: await places.realSource(image),
-        projector: await places.realSource(projector),
+        model: await appPaths.realSource(model),
+        image: await appPaths.realSource(image),
+        projector: await appPaths.realSource(projector),
       };
       // One after the other: each loads the model for itself.
-      const description = pictures.then(() =>
+      return inTurn(describePicture, () =>
         describePicture(request, (id, runs) => (runs ? modelProcesses.add(id) : modelProcesses.delete(id))),
       );
-      pictures = description.catch(() => {});
-      return description;
     },
 
+    accelerators: async () => ACCELERATORS,
     json_schema_to_grammar: async (schema) => grammarOfSchema(schema),
     getNumberOfCPUCores: async () => availableParallelism(),
     isCPUDotProdSupported: () => processorHas('dotProduct'),

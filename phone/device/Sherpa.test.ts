@@ -13,7 +13,7 @@ import {
   wavFile,
 } from '../../tests/support/speechModels.ts';
 import { device } from '../../tests/support/testDevice.ts';
-import type { Heard, PcmSound, SherpaPageSide } from '../ports/Sherpa.ts';
+import type { PcmSound, RecognisedText, SherpaPageSide } from '../ports/Sherpa.ts';
 
 const sherpa = device.ports.Sherpa as unknown as SherpaPageSide;
 const { dataFolder } = device.context.config;
@@ -51,7 +51,7 @@ async function piecesOf({ pieces }: PcmSound): Promise<Int16Array[]> {
   return all;
 }
 
-async function textsOf(texts: AsyncIterable<Heard>): Promise<string[]> {
+async function textsOf(texts: AsyncIterable<RecognisedText>): Promise<string[]> {
   const all: string[] = [];
   for await (const { text, isFinal } of texts) all.push(isFinal ? `${text}|` : text);
   return all;

@@ -1,16 +1,16 @@
 import type { SherpaPageSide } from '../ports/Sherpa.ts';
 import type { DeviceContext } from './context.ts';
-import { Ears } from './Sherpa/Ears.ts';
-import { findEars } from './Sherpa/findEars.ts';
+import { findRecogniser } from './Sherpa/findRecogniser.ts';
+import { SpeechRecogniser } from './Sherpa/SpeechRecogniser.ts';
 import { Voices } from './Sherpa/Voices.ts';
 import { openWaveFile } from './Sherpa/waveFile.ts';
 
 /** The models. Loudspeaker and microphone are the page's. */
-export function createSherpa({ places, page, modelProcesses, onClose }: DeviceContext): SherpaPageSide {
-  const voices = new Voices(places, modelProcesses);
-  const ears = new Ears(modelProcesses);
+export function createSherpa({ appPaths, page, modelProcesses, onClose }: DeviceContext): SherpaPageSide {
+  const voices = new Voices(appPaths, modelProcesses);
+  const recogniser = new SpeechRecogniser(modelProcesses);
   const end = async () => {
-    await Promise.all([voices.endAll(), ears.end()]);
+    await Promise.all([voices.endAll(), recogniser.end()]);
   };
   page.on('detached', end);
   onClose(end);
@@ -19,10 +19,10 @@ export function createSherpa({ places, page, modelProcesses, onClose }: DeviceCo
     initTts: (...voice) => voices.choose(...voice),
     speak: (...text) => voices.speak(...text),
     disposeTts: async () => voices.release(),
-    initStt: async (...settings) => ears.open(await findEars(places, ...settings)),
-    recognise: async ({ pieces }) => ears.understand(pieces),
+    initStt: async (...settings) => recogniser.open(await findRecogniser(appPaths, ...settings)),
+    recognise: async ({ pieces }) => recogniser.understand(pieces),
     recogniseFile: async (source, signal) =>
-      ears.understand(await openWaveFile(await places.realSource(source), signal)),
-    disposeStt: () => ears.end(),
+      recogniser.understand(await openWaveFile(await appPaths.realSource(source), signal)),
+    disposeStt: () => recogniser.end(),
   };
 }

@@ -25,7 +25,7 @@ await phone.files.makeFolder('/caches/gen');
 
 async function install(name: string, form: ImageModelForm = {}): Promise<string> {
   const folder = `/documents/app-data/sd/${name}`;
-  await writeImageModel(await device.context.places.real(folder), form);
+  await writeImageModel(await device.context.appPaths.real(folder), form);
   return folder;
 }
 
@@ -50,14 +50,14 @@ function wishesOf(tokens: Token[], { isLarge }: ImageModelForm): number[] {
       0,
     );
   };
-  const places = Array.from({ length: WIDTH }, (_, place) => place);
-  const total = (isWeighed: boolean) => places.reduce((all, place) => all + sum(END, place, isWeighed), 0);
+  const positions = Array.from({ length: WIDTH }, (_, place) => place);
+  const total = (isWeighed: boolean) => positions.reduce((all, place) => all + sum(END, place, isWeighed), 0);
   const share = isLarge ? 1 : total(false) / total(true);
   const second = tokenId('!');
   return Array.from({ length: DEPTH }, (_, place) => {
     const first = (share * sum(END, place, true)) / 77;
     if (!isLarge) return first;
-    const whole = places.reduce((all, each) => all + sum(second, each, false) / 77 / WIDTH, 0);
+    const whole = positions.reduce((all, each) => all + sum(second, each, false) / 77 / WIDTH, 0);
     return first + sum(second, place, true) / 77 + whole + (4 * SIDE) / 6 / 1024;
   });
 }

@@ -3,12 +3,13 @@ import { access, mkdir, rm } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import { Emitter } from '../ports/events.ts';
 import type { Files } from '../ports/files.ts';
-import type { Path } from '../ports/places.ts';
+import { inTurn } from '../ports/inTurn.ts';
+import type { Path } from '../ports/paths.ts';
 import type { Painting, StableDiffusion, StableDiffusionEvents } from '../ports/StableDiffusion.ts';
 import type { DeviceContext } from './context.ts';
 import { PictureRuns } from './StableDiffusion/PictureRuns.ts';
 import type { StepReport } from './StableDiffusion/paintPicture.ts';
-import { missing } from './shared/places.ts';
+import { fileError } from './shared/AppPaths.ts';
 
 /** Models for a neural processor: users send in what these runs log. */
 const NPU_MODEL = 5;
@@ -16,24 +17,24 @@ const NPU_LOG = '/caches/logs/sd-qnn.log';
 const BACKGROUND_FOLDER = '/caches/gen';
 
 export function createStableDiffusion(context: DeviceContext, files: Files): StableDiffusion {
-  const { config, places, page, permissionAnswers, modelProcesses, onClose } = context;
+  const { config, appPaths, page, permissionAnswers, modelProcesses, onClose } = context;
   const events = new Emitter<StableDiffusionEvents>();
   const runs = new PictureRuns(modelProcesses);
-  // Whoever wanted the pictures is gone.
+  // Without a page nobody needs the pictures.
   page.on('detached', () => void runs.stopAll());
   onClose(() => runs.stopAll());
 
-  /** Lets `make` write a file out of sight, then puts it in its place. */
-  const write = async (target: Path, make: (growing: string) => Promise<void>) => {
-    const growing = places.growing();
+  /** `make` writes a temporary file, which then replaces the target. */
+  const write = async (target: Path, make: (temporary: string) => Promise<void>) => {
+    const temporary = appPaths.temporary();
     try {
-      await make(growing);
-      const real = await places.realBelowRoot(target);
+      await make(temporary);
+      const real = await appPaths.realBelowRoot(target);
       await mkdir(dirname(real), { recursive: true });
-      await places.settle(growing, real);
+      await appPaths.commit(temporary, real);
     } catch (error) {
-      await rm(growing, { force: true });
-      throw missing(error, target);
+      await rm(temporary, { force: true });
+      throw fileError(error, target);
     }
   };
 
@@ -46,10 +47,10 @@ export function createStableDiffusion(context: DeviceContext, files: Files): Sta
     };
     log(`${steps} steps, CFG ${cfg}, seed ${seed}, ${side} x ${side}`);
     const target = `${outputFolder}/${randomUUID()}.jpg`;
-    const painted = write(target, (growing) =>
+    const painted = write(target, (temporary) =>
       runs.do(run, 'paint', onStep, async () => {
         const settings = { prompt, negativePrompt, steps, cfg, seed, side };
-        return { ...settings, folder: await places.realFile(folder), target: growing };
+        return { ...settings, folder: await appPaths.realFile(folder), target: temporary };
       }),
     );
     painted.then(
@@ -79,14 +80,14 @@ export function createStableDiffusion(context: DeviceContext, files: Files): Sta
     },
 
     async upscaleImage(source, target, paramFile, binFile, run = '', onProgress = () => {}) {
-      await write(target, (growing) =>
+      await write(target, (temporary) =>
         runs.do(run, 'enlarge', onProgress, async () => {
-          const picture = await places.realSource(source);
+          const picture = await appPaths.realSource(source);
           await access(picture).catch((error) => {
-            throw missing(error, source);
+            throw fileError(error, source);
           });
-          const [param, bin] = [await places.realFile(paramFile), await places.realFile(binFile)];
-          return { source: picture, target: growing, paramFile: param, binFile: bin };
+          const [param, bin] = [await appPaths.realFile(paramFile), await appPaths.realFile(binFile)];
+          return { source: picture, target: temporary, paramFile: param, binFile: bin };
         }),
       );
     },
@@ -105,10 +106,11 @@ export function createStableDiffusion(context: DeviceContext, files: Files): Sta
 
 /** Of one run. Neither prompts nor pictures get into it. */
 function startLog(files: Files): (line: string) => void {
-  let written = files.makeFolder(dirname(NPU_LOG)).then(() => files.writeText(NPU_LOG, ''));
-  return (line) => {
-    written = written
-      .then(() => files.appendText(NPU_LOG, `${new Date().toISOString()} ${line}\n`))
-      .catch((error) => console.warn('A picture is made without its log:', error));
-  };
+  const write = (step: () => Promise<void>) =>
+    inTurn(write, step).catch((error) => console.warn('A picture is made without its log:', error));
+  write(async () => {
+    await files.makeFolder(dirname(NPU_LOG));
+    await files.writeText(NPU_LOG, '');
+  });
+  return (line) => void write(() => files.appendText(NPU_LOG, `${new Date().toISOString()} ${line}\n`));
 }

@@ -1,4 +1,4 @@
-import { copyFile, mkdir, readdir, readFile, writeFile } from 'node:fs/promises';
+import { copyFile, mkdir, readdir, readFile, rename, writeFile } from 'node:fs/promises';
 import { beforeAll, beforeEach, expect, it, vi } from 'vitest';
 import { LTM_SUMMARISER_PATH } from '../../app/config/folders.ts';
 import { installSummariser } from '../../tests/support/summariserModel.ts';
@@ -10,10 +10,14 @@ const FOLDER = '/documents/jobs';
 const MODEL = '/documents/tiny-chat.gguf';
 const ENDLESS = 'root ::= [a-z ]{1000,}';
 
-const real = (path: string) => device.context.places.real(path);
+const real = (path: string) => device.context.appPaths.real(path);
 const state = async (name: string) => readdir(await real(`${FOLDER}/${name}`));
 const read = async (path: string) => JSON.parse(await readFile(await real(`${FOLDER}/${path}`), 'utf8'));
-const put = async (id: string, text: string) => writeFile(await real(`${FOLDER}/pending/${id}`), text);
+const put = async (id: string, text: string) => {
+  const temporary = await real(`${FOLDER}/${id}.new`);
+  await writeFile(temporary, text);
+  await rename(temporary, await real(`${FOLDER}/pending/${id}`));
+};
 
 const question = (text: string, changes: Record<string, unknown> = {}) => ({
   modelPath: MODEL,
@@ -56,6 +60,8 @@ it('leaves each job in the folder that tells what became of it', async () => {
 
   await phone.TaskMgr.executeTaskQueueWidget(FOLDER, null);
   expect(await state('pending')).toEqual(['broken']);
+  // It holds what the jobs have read.
+  expect(await phone.files.exists('/caches/prompts/job')).toBe(false);
   expect(await state('completed')).toEqual(['alone', 'answer', 'choice', 'summary']);
   expect(await state('error')).toEqual(['cloud', 'endless', 'odd']);
   const answer = await read('completed/answer');
@@ -87,7 +93,7 @@ it('wants no outcome of a job that was deleted meanwhile, and that of its succes
   const replaced = phone.TaskMgr.executeTaskId(FOLDER, 'replaced');
   await phone.files.delete(`${FOLDER}/pending/deleted`);
   await deleted;
-  await new Promise((resolve) => setTimeout(resolve, 20));
+  // The engine has just begun with it, and is quick.
   await queue('replaced', question('What colour is snow?'));
   await replaced;
   expect(await state('completed')).toEqual(['replaced']);
@@ -122,6 +128,8 @@ it('stops by itself for a chat and on request, and keeps what it was doing', asy
   await TaskMgr.executeTaskId(FOLDER, 'asked');
   expect([await state('pending'), await state('completed')]).toEqual([['long'], ['asked']]);
 
+  // From now on the job takes a moment only.
+  await queue('long', question('Hello'));
   await LlamaCpp.repl_send_msg('KILL', 1, null, null, null, 'chat');
   await vi.waitFor(async () => expect(await state('pending')).toEqual([]));
   expect(await state('completed')).toEqual(['asked', 'long']);

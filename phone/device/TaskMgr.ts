@@ -1,11 +1,11 @@
 import { readdir } from 'node:fs/promises';
 import type { CTranslate2 } from '../ports/CTranslate2.ts';
 import type { Notices } from '../ports/notices.ts';
-import type { Path } from '../ports/places.ts';
+import type { Path } from '../ports/paths.ts';
 import type { TaskMgr } from '../ports/TaskMgr.ts';
 import type { DeviceContext } from './context.ts';
 import type { Engine } from './LlamaCpp/Engine.ts';
-import { missing, plainName } from './shared/places.ts';
+import { checkFileName, fileError, normalisePath } from './shared/AppPaths.ts';
 import { JobFile } from './TaskMgr/JobFile.ts';
 import { JobRuns } from './TaskMgr/JobRuns.ts';
 import { runJob } from './TaskMgr/runJob.ts';
@@ -13,7 +13,7 @@ import { runJob } from './TaskMgr/runJob.ts';
 const NOTICE = { id: 'veyra-background-tasks', channelId: 'veyra-taskmgr', title: 'Veyra is working on her tasks' };
 
 export function createTaskMgr(
-  { places, onClose }: DeviceContext,
+  { appPaths, onClose }: DeviceContext,
   engine: Engine,
   translator: CTranslate2,
   notices: Pick<Notices, 'show' | 'remove'>,
@@ -27,15 +27,18 @@ export function createTaskMgr(
   let isWorking = false;
 
   const run = async (folder: Path, id: string, ...signals: AbortSignal[]) => {
-    const file = new JobFile(places, await places.real(folder), plainName(id));
-    const work = (signal: AbortSignal) => runJob(file, { engine, places, translator }, signal);
-    await runs.run(file.path, work, [closing.signal, ...signals]);
+    const work = async (signal: AbortSignal) => {
+      const file = new JobFile(appPaths, await appPaths.real(folder), id);
+      await runJob(file, { engine, appPaths, translator }, signal);
+    };
+    // At once: the jobs run in the order asked for.
+    await runs.run(`${normalisePath(folder)}/${checkFileName(id)}`, work, [closing.signal, ...signals]);
   };
 
   const pendingIds = async (folder: Path) => {
     const pending = `${folder}/pending`;
-    const entries = await readdir(await places.real(pending), { withFileTypes: true }).catch((error) => {
-      throw missing(error, pending);
+    const entries = await readdir(await appPaths.real(pending), { withFileTypes: true }).catch((error) => {
+      throw fileError(error, pending);
     });
     const files = entries.filter((entry) => entry.isFile());
     return files.map(({ name }) => name).sort();
@@ -45,7 +48,7 @@ export function createTaskMgr(
   const workOff = async (folder: Path, signal: AbortSignal) => {
     const passedOver = new Set<string>();
     while (!signal.aborted) {
-      const chatOpens = await engine.chats.none(signal);
+      const chatOpens = await engine.openChats.waitForNone(signal);
       const id = (await pendingIds(folder)).find((name) => !passedOver.has(name));
       if (id === undefined) return;
       await run(folder, id, signal, chatOpens).catch((error) => {

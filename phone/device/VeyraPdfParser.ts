@@ -1,6 +1,6 @@
 import type { VeyraPdfParser } from '../ports/VeyraPdfParser.ts';
 import type { DeviceContext } from './context.ts';
-import { missing } from './shared/places.ts';
+import { fileError } from './shared/AppPaths.ts';
 import { WorkerProcess } from './shared/WorkerProcess.ts';
 import type { PdfProcess } from './VeyraPdfParser/pdf.child.ts';
 
@@ -11,21 +11,21 @@ const DIVIDED = /(?<=\p{Ll})[-\u00ad]\n(?=\p{Ll})/gu;
 const LONGEST_TEXT = 50_000_000;
 
 /** Each file is read in a process of its own: one that crashes its reader harms nobody else. */
-export function createVeyraPdfParser({ places, page, onClose }: DeviceContext): VeyraPdfParser {
+export function createVeyraPdfParser({ appPaths, page, onClose }: DeviceContext): VeyraPdfParser {
   const readers = new Set<WorkerProcess<PdfProcess>>();
   const endAll = async () => void (await Promise.all([...readers].map((reader) => reader.end())));
   page.on('detached', endAll);
   onClose(endAll);
   return {
     async extractText(source, onProgress) {
-      const file = await places.realSource(source);
+      const file = await appPaths.realSource(source);
       const reader = new WorkerProcess<PdfProcess>('pdf.child', new Set());
       readers.add(reader);
       try {
         const pages: string[] = [];
         let length = 0;
         const count = await reader.call('open', file).catch((error) => {
-          throw missing(error, source);
+          throw fileError(error, source);
         });
         for (let number = 1; number <= count; number++) {
           const text = await reader.call('readPage', number);

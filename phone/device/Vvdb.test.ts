@@ -96,7 +96,7 @@ test('An entry that a power cut broke off costs no other, at any byte', async ()
   await phone.files.copy(FILE, `${FOLDER}/whole`);
   for (const cut of [one + 1, one + 7, one + 8, one + 4000, two - 1]) {
     await phone.files.copy(`${FOLDER}/whole`, FILE);
-    await truncate(await device.context.places.real(FILE), cut);
+    await truncate(await device.context.appPaths.real(FILE), cut);
     expect(await closest(9, 1)).toEqual([[1, 1]]);
     await add(3, 1);
     await save();

@@ -1,23 +1,23 @@
-import type { Path } from '../ports/places.ts';
+import type { Path } from '../ports/paths.ts';
 import type { Vvdb } from '../ports/Vvdb.ts';
 import type { DeviceContext } from './context.ts';
-import { plainName } from './shared/places.ts';
+import { checkFileName } from './shared/AppPaths.ts';
 import { WorkerThread } from './shared/WorkerThread.ts';
 import type { VvdbThread } from './Vvdb/vvdb.worker.ts';
 
-export function createVvdb({ places, page, onClose }: DeviceContext): Vvdb {
+export function createVvdb({ appPaths, page, onClose }: DeviceContext): Vvdb {
   const thread = new WorkerThread<VvdbThread>('vvdb.worker');
   const end = () => thread.end();
   // 10,000 vectors take 43 MB, which nobody needs without a page.
   page.on('detached', () => void end());
   onClose(end);
-  const fileOf = (folder: Path, store: string) => places.real(`${folder}/${plainName(store)}.vvdb`);
+  const fileOf = (folder: Path, store: string) => appPaths.real(`${folder}/${checkFileName(store)}.vvdb`);
   return {
     async saveEmbeddings(folder, store, vector, metadata) {
       await thread.call('add', await fileOf(folder, store), vector, metadata);
     },
     async saveToDisk(folder, store) {
-      await thread.call('save', await fileOf(folder, store), places.growing());
+      await thread.call('save', await fileOf(folder, store), appPaths.temporary());
     },
     async exists(folder, store, metadata) {
       return thread.call('has', await fileOf(folder, store), metadata);

@@ -1,6 +1,8 @@
-import { describe, expect, it } from 'vitest';
+import { describe, expect, it, vi } from 'vitest';
 import type { CalendarPageSide } from '../ports/pageSide.ts';
 import { phone } from '../ports/phone.ts';
+import { icalendarOf } from './calendar/icalendar.ts';
+import { nextStart } from './calendar/nextStart.ts';
 import { readContacts } from './contacts/vcard.ts';
 
 it('reads contacts of every version', () => {
@@ -61,6 +63,41 @@ describe('calendar', () => {
     expect(text).toContain(`DESCRIPTION:${event.notes}\r\nRRULE:FREQ=WEEKLY;INTERVAL=1\r\n`);
     expect(text).toContain('ATTENDEE;CN="A B":mailto:a@b.c\r\n');
     expect(text).toContain('TRIGGER:-PT5M');
+  });
+
+  it('keeps the time of what repeats when the clocks change, and reminds of it', async () => {
+    const { TZ } = process.env;
+    process.env.TZ = 'Europe/Berlin';
+    const start = new Date(2027, 2, 25, 9).getTime();
+    vi.useFakeTimers({ now: start - 3_600_000, toFake: ['Date'] });
+    try {
+      const { calendar, notices } = phone;
+      const weekly = { ...event, title: 'Choir', start, end: start + 3_600_000 };
+      const text = icalendarOf('id', weekly, [], Date.now()).replaceAll('\r\n ', '');
+      expect(text).toContain(
+        'DTSTART;TZID=Europe/Berlin:20270325T090000\r\nDTEND;TZID=Europe/Berlin:20270325T100000\r\n',
+      );
+      expect(text).toMatch(/BEGIN:DAYLIGHT\r\nDTSTART:20270328T020000\r\nRDATE:20280326T020000,/);
+      expect(text).toMatch(
+        /BEGIN:STANDARD\r\nDTSTART:20271031T030000\r\n.*\r\nTZOFFSETFROM:\+0200\r\nTZOFFSETTO:\+0100/,
+      );
+
+      await calendar.createEvent('veyra', weekly);
+      const reminder = async () => (await notices.scheduled()).find(({ notice }) => notice.title === 'Choir');
+      expect(await reminder()).toMatchObject({ at: start - 5 * 60_000, notice: { time: start, category: 'event' } });
+      expect(new Date(nextStart(weekly, start) ?? 0).toString()).toContain('Thu Apr 01 2027 09:00');
+      const monthly = {
+        ...weekly,
+        start: new Date(2027, 0, 31, 9).getTime(),
+        recurrence: { frequency: 'monthly', interval: 1 },
+      };
+      expect(new Date(nextStart(monthly, monthly.start) ?? 0).toString()).toContain('Wed Mar 31 2027 09:00');
+      expect(nextStart({ ...weekly, recurrence: undefined }, start)).toBeUndefined();
+    } finally {
+      vi.useRealTimers();
+      if (TZ === undefined) delete process.env.TZ;
+      else process.env.TZ = TZ;
+    }
   });
 
   it('refuses what is not there', async () => {

@@ -1,8 +1,10 @@
 import { randomUUID } from 'node:crypto';
 import type { Calendar, CalendarEvent } from '../ports/calendar.ts';
 import { Emitter } from '../ports/events.ts';
+import type { Notices } from '../ports/notices.ts';
 import type { CalendarPageSide } from '../ports/pageSide.ts';
 import { type Attendee, icalendarOf } from './calendar/icalendar.ts';
+import { nextStart } from './calendar/nextStart.ts';
 import type { DeviceContext } from './context.ts';
 import { asciiName } from './shared/pickedFiles.ts';
 import { savedState } from './shared/savedState.ts';
@@ -11,8 +13,16 @@ const CALENDAR = { id: 'veyra', allowsModifications: true, source: { type: 'com.
 
 type SavedEvent = CalendarEvent & { attendees: Attendee[] };
 
-/** The phone's one calendar. Its events reach the user's own as files. */
-export async function createCalendar(context: DeviceContext): Promise<Calendar & CalendarPageSide> {
+const REMINDER = { channelId: 'veyra-events', category: 'event', importance: 4 } as const;
+const MINUTE_MS = 60_000;
+/** Events repeat daily at most, so the next reminder is there in time. */
+const LOOK_AHEAD_EVERY_MS = 30 * MINUTE_MS;
+
+/** The phone's one calendar, which reminds of its events. They reach the user's own as files. */
+export async function createCalendar(
+  context: DeviceContext,
+  notices: Pick<Notices, 'schedule' | 'scheduled'>,
+): Promise<Calendar & CalendarPageSide> {
   const saved = await savedState<Record<string, SavedEvent>>(context, 'calendar', {});
   const events = new Emitter<{ open: { event: CalendarEvent; file: { name: string; text: string } } }>();
   const find = (id: string) => {
@@ -20,6 +30,24 @@ export async function createCalendar(context: DeviceContext): Promise<Calendar &
     if (!event) throw new Error('This event does not exist');
     return event;
   };
+  /** Each reminder has its next notice. Looked at anew each time: clocks and zones change. */
+  const remind = async () => {
+    const scheduled = new Map((await notices.scheduled()).map(({ notice, at }) => [notice.id, at]));
+    for (const [eventId, event] of Object.entries(saved.value)) {
+      for (const [index, { relativeOffset }] of event.alarms.entries()) {
+        const before = relativeOffset * MINUTE_MS;
+        const start = nextStart(event, Date.now() - before);
+        const id = `event-${eventId}-${index}`;
+        if (start === undefined || scheduled.get(id) === start + before) continue;
+        await notices.schedule({ ...REMINDER, id, title: event.title, time: start }, { at: start + before });
+      }
+    }
+  };
+  const remindLater = () => remind().catch((error) => console.error('The calendar could not set a reminder:', error));
+  await remindLater();
+  const timer = setInterval(remindLater, LOOK_AHEAD_EVERY_MS).unref();
+  context.onClose(() => clearInterval(timer));
+
   return {
     on: (event, listener) => events.on(event, listener),
     listCalendars: async () => [CALENDAR],
@@ -30,6 +58,7 @@ export async function createCalendar(context: DeviceContext): Promise<Calendar &
       icalendarOf(id, event, [], Date.now());
       saved.value[id] = { ...event, attendees: [] };
       await saved.save();
+      await remind();
       return id;
     },
     async addAttendee(eventId, attendee) {

@@ -5,7 +5,7 @@ import { readContacts } from './contacts/vcard.ts';
 import type { DeviceContext } from './context.ts';
 
 export interface DeviceContacts extends Contacts {
-  /** What the control port says instead. */
+  /** Overrides the contacts, for tests. */
   report(contacts: Contact[]): void;
 }
 

@@ -1,5 +1,5 @@
 import { Emitter } from '../ports/events.ts';
-import type { Places } from './shared/places.ts';
+import type { AppPaths } from './shared/AppPaths.ts';
 
 /** What the device was started with. */
 export interface DeviceConfig {
@@ -13,7 +13,7 @@ export interface DeviceConfig {
   services: Record<string, string>;
 }
 
-/** The page, as the device sees it: there is one, or there is none. */
+/** Whether a page is connected. There is at most one. */
 export class PageLink extends Emitter<{ attached: undefined; detached: undefined }> {
   attached = false;
 
@@ -22,7 +22,7 @@ export class PageLink extends Emitter<{ attached: undefined; detached: undefined
     this.emit('attached', undefined);
   }
 
-  /** The page reloads, closes or gives way to another: its loops, sounds and monitors end here. */
+  /** The page has reloaded, closed or been replaced. Ports end what only that page needed. */
   detach() {
     this.attached = false;
     this.emit('detached', undefined);
@@ -32,16 +32,16 @@ export class PageLink extends Emitter<{ attached: undefined; detached: undefined
 /** What every port of the device is made from. */
 export interface DeviceContext {
   config: DeviceConfig;
-  places: Places;
+  appPaths: AppPaths;
   page: PageLink;
-  /** Where the server serves files: an address with a key of its own, which opens nothing else. */
+  /** The base URL of stored files. It contains a key that is valid for files only. */
   fileAddresses: { base: string };
-  /** Ports of this machine on which the device itself listens: no request of the app may reach them. */
+  /** The device's own ports. Requests of the app must not reach them. */
   ownPorts: Set<number>;
-  /** What the control port says about permissions, "appearOnTop" among them; whatever is missing here, a port decides. */
+  /** Permissions that were set through the control port. For all others the ports decide. */
   permissionAnswers: Map<string, boolean>;
   /** Process ids of everything that runs models. */
   modelProcesses: Set<number>;
-  /** Steps that end what a port runs; the newest first. */
+  /** Adds a step for the device's shutdown. The last one added runs first. */
   onClose(step: () => void | Promise<void>): void;
 }

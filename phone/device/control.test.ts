@@ -1,6 +1,6 @@
 import { afterEach, describe, expect, it, vi } from 'vitest';
 import { device } from '../../tests/support/testDevice.ts';
-import type { ControlPageSide, PageOrder, PermissionsPageSide } from '../ports/pageSide.ts';
+import type { ControlPageSide, PermissionsPageSide, TestCommand } from '../ports/pageSide.ts';
 import { phone } from '../ports/phone.ts';
 
 const { control, entries, fetch, permissions } = phone;
@@ -29,15 +29,15 @@ it('opens the page anew with selected text, given once', async () => {
   expect(await phone.VeyraNativeUtils.getIntent()).toBeNull();
 });
 
-it('gives orders to each page: what waited once, what holds every time', async () => {
+it('gives commands to each page: what waited once, what holds every time', async () => {
   await control.openRoute('AppsScreen');
   await control.biometrics('not_enrolled');
   const openPage = async () => {
-    const orders: PageOrder[] = [];
-    const stop = (control as unknown as ControlPageSide).on('order', (order) => orders.push(order));
+    const commands: TestCommand[] = [];
+    const stop = (control as unknown as ControlPageSide).on('command', (command) => commands.push(command));
     await nextTurn();
     stop();
-    return orders.map(({ name }) => name);
+    return commands.map(({ name }) => name);
   };
   expect(await openPage()).toEqual(['biometrics', 'openRoute']);
   expect(await openPage()).toEqual(['biometrics']);
@@ -46,7 +46,7 @@ it('gives orders to each page: what waited once, what holds every time', async (
 describe('background fetch', () => {
   afterEach(() => vi.useRealTimers());
 
-  it('comes every 15 minutes, after the last has ended', async () => {
+  it('comes soon, then every 15 minutes after the last that worked, however often the page is opened', async () => {
     vi.useFakeTimers();
     const tasks: string[] = [];
     const timeouts: string[] = [];
@@ -54,22 +54,34 @@ describe('background fetch', () => {
       fetch.on('fetch', ({ taskId }) => tasks.push(taskId)),
       fetch.on('timeout', ({ taskId }) => timeouts.push(taskId)),
     ];
-    expect(await fetch.configure({ minimumMinutes: 1 })).toBe('available');
-    vi.advanceTimersByTime(15 * 60_000);
+    const openPage = () => fetch.configure({ minimumMinutes: 1 });
+    expect(await openPage()).toBe('available');
+    vi.advanceTimersByTime(5000);
     expect(tasks).toHaveLength(1);
-    vi.advanceTimersByTime(9 * 60_000);
     await fetch.finish('another');
-    await fetch.finish(String(tasks[0]));
-    vi.advanceTimersByTime(15 * 60_000);
+    // A chat was open: it comes when the app asks again.
+    await fetch.finish(String(tasks[0]), false);
+    vi.advanceTimersByTime(60 * 60_000);
+    expect(tasks).toHaveLength(1);
+    await openPage();
+    vi.advanceTimersByTime(5000);
+    await fetch.finish(String(tasks[1]));
+    for (let visits = 0; visits < 3; visits++) {
+      vi.advanceTimersByTime(4 * 60_000);
+      device.page.detach();
+      await openPage();
+    }
     expect(tasks).toHaveLength(2);
+    vi.advanceTimersByTime(3 * 60_000);
+    expect(tasks).toHaveLength(3);
     vi.advanceTimersByTime(10 * 60_000);
-    expect(timeouts).toEqual([tasks[1]]);
+    expect(timeouts).toEqual([tasks[2]]);
     device.page.detach();
     vi.advanceTimersByTime(60 * 60_000);
-    expect(tasks).toHaveLength(2);
+    expect(tasks).toHaveLength(3);
 
     const raised = control.backgroundFetch();
-    await fetch.finish(String(tasks[2]));
+    await fetch.finish(String(tasks[3]));
     await raised;
     for (const step of stop) step();
     await control.backgroundFetch();
@@ -79,11 +91,11 @@ describe('background fetch', () => {
 describe('permissions', () => {
   const page = permissions as unknown as PermissionsPageSide;
 
-  it('are refused without anybody to ask, and asked for once with a page', async () => {
+  it('are refused without anybody to ask, and asked for with a page until they are granted', async () => {
     expect(await permissions.request('contacts')).toBe(false);
     const questions: unknown[] = [];
-    const stop = page.on('ask', ({ name, question }) => {
-      questions.push([name, question !== null]);
+    const stop = page.on('ask', ({ name }) => {
+      questions.push(name);
       void page.answer(name, name !== 'calendar');
     });
     const names = ['contacts', 'contacts', 'calendar', 'calendar', 'microphone', 'microphone'] as const;
@@ -91,12 +103,7 @@ describe('permissions', () => {
     for (const name of names) answers.push(await permissions.request(name));
     expect(answers).toEqual([true, true, false, false, true, true]);
     // The browser is the one to know, so it is asked again.
-    expect(questions).toEqual([
-      ['contacts', true],
-      ['calendar', true],
-      ['microphone', false],
-      ['microphone', false],
-    ]);
+    expect(questions).toEqual(['contacts', 'calendar', 'calendar', 'microphone', 'microphone']);
     stop();
     expect(await permissions.request('microphone')).toBe(true);
   });

@@ -1,16 +1,16 @@
 import type { Control } from '../ports/control.ts';
-import type { ControlPageSide, PageOrder } from '../ports/pageSide.ts';
+import type { ControlPageSide, TestCommand } from '../ports/pageSide.ts';
 import type { DeviceContacts } from './contacts.ts';
 import type { DeviceContext } from './context.ts';
 import type { DeviceEntries } from './entries.ts';
 import type { DeviceFetch } from './fetch.ts';
 import type { DeviceNotices } from './notices.ts';
-import { Audience } from './shared/audience.ts';
+import { BufferedEmitter } from './shared/BufferedEmitter.ts';
 import type { SharedStorage } from './shared/sharedStorage.ts';
 import type { DeviceSystem } from './system.ts';
 import type { DeviceNativeUtils } from './VeyraNativeUtils.ts';
 
-interface Neighbours {
+interface OtherPorts {
   contacts: DeviceContacts;
   entries: DeviceEntries;
   fetch: DeviceFetch;
@@ -20,21 +20,21 @@ interface Neighbours {
   system: DeviceSystem;
 }
 
-/** Lets checks do what a phone or its user would. What happens in the page goes there as an order. */
-export function createControl(context: DeviceContext, neighbours: Neighbours): Control & ControlPageSide {
-  const { contacts, entries, fetch, nativeUtils, notices, storage, system } = neighbours;
-  let waiting: PageOrder[] = [];
-  /** What holds until told otherwise, for pages that open later. */
-  const lasting = new Map<string, PageOrder>();
-  const events = new Audience<{ order: PageOrder }>(() => {
-    const orders = [...lasting.values(), ...waiting];
+/** Lets tests simulate the phone and its user. Commands for the page are sent there. */
+export function createControl(context: DeviceContext, otherPorts: OtherPorts): Control & ControlPageSide {
+  const { contacts, entries, fetch, nativeUtils, notices, storage, system } = otherPorts;
+  let waiting: TestCommand[] = [];
+  /** Commands that stay in effect. New pages get them too. */
+  const lasting = new Map<string, TestCommand>();
+  const events = new BufferedEmitter<{ command: TestCommand }>(() => {
+    const commands = [...lasting.values(), ...waiting];
     waiting = [];
-    for (const order of orders) events.emit('order', order);
+    for (const command of commands) events.emit('command', command);
   });
-  const give = async (order: PageOrder) => {
-    if (order.name === 'biometrics' || order.name === 'location') lasting.set(order.name, order);
-    else if (!events.hears('order')) waiting.push(order);
-    events.emit('order', order);
+  const send = async (command: TestCommand) => {
+    if (command.name === 'biometrics' || command.name === 'location') lasting.set(command.name, command);
+    else if (!events.hasListeners('command')) waiting.push(command);
+    events.emit('command', command);
   };
 
   return {
@@ -58,11 +58,11 @@ export function createControl(context: DeviceContext, neighbours: Neighbours): C
     async fetchStatus(status) {
       fetch.setStatus(status);
     },
-    appState: (state) => give({ name: 'appState', args: [state] }),
-    biometrics: (outcome) => give({ name: 'biometrics', args: [outcome] }),
-    say: (text, options) => give({ name: 'say', args: [text, options] }),
-    location: (position) => give({ name: 'location', args: [position] }),
-    openRoute: (name, params) => give({ name: 'openRoute', args: [name, params] }),
+    appState: (state) => send({ name: 'appState', args: [state] }),
+    biometrics: (outcome) => send({ name: 'biometrics', args: [outcome] }),
+    say: (text, options) => send({ name: 'say', args: [text, options] }),
+    location: (position) => send({ name: 'location', args: [position] }),
+    openRoute: (name, params) => send({ name: 'openRoute', args: [name, params] }),
     async permission(name, granted) {
       context.permissionAnswers.set(name, granted);
     },

@@ -2,30 +2,81 @@ import { join } from 'node:path';
 import type Sqlite from 'better-sqlite3';
 import type { Database, ResultSet, SqlValue, Statement } from '../ports/database.ts';
 import type { DeviceContext } from './context.ts';
-import { inPlainWords, openSqlite } from './shared/sqlite.ts';
+import { explainErrors, openSqlite } from './shared/sqlite.ts';
 
 const KEPT_STATEMENTS = 200;
+/** An open snapshot prevents SQLite from emptying its log, so an unused one is closed. */
+const UNREAD_SNAPSHOT_MS = 60_000;
+const DELETES = /^\s*DELETE\b/i;
+const EMPTIED_AFTER_MS = 1000;
 const REFUSED = /^\s*(BEGIN|COMMIT|END|ROLLBACK|SAVEPOINT|RELEASE|ATTACH|DETACH|VACUUM\s+INTO)\b/i;
 
 export function createDatabase(context: DeviceContext): Database {
   const file = join(context.config.dataFolder, 'veyra.db');
   let connection: Connection | undefined;
-  // Whoever calls may have opened it before the device started anew.
+  // The page may have opened it before the device was restarted.
   const opened = () => {
     connection ??= new Connection(file);
     return connection;
   };
-  context.onClose(() => connection?.close());
+  let emptying: NodeJS.Timeout | undefined;
+  /** The write-ahead log still contains deleted data until it is emptied. */
+  const emptyLogSoon = () => {
+    emptying ??= setTimeout(() => {
+      emptying = undefined;
+      // Not possible while a snapshot is open.
+      if (snapshot) return emptyLogSoon();
+      try {
+        connection?.emptyLog();
+      } catch (error) {
+        console.error('What was deleted is still in the log:', error);
+      }
+    }, EMPTIED_AFTER_MS).unref();
+  };
+  let snapshot: Connection | undefined;
+  let forgotten: NodeJS.Timeout | undefined;
+  const closeSnapshot = () => {
+    clearTimeout(forgotten);
+    snapshot?.close();
+    snapshot = undefined;
+  };
+  context.onClose(() => {
+    clearTimeout(emptying);
+    closeSnapshot();
+    connection?.close();
+  });
   return {
     async open(name) {
       if (name !== 'veyra.db') throw new Error(`There is no database "${name}"`);
       opened();
     },
     async execute(sql, values) {
-      return [inPlainWords(file, () => opened().run({ sql, values }))];
+      if (DELETES.test(sql)) emptyLogSoon();
+      return [explainErrors(file, () => opened().run({ sql, values }))];
     },
     async batch(statements, onProgress) {
-      return inPlainWords(file, () => opened().batch(statements, onProgress));
+      if (statements.some(({ sql }) => DELETES.test(sql))) emptyLogSoon();
+      return explainErrors(file, () => opened().batch(statements, onProgress));
+    },
+    async openSnapshot() {
+      closeSnapshot();
+      // Opened on a full disk, the file is one connection's alone. There may be room by now.
+      if (connection?.isExclusive) {
+        connection.close();
+        connection = undefined;
+        if (opened().isExclusive) throw new Error('No space left');
+      }
+      snapshot = new Connection(file);
+      snapshot.freeze();
+      forgotten = setTimeout(closeSnapshot, UNREAD_SNAPSHOT_MS).unref();
+    },
+    async readSnapshot(sql, values) {
+      if (!snapshot) throw new Error('Reading the database was interrupted. Try again.');
+      forgotten?.refresh();
+      return [snapshot.run({ sql, values })];
+    },
+    async closeSnapshot() {
+      closeSnapshot();
     },
   };
 }
@@ -55,6 +106,21 @@ class Connection {
       }
     })();
     return results;
+  }
+
+  get isExclusive(): boolean {
+    return this.sqlite.pragma('locking_mode', { simple: true }) === 'exclusive';
+  }
+
+  emptyLog(): void {
+    this.sqlite.pragma('wal_checkpoint(TRUNCATE)');
+  }
+
+  /** From now on it sees nothing that others write, and writes nothing. */
+  freeze(): void {
+    this.sqlite.pragma('query_only = ON');
+    this.sqlite.exec('BEGIN');
+    this.sqlite.prepare('SELECT 1 FROM sqlite_schema').get();
   }
 
   close(): void {

@@ -29,8 +29,8 @@ import { createPages } from './pages.ts';
 import { createPermissions } from './permissions.ts';
 import { createSherpa } from './Sherpa.ts';
 import { createStableDiffusion } from './StableDiffusion.ts';
+import { AppPaths } from './shared/AppPaths.ts';
 import { receiveFile } from './shared/pickedFiles.ts';
-import { Places } from './shared/places.ts';
 import { createSharedStorage } from './shared/sharedStorage.ts';
 import { createSignIn } from './signIn.ts';
 import { createSpeech } from './speech.ts';
@@ -58,11 +58,11 @@ export interface Device {
 /** The device in this process: the server serves it to a page, headless work and tests use it as it is. */
 export async function createDevice(config: DeviceConfig): Promise<Device> {
   const steps: (() => void | Promise<void>)[] = [];
-  const places = new Places(config.dataFolder);
-  await places.prepare();
+  const appPaths = new AppPaths(config.dataFolder);
+  await appPaths.prepare();
   const context: DeviceContext = {
     config,
-    places,
+    appPaths,
     page: new PageLink(),
     fileAddresses: { base: '/files' },
     ownPorts: new Set(),
@@ -72,17 +72,17 @@ export async function createDevice(config: DeviceConfig): Promise<Device> {
   };
   const files = createFiles(context);
   const storage = await createSharedStorage(context);
-  const [calendar, notices, permissions] = await Promise.all([
-    createCalendar(context),
+  const [fetch, notices, permissions] = await Promise.all([
+    createFetch(context),
     createNotices(context),
     createPermissions(context),
   ]);
+  const calendar = await createCalendar(context, notices);
   const contacts = createContacts(context);
   const entries = createEntries();
-  const fetch = createFetch(context);
   const nativeUtils = createNativeUtils(context, { files, storage });
   const system = createSystem(context);
-  const store = createStore(context);
+  const store = await createStore(context);
   const signIn = createSignIn(context, store);
   /** One channel for all engines that chat. */
   const engineEvents = new Emitter<EngineEvents>();
@@ -117,11 +117,10 @@ export async function createDevice(config: DeviceConfig): Promise<Device> {
     StableDiffusion: createStableDiffusion(context, files),
     TaskMgr: createTaskMgr(context, engine, translator, notices),
     Tokenizers: createTokenizers(context),
-    VeyraNativeUtils: nativeUtils,
     VeyraPdfParser: createVeyraPdfParser(context),
     Vvdb: createVvdb(context),
-    // The page has loudspeaker and microphone, and makes ports of these.
-    ...({ speech: createSpeech(), Sherpa: createSherpa(context) } as object),
+    // The page adds what it can do itself: to speak, to listen and to run Python.
+    ...({ speech: createSpeech(), Sherpa: createSherpa(context), VeyraNativeUtils: nativeUtils } as object),
   };
   if (config.checks) {
     ports.control = createControl(context, { contacts, entries, fetch, nativeUtils, notices, storage, system });
@@ -130,7 +129,7 @@ export async function createDevice(config: DeviceConfig): Promise<Device> {
     ports,
     context,
     page: context.page,
-    receiveUpload: (name, content) => receiveFile(places, name, content),
+    receiveUpload: (name, content) => receiveFile(appPaths, name, content),
     finishSignIn: signIn.finish,
     async close() {
       for (const step of steps) await step();

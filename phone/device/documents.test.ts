@@ -1,8 +1,8 @@
-import { mkdir, mkdtemp, realpath, rm, symlink, writeFile } from 'node:fs/promises';
+import { mkdir, mkdtemp, readdir, realpath, rm, symlink, writeFile } from 'node:fs/promises';
 import { homedir, tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { Readable } from 'node:stream';
-import { afterAll, beforeAll, describe, expect, it } from 'vitest';
+import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest';
 import { startDevice } from '../../tests/support/testDevice.ts';
 import type { Documents } from '../ports/documents.ts';
 import type { Files } from '../ports/files.ts';
@@ -92,9 +92,13 @@ describe('documents', () => {
 
     const offered: string[] = [];
     documents.on('saved', ({ name }) => offered.push(name));
+    vi.useFakeTimers({ toFake: ['setTimeout'] });
     await new Promise(setImmediate);
     expect(offered).toEqual(['backup.zip', 'a_.._b']);
     expect(await device.ports.control?.sharedFiles()).toMatchObject([{ name: 'backup.zip', size: 5 }, { size: 6 }]);
+    vi.advanceTimersByTime(3_600_000);
+    vi.useRealTimers();
+    await expect.poll(() => readdir(join(data, 'shared'))).toEqual([]);
     await expect(documents.createFile(folder, '../x', '')).rejects.toThrow('not a file name');
     await device.close();
 

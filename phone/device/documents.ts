@@ -4,26 +4,32 @@ import { dirname, join } from 'node:path';
 import type { Documents } from '../ports/documents.ts';
 import type { DocumentsPageSide, MachineFolder } from '../ports/pageSide.ts';
 import type { DeviceContext } from './context.ts';
-import { Audience } from './shared/audience.ts';
+import { fileError } from './shared/AppPaths.ts';
+import { BufferedEmitter } from './shared/BufferedEmitter.ts';
 import { receiveFile } from './shared/pickedFiles.ts';
-import { missing } from './shared/places.ts';
 import { savedState } from './shared/savedState.ts';
 import { DOWNLOADS_FOLDER, type SharedStorage } from './shared/sharedStorage.ts';
+
+/** By then the user has downloaded the document. It is deleted, because it may be a backup with secrets. */
+const DOWNLOADED_AFTER_MS = 3_600_000;
 
 export async function createDocuments(
   context: DeviceContext,
   storage: SharedStorage,
 ): Promise<Documents & DocumentsPageSide> {
   const chooser = await savedState<{ folder?: string }>(context, 'chooser', {});
-  /** Saved while no page was there to offer them. */
+  /** Documents that were saved while no page was connected. */
   let unoffered: { name: string; uri: string }[] = [];
   const offer = () => {
-    if (!events.hears('saved')) return;
+    if (!events.hasListeners('saved')) return;
     const documents = unoffered;
     unoffered = [];
-    for (const document of documents) events.emit('saved', document);
+    for (const document of documents) {
+      events.emit('saved', document);
+      setTimeout(() => storage.discard(document.uri).catch(console.warn), DOWNLOADED_AFTER_MS).unref();
+    }
   };
-  const events = new Audience<{ saved: { name: string; uri: string } }>(offer);
+  const events = new BufferedEmitter<{ saved: { name: string; uri: string } }>(offer);
   storage.on('saved', (document) => {
     unoffered.push(document);
     offer();
@@ -52,25 +58,37 @@ export async function createDocuments(
       return folders(path ?? homedir(), types);
     },
     linked: (path) => storage.link(path),
-    received: (name, bytes) => receiveFile(context.places, name, bytes),
+    received: (name, bytes) => receiveFile(context.appPaths, name, bytes),
   };
 }
 
+/** Above Windows' drives, where the system knows no folder. */
+const DRIVES = '\\';
+
+async function listDrives(): Promise<MachineFolder> {
+  const letters = Array.from({ length: 26 }, (_, index) => String.fromCharCode(65 + index));
+  const entries = await Promise.all(letters.map((letter) => entryOf(`${letter}:\\`, '')));
+  const drives = entries.filter((entry) => entry !== undefined);
+  return { path: DRIVES, parent: null, entries: drives.map((drive) => ({ ...drive, name: drive.path.slice(0, 2) })) };
+}
+
 async function listFolder(given: string, types: string[]): Promise<MachineFolder> {
+  if (process.platform === 'win32' && given === DRIVES) return listDrives();
   const path = await realpath(given).catch((error) => {
-    throw missing(error, given);
+    throw fileError(error, given);
   });
   const names = await readdir(path).catch((error) => {
-    throw missing(error, path);
+    throw fileError(error, path);
   });
   const found = await Promise.all(names.map((name) => entryOf(path, name)));
   const isFitting = (entry: Entry) => entry.isFolder || fits(entry.name, types);
   const entries = found.filter((entry) => entry !== undefined && isFitting(entry)) as Entry[];
-  const parent = dirname(path);
-  return { path, parent: parent === path ? null : parent, entries: entries.sort(byKindThenName) };
+  const above = dirname(path);
+  const top = process.platform === 'win32' ? DRIVES : null;
+  return { path, parent: above === path ? top : above, entries: entries.sort(byKindThenName) };
 }
 
-/** Every file when a media type is asked for: a name doesn't tell that. */
+/** Media types can't be checked by the file name, so they allow every file. */
 function fits(name: string, types: string[]): boolean {
   const endings = types.filter((type) => type.startsWith('.'));
   return endings.length < types.length || !types.length || endings.some((ending) => hasEnding(name, ending));

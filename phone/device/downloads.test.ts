@@ -173,6 +173,35 @@ describe('a download', () => {
     expect(await device.ports.files?.readText('/documents/later/file')).toBe('small');
   });
 
+  it('is not fetched again when its whole file could not be moved', async () => {
+    const { answer, asked } = fileServer({ data: bytes(1000), etag: '"1"' });
+    const { url } = await localServer(answer);
+    const { begin, device, downloads, events, file } = await start();
+    await device.ports.files?.makeFolder('/documents/chess.zip/in the way');
+    await begin(url);
+    await expect.poll(() => events.at(-1)).toMatch(/^error 0 /);
+    await device.ports.files?.delete('/documents/chess.zip');
+    await downloads.resume(ID);
+    await expect.poll(() => events.at(-1)).toBe('done');
+    expect(await readFile(file)).toEqual(bytes(1000));
+    expect(asked).toEqual(['all -> 0']);
+  });
+
+  it('goes on when an earlier one of its name is released', async () => {
+    const { url } = await localServer((_request, response) => {
+      response.writeHead(200, { 'content-length': 8 }).write('half');
+      answer = () => response.end('half');
+    });
+    let answer = () => {};
+    const { begin, downloads, events, file } = await start();
+    await begin(url);
+    await expect.poll(() => events, { timeout: 5000 }).toEqual(['begin 8']);
+    await downloads.release(ID);
+    answer();
+    await expect.poll(() => events.at(-1), { timeout: 5000 }).toBe('done');
+    expect(await readFile(file, 'utf8')).toBe('halfhalf');
+  });
+
   it('leaves nothing behind when stopped', async () => {
     const { answer } = fileServer({ data: bytes(100_000), cutAfter: undefined });
     const { url } = await localServer((request, response) => {

@@ -10,8 +10,8 @@ import { fetchWhole, PAUSES_MS } from './downloads/fetchWhole.ts';
 import { SummaryNotice } from './downloads/SummaryNotice.ts';
 import type { Task } from './downloads/Task.ts';
 import { tidy } from './downloads/tidy.ts';
-import { missing } from './shared/places.ts';
-import { ForbiddenAddress } from './shared/reach.ts';
+import { fileError } from './shared/AppPaths.ts';
+import { ForbiddenAddress } from './shared/allowedAddresses.ts';
 import { savedState } from './shared/savedState.ts';
 
 const PROGRESS_EVERY_MS = 250;
@@ -23,13 +23,13 @@ type Payloads = {
   error: { id: string; errorCode: number; error: string };
 };
 
-/** Large downloads that outlive the page and the process: each grows in a folder of its own until it is whole. */
+/** Large downloads that continue after a restart. Incomplete files are kept in a separate folder. */
 export async function createDownloads(
   context: DeviceContext,
   notices: Pick<Notices, 'createChannel' | 'show' | 'remove'>,
   pauses = PAUSES_MS,
 ): Promise<Downloads> {
-  const { config, onClose, ownPorts, places } = context;
+  const { config, onClose, ownPorts, appPaths } = context;
   const folder = join(config.dataFolder, 'downloads');
   const saved = await savedState<Task[]>(context, 'downloads', []);
   await tidy(folder, saved.value);
@@ -95,13 +95,13 @@ export async function createDownloads(
   }
 
   async function putInPlace(task: Task): Promise<void> {
-    const target = await places.realBelowRoot(task.destination);
+    const target = await appPaths.realBelowRoot(task.destination);
     await access(dirname(target)).catch((error) => {
-      throw missing(error, places.appPath(dirname(target)));
+      throw fileError(error, appPaths.appPath(dirname(target)));
     });
     task.isWhole = true;
     await saved.save();
-    await places.settle(partOf(task), target);
+    await appPaths.moveIntoPlace(partOf(task), target);
     task.bytesDownloaded = task.bytesTotal = (await stat(target)).size;
   }
 
@@ -109,7 +109,7 @@ export async function createDownloads(
     if (!task.isWhole) await fetchTask(task, signal);
     signal.throwIfAborted();
     await putInPlace(task);
-    // In one go: whoever finds the task done in the list gets no event.
+    // Synchronously: a caller that sees the task as done in the list gets no event.
     task.state = 'DONE';
     tellProgress(task);
     events.emit('done', { id: task.id });
@@ -124,13 +124,13 @@ export async function createDownloads(
       if (!signal.aborted) failure = await giveUp(task, error);
     }
     await saved.save().catch((error) => console.error('The list of downloads could not be saved:', error));
-    // Last: whoever hears of the failure may start the download again at once.
+    // Last, because a listener may start the download again at once.
     runs.delete(task);
     if (failure) events.emit('error', { id: task.id, ...failure });
   }
 
   async function giveUp(task: Task, cause: unknown): Promise<{ errorCode: number; error: string }> {
-    const { message } = missing(cause, task.destination);
+    const { message } = fileError(cause, task.destination);
     log(task, message);
     task.state = 'PAUSED';
     if (cause instanceof Refusal || cause instanceof ForbiddenAddress) await drop(task);
@@ -162,7 +162,7 @@ export async function createDownloads(
       if (options.notices) await summary.enable(options.group);
     },
     async create({ id, url, destination }: DownloadRequest) {
-      await places.realBelowRoot(destination);
+      await appPaths.realBelowRoot(destination);
       const old = find(id);
       if (old?.url === url && old.destination === destination && old.state !== 'DONE') return;
       if (old) await end(old);

@@ -1,25 +1,25 @@
 import type { Entries, EntryPayloads } from '../ports/entries.ts';
 import type { EntriesPageSide } from '../ports/pageSide.ts';
-import { Audience, type Lossless } from './shared/audience.ts';
+import { BufferedEmitter, type RedeliversEvents } from './shared/BufferedEmitter.ts';
 
-export type DeviceEntries = Entries & EntriesPageSide & Lossless;
+export type DeviceEntries = Entries & EntriesPageSide & RedeliversEvents;
 
-/** What comes in from outside waits, in order, until the app listens to its event. */
+/** Queues requests from outside until the app listens to their event. */
 export function createEntries(): DeviceEntries {
   let waiting: { event: keyof EntryPayloads; payload: never }[] = [];
   const deliver = () => {
-    const heard = waiting.filter((entry) => events.hears(entry.event));
-    waiting = waiting.filter((entry) => !events.hears(entry.event));
+    const heard = waiting.filter((entry) => events.hasListeners(entry.event));
+    waiting = waiting.filter((entry) => !events.hasListeners(entry.event));
     for (const { event, payload } of heard) events.emit(event, payload);
   };
-  const events = new Audience<EntryPayloads>(deliver);
+  const events = new BufferedEmitter<EntryPayloads>(deliver);
   return {
     on: (event, listener) => events.on(event, listener),
     async raise(event, payload) {
       waiting.push({ event, payload: payload as never });
       deliver();
     },
-    takeBack(event, payload) {
+    redeliver(event, payload) {
       waiting.unshift({ event: event as keyof EntryPayloads, payload: payload as never });
     },
   };

@@ -1,6 +1,8 @@
 import type { Evaluator } from '../ports/evaluator.ts';
+import { inTurn } from '../ports/inTurn.ts';
 import type { DeviceContext } from './context.ts';
 import type { EvaluatorThread } from './evaluator/evaluator.worker.ts';
+import { WORK_ENDED } from './shared/program.ts';
 import { WorkerThread } from './shared/WorkerThread.ts';
 
 /** The engine ends code after a second by itself, unless that sits in one long operation of the language. */
@@ -8,7 +10,7 @@ const LONGEST_MS = 3000;
 
 export function createEvaluator({ page, onClose }: DeviceContext): Evaluator {
   const thread = new WorkerThread<EvaluatorThread>('evaluator.worker');
-  const end = () => thread.kill('The work was ended.');
+  const end = () => thread.kill(WORK_ENDED);
   page.on('detached', () => void end());
   onClose(end);
 
@@ -20,12 +22,5 @@ export function createEvaluator({ page, onClose }: DeviceContext): Evaluator {
       clearTimeout(timer);
     }
   };
-  let last: Promise<unknown> = Promise.resolve();
-  return {
-    run(code) {
-      const value = last.then(() => runAlone(code));
-      last = value.catch(() => {});
-      return value;
-    },
-  };
+  return { run: (code) => inTurn(thread, () => runAlone(code)) };
 }

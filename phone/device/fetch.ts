@@ -1,10 +1,13 @@
 import { randomUUID } from 'node:crypto';
 import type { Fetch, FetchStatus } from '../ports/fetch.ts';
 import type { DeviceContext } from './context.ts';
-import { Audience } from './shared/audience.ts';
+import { BufferedEmitter } from './shared/BufferedEmitter.ts';
+import { savedState } from './shared/savedState.ts';
 
 const SHORTEST_MINUTES = 15;
 const LONGEST_RUN_MS = 10 * 60_000;
+/** Leaves the app time to show its first screen. */
+const SOONEST_MS = 2000;
 
 export interface DeviceFetch extends Fetch {
   setStatus(status: FetchStatus): void;
@@ -20,10 +23,13 @@ interface Run {
   ended: Promise<void>;
 }
 
-/** Raised while a page is open, also a hidden one: the work it calls for is done there. */
-export function createFetch({ page, onClose }: DeviceContext): DeviceFetch {
-  // A page that stays open while the device starts anew listens again, and needn't configure it again.
-  const events = new Audience<{ fetch: { taskId: string }; timeout: { taskId: string } }>(() => waitForNext());
+/** Only raised while a page is open, even if hidden, because the page does the work. */
+export async function createFetch(context: DeviceContext): Promise<DeviceFetch> {
+  const { page, onClose } = context;
+  /** When a fetch last did its work: pages come and go more often than its interval. */
+  const saved = await savedState(context, 'fetch', { lastWork: 0 });
+  // After a restart of the device an open page listens again without calling `configure`.
+  const events = new BufferedEmitter<{ fetch: { taskId: string }; timeout: { taskId: string } }>(() => waitForNext());
   let status: FetchStatus = 'available';
   let everyMs = SHORTEST_MINUTES * 60_000;
   let next: NodeJS.Timeout | undefined;
@@ -31,12 +37,16 @@ export function createFetch({ page, onClose }: DeviceContext): DeviceFetch {
 
   const waitForNext = () => {
     clearTimeout(next);
-    if (!run && status === 'available' && events.hears('fetch')) next = setTimeout(raise, everyMs).unref();
+    if (run || status !== 'available' || !events.hasListeners('fetch')) return;
+    const passed = Date.now() - saved.value.lastWork;
+    // The clock may have been wrong.
+    const left = passed < 0 ? 0 : everyMs - passed;
+    next = setTimeout(raise, Math.max(left, SOONEST_MS)).unref();
   };
   const raise = () => {
     if (run) return run.ended;
     clearTimeout(next);
-    if (!events.hears('fetch')) return Promise.resolve();
+    if (!events.hasListeners('fetch')) return Promise.resolve();
     const taskId = randomUUID();
     let end = () => {};
     const ended = new Promise<void>((resolve) => {
@@ -46,20 +56,23 @@ export function createFetch({ page, onClose }: DeviceContext): DeviceFetch {
     events.emit('fetch', { taskId });
     return ended;
   };
-  const endRun = () => {
+  const endRun = (hasWorked: boolean) => {
     if (!run) return;
     clearTimeout(run.limit);
     run.end();
     run = undefined;
+    if (!hasWorked) return;
+    saved.value.lastWork = Date.now();
+    saved.save().catch((error) => console.error('The time of the background fetch could not be saved:', error));
     waitForNext();
   };
   const timeOut = () => {
     const taskId = run?.taskId;
-    endRun();
+    endRun(true);
     if (taskId) events.emit('timeout', { taskId });
   };
   page.on('detached', () => {
-    endRun();
+    endRun(false);
     clearTimeout(next);
   });
   onClose(() => {
@@ -75,8 +88,8 @@ export function createFetch({ page, onClose }: DeviceContext): DeviceFetch {
       return status;
     },
     status: async () => status,
-    async finish(taskId) {
-      if (run?.taskId === taskId) endRun();
+    async finish(taskId, hasWorked = true) {
+      if (run?.taskId === taskId) endRun(hasWorked);
     },
     setStatus(value) {
       status = value;

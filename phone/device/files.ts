@@ -1,50 +1,41 @@
 import { createHash } from 'node:crypto';
 import { constants, createReadStream } from 'node:fs';
-import {
-  access,
-  chmod,
-  copyFile,
-  lstat,
-  mkdir,
-  open,
-  readdir,
-  readFile,
-  rename,
-  rm,
-  stat,
-  writeFile,
-} from 'node:fs/promises';
+import { access, chmod, copyFile, lstat, mkdir, open, readdir, readFile, rm, stat, writeFile } from 'node:fs/promises';
 import { dirname, join, sep } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import type { FileEntry, Files } from '../ports/files.ts';
-import type { Source } from '../ports/places.ts';
+import { inTurn } from '../ports/inTurn.ts';
+import type { Source } from '../ports/paths.ts';
 import type { DeviceContext } from './context.ts';
-import { missing, plainPath } from './shared/places.ts';
+import { fileError, normalisePath } from './shared/AppPaths.ts';
+import { rename } from './shared/rename.ts';
 import { watchGrowth } from './shared/watchGrowth.ts';
 
-/** A file takes another's place in one step; a folder, or a file in a folder's place, needs room first. */
+/** Errors of `rename` when the target must be moved away first: it is a folder, or a folder is moved there. */
 const IN_THE_WAY = ['ENOTEMPTY', 'EEXIST', 'EISDIR', 'ENOTDIR', 'EPERM'];
 
-export function createFiles({ config, places, fileAddresses }: DeviceContext): Files {
-  const inOrder = queues();
+export function createFiles({ config, appPaths, fileAddresses }: DeviceContext): Files {
+  /** Changes of one file happen in the order asked for. */
+  const changeInTurn = async <Result>(source: Source, work: () => Promise<Result>) =>
+    inTurn(isShared(source) ? source : join(config.dataFolder, normalisePath(source)), work);
 
-  /** Lets `write` grow a file out of sight, then puts it in its place: writes of one file in the order issued. */
-  const grow = (target: Source, write: (growing: string) => Promise<unknown>) =>
-    inOrder(target, async () => {
-      const real = isShared(target) ? await places.sharedStorage(target) : await places.realBelowRoot(target);
-      const growing = places.growing();
+  /** `write` fills a temporary file, which then replaces the target. */
+  const grow = (target: Source, write: (temporary: string) => Promise<unknown>) =>
+    changeInTurn(target, async () => {
+      const real = isShared(target) ? await appPaths.sharedStorage(target) : await appPaths.realBelowRoot(target);
+      const temporary = appPaths.temporary();
       try {
-        await write(growing);
+        await write(temporary);
       } catch (error) {
-        await rm(growing, { force: true });
-        throw missing(error, target);
+        await rm(temporary, { force: true });
+        throw fileError(error, target);
       }
-      await places.settle(growing, real);
+      await appPaths.commit(temporary, real);
     });
 
   /** `source` is what the app calls the file. */
   const copy = async (from: string, source: string, target: string, onProgress?: (fraction: number) => void) => {
-    await grow(target, (growing) => read(source, () => copyWatched(from, growing, onProgress)));
+    await grow(target, (temporary) => read(source, () => copyWatched(from, temporary, onProgress)));
   };
 
   const asset = (name: string) => {
@@ -55,79 +46,79 @@ export function createFiles({ config, places, fileAddresses }: DeviceContext): F
 
   return {
     async exists(path) {
-      return access(await places.real(path)).then(
+      return access(await appPaths.real(path)).then(
         () => true,
         () => false,
       );
     },
     async stat(path) {
-      const real = await places.real(path);
+      const real = await appPaths.real(path);
       return facts(await read(path, () => stat(real)));
     },
     async list(folder) {
-      const real = await places.real(folder);
-      const names = await read(folder, () => places.names(real));
-      const found = await Promise.all(names.map((name) => entry(real, plainPath(folder), name)));
+      const real = await appPaths.real(folder);
+      const names = await read(folder, () => appPaths.sortedNames(real));
+      const found = await Promise.all(names.map((name) => entry(real, normalisePath(folder), name)));
       return found.filter((file) => file !== undefined);
     },
     async folderSize(path) {
-      const real = await places.real(path);
+      const real = await appPaths.real(path);
       return read(path, () => sizeBelow(real));
     },
     async makeFolder(path) {
-      const real = await places.real(path);
-      // Node calls every failure of such a call a missing folder; a plain one tells the cause.
+      const real = await appPaths.real(path);
+      // The recursive call reports every error as a missing folder. The simple one reports the real cause.
       const make = () => mkdir(real, { recursive: true }).catch(() => mkdir(real));
       await read(path, make);
     },
     async readText(path) {
-      const real = await places.real(path);
+      const real = await appPaths.real(path);
       const text = await read(path, () => readFile(real, 'utf8'));
       // Some editors begin a file with a mark that is no part of its text, and that no parser expects.
       return text.replace(/^\uFEFF/, '');
     },
     async writeText(path, text) {
-      await grow(path, (growing) => writeFile(growing, text));
+      await grow(path, (temporary) => writeFile(temporary, text));
     },
     async appendText(path, text) {
-      await inOrder(path, async () => {
-        const real = await places.realBelowRoot(path);
+      await changeInTurn(path, async () => {
+        const real = await appPaths.realBelowRoot(path);
         await read(path, () => appendWhole(real, text));
       });
     },
-    async readBytes(source, first) {
-      const real = await places.realSource(source);
-      return read(source, () => (first === undefined ? readFile(real) : readStart(real, first)));
+    async readBytes(source, most, from = 0) {
+      const real = await appPaths.realSource(source);
+      return read(source, () => (most === undefined ? readFile(real) : readPart(real, most, from)));
     },
     async writeBytes(path, bytes) {
-      await grow(path, (growing) => writeFile(growing, bytes));
+      await grow(path, (temporary) => writeFile(temporary, bytes));
     },
     async readBase64(source) {
-      const real = await places.realSource(source);
+      const real = await appPaths.realSource(source);
       return read(source, () => readFile(real, 'base64'));
     },
     async writeBase64(target, text) {
-      await grow(target, (growing) => writeFile(growing, text, 'base64'));
+      await grow(target, (temporary) => writeFile(temporary, text, 'base64'));
     },
     async copy(source, target, onProgress) {
-      await copy(await places.realSource(source), source, target, onProgress);
+      await copy(await appPaths.realSource(source), source, target, onProgress);
     },
     async move(from, to) {
-      await inOrder(to, async () => {
-        const source = await places.realBelowRoot(from);
-        const target = await places.realBelowRoot(to);
+      await changeInTurn(to, async () => {
+        const source = await appPaths.realBelowRoot(from);
+        const target = await appPaths.realBelowRoot(to);
         await read(from, () => lstat(source));
         await rename(source, target).catch((error) => {
-          if (!IN_THE_WAY.includes(error.code)) throw missing(error, dirname(plainPath(to)));
-          return read(to, () => replaceFolder(source, target, places.growing()));
+          if (!IN_THE_WAY.includes(error.code)) throw fileError(error, dirname(normalisePath(to)));
+          return read(to, () => replaceFolder(source, target, appPaths.temporary()));
         });
       });
     },
     async delete(path) {
-      await inOrder(path, async () => {
-        const real = await places.realBelowRoot(path);
-        // Out of sight at once, however much there is to remove.
-        const doomed = places.growing();
+      await changeInTurn(path, async () => {
+        const real = await appPaths.realBelowRoot(path);
+        // Renamed first, so that it disappears at once.
+        const doomed = appPaths.temporary();
         await rename(real, doomed).catch(async (error) => {
           // A full disk may have no room for the new name.
           if (error.code !== 'ENOENT') await read(path, () => rm(real, { recursive: true, force: true }));
@@ -136,15 +127,15 @@ export function createFiles({ config, places, fileAddresses }: DeviceContext): F
       });
     },
     async sha256(path) {
-      const real = await places.real(path);
+      const real = await appPaths.real(path);
       const hash = createHash('sha256');
       await read(path, () => pipeline(createReadStream(real), hash));
       return hash.digest('hex');
     },
     async url(source) {
-      const real = await places.realSource(source);
+      const real = await appPaths.realSource(source);
       const { mtimeMs } = await read(source, () => stat(real));
-      const place = isShared(source) ? `/shared/${encodeURIComponent(source)}` : encodePath(plainPath(source));
+      const place = isShared(source) ? `/shared/${encodeURIComponent(source)}` : encodePath(normalisePath(source));
       return `${fileAddresses.base}${place}?${Math.round(mtimeMs)}`;
     },
     async readAsset(name) {
@@ -160,22 +151,7 @@ const encodePath = (path: string) => path.split('/').map(encodeURIComponent).joi
 
 const isShared = (source: Source) => source.startsWith('content://');
 
-/** Runs what concerns one file one after another, in the order asked for. */
-function queues() {
-  const last = new Map<string, Promise<unknown>>();
-  return async <Result>(source: Source, work: () => Promise<Result>): Promise<Result> => {
-    const file = isShared(source) ? source : plainPath(source);
-    const turn = (last.get(file) ?? Promise.resolve()).then(work, work);
-    last.set(file, turn);
-    try {
-      return await turn;
-    } finally {
-      if (last.get(file) === turn) last.delete(file);
-    }
-  };
-}
-
-/** What stands there comes back when the move fails. */
+/** Restores the old target when the move fails. */
 async function replaceFolder(source: string, target: string, aside: string): Promise<void> {
   await rename(target, aside);
   try {
@@ -191,11 +167,11 @@ async function read<Result>(source: Source, action: () => Promise<Result>): Prom
   try {
     return await action();
   } catch (error) {
-    throw missing(error, source);
+    throw fileError(error, source);
   }
 }
 
-/** Whole or absent, also where the disk fills up on the way. */
+/** Appends all of the text or nothing, even if the disk becomes full. */
 async function appendWhole(path: string, text: string): Promise<void> {
   const before = await stat(path).catch(() => undefined);
   const file = await open(path, 'a');
@@ -209,11 +185,11 @@ async function appendWhole(path: string, text: string): Promise<void> {
   }
 }
 
-async function readStart(path: string, length: number): Promise<Buffer> {
+async function readPart(path: string, length: number, from: number): Promise<Buffer> {
   const file = await open(path);
   try {
-    const most = Math.min(length, (await file.stat()).size);
-    const { buffer, bytesRead } = await file.read(Buffer.alloc(most), 0, most, 0);
+    const most = Math.max(0, Math.min(length, (await file.stat()).size - from));
+    const { buffer, bytesRead } = await file.read(Buffer.alloc(most), 0, most, from);
     return buffer.subarray(0, bytesRead);
   } finally {
     await file.close();

@@ -237,7 +237,7 @@ describe('files', () => {
     await expect(download(`${url}/short`, '/temporary/file')).rejects.toThrow('only a part');
     await expect(download(`${url}/missing`, '/temporary/file')).rejects.toThrow('404');
     expect(await files.readText('/temporary/file')).toBe(data);
-    expect(await device.context.places.names(device.context.places.workFolder)).toEqual([]);
+    expect(await device.context.appPaths.sortedNames(device.context.appPaths.workFolder)).toEqual([]);
 
     await expect(download(`${url}/away`, '/temporary/other')).rejects.toThrow('broke the connection');
     expect(await files.exists('/temporary/other')).toBe(false);
@@ -253,7 +253,7 @@ describe('files', () => {
       if (request.url === '/told') response.setHeader('content-length', 2000);
       response.write(Buffer.alloc(1500));
     });
-    const { names, workFolder } = device.context.places;
+    const { sortedNames: names, workFolder } = device.context.appPaths;
     const before = await names(workFolder);
     for (const path of ['/told', '/endless'])
       await expect(http.download(url + path, '/temporary/large', { largest: 1000 })).rejects.toThrow('too large');

@@ -3,24 +3,24 @@ import { createReadStream } from 'node:fs';
 import { rm, stat } from 'node:fs/promises';
 import { Readable } from 'node:stream';
 import type { Http, HttpRequest, HttpResponse, HttpStream } from '../ports/http.ts';
-import type { Bytes } from '../ports/places.ts';
+import type { Bytes } from '../ports/paths.ts';
 import type { DeviceContext } from './context.ts';
 import type { Part } from './downloads/fetchRest.ts';
 import { fetchWhole, PAUSES_MS } from './downloads/fetchWhole.ts';
+import { fileError } from './shared/AppPaths.ts';
 import { type Answer, ConnectionError, send } from './shared/outgoing.ts';
-import { missing } from './shared/places.ts';
-import { wholeBody } from './shared/wholeBody.ts';
+import { readBody } from './shared/readBody.ts';
 
 const PROGRESS_EVERY_MS = 250;
 /** Larger files are downloaded. */
 const LARGEST_BODY = 1 << 28;
 
 /** Requests that a browser page may not make. */
-export function createHttp({ ownPorts, page, places }: DeviceContext, pauses = PAUSES_MS): Http {
-  /** What there is of files whose connection broke, by address: the next call goes on from there. */
+export function createHttp({ ownPorts, page, appPaths }: DeviceContext, pauses = PAUSES_MS): Http {
+  /** Incomplete downloads by URL. The next call continues them. */
   const broken = new Map<string, Part & { file: string }>();
 
-  /** What only a page waits for ends with it. */
+  /** Aborts the request when the page closes. */
   const untilPageCloses = (asked?: AbortSignal) => {
     const gone = new AbortController();
     const forget = page.on('detached', () => gone.abort());
@@ -29,7 +29,7 @@ export function createHttp({ ownPorts, page, places }: DeviceContext, pauses = P
 
   async function request(request: HttpRequest & { as?: 'text' | 'bytes' }): Promise<HttpResponse<string | Bytes>> {
     const answer = await send(ownPorts, request);
-    const bytes = await wholeBody(answer, request.largest ?? LARGEST_BODY);
+    const bytes = await readBody(answer, request.largest ?? LARGEST_BODY);
     return { ...status(answer), body: request.as === 'bytes' ? bytes : new TextDecoder().decode(bytes) };
   }
 
@@ -47,10 +47,10 @@ export function createHttp({ ownPorts, page, places }: DeviceContext, pauses = P
       }
     },
 
-    async upload(url, { field, path, fileName, type, headers }) {
-      const file = await places.real(path);
+    async upload(url, { field, path, fileName, type, headers, signal }) {
+      const file = await appPaths.real(path);
       const { size } = await stat(file).catch((error) => {
-        throw missing(error, path);
+        throw fileError(error, path);
       });
       const boundary = `veyra-${randomUUID()}`;
       const start = Buffer.from(
@@ -67,14 +67,21 @@ export function createHttp({ ownPorts, page, places }: DeviceContext, pauses = P
           'content-length': String(start.length + size + end.length),
         },
         body: () => Readable.from(joined(start, createReadStream(file), end)),
+        signal,
       });
-      return { ...status(answer), body: new TextDecoder().decode(await wholeBody(answer, LARGEST_BODY)) };
+      return { ...status(answer), body: new TextDecoder().decode(await readBody(answer, LARGEST_BODY)) };
     },
 
     async download(url, path, options = {}) {
       const { every = PROGRESS_EVERY_MS, largest = Number.POSITIVE_INFINITY, onBegin, onProgress } = options;
-      const target = await places.realBelowRoot(path);
-      const part = broken.get(url) ?? { url, file: places.growing(), bytesDownloaded: 0, bytesTotal: 0, validator: '' };
+      const target = await appPaths.realBelowRoot(path);
+      const part = broken.get(url) ?? {
+        url,
+        file: appPaths.temporary(),
+        bytesDownloaded: 0,
+        bytesTotal: 0,
+        validator: '',
+      };
       broken.delete(url);
       const { signal, forget } = untilPageCloses(options.signal);
       let told = 0;
@@ -101,12 +108,12 @@ export function createHttp({ ownPorts, page, places }: DeviceContext, pauses = P
           },
         });
         tell();
-        await places.settle(part.file, target);
+        await appPaths.commit(part.file, target);
       } catch (error) {
         const mayGoOn = part.validator && (signal.aborted || error instanceof ConnectionError);
         if (mayGoOn) broken.set(url, part);
         else await rm(part.file, { force: true });
-        throw missing(error, path);
+        throw fileError(error, path);
       } finally {
         forget();
       }

@@ -4,11 +4,11 @@ import { basename, dirname } from 'node:path';
 import type { Images } from '../ports/images.ts';
 import type { DeviceContext } from './context.ts';
 import { smallCopies } from './images/smallCopies.ts';
-import { AS_BROWSERS_READ } from './shared/asBrowsersRead.ts';
+import { fileError } from './shared/AppPaths.ts';
+import { LENIENT } from './shared/imageOptions.ts';
 import { send } from './shared/outgoing.ts';
-import { missing } from './shared/places.ts';
+import { readBody } from './shared/readBody.ts';
 import type { SharedStorage } from './shared/sharedStorage.ts';
-import { wholeBody } from './shared/wholeBody.ts';
 
 const JPEG_QUALITY = 80;
 /** The average needs no more than this of a picture's width and height. */
@@ -20,7 +20,7 @@ const LARGEST_PICTURE = 30_000_000;
 const sharp = async () => (await import('sharp')).default;
 
 export function createImages(context: DeviceContext, storage: SharedStorage): Images {
-  const { places } = context;
+  const { appPaths } = context;
   const colours = new Map<string, string>();
 
   return {
@@ -30,31 +30,31 @@ export function createImages(context: DeviceContext, storage: SharedStorage): Im
     // The page shows it, and so it knows.
     isPicture: async () => true,
     async resize(path, longestSide) {
-      const source = await readPicture(await places.realSource(path), path);
+      const source = await readPicture(await appPaths.realSource(path), path);
       const target = `/caches/resized/${randomUUID()}.jpg`;
-      const real = await places.real(target);
-      const growing = places.growing();
+      const real = await appPaths.real(target);
+      const temporary = appPaths.temporary();
       const size = Math.max(1, Math.round(longestSide));
-      const picture = await (await sharp())(source, AS_BROWSERS_READ)
+      const picture = await (await sharp())(source, LENIENT)
         .autoOrient()
         .resize({ width: size, height: size, fit: 'inside', withoutEnlargement: true })
         .flatten({ background: '#ffffff' })
         .jpeg({ quality: JPEG_QUALITY })
         .toBuffer();
-      await writeFile(growing, picture).catch((error) => {
-        throw missing(error, target);
+      await writeFile(temporary, picture).catch((error) => {
+        throw fileError(error, target);
       });
       await mkdir(dirname(real), { recursive: true });
-      await places.settle(growing, real);
+      await appPaths.commit(temporary, real);
       return target;
     },
-    small: smallCopies(places),
+    small: smallCopies(appPaths),
     async averageColour(url, fallback, cacheKey) {
       const known = colours.get(cacheKey);
       if (known) return known;
       try {
         const isRemote = /^https?:/i.test(url);
-        const picture = isRemote ? await fetchPicture(context, url) : await readFile(await places.realSource(url));
+        const picture = isRemote ? await fetchPicture(context, url) : await readFile(await appPaths.realSource(url));
         const colour = await averageOf(picture);
         colours.set(cacheKey, colour);
         return colour;
@@ -64,12 +64,12 @@ export function createImages(context: DeviceContext, storage: SharedStorage): Im
       }
     },
     async saveToAlbum(path, album) {
-      const source = await places.real(path);
-      const growing = places.growing();
-      await copyFile(source, growing).catch((error) => {
-        throw missing(error, path);
+      const source = await appPaths.real(path);
+      const temporary = appPaths.temporary();
+      await copyFile(source, temporary).catch((error) => {
+        throw fileError(error, path);
       });
-      await storage.save(`content://shared/${encodeURIComponent(album)}`, basename(source), growing);
+      await storage.save(`content://shared/${encodeURIComponent(album)}`, basename(source), temporary);
     },
   };
 }
@@ -77,7 +77,7 @@ export function createImages(context: DeviceContext, storage: SharedStorage): Im
 /** Read first, so that a picture may replace itself and a missing one is told from a broken one. */
 async function readPicture(real: string, path: string): Promise<Buffer> {
   return readFile(real).catch((error) => {
-    throw missing(error, path);
+    throw fileError(error, path);
   });
 }
 
@@ -87,12 +87,12 @@ async function fetchPicture({ ownPorts }: DeviceContext, url: string): Promise<B
     answer.cancel();
     throw new Error(`${new URL(url).host} answered ${answer.status}`);
   }
-  return wholeBody(answer, LARGEST_PICTURE);
+  return readBody(answer, LARGEST_PICTURE);
 }
 
 /** Each point counts by how far it covers what is behind it. */
 async function averageOf(picture: Uint8Array): Promise<string> {
-  const points = await (await sharp())(picture, AS_BROWSERS_READ)
+  const points = await (await sharp())(picture, LENIENT)
     .resize(SAMPLE_SIDE, SAMPLE_SIDE, { fit: 'fill' })
     .toColourspace('srgb')
     .ensureAlpha()

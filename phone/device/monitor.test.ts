@@ -1,32 +1,54 @@
 import { spawn } from 'node:child_process';
-import { afterEach, describe, expect, it } from 'vitest';
+import { mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, describe, expect, it, vi } from 'vitest';
 import { device } from '../../tests/support/testDevice.ts';
 import type { Usage } from '../ports/monitor.ts';
 import { phone } from '../ports/phone.ts';
-import { askPs, usageOf } from './monitor/processUsage.ts';
+import { askPowerShell, askPs, type ProcessUsage, usageOf } from './monitor/processUsage.ts';
 
 describe('monitor', () => {
-  const busy = spawn(process.execPath, ['-e', 'const end = Date.now() + 5000; while (Date.now() < end);']);
+  const busy = spawn(process.execPath, ['-e', 'const end = Date.now() + 60_000; while (Date.now() < end);']);
   afterEach(() => {
     busy.kill();
   });
 
   it('measures the processes that run models, until all starters have stopped', async () => {
-    device.context.modelProcesses.add(Number(busy.pid)).add(2 ** 30);
-    const updates: Usage[] = [];
-    phone.monitor.on('update', (usage) => updates.push(usage));
+    const pid = Number(busy.pid);
+    device.context.modelProcesses.add(pid).add(2 ** 30);
+    const updates: { told: Usage; at: number; read: Promise<ProcessUsage[]> }[] = [];
+    phone.monitor.on('update', (told) => updates.push({ told, at: performance.now(), read: usageOf([pid]) }));
     await phone.monitor.start();
     await phone.monitor.start();
     await phone.monitor.stop();
-    await expect.poll(() => updates.length, { timeout: 5000 }).toBe(2);
-    expect(updates[1]?.usedCpu).toBeGreaterThan(30);
-    expect(updates[1]?.usedCpu).toBeLessThan(200);
-    expect(updates[1]?.usedRam).toBeGreaterThan(10);
+    await expect.poll(() => updates.length, { timeout: 5000 }).toBeGreaterThan(1);
+    // On a busy machine it gets only a part of a core.
+    const [first = expect.fail(), second = expect.fail()] = updates;
+    const [from, to] = (await Promise.all([first.read, second.read])).map(([usage]) => usage?.cpuSeconds ?? 0);
+    const share = (Number(to) - Number(from)) / (second.at - first.at);
+    expect(second.told.usedCpu).toBeGreaterThan(0);
+    expect(Math.abs(second.told.usedCpu - share * 100_000)).toBeLessThan(30);
+    expect(second.told.usedRam).toBeGreaterThan(10);
 
-    const [read] = await usageOf([Number(busy.pid)]);
-    const [asked] = await askPs([Number(busy.pid), 2 ** 30]);
+    const [read] = await usageOf([pid]);
+    const [asked] = await askPs([pid, 2 ** 30]);
     expect(Math.abs((asked?.cpuSeconds ?? 99) - (read?.cpuSeconds ?? 0))).toBeLessThan(2);
     expect((asked?.memoryBytes ?? 0) / (read?.memoryBytes ?? 1)).toBeCloseTo(1, 0);
     await phone.monitor.stop();
+  });
+
+  it('understands what Windows tells', async () => {
+    const folder = await mkdtemp(join(tmpdir(), 'veyra-'));
+    await writeFile(join(folder, 'powershell'), '#!/bin/sh\nprintf "12 25000000 1048576\\r\\n13 0 5\\r\\n"', {
+      mode: 0o755,
+    });
+    vi.stubEnv('PATH', `${folder}:${process.env.PATH}`);
+    expect(await askPowerShell([12, 13])).toEqual([
+      { pid: 12, cpuSeconds: 2.5, memoryBytes: 1_048_576 },
+      { pid: 13, cpuSeconds: 0, memoryBytes: 5 },
+    ]);
+    vi.unstubAllEnvs();
+    await rm(folder, { recursive: true });
   });
 });

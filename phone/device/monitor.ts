@@ -6,7 +6,7 @@ import { type ProcessUsage, usageOf } from './monitor/processUsage.ts';
 const UPDATE_MS = 500;
 const MEGABYTE = 1_048_576;
 
-/** The page adds its own frames a second. */
+/** The page adds its frame rate. */
 export function createMonitor({ page, modelProcesses, onClose }: DeviceContext): Monitor {
   const events = new Emitter<{ update: Usage }>();
   let starters = 0;

@@ -44,6 +44,15 @@ describe('notices', () => {
     expect(await notices.scheduled()).toEqual([]);
   });
 
+  it('come back to their time of day after a clock that was wrong for a while', async () => {
+    useClock('2028-03-05T12:00:00');
+    const { notices } = await startNotices();
+    await notices.schedule({ ...notice, id: 'daily' }, { at: Date.now() + DAY / 2, repeat: 'daily' });
+    vi.setSystemTime(new Date('2027-03-05T12:00:00'));
+    vi.advanceTimersByTime(DAY / 24);
+    expect(await notices.scheduled()).toMatchObject([{ at: new Date('2027-03-06T00:00:00').getTime() }]);
+  });
+
   it('repeat at the same time of day over a clock change', async () => {
     process.env.TZ = 'Europe/Berlin';
     useClock('2027-03-26T12:00:00');

@@ -2,19 +2,19 @@ import { randomUUID } from 'node:crypto';
 import type { Notice, Notices, ShownNotice } from '../ports/notices.ts';
 import type { NoticesPageSide } from '../ports/pageSide.ts';
 import type { DeviceContext } from './context.ts';
-import { type LocalTime, localTime, momentOf, nextDaily } from './notices/localTime.ts';
-import { Audience, type Lossless } from './shared/audience.ts';
+import { DAY_MS, type LocalTime, localTime, momentOf, nextDaily, readZone } from './notices/localTime.ts';
+import { BufferedEmitter, type RedeliversEvents } from './shared/BufferedEmitter.ts';
 import { savedState } from './shared/savedState.ts';
 
-/** Looked at this often, so that a sleep of the machine or a changed clock delays no notice for long. */
+/** Schedules are checked this often, because the machine may sleep or its clock may change. */
 const LONGEST_WAIT_MS = 60_000;
 const LOW_IMPORTANCE = 2;
-/** Notices that nobody looks at don't pile up for ever. */
+/** Older notices are dropped. */
 const MOST_ON_SHOW = 50;
 
 interface Schedule {
   notice: ShownNotice;
-  /** A moment, or for a daily notice the time on the wall's clock. */
+  /** A timestamp, or for daily notices a local time. */
   due: number | LocalTime;
 }
 
@@ -34,8 +34,8 @@ type NoticeEvents = {
   hide: { id: string };
 };
 
-export interface DeviceNotices extends Omit<Notices, 'on'>, Omit<NoticesPageSide, 'on'>, Lossless {
-  on: Audience<NoticeEvents>['on'];
+export interface DeviceNotices extends Omit<Notices, 'on'>, Omit<NoticesPageSide, 'on'>, RedeliversEvents {
+  on: BufferedEmitter<NoticeEvents>['on'];
   /** Shows a scheduled notice now. */
   due(id: string): Promise<void>;
   shown(): ShownNotice[];
@@ -49,12 +49,12 @@ export async function createNotices(context: DeviceContext): Promise<DeviceNotic
     pressed: null,
   });
   const state = saved.value;
-  const events = new Audience<NoticeEvents>((event) => {
-    // What was seen stays where the browser shows it, or was dismissed there.
+  const events = new BufferedEmitter<NoticeEvents>((event) => {
+    // Notices that were seen are still shown by the browser, or were dismissed there.
     if (event === 'show') for (const entry of state.shown) if (!entry.seen) tell(entry);
   });
 
-  /** What is on show matters now, not after a restart: a full disk keeps no notice and no app from opening. */
+  /** Errors are only logged: a full disk must not prevent notices. */
   const remember = () => saved.save().catch((error) => console.error('The notices could not be saved:', error));
 
   const tell = ({ notice }: NoticesState['shown'][number]) => events.emit('show', { notice, silent: isQuiet(notice) });
@@ -76,9 +76,10 @@ export async function createNotices(context: DeviceContext): Promise<DeviceNotic
   };
 
   const fire = (schedule: Schedule) => {
+    const time = momentDue(schedule);
     if (typeof schedule.due === 'string') schedule.due = nextDaily(schedule.due, Date.now());
     else state.schedules = state.schedules.filter((other) => other !== schedule);
-    show(schedule.notice);
+    show({ time, ...schedule.notice });
   };
 
   let timer: NodeJS.Timeout | undefined;
@@ -89,6 +90,8 @@ export async function createNotices(context: DeviceContext): Promise<DeviceNotic
     timer = setTimeout(fireDue, Math.min(Math.max(next - Date.now(), 0), LONGEST_WAIT_MS)).unref();
   };
   const fireDue = () => {
+    readZone();
+    bringNear(state.schedules);
     const due = state.schedules.filter((schedule) => momentDue(schedule) <= Date.now());
     for (const schedule of due.sort((a, b) => momentDue(a) - momentDue(b))) fire(schedule);
     if (due.length) void remember();
@@ -111,6 +114,7 @@ export async function createNotices(context: DeviceContext): Promise<DeviceNotic
     },
     async schedule(notice, { at, repeat }) {
       if (!Number.isFinite(at)) throw new Error('A notice needs a time');
+      readZone();
       const named = withId(notice);
       state.schedules = state.schedules.filter((other) => other.notice.id !== named.id);
       state.schedules.push({ notice: named, due: repeat === 'daily' ? localTime(at) : at });
@@ -158,11 +162,11 @@ export async function createNotices(context: DeviceContext): Promise<DeviceNotic
     async pressed(id) {
       const notice = hide(id);
       if (!notice) return;
-      if (events.hears('press')) events.emit('press', { notice });
+      if (events.hasListeners('press')) events.emit('press', { notice });
       else state.pressed = notice;
       await remember();
     },
-    takeBack(event, payload) {
+    redeliver(event, payload) {
       if (event !== 'press') return;
       state.pressed = (payload as NoticeEvents['press']).notice;
       void remember();
@@ -182,6 +186,16 @@ export async function createNotices(context: DeviceContext): Promise<DeviceNotic
     },
     shown: () => state.shown.map((entry) => entry.notice),
   };
+}
+
+/** A wrong clock may have moved daily notices far into the future. */
+function bringNear(schedules: Schedule[]): void {
+  const now = Date.now();
+  for (const schedule of schedules) {
+    if (typeof schedule.due === 'string' && momentOf(schedule.due) > now + 2 * DAY_MS) {
+      schedule.due = nextDaily(schedule.due, now);
+    }
+  }
 }
 
 const withId = (notice: Notice): ShownNotice => ({ ...notice, id: notice.id ?? randomUUID() });

@@ -1,5 +1,8 @@
 import { spawnSync } from 'node:child_process';
-import { expect, test } from 'vitest';
+import { mkdtemp, readdir, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, test, vi } from 'vitest';
 import { device } from '../../tests/support/testDevice.ts';
 import { phone } from '../ports/phone.ts';
 import { FLOAT, INT64, node, onnxFile, tensor, value } from './onnx/onnxFile.ts';
@@ -38,6 +41,12 @@ test('A model that was released, or went with the page, is not loaded', async ()
   const left = await phone.onnx.createSession(halves);
   device.page.detach();
   await expect(phone.onnx.run(left, { x })).rejects.toThrow('Model is not loaded');
+
+  const warn = vi.spyOn(console, 'warn');
+  const loading = phone.onnx.createSession(halves);
+  device.page.detach();
+  await expect(loading).rejects.toThrow('The work was ended.');
+  expect(warn).not.toHaveBeenCalled();
 });
 
 test.each([
@@ -48,8 +57,12 @@ test.each([
   await expect(phone.onnx.createSession(model)).rejects.toThrow(message);
 });
 
-test('Whoever quits while a model computes leaves in peace', () => {
+test('Whoever quits while a model computes leaves in peace, and nothing is kept for the maker of its library', async () => {
   const args = ['--import', 'tsx', 'tests/support/quitWhileComputing.ts'];
-  const { status, signal, stderr } = spawnSync(process.execPath, args, { encoding: 'utf8' });
+  const caches = await mkdtemp(join(tmpdir(), 'veyra-'));
+  const env = { ...process.env, XDG_CACHE_HOME: caches };
+  const { status, signal, stderr } = spawnSync(process.execPath, args, { encoding: 'utf8', env });
   expect({ status, signal, stderr }).toEqual({ status: 0, signal: null, stderr: '' });
+  expect(await readdir(caches)).toEqual([]);
+  await rm(caches, { recursive: true });
 });

@@ -1,26 +1,26 @@
+import { inTurn } from '../ports/inTurn.ts';
 import type { Pages } from '../ports/pages.ts';
 import type { DeviceContext } from './context.ts';
 import { findBrowser } from './pages/findBrowser.ts';
 import type { PagesProcess } from './pages/pages.child.ts';
 import type { PageToRead } from './pages/readPage.ts';
-import { checkedAddress } from './shared/reach.ts';
+import { checkedAddress } from './shared/allowedAddresses.ts';
 import { WorkerProcess } from './shared/WorkerProcess.ts';
 
 const WAIT_MS = 5000;
-/** A reading ends by itself a little earlier, unless a page has brought its process to a halt. */
+/** `readPage` has a shorter timeout. This one is for a process that hangs. */
 const LONGEST_MS = 70_000;
-/** The process stays so long for the next page, which then comes half a second sooner. */
+/** An idle process is kept for this time, which saves half a second for the next page. */
 const IDLE_MS = 60_000;
 
-/** Pages are read in a process of their own: some send more than it can take. */
+/** Pages are read in a separate process, because very large ones can crash it. */
 export function createPages({ ownPorts, page, onClose }: DeviceContext): Pages {
   const reader = new WorkerProcess<PagesProcess>('pages.child', new Set());
   const closing = new AbortController();
-  let last: Promise<unknown> = Promise.resolve();
   let idle: NodeJS.Timeout | undefined;
   onClose(async () => {
     closing.abort();
-    await last;
+    await inTurn(reader, () => {});
     clearTimeout(idle);
     await reader.end();
   });
@@ -44,8 +44,8 @@ export function createPages({ ownPorts, page, onClose }: DeviceContext): Pages {
 
   return {
     async read(url, { waitMs = WAIT_MS, until, publicOnly, signal } = {}) {
-      const reach = { ownPorts, publicOnly };
-      checkedAddress(url, reach);
+      const allowed = { ownPorts, publicOnly };
+      checkedAddress(url, allowed);
       const browser = findBrowser();
       if (!browser) {
         throw new Error('Reading web pages needs Chromium, Chrome or Edge on this computer, and none was found');
@@ -54,8 +54,7 @@ export function createPages({ ownPorts, page, onClose }: DeviceContext): Pages {
       const forget = page.on('detached', () => gone.abort());
       const ended = AbortSignal.any([closing.signal, gone.signal, ...(signal ? [signal] : [])]);
       // One browser at a time.
-      const html = last.then(() => readAlone(url, { browser, reach, waitMs, until }, ended));
-      last = html.catch(() => {}).finally(forget);
+      const html = inTurn(reader, () => readAlone(url, { browser, allowed, waitMs, until }, ended).finally(forget));
       const stopped = new Promise<never>((_, reject) => {
         ended.addEventListener('abort', () => reject(new Error('The page is no longer wanted')), { once: true });
       });

@@ -36,8 +36,8 @@ export function createSignIn({ config, ownPorts }: DeviceContext, store: Store):
   const isSetUp = AUTH0_DOMAIN !== '' && AUTH0_CLIENT_ID !== '';
   const events = new Emitter<{ open: { url: string }; close: undefined }>();
   let pending: Pending | undefined;
-  /** The state of a sign-out that the service confirms in the window. */
-  let farewell: string | undefined;
+  /** The `state` parameter of a running sign-out. */
+  let signOutState: string | undefined;
   let renewing: Promise<Session | null> | undefined;
 
   const load = async () => JSON.parse((await store.get(STORE_KEY)) ?? 'null') as Session | null;
@@ -63,7 +63,7 @@ export function createSignIn({ config, ownPorts }: DeviceContext, store: Store):
     return null;
   };
 
-  /** The session with a token that works. Renewed once for all who ask: a refresh token may serve a single time. */
+  /** The session with a valid token. Concurrent callers share one renewal, because a refresh token may work only once. */
   const validSession = async (): Promise<Session | null> => {
     const session = await load();
     if (!session || session.expires - RENEW_BEFORE_MS > Date.now()) return session;
@@ -110,8 +110,8 @@ export function createSignIn({ config, ownPorts }: DeviceContext, store: Store):
     async finish(address: string) {
       const answer = new URL(address).searchParams;
       const state = answer.get('state');
-      if (state && state === farewell) {
-        farewell = undefined;
+      if (state && state === signOutState) {
+        signOutState = undefined;
         events.emit('close', undefined);
         return 'You are signed out. You can close this window.';
       }
@@ -139,8 +139,8 @@ export function createSignIn({ config, ownPorts }: DeviceContext, store: Store):
       const { end_session_endpoint } = await provider.facts();
       if (end_session_endpoint) {
         const url = new URL(end_session_endpoint);
-        farewell = secret();
-        url.searchParams.set('state', farewell);
+        signOutState = secret();
+        url.searchParams.set('state', signOutState);
         url.searchParams.set('client_id', provider.clientId);
         url.searchParams.set('post_logout_redirect_uri', returnAddress());
         events.emit('open', { url: url.href });

@@ -5,6 +5,8 @@ import type { PcmSound } from '../ports/Sherpa.ts';
 import type { SpeechPageSide } from '../ports/speech.ts';
 
 const PROGRAM = 'espeak-ng';
+/** For "zh" the program would choose one that reads Chinese as if it were English. */
+const CHINESE = 'cmn-latn-pinyin';
 const RATE = 22050;
 /** Before the sound stand 44 bytes that describe it. */
 const WAV_HEAD = 44;
@@ -27,13 +29,15 @@ export function createSpeech(): SpeechPageSide {
         () => 'This browser has no voices, and espeak-ng is not installed.',
       ),
     voices: () => listVoices().catch(() => []),
-    say: async (text, voiceId, signal): Promise<PcmSound> => ({ rate: RATE, pieces: speak(text, voiceId, signal) }),
+    say: async (text, voice, signal): Promise<PcmSound> => ({
+      rate: RATE,
+      pieces: speak(text, voice === 'zh' ? CHINESE : voice, signal),
+    }),
   };
 }
 
-async function* speak(text: string, voiceId: string | null, signal: AbortSignal): AsyncGenerator<Int16Array> {
-  const voice = voiceId ? ['-v', voiceId] : [];
-  const child = spawn(PROGRAM, [...voice, '--stdin', '--stdout'], { stdio: ['pipe', 'pipe', 'ignore'], signal });
+async function* speak(text: string, voice: string, signal: AbortSignal): AsyncGenerator<Int16Array> {
+  const child = spawn(PROGRAM, ['-v', voice, '--stdin', '--stdout'], { stdio: ['pipe', 'pipe', 'ignore'], signal });
   // Both follow an abort.
   child.on('error', () => {});
   child.stdin.on('error', () => {});

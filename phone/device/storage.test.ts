@@ -207,4 +207,17 @@ describe('database', () => {
     await expect(database.execute(' begin')).rejects.toThrow('batch');
     await expect(database.execute('SELECT 1; DROP TABLE Parent')).rejects.toThrow();
   });
+
+  it('shows a snapshot as it was, also after a start on a full disk', async () => {
+    // So the file was opened then.
+    await database.execute('PRAGMA locking_mode = EXCLUSIVE');
+    await database.execute('CREATE TABLE Word (Text TEXT)');
+    await database.execute("INSERT INTO Word VALUES ('early')");
+    await database.openSnapshot();
+    await database.execute("UPDATE Word SET Text = 'late'");
+    expect((await database.readSnapshot('SELECT * FROM Word'))[0]?.rows).toEqual([{ Text: 'early' }]);
+    await expect(database.readSnapshot('DELETE FROM Word')).rejects.toThrow('readonly');
+    await database.closeSnapshot();
+    await expect(database.readSnapshot('SELECT * FROM Word')).rejects.toThrow('interrupted');
+  });
 });

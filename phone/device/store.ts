@@ -4,30 +4,31 @@ import { join } from 'node:path';
 import type Sqlite from 'better-sqlite3';
 import type { Store } from '../ports/store.ts';
 import type { DeviceContext } from './context.ts';
-import { inPlainWords, openSqlite } from './shared/sqlite.ts';
+import { explainErrors, openSqlite } from './shared/sqlite.ts';
 import { writeWhole } from './shared/writeWhole.ts';
 
 const KEY_BYTES = 32;
 const NONCE_BYTES = 12;
 const TAG_BYTES = 16;
 
-/** Settings and secrets, each value encrypted and bound to its key's name. */
-export function createStore({ config, onClose }: DeviceContext): Store {
+/** Settings and secrets. Each value is encrypted and only valid for its key. */
+export async function createStore({ config, onClose }: DeviceContext): Promise<Store> {
   const file = join(config.dataFolder, 'store.db');
   const sqlite = openSqlite(file);
-  const inFile = <Result>(action: () => Result) => inPlainWords(file, action);
+  const inFile = <Result>(action: () => Result) => explainErrors(file, action);
   onClose(() => {
     sqlite.close();
   });
   inFile(() =>
     sqlite.exec('CREATE TABLE IF NOT EXISTS Texts (Key TEXT PRIMARY KEY, Value BLOB NOT NULL) WITHOUT ROWID'),
   );
-  const secret = inFile(() => readSecret(join(config.dataFolder, 'store.key'), sqlite));
+  const keyFile = join(config.dataFolder, 'store.key');
+  const secret = inFile(() => readSecret(keyFile, sqlite)) ?? (await makeSecret(keyFile));
   const select = sqlite.prepare<[string], Stored>('SELECT Key, Value FROM Texts WHERE Key = ?');
   const replace = sqlite.prepare('INSERT OR REPLACE INTO Texts (Key, Value) VALUES (?, ?)');
   const remove = sqlite.prepare('DELETE FROM Texts WHERE Key = ?');
 
-  /** A damaged text counts as missing, and harms no other. */
+  /** A damaged value counts as missing. */
   const get = (key: string) => {
     const row = inFile(() => select.get(key));
     if (!row) return null;
@@ -62,8 +63,8 @@ interface Stored {
   Value: Buffer;
 }
 
-/** The key in its own file. A new one only while there is nothing to read: it would leave every text unreadable. */
-function readSecret(file: string, sqlite: Sqlite.Database): Buffer {
+/** Undefined when a new secret can be created, because no value is encrypted with the old one. */
+function readSecret(file: string, sqlite: Sqlite.Database): Buffer | undefined {
   const secret = existsSync(file) ? readFileSync(file) : undefined;
   const texts = sqlite.prepare<[], Stored>('SELECT Key, Value FROM Texts').iterate();
   let isUsed = false;
@@ -77,10 +78,13 @@ function readSecret(file: string, sqlite: Sqlite.Database): Buffer {
       `${file} ${fault}. Put the right one back, or move store.db away from its folder to begin with new settings.`,
     );
   }
-  if (secret?.length === KEY_BYTES) return secret;
-  const made = randomBytes(KEY_BYTES);
-  writeWhole(file, made);
-  return made;
+  return secret?.length === KEY_BYTES ? secret : undefined;
+}
+
+async function makeSecret(file: string): Promise<Buffer> {
+  const secret = randomBytes(KEY_BYTES);
+  await writeWhole(file, secret);
+  return secret;
 }
 
 function encrypt(secret: Buffer, key: string, text: string): Buffer {

@@ -4,7 +4,7 @@ import type { System, SystemInfo } from '../ports/system.ts';
 import type { DeviceContext } from './context.ts';
 
 export interface DeviceSystem extends System {
-  /** What the control port says instead. */
+  /** Overrides values, for tests. */
   report(info: Partial<SystemInfo>): void;
 }
 

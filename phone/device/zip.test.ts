@@ -9,7 +9,7 @@ import { phone } from '../ports/phone.ts';
 import { moveAll } from './zip/moveInto.ts';
 
 const { files, zip } = phone;
-const { places } = device.context;
+const { appPaths } = device.context;
 
 /** An archive whose members may have any name: placeholders of the same length are overwritten. */
 async function archive(members: Record<string, string>, mode = 0o100644): Promise<string> {
@@ -19,7 +19,7 @@ async function archive(members: Record<string, string>, mode = 0o100644): Promis
     made.addBuffer(Buffer.from(members[name] ?? ''), placeholder(name, index), { compress: false, mode });
   });
   made.end();
-  const path = await places.real('/temporary/made.zip');
+  const path = await appPaths.real('/temporary/made.zip');
   await pipeline(made.outputStream, createWriteStream(path));
   let bytes = (await files.readBytes('/temporary/made.zip')) as Buffer;
   names.forEach((name, index) => {
@@ -33,7 +33,7 @@ async function archive(members: Record<string, string>, mode = 0o100644): Promis
 }
 /** A .tar.bz2 archive of "tests/fixtures". */
 async function fixture(name: string): Promise<string> {
-  await copyFile(`tests/fixtures/archives/${name}.tar.bz2`, await places.real(`/temporary/${name}`));
+  await copyFile(`tests/fixtures/archives/${name}.tar.bz2`, await appPaths.real(`/temporary/${name}`));
   return `/temporary/${name}`;
 }
 const placeholder = (name: string, index: number) => String.fromCharCode(65 + index).repeat(name.length);
@@ -91,7 +91,7 @@ describe('unzip', () => {
       message,
     );
     expect(await tree('/documents')).toEqual(before);
-    expect(await places.names(places.workFolder)).toEqual([]);
+    expect(await appPaths.sortedNames(appPaths.workFolder)).toEqual([]);
   });
 
   it('refuses members that share their bytes, before anything is written', async () => {
@@ -142,17 +142,17 @@ describe('unzip', () => {
     await expect(zip.unzip(await fixture('outside'), '/documents/app')).rejects.toThrow('..');
     await expect(zip.unzip(await fixture('link'), '/documents/app')).rejects.toThrow('link');
     expect(await tree('/documents')).toEqual(before);
-    expect(await places.names(places.workFolder)).toEqual([]);
+    expect(await appPaths.sortedNames(appPaths.workFolder)).toEqual([]);
   });
 
   it('puts back what it had replaced when a later member cannot be moved', async () => {
-    const [from, app] = [places.growing(), await places.real('/documents/app')];
+    const [from, app] = [appPaths.temporary(), await appPaths.real('/documents/app')];
     await writeFile(from, 'theirs');
     const moves = [
       { from, to: join(app, 'settings.json'), replaces: true },
-      { from: places.growing(), to: join(app, 'voices/old'), replaces: true },
+      { from: appPaths.temporary(), to: join(app, 'voices/old'), replaces: true },
     ];
-    await expect(moveAll(moves, places.growing())).rejects.toThrow('ENOENT');
+    await expect(moveAll(moves, appPaths.temporary())).rejects.toThrow('ENOENT');
     expect(await tree('/documents/app')).toEqual({ 'settings.json': 'mine', 'voices/old': 'old' });
   });
 });

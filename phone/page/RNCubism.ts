@@ -1,6 +1,6 @@
 import type { RNCubism } from '../ports/RNCubism.ts';
 
-/** What the figure shall do, whichever is drawn: it looks here before each frame. */
+/** The wanted state. The figure that is shown reads it before each frame. */
 export const wanted = { scale: 1, x: 0, y: 0, speaks: false, expression: '' };
 
 export const cubism: RNCubism = {

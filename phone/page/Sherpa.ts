@@ -1,16 +1,16 @@
 import { Emitter } from '../ports/events.ts';
-import type { Heard, PcmSound, Sherpa, SherpaEvents, SherpaPageSide } from '../ports/Sherpa.ts';
-import { errorText } from '../ports/wireEnd.ts';
-import { orders } from './orders.ts';
+import type { PcmSound, RecognisedText, Sherpa, SherpaEvents, SherpaPageSide } from '../ports/Sherpa.ts';
+import { errorText } from '../ports/WireEndpoint.ts';
 import { openSpeaker } from './sound/openSpeaker.ts';
+import { testCommands } from './testCommands.ts';
 
 const LISTENING = { run: '', side: 'recognition' } as const;
 
-/** Loudspeaker and microphone for the device's voices and recognisers, and the events that depend on them. */
+/** Plays the audio of the device's voices, sends the microphone to its recognisers, and raises the events of both. */
 export class PageSherpa extends Emitter<SherpaEvents> implements Sherpa {
-  /** Texts that haven't ended, with the run of each. */
+  /** Texts that haven't ended yet. */
   private readonly speaking = new Map<AbortController, { run: string; ended: Promise<void> }>();
-  /** Gives what closes it. */
+  /** Resolves to the function that closes it. */
   private microphone: Promise<() => void> | undefined;
   private reading = new AbortController();
 
@@ -32,7 +32,7 @@ export class PageSherpa extends Emitter<SherpaEvents> implements Sherpa {
 
   async stopTts(run?: string): Promise<void> {
     const stopped = [...this.speaking].filter(([, text]) => run === undefined || text.run === run);
-    // The last one first: none may begin where the one before it ends.
+    // In reverse order, so that no text starts when the one before it is stopped.
     for (const [stopping] of stopped.toReversed()) stopping.abort();
     await Promise.all(stopped.map(([, { ended }]) => ended));
   }
@@ -76,15 +76,15 @@ export class PageSherpa extends Emitter<SherpaEvents> implements Sherpa {
     await this.device.disposeStt();
   }
 
-  /** Never fails: how it ends is an event. */
+  /** Never rejects: errors become events. */
   private async play(sound: Promise<PcmSound>, run: string, stopping: AbortController): Promise<void> {
     const origin = { run, side: 'speech' } as const;
-    // It may fail while the loudspeaker's code still loads.
+    // It may reject while the speaker is still loading.
     sound.catch(() => {});
     try {
       const speaker = await openSpeaker();
       await speaker.play(sound, {
-        line: run,
+        queue: run,
         signal: stopping.signal,
         onReport: (event) => this.emit(event === 'start' ? 'SPEECH_START' : 'SPEECH_ENDING', undefined, origin),
       });
@@ -98,11 +98,11 @@ export class PageSherpa extends Emitter<SherpaEvents> implements Sherpa {
   private async openMicrophone(): Promise<() => void> {
     const { openMicrophone } = await import('./sound/microphone.ts');
     const microphone = await openMicrophone().catch((error) => {
-      // Whoever checks the app speaks through the control port.
-      if (!orders.obeyed) throw error;
+      // Tests have no microphone and send texts through the control port.
+      if (!testCommands.isUnderTest) throw error;
     });
     let isClosed = false;
-    const ignoreOrders = orders.on('say', ([text, { partial = [] } = {}]) => {
+    const stopCommands = testCommands.on('say', ([text, { partial = [] } = {}]) => {
       for (const heard of partial) this.hear({ text: heard, isFinal: false });
       this.hear({ text, isFinal: true });
     });
@@ -118,16 +118,16 @@ export class PageSherpa extends Emitter<SherpaEvents> implements Sherpa {
     if (microphone) listen(microphone);
     return () => {
       isClosed = true;
-      ignoreOrders();
+      stopCommands();
       microphone?.close();
     };
   }
 
-  private async tell(texts: AsyncIterable<Heard>): Promise<void> {
+  private async tell(texts: AsyncIterable<RecognisedText>): Promise<void> {
     for await (const heard of texts) this.hear(heard);
   }
 
-  private hear({ text, isFinal }: Heard): void {
+  private hear({ text, isFinal }: RecognisedText): void {
     this.emit(isFinal ? 'RECOGNISED_SPEECH' : 'RECOGNISED_PARTIAL_SPEECH', text, LISTENING);
   }
 }

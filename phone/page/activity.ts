@@ -1,9 +1,9 @@
 import type { AppActivity } from '../ports/appState.ts';
 import { Emitter } from '../ports/events.ts';
 
-/** Whether the app is in view: from the page's visibility, unless a check says otherwise. */
+/** Whether the app is in the foreground. Tests can override the page's visibility. */
 class Activity extends Emitter<{ change: AppActivity }> {
-  private ordered: AppActivity | undefined;
+  private overridden: AppActivity | undefined;
   private last: AppActivity = this.now;
 
   constructor() {
@@ -12,11 +12,11 @@ class Activity extends Emitter<{ change: AppActivity }> {
   }
 
   get now(): AppActivity {
-    return this.ordered ?? (document.visibilityState === 'hidden' ? 'background' : 'active');
+    return this.overridden ?? (document.visibilityState === 'hidden' ? 'background' : 'active');
   }
 
-  order(state: AppActivity): void {
-    this.ordered = state;
+  override(state: AppActivity): void {
+    this.overridden = state;
     this.compare();
   }
 

@@ -36,9 +36,9 @@ test('a press that comes at once was meant for what lay there before', async () 
     answer = index;
   });
   await settle();
-  fireEvent.click(button('Delete'));
-  fireEvent.keyDown(button('Delete'), { key: 'Enter' });
-  fireEvent.keyUp(button('Delete'), { key: 'Enter' });
+  // The browser makes a click of the key unless that is prevented.
+  expect(fireEvent.keyDown(button('Delete'), { key: 'Enter' })).toBe(false);
+  expect(button('Delete').getAttribute('aria-disabled')).toBeNull();
   await pressEscape();
   expect(answer).toBeUndefined();
   await rest();
@@ -50,10 +50,12 @@ test('a press that comes at once was meant for what lay there before', async () 
 test.each([
   ['with one button counts as that button', [{ text: 'OK' }], false, 0],
   ['with a choice is no answer where that is allowed', [{ text: 'No' }, { text: 'Yes' }], true, -1],
-  ['with a choice does nothing elsewhere', [{ text: 'No' }, { text: 'Yes' }], false, undefined],
-])('Escape on an alert %s', async (_, buttons, cancelable, expected) => {
+  ['with a choice presses the button that cancels', [{ text: 'No', style: 'cancel' }, { text: 'Yes' }], undefined, 0],
+  ['that must be answered does nothing', [{ text: 'No', style: 'cancel' }, { text: 'Yes' }], false, undefined],
+  ['with two ways on does nothing', [{ text: 'No' }, { text: 'Yes' }], undefined, undefined],
+] as const)('Escape on an alert %s', async (_, buttons, cancelable, expected) => {
   let answer: number | undefined;
-  const shown = alerts.show('Sure?', undefined, buttons, { cancelable }).then((index) => {
+  const shown = alerts.show('Sure?', undefined, [...buttons], { cancelable }).then((index) => {
     answer = index;
   });
   await rest();

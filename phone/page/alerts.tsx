@@ -1,35 +1,33 @@
 import { useState } from 'react';
 import { StyleSheet, Text, TextInput, View } from 'react-native';
 import type { AlertButton, Alerts, PromptAnswer } from '../ports/alerts.ts';
+import { inTurn } from '../ports/inTurn.ts';
 import { Dialog } from './dialogs/DialogFrame.tsx';
 import { colour, float, radius, space, type } from './dialogs/dialogTheme.ts';
 import { Layer } from './dialogs/Layer.tsx';
 import { ask, overlay } from './dialogs/overlay.tsx';
 import { Button, type ButtonKind } from './dialogs/Pressable.tsx';
-import { useRest } from './dialogs/useRest.ts';
-import { turns } from './inTurn.ts';
+import { useJustOpened } from './dialogs/useJustOpened.ts';
 
 const TOAST_MS = 2000;
-/** Letters. Some failures quote all that a server sent: drawing that would stop the page. */
+/** In characters. Some errors contain a whole server response, which would freeze the page. */
 const LONGEST_MESSAGE = 5000;
 const OK: AlertButton[] = [{ text: 'OK' }];
-let sayButton = (text: string) => text;
+let translateButton = (text: string) => text;
 
-/** The app speaks another language than it names its buttons in. */
-export function speakButtons(say: (text: string) => string): void {
-  sayButton = say;
+/** Callers name buttons in English. This translates them for the user. */
+export function setButtonTranslation(translate: (text: string) => string): void {
+  translateButton = translate;
 }
 
 export function createAlerts(): Alerts {
-  const inTurn = turns();
-  const toastInTurn = turns();
   return {
     show: (title, message, buttons = OK, { cancelable } = {}) =>
-      inTurn(() => ask<number>((answer) => <Alert {...{ title, message, buttons, cancelable, answer }} />)),
+      inTurn('alerts', () => ask<number>((answer) => <Alert {...{ title, message, buttons, cancelable, answer }} />)),
     prompt: (title, message, options) =>
-      inTurn(() => ask<PromptAnswer>((answer) => <Prompt {...{ title, message, options, answer }} />)),
+      inTurn('alerts', () => ask<PromptAnswer>((answer) => <Prompt {...{ title, message, options, answer }} />)),
     async toast(text) {
-      toastInTurn(async () => {
+      inTurn('toasts', async () => {
         const toast = overlay(<Toast text={text} />);
         await new Promise((resolve) => setTimeout(resolve, TOAST_MS));
         toast.close();
@@ -47,34 +45,42 @@ interface AlertProps {
 }
 
 function Alert({ title, message = '', buttons, cancelable, answer }: AlertProps) {
-  const isResting = useRest();
-  const close = cancelable ? () => answer(-1) : buttons.length === 1 ? () => answer(0) : undefined;
+  const isJustOpened = useJustOpened();
+  const safe = safeAnswer(buttons, cancelable);
+  const close = safe === undefined ? undefined : () => answer(safe);
   return (
     <Dialog
       title={title}
       message={message.length > LONGEST_MESSAGE ? `${message.slice(0, LONGEST_MESSAGE)}…` : message}
-      onClose={isResting ? undefined : close}
-      actions={<Buttons buttons={buttons} isResting={isResting} onPress={answer} />}
+      onClose={isJustOpened ? undefined : close}
+      closesBeside={cancelable || buttons.length === 1}
+      actions={<Buttons buttons={buttons} onPress={answer} />}
     />
   );
 }
 
+/** The answer for Escape and the back button. Undefined when the user must choose a button. */
+function safeAnswer(buttons: AlertButton[], cancelable: boolean | undefined): number | undefined {
+  if (cancelable) return -1;
+  if (buttons.length === 1) return 0;
+  const cancel = buttons.findIndex(({ style }) => style === 'cancel');
+  return cancelable === false || cancel < 0 ? undefined : cancel;
+}
+
 interface ButtonsProps {
   buttons: AlertButton[];
-  isResting: boolean;
   onPress(index: number): void;
 }
 
-function Buttons({ buttons, isResting, onPress }: ButtonsProps) {
+function Buttons({ buttons, onPress }: ButtonsProps) {
   const main = buttons.findLastIndex((button) => !button.style || button.style === 'default');
   const kind = (button: AlertButton, index: number): ButtonKind =>
     button.style === 'destructive' ? 'danger' : index === main ? 'main' : 'quiet';
   return buttons.map((button, index) => (
     <Button
-      label={sayButton(button.text)}
+      label={translateButton(button.text)}
       key={index}
       kind={kind(button, index)}
-      isResting={isResting}
       onPress={() => onPress(index)}
     />
   ));
@@ -90,15 +96,15 @@ interface PromptProps {
 function Prompt({ title, message, options, answer }: PromptProps) {
   const { buttons, placeholder, keyboard } = options;
   const [text, setText] = useState(options.text ?? '');
-  const isResting = useRest();
-  const press = (button: number) => !isResting && answer({ button, text });
+  const isJustOpened = useJustOpened();
+  const press = (button: number) => !isJustOpened && answer({ button, text });
   const main = buttons.findLastIndex((button) => button.style !== 'cancel');
   return (
     <Dialog
       title={title}
       message={message}
       onClose={() => press(-1)}
-      actions={<Buttons buttons={buttons} isResting={isResting} onPress={press} />}
+      actions={<Buttons buttons={buttons} onPress={press} />}
     >
       <TextInput
         autoFocus

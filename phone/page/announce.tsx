@@ -1,11 +1,11 @@
 import { overlay } from './dialogs/overlay.tsx';
 
-const STAYS_MS = 1000;
+const REMOVED_AFTER_MS = 1000;
 
 const unseen = { position: 'fixed', width: 1, height: 1, overflow: 'hidden', clipPath: 'inset(50%)' } as const;
 
-/** Has a screen reader say something that isn't where its user is. */
+/** Lets a screen reader read out a text that isn't focused. */
 export function announce(text: string): void {
   const said = overlay(<div style={unseen}>{text}</div>);
-  setTimeout(said.close, STAYS_MS);
+  setTimeout(said.close, REMOVED_AFTER_MS);
 }

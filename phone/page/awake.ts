@@ -1,13 +1,12 @@
 import type { Awake } from '../ports/awake.ts';
-import { turns } from './inTurn.ts';
+import { inTurn } from '../ports/inTurn.ts';
 
 const holders = new Set<string>();
-const inTurn = turns();
 let lock: WakeLockSentinel | undefined;
 
 /** Browsers drop the lock when the page is hidden, so it is taken again when the page is back. */
 const adjust = () =>
-  inTurn(async () => {
+  inTurn(holders, async () => {
     if (!holders.size) {
       await lock?.release();
       lock = undefined;

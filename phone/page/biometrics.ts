@@ -1,9 +1,10 @@
-import type { Biometrics } from '../ports/biometrics.ts';
+import { BIOMETRIC_KEY, type Biometrics } from '../ports/biometrics.ts';
 import type { Store } from '../ports/store.ts';
-import { orders } from './orders.ts';
+import { testCommands } from './testCommands.ts';
+import { t } from './translation.ts';
 
-/** Kept by the device, so that every browser knows that there is a lock. */
-const KEY = 'phone-biometric-key';
+/** The name of the browser that holds the credential's private key. */
+const BROWSER = 'phone-biometric-browser';
 const NOT_ENROLLED = 'not_enrolled';
 const ES256 = -7;
 const RS256 = -257;
@@ -12,22 +13,36 @@ const USER_VERIFIED = 0b100;
 export function createBiometrics(store: Store): Biometrics {
   return {
     async isEnrolled() {
-      const ordered = orders.last('biometrics')?.[0];
+      const ordered = testCommands.last('biometrics')?.[0];
       if (ordered !== undefined) return ordered !== NOT_ENROLLED;
-      if (await store.get(KEY)) return true;
+      const known = await store.get(BIOMETRIC_KEY);
+      // The credential may belong to another browser or machine.
+      if (known && (await store.get(BROWSER)) === browserName() && (await isVerified(known))) return true;
       const id = (await canVerifyUser()) ? await makeKey() : undefined;
-      if (id) await store.set(KEY, id);
+      if (id) await store.setMany({ [BIOMETRIC_KEY]: id, [BROWSER]: browserName() });
       return Boolean(id);
     },
+    enrolledIn: () => store.get(BROWSER),
     async authenticate() {
-      const ordered = orders.last('biometrics')?.[0];
+      const ordered = testCommands.last('biometrics')?.[0];
       if (ordered === 'success') return;
       if (ordered !== undefined) throw new Error(ordered);
-      const id = await store.get(KEY);
+      const id = await store.get(BIOMETRIC_KEY);
       if (!id) throw new Error(NOT_ENROLLED);
-      if (!(await isVerified(id))) throw new Error('The phone could not tell that it is you.');
+      if (!(await isVerified(id))) throw new Error(t('The phone could not tell that it is you.'));
     },
   };
+}
+
+/** Checked in this order: later names are also part of other browsers' user agents. */
+const BROWSERS = { Edg: 'Edge', OPR: 'Opera', Firefox: 'Firefox', Chrome: 'Chrome', Safari: 'Safari' };
+const SYSTEMS = { Windows: 'Windows', Android: 'Android', iP: 'iOS', Mac: 'macOS', CrOS: 'ChromeOS', Linux: 'Linux' };
+
+/** Such as "Firefox (Linux)". */
+function browserName(): string {
+  const find = (names: Record<string, string>) =>
+    Object.entries(names).find(([mark]) => navigator.userAgent.includes(mark))?.[1] ?? '?';
+  return `${find(BROWSERS)} (${find(SYSTEMS)})`;
 }
 
 async function canVerifyUser(): Promise<boolean> {

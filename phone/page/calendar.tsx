@@ -4,6 +4,7 @@ import { Dialog } from './dialogs/DialogFrame.tsx';
 import { ask } from './dialogs/overlay.tsx';
 import { Button } from './dialogs/Pressable.tsx';
 import { download } from './download.ts';
+import { t } from './translation.ts';
 
 /** Shows an event of the phone's calendar and offers it for the user's own. */
 export function showOpenedEvents(device: Calendar & CalendarPageSide): void {
@@ -16,8 +17,8 @@ export function showOpenedEvents(device: Calendar & CalendarPageSide): void {
         onClose={() => answer(false)}
         actions={
           <>
-            <Button label="Close" onPress={() => answer(false)} />
-            <Button label="Add to Calendar" kind="main" onPress={() => answer(true)} />
+            <Button label={t('Close')} onPress={() => answer(false)} />
+            <Button label={t('Add to Calendar')} kind="main" onPress={() => answer(true)} />
           </>
         }
       />
@@ -31,7 +32,7 @@ export function showOpenedEvents(device: Calendar & CalendarPageSide): void {
 
 function timeText({ start, end, allDay }: CalendarEvent): string {
   const format = new Intl.DateTimeFormat(
-    undefined,
+    document.documentElement.lang || undefined,
     allDay ? { dateStyle: 'full' } : { dateStyle: 'medium', timeStyle: 'short' },
   );
   return format.formatRange(start, Math.max(start, end));

@@ -1,27 +1,22 @@
 import { Emitter, EVERY_RUN, type Listener, type Origin } from '../ports/events.ts';
+import { PendingCalls } from '../ports/PendingCalls.ts';
 import type { Phone, PortName } from '../ports/phone.ts';
+import { WireEndpoint } from '../ports/WireEndpoint.ts';
 import type { Message } from '../ports/wire.ts';
-import { WireEnd } from '../ports/wireEnd.ts';
-import { findToken, isVisit } from './deviceKey.ts';
+import { findToken, isVisit } from './deviceToken.ts';
 
 export const NO_ANSWER = 'The phone did not answer.';
 const RETRY_MS = [100, 300, 1000];
-/** A window that closes still hears, but nobody sees what it makes of it: then the next one gets the same. */
+/** A window that is closing still receives events. Only after this delay an event counts as delivered. */
 const HEARD_AFTER_MS = 300;
-/** What the app tries again until the phone has it: a message, or what is being typed. */
-const KEEPERS = ['store', 'database'];
+/** The app repeats failed calls to these ports until they succeed: they hold messages and unsent text. */
+const RETRIED_PORTS = ['store', 'database'];
 
 /**
- * "visiting": another site opened this page, and the user hasn't agreed. "refused": none of our keys fits.
- * "replaced": another page took over, and this one stops.
+ * "visiting": another site opened this page, and the user hasn't confirmed it yet. "refused": the device accepts none of
+ * our tokens. "replaced": another page has taken over, and this one stops.
  */
 export type ConnectionState = 'connecting' | 'connected' | 'lost' | 'refused' | 'visiting' | 'replaced';
-
-interface Waiting {
-  resolve(value: unknown): void;
-  reject(error: Error): void;
-  release(): void;
-}
 
 /** The page's end of the one WebSocket to the device. */
 export class Connection extends Emitter<{
@@ -30,8 +25,8 @@ export class Connection extends Emitter<{
   leaving: undefined;
 }> {
   state: ConnectionState = 'connecting';
-  private end = new WireEnd(() => {});
-  private readonly waiting = new Map<number, Waiting>();
+  private endpoint = new WireEndpoint(() => {});
+  private readonly calls = new PendingCalls();
   private readonly ports = new Map<string, object>();
   private readonly events = new Map<string, Emitter<Record<string, unknown>>>();
   /** Events that somebody in this page listens to, as `[port, event]`. */
@@ -39,13 +34,12 @@ export class Connection extends Emitter<{
   private opened: Promise<PortName[]> | undefined;
   private served: string[] = [];
   private build: string | undefined;
-  private nextCall = 0;
   private tries = 0;
   private isReplaced = false;
-  /** The app holds something that the phone could not take. */
-  private isOwed = false;
+  /** A call to one of `RETRIED_PORTS` has failed since the connection was lost. */
+  private hasUnsavedData = false;
 
-  /** Done with the first answer of the device; gives the names of the ports it serves. */
+  /** Resolves with the names of the device's ports once it answers. */
   open(): Promise<PortName[]> {
     this.opened ??= new Promise((resolve) => {
       const stop = this.on('change', (state) => {
@@ -56,7 +50,10 @@ export class Connection extends Emitter<{
       this.connect();
       addEventListener('hashchange', () => this.takeAddress());
       // The browser then asks whether to leave: what was typed would go with the page.
-      addEventListener('beforeunload', (leaving) => this.state === 'lost' && this.isOwed && leaving.preventDefault());
+      addEventListener(
+        'beforeunload',
+        (leaving) => this.state === 'lost' && this.hasUnsavedData && leaving.preventDefault(),
+      );
     });
     return this.opened;
   }
@@ -70,7 +67,7 @@ export class Connection extends Emitter<{
       {},
       {
         get: (_target, key) => {
-          // A promise that gives a port must not take the port for a promise.
+          // Otherwise a promise that resolves to a port would treat the port as a promise.
           if (typeof key !== 'string' || key === 'then') return undefined;
           const operation =
             operations.get(key) ??
@@ -86,7 +83,7 @@ export class Connection extends Emitter<{
     return port as Phone[Name];
   }
 
-  /** Done as soon as the device is there. */
+  /** Resolves when the device is connected. */
   async ready(): Promise<void> {
     while (this.state !== 'connected') {
       await new Promise<void>((resolve) => {
@@ -98,26 +95,26 @@ export class Connection extends Emitter<{
     }
   }
 
-  /** For what works without the device, too: a window that was replaced neither speaks nor listens. */
-  requireInUse(): void {
+  /** For features that also work without the device: a replaced window must neither speak nor listen. */
+  requireActive(): void {
     if (this.state === 'replaced') throw new Error(NO_ANSWER);
   }
 
-  /** An event that the device can no longer send. */
+  /** Raises an event in place of a device that is gone. */
   raise(port: PortName, event: string, payload: unknown): void {
     this.events.get(port)?.emit(event, payload, { run: EVERY_RUN });
   }
 
-  private call(port: string, operation: string, args: unknown[]): Promise<unknown> {
-    return new Promise((resolve, reject) => {
-      if (this.state !== 'connected') {
-        this.isOwed ||= KEEPERS.includes(port);
-        return reject(new Error(NO_ANSWER));
-      }
-      const id = this.nextCall++;
-      const release = this.end.send({ kind: 'call', id, port, operation, args });
-      this.waiting.set(id, { resolve, reject, release });
+  private async call(port: string, operation: string, args: unknown[]): Promise<unknown> {
+    if (this.state !== 'connected') {
+      this.hasUnsavedData ||= RETRIED_PORTS.includes(port);
+      throw new Error(NO_ANSWER);
+    }
+    let release = () => {};
+    const answer = this.calls.add((id) => {
+      release = this.endpoint.send({ kind: 'call', id, port, operation, args });
     });
+    return answer.finally(release);
   }
 
   private listen(port: string, event: string, listener: Listener<unknown>): () => void {
@@ -125,7 +122,7 @@ export class Connection extends Emitter<{
     this.events.set(port, emitter);
     const name = `${port}.${event}`;
     const tell = (kind: 'listen' | 'unlisten') => {
-      if (this.state === 'connected') this.end.send({ kind, port, event });
+      if (this.state === 'connected') this.endpoint.send({ kind, port, event });
     };
     if (!this.listened.has(name)) {
       this.listened.set(name, [port, event]);
@@ -134,12 +131,12 @@ export class Connection extends Emitter<{
     const stop = emitter.on(event, listener);
     return () => {
       stop();
-      // From now on the device keeps what would go unheard.
-      if (!emitter.hears(event) && this.listened.delete(name)) tell('unlisten');
+      // From now on the device buffers its events.
+      if (!emitter.hasListeners(event) && this.listened.delete(name)) tell('unlisten');
     };
   }
 
-  /** A new address in this window differs in its end alone, for which browsers load no page anew. */
+  /** When only the URL's hash changes, browsers don't reload the page. */
   private takeAddress(): void {
     if (this.state === 'replaced') location.reload();
     // Otherwise the next try takes it.
@@ -148,7 +145,7 @@ export class Connection extends Emitter<{
 
   private async connect(): Promise<void> {
     const token = await findToken().catch(() => null);
-    if (token) return this.join(token);
+    if (token) return this.openSocket(token);
     if (token === null) this.change('lost');
     else this.change(isVisit() ? 'visiting' : 'refused');
     this.tryAgain();
@@ -158,26 +155,26 @@ export class Connection extends Emitter<{
     setTimeout(() => this.connect(), RETRY_MS[Math.min(this.tries++, RETRY_MS.length - 1)]);
   }
 
-  private join(token: string): void {
+  private openSocket(token: string): void {
     const socket = new WebSocket(`${location.origin.replace(/^http/, 'ws')}/phone`, ['veyra', token]);
     socket.binaryType = 'arraybuffer';
-    // What is left of an earlier connection must not speak through this one: its numbers mean other things here.
-    const end = new WireEnd((data) => {
+    // Messages of an earlier connection must not use this socket: their ids have another meaning here.
+    const endpoint = new WireEndpoint((data) => {
       if (socket.readyState === WebSocket.OPEN) socket.send(data);
     });
     socket.onmessage = ({ data }) => {
-      const message = end.receive(data);
+      const message = endpoint.receive(data);
       if (message?.kind === 'replaced') this.leave().then(() => socket.close());
       else if (message) this.handle(message);
     };
-    socket.onclose = () => this.lose();
-    this.end = end;
+    socket.onclose = () => this.handleClose();
+    this.endpoint = endpoint;
   }
 
-  private greet({ ports, build }: Extract<Message, { kind: 'hello' }>): void {
-    // The device came back with a newer app: parts that this page hasn't loaded yet are gone.
+  private handleHello({ ports, build }: Extract<Message, { kind: 'hello' }>): void {
+    // The device was updated: chunks that this page hasn't loaded yet no longer exist.
     if (this.build !== undefined && this.build !== build) {
-      // What isn't saved yet can still be sent while the page goes.
+      // The app can still save its data before the page unloads.
       this.change('connected');
       location.reload();
       return;
@@ -185,58 +182,49 @@ export class Connection extends Emitter<{
     this.build = build;
     this.served = ports;
     this.tries = 0;
-    this.isOwed = false;
-    for (const [port, event] of this.listened.values()) this.end.send({ kind: 'listen', port, event });
+    this.hasUnsavedData = false;
+    for (const [port, event] of this.listened.values()) this.endpoint.send({ kind: 'listen', port, event });
     this.change('connected');
   }
 
   private handle(message: Message): void {
     switch (message.kind) {
       case 'hello':
-        this.greet(message);
+        this.handleHello(message);
         break;
       case 'result':
-        this.take(message.id)?.resolve(message.value);
+        this.calls.settle({ id: message.id, result: message.value });
         break;
       case 'failure':
-        this.take(message.id)?.reject(new Error(message.message));
+        this.calls.settle({ id: message.id, error: message.message });
         break;
       case 'event':
-        this.pass(message);
+        this.forwardEvent(message);
         break;
     }
   }
 
-  private pass({ port, event, payload, origin, receipt }: Extract<Message, { kind: 'event' }>): void {
+  private forwardEvent({ port, event, payload, origin, receipt }: Extract<Message, { kind: 'event' }>): void {
     const emitter = this.events.get(port);
-    if (!emitter?.hears(event)) return;
-    const { end } = this;
-    if (receipt !== undefined) setTimeout(() => end.send({ kind: 'heard', receipt }), HEARD_AFTER_MS);
+    if (!emitter?.hasListeners(event)) return;
+    const { endpoint } = this;
+    if (receipt !== undefined) setTimeout(() => endpoint.send({ kind: 'heard', receipt }), HEARD_AFTER_MS);
     emitter.emit(event, payload, origin as Origin);
   }
 
-  private take(id: number): Waiting | undefined {
-    const call = this.waiting.get(id);
-    this.waiting.delete(id);
-    call?.release();
-    return call;
-  }
-
-  /** Done once everything that the app saves on leaving is saved. That may take one call after another. */
+  /** Resolves when the app has saved its data. One save may follow another. */
   private async leave(): Promise<void> {
     this.isReplaced = true;
-    const first = this.nextCall;
+    const earlier = this.calls.ids;
     this.emit('leaving', undefined);
     do await nextTask();
-    while ([...this.waiting.keys()].some((id) => id >= first));
+    while (this.calls.ids.some((id) => !earlier.includes(id)));
   }
 
-  private lose(): void {
-    this.end.close(NO_ANSWER);
-    const pending = [...this.waiting.values()];
-    this.waiting.clear();
+  private handleClose(): void {
+    this.endpoint.close(NO_ANSWER);
     this.change(this.isReplaced ? 'replaced' : 'lost');
-    for (const call of pending) call.reject(new Error(NO_ANSWER));
+    this.calls.failAll(new Error(NO_ANSWER));
     if (!this.isReplaced) this.tryAgain();
   }
 
@@ -249,7 +237,7 @@ export class Connection extends Emitter<{
 
 export const connection = new Connection();
 
-/** A timer would take a second in a window that nobody looks at. */
+/** Browsers slow timers down in hidden windows. Messages aren't delayed. */
 function nextTask(): Promise<void> {
   return new Promise((resolve) => {
     const { port1, port2 } = new MessageChannel();

@@ -4,12 +4,13 @@ import { colour, float, radius, space, type } from './dialogs/dialogTheme.ts';
 import { Layer } from './dialogs/Layer.tsx';
 import { type Overlay, overlay } from './dialogs/overlay.tsx';
 import { Button } from './dialogs/Pressable.tsx';
+import { t } from './translation.ts';
 
-/** A restart of the device is over before anybody needs to know. */
+/** Restarts of the device usually take less, and need no notice. */
 const NOTICE_AFTER_MS = 700;
 const ABOVE_ALL = 20_000;
 
-/** Says so while the device is away, and when this page is no longer the app. */
+/** Tells the user when the device can't be reached, and when another page has taken over. */
 export function watchConnection(): void {
   let shown: Overlay | undefined;
   let timer: ReturnType<typeof setTimeout> | undefined;
@@ -17,14 +18,21 @@ export function watchConnection(): void {
     shown?.close();
     shown = undefined;
     if (state === 'lost') shown = overlay(<LostNotice />);
-    if (state === 'refused') shown = overlay(<Stopped title="This page has no key" text={NO_KEY} />);
+    if (state === 'refused') shown = overlay(<Stopped title={t('This page has no key')} text={t(NO_KEY)} />);
     if (state === 'visiting') {
-      shown = overlay(<Stopped title="Another page opened Veyra" text={VISIT} button="Continue" onPress={goOn} />);
+      shown = overlay(
+        <Stopped title={t('Another page opened Veyra')} text={t(VISIT)} button={t('Continue')} onPress={goOn} />,
+      );
     }
     if (state === 'replaced') {
       const again = () => location.reload();
       shown = overlay(
-        <Stopped title="Veyra is open in another window" text={MOVED} button="Use It Here" onPress={again} />,
+        <Stopped
+          title={t('Veyra is open in another window')}
+          text={t(MOVED)}
+          button={t('Use It Here')}
+          onPress={again}
+        />,
       );
     }
   };
@@ -40,14 +48,14 @@ const NO_KEY = 'Open the address that Veyra printed when it started.';
 const VISIT = 'Continue if that was your wish. Otherwise close this window.';
 const MOVED = 'Only one window at a time can be the phone.';
 
-/** With what the address brings, such as a shared text. */
+/** Keeps the URL's query: it may hold a shared text. */
 const goOn = () => location.replace(`/${location.search}`);
 
 function LostNotice() {
   return (
     <Layer height={ABOVE_ALL}>
       <View style={styles.notice} role="status">
-        <Text style={type.strong}>The phone does not answer. Trying again…</Text>
+        <Text style={type.strong}>{t("Veyra isn't running. Start it with npm start.")}</Text>
       </View>
     </Layer>
   );

@@ -5,7 +5,7 @@ import type { DocumentsPageSide } from '../ports/pageSide.ts';
 import { ask } from './dialogs/overlay.tsx';
 import { download } from './download.ts';
 import { chooseFiles } from './fileInput.ts';
-import { over } from './port.ts';
+import { overridePort } from './overridePort.ts';
 import { uploadAll } from './upload.tsx';
 
 export const CANCELLED: Picked = { cancelled: true, files: [] };
@@ -13,7 +13,7 @@ export const CANCELLED: Picked = { cancelled: true, files: [] };
 export function createDocuments(device: Documents & DocumentsPageSide, files: Files, alerts: Alerts): Documents {
   device.on('saved', async ({ name, uri }) => download(await files.url(uri), name));
 
-  return over(device, {
+  return overridePort(device, {
     async pick({ types = [], multiple = false, copy = true } = {}): Promise<Picked> {
       if (!copy) {
         const { FileChooser } = await import('./dialogs/FileChooser.tsx');

@@ -1,4 +1,5 @@
 import type { Alerts } from '../ports/alerts.ts';
+import { t } from './translation.ts';
 
 interface Options {
   /** Media types or extensions; everything when empty. */
@@ -10,10 +11,10 @@ interface Options {
 
 /** The browser's own picker; none when it was closed. */
 export async function chooseFiles(alerts: Alerts, { accept, multiple = false, camera }: Options): Promise<File[]> {
-  // Browsers open their picker only after a touch; a slow answer may come too late for that.
+  // Browsers open the file picker only shortly after a touch.
   if (navigator.userActivation && !navigator.userActivation.isActive) {
-    const buttons = [{ text: 'Cancel', style: 'cancel' as const }, { text: 'Choose' }];
-    if ((await alerts.show('Choose a File', undefined, buttons, { cancelable: true })) !== 1) return [];
+    const buttons = [{ text: t('Cancel'), style: 'cancel' as const }, { text: t('Choose') }];
+    if ((await alerts.show(t('Choose a File'), undefined, buttons, { cancelable: true })) !== 1) return [];
   }
   const input = document.createElement('input');
   Object.assign(input, { type: 'file', accept, multiple });

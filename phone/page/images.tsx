@@ -1,10 +1,10 @@
 import type { Alerts } from '../ports/alerts.ts';
 import type { Files } from '../ports/files.ts';
-import type { Images } from '../ports/images.ts';
+import { CAMERA_MISSING, type Images } from '../ports/images.ts';
 import { ask } from './dialogs/overlay.tsx';
 import { CANCELLED } from './documents.tsx';
 import { chooseFiles } from './fileInput.ts';
-import { over } from './port.ts';
+import { overridePort } from './overridePort.ts';
 import { uploadAll } from './upload.tsx';
 
 const ACCEPT = { photos: 'image/*', all: 'image/*,video/*' };
@@ -14,7 +14,7 @@ export function createImages(device: Images, files: Files, alerts: Alerts): Imag
     const files = crop ? await cropAll(chosen) : chosen;
     return files.length ? { cancelled: false, files: await uploadAll(files) } : CANCELLED;
   };
-  return over(device, {
+  return overridePort(device, {
     pick: async ({ media, crop, multiple }) =>
       receive(await chooseFiles(alerts, { accept: ACCEPT[media], multiple }), crop),
     async take({ media, crop }) {
@@ -41,9 +41,12 @@ export function createImages(device: Images, files: Files, alerts: Alerts): Imag
 /** Phones open their own camera from a file input. */
 const isPhone = () => matchMedia('(pointer: coarse)').matches;
 
-/** Without a camera the user may still choose a picture. */
+/** Undefined when the camera can't be opened: the user then chooses a picture file. */
 const openCamera = () =>
-  navigator.mediaDevices?.getUserMedia({ video: { width: { ideal: 1920 } } }).catch(() => undefined);
+  navigator.mediaDevices?.getUserMedia({ video: { width: { ideal: 1920 } } }).catch((error: DOMException) => {
+    if (error.name === 'NotFoundError') throw new Error(CAMERA_MISSING);
+    return undefined;
+  });
 
 /** Videos stay as they are; a closed crop drops its picture. */
 async function cropAll(files: File[]): Promise<File[]> {

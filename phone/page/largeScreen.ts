@@ -1,26 +1,29 @@
-/** A screen that no phone has. What runs in a frame already is the phone. */
+import { watchAppLaunches } from './incomingRequests.ts';
+
+/** Larger than a phone's screen. A page inside a frame is already the phone. */
 export const isLargeScreen = (): boolean => self === top && screen.width >= 600 && screen.height >= 480;
 
 /**
- * On a large screen the page shows itself once more, in a frame of phone size (see index.html). Whatever runs there has
- * a phone's window, and keeps running when the frame fills a window that was made narrow.
+ * On a large screen the page loads itself again in a frame with the size of a phone (see index.html). The app runs in that
+ * frame, also when the window becomes narrow and the frame fills it.
  */
 export function showPhone(): void {
   const phone = document.createElement('iframe');
   phone.id = 'phone';
   phone.title = document.title;
-  // With the key, notice or text that the address brings. They are the phone's now.
+  // Passes on the token, notice or text in the URL.
   phone.src = location.href;
   history.replaceState(history.state, '', '/');
-  // Keys belong to the phone, also after a press beside it.
+  // The frame keeps the keyboard focus, also after a click beside it.
   phone.onload = () => phone.focus();
   addEventListener('mousedown', (event) => event.preventDefault());
-  addEventListener('hashchange', () => handOn(phone.contentWindow));
+  addEventListener('hashchange', () => forwardHash(phone.contentWindow));
+  watchAppLaunches(() => phone.contentWindow);
   document.body.replaceChildren(phone);
 }
 
-/** A new address in this window differs in its end alone, for which browsers load no page anew. */
-function handOn(phone: Window | null): void {
+/** When only the URL's hash changes, browsers don't reload the page. */
+function forwardHash(phone: Window | null): void {
   const { hash } = location;
   if (!phone || !hash) return;
   history.replaceState(history.state, '', '/');

@@ -1,7 +1,8 @@
 import type { Alerts } from '../ports/alerts.ts';
 import type { Links } from '../ports/links.ts';
+import { t } from './translation.ts';
 
-/** Only what a browser opens by itself: links come from agents and models. */
+/** Opens only safe URL schemes, because links may come from agents and models. */
 export function createLinks(alerts: Alerts): Links {
   return {
     async open(address) {
@@ -11,12 +12,12 @@ export function createLinks(alerts: Alerts): Links {
       if (url.protocol !== 'https:' && url.protocol !== 'http:') {
         throw new Error(`Addresses that begin with "${url.protocol}" can't be opened.`);
       }
-      // The new page would take this one's place, and bring in what its address says.
-      if (url.origin === location.origin) throw new Error('This address leads to Veyra itself.');
-      // Browsers open a page only after a touch; a slow answer may come too late for that.
+      // A second page of the app would replace this one, and handle the requests in its URL.
+      if (url.origin === location.origin) throw new Error(t('This address leads to Veyra itself.'));
+      // Browsers open windows only shortly after a touch.
       if (openPage(url)) return;
-      const buttons = [{ text: 'Cancel', style: 'cancel' as const }, { text: 'Open' }];
-      if ((await alerts.show('Open Page', url.host, buttons, { cancelable: true })) === 1) openPage(url);
+      const buttons = [{ text: t('Cancel'), style: 'cancel' as const }, { text: t('Open') }];
+      if ((await alerts.show(t('Open Page'), url.host, buttons, { cancelable: true })) === 1) openPage(url);
     },
   };
 }

@@ -1,5 +1,5 @@
 import type { Location } from '../ports/location.ts';
-import { orders } from './orders.ts';
+import { testCommands } from './testCommands.ts';
 
 const LONGEST_WAIT_MS = 10_000;
 
@@ -7,7 +7,7 @@ type Position = Awaited<ReturnType<Location['lastKnown']>>;
 
 export const phoneLocation: Location = {
   async lastKnown() {
-    const ordered = orders.last('location');
+    const ordered = testCommands.last('location');
     if (ordered) return ordered[0] ?? null;
     return new Promise<Position>((resolve) => {
       if (!navigator.geolocation) return resolve(null);

@@ -1,8 +1,8 @@
 import type { Monitor } from '../ports/monitor.ts';
 import { connection } from './connection.ts';
-import { over } from './port.ts';
+import { overridePort } from './overridePort.ts';
 
-/** The device measures the models; the page adds how many pictures a second it draws. */
+/** The device measures the models' processes; the page adds its frame rate. */
 export function createMonitor(device: Monitor): Monitor {
   let starters = 0;
   let uiFps = 0;
@@ -19,12 +19,12 @@ export function createMonitor(device: Monitor): Monitor {
     frames = 0;
     since = now;
   });
-  // A device that was away has forgotten who watches.
+  // After a restart the device has to be told again.
   connection.on('change', (state) => {
     if (state === 'connected' && starters) device.start();
   });
 
-  return over(device, {
+  return overridePort(device, {
     on: (event, listener) => device.on(event, (usage, origin) => listener({ ...usage, uiFps }, origin)),
     async start(options) {
       if (starters++) return;

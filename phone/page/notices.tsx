@@ -1,23 +1,29 @@
 import type { Files } from '../ports/files.ts';
+import { inTurn } from '../ports/inTurn.ts';
 import type { Notices, ShownNotice } from '../ports/notices.ts';
 import type { NoticesPageSide } from '../ports/pageSide.ts';
 import { activity } from './activity.ts';
+import { awaitsAnswer, bodyOf, isAlarm } from './alarms.ts';
 import { connection } from './connection.ts';
 import { Banners } from './dialogs/Banners.tsx';
 import { type Overlay, overlay } from './dialogs/overlay.tsx';
-import { turns } from './inTurn.ts';
-import { over } from './port.ts';
+import { overridePort } from './overridePort.ts';
 import { serviceWorker } from './serviceWorker.ts';
+import { ring } from './sound/ring.ts';
+import { t } from './translation.ts';
 
 /** How long a notice stays when it shows inside the page. */
 const BANNER_MS = 7000;
 const MOST_BANNERS = 3;
+/** Alarms that are later than this don't ring any more. */
+const LATEST_RING_MS = 10 * 60_000;
+const REMINDER_RING_MS = 4000;
 const APP_ICON = '/assets/app-icon-192.png';
 
 /** Shows the device's notices: as the browser's own, or inside the page where those aren't allowed. */
 export function createNotices(device: Notices & NoticesPageSide, files: Files): Notices {
   const press = async (id: string) => {
-    // Another page is the app now. The press was meant for the app, so it comes back here.
+    // Another page has taken over. The press was meant for the app, so this page becomes the app again.
     if (connection.state === 'replaced') return location.replace(`/?notice=${encodeURIComponent(id)}`);
     await connection.ready();
     await device.pressed(id);
@@ -26,30 +32,30 @@ export function createNotices(device: Notices & NoticesPageSide, files: Files): 
     await connection.ready();
     await device.dismissed(id);
   };
-  // A lost connection loses this too, and the notice shows once more.
+  // If the connection is lost, the notice is shown again later.
   const tellSeen = (id: string) => device.seen(id).catch(() => {});
   const banners = new BannerStack({ press, dismiss, tellSeen });
   let tellLock = () => {};
   const knowsLock = new Promise<void>((resolve) => {
     tellLock = resolve;
   });
-  /** A notice that is gone at once must not appear after all. */
-  const inTurn = turns();
+  // In turn: a notice that is gone at once must not appear after all.
   device.on('show', ({ notice, silent }) =>
-    inTurn(async () => {
+    inTurn(banners, async () => {
       await knowsLock;
       const worker = isAllowed() ? await serviceWorker() : undefined;
       const icon = await iconOf(notice, files);
-      // What is only progress can wait for the user.
+      // Quiet notices only report progress. They aren't shown while the app is locked.
       if (worker && banners.isLocked && silent) return;
       if (worker) await showOutside(worker, banners.covered({ notice, icon }), silent);
-      // A quiet notice doesn't push itself over what the user is doing.
-      else if (!silent) return banners.add({ notice, icon });
-      await tellSeen(notice.id);
+      // Quiet notices don't cover the app.
+      else if (!silent && !awaitsAnswer(notice)) return banners.add({ notice, icon });
+      if (awaitsAnswer(notice)) banners.add({ notice, icon });
+      else await tellSeen(notice.id);
     }),
   );
   device.on('hide', ({ id }) =>
-    inTurn(async () => {
+    inTurn(banners, async () => {
       banners.remove(id);
       const worker = isAllowed() ? await serviceWorker() : undefined;
       for (const shown of (await worker?.getNotifications({ tag: id })) ?? []) shown.close();
@@ -62,7 +68,9 @@ export function createNotices(device: Notices & NoticesPageSide, files: Files): 
       if (data.dismissed) dismiss(data.dismissed);
     },
   );
-  return over<Notices>(device, {
+  // The other window shows them now.
+  connection.on('change', (state) => state === 'replaced' && banners.clear());
+  return overridePort<Notices>(device, {
     async setLocked(isLocked) {
       banners.setLocked(isLocked);
       tellLock();
@@ -72,9 +80,15 @@ export function createNotices(device: Notices & NoticesPageSide, files: Files): 
 
 const isAllowed = () => 'Notification' in globalThis && Notification.permission === 'granted';
 
-/** Notices of the service worker outlast the page: a press on one opens it again. */
+/** The service worker's notices remain when the page is closed. Pressing one opens the page again. */
 const showOutside = (worker: ServiceWorkerRegistration, { notice, icon }: Banner, silent: boolean) =>
-  worker.showNotification(notice.title, { body: notice.body, icon, silent, tag: notice.id });
+  worker.showNotification(notice.title, {
+    body: bodyOf(notice),
+    icon,
+    silent,
+    tag: notice.id,
+    requireInteraction: awaitsAnswer(notice),
+  });
 
 async function iconOf({ largeIcon }: ShownNotice, files: Files): Promise<string> {
   if (!largeIcon) return APP_ICON;
@@ -93,6 +107,8 @@ class BannerStack {
   isLocked = true;
   private readonly timers = new Map<string, ReturnType<typeof setTimeout>>();
   private shown: Overlay | undefined;
+  private readonly ringing = new Set<string>();
+  private stopRinging: (() => void) | undefined;
 
   constructor(private readonly answers: Record<'press' | 'dismiss' | 'tellSeen', (id: string) => void>) {
     // Nobody sees them while the page is hidden, so their time begins when it is back.
@@ -102,11 +118,14 @@ class BannerStack {
   }
 
   add(banner: Banner): void {
-    const { id } = banner.notice;
+    const { id, time = 0 } = banner.notice;
+    if (awaitsAnswer(banner.notice) && Date.now() - time < LATEST_RING_MS) this.ring(banner.notice);
     const all = [...this.banners.filter((other) => other.notice.id !== id), banner];
-    // Those that find no room weren't seen.
-    for (const { notice } of all.slice(0, -MOST_BANNERS)) clearTimeout(this.timers.get(notice.id));
-    this.banners = all.slice(-MOST_BANNERS);
+    const lasting = all.filter(({ notice }) => awaitsAnswer(notice));
+    const others = all.filter(({ notice }) => !awaitsAnswer(notice));
+    // Those without space haven't been seen.
+    for (const { notice } of others.slice(0, -MOST_BANNERS)) clearTimeout(this.timers.get(notice.id));
+    this.banners = [...others.slice(-MOST_BANNERS), ...lasting];
     this.count(id);
     this.draw();
   }
@@ -119,21 +138,40 @@ class BannerStack {
 
   /** While the app is locked, without its text and the face of whoever wrote it. */
   covered(banner: Banner): Banner {
-    const { id, channelId } = banner.notice;
+    const { id, channelId, category, time } = banner.notice;
     if (!this.isLocked) return banner;
-    return { notice: { id, channelId, title: 'Veyra', body: 'You have a new message.' }, icon: APP_ICON };
+    if (awaitsAnswer(banner.notice)) {
+      const title = isAlarm(banner.notice) ? t('Alarm') : t('Reminder');
+      return { notice: { id, channelId, category, time, title }, icon: APP_ICON };
+    }
+    return { notice: { id, channelId, title: 'Veyra', body: t('You have a new message.') }, icon: APP_ICON };
   }
 
   remove(id: string): void {
     clearTimeout(this.timers.get(id));
     this.timers.delete(id);
+    this.ringing.delete(id);
     this.banners = this.banners.filter((banner) => banner.notice.id !== id);
     this.draw();
   }
 
+  private ring(notice: ShownNotice): void {
+    this.ringing.add(notice.id);
+    if (isAlarm(notice)) return;
+    setTimeout(() => {
+      this.ringing.delete(notice.id);
+      this.draw();
+    }, REMINDER_RING_MS);
+  }
+
+  clear(): void {
+    for (const { notice } of this.banners) this.remove(notice.id);
+  }
+
   private count(id: string): void {
     clearTimeout(this.timers.get(id));
-    if (activity.now !== 'active') return;
+    if (activity.now !== 'active' || this.banners.some(({ notice }) => notice.id === id && awaitsAnswer(notice)))
+      return;
     const timer = setTimeout(() => {
       this.remove(id);
       this.answers.tellSeen(id);
@@ -142,6 +180,11 @@ class BannerStack {
   }
 
   private draw(): void {
+    if (this.ringing.size) this.stopRinging ??= ring();
+    else {
+      this.stopRinging?.();
+      this.stopRinging = undefined;
+    }
     if (!this.banners.length) {
       this.shown?.close();
       this.shown = undefined;

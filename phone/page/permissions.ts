@@ -1,17 +1,26 @@
 import type { Alerts } from '../ports/alerts.ts';
 import type { PermissionsPageSide } from '../ports/pageSide.ts';
-import type { PermissionName } from '../ports/permissions.ts';
+import { ASKED_OF_USER, type PermissionName } from '../ports/permissions.ts';
+import { t } from './translation.ts';
+
+const QUESTIONS: Record<(typeof ASKED_OF_USER)[number], string> = {
+  calendar: 'Allow Veyra to read and change your calendar?',
+  contacts: 'Allow Veyra to read your contacts?',
+  mediaLibrary: 'Allow Veyra to save pictures to your albums?',
+};
 
 /** Asks the browser or the user what the device wants to know. */
 export function answerPermissions(device: PermissionsPageSide, alerts: Alerts): void {
-  device.on('ask', async ({ name, question }) => {
-    const granted = question ? await askUser(alerts, question) : await askBrowser(name).catch(() => false);
+  device.on('ask', async ({ name }) => {
+    const asked = ASKED_OF_USER.find((one) => one === name);
+    const granted = asked ? await askUser(alerts, QUESTIONS[asked]) : await askBrowser(name).catch(() => false);
     await device.answer(name, granted);
   });
 }
 
 async function askUser(alerts: Alerts, question: string): Promise<boolean> {
-  return (await alerts.show(question, undefined, [{ text: "Don't Allow", style: 'cancel' }, { text: 'Allow' }])) === 1;
+  const buttons = [{ text: t("Don't Allow"), style: 'cancel' as const }, { text: t('Allow') }];
+  return (await alerts.show(t(question), undefined, buttons, { cancelable: false })) === 1;
 }
 
 async function askBrowser(name: PermissionName): Promise<boolean> {
@@ -34,9 +43,13 @@ async function askBrowser(name: PermissionName): Promise<boolean> {
   }
 }
 
-/** Browsers ask when the microphone or camera is first opened. */
+/** Browsers ask when the microphone or camera is first opened. One that isn't there was refused by nobody. */
 async function opens(wanted: MediaStreamConstraints): Promise<boolean> {
-  const stream = await navigator.mediaDevices?.getUserMedia(wanted).catch(() => undefined);
-  for (const track of stream?.getTracks() ?? []) track.stop();
-  return Boolean(stream);
+  try {
+    const stream = await navigator.mediaDevices.getUserMedia(wanted);
+    for (const track of stream.getTracks()) track.stop();
+    return true;
+  } catch (error) {
+    return error instanceof DOMException && error.name === 'NotFoundError';
+  }
 }

@@ -8,7 +8,7 @@ const DUCKED_VOLUME = 0.2;
 
 type End = Awaited<ReturnType<Sound['play']>>;
 
-/** What sounds now, and who waits for its end. */
+/** Sounds that are playing, with the function to call when they end. */
 const playing = new Map<HTMLAudioElement, (how: End) => void>();
 const events = new Emitter<PlayerEvents>();
 let volume = 1;
@@ -44,7 +44,7 @@ function soundOf(audio: HTMLAudioElement): Sound {
   audio.addEventListener('ended', () => finish(audio, 'ended'));
   audio.addEventListener('error', () => finish(audio, 'stopped'));
   audio.addEventListener('pause', () => {
-    // Unless it has ended, was stopped here, or has been started again since.
+    // Ignores pauses because the sound has ended, was stopped here, or was started again.
     if (!audio.paused || audio.ended || !playing.has(audio)) return;
     finish(audio, 'stopped');
     silenced();
@@ -52,7 +52,7 @@ function soundOf(audio: HTMLAudioElement): Sound {
   return {
     duration: audio.duration,
     async play() {
-      connection.requireInUse();
+      connection.requireActive();
       halt(audio);
       audio.currentTime = 0;
       audio.volume = volume;

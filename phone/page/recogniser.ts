@@ -1,11 +1,12 @@
 import { Emitter } from '../ports/events.ts';
 import type { Recogniser } from '../ports/recogniser.ts';
 import { connection } from './connection.ts';
-import { orders } from './orders.ts';
+import { testCommands } from './testCommands.ts';
+import { t } from './translation.ts';
 
-/** What no new try mends: the app stops listening. */
+/** The code of lasting errors: the app stops listening. */
 const LASTING = 5;
-/** Nothing was said or understood: the app tries again. */
+/** The code of temporary errors, such as silence: the app tries again. */
 const PASSING = 7;
 const NONE_HERE = "This browser can't recognise speech. The Voice Chat mini-app brings a recogniser that works in any.";
 const REASONS: Record<string, string> = {
@@ -53,12 +54,12 @@ class BrowserRecogniser extends Emitter<RecogniserEvents> {
 
   async start(locale: string): Promise<void> {
     await this.destroy();
-    connection.requireInUse();
+    connection.requireActive();
     const browser = globalThis as { SpeechRecognition?: Constructor; webkitSpeechRecognition?: Constructor };
     const Recognition = browser.SpeechRecognition ?? browser.webkitSpeechRecognition;
-    if (orders.obeyed) this.current = this.waitForOrder();
+    if (testCommands.isUnderTest) this.current = this.waitForCommand();
     else if (Recognition) this.current = this.listen(new Recognition(), locale);
-    else setTimeout(() => this.emit('error', { code: LASTING, message: NONE_HERE }));
+    else setTimeout(() => this.emit('error', { code: LASTING, message: t(NONE_HERE) }));
   }
 
   async stop(): Promise<void> {
@@ -70,7 +71,7 @@ class BrowserRecogniser extends Emitter<RecogniserEvents> {
     this.current = undefined;
   }
 
-  /** The app removes its own through what `on` gave it. */
+  /** Nothing to do: `on` returns a function that removes the listener. */
   async removeListeners(): Promise<void> {}
 
   private listen(recognition: SpeechRecognition, locale: string): Listening {
@@ -95,7 +96,8 @@ class BrowserRecogniser extends Emitter<RecogniserEvents> {
       answer('results', last ? [...last].map(({ transcript }) => before + transcript) : []);
     };
     recognition.onerror = ({ error }) => {
-      answer('error', { code: error in REASONS ? LASTING : PASSING, message: REASONS[error] ?? error });
+      const reason = REASONS[error];
+      answer('error', { code: reason ? LASTING : PASSING, message: reason ? t(reason) : error });
     };
     recognition.onend = () => answer('error', { code: PASSING, message: 'Nothing was heard.' });
     recognition.start();
@@ -108,9 +110,9 @@ class BrowserRecogniser extends Emitter<RecogniserEvents> {
     };
   }
 
-  /** Under checks the user speaks through the control port. */
-  private waitForOrder(): Listening {
-    const stopWaiting = orders.on('say', ([text, { partial = [] } = {}]) => {
+  /** In tests the control port sends what the user says. */
+  private waitForCommand(): Listening {
+    const stopWaiting = testCommands.on('say', ([text, { partial = [] } = {}]) => {
       stopWaiting();
       this.emit('speechStart', undefined);
       for (const heard of partial) this.emit('partialResults', [heard]);

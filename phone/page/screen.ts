@@ -1,6 +1,6 @@
 import type { Screen } from '../ports/screen.ts';
 
-/** Even at 0 the screen can still be read. */
+/** The cover's opacity at brightness 0: the screen stays readable. */
 const DARKEST = 0.9;
 
 let brightness = 1;

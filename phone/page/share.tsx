@@ -4,15 +4,16 @@ import type { Share } from '../ports/share.ts';
 import { ask } from './dialogs/overlay.tsx';
 import { ShareSheet } from './dialogs/ShareSheet.tsx';
 import { download } from './download.ts';
+import { t } from './translation.ts';
 
 type Content = Parameters<Share['open']>[0];
 
 export function createShare(files: Files, clipboard: Clipboard): Share {
-  /** The page's own sheet, for browsers that have none. */
+  /** The page's own share sheet, for browsers without one. */
   const openOwn = async ({ path, message, title }: Content): Promise<boolean> => {
     const name = path ? nameOf(path) : '';
     const choice = await ask<'download' | 'copy' | null>((answer) => (
-      <ShareSheet title={title || 'Share'} what={name || message || ''} {...{ path, message }} onChoose={answer} />
+      <ShareSheet title={title || t('Share')} what={name || message || ''} {...{ path, message }} onChoose={answer} />
     ));
     if (choice === 'download' && path) download(await files.url(path), name);
     if (choice === 'copy') await clipboard.setText(message ?? '');
@@ -31,7 +32,7 @@ export function createShare(files: Files, clipboard: Clipboard): Share {
       } catch (error) {
         const { name } = error as Error;
         if (name === 'AbortError') return { shared: false };
-        // Reading a large file took longer than the browser lets a touch count.
+        // Reading a large file took so long that the browser no longer accepts the touch.
         if (name === 'NotAllowedError') return { shared: await openOwn(content) };
         throw error;
       }

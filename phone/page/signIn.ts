@@ -1,5 +1,6 @@
 import type { Alerts } from '../ports/alerts.ts';
 import type { SignInDevice } from '../ports/signIn.ts';
+import { t } from './translation.ts';
 
 const LOOK_EVERY_MS = 500;
 
@@ -9,8 +10,8 @@ export function openSignInWindows(device: SignInDevice, alerts: Alerts): void {
   device.on('open', async ({ url }) => {
     opened = openWindow(url);
     if (!opened) {
-      const buttons = [{ text: 'Cancel', style: 'cancel' as const }, { text: 'Continue' }];
-      const answer = await alerts.show('Sign In', 'Your sign-in opens in a window of its own.', buttons);
+      const buttons = [{ text: t('Cancel'), style: 'cancel' as const }, { text: t('Continue') }];
+      const answer = await alerts.show(t('Sign In'), t('Your sign-in opens in a window of its own.'), buttons);
       opened = answer === 1 ? openWindow(url) : null;
     }
     while (opened && !isLeft(opened)) await new Promise((resolve) => setTimeout(resolve, LOOK_EVERY_MS));
@@ -24,5 +25,5 @@ export function openSignInWindows(device: SignInDevice, alerts: Alerts): void {
 
 const openWindow = (url: string) => window.open(url, '_blank', 'popup,width=480,height=720');
 
-/** A service may cut its window off from this page: then it seems closed while the user is still in it. */
+/** Some services detach their window from this page. It then looks closed while the user still signs in. */
 const isLeft = (opened: Window) => opened.closed && document.hasFocus();

@@ -1,11 +1,12 @@
 import type { Sms } from '../ports/sms.ts';
+import { t } from './translation.ts';
 
 const isPhone = /Android|iPhone|Mobile/.test(navigator.userAgent);
 
 export const sms: Sms = {
   isAvailable: async () => isPhone,
   async compose(numbers, text) {
-    if (!isPhone) throw new Error('Text messages can be sent from a phone only.');
+    if (!isPhone) throw new Error(t('Text messages can be sent from a phone only.'));
     location.assign(`sms:${numbers.map(encodeURIComponent).join(',')}?body=${encodeURIComponent(text)}`);
   },
 };

@@ -2,13 +2,27 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { connection } from './connection.ts';
 import { PageSpeech } from './speech.ts';
 
-const nobody = async (): Promise<never> => {
-  throw new Error('The browser has voices.');
+vi.mock('./sound/openSpeaker.ts', () => ({ openSpeaker: async () => ({ play: (sound: unknown) => sound }) }));
+
+const device = {
+  status: async () => 'success',
+  voices: async () => [{ id: 'own', name: 'Own', language: 'de' }],
+  say: vi.fn(async () => ({ rate: 1, pieces: (async function* () {})() })),
 };
-const speech = new PageSpeech({ status: nobody, voices: nobody, say: nobody });
+const speech = new PageSpeech(device);
+
+const voice = (voiceURI: string, lang: string, rest = {}) => ({
+  voiceURI,
+  name: voiceURI,
+  lang,
+  localService: true,
+  ...rest,
+});
+let voices = [voice('v', 'en-US')];
 
 /** A browser's voice that speaks until told otherwise. */
 class Utterance {
+  voice = { voiceURI: '' };
   onstart = () => {};
   onend = () => {};
   onerror = () => {};
@@ -20,7 +34,7 @@ const heard: string[] = [];
 beforeEach(() => {
   vi.stubGlobal('SpeechSynthesisUtterance', Utterance);
   vi.stubGlobal('speechSynthesis', {
-    getVoices: () => [{ voiceURI: 'v', name: 'V', lang: 'en' }],
+    getVoices: () => voices,
     speak: (utterance: Utterance) => {
       spoken.push(utterance);
       utterance.onstart();
@@ -51,6 +65,31 @@ test('a text that is stopped before the browser has it is never heard', async ()
   await speech.stop('d');
   expect(spoken).toEqual([]);
   expect(heard.at(-1)).toBe('cancel d');
+});
+
+test('without a choice a voice of this machine speaks the language of the page', async () => {
+  vi.stubGlobal('document', { documentElement: { lang: 'ru' } });
+  const online = voice('far', 'ru-RU', { localService: false, default: true });
+  const speaker = async (id: string | null = null) => {
+    spoken.length = 0;
+    device.say.mockClear();
+    await speech.speak('Six', id, 'e');
+    await vi.waitFor(() => expect(spoken.length + device.say.mock.calls.length).toBe(1));
+    spoken[0]?.onend();
+    return spoken[0]?.voice.voiceURI ?? ['device', (device.say.mock.calls as unknown[][])[0]?.[1]];
+  };
+  voices = [online, voice('en', 'en-US', { default: true }), voice('ru', 'ru_RU')];
+  expect(await speaker()).toBe('ru');
+  voices = [online, voice('en', 'en-US')];
+  expect(await speaker()).toEqual(['device', 'ru']);
+  expect(await speaker('far')).toBe('far');
+  voices = [online];
+  expect((await speech.voices()).map(({ id, isOnline = false }) => [id, isOnline])).toEqual([
+    ['own', false],
+    ['far', true],
+  ]);
+  expect(await speaker('own')).toEqual(['device', 'own']);
+  voices = [voice('v', 'en-US')];
 });
 
 test('nothing more is heard from a window that another one has replaced', async () => {

@@ -5,9 +5,9 @@ import { duckSounds } from './player.ts';
 import { openSpeaker } from './sound/openSpeaker.ts';
 
 const VOICES_WAIT_MS = 1000;
-/** Nobody has spoken yet, and the first screen is there. */
+/** Loads the browser's voices after the start, before they are needed. */
 const LOOK_AFTER_MS = 2000;
-const LINE = 'phone';
+const QUEUE = 'phone';
 
 interface Spoken {
   text: string;
@@ -17,12 +17,11 @@ interface Spoken {
   stopping: AbortController;
 }
 
-/** How a text ends, and when it begins to be heard. */
-type Say = (spoken: Spoken, report: (event: 'start' | 'progress') => void) => Promise<void>;
+type Report = (event: 'start' | 'progress') => void;
 
 /**
- * The browser's voices, or the device's where it has none. One text is handed over at a time, so each surely ends in
- * one event.
+ * Speaks with the browser's voices, or with the device's when the browser has no local ones. Texts are passed to the
+ * browser one at a time, so that each ends in exactly one event.
  */
 export class PageSpeech
   extends Emitter<{ start: undefined; progress: undefined; finish: undefined; cancel: undefined }>
@@ -40,7 +39,7 @@ export class PageSpeech
   }
 
   async status(): Promise<string> {
-    return (await browserVoices()).length ? 'success' : this.device.status();
+    return (await localVoices()).length ? 'success' : this.device.status();
   }
 
   async duck(on: boolean): Promise<void> {
@@ -48,13 +47,18 @@ export class PageSpeech
   }
 
   async voices() {
-    const voices = await browserVoices();
-    if (!voices.length) return this.device.voices();
-    return voices.map(({ voiceURI, name, lang }) => ({ id: voiceURI, name, language: lang }));
+    const own = (await localVoices()).length ? [] : await this.device.voices();
+    const voices = (await browserVoices()).map((voice) => ({
+      id: voice.voiceURI,
+      name: voice.name,
+      language: voice.lang,
+      isOnline: !voice.localService,
+    }));
+    return [...own, ...voices];
   }
 
   async speak(text: string, voiceId: string | null = null, run = ''): Promise<void> {
-    connection.requireInUse();
+    connection.requireActive();
     this.waiting.push({ text, voiceId, run, stopping: new AbortController() });
     if (!this.current) this.sayNext();
   }
@@ -79,9 +83,10 @@ export class PageSpeech
   private async say(spoken: Spoken): Promise<void> {
     const origin = { run: spoken.run };
     try {
-      const say = (await browserVoices()).length ? sayInBrowser : this.sayOnDevice;
+      const voice = await this.findVoice(spoken.voiceId);
       spoken.stopping.signal.throwIfAborted();
-      await say(spoken, (event) => this.emit(event, undefined, origin));
+      const report = (event: 'start' | 'progress') => this.emit(event, undefined, origin);
+      await (typeof voice === 'string' ? this.sayOnDevice(spoken, voice, report) : sayInBrowser(spoken, voice, report));
       spoken.stopping.signal.throwIfAborted();
       this.emit('finish', undefined, origin);
     } catch {
@@ -89,21 +94,33 @@ export class PageSpeech
     }
   }
 
-  private readonly sayOnDevice: Say = async ({ text, voiceId, stopping: { signal } }, report) => {
+  /** A voice of the browser, or the id or language of a voice of the device. */
+  private async findVoice(id: string | null): Promise<SpeechSynthesisVoice | string> {
+    const chosen = (await browserVoices()).find(({ voiceURI }) => voiceURI === id);
+    if (chosen) return chosen;
+    const local = await localVoices();
+    if (id && !local.length) return id;
+    const language = globalThis.document?.documentElement.lang || 'en';
+    const speaking = local.filter(({ lang }) => lang.split(/[-_]/)[0] === language);
+    const [any] = local;
+    const best = speaking.find((voice) => voice.default) ?? speaking[0];
+    // Any voice is better than silence.
+    return best ?? (any && (await this.device.status()) !== 'success' ? any : language);
+  }
+
+  private async sayOnDevice({ text, stopping: { signal } }: Spoken, voice: string, report: Report): Promise<void> {
     const speaker = await openSpeaker();
     const onReport = (event: 'start' | 'ending') => event === 'start' && report(event);
-    await speaker.play(this.device.say(text, voiceId, signal), { line: LINE, signal, onReport });
-  };
+    await speaker.play(this.device.say(text, voice, signal), { queue: QUEUE, signal, onReport });
+  }
 }
 
-/** Chrome forgets the events of an utterance that nobody holds. */
+/** Chrome drops the events of an utterance without a reference. */
 let held: SpeechSynthesisUtterance | undefined;
 
-const sayInBrowser: Say = ({ text, voiceId, stopping: { signal } }, report) =>
-  new Promise((resolve, reject) => {
-    const utterance = new SpeechSynthesisUtterance(text);
-    const voice = speechSynthesis.getVoices().find(({ voiceURI }) => voiceURI === voiceId);
-    if (voice) Object.assign(utterance, { voice, lang: voice.lang });
+const sayInBrowser = ({ text, stopping: { signal } }: Spoken, voice: SpeechSynthesisVoice, report: Report) =>
+  new Promise<void>((resolve, reject) => {
+    const utterance = Object.assign(new SpeechSynthesisUtterance(text), { voice, lang: voice.lang });
     utterance.onstart = () => report('start');
     utterance.onboundary = () => report('progress');
     utterance.onend = () => resolve();
@@ -131,3 +148,6 @@ async function browserVoices(): Promise<SpeechSynthesisVoice[]> {
   }
   return speechSynthesis.getVoices();
 }
+
+/** Voices that send no text over the network. */
+const localVoices = async () => (await browserVoices()).filter(({ localService }) => localService);

@@ -14,10 +14,10 @@ import { connectPhone, type Phone, phone } from '../ports/phone.ts';
 import type { SherpaPageSide } from '../ports/Sherpa.ts';
 import type { SignInDevice } from '../ports/signIn.ts';
 import type { SpeechPageSide } from '../ports/speech.ts';
+import type { VeyraNativeUtils } from '../ports/VeyraNativeUtils.ts';
 import { activity } from './activity.ts';
 import { createAlerts } from './alerts.tsx';
 import { appState } from './appState.ts';
-import { takeArrivals } from './arrivals.ts';
 import { awake } from './awake.ts';
 import { createBiometrics } from './biometrics.ts';
 import { showOpenedEvents } from './calendar.tsx';
@@ -27,15 +27,16 @@ import { watchConnection } from './connectionNotice.tsx';
 import { createDocuments } from './documents.tsx';
 import { haptics } from './haptics.ts';
 import { createImages } from './images.tsx';
+import { handleIncomingRequests } from './incomingRequests.ts';
 import { createLinks } from './links.ts';
 import { phoneLocation } from './location.ts';
 import { createMonitor } from './monitor.ts';
 import { serveNativeUtils } from './nativeUtils.ts';
 import { createNotices } from './notices.tsx';
-import { orders } from './orders.ts';
+import { overridePort } from './overridePort.ts';
 import { answerPermissions } from './permissions.ts';
 import { createPlayer, stopSounds } from './player.ts';
-import { over } from './port.ts';
+import { createPython } from './python.ts';
 import { cubism } from './RNCubism.ts';
 import { recogniser } from './recogniser.ts';
 import { PageSherpa } from './Sherpa.ts';
@@ -45,8 +46,9 @@ import { createShare } from './share.tsx';
 import { openSignInWindows } from './signIn.ts';
 import { sms } from './sms.ts';
 import { PageSpeech } from './speech.ts';
+import { testCommands } from './testCommands.ts';
 
-/** What the device serves, with what stands on these ports for the page alone. */
+/** The device's ports, with the internal operations that only the page uses. */
 type Device = Omit<Phone, 'speech' | 'Sherpa'> & {
   calendar: Calendar & CalendarPageSide;
   control: ControlPageSide;
@@ -57,10 +59,10 @@ type Device = Omit<Phone, 'speech' | 'Sherpa'> & {
   signIn: SignInDevice;
   speech: SpeechPageSide;
   Sherpa: SherpaPageSide;
-  VeyraNativeUtils: VeyraNativeUtilsPageSide;
+  VeyraNativeUtils: VeyraNativeUtils & VeyraNativeUtilsPageSide;
 };
 
-/** The first screen has its own work to do. */
+/** Leaves the time before to the first screen. */
 const WORKER_AFTER_MS = 2000;
 
 /** Connects the page to the device and hands the app its phone. */
@@ -91,12 +93,13 @@ export async function startPhone(): Promise<void> {
     share: createShare(files, clipboard),
     sms,
     speech: new PageSpeech(device.speech),
-    system: over(device.system, { locales }),
+    system: overridePort(device.system, { locales }),
     RNCubism: cubism,
     Sherpa: new PageSherpa(device.Sherpa),
+    VeyraNativeUtils: overridePort<VeyraNativeUtils>(device.VeyraNativeUtils, createPython(device.VeyraNativeUtils)),
   });
 
-  // Another window speaks and listens now.
+  // Another window has taken over.
   connection.on('change', (state) => {
     if (state !== 'replaced') return;
     stopSounds();
@@ -105,16 +108,16 @@ export async function startPhone(): Promise<void> {
     void phone.Sherpa.stopRecognisingVoice();
     void recogniser.destroy();
   });
-  // The device's end takes every chat loop and picture with it, and nobody is left to say so.
+  // A device that has ended can't report that its chats and pictures are lost.
   connection.on('change', (state) => {
     if (state !== 'lost') return;
     connection.raise('LlamaCpp', 'REPL_ERROR', 'The language model has stopped: no answer.');
     connection.raise('StableDiffusion', 'SD_ERROR', 'The picture was lost: the phone did not answer.');
   });
   // The app saves what it holds whenever it goes out of view.
-  connection.on('leaving', () => activity.order('background'));
+  connection.on('leaving', () => activity.override('background'));
   if (device.control) {
-    orders.obey(device.control);
+    testCommands.follow(device.control);
     Object.assign(globalThis, { veyraPhone: phone });
   }
   answerPermissions(device.permissions, alerts);
@@ -122,7 +125,7 @@ export async function startPhone(): Promise<void> {
   openSignInWindows(device.signIn, alerts);
   serveNativeUtils(device.VeyraNativeUtils);
   setTimeout(serviceWorker, WORKER_AFTER_MS);
-  await takeArrivals(device.entries, device.notices);
+  await handleIncomingRequests(device.entries, device.notices);
 }
 
 const locales = async () => navigator.languages.map((tag) => ({ languageCode: new Intl.Locale(tag).language }));

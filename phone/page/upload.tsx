@@ -1,16 +1,17 @@
 import type { PickedFile } from '../ports/documents.ts';
 import { NO_ANSWER } from './connection.ts';
-import { token } from './deviceKey.ts';
+import { token } from './deviceToken.ts';
 import { Busy } from './dialogs/Busy.tsx';
 import { type Overlay, overlay } from './dialogs/overlay.tsx';
+import { t } from './translation.ts';
 
-/** Small files are there before anybody notices. */
+/** Small uploads finish earlier and show no progress. */
 const BUSY_AFTER_MS = 400;
 
 /** Sends what the user picked to the phone; gives the phone's own copies. */
 export async function uploadAll(files: File[]): Promise<PickedFile[]> {
   let busy: Overlay | undefined;
-  let text = 'Copying…';
+  let text = t('Copying…');
   const timer = setTimeout(() => {
     busy = overlay(<Busy text={text} />);
   }, BUSY_AFTER_MS);
@@ -18,7 +19,7 @@ export async function uploadAll(files: File[]): Promise<PickedFile[]> {
     const picked: PickedFile[] = [];
     for (const file of files) {
       const copy = await upload(file, (fraction) => {
-        text = `Copying ${file.name} (${Math.floor(fraction * 100)} %)`;
+        text = t('Copying {{file}} ({{percent}} %)', { file: file.name, percent: Math.floor(fraction * 100) });
         busy?.update(<Busy text={text} />);
       });
       picked.push(copy);
@@ -30,7 +31,7 @@ export async function uploadAll(files: File[]): Promise<PickedFile[]> {
   }
 }
 
-/** `fetch` doesn't tell how far it is. */
+/** Uses XMLHttpRequest, because `fetch` reports no upload progress. */
 function upload(file: File, onProgress: (fraction: number) => void): Promise<PickedFile> {
   return new Promise((resolve, reject) => {
     const request = new XMLHttpRequest();

@@ -1,4 +1,4 @@
-import type { Path } from './places.ts';
+import type { Path } from './paths.ts';
 
 /** Models that write one text for another. The first call loads a folder's model; it stays for the next ones. */
 export interface CTranslate2 {

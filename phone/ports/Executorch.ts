@@ -1,5 +1,5 @@
 import type { ChatLoop } from './chatLoop.ts';
-import type { Path, Source } from './places.ts';
+import type { Path, Source } from './paths.ts';
 
 export type ExecutorchKind = 'gemma' | 'gemma3' | 'qwen3' | 'llama3' | 'phi_4_mini';
 

@@ -1,6 +1,6 @@
 import type { EngineEvents } from './engineEvents.ts';
 import type { Events } from './events.ts';
-import type { Path, Source } from './places.ts';
+import type { Path, Source } from './paths.ts';
 
 export interface LiteRtLm extends Events<EngineEvents> {
   repl_start(

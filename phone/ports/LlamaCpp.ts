@@ -1,5 +1,5 @@
 import type { ChatLoop } from './chatLoop.ts';
-import type { Path, Source } from './places.ts';
+import type { Path, Source } from './paths.ts';
 
 /** The values of a chat loop, in the engine's own order. */
 export interface ReplOptions {
@@ -12,8 +12,9 @@ export interface ReplOptions {
   stopString: string;
   inputPrefix: string;
   inputSuffix: string;
-  sessionFile: Path;
-  promptCacheFile: Path;
+  /** What the engine keeps, so that the next start is quicker: "" for nothing. */
+  sessionFile: Path | '';
+  promptCacheFile: Path | '';
   /** "HTP0,HTP1" and the like; "" for none. */
   npuDevices: string;
   temperature: number;
@@ -70,6 +71,12 @@ export interface LlamaCpp extends ChatLoop {
     run?: string,
   ): Promise<string>;
   llamaBackendInit(devices: string, isNpu: boolean, cpuRepack: boolean): Promise<void>;
+  /** What else than the processor may compute on this kind of computer, by the names that `llamaBackendInit` takes. */
+  accelerators(): Promise<string[]>;
+  /** How the file itself lays out a conversation; "" when it doesn't say. */
+  chatTemplateOf(model: Source): Promise<string>;
+  /** How many tokens the model has learned to look back. */
+  contextLengthOf(model: Source): Promise<number>;
   describe_img(model: Source, image: Path, projector: Path): Promise<string>;
   /** Of the JSON texts that the schema describes; its start rule is "root". A text that is required isn't empty, and none is endless. */
   json_schema_to_grammar(schema: string): Promise<string>;

@@ -1,9 +1,9 @@
 import type { Events } from './events.ts';
-import type { Path, Source } from './places.ts';
+import type { Path, Source } from './paths.ts';
 
 export interface SherpaEvents {
   SPEECH_START: undefined;
-  /** This run has hardly any sound left: a text that comes now follows without a gap. */
+  /** The audio of this run ends soon. A text that is queued now follows without a gap. */
   SPEECH_ENDING: undefined;
   SPEECH_END: undefined;
   RECOGNISED_PARTIAL_SPEECH: string;
@@ -45,25 +45,25 @@ export interface Sherpa extends Events<SherpaEvents> {
   disposeStt(): Promise<void>;
 }
 
-/** Sound on its way: one channel, 16 bit, in the order in which it sounds. */
+/** Streamed audio: one channel, 16 bit. */
 export interface PcmSound {
   rate: number;
   pieces: AsyncIterable<Int16Array>;
 }
 
-export interface Heard {
+export interface RecognisedText {
   text: string;
   /** The utterance is over; the next text begins afresh. */
   isFinal: boolean;
 }
 
-/** What the page, which has loudspeaker and microphone, asks of the device, which has the models. */
+/** The device's part: it runs the models. Loudspeaker and microphone belong to the page. */
 export interface SherpaPageSide extends Pick<Sherpa, 'disposeTts' | 'initStt' | 'disposeStt'> {
   /** Gives the rate of the voice. */
   initTts(...voice: Parameters<Sherpa['initTts']>): Promise<number>;
   /** Done at once; the pieces follow as they are made, until the signal. */
   speak(text: string, speaker: number, speed: number, signal: AbortSignal): Promise<PcmSound>;
   /** The texts end some time after the sound. */
-  recognise(sound: PcmSound): Promise<AsyncIterable<Heard>>;
-  recogniseFile(source: Source, signal: AbortSignal): Promise<AsyncIterable<Heard>>;
+  recognise(sound: PcmSound): Promise<AsyncIterable<RecognisedText>>;
+  recogniseFile(source: Source, signal: AbortSignal): Promise<AsyncIterable<RecognisedText>>;
 }

@@ -1,5 +1,5 @@
 import type { Events } from './events.ts';
-import type { Path, Source } from './places.ts';
+import type { Path, Source } from './paths.ts';
 
 export interface StableDiffusionEvents {
   /** `stepsMs`: what one step takes. */

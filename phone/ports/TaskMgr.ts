@@ -1,4 +1,4 @@
-import type { Path } from './places.ts';
+import type { Path } from './paths.ts';
 
 /**
  * Runs the model jobs that lie as files in "pending" below a folder. A finished one moves to "completed", a failed one to

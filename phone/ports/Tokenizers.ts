@@ -1,4 +1,4 @@
-import type { Path } from './places.ts';
+import type { Path } from './paths.ts';
 
 /** Texts as a model reads them, by the model's tokenizer file. The marks of start and end are among the numbers. */
 export interface Tokenizers {

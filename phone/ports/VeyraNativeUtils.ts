@@ -1,4 +1,4 @@
-import type { Path, Source } from './places.ts';
+import type { Path, Source } from './paths.ts';
 
 export interface VeyraNativeUtils {
   /** What opened this page, given once; "processText" comes with the selected text. */
@@ -15,8 +15,11 @@ export interface VeyraNativeUtils {
   convertJPG2PNG(source: Path, target: Path): Promise<void>;
   startLogCat(): Promise<void>;
   forceRestart(): Promise<void>;
-  /** What the script printed; fails with the error that it ended with. It can harm nothing. A blank script only makes the next one start at once. */
-  execPython(code: string): Promise<string>;
+  /**
+   * What the script printed; fails with the error that it ended with. It can harm nothing, and the signal ends it. A
+   * blank script only makes the next one start at once.
+   */
+  execPython(code: string, signal?: AbortSignal): Promise<string>;
   /** Installs a package in pure Python with whatever it needs. Gives the installer's report. */
   installPipPackage(name: string): Promise<string>;
   checkNotificationPermission(): Promise<boolean>;

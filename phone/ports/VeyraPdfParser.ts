@@ -1,4 +1,4 @@
-import type { Source } from './places.ts';
+import type { Source } from './paths.ts';
 
 export interface VeyraPdfParser {
   /** Page by page. Scanned pages give no text. */

@@ -1,4 +1,4 @@
-import type { Path } from './places.ts';
+import type { Path } from './paths.ts';
 
 /** 1024 numbers. */
 export type Vector = Float32Array | readonly number[];

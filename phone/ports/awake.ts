@@ -1,5 +1,5 @@
 export interface Awake {
-  /** The screen stays on while any holder is left. */
+  /** The screen stays on until every holder has released it. */
   hold(holder: string): Promise<void>;
   release(holder: string): Promise<void>;
 }

@@ -1,6 +1,6 @@
 import type { EngineEvents } from './engineEvents.ts';
 import type { Events } from './events.ts';
-import type { Path } from './places.ts';
+import type { Path } from './paths.ts';
 
 /** How one speaks to a running chat loop. */
 export interface ChatLoop extends Events<EngineEvents> {

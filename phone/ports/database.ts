@@ -22,4 +22,11 @@ export interface Database {
   execute(sql: string, values?: SqlValue[]): Promise<ResultSet[]>;
   /** All or nothing. */
   batch(statements: Statement[], onProgress?: (done: number) => void): Promise<ResultSet[]>;
+  /**
+   * For reading very much: `readSnapshot` sees the database as it is now, whatever is written meanwhile. It ends with
+   * `closeSnapshot`, with the next one, and when nothing is read for a minute.
+   */
+  openSnapshot(): Promise<void>;
+  readSnapshot(sql: string, values?: SqlValue[]): Promise<ResultSet[]>;
+  closeSnapshot(): Promise<void>;
 }

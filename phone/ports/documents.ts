@@ -1,4 +1,4 @@
-import type { Source } from './places.ts';
+import type { Source } from './paths.ts';
 
 export interface PickedFile {
   /** The file's own name: outside input, never a path unchecked. */

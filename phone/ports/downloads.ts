@@ -1,5 +1,5 @@
 import type { Events } from './events.ts';
-import type { Path } from './places.ts';
+import type { Path } from './paths.ts';
 
 export interface DownloadRequest {
   /** May be a whole address. */

@@ -23,5 +23,5 @@ export interface EntryPayloads {
   headless: { task: 'TextProcessingService'; data: HeadlessData };
 }
 
-/** What comes into the app from outside. Entries wait until a page listens. */
+/** Requests from outside the app: shared texts, shortcuts, the assistant. They are queued until a page listens. */
 export type Entries = Events<EntryPayloads>;

@@ -1,4 +1,4 @@
-/** JavaScript of others: it knows the language's own objects and nothing else, and has one second. */
+/** Runs untrusted JavaScript in a sandbox without any APIs, for at most one second. */
 export interface Evaluator {
   /** The value of the last expression. */
   run(code: string): Promise<unknown>;

@@ -1,4 +1,4 @@
-import type { Bytes, Path, Source } from './places.ts';
+import type { Bytes, Path, Source } from './paths.ts';
 
 export interface FileEntry {
   name: string;
@@ -21,8 +21,8 @@ export interface Files {
   readText(path: Path): Promise<string>;
   writeText(path: Path, text: string): Promise<void>;
   appendText(path: Path, text: string): Promise<void>;
-  /** `first`: only that many from the start. */
-  readBytes(source: Source, first?: number): Promise<Bytes>;
+  /** `most`: only that many, from the start or from `from` on. */
+  readBytes(source: Source, most?: number, from?: number): Promise<Bytes>;
   writeBytes(path: Path, bytes: Bytes): Promise<void>;
   readBase64(source: Source): Promise<string>;
   writeBase64(target: Source, text: string): Promise<void>;

@@ -1,4 +1,4 @@
-import type { Bytes, Path } from './places.ts';
+import type { Bytes, Path } from './paths.ts';
 
 export interface HttpRequest {
   method?: string;
@@ -48,7 +48,14 @@ export interface Http {
   stream(request: HttpRequest): Promise<HttpStream>;
   upload(
     url: string,
-    file: { field: string; path: Path; fileName: string; type: string; headers?: Record<string, string> },
+    file: {
+      field: string;
+      path: Path;
+      fileName: string;
+      type: string;
+      headers?: Record<string, string>;
+      signal?: AbortSignal;
+    },
   ): Promise<HttpResponse>;
   /** Straight into a file; a status outside 200 to 299 fails. */
   download(url: string, path: Path, options?: DownloadOptions): Promise<void>;

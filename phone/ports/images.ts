@@ -1,5 +1,8 @@
 import type { Picked } from './documents.ts';
-import type { Path, Source } from './places.ts';
+import type { Path, Source } from './paths.ts';
+
+/** How `take` fails on a machine without one. */
+export const CAMERA_MISSING = 'No camera was found.';
 
 export interface Images {
   pick(options: { media: 'photos' | 'all'; crop?: boolean; multiple?: boolean }): Promise<Picked>;

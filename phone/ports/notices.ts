@@ -9,6 +9,8 @@ export interface Notice {
   importance?: number;
   largeIcon?: string;
   pressAction?: 'default';
+  /** A moment that alarms and reminders name. By itself it is when a scheduled notice is due: it may show much later. */
+  time?: number;
 }
 
 export type ShownNotice = Notice & { id: string };

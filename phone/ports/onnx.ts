@@ -1,4 +1,4 @@
-import type { Bytes, Path } from './places.ts';
+import type { Bytes, Path } from './paths.ts';
 
 /** What `run` says when the session is released or lost. */
 export const NOT_LOADED = 'Model is not loaded';

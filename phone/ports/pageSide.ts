@@ -7,12 +7,11 @@ import type { ShownNotice } from './notices.ts';
 import type { PermissionName } from './permissions.ts';
 
 /*
- * What passes between the two halves of a port that both serve. The device keeps the state and decides; the page
- * shows, asks and reports back. These operations and events stand on the port beside those that the app sees.
+ * Internal operations and events of ports that the page and the device serve together. The device keeps the state and
+ * decides; the page shows it, asks the user and reports back. The app doesn't use them.
  *
- * Whatever the device has for a page waits until somebody listens to its event, and then follows at once: notices on
- * show, orders, entries. So the page half listens to its own events when it starts, and hands listeners of the app's
- * events (`press`, `shared` …) through only when the app itself listens.
+ * The device buffers events (notices, commands, entries) until somebody listens to them. So the page subscribes to its
+ * internal events at the start, and to the app's events (`press`, `shared` …) only when the app itself listens.
  */
 
 export interface NoticesPageSide
@@ -21,7 +20,7 @@ export interface NoticesPageSide
     show: { notice: ShownNotice; silent: boolean };
     hide: { id: string };
   }> {
-  /** The user could see it; until then each new page gets it again. */
+  /** The user has seen it. Until then each new page gets it again. */
   seen(id: string): Promise<void>;
   /** The app gets it as `press`, or through `launching` when it doesn't listen yet. */
   pressed(id: string): Promise<void>;
@@ -30,8 +29,7 @@ export interface NoticesPageSide
 
 export interface PermissionsPageSide
   extends Events<{
-    /** With a question the page asks the user; without one it asks the browser, which has such a permission. */
-    ask: { name: PermissionName; question: string | null };
+    ask: { name: PermissionName };
   }> {
   answer(name: PermissionName, granted: boolean): Promise<void>;
 }
@@ -68,7 +66,7 @@ export interface CalendarPageSide
     open: { event: CalendarEvent; file: { name: string; text: string } };
   }> {}
 
-export type PageOrder =
+export type TestCommand =
   | { name: 'appState'; args: [state: AppActivity] }
   | { name: 'biometrics'; args: [outcome: string] }
   | { name: 'say'; args: [text: string, options?: { partial?: string[] }] }
@@ -76,7 +74,7 @@ export type PageOrder =
   | { name: 'openRoute'; args: [route: string, params?: object] };
 
 /** The last `biometrics` and `location` hold until told otherwise: a new page gets them again. */
-export type ControlPageSide = Events<{ order: PageOrder }>;
+export type ControlPageSide = Events<{ command: TestCommand }>;
 
 export interface VeyraNativeUtilsPageSide
   extends Events<{
@@ -86,4 +84,6 @@ export interface VeyraNativeUtilsPageSide
     logging: boolean;
   }> {
   log(lines: string[]): Promise<void>;
+  /** All installed packages in a zip, which comes only if their version isn't the known one. "" stands for none. */
+  pythonPackages(knownVersion: string): Promise<{ version: string; zip: Uint8Array | null }>;
 }

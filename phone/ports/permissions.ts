@@ -4,3 +4,6 @@ export type PermissionName =
 export interface Permissions {
   request(name: PermissionName): Promise<boolean>;
 }
+
+/** What the user is asked: a browser has no such permissions. */
+export const ASKED_OF_USER = ['calendar', 'contacts', 'mediaLibrary'] as const satisfies PermissionName[];

@@ -1,5 +1,5 @@
 import type { Events } from './events.ts';
-import type { Path } from './places.ts';
+import type { Path } from './paths.ts';
 
 export interface Sound {
   /** In seconds. */
@@ -19,5 +19,5 @@ export interface Player extends Events<PlayerEvents> {
   load(pathOrAsset: Path): Promise<Sound>;
 }
 
-/** Why a sound fails before the first press. */
+/** The error when the browser blocks sound because the user hasn't touched the page yet. */
 export const REFUSED = 'The browser plays sounds only after a touch.';

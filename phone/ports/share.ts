@@ -1,4 +1,4 @@
-import type { Path } from './places.ts';
+import type { Path } from './paths.ts';
 
 export interface Share {
   isAvailable(): Promise<boolean>;

@@ -1,4 +1,4 @@
-import type { Path } from './places.ts';
+import type { Path } from './paths.ts';
 
 export interface Zip {
   /** Packs the folder's contents, members at the root, and gives the archive's path. `others` go below their names. */

@@ -42,6 +42,5 @@ export async function startAppWithAgents(
     await phone.files.writeBytes(`${AGENTS_PATH}/${name}`, bytes);
   }
   await app.openPage();
-  app.page.setDefaultTimeout(15_000);
   return app;
 }

@@ -7,6 +7,7 @@ import type { ChatScreenParams } from '../../app/services/chat/ChatScreenParams.
 import { ChatSession } from '../../app/services/chat/session/ChatSession.ts';
 import type { ChatSessionOptions } from '../../app/services/chat/session/ChatSessionOptions.ts';
 import type { ChatSessionState } from '../../app/services/chat/session/ChatSessionState.ts';
+import { ASSISTANT_DRAFT, deleteDrafts } from '../../app/services/chat/turns/Draft.ts';
 import type { ScreenRequest } from '../../app/services/chat/turns/ScreenRequest.ts';
 import { Database } from '../../app/services/database/Database.ts';
 import { UserSettingsService } from '../../app/services/settings/UserSettingsService.ts';
@@ -46,7 +47,7 @@ beforeEach(() => {
 afterEach(async () => {
   vi.restoreAllMocks();
   await Promise.all(opened.splice(0).map((session) => session.close()));
-  await phone.store.remove('unsent_msg_veyra');
+  await deleteDrafts('veyra', ASSISTANT_DRAFT);
 });
 afterAll(() => server.close());
 

@@ -1,7 +1,7 @@
 import { expect, vi } from 'vitest';
 
-/** A busy machine may take this long for what takes a moment otherwise. */
-const PATIENCE_MS = 15_000;
+/** A busy machine may take this long for what takes a moment otherwise. Playwright waits as long for a page. */
+const PATIENCE_MS = 30_000;
 
 const patient = <Options extends { timeout?: number }>(options?: Options | number) => {
   const given = typeof options === 'number' ? { timeout: options } : options;

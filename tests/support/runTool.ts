@@ -1,6 +1,6 @@
 import type { TriggerResult } from '../../app/services/agents/tools/ITool.ts';
 import type { AgentExecutionContext, ToolResult } from '../../app/services/chat/context/contextSources.ts';
-import { scrapeWebpage } from '../../app/services/chat/context/tools.ts';
+import { scrapeWebpage } from '../../app/services/chat/context/runTool.ts';
 
 export interface Occasion {
   previous?: ToolResult;

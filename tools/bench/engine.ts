@@ -15,7 +15,7 @@ import { withoutPage } from '../../phone/device/shared/withoutPage.ts';
 import type { DocumentsPageSide } from '../../phone/ports/pageSide.ts';
 import { connectPhone, phone } from '../../phone/ports/phone.ts';
 
-/** Longer than an unused model stays. The engine's process, without one, stays for the next chat. */
+/** Longer than unused models stay loaded. The engine's process itself stays longer. */
 const CLOSING_SECONDS = 8;
 const ROUNDS = 10;
 const REPLY_LENGTH = 64;
@@ -26,11 +26,11 @@ const THREADS = Math.max(1, Math.floor(availableParallelism() / 2));
 
 const SESSION = 'bench';
 const QUESTION = 'Please write a long story about a lighthouse and its keeper.';
-/** As the app's own prompt format lays it out. */
+/** In the app's own prompt format. */
 const TURN = `\n<|im_start|>User\n${QUESTION}<|im_end|>\n<|im_start|>Veyra\n`;
 const SENTENCE = 'The keeper of the old lighthouse walked along the shore and thought about the ships of his youth. ';
 
-/** Both sides choose words the same way. Only the app can vary the temperature, so here it doesn't. */
+/** Both sides sample with the same settings. Dynamic temperature is off, because the bare library lacks it. */
 const SAMPLER: SamplerPreset = {
   id: 'bench',
   name: 'Bench',
@@ -58,7 +58,7 @@ interface Round {
   read: number;
 }
 
-/** The app's whole road beside the bare library: the same model, chat and settings, in turns. */
+/** Compares the app with the bare library, in turns, with the same model, chat and settings. */
 export async function benchEngine(modelFile: string): Promise<void> {
   const dataFolder = await mkdtemp(join(tmpdir(), 'veyra-bench-'));
   const device = await createDevice({ dataFolder, assetsFolder: resolve('app/assets'), checks: false, services: {} });
@@ -87,7 +87,7 @@ export async function benchEngine(modelFile: string): Promise<void> {
   }
 }
 
-/** The way of every chat with a model on this device, from the message to the listener. */
+/** A chat through the app's own services. */
 class AppChat {
   private engine?: ChatService;
   private asked = 0;
@@ -99,7 +99,7 @@ class AppChat {
   static async start(device: Device, modelFile: string, systemPrompt: string): Promise<AppChat> {
     const { uri } = await (phone.documents as unknown as DocumentsPageSide).linked(modelFile);
     await UserSettingsService.saveSetting(UserSettingKey.N_BATCH_SETTING, BATCH_SIZE);
-    const chat = new AppChat(await device.context.places.real(`${LLAMACPP_LOG_PATH}${SESSION}.log`));
+    const chat = new AppChat(await device.context.appPaths.real(`${LLAMACPP_LOG_PATH}${SESSION}.log`));
     const ready = chat.untilReady();
     chat.engine = await ChatServiceUtils.startREPL({
       sessionId: SESSION,
@@ -138,7 +138,7 @@ class AppChat {
     this.engine?.dispose();
   }
 
-  /** What the engine noted about a reply; the log lags behind the events. */
+  /** The log's line about a reply. It is written a little later than the events. */
   private async logged(reply: number): Promise<string[]> {
     for (;;) {
       const log = await readFile(this.logFile, 'utf8');

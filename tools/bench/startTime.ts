@@ -1,4 +1,5 @@
 import { type Browser, chromium } from 'playwright-core';
+import { findBrowser } from '../../phone/device/pages/findBrowser.ts';
 import { RunningApp } from '../../tests/support/app.ts';
 
 const RUNS = 7;
@@ -12,7 +13,7 @@ const WATCH = `requestAnimationFrame(function look() {
 /** How long a cold page takes to its first usable screen, on this machine and on one four times slower. */
 export async function benchStart(): Promise<void> {
   const app = await RunningApp.start();
-  const browser = await chromium.launch({ executablePath: process.env.CHROMIUM ?? '/usr/bin/chromium' });
+  const browser = await chromium.launch({ executablePath: findBrowser() });
   try {
     for (const slowdown of [1, 4]) {
       const times: number[] = [];

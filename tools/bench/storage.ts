@@ -13,7 +13,7 @@ const WORDS = 'the quiet harbour keeps its lamps lit while small boats come home
   ' ',
 );
 
-/** How fast a large history answers: on a device of its own, in this process. */
+/** Measures queries of a large chat history. */
 export async function benchStorage(): Promise<void> {
   const dataFolder = await mkdtemp(join(tmpdir(), 'veyra-bench-'));
   const device = await createDevice({ dataFolder, assetsFolder: resolve('app/assets'), checks: false, services: {} });

@@ -27,16 +27,19 @@ import { lastName } from './codeParts.ts';
 export type Call = CallExpression | NewExpression;
 export type Write = PropertyAssignment | ShorthandPropertyAssignment | JsxAttribute;
 
-/** The app's code as the compiler sees it, with all calls and all written properties by their names. */
+/** Where texts are shown. */
+const FOLDERS = ['app/', 'phone/page/'];
+
+/** The app's syntax trees and types, with all calls and property assignments indexed by name. */
 export class CodeIndex {
   readonly checker: Checker;
   readonly calls = new Map<string, Call[]>();
-  /** Functions that are handed on by their names, and to what. */
+  /** Functions that are passed as arguments, by name. */
   readonly handedOn = new Map<string, { call: Call; index: number }[]>();
   readonly writes = new Map<string, Write[]>();
   /** `{...value}`, in records and tags. */
   readonly spreads: (SpreadAssignment | JsxSpreadAttribute)[] = [];
-  /** `x.name = value`: the value, and what it is given to. */
+  /** Assignments such as `x.name = value`, by name. */
   readonly assignments = new Map<string, { target: Node; value: Expression }[]>();
   readonly nodes: Node[] = [];
   private readonly api: API;
@@ -47,7 +50,9 @@ export class CodeIndex {
     if (!code) throw new Error(`There is no TypeScript project in ${project}.`);
     this.checker = code.checker;
     for (const file of code.program.getSourceFileNames()) {
-      if (!file.startsWith(join(project, 'app/')) || /\.test\.tsx?$|\/app\/i18n\//.test(file)) continue;
+      if (!FOLDERS.some((folder) => file.startsWith(join(project, folder)))) continue;
+      // Columns of tables have the same names as texts of screens.
+      if (/\.test\.tsx?$|\/app\/(i18n|services\/database)\//.test(file)) continue;
       const source = code.program.getSourceFile(file);
       if (source) this.read(source);
     }
@@ -64,12 +69,12 @@ export class CodeIndex {
     return `${source.fileName.slice(this.project.length + 1)}:${line}`;
   }
 
-  // The compiler is another process: each question is put to it once.
-  readonly typeAt = remembering((node: Node): Type => this.checker.getTypeAtLocation(node));
-  readonly typeWanted = remembering((node: Node) => this.checker.getContextualType(node as Expression));
-  readonly symbolAt = remembering((node: Node): CodeSymbol | undefined => this.checker.getSymbolAtLocation(node));
+  // Cached, because the compiler is another process.
+  readonly typeAt = cached((node: Node): Type => this.checker.getTypeAtLocation(node));
+  readonly typeWanted = cached((node: Node) => this.checker.getContextualType(node as Expression));
+  readonly symbolAt = cached((node: Node): CodeSymbol | undefined => this.checker.getSymbolAtLocation(node));
   /** The function that is called. */
-  readonly calledBy = remembering((call: Call): Node | undefined =>
+  readonly calledBy = cached((call: Call): Node | undefined =>
     this.checker.getResolvedSignature(call).declaration?.resolve(),
   );
 
@@ -96,7 +101,7 @@ function add<T>(map: Map<string, T[]>, name: string, value: T): void {
   else map.set(name, [value]);
 }
 
-function remembering<Asked extends object, Answer>(ask: (asked: Asked) => Answer): (asked: Asked) => Answer {
+function cached<Asked extends object, Answer>(ask: (asked: Asked) => Answer): (asked: Asked) => Answer {
   const answers = new Map<Asked, Answer>();
   return (asked) => {
     if (!answers.has(asked)) answers.set(asked, ask(asked));

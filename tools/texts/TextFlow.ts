@@ -52,14 +52,14 @@ import type { Call, CodeIndex, Write } from './CodeIndex.ts';
 import { isCallOf, isImport, isOurs, lastName, nameOf, returned, sameInList, shownText } from './codeParts.ts';
 
 /**
- * Which part of a value is meant: one sign for each list or record around it, from the outermost; "*" for any
- * element, a digit for the element at this place. An empty one means the value itself.
+ * The path to a part of a value, with one character for each list or record: "*" for any element, a digit for the element at
+ * this index. An empty path is the value itself.
  */
 type Part = string;
-/** Not a part of the record, but the names in it. */
+/** The names of a record instead of its values. */
 const KEYS = 'k';
 
-/** A call whose function is being read: its parameters are what this call gave. */
+/** A call that is being followed. It gives the values of the function's parameters. */
 interface Frame {
   owner: Node;
   call: Call;
@@ -73,7 +73,7 @@ const CALLBACKS = /^(map|filter|forEach|flatMap|some|every|find|findIndex|sort|t
 const SAME_VALUE =
   /^(useRef|useState|useMemo|useCallback|useDeferredValue|memo|freeze|resolve|all|from|String|messageOf)$/;
 
-/** The functions of `utils/text` that write a text another way: they are carried out here. */
+/** Functions of `utils/text` that change a text. They are applied to the texts that are found. */
 const CHANGES = new Map(Object.entries({ capitalise, getFirstName, shortenString, snakeCaseToDisplay, truncate }));
 const THEIR_FILE = '/services/utils/text.ts';
 
@@ -87,7 +87,7 @@ const DEEPEST_PART = 3;
 const DEEPEST_CALL = 4;
 const DEEPEST_TEMPLATE = 6;
 
-/** Types that don't say which texts they hold. */
+/** Types that don't determine the text. */
 const OPEN =
   TypeFlags.Number |
   TypeFlags.String |
@@ -96,9 +96,9 @@ const OPEN =
   TypeFlags.Unknown |
   TypeFlags.TypeParameter;
 
-/** Follows a value back through the code to the texts that it can be. */
+/** Traces a value back through the code to all texts that it can have. */
 export class TextFlow {
-  /** What can't be followed, and where it is shown: values from outside, and texts made while the app runs. */
+  /** Values that can't be traced, with the place where they are shown: they are only known at runtime. */
   readonly unknown = new Map<Node, Node>();
   private readonly seen = new Set<string>();
   private readonly ids = new Map<Node, number>();
@@ -145,7 +145,7 @@ export class TextFlow {
     this.unknown.set(node, this.sink);
   }
 
-  /** Whether it is a text, or its type alone says which texts it can be. */
+  /** Whether the text is a literal or determined by its type. */
   private isSettled(node: Node): boolean {
     if (isJsxText(node)) {
       this.found(shownText(node.text), node, this.sink);
@@ -296,7 +296,7 @@ export class TextFlow {
     for (const text of texts) this.found(text, node, this.sink);
   }
 
-  /** All that an expression can be; not whole when some of it comes from outside. */
+  /** All values of an expression. `isWhole` is false when some are unknown. */
   private valuesOf(node: Node): { values: string[]; isWhole: boolean } {
     if (this.nesting === DEEPEST_TEMPLATE) return { values: [], isWhole: false };
     const values = new Set<string>();
@@ -394,13 +394,13 @@ export class TextFlow {
   }
 
   private writesTo(write: Write, name: string, declaration: Node): boolean {
-    // What is read from outside is described where it is read.
+    // Ignores types of data from outside.
     if (isAsExpression(declaration.parent.parent as Node)) return false;
     const holder = write.parent;
     const expected = this.code.typeWanted(holder);
     const property = this.propertyOf(expected, name);
     if (property) return property.includes(declaration);
-    // Nothing says what the record is for: it may be one of these when it looks like one.
+    // Without a declared type, the record's own properties must match.
     const own = this.code.typeAt(holder);
     const type = this.code.typeAt(declaration.parent);
     const isKnown = (each: CodeSymbol) => type.getProperty(each.name) !== undefined;
@@ -433,7 +433,7 @@ export class TextFlow {
     else this.giveUp(node);
   }
 
-  /** What a call gives to the function that it was handed as its argument `at`. */
+  /** Follows what `taker` passes to the callback in its argument `at`. */
   private followCallback(taker: Call, at: number, index: number, part: Part) {
     if (isPropertyAccessExpression(taker.expression)) {
       const { name, expression } = taker.expression;

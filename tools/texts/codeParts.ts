@@ -15,7 +15,7 @@ import {
   SyntaxKind,
 } from 'typescript/ast';
 
-export const isOurs = (node: Node) => /\/app\//.test(node.getSourceFile().fileName);
+export const isOurs = (node: Node) => /\/(app|phone\/page)\//.test(node.getSourceFile().fileName);
 
 export const isImport = (kind: SyntaxKind) =>
   kind === SyntaxKind.ImportSpecifier || kind === SyntaxKind.ImportClause || kind === SyntaxKind.ExportSpecifier;
@@ -33,7 +33,7 @@ export function nameOf(node: Node): string | undefined {
 
 export const isCallOf = (node: Node, name: string) => isCallExpression(node) && lastName(node.expression) === name;
 
-/** What a record writes there, and what the other records of its list do: the compiler knows them as one. */
+/** The property's values in all records of the same list, because the compiler gives them one type. */
 export function sameInList(node: PropertyAssignment): Node[] {
   return elementsAround(node.parent).flatMap((element) =>
     isObjectLiteralExpression(element)
@@ -44,7 +44,7 @@ export function sameInList(node: PropertyAssignment): Node[] {
   );
 }
 
-/** All elements of the list that a record stands in, or of the table by whose keys it is found; else it alone. */
+/** All elements of the list or table that contains the record, otherwise only the record. */
 function elementsAround(record: Node): readonly Node[] {
   const holder = record.parent as Node;
   if (isArrayLiteralExpression(holder)) return holder.elements;

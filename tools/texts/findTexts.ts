@@ -25,11 +25,11 @@ export interface FoundText {
 
 export interface FoundTexts {
   texts: FoundText[];
-  /** What is translated though it isn't known before the app runs. */
+  /** Values that are translated but only known at runtime. */
   unknown: string[];
 }
 
-/** Their failures are shown by a chat, which translates what they say. */
+/** Errors of these services are shown in chats, which translate them. */
 const TELLS_CHATS = /app\/services\/(agents\/Agents|chat|engines|imagegen|voice)/;
 const MOST_USES = 3;
 const LONGEST_CONTEXT = 160;

@@ -5,7 +5,7 @@ export type Table = Readonly<Record<string, string>>;
 
 export const LANGUAGES = ['es', 'fr', 'pl', 'pt', 'ru', 'vi', 'zh', 'ja', 'ko'];
 
-/** Their tables hold every text: one that is missing fails the check. */
+/** Languages in which a missing text fails the check. */
 export const COMPLETE: readonly string[] = LANGUAGES;
 
 const fileOf = (project: string, language: string) => join(project, 'app/i18n/tables', `${language.toUpperCase()}.ts`);

@@ -1,10 +1,10 @@
 import { at, multiply, type Numbers, transpose } from './matrices.ts';
 import type { Shape } from './shape.ts';
 
-/** Attention is worked out for some rows at a time, so that little is spent on later tokens, which none may see. */
+/** Attention is computed in blocks of rows, to avoid most of the masked scores. */
 const ROWS_AT_A_TIME = 64;
 
-/** How much each token from `from` to `to` takes from each token up to `to`. */
+/** The attention weights of the tokens `from` to `to`. */
 export interface Shares {
   head: number;
   from: number;

@@ -67,6 +67,7 @@ test.each([
   ['1. '.repeat(400), '1. 1.'],
   [`${'- '.repeat(900)}x`, '- - x'],
   ['*a_'.repeat(20_000), '*a_*a_'],
+  ['~~a '.repeat(20_000), '~~a ~~a'],
 ])(
   'text %# stays readable, whole and while it grows',
   (text, end) => {

@@ -102,7 +102,7 @@ export function closeInline(text: string): string {
       if (!end && isFormulaBegun(rest.slice(1))) return closeMarks(text.slice(0, at), open);
       at += end ?? 1;
     } else if (/^!?\[/.test(rest)) {
-      const link = /^!?\[([^\]\n]*)\]\([^)\n]*$/.exec(rest);
+      const link = /^!?\[([^[\]\n]*)\]\([^)\n]*$/.exec(rest);
       if (link) return closeMarks(text.slice(0, at) + link[1], open);
       at += 1;
     } else if (/^[*_~]/.test(rest)) {

@@ -36,7 +36,7 @@ const math: TokenizerAndRendererExtension = {
 const mathBlock: TokenizerAndRendererExtension = {
   name: 'mathBlock',
   level: 'block',
-  start: (text) => text.match(/(?:^|\n) {0,3}(?:\$\$|\\\[)/)?.index,
+  start: (text) => text.match(/\n {0,3}(?:\$\$|\\\[)/)?.index,
   tokenizer(text) {
     const indent = /^ {0,3}(?=\$\$|\\\[)/.exec(text)?.[0];
     const found = indent === undefined ? undefined : readMath(text.slice(indent.length));
@@ -54,7 +54,7 @@ const hasTooManyMarks = (() => {
   let last = '';
   let count = 0;
   return (paragraph: string) => {
-    if (paragraph !== last) count = paragraph.match(/[*_]/g)?.length ?? 0;
+    if (paragraph !== last) count = paragraph.match(/[*_~]/g)?.length ?? 0;
     last = paragraph;
     return count > MOST_MARKS;
   };
@@ -71,7 +71,7 @@ const marked = new Marked(
       emStrong: (text, paragraph, previous = '') =>
         isTimes(previous, text[1]) || hasTooManyMarks(paragraph) ? undefined : false,
       // One tilde is a tone of voice~
-      del: (text) => (text.startsWith('~~') ? false : undefined),
+      del: (text, paragraph) => (text.startsWith('~~') && !hasTooManyMarks(paragraph) ? false : undefined),
       tag(text) {
         const raw = /^<br ?\/?>/i.exec(text)?.[0];
         return raw ? ({ type: 'br', raw } as never) : undefined;

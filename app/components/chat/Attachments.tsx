@@ -33,7 +33,7 @@ export function Attachments({ view }: { view: ChatView }) {
           </Text>
         </Press>
       ) : null}
-      {image ? <Preview source={image} label="Remove picture" onRemove={() => session.attachImage(null)} /> : null}
+      {image ? <Preview source={image} label="Remove picture" onRemove={() => session.removeImage()} /> : null}
       {file ? (
         <Preview
           source="apps/references/icon.webp"

@@ -1,3 +1,4 @@
+import { useEffect } from 'react';
 import { useStore } from 'zustand';
 import { isModelsTurn } from '../../services/chat/turns/ChatPhase.ts';
 import { TileGrid, type TileProps } from '../controls/Tile.tsx';
@@ -16,6 +17,10 @@ export function ChatActions({ view, more = NONE }: { view: ChatView; more?: read
   const visible = useStore(view.store, ({ overlay }) => overlay?.kind === 'actions');
   const busy = useChat(view, ({ phase }) => isModelsTurn(phase));
   const close = () => view.close('actions');
+  // A spoken message may have begun the turn.
+  useEffect(() => {
+    if (busy) view.close('actions');
+  }, [busy, view]);
   const pick = async (choice: Parameters<typeof session.attach>[0]) => {
     if (await session.attach(choice)) close();
   };
@@ -28,7 +33,7 @@ export function ChatActions({ view, more = NONE }: { view: ChatView; more?: read
   ];
   return (
     <BottomSheet title={t('Chat Actions')} visible={visible} snapPoints={STOPS} onClose={close}>
-      <TileGrid tiles={tiles.map((tile) => ({ ...tile, label: t(tile.label), disabled: busy }))} />
+      <TileGrid tiles={tiles.map((tile) => ({ ...tile, label: t(tile.label), disabled: busy || tile.disabled }))} />
     </BottomSheet>
   );
 }

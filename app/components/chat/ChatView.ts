@@ -36,6 +36,13 @@ export class ChatView {
 
   readonly edits = new Edits();
 
+  /** For every message: reads it aloud, and stops that. */
+  readonly speaking = {
+    onTTS: (words: string) => void this.session.talk((voice) => voice.speak(words)),
+    isSpeaking: () => this.session.isSpeaking(),
+    onStopSpeaking: () => void this.session.talk((voice) => voice.stopSpeaking()),
+  };
+
   constructor(readonly session: ChatSession) {}
 
   readonly show = (overlay: Overlay): void => this.store.setState({ overlay });
@@ -46,10 +53,12 @@ export class ChatView {
   };
 
   startSelecting(): void {
+    this.session.setSelecting(true);
     this.store.setState({ selection: [], overlay: null });
   }
 
   stopSelecting(): void {
+    this.session.setSelecting(false);
     this.store.setState({ selection: null, overlay: null });
   }
 

@@ -1,16 +1,18 @@
 import { memo } from 'react';
-import { StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
 import type { Character } from '../../models/characters/Character.ts';
+import type { InferenceSettings } from '../../models/User.ts';
+import type { Version } from '../../services/chat/session/ChatSessionState.ts';
 import { chatImageAddress } from '../../services/chat/session/chatImages.ts';
 import { paints } from '../../services/chat/session/Painting.ts';
 import type { ChatMessage } from '../../services/chat/turns/ChatState.ts';
+import { startsWithThinking } from '../../services/chat/turns/splitMessage.ts';
 import type { MarkdownStyles } from '../Markdown/styles.ts';
 import { ChatMsgComponent, type ChatMsgProps } from '../message/ChatMsgComponent.tsx';
 import { Pages } from '../message/Pages.web.tsx';
 import { useGrowing } from '../message/useGrowing.ts';
 import { useTranslation } from '../text/Translation.tsx';
-import { radius, shade, space } from '../theme/theme.ts';
+import { Backed } from './Backed.tsx';
 import type { ChatView } from './ChatView.ts';
 
 /** How the chat's speakers look. */
@@ -20,9 +22,9 @@ export interface Speakers {
   userColours: MarkdownStyles | undefined;
   characterColours: MarkdownStyles | undefined;
   translator: ChatMsgProps['translatorService'];
-  beginsInThought: boolean;
-  /** Address of a picture that shows below the talk just now, and needn't show in its message too. */
-  lookedAt: string | null;
+  engine: InferenceSettings;
+  /** Address of a picture that shows below the newest message now: its own message doesn't show it too. */
+  inProgressImage: string | null;
 }
 
 interface Props {
@@ -31,27 +33,32 @@ interface Props {
   /** Null for the reply that is being written: the row follows it by itself. */
   entry: ChatMessage | null;
   /** Nothing stands below it, and nothing is being written. */
+  isLast?: boolean;
+  /** It comes with its other versions. */
   isNewest?: boolean;
   /** Earlier versions of the newest reply. */
-  alternatives?: readonly string[];
+  alternatives?: readonly Version[];
   chosenPage?: number;
 }
 
-const NONE: readonly string[] = [];
+const NONE: readonly Version[] = [];
 
 /** One message of the chat. The newest reply comes with its other versions. */
 export const MessageRow = memo(function MessageRow(props: Props) {
-  const { view, speakers, entry, isNewest, alternatives = NONE, chosenPage = 0 } = props;
+  const { view, speakers, entry, isLast, isNewest, alternatives = NONE, chosenPage = 0 } = props;
   const message = useGrowing(view.session.store, !entry) ?? entry;
   if (!message) return null;
-  const text = message.displayMsg ?? message.message;
   const common = { view, speakers, message };
-  if (message.characterId === 'user') return <Message {...common} text={text} />;
+  if (message.characterId === 'user') return <Message {...common} isUnanswered={isLast} />;
   return (
-    <Pages chosen={chosenPage} onChoose={(page) => view.session.chooseVersion(page)}>
-      <Message {...common} text={text} isGrowing={!entry} isNewestReply={isNewest} />
+    <Pages
+      chosen={chosenPage}
+      oldestFirst={view.session.rules.showsOldestFirst}
+      onChoose={(page) => view.session.chooseVersion(page)}
+    >
+      <Message {...common} isGrowing={!entry} isNewestReply={isNewest} />
       {alternatives.map((version, index) => (
-        <Message key={index} {...common} text={version} isNewestReply />
+        <Message key={index} {...common} version={version} isNewestReply />
       ))}
     </Pages>
   );
@@ -61,17 +68,21 @@ interface MessageProps {
   view: ChatView;
   speakers: Speakers;
   message: ChatMessage;
-  /** The message's own, or an earlier version of it. */
-  text: string;
+  /** An earlier one. */
+  version?: Version;
   isGrowing?: boolean;
   /** It can be written again, and gone on with. */
   isNewestReply?: boolean;
+  /** It can be written again. */
+  isUnanswered?: boolean;
 }
 
-function Message({ view, speakers, message, text, isGrowing, isNewestReply }: MessageProps) {
+function Message({ view, speakers, message, version = message, isGrowing, isNewestReply, isUnanswered }: MessageProps) {
+  const { imgPath } = version;
+  const text = version.displayMsg ?? version.message;
   const { session } = view;
   const isMine = message.characterId === 'user';
-  const { character, userImage, userColours, characterColours, translator, beginsInThought, lookedAt } = speakers;
+  const { character, userImage, userColours, characterColours, translator, engine, inProgressImage } = speakers;
   const selected = useStore(view.store, ({ selection }) => selection?.includes(message.key));
   const isSideView = useStore(view.store, (state) => state.isSideView);
   const { key, memory } = message;
@@ -83,7 +94,7 @@ function Message({ view, speakers, message, text, isGrowing, isNewestReply }: Me
         onEdit: () => view.edit(key, text),
         onDelete: () => session.deleteMessage(key),
         onToggleSelect: (_id, isSelected) => view.select(key, isSelected),
-        onTTS: (words) => session.talk((voice) => voice.speak(words)),
+        ...view.speaking,
         onGenerateChatImg: paints(character) ? (words) => session.generateImage(key, words) : undefined,
       };
   if (isNewestReply) {
@@ -98,27 +109,24 @@ function Message({ view, speakers, message, text, isGrowing, isNewestReply }: Me
       charName={isMine ? t('Me') : character.charCard.data.name}
       userImg={isMine ? userImage : character.imageName}
       isMine={isMine}
-      isGrowing={isGrowing}
-      onTakeBack={message.unsent ? () => session.takeBackUnsent(key) : undefined}
+      isGrowing={isGrowing || (version === message && message.isTranslating)}
+      isUnsent={message.unsent}
+      onTakeBack={message.unsent || isUnanswered ? () => session.takeBackUnsent(key) : undefined}
       selected={isGrowing ? undefined : selected}
       memory={memory}
       onViewMemory={() => memory && view.show({ kind: 'memory', memory })}
       lorebookContext={message.lorebookContext}
       onViewLorebookContext={(context) => view.show({ kind: 'reference', text: context })}
       nonLocal={message.nonLocal > 0}
-      chatImgPath={message.imgPath}
-      hideImg={message.imgPath !== null && lookedAt === chatImageAddress(message.imgPath)}
+      chatImgPath={imgPath}
+      hideImg={imgPath !== null && inProgressImage === chatImageAddress(imgPath)}
       translatorService={translator}
-      msgStartsWithThinking={beginsInThought && !isMine}
-      onPressChatImg={(imgPath) => view.show({ kind: 'picture', imgPath })}
+      msgStartsWithThinking={!isMine && startsWithThinking(text, Boolean(isGrowing), engine)}
+      onPressChatImg={(path) => view.show({ kind: 'picture', imgPath: path })}
       extraMarkdownStyles={isMine ? userColours : characterColours}
       // It is also where messages are selected.
       hideAvatar={isSideView && selected === undefined}
     />
   );
-  return isSideView ? <View style={styles.backed}>{shown}</View> : shown;
+  return isSideView ? <Backed>{shown}</Backed> : shown;
 }
-
-const styles = StyleSheet.create({
-  backed: { padding: space.m, borderRadius: radius.l, backgroundColor: shade(0.7) },
-});

@@ -27,7 +27,14 @@ export function Messages({ view, character, beginning, inCard }: Props) {
   const hasVersions = useChat(view, ({ entries }) => entries.length > 1);
   const row = useCallback(
     (key: string, entry: ChatMessage | null, isNewest: boolean) => (
-      <MessageRow key={key} view={view} speakers={speakers} entry={entry} {...(isNewest && hasVersions && versions)} />
+      <MessageRow
+        key={key}
+        view={view}
+        speakers={speakers}
+        entry={entry}
+        isLast={isNewest}
+        {...(isNewest && hasVersions && versions)}
+      />
     ),
     [view, speakers, hasVersions, versions],
   );
@@ -41,11 +48,11 @@ function useSpeakers(view: ChatView, character: Character): Speakers {
   const userColours = useMessageColours(useChat(view, (state) => state.userColours));
   const characterColours = useMessageColours(useChat(view, (state) => state.characterColours));
   const translator = useChat(view, (state) => state.messageTranslator);
-  const beginsInThought = useChat(view, (state) => view.session.rules.beginsInThought(state.inferenceSettings));
+  const engine = useChat(view, (state) => state.inferenceSettings);
   // Asked here, not in each of thousands of rows.
-  const lookedAt = useChat(view, (state) => (view.session.rules.showsPictureOnce ? state.inProgressImage : null));
+  const inProgressImage = useChat(view, (state) => state.inProgressImage);
   return useMemo(
-    () => ({ character, userImage, userColours, characterColours, translator, beginsInThought, lookedAt }),
-    [character, userImage, userColours, characterColours, translator, beginsInThought, lookedAt],
+    () => ({ character, userImage, userColours, characterColours, translator, engine, inProgressImage }),
+    [character, userImage, userColours, characterColours, translator, engine, inProgressImage],
   );
 }

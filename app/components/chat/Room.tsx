@@ -1,4 +1,5 @@
 import { StyleSheet } from 'react-native';
+import { isFilm } from '../../services/utils/pickedImages.ts';
 import { FadeInImageBackground } from '../pictures/FadeInImageBackground.tsx';
 import { Gradient } from '../pictures/Gradient.tsx';
 import { eveningSky } from '../theme/theme.ts';
@@ -7,7 +8,7 @@ import { useChat } from './useChat.ts';
 
 /** Some characters name something else than a picture here. An animated one has a painted room too. */
 const roomOf = (background: string) => background.replace(/^rive-(.+)/, 'characters/$1_chatbg.jpg');
-const isPicture = (background: string) => background !== 'none' && !background.endsWith('.mp4');
+const isPicture = (background: string) => background !== 'none' && !isFilm(background);
 
 /** Where the character is. Who has no place of his own talks under an evening sky. */
 export function Room({ view }: { view: ChatView }) {

@@ -19,7 +19,9 @@ export function useLoading(store: StoreApi<ChatState>) {
   const { t } = useTranslation();
   const { share, left } = useProgress(store);
   const hasFailed = useStore(store, (state) => state.engineError !== null);
+  const isDownloading = useStore(store, (state) => state.isDownloading);
   if (hasFailed) return { hasFailed, words: t('Error starting REPL') };
+  if (isDownloading) return { hasFailed, share, words: t('Downloading model...') };
   return {
     hasFailed,
     share,

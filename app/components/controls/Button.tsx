@@ -16,18 +16,21 @@ interface Props {
   disabled?: boolean;
   /** Its work is under way: it shows a spinner and takes no press. */
   busy?: boolean;
+  /** What it is for, where several have the same words: screen readers say it too. */
+  about?: string;
   onPress?: () => void;
 }
 
 const inks = { main: colour.primary, quiet: colour.text, danger: colour.danger };
 
-export function Button({ children, kind = 'main', soft, icon, share, disabled, busy, onPress }: Props) {
+export function Button({ children, kind = 'main', soft, icon, share, disabled, busy, about, onPress }: Props) {
   const ink = soft ? inks[kind] : colour.text;
   return (
     <Press
       onPress={onPress}
       disabled={disabled || busy}
       aria-busy={busy}
+      aria-label={about && `${children}: ${about}`}
       style={[styles.button, styles[kind], soft && tints[kind], share && styles.share]}
     >
       {busy ? <ActivityIndicator size={20} color={ink} /> : icon ? <Icon name={icon} size={20} color={ink} /> : null}
@@ -49,7 +52,8 @@ const styles = StyleSheet.create({
     paddingHorizontal: space.l,
     borderRadius: radius.m,
   },
-  share: { flex: 1 },
+  // Never narrower than its longest word.
+  share: { flex: 1, minWidth: 'min-content' as unknown as number },
   label: { flexShrink: 1, textAlign: 'center' },
   main: { backgroundColor: colour.primary },
   quiet: { backgroundColor: colour.field },

@@ -24,6 +24,8 @@ const ROW = 48;
 /** React Native's types lack it. */
 const LISTBOX = 'listbox' as string as Role;
 
+const beginHere = (option: View | null) => option?.focus();
+
 /** One of many, picked from a list. */
 export function DropDown<T extends string | number>(props: Props<T>) {
   const { label, options, value, placeholder = 'Select item', onChange } = props;
@@ -52,6 +54,7 @@ export function DropDown<T extends string | number>(props: Props<T>) {
               initialNumToRender={Math.max(at + 1, 15)}
               renderItem={({ item }) => (
                 <Press
+                  ref={item.value === value ? beginHere : undefined}
                   role="option"
                   aria-selected={item.value === value}
                   onPress={() => {

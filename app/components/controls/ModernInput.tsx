@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useId, useState } from 'react';
 import { type StyleProp, StyleSheet, type TextStyle, View, type ViewStyle } from 'react-native';
 import { Icon, type IconName } from '../pictures/Icon.tsx';
 import { Text } from '../text/Text.tsx';
@@ -51,7 +51,7 @@ export function ModernInput(props: Props) {
     infoText,
     primaryColor = formColours.accent,
     errorColor = formColours.error,
-    placeholderColor = formColours.quiet,
+    placeholderColor = colour.muted,
     iconColor = formColours.quiet,
     backgroundColor = shine(0.05),
     borderColor = colour.hairline,
@@ -63,6 +63,7 @@ export function ModernInput(props: Props) {
     ...rest
   } = props;
   const [focused, setFocused] = useState(false);
+  const id = useId();
   const accent = error ? errorColor : focused ? primaryColor : undefined;
   const card = {
     borderColor: accent ?? borderColor,
@@ -87,6 +88,7 @@ export function ModernInput(props: Props) {
             placeholderTextColor={placeholderColor}
             selectionColor={primaryColor}
             aria-label={label}
+            aria-describedby={error || infoText ? id : undefined}
             isWrong={Boolean(error)}
             onFocusChange={setFocused}
             style={[
@@ -109,7 +111,7 @@ export function ModernInput(props: Props) {
           </View>
         ) : null}
         {error ? (
-          <View style={modernInputStyles.errorBubble} aria-live="polite">
+          <View id={id} style={modernInputStyles.errorBubble} aria-live="polite">
             <View style={modernInputStyles.errorContent}>
               <Icon name="ph:warning-circle-fill" size={16} color={errorColor} />
               <Text style={[modernInputStyles.errorText, { color: errorColor }, errorStyle]}>{error}</Text>
@@ -119,7 +121,9 @@ export function ModernInput(props: Props) {
         {infoText ? (
           <View style={sharedStyles.infoContainer}>
             <Icon name="ph:info" size={16} color={colour.muted} />
-            <Text style={sharedStyles.infoText}>{infoText}</Text>
+            <Text id={error ? undefined : id} style={sharedStyles.infoText}>
+              {infoText}
+            </Text>
           </View>
         ) : null}
       </View>

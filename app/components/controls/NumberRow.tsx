@@ -1,3 +1,4 @@
+import { useId } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { Hint } from '../layout/Hint.tsx';
 import { Text } from '../text/Text.tsx';
@@ -14,26 +15,34 @@ interface Props {
   onChangeText: (text: string) => void;
 }
 
-export const NumberRow = ({ label, text, value, error, onChangeText }: Props) => (
-  <View>
-    <View style={styles.row}>
-      <View style={styles.words}>
-        <Text as="strong">{label}</Text>
-        {text ? <Text as="note">{text}</Text> : null}
+export function NumberRow({ label, text, value, error, onChangeText }: Props) {
+  const id = useId();
+  return (
+    <View>
+      <View style={styles.row}>
+        <View style={styles.words}>
+          <Text as="strong">{label}</Text>
+          {text ? <Text as="note">{text}</Text> : null}
+        </View>
+        <TextField
+          value={value}
+          onChangeText={onChangeText}
+          inputMode="decimal"
+          selectTextOnFocus
+          aria-label={label}
+          isWrong={Boolean(error)}
+          aria-describedby={error ? id : undefined}
+          style={styles.field}
+        />
       </View>
-      <TextField
-        value={value}
-        onChangeText={onChangeText}
-        inputMode="decimal"
-        selectTextOnFocus
-        aria-label={label}
-        isWrong={Boolean(error)}
-        style={styles.field}
-      />
+      {error ? (
+        <Hint tone="error" id={id}>
+          {error}
+        </Hint>
+      ) : null}
     </View>
-    {error ? <Hint tone="error">{error}</Hint> : null}
-  </View>
-);
+  );
+}
 
 const styles = StyleSheet.create({
   row: { flexDirection: 'row', alignItems: 'center', gap: space.m, minHeight: 48 },

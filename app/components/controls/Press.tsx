@@ -1,7 +1,8 @@
-import { Pressable, type PressableProps, type StyleProp, StyleSheet, type ViewStyle } from 'react-native';
+import type { Ref } from 'react';
+import { Pressable, type PressableProps, type StyleProp, StyleSheet, type View, type ViewStyle } from 'react-native';
 import { motion } from '../theme/theme.ts';
 
-export type PressProps = Omit<PressableProps, 'style'> & { style?: StyleProp<ViewStyle> };
+export type PressProps = Omit<PressableProps, 'style'> & { style?: StyleProp<ViewStyle>; ref?: Ref<View> };
 
 /** Everything that can be touched: it sinks a little under the finger. */
 export function Press({ style, disabled, ...rest }: PressProps) {

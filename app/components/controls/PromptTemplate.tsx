@@ -6,6 +6,8 @@ import { AdvancedPart } from './AdvancedPart.tsx';
 import { Field } from './Field.tsx';
 
 interface Props {
+  /** The writer, which outlives its sheet. */
+  of: object;
   template: string;
   onChangeText: (template: string) => void;
   /** What the model gets. */
@@ -13,10 +15,10 @@ interface Props {
 }
 
 /** What a model is asked, for the few who want to ask otherwise. */
-export function PromptTemplate({ template, onChangeText, preview }: Props) {
+export function PromptTemplate({ of, template, onChangeText, preview }: Props) {
   const { t } = useTranslation();
   return (
-    <AdvancedPart>
+    <AdvancedPart of={of}>
       <View style={styles.parts}>
         <Field multiline label={t('Prompt')} value={template} onChangeText={onChangeText} />
         <Text as="small">{`${t('Prompt preview:')}\n${preview}`}</Text>

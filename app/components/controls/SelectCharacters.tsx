@@ -1,8 +1,9 @@
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import type { Character } from '../../models/characters/Character.ts';
-import { getFirstName } from '../../services/utils/text.ts';
+import { shortNameAmong } from '../../services/utils/text.ts';
 import { AppImage } from '../pictures/AppImage.tsx';
+import { FACE } from '../pictures/Portrait.tsx';
 import { Text } from '../text/Text.tsx';
 import { colour } from '../theme/theme.ts';
 import { Press } from './Press.tsx';
@@ -20,6 +21,7 @@ interface Props {
 /** A picker of characters by their pictures. */
 export function SelectCharacters({ chars, multiple, initiallySelected = [], onSelect }: Props) {
   const [chosen, setChosen] = useState<readonly string[]>(initiallySelected);
+  const names = chars.map(({ charCard }) => charCard.data.name);
   const press = (id: string) => {
     const others = chosen.filter((other) => other !== id);
     const now = !multiple ? [id] : others.length < chosen.length ? others : [...chosen, id];
@@ -40,11 +42,12 @@ export function SelectCharacters({ chars, multiple, initiallySelected = [], onSe
             style={styles.character}
           >
             <Text as="small" boxed numberOfLines={1} style={styles.name}>
-              {getFirstName(charCard.data.name)}
+              {shortNameAmong(charCard.data.name, names)}
             </Text>
             <AppImage
               source={imageName}
               fallback="default_character_img.jpg"
+              focus={FACE}
               style={[styles.picture, isChosen && styles.chosen]}
             />
           </Press>

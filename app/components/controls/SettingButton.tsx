@@ -20,7 +20,7 @@ interface Props {
 export function SettingButton(props: Props) {
   const { name, iconName, iconColor = colour.text, textColor = colour.text, action, borderNone, disabled } = props;
   return (
-    <Press onPress={action} disabled={disabled} style={[styles.row, !borderNone && styles.line]}>
+    <Press role="menuitem" onPress={action} disabled={disabled} style={[styles.row, !borderNone && styles.line]}>
       <LocalisedText style={[styles.label, { color: textColor }]}>{name}</LocalisedText>
       <Icon name={iconName} size={20} color={iconColor} />
     </Press>

@@ -1,5 +1,5 @@
-import { Switch as NativeSwitch } from 'react-native';
-import { colour } from '../theme/theme.ts';
+import { Switch as NativeSwitch, StyleSheet, View } from 'react-native';
+import { colour, radius } from '../theme/theme.ts';
 
 interface Props {
   value: boolean;
@@ -10,13 +10,25 @@ interface Props {
 }
 
 export const Switch = ({ value, onValueChange, label, disabled }: Props) => (
-  <NativeSwitch
-    value={value}
-    onValueChange={onValueChange}
-    disabled={disabled}
-    aria-label={label}
-    thumbColor={colour.text}
-    trackColor={{ false: colour.border, true: colour.primary }}
-    style={[{ height: 24, width: 46 }, disabled && { opacity: 0.3 }]}
-  />
+  <View style={disabled && styles.disabled}>
+    <View style={[styles.edge, !value && styles.off]} />
+    <NativeSwitch
+      value={value}
+      onValueChange={onValueChange}
+      disabled={disabled}
+      aria-label={label}
+      thumbColor={colour.text}
+      trackColor={{ false: colour.border, true: colour.primary }}
+      style={styles.size}
+    />
+  </View>
 );
+
+const styles = StyleSheet.create({
+  size: { height: 24, width: 46 },
+  disabled: { opacity: 0.3 },
+  // The track is narrower than the thumb.
+  edge: { position: 'absolute', top: 3.6, bottom: 3.6, left: 0, right: 0, borderRadius: radius.full },
+  // On a picture the track of one that is off would be lost.
+  off: { boxShadow: `0 0 0 1px ${colour.muted}` },
+});

@@ -129,7 +129,7 @@ const GAP = 12;
 /** Two beside each other on a phone, and as many as there is room for on a larger screen. */
 function useCardWidth(): number {
   const { width } = useWindowDimensions();
-  return Math.min((width - EDGES) / 2, 200) - GAP;
+  return Math.min((width - EDGES - GAP) / 2, 188);
 }
 
 const styles = StyleSheet.create({

@@ -18,6 +18,8 @@ interface Props {
   chosen?: boolean;
   /** Adds something new: a dashed outline. */
   adds?: boolean;
+  /** Of two side by side: icon and title in the middle. */
+  half?: boolean;
   disabled?: boolean;
   onPress?: () => void;
 }
@@ -25,12 +27,12 @@ interface Props {
 const isIcon = (lead: Props['lead']): lead is IconName => typeof lead === 'string';
 
 /** A card in a column: picture, title, a line or two, one control. Without `onPress` it is no button. */
-export function Card({ lead, title, detail, end, opens, chosen, adds, disabled, onPress }: Props) {
+export function Card({ lead, title, detail, end, opens, chosen, adds, half, disabled, onPress }: Props) {
   const Box = onPress ? Press : View;
   // The control at the end is a button of its own, so it can't stand inside the card's.
   return (
     <View style={[styles.card, chosen && styles.chosen, adds && styles.adds]}>
-      <Box style={styles.main} {...(onPress && { onPress, disabled, 'aria-current': chosen })}>
+      <Box style={[styles.main, half && styles.middle]} {...(onPress && { onPress, disabled, 'aria-current': chosen })}>
         {isIcon(lead) ? (
           <View style={styles.badge}>
             <Icon name={lead} color={colour.primary} />
@@ -38,7 +40,7 @@ export function Card({ lead, title, detail, end, opens, chosen, adds, disabled, 
         ) : (
           lead
         )}
-        <View style={styles.text}>
+        <View style={half ? styles.short : styles.text}>
           <Text as="label" numberOfLines={3} style={chosen && styles.blue}>
             {title}
           </Text>
@@ -88,6 +90,8 @@ const styles = StyleSheet.create({
     justifyContent: 'center',
     backgroundColor: colour.tint,
   },
+  middle: { justifyContent: 'center' },
   text: { flex: 1, gap: 2 },
+  short: { flexShrink: 1 },
   blue: { color: colour.primary },
 });

@@ -1,5 +1,6 @@
 import { type KeyboardEvent, type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react';
-import { Animated, StyleSheet, View } from 'react-native';
+import { AccessibilityInfo, Animated, StyleSheet, View } from 'react-native';
+import { useTranslation } from '../text/Translation.tsx';
 import { isMotionReduced } from '../theme/reducedMotion.ts';
 import { colour, motion } from '../theme/theme.ts';
 import { type Aim, aimOf, movedTo, placeOf } from './dragAim.ts';
@@ -14,7 +15,11 @@ interface Props<T> {
   columns: number;
   rowHeight: number;
   keyOf: (item: T) => string;
+  /** For screen readers. */
+  nameOf: (item: T) => string;
   render: (item: T, part: DragPart | undefined) => ReactNode;
+  /** Stands behind the last item, and can't be moved. */
+  last?: ReactNode;
   /** Stands where the held item was. */
   emptyPlace?: ReactNode;
   /** As on a phone's home screen: the others move aside at once, and nothing lands on them. */
@@ -25,10 +30,11 @@ interface Props<T> {
 
 /** A grid whose items are dragged after a moment's hold, into a gap or onto one another. Alt and an arrow key move them too. */
 export function DragGrid<T>(props: Props<T>) {
-  const { items, columns, rowHeight, keyOf, render, emptyPlace } = props;
+  const { items, columns, rowHeight, keyOf, render, last, emptyPlace } = props;
   const grid = useRef<View>(null);
   const latest = useRef(props);
   const [drag, setDrag] = useState<Drag>();
+  const say = useMoves(props);
   const [offset] = useState(() => new Animated.ValueXY());
   const [size] = useState(() => new Animated.Value(1));
   const isClosingUp = useClosingUp(items.length);
@@ -84,6 +90,7 @@ export function DragGrid<T>(props: Props<T>) {
     const to = index + (steps[event.key] ?? 0);
     if (!event.altKey || to === index || to < 0 || to >= items.length) return;
     event.preventDefault();
+    say(index);
     release(props, index, { gap: to > index ? to + 1 : to, column: 0, row: 0 });
   };
 
@@ -100,7 +107,11 @@ export function DragGrid<T>(props: Props<T>) {
   return (
     <View
       ref={grid}
-      style={[styles.grid, { height: Math.ceil(items.length / columns) * rowHeight }, isClosingUp && styles.resting]}
+      style={[
+        styles.grid,
+        { height: Math.ceil((items.length + (last ? 1 : 0)) / columns) * rowHeight },
+        isClosingUp && styles.resting,
+      ]}
     >
       {drag && emptyPlace ? <View style={[styles.cell, placeAt(drag.index)]}>{emptyPlace}</View> : null}
       {items.map((item, index) => {
@@ -118,6 +129,7 @@ export function DragGrid<T>(props: Props<T>) {
           </Animated.View>
         );
       })}
+      {last ? <View style={[styles.cell, placeAt(items.length)]}>{last}</View> : null}
       {drag && aim && 'gap' in aim && !props.makesRoom && isMove(drag.index, aim.gap) ? (
         <View
           style={[
@@ -128,6 +140,24 @@ export function DragGrid<T>(props: Props<T>) {
       ) : null}
     </View>
   );
+}
+
+/** Says where an item stands after keys have moved it. */
+function useMoves<T>({ items, keyOf, nameOf }: Props<T>): (index: number) => void {
+  const { t } = useTranslation();
+  const moved = useRef<{ key: string; from: number }>(undefined);
+  useEffect(() => {
+    const { key, from } = moved.current ?? {};
+    const index = items.findIndex((item) => keyOf(item) === key);
+    const item = items[index];
+    if (!item || index === from) return;
+    moved.current = undefined;
+    const place = { name: nameOf(item), place: index + 1, count: items.length };
+    AccessibilityInfo.announceForAccessibility(t('{{name}}, place {{place}} of {{count}}', place));
+  });
+  return (index) => {
+    moved.current = { key: keyOf(items[index] as T), from: index };
+  };
 }
 
 interface Drag {

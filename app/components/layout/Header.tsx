@@ -6,6 +6,8 @@ import { colour, onPicture } from '../theme/theme.ts';
 
 interface Props {
   title: string;
+  /** The screen speaks for itself: the title is for screen readers and the window. */
+  hidesTitle?: boolean;
   /** In small type after the title: a version, a count. */
   aside?: string;
   /** One line under the title. */
@@ -19,13 +21,13 @@ interface Props {
 }
 
 /** The head of a screen. */
-export function Header({ title, aside, text, onBack, onMenu, children }: Props) {
+export function Header({ title, hidesTitle, aside, text, onBack, onMenu, children }: Props) {
   return (
     <View style={[styles.header, !onBack && !onMenu && styles.rootLevel]}>
       {onBack ? <IconButton icon="ph:caret-left" label="Back" onPress={onBack} style={styles.back} /> : null}
       {onMenu ? <IconButton icon="ph:list" label="Chat history" onPress={onMenu} style={styles.back} /> : null}
       <View style={styles.words}>
-        <Text as="title" role="heading" aria-level={1} style={onPicture}>
+        <Text as="title" role="heading" aria-level={1} style={[onPicture, hidesTitle && styles.unseen]}>
           {title}
           {aside ? <Text as="note">{`  ${aside}`}</Text> : null}
         </Text>
@@ -47,4 +49,5 @@ const styles = StyleSheet.create({
   back: { position: 'absolute', top: 5, left: 10 },
   words: { flex: 1, gap: 2, paddingTop: 8 },
   text: { color: colour.soft },
+  unseen: { opacity: 0 },
 });

@@ -5,9 +5,16 @@ import { colour, space } from '../theme/theme.ts';
 
 const shades = { info: colour.muted, warning: colour.warning, error: colour.error };
 
+interface Props {
+  children: string;
+  tone?: keyof typeof shades;
+  /** For the field that it belongs to. */
+  id?: string;
+}
+
 /** An explanation, a warning or an error, with its icon in front. */
-export const Hint = ({ children, tone = 'info' }: { children: string; tone?: keyof typeof shades }) => (
-  <View style={styles.line} aria-live={tone === 'error' ? 'polite' : undefined}>
+export const Hint = ({ children, tone = 'info', id }: Props) => (
+  <View id={id} style={styles.line} aria-live={tone === 'error' ? 'polite' : undefined}>
     <Icon name={tone === 'info' ? 'ph:info' : 'ph:warning-circle-fill'} size={18} color={shades[tone]} />
     <Text as="note" style={[styles.text, tone !== 'info' && { color: shades[tone] }]}>
       {children}

@@ -10,6 +10,8 @@ import { Press } from '../controls/Press.tsx';
 import { useCopy } from '../controls/useCopy.ts';
 import { Boundary } from '../layout/Boundary.tsx';
 import { Markdown } from '../Markdown/Markdown.tsx';
+import { plainText } from '../Markdown/plainText.ts';
+import { readFormula } from '../Markdown/readFormula.web.ts';
 import type { MarkdownStyles } from '../Markdown/styles.ts';
 import { AppImage } from '../pictures/AppImage.tsx';
 import { Icon } from '../pictures/Icon.tsx';
@@ -39,6 +41,8 @@ export interface ChatMsgProps extends MessageHeadProps, MessageHandlers {
   isTold?: boolean;
   /** More of the message is to come. */
   isGrowing?: boolean;
+  /** The model hasn't been given it. */
+  isUnsent?: boolean;
   /** For one that nobody has answered, nor will: gives it back to the user. */
   onTakeBack?: () => void;
   /** The action buttons show without a long press. */
@@ -59,8 +63,6 @@ export interface ChatMsgProps extends MessageHeadProps, MessageHandlers {
 
 /** Of a message, to tell it from others. */
 const NAME_LENGTH = 80;
-/** A screen reader would name each one. */
-const MARKS = /[*_`#|~]+/g;
 
 /** One message of any chat. What it offers is what the screen gives it handlers for. */
 export const ChatMsgComponent = memo(function ChatMsgComponent(props: ChatMsgProps) {
@@ -76,7 +78,7 @@ export const ChatMsgComponent = memo(function ChatMsgComponent(props: ChatMsgPro
   const onCopy = () => void copy(message);
 
   const text = translation.shown ?? parts.text;
-  const spoken = `${charName}: ${text.replace(MARKS, '')}`;
+  const spoken = () => `${charName}: ${plainText(text, readFormula)}`;
   useAnnouncement(!isGrowing, spoken);
   const hasBody = Boolean(parts.text) || (isGrowing && !parts.reasoning);
   return (
@@ -89,8 +91,8 @@ export const ChatMsgComponent = memo(function ChatMsgComponent(props: ChatMsgPro
         onOpenMenu={openAt}
       />
       <View style={[styles.body, !hideAvatar && styles.beside]}>
-        <Pressable {...area} role="group" aria-label={charName} style={styles.pressed}>
-          {parts.reasoning ? <Reasoning text={parts.reasoning} isFinished={parts.isThoughtOut} /> : null}
+        <Pressable {...area} role="group" aria-label={charName} tabIndex={-1} style={styles.pressed}>
+          {parts.reasoning ? <Reasoning text={parts.reasoning} isFinished={parts.isReasoningDone} /> : null}
           {hasBody ? (
             <View style={[styles.bubble, isMine ? styles.mine : styles.theirs, groundOf(props)]}>
               <Words text={text} growing={isGrowing} styles={isTold ? TOLD : props.extraMarkdownStyles} />
@@ -117,11 +119,11 @@ export const ChatMsgComponent = memo(function ChatMsgComponent(props: ChatMsgPro
         ) : null}
         {parts.toolCall ? <ToolCallCard call={parts.toolCall} /> : null}
         {parts.status ? <StatusCard status={parts.status} /> : null}
-        {props.onTakeBack ? <NotSent onTakeBack={props.onTakeBack} /> : null}
+        {props.onTakeBack ? <Unanswered isUnsent={props.isUnsent} onTakeBack={props.onTakeBack} /> : null}
       </View>
       {typeof selected === 'boolean' && !hideAvatar ? (
         <SelectArea
-          name={truncate(spoken, NAME_LENGTH)}
+          name={truncate(spoken(), NAME_LENGTH)}
           selected={selected}
           onToggle={() => chatHistoryEntry && props.onToggleSelect?.(chatHistoryEntry.id, !selected)}
         />
@@ -153,12 +155,16 @@ const Words = (props: ComponentProps<typeof Markdown>) => (
   </Boundary>
 );
 
-const NotSent = ({ onTakeBack }: { onTakeBack: () => void }) => (
+const Unanswered = ({ isUnsent, onTakeBack }: { isUnsent?: boolean; onTakeBack: () => void }) => (
   <View style={styles.unsent}>
-    <Icon name="ph:warning-circle" size={16} color={colour.error} />
-    <LocalisedText as="small" style={[onPicture, styles.wrong]}>
-      Not sent
-    </LocalisedText>
+    {isUnsent ? (
+      <>
+        <Icon name="ph:warning-circle" size={16} color={colour.error} />
+        <LocalisedText as="small" style={[onPicture, styles.wrong]}>
+          Not sent
+        </LocalisedText>
+      </>
+    ) : null}
     <Press onPress={onTakeBack} style={styles.takeBack}>
       <LocalisedText as="small" style={[onPicture, styles.link]}>
         Edit and send again

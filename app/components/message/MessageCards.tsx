@@ -29,7 +29,7 @@ export const ImagePromptCard = ({ prompt }: { prompt: string }) => (
   </Card>
 );
 
-/** Under the tool's own name, once the call names one of the app's tools. The call itself shows its beginning. */
+/** Under the tool's own name, or a server's, once the call names it. The call itself shows its beginning. */
 export function ToolCallCard({ call }: { call: string }) {
   const [isOpen, setOpen] = useState(false);
   const [tool, setTool] = useState<Pick<ITool, 'name' | 'icon'>>(UNKNOWN_TOOL);
@@ -65,11 +65,11 @@ function subjectOf(call: string): string | undefined {
   }
 }
 
-async function findTool(call: string): Promise<ITool | undefined> {
-  const id = /^\s*{.*?"name"\s*:\s*"([^"]+)"/s.exec(call)?.[1];
-  if (!id) return undefined;
-  const { TOOLS } = await import('../../services/agents/tools/TOOLS.ts');
-  return TOOLS.find(({ toolId }) => toolId === id);
+async function findTool(call: string): Promise<Pick<ITool, 'name' | 'icon'> | undefined> {
+  const name = /^\s*{.*?"name"\s*:\s*"([^"]+)"/s.exec(call)?.[1];
+  if (!name) return undefined;
+  const { findCalledTool } = await import('../../services/agents/tools/TOOLS.ts');
+  return findCalledTool(name) ?? { ...UNKNOWN_TOOL, name };
 }
 
 /** What a character keeps track of: one row for each value. */

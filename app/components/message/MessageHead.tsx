@@ -1,4 +1,4 @@
-import type { ComponentProps } from 'react';
+import { type ComponentProps, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { phone } from '../../../phone/ports/phone.ts';
 import { DIRECT_APK } from '../../config/release.ts';
@@ -89,16 +89,27 @@ export function MessageHead(props: Props) {
             color={isCopied ? colour.good : colour.muted}
             onPress={onCopy}
           />
-          <HeadIcon
-            icon="ph:dots-three"
-            label="Message actions"
-            size={20}
-            color={colour.muted}
-            onPress={(event) => onOpenMenu(event.nativeEvent.pageY)}
-          />
         </>
       ) : null}
+      {withActions || typeof selected !== 'boolean' ? <MenuIcon isSeen={withActions} onOpen={onOpenMenu} /> : null}
     </View>
+  );
+}
+
+/** Keyboard and screen reader find it on each message; it shows where it is of use, and while it has the focus. */
+function MenuIcon({ isSeen, onOpen }: { isSeen: boolean; onOpen: (place: number) => void }) {
+  const [hasFocus, setFocus] = useState(false);
+  return (
+    <HeadIcon
+      icon="ph:dots-three"
+      label="Message actions"
+      size={20}
+      color={colour.muted}
+      onPress={(event) => onOpen(event.nativeEvent.pageY)}
+      onFocus={() => setFocus(true)}
+      onBlur={() => setFocus(false)}
+      style={[styles.icon, !isSeen && !hasFocus && styles.unseen]}
+    />
   );
 }
 
@@ -110,4 +121,5 @@ const styles = StyleSheet.create({
   name: { flexShrink: 1, marginLeft: space.s },
   icon: { width: 36, height: 44, marginVertical: -10 },
   gap: { flex: 1 },
+  unseen: { opacity: 0, pointerEvents: 'none' },
 });

@@ -9,7 +9,9 @@ interface Props {
   /** The page on show. */
   chosen: number;
   onChoose: (page: number) => void;
-  /** One or more. */
+  /** The newest stands last. Either way it is page 0. */
+  oldestFirst?: boolean;
+  /** One or more, the newest first. */
   children: ReactNode;
 }
 
@@ -17,44 +19,55 @@ interface Props {
 const HIDDEN = 0.2;
 
 /** Versions of one message, a swipe apart. The one on show gives the height. A single page is the message as it is. */
-export function Pages({ chosen, onChoose, children }: Props) {
+export function Pages({ chosen, onChoose, oldestFirst, children }: Props) {
   const { t } = useTranslation();
   const scroller = useRef<HTMLDivElement>(null);
   const pages = Children.toArray(children);
   const { length } = pages;
+  /** Where older pages lie. */
+  const side = oldestFirst ? -1 : 1;
   /** The page to which a press turns. */
   const aim = useRef<number | null>(null);
 
-  // A new version is the first page.
+  // A new version shows at once.
   useLayoutEffect(() => {
     if (length > 1 && scroller.current) scroller.current.scrollLeft = 0;
     aim.current = null;
   }, [length]);
 
-  const findPlace = () => (scroller.current ? scroller.current.scrollLeft / scroller.current.clientWidth : 0);
+  const findPlace = () => (scroller.current ? (side * scroller.current.scrollLeft) / scroller.current.clientWidth : 0);
   const look = () => {
     const place = findPlace();
     const page = aim.current ?? Math.round(place);
     if (page !== chosen && Math.abs(place - page) <= HIDDEN) onChoose(page);
   };
   // The next press may come while it still turns.
-  const turn = (by: number) => {
+  const turn = (direction: number) => {
     const element = scroller.current;
     if (!element) return;
-    aim.current = Math.min(Math.max((aim.current ?? chosen) + by, 0), length - 1);
+    aim.current = Math.min(Math.max((aim.current ?? chosen) + side * direction, 0), length - 1);
     // Whatever changes in the talk meanwhile would make it snap back.
     element.style.scrollSnapType = 'none';
-    element.scrollTo({ left: aim.current * element.clientWidth, behavior: 'smooth' });
+    element.scrollTo({ left: side * aim.current * element.clientWidth, behavior: 'smooth' });
   };
   const snap = () => {
     aim.current = null;
-    if (scroller.current) scroller.current.style.scrollSnapType = styles.scroller.scrollSnapType;
+    if (scroller.current) scroller.current.style.scrollSnapType = SNAP;
   };
   // A turn that another press has cut short ends elsewhere.
   const rest = () => {
     if (aim.current !== null && Math.abs(findPlace() - aim.current) <= HIDDEN) snap();
   };
-  const swipes = { style: styles.scroller, onScroll: look, onScrollEnd: rest, onPointerDown: snap, onWheel: snap };
+  const newer = { label: 'Newer version', disabled: chosen === 0 };
+  const older = { label: 'Older version', disabled: chosen === length - 1 };
+  const number = oldestFirst ? length - chosen : chosen + 1;
+  const swipes = {
+    style: oldestFirst ? styles.reversed : styles.row,
+    onScroll: look,
+    onScrollEnd: rest,
+    onPointerDown: snap,
+    onWheel: snap,
+  };
 
   return (
     <div>
@@ -72,25 +85,23 @@ export function Pages({ chosen, onChoose, children }: Props) {
       {length > 1 ? (
         <View style={looks.counter}>
           <IconButton
+            {...(oldestFirst ? older : newer)}
             icon="ph:caret-left"
-            label="Newer version"
             size={16}
-            disabled={chosen === 0}
             style={looks.turn}
             onPress={() => turn(-1)}
           />
           <Text
             as="small"
-            aria-label={t('Version {{number}} of {{count}}', { number: chosen + 1, count: length })}
+            aria-label={t('Version {{number}} of {{count}}', { number, count: length })}
             style={[onPicture, looks.number]}
           >
-            {chosen + 1}/{length}
+            {number}/{length}
           </Text>
           <IconButton
+            {...(oldestFirst ? newer : older)}
             icon="ph:caret-right"
-            label="Older version"
             size={16}
-            disabled={chosen === length - 1}
             style={looks.turn}
             onPress={() => turn(1)}
           />
@@ -101,14 +112,17 @@ export function Pages({ chosen, onChoose, children }: Props) {
 }
 
 const page: CSSProperties = { flex: '0 0 100%', minWidth: 0, scrollSnapAlign: 'start', scrollSnapStop: 'always' };
+const SNAP = 'x mandatory';
+const row: CSSProperties = {
+  display: 'flex',
+  alignItems: 'flex-start',
+  overflowX: 'auto',
+  overflowY: 'hidden',
+  scrollSnapType: SNAP,
+};
 const styles = {
-  scroller: {
-    display: 'flex',
-    alignItems: 'flex-start',
-    overflowX: 'auto',
-    overflowY: 'hidden',
-    scrollSnapType: 'x mandatory',
-  },
+  row,
+  reversed: { ...row, flexDirection: 'row-reverse' },
   chosen: page,
   // It shows while it is swiped in, as far as there is room.
   page: { ...page, height: 0 },

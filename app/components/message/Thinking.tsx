@@ -1,4 +1,5 @@
-import { StyleSheet, View } from 'react-native';
+import { useEffect } from 'react';
+import { AccessibilityInfo, StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
 import type { StoreApi } from 'zustand/vanilla';
 import type { ChatState } from '../../services/chat/turns/ChatState.ts';
@@ -14,6 +15,8 @@ export function Thinking({ store }: { store: StoreApi<ChatState & { chatName: st
   const name = useStore(store, (state) => state.chatName);
   const progress = useStore(store, (state) => state.loadProgress);
   const words = `${name} ${t('is thinking...')}`;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: said once, whatever changes meanwhile
+  useEffect(() => AccessibilityInfo.announceForAccessibility(words), []);
   return (
     <View style={styles.thinking}>
       <View>

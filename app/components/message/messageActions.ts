@@ -8,6 +8,9 @@ export interface MessageHandlers {
   onContinue?: () => void;
   onDelete?: (entry: ChatHistoryEntry) => void;
   onTTS?: (text: string) => void;
+  /** While a voice is heard it can be silenced. */
+  isSpeaking?: () => boolean;
+  onStopSpeaking?: () => void;
   onGenerateChatImg?: (text: string) => void;
 }
 
@@ -24,7 +27,7 @@ interface Offer extends MessageHandlers {
 /** The menu's entries: each only when what it needs is given. */
 export function messageActions(offer: Offer): MessageAction[] {
   const { message, chatHistoryEntry: entry, closeMenu, onCopy, isCopied, onTranslate } = offer;
-  const { onEdit, onRegen, onContinue, onDelete, onTTS, onGenerateChatImg } = offer;
+  const { onEdit, onRegen, onContinue, onDelete, onTTS, isSpeaking, onStopSpeaking, onGenerateChatImg } = offer;
   const closing = (step: () => void) => () => {
     closeMenu();
     step();
@@ -37,6 +40,7 @@ export function messageActions(offer: Offer): MessageAction[] {
     onRegen && { icon: 'ph:arrows-clockwise', label: 'Regen', onPress: closing(onRegen) },
     onContinue && { icon: 'ph:arrow-line-right', label: 'Continue', onPress: closing(onContinue) },
     entry && onDelete && { icon: 'ph:trash', label: 'Delete', isDanger: true, onPress: () => onDelete(entry) },
+    onStopSpeaking && isSpeaking?.() && { icon: 'ph:stop-fill', label: 'Stop', onPress: closing(onStopSpeaking) },
     onTTS && { icon: 'ph:speaker-high', label: 'Speak', onPress: closing(() => onTTS(message)) },
     onGenerateChatImg && {
       icon: 'ph:image',

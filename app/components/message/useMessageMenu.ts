@@ -1,6 +1,8 @@
 import { useRef, useState } from 'react';
 import { Dimensions, type GestureResponderEvent } from 'react-native';
 
+import { hasBrowserMenu } from './browserMenu.web.ts';
+
 /** The menu needs so much room below its top. */
 const HEIGHT = 200;
 
@@ -24,7 +26,7 @@ export function useMessageMenu() {
     isRevealed,
     openAt,
     close: () => setMenu((open) => open && { ...open, visible: false }),
-    /** For the part of the message that is pressed long; on a keyboard, Enter does the same. */
+    /** For the part of the message that is pressed long. */
     area: {
       onTouchStart: () => {
         opensUnderFinger.current = false;
@@ -37,9 +39,11 @@ export function useMessageMenu() {
       onTouchEnd: (event: GestureResponderEvent) => {
         if (opensUnderFinger.current) event.preventDefault();
       },
-      // For a key it is called with the page's own event.
-      onPress: (event: GestureResponderEvent) => {
-        if ('key' in event) reveal(0);
+      onContextMenu: (event: Pick<Event, 'defaultPrevented' | 'preventDefault' | 'target'> & { pageY: number }) => {
+        // A finger that rests opens the menu by itself.
+        if (event.defaultPrevented || hasBrowserMenu(event.target)) return;
+        event.preventDefault();
+        reveal(event.pageY);
       },
     },
   };

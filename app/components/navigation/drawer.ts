@@ -1,9 +1,15 @@
 interface DrawerScreen {
-  getParent(): { setOptions(options: { swipeEnabled: boolean }): void } | undefined;
+  isFocused(): boolean;
 }
 
-/** Keeps the drawer from being swiped open until the returned function is called: the effect of a shown screen. */
+/** Screens that keep swipes for themselves. */
+const keepers = new Set<DrawerScreen>();
+
+/** While this screen is on show the drawer can't be swiped open, until the returned function is called. */
 export function disableDrawerOnEntry(navigation: DrawerScreen): () => void {
-  navigation.getParent()?.setOptions({ swipeEnabled: false });
-  return () => navigation.getParent()?.setOptions({ swipeEnabled: true });
+  const keeper = { isFocused: () => navigation.isFocused() };
+  keepers.add(keeper);
+  return () => void keepers.delete(keeper);
 }
+
+export const isDrawerFree = (): boolean => ![...keepers].some((screen) => screen.isFocused());

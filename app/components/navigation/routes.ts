@@ -6,72 +6,37 @@ import type { Campaign } from '../../services/chat/campaign/Campaign.ts';
 import type { RoleplayScene } from '../../services/database/RoleplaySceneTable.ts';
 import type { GroupChatScreenParams } from '../../services/roleplay/openSceneChat.ts';
 
-/** Every screen of the app, and what it is opened with. */
-export type Routes = {
+/** Screens that are opened with something. */
+type RoutesWithParameters = {
   WelcomeScreen: { qaContext?: string };
   ChatScreen: ChatScreenParams;
-  SettingsScreen: undefined;
-  WallpaperAppScreen: undefined;
-
-  SplashScreen: undefined;
-  InferenceSettingsScreen: undefined;
-  AdvancedSettingsScreen: undefined;
-  ContextExtendAppScreen: undefined;
-  ExecutorchAppScreen: undefined;
-  VeyraCloudScreen: undefined;
-  MiroStatScreen: undefined;
-  QNNInferenceAppScreen: undefined;
-
-  BackgroundInferenceAppScreen: undefined;
-  DreamAppScreen: undefined;
+  BrowseAppsScreen: { showApp?: MiniAppName } | undefined;
   LongTermMemoryScreen: { characterId?: string } | undefined;
-  TaskManagerAppScreen: undefined;
-  ReferencesAppScreen: undefined;
-  AgentsAppScreen: undefined;
-  MCPSupportAppScreen: undefined;
-
-  CharacterSelectionScreen: undefined;
-  ProfileScreen: undefined;
-  CharacterExpressionsAppScreen: undefined;
+  ModelBenchmarkAppDetailsScreen: { modelName: string };
   /** 0 makes a new character. */
   CreateCharacterScreen: { characterId: number } | undefined;
-  CreateCharacterAIScreen: undefined;
-  Live2dAppScreen: undefined;
-  PersonalityHubScreen: undefined;
-
-  TTSSettingsScreen: undefined;
-  ElevenLabsTextToSpeechScreen: undefined;
-  KokoroTextToSpeechScreen: undefined;
-  PiperHighTextToSpeechScreen: undefined;
-  PiperMediumEnGbTextToSpeechScreen: undefined;
-  PiperMediumEnUsTextToSpeechScreen: undefined;
-  VITSTextToSpeechScreen: undefined;
-  TranscriptionAppScreen: undefined;
-  TranslatorAppScreen: undefined;
-  VoiceChatAppScreen: undefined;
-
   /** With the addresses of its pictures; null for a new one. */
   CreateRoleplayScreen: { inputScene: RoleplayScene | null } | undefined;
   DnDChatScreen: { campaign: Campaign };
-  DnDScreen: undefined;
   GroupChatScreen: GroupChatScreenParams;
-  RoleplayScreen: undefined;
-
-  ImageUpscalerAppScreen: undefined;
-  MobileVLMAppScreen: undefined;
-  StableDiffusionAppScreen: undefined;
-
-  AppsScreen: undefined;
-  BrowseAppsScreen: { showApp?: MiniAppName } | undefined;
-  ViduvuzUredaAppScreen: undefined;
-  DownloadManagerAppScreen: undefined;
-  HoroscopesScreen: undefined;
-  ModelBenchmarkAppScreen: undefined;
-  ModelBenchmarkAppDetailsScreen: { modelName: string };
-  VuruveZizoriviAppScreen: undefined;
-  PythonAppScreen: undefined;
-  QuickActionsAppScreen: undefined;
 };
+
+/** Screens without parameters: those of all other mini-apps, and these. */
+type PlainRoute =
+  | Exclude<MiniAppName, keyof RoutesWithParameters>
+  | 'AdvancedSettingsScreen'
+  | 'AppsScreen'
+  | 'CharacterSelectionScreen'
+  | 'ContextExtendAppScreen'
+  | 'DnDScreen'
+  | 'ProfileScreen'
+  | 'SettingsScreen'
+  | 'SplashScreen'
+  | 'TTSSettingsScreen'
+  | 'VuruveZizoriviAppScreen';
+
+/** Every screen of the app, and what it is opened with. */
+export type Routes = RoutesWithParameters & { [Name in PlainRoute]: undefined };
 
 export type RouteName = keyof Routes;
 

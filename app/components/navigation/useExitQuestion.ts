@@ -7,6 +7,18 @@ interface Chat {
   holdsLeaving(leave: () => void): boolean;
 }
 
+let isAsked = true;
+
+/** For what the user has pressed outside the chat: it is stored, and nothing is asked. */
+export function withoutExitQuestion(leave: () => void): void {
+  isAsked = false;
+  try {
+    leave();
+  } finally {
+    isAsked = true;
+  }
+}
+
 /** The user is asked before a chat goes. */
 export function useExitQuestion<Name extends RouteName>(
   navigation: StackNavigationProp<Routes, Name>,
@@ -15,7 +27,7 @@ export function useExitQuestion<Name extends RouteName>(
   useEffect(
     () =>
       navigation.addListener('beforeRemove', (event) => {
-        if (chat.holdsLeaving(() => navigation.dispatch(event.data.action))) event.preventDefault();
+        if (isAsked && chat.holdsLeaving(() => navigation.dispatch(event.data.action))) event.preventDefault();
       }),
     [chat, navigation],
   );

@@ -133,6 +133,7 @@ const styles = StyleSheet.create({
   body: { paddingTop: 10, paddingHorizontal: space.xl },
   actions: {
     flexDirection: 'row',
+    flexWrap: 'wrap',
     gap: space.m,
     paddingTop: space.m,
     paddingBottom: space.xl,

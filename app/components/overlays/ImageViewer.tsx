@@ -8,6 +8,7 @@ import { AppImage } from '../pictures/AppImage.tsx';
 import { Text } from '../text/Text.tsx';
 import { useTranslation } from '../text/Translation.tsx';
 import { colour } from '../theme/theme.ts';
+import { useWholeWindow } from './useWholeWindow.web.ts';
 
 interface Props {
   /** As for `AppImage`. */
@@ -20,9 +21,11 @@ interface Props {
 /** Stored pictures over the whole screen, one swipe apart. The one on show can be shared and saved. */
 export function ImageViewer({ sources, index, onClose }: Props) {
   const { t } = useTranslation();
+  const { width } = useWindowDimensions();
+  useWholeWindow(index !== null);
   return (
     <Modal visible={index !== null} animationType="fade" onRequestClose={onClose} aria-label={t('Pictures')}>
-      {index === null ? null : <Pages sources={sources} first={index} onClose={onClose} />}
+      {index === null ? null : <Pages key={width} sources={sources} first={index} onClose={onClose} />}
     </Modal>
   );
 }

@@ -6,6 +6,8 @@ import { colour, elevation, fadeEdges, radius, shade, space } from '../theme/the
 
 interface Props {
   title: string;
+  /** It is the heading of the first of several parts: it stands at the left, as theirs do. */
+  isPart?: boolean;
   visible?: boolean;
   /** The close button, Escape and the back button; a press beside it does nothing. */
   onClose: () => void;
@@ -21,12 +23,22 @@ interface Props {
 }
 
 /** A dialog that takes the whole screen but for a narrow edge: for long forms and long lists. */
-export const Panel = ({ title, visible = true, onClose, top, actions, scrolls = true, scroller, children }: Props) => (
+export const Panel = ({
+  title,
+  isPart,
+  visible = true,
+  onClose,
+  top,
+  actions,
+  scrolls = true,
+  scroller,
+  children,
+}: Props) => (
   <Modal transparent visible={visible} animationType="fade" onRequestClose={onClose} aria-label={title}>
     <View style={styles.backdrop}>
       <View style={[styles.panel, !scrolls && styles.list]}>
-        <View style={styles.head}>
-          <Text as="dialog" role="heading" numberOfLines={2} style={styles.title}>
+        <View style={[styles.head, isPart && styles.partHead]}>
+          <Text as="dialog" role="heading" numberOfLines={2} style={!isPart && styles.title}>
             {title}
           </Text>
           <IconButton icon="ph:x" label="Close" size={18} reach={4} onPress={onClose} style={styles.close} />
@@ -61,6 +73,7 @@ const styles = StyleSheet.create({
     ...elevation.float,
   },
   head: { minHeight: 60, justifyContent: 'center', paddingVertical: space.m, paddingHorizontal: 56 },
+  partHead: { paddingLeft: space.l },
   title: { textAlign: 'center' },
   close: { position: 'absolute', top: 12, right: 12, width: 36, height: 36, backgroundColor: colour.raised },
   top: { paddingHorizontal: space.l, paddingBottom: space.m },
@@ -69,6 +82,7 @@ const styles = StyleSheet.create({
   content: { paddingTop: space.m, paddingBottom: space.xl, paddingHorizontal: space.l },
   actions: {
     flexDirection: 'row',
+    flexWrap: 'wrap',
     gap: space.m,
     paddingVertical: space.m,
     paddingHorizontal: space.l,

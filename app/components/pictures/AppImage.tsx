@@ -12,7 +12,7 @@ export interface AppImageProps extends Omit<ViewProps, 'style' | 'children'> {
   /** What it shows, for screen readers; without it the picture is an ornament. */
   label?: string;
   fit?: 'cover' | 'contain';
-  /** Which part stays when the box is narrower than the picture: "80%" keeps the right. */
+  /** Which part stays when the box is narrower than the picture: "80%" keeps the right, "50% 0%" the top. */
   focus?: string;
   /** For lists: how long the shorter side of a stored picture needs to be, so that a large one costs no more. */
   side?: number;

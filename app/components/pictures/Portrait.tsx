@@ -22,6 +22,7 @@ export function Portrait({ source, name, size, ring, square }: Props) {
         source={source}
         fallback="default_character_img.jpg"
         label={name}
+        focus={FACE}
         style={[shape, ring && styles.ring]}
       />
     );
@@ -33,6 +34,9 @@ export function Portrait({ source, name, size, ring, square }: Props) {
     </View>
   );
 }
+
+/** In an upright picture the face is near the top. */
+export const FACE = '50% 15%';
 
 const styles = StyleSheet.create({
   letter: { alignItems: 'center', justifyContent: 'center', backgroundColor: colour.mine },

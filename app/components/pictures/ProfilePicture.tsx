@@ -6,6 +6,7 @@ import { useTranslation } from '../text/Translation.tsx';
 import { colour, elevation, glyphOnFill, onPicture, radius, space } from '../theme/theme.ts';
 import { AppImage } from './AppImage.tsx';
 import { Icon } from './Icon.tsx';
+import { FACE } from './Portrait.tsx';
 
 interface Props {
   /** An address. */
@@ -25,7 +26,7 @@ export function ProfilePicture({ picture, invitation, onSelect, onRemove }: Prop
       <View>
         <Press aria-label={hint} onPress={onSelect} style={styles.circle}>
           {picture ? (
-            <AppImage source={picture} side={SIZE * 2} style={styles.picture} />
+            <AppImage source={picture} focus={FACE} side={SIZE * 2} style={styles.picture} />
           ) : (
             <Icon name="ph:user-fill" size={72} color={colour.muted} />
           )}

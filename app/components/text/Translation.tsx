@@ -2,7 +2,9 @@ import { createContext, type ReactNode, useContext, useEffect, useMemo } from 'r
 import {
   type AppTextField,
   findTranslations,
+  interfaceLanguage,
   type Translate,
+  t,
   translate,
   translateApp,
 } from '../../i18n/translation.ts';
@@ -15,12 +17,12 @@ interface Translation {
   tA: (screen: string, field: AppTextField) => string;
 }
 
+/** Outside the provider texts follow the language that the screens spoke when they were drawn. */
 const Context = createContext<Translation>({
-  t: (key, parameters) => translate(undefined, key, parameters),
-  tA: (screen, field) => translateApp(undefined, screen, field),
+  t,
+  tA: (screen, field) => translateApp(findTranslations(interfaceLanguage()), screen, field),
 });
 
-/** Outside the provider every text stays English. */
 export const useTranslation = () => useContext(Context);
 
 export function TranslationProvider({ children }: { children: ReactNode }) {

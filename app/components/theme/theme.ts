@@ -46,7 +46,6 @@ export const colour = {
   lit: 'lightblue',
   error: 'lightcoral',
   warning: '#ffc766',
-  slow: 'yellow',
   // Edges: of a tile that is on, of fields, and the lines between rows.
   goodLine: 'rgba(144, 238, 144, 0.35)',
   fieldLine: 'rgba(211, 211, 211, 0.8)',

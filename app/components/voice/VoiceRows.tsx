@@ -85,6 +85,9 @@ export function VoiceItem({ voice, isGenerating, isMissing, onSelect, onGenerate
             ))}
           </View>
         )}
+        {voice.isOnline ? (
+          <Text as="note">{t("Online: what is read aloud is sent to the voice's provider.")}</Text>
+        ) : null}
       </Box>
       {isMissing ? null : isGenerating ? (
         <View style={[styles.play, styles.playing]}>

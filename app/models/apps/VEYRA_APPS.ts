@@ -439,7 +439,7 @@ export const VEYRA_APPS: readonly MiniAppDefinition[] = [
   EXECUTORCH_APP,
   IMAGE_UPSCALER_APP,
   {
-    name: 'Inference Engine',
+    name: 'Inference Settings',
     ...pictures('inference'),
     screen: 'InferenceSettingsScreen',
     tagline: 'Choose the mind behind your characters',

@@ -26,6 +26,8 @@ export interface CharacterCardData {
   extensions: Record<string, unknown>;
   /** On cards made by the user: where the card comes from. */
   source?: string;
+  /** What a card from elsewhere says beside that: a lorebook, rules, example talk. Nothing acts on it; it goes out again. */
+  unused?: Record<string, unknown>;
 }
 
 /** "dm" leads a tabletop campaign; "roleplay" stands for a whole scene. */

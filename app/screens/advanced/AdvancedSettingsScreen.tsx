@@ -11,6 +11,7 @@ import { Help } from '../../components/layout/Help.tsx';
 import { Hint } from '../../components/layout/Hint.tsx';
 import { Screen } from '../../components/layout/Screen.tsx';
 import { Section } from '../../components/layout/Section.tsx';
+import { WhenIdle } from '../../components/layout/WhenIdle.tsx';
 import type { ScreenProps } from '../../components/navigation/routes.ts';
 import { useLeaveGuard } from '../../components/navigation/useLeaveGuard.ts';
 import { Spinner } from '../../components/pictures/Spinner.tsx';
@@ -20,8 +21,8 @@ import { AdvancedSettings } from '../../services/advanced/AdvancedSettings.ts';
 import type { SamplerValue } from '../../services/advanced/numberFields.ts';
 import { type GpuDevice, KVCacheType } from '../../services/settings/UserSettingKey.ts';
 import { readWhole } from '../../services/utils/numbers.ts';
+import { AdvancedNumber } from './AdvancedNumber.tsx';
 import { BATCH_WARNING, CACHE_WARNING, MEMORY_WARNING } from './helpTexts.ts';
-import { NumberSetting } from './NumberSetting.tsx';
 import { PresetsSection } from './PresetsSection.tsx';
 
 const FIRST: SamplerValue[] = ['temp', 'dynamicTempRange', 'topP', 'topK', 'minP'];
@@ -39,53 +40,50 @@ const BATCH_FOR_BLAS = 32;
 const PROCESSOR = 'none';
 const DEVICES: { value: GpuDevice | typeof PROCESSOR; label: string }[] = [
   { value: PROCESSOR, label: 'None' },
-  { value: 'opencl', label: 'OpenCL (GPU)' },
   { value: 'vulkan', label: 'Vulkan (GPU)' },
-  { value: 'qualcomm', label: 'Qualcomm (NPU)' },
 ];
 const CACHE_TYPES = Object.values(KVCacheType).map((type) => ({ value: type, label: type }));
 
-/** Sampler, engine and a few settings of the app, for those who want to know. */
+/** Settings of sampler and engine, and a few of the app, for experienced users. */
 export default function AdvancedSettingsScreen({ navigation }: ScreenProps<'AdvancedSettingsScreen'>) {
   const { t } = useTranslation();
   const [settings] = useState(() => new AdvancedSettings());
-  const isReady = useStore(settings.state, (state) => state.isReady);
+  const isLoaded = useStore(settings.state, (state) => state.isLoaded);
   useEffect(() => {
-    settings.open();
+    settings.load();
   }, [settings]);
   useLeaveGuard(navigation, settings);
-  const showNpuApp = () => navigation.navigate('BrowseAppsScreen', { showApp: 'QNNInferenceAppScreen' });
 
   return (
     <Screen picture={VEYRA.backgroundImageName}>
       <Header title={t('Advanced Settings')} onBack={navigation.goBack} />
-      {isReady ? (
+      {isLoaded ? (
         <Body>
           <PresetsSection settings={settings} />
           <Group>
             {FIRST.map((name) => (
-              <NumberSetting key={name} settings={settings} name={name} />
+              <AdvancedNumber key={name} settings={settings} name={name} />
             ))}
-            <NumberSetting settings={settings} name="contextSize">
+            <AdvancedNumber settings={settings} name="contextSize">
               <Hint tone="error">{t(MEMORY_WARNING)}</Hint>
               <Hint tone="warning">{t(CACHE_WARNING)}</Hint>
-            </NumberSetting>
+            </AdvancedNumber>
             {LATER.map((name) => (
-              <NumberSetting key={name} settings={settings} name={name} />
+              <AdvancedNumber key={name} settings={settings} name={name} />
             ))}
           </Group>
           <Section title={t('Repetition Control')}>
             <Group>
               {REPETITION.map((name) => (
-                <NumberSetting key={name} settings={settings} name={name} />
+                <AdvancedNumber key={name} settings={settings} name={name} />
               ))}
             </Group>
           </Section>
           <ProcessorSection settings={settings} />
-          <AcceleratorSections settings={settings} onShowNpuApp={showNpuApp} />
+          <AcceleratorSections settings={settings} />
           <Section title={t('Image Recognition')}>
             <Group>
-              <NumberSetting settings={settings} name="imageSize" />
+              <AdvancedNumber settings={settings} name="imageSize" />
             </Group>
           </Section>
           <OtherSection settings={settings} />
@@ -99,14 +97,16 @@ export default function AdvancedSettingsScreen({ navigation }: ScreenProps<'Adva
 
 function ProcessorSection({ settings }: { settings: AdvancedSettings }) {
   const { t } = useTranslation();
-  const { noMmap, cpuRepack, texts } = useStore(settings.state);
+  const { noMmap, nBatch } = useStore(settings.state, ({ values }) => values);
   return (
     <Section title={t('CPU')}>
       <Group>
-        <NumberSetting settings={settings} name="nThreads" />
-        <NumberSetting settings={settings} name="nBatch">
-          {readWhole(texts.nBatch) < BATCH_FOR_BLAS ? <Hint tone="warning">{t(BATCH_WARNING)}</Hint> : null}
-        </NumberSetting>
+        <AdvancedNumber settings={settings} name="nThreads" />
+        <AdvancedNumber settings={settings} name="nBatch">
+          {readWhole(nBatch) > 0 && readWhole(nBatch) < BATCH_FOR_BLAS ? (
+            <Hint tone="warning">{t(BATCH_WARNING)}</Hint>
+          ) : null}
+        </AdvancedNumber>
         <View>
           <SwitchRow label={t('No MMap')} value={noMmap} onValueChange={(on) => settings.toggleNoMmap(on)} />
           <Help>
@@ -115,27 +115,16 @@ function ProcessorSection({ settings }: { settings: AdvancedSettings }) {
             )}
           </Help>
         </View>
-        <View>
-          <SwitchRow
-            label={t('Enable CPU Repack')}
-            value={cpuRepack}
-            onValueChange={(on) => settings.toggleEnableCpuRepack(on)}
-          />
-          <Help>
-            {t('Enable CPU repacking of Q4 models to Q4_0_x_x. This improves loading times, but uses more RAM.')}
-          </Help>
-        </View>
       </Group>
     </Section>
   );
 }
 
-function AcceleratorSections({ settings, onShowNpuApp }: { settings: AdvancedSettings; onShowNpuApp: () => void }) {
+function AcceleratorSections({ settings }: { settings: AdvancedSettings }) {
   const { t } = useTranslation();
-  const { kvCacheType, device } = useStore(settings.state);
-  const choose = async (chosen: GpuDevice | typeof PROCESSOR) => {
-    if (await settings.selectGPUDevice(chosen === PROCESSOR ? null : chosen)) onShowNpuApp();
-  };
+  const { kvCacheType, device } = useStore(settings.state, ({ values }) => values);
+  const { accelerators } = settings;
+  const devices = DEVICES.filter(({ value }) => value === PROCESSOR || accelerators.includes(value));
   return (
     <>
       <Section title={t('KV Cache Quantisation')}>
@@ -148,15 +137,19 @@ function AcceleratorSections({ settings, onShowNpuApp }: { settings: AdvancedSet
         <Hint>{t('Use quantised KV Cache to reduce RAM usage at the cost of caching quality.')}</Hint>
       </Section>
       <Section title={t('Hardware Acceleration')}>
-        <Choices
-          label={t('Hardware Acceleration')}
-          options={DEVICES.map(({ value, label }) => ({ value, label: t(label) }))}
-          value={device ?? PROCESSOR}
-          onChange={choose}
-        />
-        <Hint>{t('Choose a supported hardware device to offload LLM layers to.')}</Hint>
+        {accelerators.length ? (
+          <>
+            <Choices
+              label={t('Hardware Acceleration')}
+              options={devices.map(({ value, label }) => ({ value, label: t(label) }))}
+              value={devices.some(({ value }) => value === device) ? (device ?? PROCESSOR) : PROCESSOR}
+              onChange={(chosen) => settings.selectGPUDevice(chosen === PROCESSOR ? null : chosen)}
+            />
+            <Hint>{t('Choose a supported hardware device to offload LLM layers to.')}</Hint>
+          </>
+        ) : null}
         <Group>
-          <NumberSetting settings={settings} name="layers" />
+          <AdvancedNumber settings={settings} name="layers" />
         </Group>
       </Section>
     </>
@@ -165,7 +158,10 @@ function AcceleratorSections({ settings, onShowNpuApp }: { settings: AdvancedSet
 
 function OtherSection({ settings }: { settings: AdvancedSettings }) {
   const { t } = useTranslation();
-  const { noBackgroundTasks, performanceStats, flashAttention, logcat } = useStore(settings.state);
+  const { noBackgroundTasks, performanceStats, flashAttention, logcat } = useStore(
+    settings.state,
+    ({ values }) => values,
+  );
   return (
     <Section title={t('Misc')}>
       <Group>
@@ -175,11 +171,8 @@ function OtherSection({ settings }: { settings: AdvancedSettings }) {
             value={noBackgroundTasks}
             onValueChange={(on) => settings.toggleDoNotProcessBGTasksWhenIdle(on)}
           />
-          <Help>
-            {t(
-              'Veyra automatically runs background tasks when you are not using your phone. If you do not wish Veyra to run background tasks, enable this setting.',
-            )}
-          </Help>
+          <Help>{t('Veyra runs background tasks by herself. If you do not want that, enable this setting.')}</Help>
+          <WhenIdle />
         </View>
         <View>
           <SwitchRow

@@ -26,14 +26,16 @@ const PRESETS = EXTENSION_PRESETS.map(({ name }) => ({ value: name, label: name 
 export default function ContextExtendAppScreen({ navigation }: ScreenProps<'ContextExtendAppScreen'>) {
   const { t } = useTranslation();
   const [extension] = useState(() => new ContextExtension());
-  const { n, w, error } = useStore(extension.state);
+  const { values, errors } = useStore(extension.state);
+  const { n, w } = values;
+  const error = errors.n ?? errors.w;
   useEffect(() => {
-    extension.open();
+    extension.load();
   }, [extension]);
   useLeaveGuard(navigation, extension);
   const choose = (name: string) => {
     const preset = EXTENSION_PRESETS.find((known) => known.name === name);
-    if (preset) extension.set({ n: preset.n, w: preset.w });
+    if (preset) extension.change({ n: preset.n, w: preset.w });
   };
   return (
     <Screen picture="dark_bg.jpg">
@@ -70,8 +72,8 @@ export default function ContextExtendAppScreen({ navigation }: ScreenProps<'Cont
           )}
         </Hint>
         <Group>
-          <NumberRow label={t('Group Attn N:')} value={n} onChangeText={(text) => extension.set({ n: text })} />
-          <NumberRow label={t('Group Attn W:')} value={w} onChangeText={(text) => extension.set({ w: text })} />
+          <NumberRow label={t('Group Attn N:')} value={n} onChangeText={(text) => extension.change({ n: text })} />
+          <NumberRow label={t('Group Attn W:')} value={w} onChangeText={(text) => extension.change({ w: text })} />
         </Group>
       </Body>
     </Screen>

@@ -17,7 +17,7 @@ import { openAddress } from '../../services/links/openAddress.ts';
 import { tellError } from '../../services/utils/alerts.ts';
 import { formatBytes } from '../../services/utils/numbers.ts';
 import { getFilenameWithExtFromPath } from '../../services/utils/paths.ts';
-import { WhatRunsHere } from './WhatRunsHere.tsx';
+import { NoPhoneProcessorHint } from './NoPhoneProcessorHint.tsx';
 
 /** Models that were compiled for a phone's neural processor. */
 export default function ExecutorchAppScreen({ navigation }: ScreenProps<'ExecutorchAppScreen'>) {
@@ -29,7 +29,7 @@ export default function ExecutorchAppScreen({ navigation }: ScreenProps<'Executo
   return (
     <Screen picture={EXECUTORCH_APP.thumbnail} focus="80%" cover={0.7}>
       <Header
-        title={t('Executorch (Experimental)')}
+        title={t('ExecuTorch (Experimental)')}
         text={t('Enables loading PTE files in Veyra')}
         onBack={navigation.goBack}
       />
@@ -48,7 +48,7 @@ export default function ExecutorchAppScreen({ navigation }: ScreenProps<'Executo
                   'No recommended models found for your device. Executorch models can only be run on Qualcomm Snapdragon Gen 3 and Elite devices with NPU support.',
                 )}
               </Hint>
-              <WhatRunsHere />
+              <NoPhoneProcessorHint />
             </>
           )}
         </Section>

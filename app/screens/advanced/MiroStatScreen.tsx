@@ -17,6 +17,7 @@ export default function MiroStatScreen({ navigation }: ScreenProps<'MiroStatScre
   const { tau, eta } = useStore(settings.state);
   useEffect(() => {
     settings.open();
+    return () => settings.leave();
   }, [settings]);
   return (
     <Screen picture="dark_bg.jpg">

@@ -1,3 +1,4 @@
+import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
 import { IconButton } from '../../components/controls/IconButton.tsx';
@@ -10,10 +11,12 @@ import type { AdvancedSettings } from '../../services/advanced/AdvancedSettings.
 import { isOwnPreset } from '../../services/advanced/samplerPresets.ts';
 import { PRESET_TEXTS } from './helpTexts.ts';
 
-/** Sets of sampler values under a name: a press fills the fields below. */
+/** Named sets of sampler values. A press fills the fields below. */
 export function PresetsSection({ settings }: { settings: AdvancedSettings }) {
   const { t } = useTranslation();
-  const { presets, isDeletingPresets } = useStore(settings.state);
+  const { presets } = useStore(settings.state, ({ values }) => values);
+  /** A press on a preset deletes it. */
+  const [isDeleting, setIsDeleting] = useState(false);
   const chosen = settings.getSelectedSamplerPresetIds();
   return (
     <View style={styles.section}>
@@ -22,10 +25,10 @@ export function PresetsSection({ settings }: { settings: AdvancedSettings }) {
           {t('Presets')}
         </Text>
         <IconButton
-          icon={isDeletingPresets ? 'ph:check-circle' : 'ph:minus-circle'}
-          label={t(isDeletingPresets ? 'Done' : 'Delete presets')}
-          color={isDeletingPresets ? colour.good : colour.error}
-          onPress={() => settings.setDeletingPresets(!isDeletingPresets)}
+          icon={isDeleting ? 'ph:check-circle' : 'ph:minus-circle'}
+          label={t(isDeleting ? 'Done' : 'Delete presets')}
+          color={isDeleting ? colour.good : colour.error}
+          onPress={() => setIsDeleting(!isDeleting)}
         />
         <IconButton
           icon="ph:plus-circle"
@@ -36,18 +39,16 @@ export function PresetsSection({ settings }: { settings: AdvancedSettings }) {
       <View style={styles.presets}>
         {presets.map((preset) => {
           const isChosen = chosen.includes(preset.id);
-          const look = isDeletingPresets ? styles.goes : isChosen && styles.chosen;
+          const look = isDeleting ? styles.goes : isChosen && styles.chosen;
           return (
             <Press
               key={preset.id}
               aria-pressed={isChosen}
-              onPress={() =>
-                isDeletingPresets ? settings.deleteSamplerPreset(preset.id) : settings.selectPreset(preset)
-              }
+              onPress={() => (isDeleting ? settings.deleteSamplerPreset(preset.id) : settings.selectPreset(preset))}
               style={[styles.preset, look]}
             >
               <Text as="strong" numberOfLines={2} style={look && onFill}>
-                {`${isDeletingPresets ? '🗑 ' : ''}${isOwnPreset(preset) ? preset.name : t(preset.name)}`}
+                {`${isDeleting ? '🗑 ' : ''}${isOwnPreset(preset) ? preset.name : t(preset.name)}`}
               </Text>
             </Press>
           );
@@ -75,7 +76,7 @@ const styles = StyleSheet.create({
     borderWidth: 1,
     borderColor: colour.choiceLine,
   },
-  // Two lines: the fields below don't jump when a typed number leaves the preset.
+  // Room for two lines, so that the fields below don't move when the text disappears.
   texts: { minHeight: 40 * textScale },
   chosen: { borderColor: colour.primary, backgroundColor: colour.primary },
   goes: { borderColor: colour.goes, backgroundColor: colour.goes },

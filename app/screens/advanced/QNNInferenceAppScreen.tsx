@@ -12,7 +12,7 @@ import { useTranslation } from '../../components/text/Translation.tsx';
 import { space } from '../../components/theme/theme.ts';
 import { HEXAGON_INFERENCE_APP } from '../../models/apps/VEYRA_APPS.ts';
 import { NPU_DEVICES, NpuDevices } from '../../services/advanced/NpuDevices.ts';
-import { WhatRunsHere } from './WhatRunsHere.tsx';
+import { NoPhoneProcessorHint } from './NoPhoneProcessorHint.tsx';
 
 const ADVICE = [
   'Choose a supported hardware device to offload LLM layers to. You can select one or more devices to offload for bigger models.',
@@ -23,7 +23,7 @@ const ADVICE = [
   '- 8B+ models: All HTP devices',
 ];
 
-/** Which parts of a phone's neural processor take a model's layers. */
+/** Chooses the parts of a phone's neural processor for the model's layers. */
 export default function QNNInferenceAppScreen({ navigation }: ScreenProps<'QNNInferenceAppScreen'>) {
   const { t } = useTranslation();
   const [npu] = useState(() => new NpuDevices());
@@ -44,7 +44,7 @@ export default function QNNInferenceAppScreen({ navigation }: ScreenProps<'QNNIn
             'This feature is only available for Snapdragon 8 Gen 2 and above chipsets. Enabling this app offloads your LLM models on to the NPU.',
           )}
         </Hint>
-        <WhatRunsHere />
+        <NoPhoneProcessorHint />
         <Section title={t('Utilise HTP Device(s)')}>
           <View style={styles.devices}>
             {NPU_DEVICES.map((device) => (

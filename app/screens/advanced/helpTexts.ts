@@ -1,6 +1,6 @@
 import type { NumberFieldName } from '../../services/advanced/numberFields.ts';
 
-/** What a setting is called, and its pieces of help: an empty line stands between them. */
+/** Label and help paragraphs of each setting. */
 export const NUMBER_TEXTS: Record<NumberFieldName, [label: string, ...help: string[]]> = {
   temp: [
     'Temperature',
@@ -56,7 +56,7 @@ export const NUMBER_TEXTS: Record<NumberFieldName, [label: string, ...help: stri
     'Number of CPU threads to run inference on. Set to 0 to use default: which is half the number of CPU cores.',
     'Modern high-end smartphones usually have two types of CPU cores, one high performance, one low performance (but high efficiency). The default is chosen to be "half the available cores in the hardware" so that the OS can schedule the inference on the high performance cores, for faster Veyra response times.',
   ],
-  nBatch: ['N Batch', 'Number of tokens to process in a batch. Set to 0 to use default: 32.'],
+  nBatch: ['N Batch', 'Number of tokens to process in a batch. 0 lets Veyra choose.'],
   layers: [
     'Number of Layers to Offload',
     'Number of layers of the LLM to offload for hardware acceleration. Setting to 0 means no layers are offloaded, so any dedicated hardware will not be used even if available. Set to an absurdly high (such as 999) value to offload as many as possible.',
@@ -64,6 +64,7 @@ export const NUMBER_TEXTS: Record<NumberFieldName, [label: string, ...help: stri
   imageSize: [
     'Downsize Sent Image',
     'Downsize sent images to this size (in pixels, longest edge) before performing image recognition. Smaller sizes use less memory and compute, but result in worse recognition quality.',
+    'Set to 0 to send images as large as they are.',
   ],
 };
 

@@ -23,13 +23,13 @@ export function AgentTile({ agent, onToggle, onEdit, onTest, onShare, onDuplicat
   const { t } = useTranslation();
   const { enabled, triggers, toolsData } = agent;
   const { name, description } = agentTexts(agent, t);
+  const countOf = ({ length: count }: readonly unknown[], one: string, many: string) =>
+    t(count === 1 ? one : many, { count });
   return (
     <View role="group" aria-label={name} style={styles.tile}>
       <View style={styles.head}>
         <View style={[styles.robot, !enabled && styles.off]}>
-          <Text aria-hidden style={styles.emoji}>
-            🤖
-          </Text>
+          <Icon name="ph:robot" size={26} color={colour.primary} />
         </View>
         <View style={styles.words}>
           <View style={styles.title}>
@@ -40,8 +40,8 @@ export function AgentTile({ agent, onToggle, onEdit, onTest, onShare, onDuplicat
           </View>
           <Text as="note">{description}</Text>
           <View style={styles.counts}>
-            <Text as="small">{`⚡ ${triggers.length}${t(' triggers')}`}</Text>
-            <Text as="small">{`🔧 ${toolsData.length}${t(' tools')}`}</Text>
+            <Count icon="ph:lightning">{countOf(triggers, '{{count}} trigger', '{{count}} triggers')}</Count>
+            <Count icon="ph:wrench">{countOf(toolsData, '{{count}} tool', '{{count}} tools')}</Count>
           </View>
         </View>
       </View>
@@ -55,6 +55,13 @@ export function AgentTile({ agent, onToggle, onEdit, onTest, onShare, onDuplicat
     </View>
   );
 }
+
+const Count = ({ icon, children }: { icon: IconName; children: string }) => (
+  <View style={styles.count}>
+    <Icon name={icon} size={14} color={colour.muted} />
+    <Text as="small">{children}</Text>
+  </View>
+);
 
 interface ActionProps {
   icon: IconName;
@@ -90,11 +97,11 @@ const styles = StyleSheet.create({
     backgroundColor: colour.tint,
   },
   off: { backgroundColor: colour.raised, filter: 'grayscale(1)', opacity: 0.6 },
-  emoji: { fontSize: 24, lineHeight: 30 },
   words: { flex: 1, gap: 2 },
   title: { flexDirection: 'row', alignItems: 'center', gap: space.m, minHeight: 26 },
   name: { flex: 1 },
   counts: { flexDirection: 'row', flexWrap: 'wrap', columnGap: space.l, marginTop: space.xs },
+  count: { flexDirection: 'row', alignItems: 'center', gap: 4 },
   actions: { flexDirection: 'row', paddingHorizontal: space.s, paddingBottom: space.xs },
   // As wide as its word, so that long ones aren't cut off.
   action: { flexGrow: 1, flexShrink: 1, alignItems: 'center', justifyContent: 'center', gap: 2, minHeight: 52 },

@@ -63,6 +63,9 @@ export default function AgentsAppScreen({ navigation }: ScreenProps<'AgentsAppSc
               {t('+ Add New Agent')}
             </Text>
           </Press>
+          <Text as="note" style={styles.centred}>
+            {t('From an agent file (.json). To write your own, duplicate one below.')}
+          </Text>
           <SearchField
             value={search}
             placeholder={t('Search Agents')}
@@ -108,4 +111,5 @@ const styles = StyleSheet.create({
     backgroundColor: colour.thinGlass,
   },
   blue: { color: colour.primary },
+  centred: { textAlign: 'center' },
 });

@@ -6,6 +6,7 @@ import { Icon } from '../../components/pictures/Icon.tsx';
 import { Text } from '../../components/text/Text.tsx';
 import { useTranslation } from '../../components/text/Translation.tsx';
 import { colour } from '../../components/theme/theme.ts';
+import { KEY_HINT } from '../../services/agents/templates/modelHubTools.ts';
 import type { ITool } from '../../services/agents/tools/ITool.ts';
 import { findToolById } from '../../services/agents/tools/TOOLS.ts';
 import { textOf } from '../../services/agents/tools/textOf.ts';
@@ -51,7 +52,8 @@ export function FlowBox({ tool, onChange, onRemove }: Props) {
               multiline={!isSecret}
               secureTextEntry={isSecret}
               autoComplete="off"
-              value={textOf(value)}
+              value={value === KEY_HINT ? '' : textOf(value)}
+              placeholder={value === KEY_HINT ? t(KEY_HINT) : undefined}
               onChangeText={(text) => onChange({ parameters: { ...tool.parameters, [key]: text } })}
               style={[partStyles.code, partStyles.area]}
             />

@@ -1,10 +1,8 @@
 import { StyleSheet, View } from 'react-native';
-import { Button } from '../../components/controls/Button.tsx';
 import { Tag } from '../../components/layout/Tag.tsx';
 import { Dialog } from '../../components/overlays/Dialog.tsx';
 import { AppImage } from '../../components/pictures/AppImage.tsx';
 import { Text } from '../../components/text/Text.tsx';
-import { useTranslation } from '../../components/text/Translation.tsx';
 import { colour, radius, space } from '../../components/theme/theme.ts';
 import type { ITool } from '../../services/agents/tools/ITool.ts';
 
@@ -15,19 +13,10 @@ interface Props {
 
 /** What a tool does and what it wants to know. */
 export function ToolDetailModal({ tool, onClose }: Props) {
-  const { t } = useTranslation();
   const { icon, name, description, parameters } = tool;
   const rows = Object.entries(parameters);
   return (
-    <Dialog
-      title={name}
-      icon={<AppImage source={icon} style={styles.icon} />}
-      actions={
-        <Button share kind="quiet" onPress={onClose}>
-          {t('Close')}
-        </Button>
-      }
-    >
+    <Dialog title={name} icon={<AppImage source={icon} style={styles.icon} />} onClose={onClose}>
       <View style={styles.content}>
         <Text as="note">{description}</Text>
         <View style={styles.parameters}>

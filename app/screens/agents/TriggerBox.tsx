@@ -4,16 +4,17 @@ import { Choices } from '../../components/controls/Choices.tsx';
 import { DropDown } from '../../components/controls/DropDown.tsx';
 import { Field } from '../../components/controls/Field.tsx';
 import { SwitchRow } from '../../components/controls/SwitchRow.tsx';
+import { Icon } from '../../components/pictures/Icon.tsx';
 import { Text } from '../../components/text/Text.tsx';
 import { useTranslation } from '../../components/text/Translation.tsx';
-import { colour, space } from '../../components/theme/theme.ts';
+import { space } from '../../components/theme/theme.ts';
 import { getIntentName, INTENT } from '../../services/agents/intents/INTENT.ts';
 import {
   type AgentTrigger,
   type AgentTriggerData,
   AgentTriggerType,
   type Exclusivity,
-  getTriggerEmoji,
+  getTriggerIcon,
   getTriggerName,
 } from '../../services/agents/triggers/AgentTrigger.ts';
 import { PartBox, partStyles } from './PartBox.tsx';
@@ -35,15 +36,7 @@ export function TriggerBox({ trigger, onChange, onExclusivity, onRemove }: Props
   const { t } = useTranslation();
   const { type, exclusivity } = trigger;
   return (
-    <PartBox
-      lead={
-        <Text aria-hidden style={styles.emoji}>
-          {getTriggerEmoji(type)}
-        </Text>
-      }
-      name={t(getTriggerName(type))}
-      onRemove={onRemove}
-    >
+    <PartBox lead={<Icon name={getTriggerIcon(type)} />} name={t(getTriggerName(type))} onRemove={onRemove}>
       <TriggerSettings trigger={trigger} onChange={onChange} />
       <View style={styles.exclusivity}>
         <Text as="strong">{t('Exclusivity:')}</Text>
@@ -136,7 +129,6 @@ const Labelled = ({ label, children }: { label: string; children: ReactNode }) =
 );
 
 const styles = StyleSheet.create({
-  emoji: { width: 28, fontSize: 24, lineHeight: 30, textAlign: 'center', color: colour.text },
   labelled: { gap: space.s },
   exclusivity: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', columnGap: space.m, rowGap: space.s },
   grow: { flexGrow: 1 },

@@ -10,7 +10,7 @@ import type { AgentEditor } from '../../services/agents/manage/AgentEditor.ts';
 import {
   type AgentTrigger,
   AgentTriggerType,
-  getTriggerEmoji,
+  getTriggerIcon,
   getTriggerName,
 } from '../../services/agents/triggers/AgentTrigger.ts';
 import { TriggerBox } from './TriggerBox.tsx';
@@ -23,7 +23,6 @@ interface Props {
 /** When the agent acts. */
 export function TriggerList({ editor, triggers }: Props) {
   const { t } = useTranslation();
-  const label = (type: AgentTriggerType) => `${getTriggerEmoji(type)}  ${t(getTriggerName(type))}`;
   const choosing = useStore(editor.state, (state) => state.showsTriggerTypes);
   return (
     <View style={styles.part}>
@@ -47,8 +46,8 @@ export function TriggerList({ editor, triggers }: Props) {
           <Text as="strong">{t('Select trigger type:')}</Text>
           <View style={styles.types}>
             {Object.values(AgentTriggerType).map((type) => (
-              <FilterPill key={type} onPress={() => editor.addTrigger(type)}>
-                {label(type)}
+              <FilterPill key={type} lead={getTriggerIcon(type)} onPress={() => editor.addTrigger(type)}>
+                {t(getTriggerName(type))}
               </FilterPill>
             ))}
           </View>

@@ -56,10 +56,10 @@ export function AppDetails({ app, state, onAdd, onOpen, onClose }: Props) {
             <LocalisedText as="heading" role="heading" aria-level={2}>
               Description
             </LocalisedText>
-            <LocalisedText style={styles.words}>{tA(app.screen, 'description')}</LocalisedText>
+            <Description text={t(tA(app.screen, 'description'))} />
           </View>
         </ScrollView>
-        {state?.isUnavailable ? null : state && state.downloadedPercent >= 100 ? (
+        {state?.hindrance ? null : state && state.downloadedPercent >= 100 ? (
           <View style={[styles.corner, styles.left]}>
             <Icon name="ph:check-circle-fill" color={colour.good} />
           </View>
@@ -78,6 +78,26 @@ export function AppDetails({ app, state, onAdd, onOpen, onClose }: Props) {
   );
 }
 
+/** What a line names begins behind its dash, also on its next lines. */
+const Description = ({ text }: { text: string }) =>
+  text.split('\n').map((line, index) => {
+    const [, item] = /^\s*- (.+)$/.exec(line) ?? [];
+    if (!item)
+      return line ? (
+        <Text key={index} style={styles.words}>
+          {line}
+        </Text>
+      ) : null;
+    return (
+      <View key={index} style={styles.item}>
+        <Text aria-hidden style={styles.words}>
+          •
+        </Text>
+        <Text style={[styles.words, styles.itemText]}>{item}</Text>
+      </View>
+    );
+  });
+
 function ActionButton({ app, state, onAdd, onOpen }: Omit<Props, 'onClose'>) {
   if (!state) {
     return (
@@ -89,10 +109,10 @@ function ActionButton({ app, state, onAdd, onOpen }: Omit<Props, 'onClose'>) {
       </Press>
     );
   }
-  if (state.isUnavailable) {
+  if (state.hindrance) {
     return (
       <LocalisedText as="note" style={[styles.middle, styles.missing]}>
-        Its data isn't available yet.
+        {state.hindrance}
       </LocalisedText>
     );
   }
@@ -142,6 +162,8 @@ const styles = StyleSheet.create({
   dark: { color: colour.background },
   description: { gap: space.s, marginHorizontal: space.xl },
   words: { ...onPicture, color: colour.secondaryText },
+  item: { flexDirection: 'row', gap: space.s, paddingLeft: space.s },
+  itemText: { flex: 1 },
   corner: { position: 'absolute', top: space.m },
   left: { left: space.m, width: 44, height: 44, alignItems: 'center', justifyContent: 'center' },
   right: { right: space.m },

@@ -10,7 +10,7 @@ import { useAnnouncement } from '../../components/text/useAnnouncement.ts';
 import { colour, onPicture, radius, shade, space } from '../../components/theme/theme.ts';
 import { isReady, type MiniAppTile } from '../../services/apps/AppGrid.ts';
 
-interface TileSize {
+export interface TileSize {
   width: number;
   height: number;
   icon: number;
@@ -42,8 +42,8 @@ export function AppTile({ tile, size, badge, onPress, onBadge }: Props) {
   useAnnouncement(isReady(tile), `${t('Installed')}: ${t(tile.name)}`);
   // The badge is a button of its own, so it can't stand inside the tile's.
   return (
-    <View style={[styles.tile, { width: size.width }]}>
-      <Press onPress={onPress} aria-label={t(tile.name)} style={[styles.press, isSmall && styles.small]}>
+    <View style={[tileStyles.tile, { width: size.width }]}>
+      <Press onPress={onPress} aria-label={t(tile.name)} style={[tileStyles.press, isSmall && tileStyles.small]}>
         <View>
           <AppIcon source={tile.icon} size={size.icon} />
           {isReady(tile) ? null : (
@@ -57,7 +57,7 @@ export function AppTile({ tile, size, badge, onPress, onBadge }: Props) {
             </View>
           )}
         </View>
-        <LocalisedText as={isSmall ? 'small' : 'label'} boxed numberOfLines={2} style={styles.name}>
+        <LocalisedText as={isSmall ? 'small' : 'label'} boxed numberOfLines={2} style={tileStyles.name}>
           {tile.name}
         </LocalisedText>
       </Press>
@@ -79,11 +79,15 @@ export function AppTile({ tile, size, badge, onPress, onBadge }: Props) {
   );
 }
 
-const styles = StyleSheet.create({
+/** For everything that stands in the grid. */
+export const tileStyles = StyleSheet.create({
   tile: { alignSelf: 'center' },
   press: { alignItems: 'center', gap: space.m, paddingTop: space.m },
   small: { gap: 6 },
   name: { ...onPicture, textAlign: 'center', color: colour.text },
+});
+
+const styles = StyleSheet.create({
   loading: {
     ...StyleSheet.absoluteFill,
     alignItems: 'center',

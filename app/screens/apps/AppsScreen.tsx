@@ -15,8 +15,11 @@ import { useTranslation } from '../../components/text/Translation.tsx';
 import { colour, space } from '../../components/theme/theme.ts';
 import { AppGrid, type MiniAppTile } from '../../services/apps/AppGrid.ts';
 import { AppTile, NORMAL_TILE, SMALL_TILE } from './AppTile.tsx';
+import { BrowseTile } from './BrowseTile.tsx';
 
 const GAP = 10;
+/** With fewer tiles there is a way to more of them among them. */
+const ENOUGH = 4;
 
 /** The user's own arrangement of the mini-apps. */
 export default function AppsScreen({ navigation }: ScreenProps<'AppsScreen'>) {
@@ -25,7 +28,7 @@ export default function AppsScreen({ navigation }: ScreenProps<'AppsScreen'>) {
   const { useSmallAppIcon, wallpaper } = useGlobalState().globalState;
   const [grid] = useState(() => new AppGrid());
   const [isDeleting, setDeleting] = useState(false);
-  const { tiles, needsUpdate, updating } = useStore(grid.state);
+  const { isListed, tiles, needsUpdate, updating, isFetching } = useStore(grid.state);
   const size = useSmallAppIcon ? SMALL_TILE : NORMAL_TILE;
   useFocusEffect(useCallback(() => grid.show(), [grid]));
   useBackPress(
@@ -35,6 +38,7 @@ export default function AppsScreen({ navigation }: ScreenProps<'AppsScreen'>) {
     }, [isDeleting]),
   );
 
+  const browse = () => navigation.navigate('BrowseAppsScreen', {});
   const press = (tile: MiniAppTile) => {
     if (!isDeleting && grid.canOpen(tile)) navigation.navigate(tile.screen as 'SettingsScreen');
   };
@@ -48,12 +52,7 @@ export default function AppsScreen({ navigation }: ScreenProps<'AppsScreen'>) {
           size={26}
           onPress={() => setDeleting(!isDeleting)}
         />
-        <IconButton
-          icon="ph:plus-circle"
-          label={t('Browse Apps')}
-          size={26}
-          onPress={() => navigation.navigate('BrowseAppsScreen', {})}
-        />
+        <IconButton icon="ph:plus-circle" label={t('Browse Apps')} size={26} onPress={browse} />
       </Header>
       <Body contentContainerStyle={styles.grid}>
         <DragGrid
@@ -62,7 +61,9 @@ export default function AppsScreen({ navigation }: ScreenProps<'AppsScreen'>) {
           columns={Math.max(1, Math.floor(width / (size.width + GAP)))}
           rowHeight={size.height}
           keyOf={({ screen }) => screen}
+          nameOf={({ name }) => t(name)}
           onRelease={(ordered) => grid.arrange(ordered)}
+          last={isListed && tiles.length < ENOUGH ? <BrowseTile size={size} onPress={browse} /> : null}
           render={(tile) => (
             <AppTile
               tile={tile}
@@ -86,7 +87,13 @@ export default function AppsScreen({ navigation }: ScreenProps<'AppsScreen'>) {
           )}
         />
       </Body>
-      <BusyPopup visible={updating !== undefined}>{updating ?? ''}</BusyPopup>
+      <BusyPopup
+        visible={updating !== undefined}
+        way="Cancel"
+        onBack={isFetching ? () => grid.cancelUpdate() : undefined}
+      >
+        {updating ?? ''}
+      </BusyPopup>
     </Screen>
   );
 }

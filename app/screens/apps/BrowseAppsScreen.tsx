@@ -1,4 +1,5 @@
-import { useEffect, useState } from 'react';
+import { useFocusEffect } from '@react-navigation/native';
+import { useCallback, useEffect, useState } from 'react';
 import { StyleSheet } from 'react-native';
 import { useStore } from 'zustand';
 import { Body } from '../../components/layout/Body.tsx';
@@ -31,9 +32,7 @@ export default function BrowseAppsScreen({ navigation, route }: ScreenProps<'Bro
   const [browser] = useState(() => new AppBrowser(translate));
   const states = useStore(browser.states);
   const [selected, selectApp] = useState(() => findApp(route.params?.showApp ?? ''));
-  useEffect(() => {
-    void browser.readStates();
-  }, [browser]);
+  useFocusEffect(useCallback(() => void browser.readStates(), [browser]));
   useEffect(() => disableDrawerOnEntry(navigation), [navigation]);
 
   const goToApp = ({ screen }: MiniAppDefinition) => {
@@ -68,7 +67,7 @@ export default function BrowseAppsScreen({ navigation, route }: ScreenProps<'Bro
                 title={t(app.name)}
                 lines={2}
                 aside={app.additional_download_bytes ? formatBytes(app.additional_download_bytes) : undefined}
-                text={t(states[app.screen]?.isUnavailable ? "Its data isn't available yet." : app.tagline)}
+                text={t(states[app.screen]?.hindrance ?? app.tagline)}
                 onPress={() => selectApp(app)}
               >
                 {control(app)}

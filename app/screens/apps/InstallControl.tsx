@@ -55,7 +55,7 @@ export function InstallControl({ app, state, onAdd }: Props) {
     const label = `${t(app.additional_download_bytes ? 'Download' : 'Add to Veyra')}: ${t(app.name)}`;
     return <IconButton icon={addIcon(app)} label={label} size={28} color={colour.primary} onPress={onAdd} />;
   }
-  if (state.isUnavailable) return null;
+  if (state.hindrance) return null;
   return (
     <View style={styles.place}>
       <InstallIndicator state={state} />

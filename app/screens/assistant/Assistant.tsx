@@ -4,25 +4,27 @@ import { Attachments } from '../../components/chat/Attachments.tsx';
 import { ChatActions } from '../../components/chat/ChatActions.tsx';
 import { ChatDialogs } from '../../components/chat/ChatDialogs.tsx';
 import { ChatView } from '../../components/chat/ChatView.ts';
+import { InterimResults } from '../../components/chat/InterimResults.tsx';
 import { Messages } from '../../components/chat/Messages.tsx';
 import { Room } from '../../components/chat/Room.tsx';
 import { StatusLine } from '../../components/chat/StatusLine.tsx';
 import { useChat } from '../../components/chat/useChat.ts';
 import { useLoading } from '../../components/chat/useLoading.ts';
 import { Cover } from '../../components/pictures/Cover.tsx';
+import { useTranslation } from '../../components/text/Translation.tsx';
 import { isMotionReduced } from '../../components/theme/reducedMotion.ts';
 import { colour } from '../../components/theme/theme.ts';
 import type { ChatScreenParams } from '../../services/chat/ChatScreenParams.ts';
 import { ChatSession } from '../../services/chat/session/ChatSession.ts';
-import { look, type Seen } from '../../services/chat/session/seen.ts';
+import { type ChatSnapshot, takeSnapshot } from '../../services/chat/session/chatSnapshot.ts';
 import { LinkService } from '../../services/links/LinkService.ts';
 import { AssistantBar } from './AssistantBar.tsx';
 
 interface Props {
   params: ChatScreenParams;
   /** The same chat, before it was read anew. */
-  seen?: Seen;
-  readAnew: (params: ChatScreenParams, seen: Seen) => void;
+  snapshot?: ChatSnapshot;
+  onReload: (params: ChatScreenParams, snapshot: ChatSnapshot) => void;
 }
 
 /** The card at the bottom. Until something is said only its bar shows. */
@@ -30,7 +32,7 @@ export function Assistant(props: Props) {
   const { params } = props;
   const view = useOverlay(props);
   const hasTalk = useChat(view, ({ entries, streaming }) => entries.length > 0 || streaming !== null);
-  const below = useRising(props.seen ? 0 : RISE);
+  const below = useRising(props.snapshot ? 0 : RISE);
   return (
     <View style={styles.place}>
       <Animated.View style={[styles.card, hasTalk && styles.filled, { transform: [{ translateY: below }] }]}>
@@ -40,6 +42,7 @@ export function Assistant(props: Props) {
             <Messages view={view} character={params.character} inCard />
           </>
         ) : null}
+        <InterimResults view={view} />
         <Status view={view} />
         <Attachments view={view} />
         <AssistantBar view={view} name={params.character.charCard.data.name} />
@@ -55,7 +58,8 @@ function Status({ view }: { view: ChatView }) {
   const { words } = useLoading(view.session.store);
   const waits = useChat(view, ({ phase, inputText }) => phase === 'loading' && inputText !== '');
   const status = useChat(view, ({ voice }) => voice.status);
-  return <StatusLine>{status ?? (waits ? words : null)}</StatusLine>;
+  const { t } = useTranslation();
+  return <StatusLine>{status ? t(status) : waits ? words : null}</StatusLine>;
 }
 
 /** The character's room, dark, and the light that rises from the bar. */
@@ -71,16 +75,16 @@ function Ground({ view }: { view: ChatView }) {
 }
 
 /** The session behind the card, from its first moment to its last. No other screen can be reached from it. */
-function useOverlay({ params, seen, readAnew }: Props): ChatView {
+function useOverlay({ params, snapshot, onReload }: Props): ChatView {
   const [view] = useState(() => {
     const opened = new ChatSession({
       params,
       variant: 'overlay',
-      seen,
+      snapshot,
       onRequest(request) {
         if (request.kind === 'open link') return LinkService.openLink(request.link);
         if (request.kind !== 'replace' || request.screen !== 'ChatScreen') return;
-        readAnew(request.params, look(opened.store.getState()));
+        onReload(request.params, takeSnapshot(opened.store.getState()));
       },
     });
     return new ChatView(opened);

@@ -9,12 +9,14 @@ import { TextField } from '../../components/controls/TextField.tsx';
 import { Gradient } from '../../components/pictures/Gradient.tsx';
 import type { IconName } from '../../components/pictures/Icon.tsx';
 import { Text } from '../../components/text/Text.tsx';
+import { useTranslation } from '../../components/text/Translation.tsx';
 import { brightEdge, colour, space } from '../../components/theme/theme.ts';
 import { isModelsTurn } from '../../services/chat/turns/ChatPhase.ts';
 
 /** Where the user writes to the assistant: no button sends, the keyboard does. */
 export function AssistantBar({ view, name }: { view: ChatView; name: string }) {
   const { session } = view;
+  const { t } = useTranslation();
   const text = useChat(view, (state) => state.inputText);
   const busy = useChat(view, ({ phase }) => isModelsTurn(phase));
   const loading = useChat(view, ({ phase }) => phase === 'loading');
@@ -35,7 +37,7 @@ export function AssistantBar({ view, name }: { view: ChatView; name: string }) {
     session.sendMessage();
   };
 
-  const placeholder = `Ask ${name}`;
+  const placeholder = t('Ask {{name}}', { name });
   return (
     <Gradient colors={brightEdge} angle={90} style={styles.edge}>
       <View style={styles.bar}>

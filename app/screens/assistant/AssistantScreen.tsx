@@ -2,8 +2,8 @@ import { useEffect, useState } from 'react';
 import { Modal, Pressable, StyleSheet } from 'react-native';
 import { shade } from '../../components/theme/theme.ts';
 import type { ChatScreenParams } from '../../services/chat/ChatScreenParams.ts';
-import type { Seen } from '../../services/chat/session/seen.ts';
-import { openDefaultChat } from '../../services/startup/chats.ts';
+import type { ChatSnapshot } from '../../services/chat/session/chatSnapshot.ts';
+import { openDefaultChat } from '../../services/startup/openChats.ts';
 import { tellError } from '../../services/utils/alerts.ts';
 import { Assistant } from './Assistant.tsx';
 
@@ -15,7 +15,7 @@ interface Props {
 
 /** A new chat with the default character over whatever is on show. A touch beside it closes it. */
 export default function AssistantScreen({ initialMessage, onClose }: Props) {
-  const [chat, setChat] = useState<{ params: ChatScreenParams; seen?: Seen; count: number }>();
+  const [chat, setChat] = useState<{ params: ChatScreenParams; snapshot?: ChatSnapshot; count: number }>();
   useEffect(() => {
     openDefaultChat().then(
       (params) => setChat({ params: { ...params, defaultInput: initialMessage ?? null }, count: 0 }),
@@ -32,8 +32,8 @@ export default function AssistantScreen({ initialMessage, onClose }: Props) {
         <Assistant
           key={chat.count}
           params={chat.params}
-          seen={chat.seen}
-          readAnew={(params, seen) => setChat({ params, seen, count: chat.count + 1 })}
+          snapshot={chat.snapshot}
+          onReload={(params, snapshot) => setChat({ params, snapshot, count: chat.count + 1 })}
         />
       ) : null}
     </Modal>

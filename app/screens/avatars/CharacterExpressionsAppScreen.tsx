@@ -17,7 +17,7 @@ import { SENTIMENT_EMOJIS, type SentimentLabel } from '../../models/sentiments.t
 import { SentimentTest, shownSentiments } from '../../services/avatars/SentimentTest.ts';
 
 const NOTES = [
-  'Real-time sentiment detection during chatting. Enabling this app allows you to choose custom images for each sentiment your character expresses during chatting. Go to the Character Creation App to configure your images.',
+  'Real-time sentiment detection during chatting. Enabling this app allows you to choose custom images for each sentiment your character expresses during chatting. Go to the Create Character mini-app to configure your images.',
   "Additionally, enabling this app improves the accuracy of Veyra's Toolkit by using sentiment analysis when choosing a suitable tool to use.",
 ];
 
@@ -30,7 +30,7 @@ export default function CharacterExpressionsAppScreen({ navigation }: ScreenProp
   useEffect(() => disableDrawerOnEntry(navigation), [navigation]);
   return (
     <Screen picture="apps/characterexpressions/thumbnail.jpg" cover={0.8}>
-      <Header title={t('Character Expressions')} text={t('Better sentiment detection')} onBack={navigation.goBack} />
+      <Header title={t('Sentiment Detection')} text={t('Better sentiment detection')} onBack={navigation.goBack} />
       <Body gap={space.l}>
         <Hint>{NOTES.map((note) => t(note)).join('\n\n')}</Hint>
         <Field

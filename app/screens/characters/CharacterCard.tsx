@@ -31,7 +31,7 @@ export const CharacterCard = memo(function CharacterCard({ character, user, smal
       : readable(t(truncate(description, ABOUT_LENGTH)), character, user);
   return (
     <Poster source={character.imageName} style={style} wordy={!small && Boolean(about)}>
-      <Text as={small ? 'strong' : 'label'} boxed numberOfLines={2} style={onPicture}>
+      <Text as={small ? 'strong' : 'label'} boxed numberOfLines={2} style={[onPicture, small && shortName]}>
         {truncate(name, 100)}
       </Text>
       {about && !small ? (
@@ -53,6 +53,9 @@ export const CharacterCard = memo(function CharacterCard({ character, user, smal
     </Poster>
   );
 });
+
+/** A word that is too long ends in "…". */
+export const shortName = { overflowWrap: 'normal' } as const;
 
 const styles = StyleSheet.create({
   about: { color: colour.secondaryText },

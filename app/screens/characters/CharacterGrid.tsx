@@ -1,11 +1,11 @@
 import { useCallback, useRef } from 'react';
 import { type ScrollView, StyleSheet, useWindowDimensions, View } from 'react-native';
 import { useStore } from 'zustand';
-import { IconButton } from '../../components/controls/IconButton.tsx';
 import { Pagination } from '../../components/controls/Pagination.tsx';
 import type { CharacterListLayout } from '../../components/GlobalState.tsx';
 import { Body } from '../../components/layout/Body.tsx';
 import { DragGrid } from '../../components/layout/DragGrid.tsx';
+import { Empty } from '../../components/layout/Empty.tsx';
 import { Icon, type IconName } from '../../components/pictures/Icon.tsx';
 import { LocalisedText } from '../../components/text/LocalisedText.tsx';
 import { useTranslation } from '../../components/text/Translation.tsx';
@@ -15,6 +15,7 @@ import { hasFilters } from '../../services/characters/list/CharacterFilters.ts';
 import type { CharacterList } from '../../services/characters/list/CharacterList.ts';
 import type { CharFolder } from '../../services/characters/list/characterOrder.ts';
 import { CharacterSelectionScreenLayout } from '../../services/settings/UserPreferences.ts';
+import { CreateCard } from './CreateCard.tsx';
 import { EmptyTile, GridTile, TILE_MARGIN } from './GridTile.tsx';
 
 const EDGE = space.xl - TILE_MARGIN;
@@ -33,7 +34,7 @@ interface Props {
 export function CharacterGrid({ list, layout, onSelect, onOpenFolder, onAdd }: Props) {
   const { t } = useTranslation();
   const { width } = useWindowDimensions();
-  const { entries, page, totalPages, filters, hidesNsfw, user } = useStore(list.state);
+  const { entries, page, totalPages, filters, hidesNsfw, loading, user } = useStore(list.state);
   const scroller = useRef<ScrollView>(null);
   const small = layout.layout === CharacterSelectionScreenLayout.SMALL_GRID;
   const columns = Math.max(1, Math.floor(width / (layout.imgWidth + 10)));
@@ -59,21 +60,18 @@ export function CharacterGrid({ list, layout, onSelect, onOpenFolder, onAdd }: P
         rowHeight={Math.round(cardWidth * SHAPE) + 2 * TILE_MARGIN}
         keyOf={({ path, characters }) => (characters.length > 1 ? path : (characters[0]?.id ?? ''))}
         render={(entry, part) => <GridTile entry={entry} user={user} small={small} part={part} onPress={press} />}
+        nameOf={({ path, characters }) => (characters.length > 1 ? path : (characters[0]?.charCard.data.name ?? ''))}
         emptyPlace={<EmptyTile />}
         onRelease={(ordered, dragged, onto) => list.onGridDragRelease(ordered, dragged, onto)}
       />
+      {entries.length || loading ? null : <Empty icon="ph:users-three">{t('No characters found')}</Empty>}
       {hidesNsfw ? (
         <Notice icon="ph:eye-slash" text="You are hiding all NSFW characters. Not all characters are showing." />
       ) : null}
       {totalPages > 1 ? <Pagination page={page} totalPages={totalPages} goToPage={goToPage} /> : null}
-      <IconButton
-        icon="ph:plus-circle"
-        label={t('Create a character')}
-        size={44}
-        color={colour.primary}
-        onPress={onAdd}
-        style={styles.add}
-      />
+      <View style={styles.add}>
+        <CreateCard onPress={onAdd} />
+      </View>
     </Body>
   );
 }
@@ -91,5 +89,5 @@ const styles = StyleSheet.create({
   content: { paddingTop: space.m, paddingHorizontal: EDGE },
   notice: { flexDirection: 'row', alignItems: 'center', gap: space.s, paddingHorizontal: TILE_MARGIN },
   words: { flex: 1 },
-  add: { width: '100%', height: 72 },
+  add: { marginHorizontal: TILE_MARGIN },
 });

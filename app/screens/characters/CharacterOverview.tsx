@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { IconButton } from '../../components/controls/IconButton.tsx';
 import { Press } from '../../components/controls/Press.tsx';
@@ -11,9 +11,7 @@ import type { MiniAppName } from '../../models/apps/MiniAppDefinition.ts';
 import type { Character } from '../../models/characters/Character.ts';
 import type { Persona } from '../../models/User.ts';
 import { readable } from '../../services/characters/list/readable.ts';
-import { type CharacterStatistics, readStatistics } from '../../services/characters/list/readStatistics.ts';
-import { tell } from '../../services/utils/alerts.ts';
-import { messageOf } from '../../services/utils/errors.ts';
+import type { CharacterStatistics } from '../../services/characters/list/readStatistics.ts';
 import { InfoCard } from './InfoCard.tsx';
 import { Pill } from './Pill.tsx';
 import { SectionHeader } from './SectionHeader.tsx';
@@ -21,12 +19,15 @@ import { StatBox } from './StatBox.tsx';
 
 interface Props {
   character: Character;
+  statistics: CharacterStatistics;
   user: Persona;
   favourite: boolean;
   onEditCharacter: (character: Character) => void;
   onDuplicateCharacter: (character: Character) => void;
   onDeleteCharacter: (character: Character) => void;
   onToggleFavourite: (character: Character) => void;
+  /** Absent where no folders show. */
+  onPutIntoFolder?: (character: Character) => void;
   /** None for a random one. */
   onSetCharacterGreeting: (greeting?: string) => void;
   onNavigateToBrowseApps: (screen: MiniAppName) => void;
@@ -35,9 +36,9 @@ interface Props {
 
 /** What the app knows about a character, and what can be done with it. */
 export function CharacterOverview(props: Props) {
-  const { character, user, favourite, onNavigateToBrowseApps, onPressMemories } = props;
+  const { character, statistics, user, favourite, onNavigateToBrowseApps, onPressMemories, onPutIntoFolder } = props;
   const { t } = useTranslation();
-  const { messages, chats, memories, agents, documents, enabledApps } = useStatistics(character);
+  const { messages, chats, memories, agents, documents, enabledApps } = statistics;
   const { description, personality, scenario } = character.charCard.data;
   const isOwn = character.type === 'user';
 
@@ -67,6 +68,9 @@ export function CharacterOverview(props: Props) {
           icon="ph:copy"
           onPress={() => props.onDuplicateCharacter(character)}
         />
+        {onPutIntoFolder ? (
+          <Action label="Put into folder" icon="ph:folder-plus" onPress={() => onPutIntoFolder(character)} />
+        ) : null}
         {isOwn ? (
           <Action label="Delete" icon="ph:trash" danger onPress={() => props.onDeleteCharacter(character)} />
         ) : null}
@@ -144,45 +148,18 @@ interface ActionProps {
 const Action = ({ icon, danger, label, onPress }: ActionProps) => (
   <Press onPress={onPress} style={styles.action}>
     <Icon name={icon} size={20} color={danger ? colour.danger : colour.primary} />
-    <LocalisedText as="strong" style={danger && styles.danger}>
+    <LocalisedText as="strong" style={[styles.label, danger && styles.danger]}>
       {label}
     </LocalisedText>
   </Press>
 );
-
-const NOTHING_YET: CharacterStatistics = {
-  messages: 0,
-  chats: 0,
-  memories: 0,
-  agents: 0,
-  documents: 0,
-  enabledApps: [],
-};
-
-function useStatistics(character: Character): CharacterStatistics {
-  const { t } = useTranslation();
-  const [statistics, setStatistics] = useState(NOTHING_YET);
-  useEffect(() => {
-    let current = true;
-    readStatistics(character, (part) => {
-      if (current) setStatistics((known) => ({ ...known, ...part }));
-    }).catch((error) => {
-      if (!current) return;
-      tell(t('Error'), `Failed to load character statistics. Error: ${messageOf(error)}`);
-    });
-    return () => {
-      current = false;
-    };
-  }, [character, t]);
-  return statistics;
-}
 
 const styles = StyleSheet.create({
   column: { gap: space.m },
   boxes: { flexDirection: 'row', flexWrap: 'wrap', gap: space.s },
   action: {
     flexGrow: 1,
-    flexBasis: 90,
+    flexBasis: 80,
     alignItems: 'center',
     justifyContent: 'center',
     gap: 4,
@@ -191,6 +168,7 @@ const styles = StyleSheet.create({
     borderRadius: radius.l,
     backgroundColor: colour.glass,
   },
+  label: { textAlign: 'center' },
   danger: { color: colour.danger },
   section: { gap: space.s, marginTop: space.s },
   star: { marginRight: -10 },

@@ -5,21 +5,25 @@ import { IconButton } from '../../components/controls/IconButton.tsx';
 import { LocalisedText } from '../../components/text/LocalisedText.tsx';
 import { useTranslation } from '../../components/text/Translation.tsx';
 import { colour, fadeEdges, radius, shade, space } from '../../components/theme/theme.ts';
+import type { Character } from '../../models/characters/Character.ts';
+import type { CharacterStatistics } from '../../services/characters/list/readStatistics.ts';
+import { useStatistics } from './useStatistics.ts';
 
 interface Props {
-  /** Of the character, for screen readers. */
-  name: string;
+  character: Character;
   /** With true the last chat goes on. */
   onStartChat: (isContinued: boolean) => void;
   onClose: () => void;
-  children: ReactNode;
+  children: (statistics: CharacterStatistics) => ReactNode;
 }
 
-/** Glass over the character's place, with the two ways into a chat at its foot. */
-export function CharacterSheet({ name, onStartChat, onClose, children }: Props) {
+/** Glass over the character's place, with the two ways into a chat at its foot. The likelier one is blue. */
+export function CharacterSheet({ character, onStartChat, onClose, children }: Props) {
   const { t } = useTranslation();
+  const statistics = useStatistics(character);
+  const hasChats = statistics.chats > 0;
   return (
-    <Modal transparent visible animationType="fade" onRequestClose={onClose} aria-label={name}>
+    <Modal transparent visible animationType="fade" onRequestClose={onClose} aria-label={character.charCard.data.name}>
       <View style={styles.panel}>
         <View style={styles.head}>
           <LocalisedText as="heading" role="heading" aria-level={1} style={styles.title}>
@@ -28,13 +32,18 @@ export function CharacterSheet({ name, onStartChat, onClose, children }: Props) 
           <IconButton icon="ph:x" label={t('Close')} size={18} reach={4} onPress={onClose} style={styles.close} />
         </View>
         <ScrollView style={styles.scroller} contentContainerStyle={styles.content}>
-          {children}
+          {children(statistics)}
         </ScrollView>
         <View style={styles.buttons}>
-          <Button share kind="quiet" icon="ph:chat-circle-text" onPress={() => onStartChat(false)}>
+          <Button
+            share
+            kind={hasChats ? 'quiet' : 'main'}
+            icon="ph:chat-circle-text"
+            onPress={() => onStartChat(false)}
+          >
             {t('New Chat')}
           </Button>
-          <Button share icon="ph:play-fill" onPress={() => onStartChat(true)}>
+          <Button share kind={hasChats ? 'main' : 'quiet'} icon="ph:play-fill" onPress={() => onStartChat(true)}>
             {t('Continue Chat')}
           </Button>
         </View>

@@ -5,6 +5,7 @@ import { Text } from '../../components/text/Text.tsx';
 import { useTranslation } from '../../components/text/Translation.tsx';
 import { colour, onPicture } from '../../components/theme/theme.ts';
 import type { Character } from '../../models/characters/Character.ts';
+import { shortName } from './CharacterCard.tsx';
 
 interface Props {
   name: string;
@@ -23,7 +24,7 @@ export const FolderCard = memo(function FolderCard({ name, characters, small }: 
       {third ? <Poster source={third.imageName} style={[styles.behind, styles.last]} /> : null}
       {second ? <Poster source={second.imageName} style={[styles.behind, styles.middle, { top: peek }]} /> : null}
       <Poster source={first?.imageName} style={[styles.front, { top: 2 * peek + 1 }]}>
-        <Text as={small ? 'strong' : 'label'} boxed numberOfLines={2} style={onPicture}>
+        <Text as={small ? 'strong' : 'label'} boxed numberOfLines={2} style={[onPicture, small && shortName]}>
           {name || t('New Folder')}
         </Text>
         {small ? null : (

@@ -30,7 +30,7 @@ interface Props {
 export function SortAndFilter({ visible, filters, tags, onChange, onClose }: Props) {
   const { t } = useTranslation();
   return (
-    <Panel title={t('Sort')} visible={visible} onClose={onClose}>
+    <Panel isPart title={t('Sort')} visible={visible} onClose={onClose}>
       <View style={styles.parts}>
         <View style={styles.pills}>
           {SORTS.map((sort) => (

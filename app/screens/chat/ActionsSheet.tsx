@@ -25,6 +25,7 @@ export function ActionsSheet({ view, navigation }: Props) {
   const hasPrompts = useChat(view, (state) => state.quickPrompts.length > 0);
   const hasInstruction = useChat(view, (state) => state.instruction !== '');
   const isPushToTalk = useChat(view, ({ voice }) => voice.isPushToTalk);
+  const isTalking = useChat(view, ({ voice }) => voice.isOn);
   const speaksResponses = useChat(view, ({ voice }) => voice.speaksResponses);
   const close = () => view.close('actions');
 
@@ -55,7 +56,13 @@ export function ActionsSheet({ view, navigation }: Props) {
       on: isPushToTalk,
       onPress: talk((voice) => voice.togglePushToTalkMode()),
     },
-    { icon: 'ph:lightning', label: 'Quick Prompts', on: showsPrompts, onPress: toggleQuickPrompts },
+    {
+      icon: 'ph:lightning',
+      label: 'Quick Prompts',
+      on: showsPrompts,
+      disabled: isTalking,
+      onPress: toggleQuickPrompts,
+    },
     {
       icon: 'ph:speaker-high',
       label: 'Speak Responses',

@@ -7,7 +7,7 @@ import { useTranslation } from '../../components/text/Translation.tsx';
 import { colour, fadeEdges, radius, shade, space } from '../../components/theme/theme.ts';
 import type { Character } from '../../models/characters/Character.ts';
 import type { ChatMessage } from '../../services/chat/turns/ChatState.ts';
-import { splitMessage } from '../../services/chat/turns/splitMessage.ts';
+import { splitMessage, startsWithThinking } from '../../services/chat/turns/splitMessage.ts';
 
 const NONE: readonly ChatMessage[] = [];
 
@@ -21,11 +21,14 @@ export function Captions({ view, character }: Props) {
   const { t } = useTranslation();
   const isShown = useChat(view, ({ voice, minimisesChat }) => voice.isOn && minimisesChat);
   const entries = useChat(view, (state) => (isShown ? state.entries : NONE));
+  const engine = useChat(view, (state) => state.inferenceSettings);
   const growing = useGrowing(view.session.store, isShown);
   if (!entries.length) return null;
   const line = (entry: ChatMessage, isGrowing = false) => {
     const isMine = entry.characterId === 'user';
-    const { text } = splitMessage(entry.displayMsg ?? entry.message, { isGrowing, isMine });
+    const message = entry.displayMsg ?? entry.message;
+    const options = { isGrowing, isMine, startsWithThinking: startsWithThinking(message, isGrowing, engine) };
+    const { text } = splitMessage(message, options);
     return text ? (
       <Text key={entry.key} as="note" style={isGrowing ? styles.growing : styles.said}>
         <Text as="strong" style={isGrowing && styles.growing}>

@@ -13,6 +13,7 @@ import type { ScreenProps } from '../../components/navigation/routes.ts';
 import { useTranslation } from '../../components/text/Translation.tsx';
 import { colour, space } from '../../components/theme/theme.ts';
 import { isModelsTurn } from '../../services/chat/turns/ChatPhase.ts';
+import { needsLargerContext } from '../../services/chat/turns/engineFailures.ts';
 import { isVisible } from '../../services/utils/text.ts';
 import { QuickPrompts } from './QuickPrompts.tsx';
 
@@ -35,10 +36,11 @@ export function ChatComposer({ view, navigation }: Props) {
   const showsPrompts = useStore(view.store, (state) => state.showsQuickPrompts);
 
   useEffect(() => {
-    if (!busy) return;
-    hideKeyboard();
-    view.showQuickPrompts(false);
-  }, [busy, view]);
+    if (busy) hideKeyboard();
+  }, [busy]);
+  useEffect(() => {
+    if (busy || voice.isOn) view.showQuickPrompts(false);
+  }, [busy, voice.isOn, view]);
 
   // Ready to type at once, unless that would bring up a keyboard over half the chat.
   const field = useRef<TextInput>(null);
@@ -112,10 +114,15 @@ function ComposerCovers({ view, navigation }: Props) {
   const { session } = view;
   const { t } = useTranslation();
   const busy = useChat(view, ({ phase }) => isModelsTurn(phase));
+  const isStopping = useChat(view, ({ phase }) => phase === 'stopping');
   const loading = useChat(view, ({ phase }) => phase === 'loading');
   const { isOn, isListening, isPushToTalk } = useChat(view, (state) => state.voice);
   if (loading) {
-    return <LoadingCover store={session.store} onMend={() => navigation.navigate('InferenceSettingsScreen')} />;
+    const mend = () => {
+      const { engineError } = session.store.getState();
+      navigation.navigate(needsLargerContext(engineError) ? 'AdvancedSettingsScreen' : 'InferenceSettingsScreen');
+    };
+    return <LoadingCover store={session.store} onMend={mend} />;
   }
   if (isOn && isListening)
     return <HoldToTalk {...{ view, navigation }}>{t('Hold to continue speaking...')}</HoldToTalk>;
@@ -129,7 +136,7 @@ function ComposerCovers({ view, navigation }: Props) {
   if (busy) {
     return (
       <ComposerCover icon="ph:stop-fill" onPress={() => session.stopGenerating()}>
-        {t('Stop')}
+        {t(isStopping ? 'Stopping...' : 'Stop')}
       </ComposerCover>
     );
   }

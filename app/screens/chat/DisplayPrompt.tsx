@@ -1,3 +1,5 @@
+import { useStore } from 'zustand';
+import { Backed } from '../../components/chat/Backed.tsx';
 import type { ChatView } from '../../components/chat/ChatView.ts';
 import { useChat } from '../../components/chat/useChat.ts';
 import { useMessageColours } from '../../components/chat/useMessageColours.ts';
@@ -9,8 +11,9 @@ export function DisplayPrompt({ view, character }: { view: ChatView; character: 
   const prompt = useChat(view, (state) => state.displayPrompt);
   const memory = useChat(view, (state) => state.lastMemory);
   const colours = useMessageColours(useChat(view, (state) => state.characterColours));
+  const isSideView = useStore(view.store, (state) => state.isSideView);
   if (!prompt) return null;
-  return (
+  const shown = (
     <ChatMsgComponent
       message={prompt}
       charName={character.charCard.data.name}
@@ -18,6 +21,9 @@ export function DisplayPrompt({ view, character }: { view: ChatView; character: 
       memory={memory}
       onViewMemory={() => memory && view.show({ kind: 'memory', memory })}
       extraMarkdownStyles={colours}
+      hideAvatar={isSideView}
+      {...view.speaking}
     />
   );
+  return isSideView ? <Backed>{shown}</Backed> : shown;
 }

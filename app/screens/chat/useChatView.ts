@@ -1,34 +1,26 @@
-import { useEffect, useRef, useState } from 'react';
+import { useEffect, useState } from 'react';
 import { ChatView } from '../../components/chat/ChatView.ts';
-import { useGlobalState } from '../../components/GlobalState.tsx';
 import { fulfilRequest } from '../../components/navigation/fulfilRequest.ts';
 import type { ScreenProps } from '../../components/navigation/routes.ts';
 import { useExitQuestion } from '../../components/navigation/useExitQuestion.ts';
-import { useTranslate } from '../../components/text/useTranslate.ts';
 import { ChatSession } from '../../services/chat/session/ChatSession.ts';
-import { look, type Seen } from '../../services/chat/session/seen.ts';
+import { type ChatSnapshot, takeSnapshot } from '../../services/chat/session/chatSnapshot.ts';
 
 interface Reading {
   /** Of the same chat, before. */
-  seen?: Seen;
-  readAnew: (seen: Seen) => void;
+  snapshot?: ChatSnapshot;
+  onReload: (snapshot: ChatSnapshot) => void;
 }
 
 /** The session behind the screen, from its first moment to its last. */
-export function useChatView({ route, navigation }: ScreenProps<'ChatScreen'>, { seen, readAnew }: Reading): ChatView {
-  const translate = useTranslate();
-  const { uiLanguage } = useGlobalState().globalState;
-  const language = useRef(uiLanguage);
-  useEffect(() => {
-    language.current = uiLanguage;
-  }, [uiLanguage]);
-
+export function useChatView(
+  { route, navigation }: ScreenProps<'ChatScreen'>,
+  { snapshot, onReload }: Reading,
+): ChatView {
   const [view] = useState(() => {
     const opened = new ChatSession({
       params: route.params,
-      seen,
-      translate,
-      language: () => language.current,
+      snapshot,
       onRequest: (request) => {
         const isReload =
           request.kind === 'replace' &&
@@ -38,7 +30,7 @@ export function useChatView({ route, navigation }: ScreenProps<'ChatScreen'>, { 
         // The same chat is read where it stands: nothing slides in.
         const reload = () => {
           navigation.setParams(request.params);
-          readAnew(look(opened.store.getState()));
+          onReload(takeSnapshot(opened.store.getState()));
         };
         if (!opened.holdsLeaving(reload)) reload();
       },

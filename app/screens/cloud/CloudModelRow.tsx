@@ -14,19 +14,19 @@ const PICTURE = 44;
 interface Props {
   model: CloudModel;
   title?: string;
-  /** 0 to 1: how much of all messages went to it. */
+  /** Its share of all messages, from 0 to 1. */
   share: number;
   count: string;
   chosen: boolean;
   onPress: () => void;
-  /** Absent while the whole description shows. */
+  /** Missing when the whole description is visible. */
   onExpand?: () => void;
 }
 
 export const countMessages = (count: number, t: Translate) =>
   t(count === 1 ? '{{count}} message' : '{{count}} messages', { count: humaniseNumber(count) });
 
-/** A cloud model: what it is, how popular, and whether it is the one in use. */
+/** A cloud model with its description and popularity. */
 export function CloudModelRow({ model, title = model.name, share, count, chosen, onPress, onExpand }: Props) {
   const isFree = model.id !== RECOMMENDED_MODEL_ID && model.pricing.prompt === 0 && model.pricing.completion === 0;
   const isPopular = model.messageCount > 0;

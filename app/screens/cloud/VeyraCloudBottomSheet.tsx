@@ -21,7 +21,7 @@ interface Props {
   onClose: () => void;
 }
 
-/** The chat models of the vendor's cloud, to choose one. It shows while it is mounted. */
+/** Lists the models of Veyra Cloud, to select one. Visible while it is mounted. */
 export function VeyraCloudBottomSheet({ selectedModelId, onSelectModel, onClose }: Props) {
   const { t } = useTranslation();
   const [list] = useState(() => new CloudModelList());

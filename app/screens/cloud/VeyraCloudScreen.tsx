@@ -26,7 +26,7 @@ import { CloudAccount } from '../../services/cloud/CloudAccount.ts';
 import { openAddress } from '../../services/links/openAddress.ts';
 import { VeyraCloudBottomSheet } from './VeyraCloudBottomSheet.tsx';
 
-/** The account with the vendor's cloud, and the model that answers there. */
+/** The user's Veyra Cloud account and its selected model. */
 export default function VeyraCloudScreen({ navigation }: ScreenProps<'VeyraCloudScreen'>) {
   const { t } = useTranslation();
   const [account] = useState(() => new CloudAccount());

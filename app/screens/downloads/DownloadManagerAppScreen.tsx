@@ -13,7 +13,6 @@ import { AppIcon } from '../../components/pictures/AppIcon.tsx';
 import type { IconName } from '../../components/pictures/Icon.tsx';
 import { Text } from '../../components/text/Text.tsx';
 import { useTranslation } from '../../components/text/Translation.tsx';
-import { useTranslate } from '../../components/text/useTranslate.ts';
 import { colour, space } from '../../components/theme/theme.ts';
 import { DownloadList } from '../../services/downloads/DownloadList.ts';
 import { DownloadManagerService } from '../../services/downloads/DownloadManagerService.ts';
@@ -22,8 +21,7 @@ import { formatBytes } from '../../services/utils/numbers.ts';
 /** Every download of the app. */
 export default function DownloadManagerAppScreen({ navigation }: ScreenProps<'DownloadManagerAppScreen'>) {
   const { t } = useTranslation();
-  const translate = useTranslate();
-  const [list] = useState(() => new DownloadList(translate));
+  const [list] = useState(() => new DownloadList());
   const { loading, tasks } = useStore(list.state);
   useEffect(() => {
     void list.refresh();
@@ -32,7 +30,11 @@ export default function DownloadManagerAppScreen({ navigation }: ScreenProps<'Do
     <Screen picture="dark_bg.jpg" cover={0.85}>
       <Header title={t('Download Manager')} text={t('Manage downloads from Veyra')} onBack={navigation.goBack} />
       <Body gap={space.xl} contentContainerStyle={styles.content}>
-        <Hint>{t("See and manage Veyra's download tasks. You can choose to pause/cancel/resume any task.")}</Hint>
+        <Hint>
+          {t(
+            "Veyra's downloads. Stop one that runs, go on with one that stands still, or take a finished one off the list.",
+          )}
+        </Hint>
         {loading ? <ActivityIndicator size={36} color={colour.primary} aria-label={t('Loading...')} /> : null}
         {!loading && !tasks.length ? <Empty icon="ph:download-simple">{t('No active downloads found.')}</Empty> : null}
         {tasks.map((task) => (
@@ -62,7 +64,7 @@ function TaskRow({ task, list }: { task: DownloadTask; list: DownloadList }) {
     <View style={styles.row}>
       <AppIcon source={DownloadManagerService.getIconFromTaskId(task.id)} size={54} />
       <View style={styles.words}>
-        <Text as="label">{t(DownloadManagerService.getTitleFromTaskId(task.id))}</Text>
+        <Text as="label">{DownloadManagerService.getTitleFromTaskId(task.id)}</Text>
         <Text as="note" style={styles.id}>{`${t('Id: ')}${task.id}`}</Text>
         <Text as="note">{`${t('State: ')}${t(task.state)}`}</Text>
         <Text as="note">

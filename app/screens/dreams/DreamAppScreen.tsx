@@ -9,6 +9,7 @@ import { Header } from '../../components/layout/Header.tsx';
 import { Hint } from '../../components/layout/Hint.tsx';
 import { Screen } from '../../components/layout/Screen.tsx';
 import { Section } from '../../components/layout/Section.tsx';
+import { WhenIdle } from '../../components/layout/WhenIdle.tsx';
 import type { ScreenProps } from '../../components/navigation/routes.ts';
 import { UninterruptibleProcessingBottomSheet } from '../../components/overlays/UninterruptibleProcessingBottomSheet.tsx';
 import { Text } from '../../components/text/Text.tsx';
@@ -26,12 +27,12 @@ const FREQUENCIES = {
 } as const;
 const CHOICES = (['frequent', 'moderate', 'sporadic'] as const).map((value) => ({ value, ...FREQUENCIES[value] }));
 
-/** Who may write first, how often, and what is on its way. */
+/** Which characters may write first, how often, and the scheduled messages. */
 export default function DreamAppScreen({ navigation }: ScreenProps<'DreamAppScreen'>) {
   const { t } = useTranslation();
   const translate = useTranslate();
   const [dreams] = useState(() => new DreamSettings(translate));
-  const { isLoaded, frequency, characters, allowedIds, scheduled, isBusy, status } = useStore(dreams.state);
+  const { isLoaded, frequency, characters, allowedIds, scheduled, needsModel, isBusy, status } = useStore(dreams.state);
   useEffect(() => void dreams.load(), [dreams]);
   const allowed = characters.filter(({ id }) => allowedIds.includes(id));
   const others = characters.filter(({ id }) => !allowedIds.includes(id));
@@ -44,9 +45,10 @@ export default function DreamAppScreen({ navigation }: ScreenProps<'DreamAppScre
         <View style={styles.part}>
           <Hint>
             {t(
-              'The Dream app allows characters to have thoughts and actions outside of conversations. Characters may proactively continue your conversations, ask questions, or share their thoughts with you throughout the day. This works by generating conversation topics in the background while your phone is idle.',
+              'The Dream app allows characters to have thoughts and actions outside of conversations. Characters may proactively continue your conversations, ask questions, or share their thoughts with you throughout the day.',
             )}
           </Hint>
+          <WhenIdle />
           <Choices
             label={t('Frequency')}
             options={CHOICES.map(({ value, label }) => ({ value, label: t(label) }))}
@@ -61,6 +63,9 @@ export default function DreamAppScreen({ navigation }: ScreenProps<'DreamAppScre
         {isLoaded ? (
           <>
             <Section title={t('Allowed Characters')}>
+              {needsModel ? (
+                <Hint tone="warning">{t('Characters need a model on this device to write first.')}</Hint>
+              ) : null}
               {allowedIds.length ? null : (
                 <Text as="note">{t('No characters are allowed to proactively chat with you.')}</Text>
               )}

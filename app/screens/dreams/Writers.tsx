@@ -2,6 +2,7 @@ import { StyleSheet, View } from 'react-native';
 import { Press } from '../../components/controls/Press.tsx';
 import { AppImage } from '../../components/pictures/AppImage.tsx';
 import { Icon } from '../../components/pictures/Icon.tsx';
+import { FACE } from '../../components/pictures/Portrait.tsx';
 import { Text } from '../../components/text/Text.tsx';
 import { useTranslation } from '../../components/text/Translation.tsx';
 import { colour, space } from '../../components/theme/theme.ts';
@@ -10,12 +11,12 @@ import { getFirstName } from '../../services/utils/text.ts';
 
 interface Props {
   characters: readonly Character[];
-  /** They may write: a press takes that back. */
+  /** The characters may write, and a press forbids it. */
   allowed?: boolean;
   onPress: (id: string) => void;
 }
 
-/** Characters with a mark that says what a press does. */
+/** Characters with a mark that shows what a press does. */
 export function Writers({ characters, allowed, onPress }: Props) {
   const { t } = useTranslation();
   return (
@@ -23,13 +24,14 @@ export function Writers({ characters, allowed, onPress }: Props) {
       {characters.map(({ id, imageName, charCard }) => (
         <Press
           key={id}
-          aria-label={`${t(allowed ? 'Remove' : 'Add')} ${charCard.data.name}`}
+          aria-label={`${charCard.data.name}: ${t(allowed ? 'Remove' : 'Add')}`}
           onPress={() => onPress(id)}
           style={styles.character}
         >
           <AppImage
             source={imageName}
             fallback="default_character_img.jpg"
+            focus={FACE}
             style={[styles.picture, allowed && styles.allowed]}
           />
           <View style={[styles.mark, allowed ? styles.remove : styles.add]}>
@@ -44,7 +46,7 @@ export function Writers({ characters, allowed, onPress }: Props) {
   );
 }
 
-// Five stand side by side.
+// Five fit into a row.
 const SIZE = 64;
 
 const styles = StyleSheet.create({

@@ -14,13 +14,13 @@ interface Props {
   /** The one in use. */
   chosen?: boolean;
   onPress?: () => void;
-  /** A button of its own at the right. */
+  /** A separate button at the right. */
   end?: ReactNode;
-  /** Below the rest: what else can be done with it. */
+  /** Further actions, at the bottom. */
   children?: ReactNode;
 }
 
-/** One choice on a sheet or in a dialog. */
+/** An entry of a sheet or a dialog. */
 export function ChoiceCard({ picture, title, lines = [], tags = [], chosen, onPress, end, children }: Props) {
   const Box = onPress ? Press : View;
   return (
@@ -56,13 +56,13 @@ export function ChoiceCard({ picture, title, lines = [], tags = [], chosen, onPr
 interface ActionProps {
   icon: IconName;
   children: string;
-  /** What the card is there for. */
+  /** The main action of the card. */
   main?: boolean;
   danger?: boolean;
   onPress: () => void;
 }
 
-/** A button at the foot of a card. */
+/** A button at the bottom of a card. */
 export function CardAction({ icon, children, main, danger, onPress }: ActionProps) {
   const shade = main ? colour.primary : danger ? colour.danger : colour.secondaryText;
   return (

@@ -9,23 +9,23 @@ import { space } from '../../components/theme/theme.ts';
 interface Props {
   icon: IconName;
   title: string;
-  /** The entry's place in its list; -1 for a new one, null while the editor is closed. */
+  /** Index of the entry in its list; -1 for a new one, null while the dialog is closed. */
   index: number | null;
   save?: string;
-  /** Closes the editor itself, unless something is missing. */
+  /** Closes the dialog, unless something is missing. */
   onSave: (index: number) => void;
   onDelete?: (index: number) => void;
-  /** It closes without an answer, maybe by mistake: before `onClose`. */
+  /** Called before `onClose` when the user closes the dialog without a button, maybe by mistake. */
   onKeep: () => void;
   onClose: () => void;
   children: ReactNode;
 }
 
-/** Edits one entry of a list. Only a stored one can be deleted, where that is offered. */
+/** Edits an entry of a list. Only stored entries can be deleted. */
 export function EditorDialog({ index, save = 'Save', title, children, ...props }: Props) {
   const { icon, onSave, onDelete, onKeep, onClose } = props;
   const { t } = useTranslation();
-  // While it fades out it stays as it was.
+  // The dialog keeps its content while it fades out.
   const [shown, setShown] = useState(index);
   if (index !== null && index !== shown) setShown(index);
   const remove = () => {

@@ -5,7 +5,7 @@ import { space } from '../../components/theme/theme.ts';
 import { VEYRA_API_URL } from '../../config/services.ts';
 import type { EndpointKind } from '../../services/engines/EngineSettings.ts';
 import { CardAction, ChoiceCard } from './ChoiceCard.tsx';
-import { Seal } from './Seal.tsx';
+import { EngineIcon } from './EngineIcon.tsx';
 
 const SERVICES: [kind: EndpointKind, title: string, text: string][] = [
   ['openai', 'OpenAI API', 'Any compatible OpenAI API backend'],
@@ -27,7 +27,7 @@ export function EngineChooser({ visible, onClose, onPickFile, onAddEndpoint, onP
   return (
     <Dialog icon="ph:brain" title={t('Choose an inference engine')} visible={visible} onClose={onClose}>
       <View style={styles.list}>
-        <ChoiceCard picture={<Seal engine="local" />} title={t('Pick a Local File')} lines={[t('GGUF or PTE')]}>
+        <ChoiceCard picture={<EngineIcon engine="local" />} title={t('Pick a Local File')} lines={[t('GGUF or PTE')]}>
           <CardAction main icon="ph:folder-open" onPress={() => onPickFile(true)}>
             {t('Internal Storage')}
           </CardAction>
@@ -37,7 +37,7 @@ export function EngineChooser({ visible, onClose, onPickFile, onAddEndpoint, onP
         </ChoiceCard>
         {VEYRA_API_URL ? (
           <ChoiceCard
-            picture={<Seal engine="veyra-cloud" />}
+            picture={<EngineIcon engine="veyra-cloud" />}
             title={t('Veyra Cloud')}
             lines={[t('Veyra provided cloud models')]}
             onPress={onPickCloudModel}
@@ -46,7 +46,7 @@ export function EngineChooser({ visible, onClose, onPickFile, onAddEndpoint, onP
         {SERVICES.map(([kind, title, text]) => (
           <ChoiceCard
             key={kind}
-            picture={<Seal engine={kind} />}
+            picture={<EngineIcon engine={kind} />}
             title={t(title)}
             lines={[t(text)]}
             onPress={() => onAddEndpoint(kind)}

@@ -4,8 +4,6 @@ import { StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
 import { modelPicture } from '../../components/images/modelPicture.ts';
 import { SDModelSelectionBottomSheet } from '../../components/images/SDModelSelectionBottomSheet.tsx';
-import { Card } from '../../components/layout/Card.tsx';
-import { Section } from '../../components/layout/Section.tsx';
 import { BusyPopup } from '../../components/overlays/BusyPopup.tsx';
 import { Dialog } from '../../components/overlays/Dialog.tsx';
 import { AppIcon } from '../../components/pictures/AppIcon.tsx';
@@ -15,16 +13,16 @@ import { space, tileColours } from '../../components/theme/theme.ts';
 import type { SDModel } from '../../models/SDModels.ts';
 import { DefaultImageModel } from '../../services/imagegen/DefaultImageModel.ts';
 import { ChoiceCard } from './ChoiceCard.tsx';
-import { SwitchButton } from './SwitchButton.tsx';
+import { ChoiceSection } from './ChoiceSection.tsx';
 import { WebUiEditor } from './WebUiEditor.tsx';
 
-/** The window has faded out before the picker comes. */
+/** Lets the dialog fade out before the file picker opens. */
 const PICKER_DELAY_MS = 500;
 const SIZE = 44;
 
-type Open = { editor: SDModel | 'new' } | 'chooser' | 'sheet' | null;
+type Open = { editor: SDModel | 'new' } | 'chooser' | null;
 
-/** The model that draws for characters without one of their own. */
+/** The image model for characters without their own. */
 export function ImagesSection() {
   const { t } = useTranslation();
   const translate = useTranslate();
@@ -33,38 +31,47 @@ export function ImagesSection() {
   const [open, setOpen] = useState<Open>(null);
   const close = () => setOpen(null);
   useFocusEffect(useCallback(() => void images.load(), [images]));
-  const select = (model: SDModel | null) => {
-    close();
-    void images.selectSDModel(model);
-  };
   const pick = async () => {
     close();
     if (await images.canImport()) setTimeout(() => void images.pickLocalSDModel(), PICKER_DELAY_MS);
   };
 
   return (
-    <Section title={t('Image Generation')}>
-      <Card
-        adds
-        lead="ph:plus"
-        title={t('Add Custom Model')}
-        detail={t('Add/edit your own image generation models')}
-        onPress={() => setOpen('chooser')}
-      />
-      <Card
-        chosen
-        lead={
-          chosen ? (
-            <AppIcon source={modelPicture(chosen).source} size={SIZE} />
-          ) : (
-            <AppIcon icon="ph:eye-slash-fill" colour={tileColours.grey} size={SIZE} />
-          )
-        }
-        title={chosen ? chosen.name : t('No Image Generation')}
-        detail={chosen?.apiEndpoint || t('Local image generation model')}
-        end={<SwitchButton what={t('Image Generation')} onPress={() => setOpen('sheet')} />}
-        onPress={() => setOpen('sheet')}
-      />
+    <ChoiceSection
+      title={t('Image Generation')}
+      add={{
+        title: t('Add Custom Model'),
+        detail: t('Add/edit your own image generation models'),
+        onPress: () => setOpen('chooser'),
+      }}
+      inUse={{
+        picture: chosen ? (
+          <AppIcon source={modelPicture(chosen).source} size={SIZE} />
+        ) : (
+          <AppIcon icon="ph:eye-slash-fill" colour={tileColours.grey} size={SIZE} />
+        ),
+        title: chosen ? chosen.name : t('No Image Generation'),
+        detail: chosen?.apiEndpoint || t('Local image generation model'),
+      }}
+      sheet={(sheet) => {
+        const select = (model: SDModel | null) => {
+          sheet.onClose();
+          void images.selectSDModel(model);
+        };
+        return (
+          <SDModelSelectionBottomSheet
+            {...sheet}
+            selectedModelId={chosen?.id}
+            onSelectModel={select}
+            onSelectNone={() => select(null)}
+            onEdit={(editor) => {
+              sheet.onClose();
+              setOpen({ editor });
+            }}
+          />
+        );
+      }}
+    >
       <Dialog
         icon="ph:image"
         title={t('Choose an image generation model')}
@@ -86,17 +93,9 @@ export function ImagesSection() {
           />
         </View>
       </Dialog>
-      <SDModelSelectionBottomSheet
-        visible={open === 'sheet'}
-        selectedModelId={chosen?.id}
-        onSelectModel={select}
-        onSelectNone={() => select(null)}
-        onEdit={(editor) => setOpen({ editor })}
-        onClose={close}
-      />
       <WebUiEditor images={images} model={typeof open === 'object' ? (open?.editor ?? null) : null} onClose={close} />
       <BusyPopup visible={importing !== null}>{importing ?? ''}</BusyPopup>
-    </Section>
+    </ChoiceSection>
   );
 }
 

@@ -39,7 +39,7 @@ export default function InferenceSettingsScreen({ navigation }: ScreenProps<'Inf
     }, [settings]),
   );
   const goBack = useWayBack(navigation, hasModel);
-  // An expert comes here first. The others have been home.
+  // For experts this is the first screen of the app.
   const isStart = isLoaded && hasModel && !navigation.canGoBack();
 
   return (

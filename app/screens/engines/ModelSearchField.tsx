@@ -8,17 +8,14 @@ import { useTranslation } from '../../components/text/Translation.tsx';
 import { colour, space } from '../../components/theme/theme.ts';
 import type { EngineSettings } from '../../services/engines/EngineSettings.ts';
 import { searchOpenAIModels } from '../../services/engines/searchOpenAIModels.ts';
+import { type FieldInput, PLAIN } from './EndpointForm.tsx';
 
-interface Props {
+interface Props extends FieldInput {
   settings: EngineSettings;
   endpoint: { apiEndpoint: string; apiKey: string };
-  label: string;
-  placeholder: string;
-  value: string;
-  onChangeText: (model: string) => void;
 }
 
-/** A model's name, typed or chosen from what the server offers. */
+/** The name of a model. The user can also choose from the server's list. */
 export function ModelSearchField({ settings, endpoint, label, placeholder, value, onChangeText }: Props) {
   const { t } = useTranslation();
   const [found, setFound] = useState<string[]>([]);
@@ -58,15 +55,7 @@ export function ModelSearchField({ settings, endpoint, label, placeholder, value
           onChange={choose}
         />
       ) : (
-        <Field
-          aria-label={label}
-          placeholder={placeholder}
-          value={value}
-          onChangeText={onChangeText}
-          autoCapitalize="none"
-          autoCorrect={false}
-          spellCheck={false}
-        />
+        <Field aria-label={label} placeholder={placeholder} value={value} onChangeText={onChangeText} {...PLAIN} />
       )}
     </View>
   );

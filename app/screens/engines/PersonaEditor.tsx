@@ -2,6 +2,7 @@ import { useRef } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { Field } from '../../components/controls/Field.tsx';
 import { Press } from '../../components/controls/Press.tsx';
+import { Hint } from '../../components/layout/Hint.tsx';
 import { AppImage } from '../../components/pictures/AppImage.tsx';
 import { Icon } from '../../components/pictures/Icon.tsx';
 import { useTranslation } from '../../components/text/Translation.tsx';
@@ -18,7 +19,7 @@ const PICTURE = 112;
 
 interface Props {
   settings: EngineSettings;
-  /** The persona's place among the user's own; -1 for a new one, null while the editor is closed. */
+  /** Index of the persona in the user's list; -1 for a new one, null while the editor is closed. */
   index: number | null;
   onClose: () => void;
 }
@@ -30,7 +31,7 @@ export function PersonaEditor({ settings, index, onClose }: Props) {
     const profileImg = await selectProfileImage(settings);
     if (profileImg) set({ profileImg });
   };
-  // A second tap, while the picture is copied, would add the persona twice.
+  // A second tap while the picture is copied must not add the persona twice.
   const saving = useRef(false);
   const save = async (at: number) => {
     if (saving.current) return;
@@ -68,6 +69,11 @@ export function PersonaEditor({ settings, index, onClose }: Props) {
         value={desc}
         onChangeText={(text) => set({ desc: text })}
       />
+      <Hint>
+        {t(
+          'Characters remember what every persona tells them. Give another person a folder of their own: start Veyra with "npm start -- --data DIR --port N".',
+        )}
+      </Hint>
     </EditorDialog>
   );
 }

@@ -4,15 +4,15 @@ import { Text } from '../../components/text/Text.tsx';
 import { colour, radius } from '../../components/theme/theme.ts';
 
 interface Props {
-  /** What they do, for screen readers. */
+  /** Name of the group, for screen readers. */
   label: string;
   options: readonly string[];
-  /** For pills that are switched on and off. */
+  /** Makes them toggle buttons. */
   chosen?: readonly string[];
   onPress: (option: string) => void;
 }
 
-/** Small buttons that wrap. */
+/** Small buttons in as many rows as they need. */
 export const Pills = ({ label, options, chosen, onPress }: Props) => (
   <View role="group" aria-label={label} style={styles.row}>
     {options.map((option) => {

@@ -8,7 +8,13 @@ import { useTranslation } from '../../components/text/Translation.tsx';
 import { colour, fonts, radius, space } from '../../components/theme/theme.ts';
 import { PROMPT_FORMATS, type PromptSettings } from '../../models/promptFormats.ts';
 import type { EngineSettings } from '../../services/engines/EngineSettings.ts';
-import { deletePrompt, isFormatEmpty, presetsLike, savePrompt } from '../../services/engines/prompts.ts';
+import {
+  deletePrompt,
+  findMatchingPresets,
+  isFormatEmpty,
+  partsOf,
+  savePrompt,
+} from '../../services/engines/prompts.ts';
 import { getFilenameFromPath } from '../../services/utils/paths.ts';
 import { EditorDialog } from './EditorDialog.tsx';
 import { Pills } from './Pills.tsx';
@@ -71,7 +77,7 @@ const exampleOf = (format: PromptSettings) =>
 
 interface Props {
   settings: EngineSettings;
-  /** The format's place among the user's own; -1 for a new one, null while the editor is closed. */
+  /** Index of the format in the user's list; -1 for a new one, null while the editor is closed. */
   index: number | null;
   onClose: () => void;
 }
@@ -81,9 +87,8 @@ export function PromptEditor({ settings, index, onClose }: Props) {
   const models = useStore(settings.state, (state) => state.localModels);
   const [format, set, keep] = useDraft(index, EMPTY, (at) => ({ ...EMPTY, ...settings.now.prompts[at] }));
   const selectPreset = (name: string) => {
-    const { sys_prompt_start, sys_prompt_end, antiprompt, input_prefix, input_suffix, context_prefix } =
-      PROMPT_FORMATS.find((known) => known.name === name) ?? format;
-    set({ sys_prompt_start, sys_prompt_end, antiprompt, input_prefix, input_suffix, context_prefix });
+    const preset = PROMPT_FORMATS.find((known) => known.name === name);
+    if (preset) set(partsOf(preset));
   };
   const start = useRequired(isFormatEmpty(format), t(EMPTY_FORMAT));
   const close = () => {
@@ -123,7 +128,7 @@ export function PromptEditor({ settings, index, onClose }: Props) {
         <Pills
           label={t('Presets')}
           options={PROMPT_FORMATS.map(({ name }) => name)}
-          chosen={presetsLike(format)}
+          chosen={findMatchingPresets(format)}
           onPress={selectPreset}
         />
       </View>

@@ -9,26 +9,28 @@ import { space } from '../../components/theme/theme.ts';
 import type { EngineSettings } from '../../services/engines/EngineSettings.ts';
 import {
   deleteInferenceEngine,
-  type SavedEngineLabel,
+  type EditedEngine,
+  listServers,
   saveInferenceEngine,
 } from '../../services/engines/savedEngines.ts';
 import { EditorDialog } from './EditorDialog.tsx';
 import { useDraft } from './useDraft.ts';
 
-const EMPTY: SavedEngineLabel = { title: '', attachedCharId: null, samplerPresetId: null };
+const EMPTY: EditedEngine = { title: '', attachedCharId: null, samplerPresetId: null };
 const GLOBAL = 'global';
+const AS_SAVED = 'saved';
 
 interface Props {
   settings: EngineSettings;
-  /** The engine's place in the list; -1 for a new one, null while the editor is closed. */
+  /** Index of the engine in the list; -1 for a new one, null while the editor is closed. */
   index: number | null;
   onClose: () => void;
 }
 
 export function SavedEngineEditor({ settings, index, onClose }: Props) {
   const { t } = useTranslation();
-  const { characters, samplerPresets } = useStore(settings.state);
-  const [label, set, keep] = useDraft(index, EMPTY, (at) => {
+  const { characters, samplerPresets, current, endpoints } = useStore(settings.state);
+  const [label, set, keep] = useDraft<EditedEngine>(index, EMPTY, (at) => {
     const { title, attachedCharId, samplerPresetId } = settings.now.savedEngines[at] ?? EMPTY;
     return { title, attachedCharId, samplerPresetId };
   });
@@ -36,6 +38,10 @@ export function SavedEngineEditor({ settings, index, onClose }: Props) {
     void saveInferenceEngine(settings, at, label);
     onClose();
   };
+  const servers = index === null || index < 0 ? [] : listServers(current, endpoints);
+  const taken = servers.findIndex(
+    ({ server }) => server.modelPath === label.modelPath && server.apiKey === label.apiKey,
+  );
   const presets = samplerPresets.map(({ id, name }) => ({ value: id, label: name }));
 
   return (
@@ -54,6 +60,24 @@ export function SavedEngineEditor({ settings, index, onClose }: Props) {
         value={label.title ?? ''}
         onChangeText={(title) => set({ title })}
       />
+      {servers.length ? (
+        <View style={styles.part}>
+          <Text as="strong">{t('Address and API Key')}</Text>
+          <Choices
+            label={t('Address and API Key')}
+            options={[
+              { value: AS_SAVED, label: t('As saved') },
+              ...servers.map(({ name }, place) => ({ value: String(place), label: name })),
+            ]}
+            value={taken < 0 ? AS_SAVED : String(taken)}
+            onChange={(place) => {
+              const { modelPath, apiKey } = servers[Number(place)]?.server ?? current;
+              set({ modelPath, apiKey });
+            }}
+          />
+          <Text as="note">{t('Those of your endpoints may have changed since this engine was saved.')}</Text>
+        </View>
+      ) : null}
       <View style={styles.part}>
         <Text as="strong">{t('Attach Sampler Preset')}</Text>
         <Choices

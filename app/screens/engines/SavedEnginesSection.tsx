@@ -1,6 +1,5 @@
 import { useState } from 'react';
 import { useStore } from 'zustand';
-import { IconButton } from '../../components/controls/IconButton.tsx';
 import { Card } from '../../components/layout/Card.tsx';
 import { Section } from '../../components/layout/Section.tsx';
 import { AppIcon } from '../../components/pictures/AppIcon.tsx';
@@ -9,11 +8,13 @@ import { colour, tileColours } from '../../components/theme/theme.ts';
 import type { Character } from '../../models/characters/Character.ts';
 import type { EngineSettings } from '../../services/engines/EngineSettings.ts';
 import { areObjectsEqual } from '../../services/utils/values.ts';
+import { EditButton } from './EditButton.tsx';
+import { modelAndServer } from './modelTexts.ts';
 import { SavedEngineEditor } from './SavedEngineEditor.tsx';
 
 function namesOf(ids: string | null, characters: Character[]): string {
-  const nameOf = (id: string) => characters.find((character) => character.id === id)?.charCard.data.name ?? '';
-  return ids ? ids.split(',').map(nameOf).join(', ') : 'None';
+  const nameOf = (id: string) => characters.find((character) => character.id === id)?.charCard.data.name ?? [];
+  return (ids ?? '').split(',').flatMap(nameOf).join(', ') || 'None';
 }
 
 export function SavedEnginesSection({ settings }: { settings: EngineSettings }) {
@@ -39,14 +40,11 @@ export function SavedEnginesSection({ settings }: { settings: EngineSettings }) 
             chosen={inUse}
             lead={<AppIcon icon="ph:engine-fill" colour={inUse ? colour.primary : tileColours.grey} size={44} />}
             title={title}
-            detail={`${t('Attached Character(s):')} ${namesOf(engine.attachedCharId, characters)}`}
+            detail={`${modelAndServer(engine, t)}\n${t('Attached Character(s):')} ${namesOf(engine.attachedCharId, characters)}`}
             onPress={() => settings.updateInferenceSettings(engine)}
             end={
-              <IconButton
-                icon="ph:pencil-simple"
-                label={`${t('Edit')}: ${title}`}
-                size={20}
-                color={colour.secondaryText}
+              <EditButton
+                what={title}
                 onPress={() => {
                   settings.updateInferenceSettings(engine);
                   setEditing(index);

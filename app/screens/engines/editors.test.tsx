@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { GEMMA_PROMPT } from '../../models/promptFormats.ts';
 import { type EndpointKind, EngineSettings } from '../../services/engines/EngineSettings.ts';
 import { EndpointEditor } from './EndpointEditor.tsx';
+import { PersonaEditor } from './PersonaEditor.tsx';
 import { PromptEditor } from './PromptEditor.tsx';
 
 let settings: EngineSettings;
@@ -59,11 +60,31 @@ test.each([
   expect(screen.getByLabelText<HTMLInputElement>('Prompt Name').value).toBe(name);
 });
 
+test('what is kept of one entry never shows for another of the same content', () => {
+  const persona = { name: 'Tom', desc: '', profileImg: null };
+  settings.state.setState({ personas: [persona, { ...persona }] });
+  const editor = (index: number | null) => <PersonaEditor settings={settings} index={index} onClose={onClose} />;
+  const { rerender } = render(editor(0));
+  const name = () => screen.getByDisplayValue<HTMLInputElement>(/Tom/);
+  fireEvent.change(name(), { target: { value: 'Tomás' } });
+  fireEvent.click(screen.getByRole('button', { name: 'Close' }));
+  for (const [index, shown] of [
+    [0, 'Tomás'],
+    [1, 'Tom'],
+  ] as const) {
+    rerender(editor(null));
+    rerender(editor(index));
+    expect(name().value).toBe(shown);
+    fireEvent.click(screen.getByRole('button', { name: 'Close' }));
+  }
+});
+
 test('an address that nobody can reach is refused', () => {
   render(<EndpointEditor settings={settings} kind="openai" index={-1} onClose={onClose} />);
-  type('Endpoint', 'my server');
+  type('Endpoint', 'localhost:11434/v1');
   press('Save');
   expect(screen.getByLabelText('Endpoint').getAttribute('aria-invalid')).toBe('true');
+  screen.getByText('It must begin with http:// or https://');
   expect(settings.now.endpoints.openai).toEqual([]);
 });
 

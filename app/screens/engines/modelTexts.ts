@@ -1,5 +1,7 @@
 import type { InferenceSettings } from '../../models/User.ts';
+import type { LocalModelEntry } from '../../services/engines/localModels.ts';
 import type { ModelSheetEntry } from '../../services/engines/modelEntries.ts';
+import { isSameFile } from '../../services/engines/modelFiles.ts';
 import { formatBytes } from '../../services/utils/numbers.ts';
 import { getFilenameFromPath } from '../../services/utils/paths.ts';
 import { tryDecodeURIComponent } from '../../services/utils/text.ts';
@@ -9,7 +11,7 @@ interface CardTexts {
   lines: string[];
 }
 
-/** As a user reads it. Only the addresses of linked files are encoded. */
+/** The path for display. Only addresses of linked files are encoded. */
 const shownPath = (path: string) =>
   path.startsWith('content://') ? tryDecodeURIComponent(path) : path.replace(/^(file:\/\/)?\/documents\/+/, '');
 
@@ -25,12 +27,31 @@ const NONE_CHOSEN =
 
 type Translate = (text: string) => string;
 
-export function engineTexts({ type, modelPath, title, apiModel }: InferenceSettings, t: Translate): CardTexts {
-  if (type === 'local')
-    return modelPath ? fileTexts(modelPath) : { title: t('No model selected'), lines: [t(NONE_CHOSEN)] };
+/** `models` are the installed files. */
+export function engineTexts(
+  { type, modelPath, title, apiModel }: InferenceSettings,
+  models: LocalModelEntry[],
+  t: Translate,
+): CardTexts {
+  if (type === 'local') {
+    if (!modelPath) return { title: t('No model selected'), lines: [t(NONE_CHOSEN)] };
+    if (models.some(({ path }) => isSameFile(path, modelPath))) return fileTexts(modelPath);
+    return {
+      ...fileTexts(modelPath),
+      lines: [t('This file is missing. Choose another model, or add this one again.')],
+    };
+  }
   if (type === 'veyra-cloud') return { title: title || 'Veyra Cloud', lines: [modelPath] };
   const service = SERVICES[type];
   return { title: title || service, lines: [apiModel || t(`${service} Default Model`)] };
+}
+
+/** The model of a saved engine and its server. */
+export function modelAndServer({ type, modelPath, apiModel }: InferenceSettings, t: Translate): string {
+  if (type === 'local') return fileTexts(modelPath).title;
+  if (type === 'veyra-cloud') return `${apiModel || modelPath} · Veyra Cloud`;
+  const server = type === 'cohere' ? SERVICES.cohere : modelPath.replace(/^https?:\/\//i, '').replace(/\/.*$/, '');
+  return `${apiModel || t(`${SERVICES[type]} Default Model`)} · ${server}`;
 }
 
 export function entryTexts({ kind, data, index }: ModelSheetEntry, t: Translate): CardTexts {

@@ -2,9 +2,9 @@ import { useState } from 'react';
 import { areObjectsEqual } from '../../services/utils/values.ts';
 
 /**
- * What the fields of an editor hold. Whenever it opens, for the entry at `index` or at -1 for a new one, `fill` says what
- * they begin with; null while it is closed. Gives the fields, what changes some of them, and what keeps them until the
- * same entry is opened again.
+ * The content of an editor's fields. `index` is that of the edited entry, -1 for a new one, null while the editor is
+ * closed. `fill` returns the initial content whenever the editor opens. `keep` preserves the content until the same
+ * entry is opened again.
  */
 export function useDraft<Draft extends object>(
   index: number | null,
@@ -12,17 +12,18 @@ export function useDraft<Draft extends object>(
   fill: (index: number, last: Draft) => Draft,
 ): [draft: Draft, change: (changes: Partial<Draft>) => void, keep: () => void] {
   const [draft, setDraft] = useState(empty);
-  const [beginning, setBeginning] = useState(empty);
-  const [isKept, setKept] = useState(false);
+  const [lastInitial, setLastInitial] = useState(empty);
+  const [keptIndex, setKeptIndex] = useState<number | null>(null);
   const [shownIndex, setShownIndex] = useState<number | null>(null);
   if (index !== shownIndex) {
     setShownIndex(index);
     if (index !== null) {
-      const begins = fill(index, draft);
-      if (!isKept || !areObjectsEqual(begins, beginning)) setDraft(begins);
-      setBeginning(begins);
-      setKept(false);
+      const initial = fill(index, draft);
+      // After a deletion the index may belong to another entry.
+      if (keptIndex !== index || !areObjectsEqual(initial, lastInitial)) setDraft(initial);
+      setLastInitial(initial);
+      setKeptIndex(null);
     }
   }
-  return [draft, (changes) => setDraft((now) => ({ ...now, ...changes })), () => setKept(true)];
+  return [draft, (changes) => setDraft((now) => ({ ...now, ...changes })), () => setKeptIndex(index)];
 }

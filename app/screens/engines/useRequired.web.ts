@@ -1,13 +1,13 @@
 import { useRef, useState } from 'react';
 import type { TextInput } from 'react-native';
 
-/** With the focus, and with room for what is said below it. */
+/** Focuses the field and scrolls the error below it into view. */
 function show(field: TextInput | null): void {
   field?.focus();
   (field as unknown as HTMLElement | null)?.scrollIntoView({ block: 'nearest' });
 }
 
-/** For a field that an entry can't do without: marked once the user tries to save without it. */
+/** A required field. The error shows when the user tries to save without it. */
 export function useRequired(isMissing: boolean, error: string) {
   const ref = useRef<TextInput>(null);
   const [isMarked, mark] = useState(false);

@@ -7,7 +7,7 @@ import type { ScreenProps } from '../../components/navigation/routes.ts';
 type Navigation = ScreenProps<'InferenceSettingsScreen'>['navigation'];
 type DrawerState = DrawerNavigationState<ParamListBase>;
 
-/** Gives what the back arrow does. Without a model every way back leads to the use cases, which bring one. */
+/** Returns the handler of the back arrow. Without a model, going back always leads to the use cases. */
 export function useWayBack(navigation: Navigation, hasModel: boolean): () => void {
   const chooseUseCase = useCallback(
     () => navigation.reset({ index: 0, routes: [{ name: 'SplashScreen' }] }),

@@ -23,12 +23,12 @@ export function Features({ useCase, state }: { useCase: UseCase; state: FirstRun
   const missing = enabledFeatures.filter(isMissing);
   return (
     <View style={styles.features}>
-      <Part title="Enabled Features" aside={formatBytes(getTotalDownloadSize(useCase))}>
+      <Part title="Enabled Features" aside={sizeOf(getTotalDownloadSize(useCase))}>
         <ListRow
           picture={<AppIcon source={model.image ?? 'models/default.webp'} size={ICON} />}
           title={`${t(model.modelName)} (LLM)`}
-          aside={formatBytes(model.modelDownloadSize)}
-          text={`${t('By')} ${model.modelAuthor}`}
+          aside={sizeOf(model.modelDownloadSize)}
+          text={model.modelAuthor && `${t('By')} ${model.modelAuthor}`}
         >
           {isOffered ? <Progress status={state.models[model.modelDownloadLink]} /> : null}
         </ListRow>
@@ -51,6 +51,9 @@ export function Features({ useCase, state }: { useCase: UseCase; state: FirstRun
   );
 }
 
+/** Undefined when there is nothing to download. */
+const sizeOf = (bytes?: number) => (bytes ? formatBytes(bytes) : undefined);
+
 const Part = ({ title, aside, children }: { title: string; aside?: string; children: React.ReactNode }) => (
   <View style={styles.part}>
     <View style={styles.head}>
@@ -70,7 +73,7 @@ function Feature({ app, children }: { app: MiniAppDefinition; children?: React.R
       picture={<AppIcon source={app.icon} size={ICON} />}
       title={t(app.name)}
       lines={2}
-      aside={app.additional_download_bytes ? formatBytes(app.additional_download_bytes) : undefined}
+      aside={sizeOf(app.additional_download_bytes)}
       text={t(tA(app.screen, 'tagline'))}
     >
       {children}

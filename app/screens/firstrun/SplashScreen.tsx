@@ -6,23 +6,28 @@ import { Screen } from '../../components/layout/Screen.tsx';
 import { disableDrawerOnEntry } from '../../components/navigation/drawer.ts';
 import type { ScreenProps } from '../../components/navigation/routes.ts';
 import { LocalisedText } from '../../components/text/LocalisedText.tsx';
+import { Text } from '../../components/text/Text.tsx';
 import { useTranslation } from '../../components/text/Translation.tsx';
 import { colour, onPicture, space } from '../../components/theme/theme.ts';
 import { FirstRun } from '../../services/firstrun/FirstRun.ts';
 import { type UseCase, UseCaseId } from '../../services/firstrun/USE_CASES.ts';
 import { tellError } from '../../services/utils/alerts.ts';
+import { formatDecimals } from '../../services/utils/numbers.ts';
 import { Features } from './Features.tsx';
 import { UseCaseCarousel } from './UseCaseCarousel.tsx';
 
-/** The cards show what is in a picture; behind the text stand its colours. */
+/** The background is a blurred copy of the card's picture. */
 const coloursOf = (picture: string) => picture.replace(/(?=\.\w+$)/, '_soft');
+
+const TOO_LITTLE =
+  'This computer has {{memory}} GB of memory, and the models offered here need {{needed}} GB. A smaller model file or a server does, too: choose "{{expert}}".';
 
 /** A new user's first screen: what to use the app for, and what that needs. */
 export default function SplashScreen({ navigation }: ScreenProps<'SplashScreen'>) {
   const { t } = useTranslation();
   const [firstRun] = useState(() => new FirstRun());
   const state = useStore(firstRun.state);
-  const { arrived } = state;
+  const { lastInstalled } = state;
   const selected = state.useCases.find(({ id }) => id === state.selected);
 
   useEffect(() => disableDrawerOnEntry(navigation), [navigation]);
@@ -30,8 +35,8 @@ export default function SplashScreen({ navigation }: ScreenProps<'SplashScreen'>
     firstRun.prepare().catch(tellError);
   }, [firstRun]);
   useEffect(() => {
-    if (arrived) AccessibilityInfo.announceForAccessibility(`${t('Installed')}: ${t(arrived)}`);
-  }, [arrived, t]);
+    if (lastInstalled) AccessibilityInfo.announceForAccessibility(`${t('Installed')}: ${t(lastInstalled)}`);
+  }, [lastInstalled, t]);
 
   const start = (useCase: UseCase) => {
     firstRun.start(useCase).then((next) => {
@@ -40,6 +45,7 @@ export default function SplashScreen({ navigation }: ScreenProps<'SplashScreen'>
     }, tellError);
   };
 
+  const needed = Math.min(...state.useCases.flatMap(({ minRamRequired }) => minRamRequired || []));
   if (!selected) return <Screen>{null}</Screen>;
   return (
     <Screen picture={coloursOf(selected.image)} cover={0.75}>
@@ -52,6 +58,11 @@ export default function SplashScreen({ navigation }: ScreenProps<'SplashScreen'>
             I know what I'm doing
           </LocalisedText>
         </Press>
+        {state.memory < needed ? (
+          <Text as="note" style={styles.advice}>
+            {t(TOO_LITTLE, { memory: formatDecimals(state.memory, 1), needed, expert: t('Expert') })}
+          </Text>
+        ) : null}
         <UseCaseCarousel firstRun={firstRun} state={state} onStart={start} onError={tellError} />
         <Features useCase={selected} state={state} />
       </ScrollView>
@@ -62,5 +73,13 @@ export default function SplashScreen({ navigation }: ScreenProps<'SplashScreen'>
 const styles = StyleSheet.create({
   heading: { ...onPicture, textAlign: 'center', marginTop: 36, marginHorizontal: 40 },
   link: { alignSelf: 'center', justifyContent: 'center', minHeight: 44, paddingHorizontal: space.m },
+  advice: {
+    ...onPicture,
+    textAlign: 'center',
+    maxWidth: 360,
+    alignSelf: 'center',
+    margin: space.m,
+    color: colour.text,
+  },
   linkText: { ...onPicture, color: colour.text, textDecorationLine: 'underline' },
 });

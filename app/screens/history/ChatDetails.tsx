@@ -23,16 +23,22 @@ export function ChatDetails({ entry, onClose }: { entry: DrawerEntry; onClose: (
       icon="ph:info"
       onClose={onClose}
       actions={
-        <Button kind="quiet" share icon="ph:share-network" onPress={() => shareReplLog(entry.sessionId, t)}>
+        <Button kind="quiet" share icon="ph:share-network" onPress={() => shareReplLog(entry.sessionId)}>
           {t('Share Debug Logs')}
         </Button>
       }
     >
       <View style={styles.facts}>
         <Fact name={t('Cache file size:')} value={size === undefined ? '' : formatBytes(size)} />
-        {Object.entries(entry.metaData ?? {}).map(([key, value]) => (
-          <Fact key={key} name={`${key}:`} value={typeof value === 'object' ? JSON.stringify(value) : String(value)} />
-        ))}
+        {Object.entries(entry.metaData ?? {})
+          .filter(([key]) => key !== 'sharedMarks')
+          .map(([key, value]) => (
+            <Fact
+              key={key}
+              name={`${key}:`}
+              value={typeof value === 'object' ? JSON.stringify(value) : String(value)}
+            />
+          ))}
       </View>
     </Dialog>
   );

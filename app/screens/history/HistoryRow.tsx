@@ -2,6 +2,7 @@ import { memo } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { IconButton } from '../../components/controls/IconButton.tsx';
 import { ListRow } from '../../components/layout/ListRow.tsx';
+import { plainText } from '../../components/Markdown/plainText.ts';
 import { Portrait } from '../../components/pictures/Portrait.tsx';
 import { colour, radius, space, textScale } from '../../components/theme/theme.ts';
 import type { Character } from '../../models/characters/Character.ts';
@@ -19,6 +20,8 @@ interface Props {
   onDelete: (entry: DrawerEntry) => void;
 }
 
+/** Marks take room, too. */
+const READ_LENGTH = 300;
 const SIZE = 54;
 const GAP = 11;
 /** Large text puts the date on a line of its own. */
@@ -41,7 +44,7 @@ export const HistoryRow = memo(function HistoryRow({ entry, characters, onOpen, 
         }
         title={truncate(displayName, 15)}
         aside={getHumanReadableDate(date)}
-        text={truncate(lastMsg ?? '', 35)}
+        text={truncate(plainText((lastMsg ?? '').slice(0, READ_LENGTH)), 35)}
         fresh={unreadMsgId !== null}
         onPress={() => onOpen(entry)}
       >

@@ -32,9 +32,7 @@ export default function VeyraDrawerContent({ navigation }: DrawerContentComponen
   const isOpen = useDrawerStatus() === 'open';
 
   useEffect(() => history.begin(), [history]);
-  useEffect(() => {
-    if (isOpen) void history.reInit();
-  }, [history, isOpen]);
+  useEffect(() => (isOpen ? history.follow() : undefined), [history, isOpen]);
 
   const loadMore = useCallback(() => void history.loadMoreChatHistory(), [history]);
   const showAll = useCallback(() => navigateTo('CharacterSelectionScreen'), [navigateTo]);

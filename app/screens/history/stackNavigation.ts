@@ -1,5 +1,6 @@
 import type { DrawerContentComponentProps } from '@react-navigation/drawer';
 import { CommonActions, StackActions } from '@react-navigation/native';
+import { backToChat } from '../../components/navigation/openChats.ts';
 import type { RouteName, Routes } from '../../components/navigation/routes.ts';
 
 type Navigation = DrawerContentComponentProps['navigation'];
@@ -28,9 +29,13 @@ export function openScreen<Name extends RouteName>(
   navigation.closeDrawer();
 }
 
-export function isChatShown(navigation: Navigation, sessionId: string): boolean {
-  const params = shown(navigation).route?.params as { sessionId?: string } | undefined;
-  return params?.sessionId === sessionId;
+/** False when the chat isn't open. */
+export function showOpenChat(navigation: Navigation, sessionId: string): boolean {
+  const back = backToChat(navigation.getState(), sessionId);
+  if (!back) return false;
+  navigation.dispatch(back);
+  navigation.closeDrawer();
+  return true;
 }
 
 /** A new chat that is opened from another one takes the place of all screens. */

@@ -8,9 +8,11 @@ import { buildChatScreenParamsFromCharacter } from '../../services/characters/bu
 import type { ChatHistory } from '../../services/history/ChatHistory.ts';
 import type { DrawerEntry } from '../../services/history/DrawerEntry.ts';
 import { openStoredChat } from '../../services/history/openChat.ts';
+import { markAsRead } from '../../services/history/storedChats.ts';
+import { askToDelete } from '../../services/memory/askToDelete.ts';
 import { openSceneChat } from '../../services/roleplay/openSceneChat.ts';
-import { isConfirmed, tellError } from '../../services/utils/alerts.ts';
-import { isChatShown, openNewChat, openScreen } from './stackNavigation.ts';
+import { tellError } from '../../services/utils/alerts.ts';
+import { openNewChat, openScreen, showOpenChat } from './stackNavigation.ts';
 
 /** What the rows and buttons of the history do. */
 export function useHistoryActions(history: ChatHistory, navigation: DrawerContentComponentProps['navigation']) {
@@ -34,9 +36,10 @@ export function useHistoryActions(history: ChatHistory, navigation: DrawerConten
       startChatHistory: (entry: DrawerEntry) =>
         open(async () => {
           const { characters } = history.store.getState();
-          const { sessionId, roleplay, unreadMsgId } = entry;
-          if (unreadMsgId === null && isChatShown(navigation, sessionId)) {
-            navigation.closeDrawer();
+          const { sessionId, roleplay } = entry;
+          if (showOpenChat(navigation, sessionId)) {
+            // It takes the message in by itself.
+            await markAsRead(entry);
           } else if (roleplay) {
             openScreen(navigation, 'GroupChatScreen', await openSceneChat(roleplay, characters, sessionId));
           } else {
@@ -47,11 +50,12 @@ export function useHistoryActions(history: ChatHistory, navigation: DrawerConten
         open(async () => openNewChat(navigation, await buildChatScreenParamsFromCharacter(character))),
       deleteChatHistory: async (entry: DrawerEntry) => {
         const question = t('Are you sure you want to delete?');
-        const goOn = { text: 'Delete', style: 'destructive' as const };
-        if (await isConfirmed(t('Delete Chat History'), question, goOn))
-          await attempt(history.deleteChatHistory(entry));
+        const answer = await askToDelete(t('Delete Chat History'), question, entry.sessionId);
+        if (answer) await attempt(history.deleteChatHistory(entry, answer === 'chat and memories'));
       },
-      navigateTo: (route: RouteName) => openScreen(navigation, route, undefined, 'ChatScreen'),
+      // The chat may be waiting for what is mended in the settings.
+      navigateTo: (route: RouteName) =>
+        openScreen(navigation, route, undefined, route === 'SettingsScreen' ? undefined : 'ChatScreen'),
     };
   }, [history, navigation, t]);
 }

@@ -12,6 +12,7 @@ import { Text } from '../../components/text/Text.tsx';
 import { colour, radius, shade, space } from '../../components/theme/theme.ts';
 import type { HubList } from '../../services/hub/HubList.ts';
 import type { HubSort } from '../../services/hub/hubRequests.ts';
+import { isFound } from '../../services/utils/text.ts';
 
 const SORTS: HubSort[] = ['new', 'popular'];
 const MOST_TAGS = 100;
@@ -26,8 +27,7 @@ interface Props {
 export function FilterAndSortModal({ hub, visible, onClose }: Props) {
   const { sort, tags, allTags, areTagsLoading } = useStore(hub.state);
   const [search, setSearch] = useState('');
-  const wanted = search.toLowerCase();
-  const shown = allTags.filter((tag) => tag.toLowerCase().includes(wanted)).slice(0, MOST_TAGS);
+  const shown = allTags.filter((tag) => isFound(search, tag)).slice(0, MOST_TAGS);
   return (
     <BottomSheet title="Sort & Filter" visible={visible} onClose={onClose} snapPoints={[0.8]} scrolls={false}>
       <View style={styles.top}>

@@ -15,10 +15,13 @@ import {
   shade,
   space,
 } from '../../components/theme/theme.ts';
+import type { Persona } from '../../models/User.ts';
+import { readable } from '../../services/characters/list/readable.ts';
 import type { HubCharacter } from '../../services/hub/HubCharacter.ts';
 
 interface Props {
   character: HubCharacter;
+  user: Persona;
   /** Of its picture, until that has loaded. */
   colour: string | undefined;
   onDownload: () => void;
@@ -26,9 +29,10 @@ interface Props {
 }
 
 /** Everything the hub tells of a character. */
-export function HubCharacterPanel({ character, colour, onDownload, onClose }: Props) {
+export function HubCharacterPanel({ character, user, colour, onDownload, onClose }: Props) {
   const { t } = useTranslation();
   const { name, source, creator, imageUrl, scenario, tags, notes } = character;
+  const read = (text: string) => readable(text, { charCard: { data: { name } }, type: 'user' }, user);
   return (
     <Modal transparent animationType="fade" onRequestClose={onClose} aria-label={name}>
       <View style={styles.backdrop}>
@@ -44,16 +48,14 @@ export function HubCharacterPanel({ character, colour, onDownload, onClose }: Pr
               <Text as="note">{source ? `${t('From')} ${source}` : t('Original Character')}</Text>
               <Text as="small">{`@${creator}`}</Text>
             </View>
-            <Part title="Description">{character.description}</Part>
-            <Part title="Personality">{character.personality}</Part>
-            <Part title="Scenario">{scenario || 'No scenario provided'}</Part>
-            <Part title="Greeting">{character.greeting}</Part>
-            {tags ? <Part title="Tags">{tags}</Part> : null}
-            {notes ? (
-              <Part small title="Notes">
-                {notes}
-              </Part>
-            ) : null}
+            <Part title="Description">{read(character.description)}</Part>
+            <Part title="Personality">{read(character.personality)}</Part>
+            <Part title="Scenario">{read(scenario)}</Part>
+            <Part title="Greeting">{read(character.greeting)}</Part>
+            <Part title="Tags">{tags}</Part>
+            <Part small title="Notes">
+              {read(notes)}
+            </Part>
             <View style={styles.centre}>
               <Button icon="ph:cloud-arrow-down" onPress={onDownload}>
                 {t('Download')}
@@ -74,8 +76,10 @@ export function HubCharacterPanel({ character, colour, onDownload, onClose }: Pr
   );
 }
 
+/** Nothing, when there is nothing to say. */
 function Part({ title, small, children }: { title: string; small?: boolean; children: string }) {
   const { t } = useTranslation();
+  if (!children.trim()) return null;
   return (
     <View>
       <Text as="label" role="heading" aria-level={2}>

@@ -25,7 +25,7 @@ interface Props {
 }
 
 export function PersonalitiesHubComponent({ hub, onDownload }: Props) {
-  const { terms, tags, characters, isLoading, selected, colours, download, page, pages } = useStore(hub.state);
+  const { terms, tags, characters, isLoading, selected, colours, download, page, pages, user } = useStore(hub.state);
   const [isFiltering, setFiltering] = useState(false);
   const columns = Math.max(2, Math.floor(useWindowDimensions().width / TILE_WIDTH));
   const openTagModal = () => {
@@ -76,6 +76,7 @@ export function PersonalitiesHubComponent({ hub, onDownload }: Props) {
       {selected ? (
         <HubCharacterPanel
           character={selected}
+          user={user}
           colour={colours[selected.imageUrl]}
           onDownload={() => onDownload(selected)}
           onClose={() => hub.select(null)}

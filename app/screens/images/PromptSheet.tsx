@@ -1,11 +1,11 @@
 import { useEffect, useRef } from 'react';
 import { type ScrollView, StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
-import { Button } from '../../components/controls/Button.tsx';
 import { Field } from '../../components/controls/Field.tsx';
 import { KeywordsField } from '../../components/controls/KeywordsField.tsx';
 import { PromptTemplate } from '../../components/controls/PromptTemplate.tsx';
 import { SwitchRow } from '../../components/controls/SwitchRow.tsx';
+import { WriteButton } from '../../components/controls/WriteButton.tsx';
 import { Hint } from '../../components/layout/Hint.tsx';
 import { Panel } from '../../components/overlays/Panel.tsx';
 import { Text } from '../../components/text/Text.tsx';
@@ -19,11 +19,11 @@ interface Props {
   onClose: () => void;
 }
 
-/** Keywords in, a prompt out. Closing ends the chat model's writing first. */
+/** Keywords in, a prompt out. Closing ends the chat model's writing, never a picture. */
 export function PromptSheet({ writer, onClose }: Props) {
   const { t } = useTranslation();
   const state = useStore(writer.state);
-  const { keywords, isCharacterFocused, characterName, engine, template } = state;
+  const { keywords, isCharacterFocused, characterName, engine, template, isWriting } = state;
   const { prompt, isBusy } = useStore(studio.state);
   const scroller = useRef<ScrollView>(null);
   useEffect(() => {
@@ -37,13 +37,19 @@ export function PromptSheet({ writer, onClose }: Props) {
       title={t('Generate Image Prompt')}
       scroller={scroller}
       onClose={() => {
-        if (isBusy) writer.stop();
-        else onClose();
+        writer.stop();
+        onClose();
       }}
       actions={
-        <Button share busy={isBusy} disabled={!engine} onPress={() => void generate()}>
+        <WriteButton
+          isWriting={isWriting}
+          busy={isBusy}
+          disabled={!engine}
+          onStop={() => writer.stop()}
+          onWrite={() => void generate()}
+        >
           {t('Generate Image Prompt')}
-        </Button>
+        </WriteButton>
       }
     >
       <View style={styles.parts}>
@@ -71,6 +77,7 @@ export function PromptSheet({ writer, onClose }: Props) {
           )}
         </Hint>
         <PromptTemplate
+          of={writer}
           template={template}
           onChangeText={(text) => writer.state.setState({ template: text })}
           preview={formatGenPromptPreview(state)}

@@ -17,7 +17,7 @@ const GRAPH = "The knowledge graph below represents the information contained in
 const CLUSTERS =
   "Veyra's memory are clustered by topic (just like a human!). They are colour-coded in the knowledge graph above. Tap on any cluster to view a quick summary of it's contents.";
 
-/** One character's memories, as a picture or page by page. */
+/** A character's memories, as a graph or a table. */
 export function CharacterMemories({ browser, character }: { browser: MemoryBrowser; character: Character }) {
   const { t } = useTranslation();
   const [view, setView] = useState<MemoryView>('graph');
@@ -48,7 +48,7 @@ export function CharacterMemories({ browser, character }: { browser: MemoryBrows
   );
 }
 
-/** What can be done below the picture. */
+/** Buttons for the cluster that is selected in the graph. */
 function ChosenCluster({ browser }: { browser: MemoryBrowser }) {
   const { t } = useTranslation();
   const { cluster, isDeleting } = useStore(browser.state);
@@ -101,7 +101,7 @@ const styles = StyleSheet.create({
   hidden: { display: 'none' },
   head: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', gap: space.m },
   title: { flexGrow: 1, flexShrink: 1 },
-  // Up to the screen's edges.
+  // As wide as the screen.
   graph: { marginHorizontal: -space.xl },
   buttons: { gap: space.m },
   words: { gap: 6 },

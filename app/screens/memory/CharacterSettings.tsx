@@ -5,7 +5,7 @@ import { Section } from '../../components/layout/Section.tsx';
 import { useTranslation } from '../../components/text/Translation.tsx';
 import type { MemorySettings } from '../../services/memory/browser/MemorySettings.ts';
 
-/** Whether this character remembers. */
+/** The long-term memory settings of one character. */
 export function CharacterSettings({ settings, characterId }: { settings: MemorySettings; characterId: string }) {
   const { t } = useTranslation();
   const { disabled, disabledAutoCollect } = useStore(settings.state);

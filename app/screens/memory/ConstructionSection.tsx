@@ -4,17 +4,14 @@ import { Button } from '../../components/controls/Button.tsx';
 import { Group } from '../../components/layout/Group.tsx';
 import { Hint } from '../../components/layout/Hint.tsx';
 import { Section } from '../../components/layout/Section.tsx';
+import { WhenIdle } from '../../components/layout/WhenIdle.tsx';
 import { Text } from '../../components/text/Text.tsx';
 import { useTranslation } from '../../components/text/Translation.tsx';
 import { colour, space, textScale } from '../../components/theme/theme.ts';
 import type { MemoryBrowser } from '../../services/memory/browser/MemoryBrowser.ts';
 
-const IDLE_TIMES =
-  "Veyra processes and ingests information from her conversations during idle times: either when she's in the background, or you are using other apps.";
-const KEEP_OPEN =
-  'Please keep Veyra in the background in order for her to construct her long term memories during the times when your phone is idle.';
-const BY_HAND =
-  'You can run the ingestion process manually by tapping the button above. By default, Veyra ingests no more than every 15 minutes, but may be slower depending on your phone usage.';
+const BY_HAND = 'You can run the ingestion process manually by tapping the button above.';
+const NO_IMPRESSIONS = 'Characters need a model on this device to form an impression of you.';
 const TAKES_LONG = 'Ingestion may take a very long time. Usually this is done throughout the day.';
 
 const DIGIT = 9 * textScale;
@@ -27,18 +24,19 @@ const COUNTERS = [
   ['queued', 'memory shard(s) queued for summary.'],
 ] as const;
 
-/** How far the memories are processed, and the button that does the rest at once. */
+/** How many memories are processed, and a button to process the rest now. */
 export function ConstructionSection({ browser }: { browser: MemoryBrowser }) {
   const { t } = useTranslation();
   const { counts, isRunning } = useStore(browser.ingestion.state);
-  // All texts begin in one line.
+  const { llm, hasLocalEngine } = useStore(browser.settings.state);
+  // Aligns the texts behind the numbers.
   const digits = Math.max(...COUNTERS.map(([name]) => String(counts[name]).length));
   return (
     <Section title={t('Knowledge Graph Construction')}>
       <Group>
         <View style={styles.notes}>
-          <Hint>{t(IDLE_TIMES)}</Hint>
-          <Hint tone="error">{t(KEEP_OPEN)}</Hint>
+          <Hint>{t('Veyra turns her conversations into memories.')}</Hint>
+          <WhenIdle />
         </View>
         <View style={styles.counters}>
           <Text as="strong" style={styles.state}>
@@ -60,6 +58,7 @@ export function ConstructionSection({ browser }: { browser: MemoryBrowser }) {
             {t('Ingest now')}
           </Button>
           <Text as="small" style={styles.total}>{`${t('Total number of memories: ')}${counts.total}`}</Text>
+          {llm || hasLocalEngine ? null : <Hint>{t(NO_IMPRESSIONS)}</Hint>}
           <Hint>{t(BY_HAND)}</Hint>
           <Hint tone="warning">{t(TAKES_LONG)}</Hint>
         </View>

@@ -18,13 +18,13 @@ import { LTMNetworkGraph } from './graph/LTMNetworkGraph.tsx';
 
 interface Props {
   characterId: string;
-  /** A stored one, or with the id 0 a new one. */
+  /** Id 0 for a new one. */
   memory: Memory;
   onSave: (memory: Memory) => void;
   onCancel: () => void;
 }
 
-/** What a memory says, to put right. */
+/** Edits the summary and the relationships of a memory. */
 export function EditClusterModal({ characterId, memory, onSave, onCancel }: Props) {
   const { t } = useTranslation();
   const translate = useTranslate();
@@ -59,13 +59,11 @@ export function EditClusterModal({ characterId, memory, onSave, onCancel }: Prop
       }
     >
       <View style={styles.form}>
-        {memory.id ? (
-          <LTMNetworkGraph
-            characterId={characterId}
-            width={Math.min(width * 0.85, height / 2, 480)}
-            filterByConvoSummaryId={memory.id}
-          />
-        ) : null}
+        <LTMNetworkGraph
+          characterId={characterId}
+          width={Math.min(width * 0.85, height / 2, 480)}
+          filterByConvoSummaryId={memory.id}
+        />
         <View style={styles.head}>
           <Text as="label" role="heading" style={styles.grow}>
             {t('Edit Relationships')}
@@ -132,7 +130,7 @@ function RelationshipRow({ editor, edge, row }: { editor: ClusterEditor; edge: K
   );
 }
 
-/** Three fields side by side would hold no word. */
+/** For large text, the three fields stand below each other. */
 const isLarge = textScale > 1.3;
 
 const styles = StyleSheet.create({

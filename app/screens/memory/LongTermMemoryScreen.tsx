@@ -25,7 +25,7 @@ const NOT_ALLOWED =
 const INVITATION =
   'Select a character below to view their long term memory. Tap on a node to see detailed information about its cluster.';
 
-/** What characters remember, and how. */
+/** Memories of the characters, and the settings of the long-term memory. */
 export default function LongTermMemoryScreen({ navigation, route }: ScreenProps<'LongTermMemoryScreen'>) {
   const { t } = useTranslation();
   const translate = useTranslate();

@@ -12,9 +12,9 @@ import type { MemoryBrowser } from '../../services/memory/browser/MemoryBrowser.
 import { humaniseDate } from '../../services/utils/dates.ts';
 import { truncate } from '../../services/utils/text.ts';
 
-const LONGEST = 200;
+const MAXIMUM_LENGTH = 200;
 
-/** A character's memories, the newest first. */
+/** A character's memories, newest first. */
 export function MemoryTable({ browser }: { browser: MemoryBrowser }) {
   const { memories, page, pageCount } = useStore(browser.state);
   const { t } = useTranslation();
@@ -60,7 +60,7 @@ function MemoryRow({ browser, memory }: { browser: MemoryBrowser; memory: Memory
         />
       </View>
       <Text as="strong" style={styles.text}>
-        {truncate(memory.summary || memory.rawText || '', LONGEST)}
+        {truncate(memory.summary || memory.rawText || '', MAXIMUM_LENGTH)}
       </Text>
     </View>
   );
@@ -70,7 +70,7 @@ const styles = StyleSheet.create({
   table: { gap: space.m },
   line: { flexDirection: 'row', alignItems: 'center' },
   date: { flex: 1 },
-  // The glyphs end where the text does.
+  // Aligns the icons with the text's edge.
   button: { width: 36, height: 36, left: 9 },
   text: { fontWeight: '400', paddingBottom: space.s },
 });

@@ -15,12 +15,12 @@ import { getFilenameFromPath } from '../../services/utils/paths.ts';
 const OWN_MODEL =
   'Veyra can use the same LLM model you chat with for conversation summaries. This will take significantly longer to process, but may produce higher quality memories.';
 const LAST_MEMORY = 'Whether to inject the latest memory into your character prompts when starting a new chat.';
-const MOST =
+const MAXIMUM_INJECTIONS =
   'Configure the maximum number of memories to inject per message. More may increase the amount of relevant information, however may cause more hallucinations.';
-const LEAST_SCORE =
+const MINIMUM_SCORE =
   'Configure the minimum threshold score for a memory to be injected into the prompt. Scores range from 0 to 1, where 1 is the most strict.';
 
-/** By which model memories are made, and how readily they come back. */
+/** The model for summaries, and the settings for recalling memories. */
 export function RecallSettings({ settings }: { settings: MemorySettings }) {
   const { t } = useTranslation();
   const { llm, recallsLastMemory } = useStore(settings.state);
@@ -44,14 +44,18 @@ export function RecallSettings({ settings }: { settings: MemorySettings }) {
           />
           <Help>{t(LAST_MEMORY)}</Help>
         </View>
-        <NumberSetting setting={settings.maxInjections} label={t('Max Number of Memory Injections')} help={t(MOST)} />
-        <NumberSetting setting={settings.minScore} label={t('Minimum Memory Score')} help={t(LEAST_SCORE)} />
+        <NumberSetting
+          setting={settings.maxInjections}
+          label={t('Max Number of Memory Injections')}
+          help={t(MAXIMUM_INJECTIONS)}
+        />
+        <NumberSetting setting={settings.minScore} label={t('Minimum Memory Score')} help={t(MINIMUM_SCORE)} />
       </Group>
     </Section>
   );
 }
 
-/** Which one, and how it is spoken to. */
+/** Selects the model and its prompt format. */
 function OwnModel({ settings }: { settings: MemorySettings }) {
   const { t } = useTranslation();
   const { llm, models, formats, formatIndex } = useStore(settings.state);

@@ -47,7 +47,7 @@ export default function ProfileScreen({ navigation }: ScreenProps<'ProfileScreen
           <Gradient colors={DUSK} style={StyleSheet.absoluteFill} />
         </View>
       ) : null}
-      <Header title="" onBack={navigation.goBack}>
+      <Header hidesTitle title={t('Edit Profile')} onBack={navigation.goBack}>
         <Press aria-label={t('Save')} aria-busy={isSaving} disabled={isSaving} onPress={save} style={styles.save}>
           {isSaving ? (
             <ActivityIndicator size={20} color={colour.text} />
@@ -96,17 +96,22 @@ function PrivacyNote({ usesCloud, onOpen }: { usesCloud: boolean; onOpen: () => 
   const { t } = useTranslation();
   return (
     <View style={styles.note}>
-      <Text as="note">{t('All information entered here stays on your device. It is not sent anywhere.')}</Text>
       {usesCloud ? (
-        <Text as="note" style={styles.truth}>
-          {t('With the engine you have chosen it is: your name and description go to its service with your messages.')}
+        <Text as="note">
+          {t(
+            'Your name and description go with your messages to the service that you have chosen as engine, so that Veyra can call you by your name and get to know you a little better.',
+          )}
         </Text>
-      ) : null}
-      <Text as="note">
-        {t(
-          'These information are given to Veyra (which also only runs on your device) so she can call you by your name and get to know you a little better.',
-        )}
-      </Text>
+      ) : (
+        <>
+          <Text as="note">{t('All information entered here stays on your device. It is not sent anywhere.')}</Text>
+          <Text as="note">
+            {t(
+              'These information are given to Veyra (which also only runs on your device) so she can call you by your name and get to know you a little better.',
+            )}
+          </Text>
+        </>
+      )}
       <Text as="note">
         {`${t('This is your default persona, you can add/edit more in the')} `}
         <Text as="note" role="link" onPress={onOpen} style={styles.link}>
@@ -138,6 +143,5 @@ const styles = StyleSheet.create({
   },
   fields: { gap: space.m },
   note: { gap: space.l },
-  truth: { color: colour.warning },
   link: { color: colour.link, textDecorationLine: 'underline' },
 });

@@ -8,6 +8,7 @@ import { useTranslation } from '../../components/text/Translation.tsx';
 import { colour, radius, space, textScale } from '../../components/theme/theme.ts';
 import type { ReferenceChunk } from '../../services/database/DBReferenceService.ts';
 import type { ViewedDocument } from '../../services/references/library/ViewedDocument.ts';
+import { showWhole } from './showWhole.web.ts';
 
 interface Props {
   viewed: ViewedDocument;
@@ -16,7 +17,7 @@ interface Props {
   chunks: readonly ReferenceChunk[];
 }
 
-/** The chunks of a level side by side. A book has thousands: only those near the ones on show are drawn. */
+/** A horizontal list of one level's chunks. There may be thousands, so only the visible ones are drawn. */
 export function DocumentLevel({ viewed, level, chunks }: Props) {
   const { t } = useTranslation();
   const list = useRef<FlatList<ReferenceChunk>>(null);
@@ -45,32 +46,34 @@ export function DocumentLevel({ viewed, level, chunks }: Props) {
   );
 }
 
-/** One is open at a time. */
+/** Only one chunk is expanded at a time. */
 function Chunk({ viewed, chunk }: { viewed: ViewedDocument; chunk: ReferenceChunk }) {
   const { t } = useTranslation();
   const isOpen = useStore(viewed.state, ({ expandedId }) => expandedId === chunk.id);
   return (
-    <Press
-      aria-expanded={isOpen}
-      onPress={() => viewed.toggle(chunk)}
-      style={[styles.card, chunk.embeddingsCreated && styles.embedded]}
-    >
-      <Text as="note" numberOfLines={isOpen ? undefined : 3} style={styles.text}>
-        {chunk.content}
-      </Text>
-      <View style={styles.foot}>
-        <Text as="small" style={styles.more}>
-          {t(isOpen ? '↑ Collapse' : '↓ Expand')}
+    <View ref={isOpen ? showWhole : null}>
+      <Press
+        aria-expanded={isOpen}
+        onPress={() => viewed.toggle(chunk)}
+        style={[styles.card, chunk.embeddingsCreated && styles.embedded]}
+      >
+        <Text as="note" numberOfLines={isOpen ? undefined : 3} style={styles.text}>
+          {chunk.content}
         </Text>
-        {chunk.embeddingsCreated ? (
-          <View role="img" aria-label={t('Text embeddings created')} style={styles.mark}>
-            <Text as="small" style={styles.letter}>
-              A
-            </Text>
-          </View>
-        ) : null}
-      </View>
-    </Press>
+        <View style={styles.foot}>
+          <Text as="small" style={styles.more}>
+            {t(isOpen ? '↑ Collapse' : '↓ Expand')}
+          </Text>
+          {chunk.embeddingsCreated ? (
+            <View role="img" aria-label={t('Text embeddings created')} style={styles.mark}>
+              <Text as="small" style={styles.letter}>
+                A
+              </Text>
+            </View>
+          ) : null}
+        </View>
+      </Press>
+    </View>
   );
 }
 

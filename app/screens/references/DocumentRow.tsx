@@ -19,11 +19,11 @@ interface Props {
   library: ReferenceLibrary;
   document: ReferenceListItem;
   isOpen: boolean;
-  /** Null while no document is selected: pictures show instead of check boxes. */
+  /** Null while nothing is selected: then pictures are shown instead of check boxes. */
   isSelected: boolean | null;
 }
 
-/** A press selects the document and opens the line with what can be done. */
+/** A press selects the document and shows its actions. */
 export const DocumentRow = memo(({ library, document, isOpen, isSelected }: Props) => {
   const name = tryDecodeURIComponent(document.originalFilename);
   return (
@@ -91,7 +91,7 @@ const styles = StyleSheet.create({
     paddingHorizontal: SIDE,
   },
   picture: { width: 42, height: 42, alignItems: 'center', justifyContent: 'center' },
-  // A name in a script that runs to the left stays beside its picture.
+  // Keeps names in right-to-left scripts next to the picture.
   words: { flex: 1, alignItems: 'flex-start', gap: 1 },
   actions: {
     flexDirection: 'row',

@@ -11,14 +11,14 @@ import { useTranslation } from '../../components/text/Translation.tsx';
 import { space } from '../../components/theme/theme.ts';
 import { ReferenceSettings } from '../../services/references/library/ReferenceSettings.ts';
 
-const MOST =
+const MAXIMUM_INJECTIONS =
   'Configure the maximum number of lorebook entries to inject per message. More may increase the amount of relevant information, however may cause more hallucinations.';
 const THRESHOLD =
   'Configure the character threshold for when documents added during chat should be summarised or injected wholly. Documents with characters lower than this setting will be wholly injected in the context.';
 const PREFIX = 'Configure the prefix to be used when injecting lorebook entries into messages.';
 const SUFFIX = 'Configure the suffix to be used when injecting lorebook entries into messages.';
 
-/** How much of the documents reaches a chat, and between which words. */
+/** How much text of documents is added to a message, and what stands around it. */
 export function InjectionSettings() {
   const { t } = useTranslation();
   const [settings] = useState(() => new ReferenceSettings());
@@ -28,7 +28,11 @@ export function InjectionSettings() {
     <View style={styles.settings}>
       <Section title={t('Settings')}>
         <Group>
-          <NumberSetting setting={maxInjections} label={t('Max Number of Reference Injections')} help={t(MOST)} />
+          <NumberSetting
+            setting={maxInjections}
+            label={t('Max Number of Reference Injections')}
+            help={t(MAXIMUM_INJECTIONS)}
+          />
           <NumberSetting setting={summaryThreshold} label={t('Reference Summary Threshold')} help={t(THRESHOLD)} />
           <TextSetting setting={prefix} label={t('References Injection Prefix')} help={t(PREFIX)} />
           <TextSetting setting={suffix} label={t('Reference Injection Suffix')} help={t(SUFFIX)} />
@@ -55,7 +59,7 @@ function TextSetting({ setting, label, help }: TextSettingProps) {
   );
 }
 
-/** A message as the model gets it. */
+/** An example of a message with a document's text. */
 function Preview({ settings: { prefix, suffix } }: { settings: ReferenceSettings }) {
   const { t } = useTranslation();
   const before = useStore(prefix.state, ({ text }) => text);

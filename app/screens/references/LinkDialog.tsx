@@ -12,7 +12,7 @@ import type { LinkImport } from '../../services/references/library/LinkImport.ts
 const EXPLANATION =
   'Add a webpage as a Reference in Veyra. Veyra will read the webpage and process it into a Reference for reference in future conversations. You can optionally strip all HTML from the link for better results.';
 
-/** Asks for the web page that becomes a document. */
+/** Asks for the address of a web page to add. */
 export function LinkDialog({ links }: { links: LinkImport }) {
   const { t } = useTranslation();
   const { isOpen, link, stripHtml } = useStore(links.state);

@@ -16,7 +16,7 @@ const COLUMNS: [SortKey, string][] = [
   ['date', 'Date'],
 ];
 
-/** What adds documents, and their order. */
+/** Buttons that add documents, and the sort order. */
 export function ListHead({ library, links }: { library: ReferenceLibrary; links: LinkImport }) {
   const { t } = useTranslation();
   const isEmpty = useStore(library.state, ({ documents }) => documents?.length === 0);
@@ -26,6 +26,7 @@ export function ListHead({ library, links }: { library: ReferenceLibrary; links:
         <View style={styles.action}>
           <Card
             adds
+            half
             lead={<Icon name="ph:file-plus" size={20} color={colour.primary} />}
             title={t('Add Document')}
             onPress={() => void library.pickDoc()}
@@ -34,6 +35,7 @@ export function ListHead({ library, links }: { library: ReferenceLibrary; links:
         <View style={styles.action}>
           <Card
             adds
+            half
             lead={<Icon name="ph:link" size={20} color={colour.primary} />}
             title={t('Add Link')}
             onPress={() => links.state.setState({ isOpen: true })}

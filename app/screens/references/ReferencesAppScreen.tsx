@@ -21,7 +21,7 @@ import { ListHead } from './ListHead.tsx';
 import { SelectionButton } from './SelectionButton.tsx';
 import { ViewDocumentModal } from './ViewDocumentModal.tsx';
 
-/** The documents that characters can look things up in. */
+/** The documents that characters can use. */
 export default function ReferencesAppScreen({ navigation }: ScreenProps<'ReferencesAppScreen'>) {
   const { t } = useTranslation();
   const translate = useTranslate();

@@ -9,7 +9,7 @@ import {
   type ReferenceLibrary,
 } from '../../services/references/library/ReferenceLibrary.ts';
 
-/** Over the list: what comes next with the selected documents. */
+/** Starts a chat about the selected documents, or processes them first. */
 export function SelectionButton({ library, onChat }: { library: ReferenceLibrary; onChat: () => void }) {
   const { t } = useTranslation();
   const isReady = useStore(library.state, isSelectedDocumentsProcessed);

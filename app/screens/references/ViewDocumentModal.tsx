@@ -21,7 +21,7 @@ interface Props {
   onClose: () => void;
 }
 
-/** What has been made of a document, and the button that makes more of it. */
+/** Shows the chunks and summaries of a document, and processes it. */
 export function ViewDocumentModal({ doc, onClose }: Props) {
   const { t } = useTranslation();
   const translate = useTranslate();

@@ -1,7 +1,7 @@
 import { colour } from '../../components/theme/theme.ts';
 import type { Quality } from '../../services/references/library/ReferenceListItem.ts';
 
-/** How well characters understand a document, and what would help. */
+/** Texts for the quality of a document, and how to improve it. */
 export const QUALITIES: Record<Quality, { label: string; badge: string; shade: string; text: string }> = {
   poor: {
     label: 'Poor',

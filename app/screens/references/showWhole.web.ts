@@ -1,6 +1,6 @@
 import type { View } from 'react-native';
 
-/** What unfolds at the foot of a list comes into view. */
+/** Scrolls an opened element into view. */
 export function showWhole(view: View | null): void {
   (view as HTMLElement | null)?.scrollIntoView({ block: 'nearest' });
 }

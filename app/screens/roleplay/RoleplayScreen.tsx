@@ -6,6 +6,7 @@ import { IconButton } from '../../components/controls/IconButton.tsx';
 import { Body } from '../../components/layout/Body.tsx';
 import { Empty } from '../../components/layout/Empty.tsx';
 import { Header } from '../../components/layout/Header.tsx';
+import { ModelHint } from '../../components/layout/ModelHint.tsx';
 import { Screen } from '../../components/layout/Screen.tsx';
 import type { ScreenProps } from '../../components/navigation/routes.ts';
 import { Gradient } from '../../components/pictures/Gradient.tsx';
@@ -67,6 +68,11 @@ export default function RoleplayScreen({ navigation }: ScreenProps<'RoleplayScre
           />
         </View>
         <Body gap={space.m} key={state.tab}>
+          {state.needsModel ? (
+            <ModelHint onChoose={() => navigation.navigate('InferenceSettingsScreen')}>
+              {t('Scenes need a language model on this device.')}
+            </ModelHint>
+          ) : null}
           {state.tab === 'templates'
             ? TEMPLATE_SCENES.map((scene) => (
                 <SceneCard key={scene.id} {...common(scene)} image={scene.image} onEdit={() => edit(scene)} />

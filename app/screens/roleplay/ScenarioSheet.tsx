@@ -1,8 +1,8 @@
 import { StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
-import { Button } from '../../components/controls/Button.tsx';
 import { KeywordsField } from '../../components/controls/KeywordsField.tsx';
 import { PromptTemplate } from '../../components/controls/PromptTemplate.tsx';
+import { WriteButton } from '../../components/controls/WriteButton.tsx';
 import { Hint } from '../../components/layout/Hint.tsx';
 import { Panel } from '../../components/overlays/Panel.tsx';
 import { Text } from '../../components/text/Text.tsx';
@@ -19,7 +19,7 @@ interface Props {
 const KEYWORDS = 'Your LLM will use these keywords + the characters to generate a roleplay scenario for you.';
 const TOO_FEW = 'Add at least 2 characters to automatically generate a scenario.';
 
-/** Keywords in, a description out. It stays open while the model writes. */
+/** Keywords in, a description out. Closing ends the model's writing. */
 export function ScenarioSheet({ editor, onClose }: Props) {
   const { t } = useTranslation();
   const { writer } = editor;
@@ -33,12 +33,19 @@ export function ScenarioSheet({ editor, onClose }: Props) {
     <Panel
       title={t('Generate Scenario')}
       onClose={() => {
-        if (!scene.isBusy) onClose();
+        writer.stop();
+        onClose();
       }}
       actions={
-        <Button share busy={scene.isBusy} disabled={!canGenerate} onPress={() => void generate()}>
+        <WriteButton
+          isWriting={wish.isWriting}
+          busy={scene.isBusy}
+          disabled={!canGenerate}
+          onStop={() => writer.stop()}
+          onWrite={() => void generate()}
+        >
           {t('Generate Scenario')}
-        </Button>
+        </WriteButton>
       }
     >
       <View style={styles.parts}>
@@ -50,6 +57,7 @@ export function ScenarioSheet({ editor, onClose }: Props) {
           onDice={() => writer.randomizeCharScenario()}
         />
         <PromptTemplate
+          of={writer}
           template={wish.template}
           onChangeText={(template) => writer.state.setState({ template })}
           preview={formatScenarioPrompt(wish, scene)}

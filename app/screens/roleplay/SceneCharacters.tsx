@@ -10,6 +10,7 @@ import { Section } from '../../components/layout/Section.tsx';
 import { Panel } from '../../components/overlays/Panel.tsx';
 import { AppImage } from '../../components/pictures/AppImage.tsx';
 import { Icon } from '../../components/pictures/Icon.tsx';
+import { FACE } from '../../components/pictures/Portrait.tsx';
 import { useTranslation } from '../../components/text/Translation.tsx';
 import { colour, radius, space } from '../../components/theme/theme.ts';
 import type { SceneEditor } from '../../services/roleplay/SceneEditor.ts';
@@ -111,6 +112,7 @@ const Participant = ({ image, label, adds, onPress }: ParticipantProps) => (
       source={image}
       side={160}
       fallback="default_character_img.jpg"
+      focus={FACE}
       style={[styles.face, adds && styles.nobody]}
     />
     <View style={[styles.badge, adds && styles.adds]}>

@@ -1,8 +1,8 @@
 import { useDeferredValue } from 'react';
 import { useStore } from 'zustand';
 import { useShallow } from 'zustand/react/shallow';
+import { Hint } from '../../components/layout/Hint.tsx';
 import { Section } from '../../components/layout/Section.tsx';
-import { LoadingTime } from '../../components/text/LoadingTime.tsx';
 import { Text } from '../../components/text/Text.tsx';
 import { useTranslation } from '../../components/text/Translation.tsx';
 import { onPicture, space } from '../../components/theme/theme.ts';
@@ -13,7 +13,7 @@ import { shortenString } from '../../services/utils/text.ts';
 /** Cards may hold whole books, and all of it would be laid out with every letter typed. */
 const LONGEST_SHOWN = 10_000;
 
-/** What the model will read, and how long it takes. */
+/** What the model will read. */
 export function SceneOutline({ editor }: { editor: SceneEditor }) {
   const { t } = useTranslation();
   const scene = useStore(
@@ -25,13 +25,13 @@ export function SceneOutline({ editor }: { editor: SceneEditor }) {
       description,
     })),
   );
-  const { summary, seconds } = summariseScene(useDeferredValue(scene));
+  const summary = summariseScene(useDeferredValue(scene));
   return (
     <Section title={t('Summary')} gap={space.m}>
       <Text as="note" style={onPicture}>
         {shortenString(summary, LONGEST_SHOWN)}
       </Text>
-      <LoadingTime seconds={seconds}>{t('Estimated loading time for this scene is')}</LoadingTime>
+      <Hint>{t('Long descriptions take longer to load the first time.')}</Hint>
       <Text as="note" style={onPicture}>
         {t('Click the "save" icon at the top right to save your scene!')}
       </Text>

@@ -33,7 +33,7 @@ export function Tabs<Name extends string>({ tabs, open, onChoose }: Props<Name>)
 }
 
 const styles = StyleSheet.create({
-  tabs: { flexDirection: 'row', gap: space.xl },
+  tabs: { flexDirection: 'row', flexWrap: 'wrap', columnGap: space.xl },
   tab: { minHeight: 44, justifyContent: 'center', gap: 4 },
   label: { flexDirection: 'row', alignItems: 'center', gap: 6 },
   current: { fontWeight: '700' },

@@ -1,7 +1,6 @@
 import { useEffect, useState } from 'react';
 import { SafeAreaView, StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
-import { useFocusBack } from '../../components/chat/useFocusBack.web.ts';
 import { IconButton } from '../../components/controls/IconButton.tsx';
 import { ChatBgVideoPlayer } from '../../components/message/ChatBgVideoPlayer.web.tsx';
 import { ChatTitle } from '../../components/message/ChatTitle.tsx';
@@ -13,7 +12,6 @@ import { useExitQuestion } from '../../components/navigation/useExitQuestion.ts'
 import { wayBack } from '../../components/navigation/wayBack.ts';
 import { Cover } from '../../components/pictures/Cover.tsx';
 import { FadeInImageBackground } from '../../components/pictures/FadeInImageBackground.tsx';
-import { useTranslate } from '../../components/text/useTranslate.ts';
 import { colour } from '../../components/theme/theme.ts';
 import { SceneChat } from '../../services/chat/scene/SceneChat.ts';
 import { SceneComposer } from './SceneComposer.tsx';
@@ -28,12 +26,8 @@ export default function GroupChatScreen(props: ScreenProps<'GroupChatScreen'>) {
 }
 
 function Scene({ navigation, route }: ScreenProps<'GroupChatScreen'>) {
-  const translate = useTranslate();
   const [view] = useState(
-    () =>
-      new SceneView(
-        new SceneChat(route.params, { translate, onRequest: (request) => fulfilRequest(request, navigation) }),
-      ),
+    () => new SceneView(new SceneChat(route.params, { onRequest: (request) => fulfilRequest(request, navigation) })),
   );
   const { chat } = view;
   useEffect(() => {
@@ -43,9 +37,13 @@ function Scene({ navigation, route }: ScreenProps<'GroupChatScreen'>) {
   useEffect(() => navigation.addListener('focus', () => void chat.comeBack()), [chat, navigation]);
   useEffect(() => disableDrawerOnEntry(navigation), [navigation]);
   useExitQuestion(navigation, chat);
-  useFocusBack(view);
 
   const title = useStore(chat.store, (state) => state.chatName);
+  const mend = (lack: 'model' | 'mini-app' | undefined) => {
+    // Documents are found with the model of the memory.
+    if (lack === 'mini-app') navigation.navigate('BrowseAppsScreen', { showApp: 'LongTermMemoryScreen' });
+    else navigation.navigate('InferenceSettingsScreen');
+  };
   const leave = () => {
     chat.leaveWithoutAsking();
     wayBack(navigation)();
@@ -65,7 +63,7 @@ function Scene({ navigation, route }: ScreenProps<'GroupChatScreen'>) {
         />
         <PerformanceBox store={chat.store} />
         <SpeakerRow chat={chat} />
-        <SceneComposer view={view} onMend={() => navigation.navigate('InferenceSettingsScreen')} />
+        <SceneComposer view={view} onMend={mend} />
       </SafeAreaView>
       <SceneOverlays view={view} />
     </View>

@@ -5,14 +5,15 @@ import { hideKeyboard } from '../../components/chat/hideKeyboard.web.ts';
 import { LoadingCover } from '../../components/chat/LoadingCover.tsx';
 import { Composer, ComposerCover } from '../../components/controls/Composer.tsx';
 import { useTranslation } from '../../components/text/Translation.tsx';
+import { findLack } from '../../services/chat/scene/stageEngine.ts';
 import { isModelsTurn } from '../../services/chat/turns/ChatPhase.ts';
 import { isVisible } from '../../services/utils/text.ts';
 import type { SceneView } from './SceneView.ts';
 
 interface Props {
   view: SceneView;
-  /** The engine didn't start. */
-  onMend: () => void;
+  /** The engine didn't start: leads to where that can be changed. */
+  onMend: (lack: 'model' | 'mini-app' | undefined) => void;
 }
 
 /** Words become a line of the chosen speaker; without them he is asked for his next one. */
@@ -23,6 +24,7 @@ export function SceneComposer({ view, onMend }: Props) {
   const enterSends = useStore(chat.store, (state) => state.enterKeySends);
   const phase = useStore(chat.store, (state) => state.phase);
   const busy = isModelsTurn(phase);
+  const lack = useStore(chat.store, ({ engineError }) => findLack(engineError ?? ''));
   useEffect(() => {
     if (busy) hideKeyboard();
   }, [busy]);
@@ -45,7 +47,7 @@ export function SceneComposer({ view, onMend }: Props) {
         }
         cover={
           phase === 'loading' ? (
-            <LoadingCover store={chat.store} onMend={onMend} />
+            <LoadingCover store={chat.store} onMend={() => onMend(lack)} remedy={lack && t(REMEDIES[lack])} />
           ) : busy ? (
             <ComposerCover icon="ph:stop-fill" onPress={() => void chat.stopGenerating()}>
               {t(phase === 'stopping' ? 'Stopping...' : 'Stop')}
@@ -56,5 +58,7 @@ export function SceneComposer({ view, onMend }: Props) {
     </View>
   );
 }
+
+const REMEDIES = { model: 'Choose a model', 'mini-app': 'Browse Apps' } as const;
 
 const styles = StyleSheet.create({ foot: { paddingBottom: 25 } });

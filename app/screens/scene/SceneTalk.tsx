@@ -10,7 +10,7 @@ import { type } from '../../components/theme/theme.ts';
 import { isNarrator, NARRATOR_PARTICIPANT } from '../../services/chat/scene/script.ts';
 import { isModelsTurn } from '../../services/chat/turns/ChatPhase.ts';
 import type { ChatMessage } from '../../services/chat/turns/ChatState.ts';
-import { getFirstName } from '../../services/utils/text.ts';
+import { shortNameAmong } from '../../services/utils/text.ts';
 import { colourOf, type SceneView } from './SceneView.ts';
 
 /** The story so far. */
@@ -18,6 +18,7 @@ export function SceneTalk({ view }: { view: SceneView }) {
   const { t } = useTranslation();
   const { chat } = view;
   const busy = useStore(chat.store, ({ phase }) => isModelsTurn(phase));
+  const sceneDesc = useStore(chat.store, (state) => state.sceneDesc);
   const oldest = useStore(chat.store, ({ entries }) => entries.at(-1)?.key);
   const row = useCallback(
     (key: string, entry: ChatMessage | null, isNewest: boolean) => (
@@ -29,7 +30,7 @@ export function SceneTalk({ view }: { view: SceneView }) {
     <ChatLines
       chat={chat}
       row={row}
-      beginning={<ChatMsgComponent isTold charName={t('Scene')} message={`[${chat.params.sceneDesc}]`} />}
+      beginning={<ChatMsgComponent isTold charName={t('Scene')} message={`[${sceneDesc}]`} />}
       below={<View style={styles.status}>{busy ? <Thinking store={chat.store} /> : null}</View>}
     />
   );
@@ -56,6 +57,8 @@ const Line = memo(function Line({ view, entry, isNewest, isOldest }: Props) {
         onEdit: isOldest ? undefined : () => view.edit(key, entry.message),
         onDelete: () => void chat.deleteChatMsg(key),
         onTTS: (text) => chat.queueTTS(text, characterId),
+        isSpeaking: () => chat.isSpeaking(),
+        onStopSpeaking: () => chat.stopSpeaking(),
       }
     : {};
   return (
@@ -81,12 +84,11 @@ function lookOf(
   const { participants } = chat.params;
   const place = participants.findIndex(({ id }) => id === speakerId);
   const speaker = participants[place];
-  if (!speaker) return { charName: getFirstName(String(chat.store.getState().names[speakerId] ?? speakerId)) };
-  return {
-    charName: getFirstName(speaker.charCard.data.name),
-    userImg: speaker.imageName,
-    fill: colourOf(place),
-  };
+  const name = speaker?.charCard.data.name ?? String(chat.store.getState().names[speakerId] ?? speakerId);
+  const names = participants.map(({ charCard }) => charCard.data.name);
+  const charName = shortNameAmong(name, names);
+  if (!speaker) return { charName };
+  return { charName, userImg: speaker.imageName, fill: colourOf(place) };
 }
 
 const styles = StyleSheet.create({

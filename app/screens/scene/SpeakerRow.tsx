@@ -10,13 +10,14 @@ import { useTranslation } from '../../components/text/Translation.tsx';
 import { colour, onPicture, shade, space } from '../../components/theme/theme.ts';
 import type { SceneChat } from '../../services/chat/scene/SceneChat.ts';
 import { NARRATOR_PARTICIPANT, RANDOM_PARTICIPANT } from '../../services/chat/scene/script.ts';
-import { getFirstName } from '../../services/utils/text.ts';
+import { shortNameAmong } from '../../services/utils/text.ts';
 import { colourOf } from './SceneView.ts';
 
 /** Who speaks next. The first tile asks somebody at once; the others only choose. */
 export function SpeakerRow({ chat }: { chat: SceneChat }) {
   const { t } = useTranslation();
   const selected = useStore(chat.store, (state) => state.speakerId);
+  const names = chat.params.participants.map(({ charCard }) => charCard.data.name);
   const isUsersTurn = useStore(chat.store, ({ phase }) => phase === "user's turn");
   return (
     <Strip role="radiogroup" aria-label={t('Speaker')} contentContainerStyle={styles.row}>
@@ -31,7 +32,7 @@ export function SpeakerRow({ chat }: { chat: SceneChat }) {
         </Text>
       </Press>
       {[NARRATOR_PARTICIPANT, ...chat.params.participants].map(({ id, imageName, charCard }, index) => {
-        const name = id === NARRATOR_PARTICIPANT.id ? t('Narrator') : getFirstName(charCard.data.name);
+        const name = id === NARRATOR_PARTICIPANT.id ? t('Narrator') : shortNameAmong(charCard.data.name, names);
         return (
           <Press
             key={id}

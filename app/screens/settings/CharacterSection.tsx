@@ -3,7 +3,6 @@ import { useStore } from 'zustand';
 import { Choices } from '../../components/controls/Choices.tsx';
 import { SwitchRow } from '../../components/controls/SwitchRow.tsx';
 import { Group } from '../../components/layout/Group.tsx';
-import { Hint } from '../../components/layout/Hint.tsx';
 import { Section } from '../../components/layout/Section.tsx';
 import { Text } from '../../components/text/Text.tsx';
 import { useTranslation } from '../../components/text/Translation.tsx';
@@ -28,7 +27,7 @@ export function CharacterSection({ preferences }: { preferences: Preferences }) 
         <SwitchRow
           label={t('Hide Preset Characters')}
           value={hidesPresetCharacters}
-          onValueChange={(isOn) => void preferences.change('hidesPresetCharacters', isOn)}
+          onValueChange={(isOn) => void preferences.changeNow('hidesPresetCharacters', isOn)}
         />
         <View style={styles.control}>
           <Text as="strong">{t('Layout')}</Text>
@@ -36,9 +35,8 @@ export function CharacterSection({ preferences }: { preferences: Preferences }) 
             label={t('Layout')}
             options={LAYOUTS.map(({ value, label }) => ({ value, label: t(label) }))}
             value={layout}
-            onChange={(chosen) => void preferences.change('layout', chosen)}
+            onChange={(chosen) => void preferences.changeNow('layout', chosen)}
           />
-          <Hint>{t('Please restart the app for the layout changes to take effect.')}</Hint>
         </View>
       </Group>
     </Section>

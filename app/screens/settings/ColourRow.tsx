@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useId, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { ColourPicker } from '../../components/controls/ColourPicker.tsx';
 import { IconButton } from '../../components/controls/IconButton.tsx';
@@ -23,6 +23,7 @@ const IS_COLOUR = /^#[0-9a-f]{6}$/i;
 /** A colour, typed or picked. */
 export function ColourRow({ label, text, usual, value, error, onChange }: Props) {
   const { t } = useTranslation();
+  const id = useId();
   const [isPicking, setIsPicking] = useState(false);
   const shown = value && IS_COLOUR.test(value) ? value : usual;
   return (
@@ -47,10 +48,15 @@ export function ColourRow({ label, text, usual, value, error, onChange }: Props)
           autoCorrect={false}
           aria-label={t(label)}
           isWrong={Boolean(error)}
+          aria-describedby={error ? id : undefined}
           style={styles.field}
         />
       </View>
-      {error ? <Hint tone="error">{t(error)}</Hint> : null}
+      {error ? (
+        <Hint tone="error" id={id}>
+          {t(error)}
+        </Hint>
+      ) : null}
       {isPicking ? <ColourPicker label={t(label)} value={shown} onChange={onChange} /> : null}
       <Hint>{t(text)}</Hint>
     </View>

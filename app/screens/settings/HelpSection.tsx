@@ -38,11 +38,7 @@ export function HelpSection() {
         </View>
       ) : null}
       <Button onPress={() => setShowsReport(true)}>{t('Run Diagnostics')}</Button>
-      <Hint>
-        {t(
-          'Veyra will run an internal diagnostics session on herself, attempting to identify and fix any issues. If it fails, you can copy the output and send it ot our Discord group for further help.',
-        )}
-      </Hint>
+      <Hint>{t('Checks what works here. Copy the result when you ask for help.')}</Hint>
       {showsReport ? <DiagnosticsModal onClose={() => setShowsReport(false)} /> : null}
     </Section>
   );

@@ -53,11 +53,9 @@ export function InterfaceSection({ preferences }: { preferences: Preferences }) 
             label={t('Start Screen')}
             options={START_SCREENS.map(({ value, label }) => ({ value, label: t(label) }))}
             value={values.startScreen}
-            onChange={(screen) => void preferences.change('startScreen', screen)}
+            onChange={(screen) => void preferences.changeNow('startScreen', screen)}
           />
-          <Hint>
-            {t('Choose the default page Veyra starts in. Please restart the app for the changes to take effect.')}
-          </Hint>
+          <Hint>{t('Choose the default page Veyra starts in.')}</Hint>
         </View>
         {SWITCHES.map(({ name, label }) => (
           <SwitchRow
@@ -67,7 +65,7 @@ export function InterfaceSection({ preferences }: { preferences: Preferences }) 
             onValueChange={(isOn) =>
               void (name === 'biometricLock'
                 ? preferences.toggleUseAppLockBiometrics(isOn)
-                : preferences.change(name, isOn))
+                : preferences.changeNow(name, isOn))
             }
           />
         ))}

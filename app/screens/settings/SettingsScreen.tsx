@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react';
 import { useStore } from 'zustand';
 import { ActionRow } from '../../components/controls/ActionRow.tsx';
+import { useNewLookOnLeaving } from '../../components/GlobalState.tsx';
 import { Body } from '../../components/layout/Body.tsx';
 import { Group } from '../../components/layout/Group.tsx';
 import { Header } from '../../components/layout/Header.tsx';
@@ -33,10 +34,11 @@ export default function SettingsScreen({ navigation }: ScreenProps<'SettingsScre
   const { t } = useTranslation();
   const translate = useTranslate();
   const [{ preferences, care, backup }] = useState(() => ({
-    preferences: new Preferences(translate),
+    preferences: new Preferences(),
     care: new DataCare(translate),
     backup: new BackupRun(translate),
   }));
+  useNewLookOnLeaving();
   useEffect(() => {
     void preferences.load();
     care.calculateFolderSizes();

@@ -37,7 +37,7 @@ export function TransferSection({ care, backup }: { care: DataCare; backup: Back
           lead="ph:archive"
           label={t(backingUp === null ? 'Backup Data' : 'Backing up...')}
           text={t(
-            'Back up all you data. You can save the backup file on your phone or email it to yourself. This is useful if you want to uninstall Veyra and transfer it to a new phone.',
+            'Back up all your data. You can save the backup file on your phone or email it to yourself. This is useful if you want to uninstall Veyra and transfer it to a new phone.',
           )}
           busy={backingUp !== null}
           onPress={() => void backup.start()}

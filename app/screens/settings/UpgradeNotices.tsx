@@ -21,7 +21,7 @@ export default function UpgradeNotices() {
   if (!notice) return null;
   const { title, body, isMajor } = notice;
   return (
-    <Modal transparent animationType="fade" aria-label={title}>
+    <Modal transparent animationType="fade" onRequestClose={isMajor ? undefined : upgrade.hide} aria-label={title}>
       <View style={sharedStyles.centeredView}>
         <View style={styles.card}>
           <Icon name="ph:sparkle-fill" size={24} color={colour.black} />

@@ -5,6 +5,7 @@ import { Button } from '../../components/controls/Button.tsx';
 import { NumberRow } from '../../components/controls/NumberRow.tsx';
 import { Press } from '../../components/controls/Press.tsx';
 import { SwitchRow } from '../../components/controls/SwitchRow.tsx';
+import { useNewLookOnLeaving } from '../../components/GlobalState.tsx';
 import { Body } from '../../components/layout/Body.tsx';
 import { Group } from '../../components/layout/Group.tsx';
 import { Header } from '../../components/layout/Header.tsx';
@@ -18,10 +19,10 @@ import { wayBack } from '../../components/navigation/wayBack.ts';
 import { AppImage } from '../../components/pictures/AppImage.tsx';
 import { Text } from '../../components/text/Text.tsx';
 import { useTranslation } from '../../components/text/Translation.tsx';
-import { useTranslate } from '../../components/text/useTranslate.ts';
 import { colour, radius, space } from '../../components/theme/theme.ts';
 import { ChatLook, type ColourKey } from '../../services/settings/ChatLook.ts';
 import { UserSettingKey } from '../../services/settings/UserSettingKey.ts';
+import { Wallpaper } from '../../services/settings/Wallpaper.ts';
 import { ColourRow } from './ColourRow.tsx';
 
 const COLOURS: { key: ColourKey; label: string; usual: string; text: string }[] = [
@@ -50,17 +51,22 @@ const { CHAT_BG_COVER_OPACITY, UI_VOICE_CHAT_MINIMISE_CHAT } = UserSettingKey;
 /** The look of chats: wallpaper, colours and cover. */
 export default function WallpaperAppScreen({ navigation }: ScreenProps<'WallpaperAppScreen'>) {
   const { t } = useTranslation();
-  const translate = useTranslate();
-  const [look] = useState(() => new ChatLook(translate));
-  const { isLoaded, wallpaper, fields, errors } = useStore(look.state);
-  useEffect(() => void look.load(), [look]);
+  const [look] = useState(() => new ChatLook());
+  const [picture] = useState(() => new Wallpaper());
+  const { isLoaded, values, errors } = useStore(look.state);
+  const { isLoaded: hasPicture, wallpaper } = useStore(picture.state);
+  useEffect(() => {
+    look.load();
+    picture.load();
+  }, [look, picture]);
   useEffect(() => disableDrawerOnEntry(navigation), [navigation]);
   useLeaveGuard(navigation, look);
-  const choose = () => void look.selectCharacterBgImage();
+  useNewLookOnLeaving();
+  const choose = () => void picture.selectCharacterBgImage();
   return (
     <Screen picture="apps/wallpaper/thumbnail.jpg" cover={0.7}>
       <Header title={t('UI Settings')} text={t('Customize the look and feel of Veyra')} onBack={wayBack(navigation)} />
-      {isLoaded ? (
+      {isLoaded && hasPicture ? (
         <Body>
           <Section title={t('Wallpaper')}>
             <Button icon="ph:image" onPress={choose}>
@@ -73,6 +79,11 @@ export default function WallpaperAppScreen({ navigation }: ScreenProps<'Wallpape
                 <Text as="note">{t('No image selected')}</Text>
               )}
             </Press>
+            {wallpaper ? (
+              <Button soft kind="danger" onPress={() => void picture.removeWallpaper()}>
+                {t('Remove')}
+              </Button>
+            ) : null}
             <Hint>
               {t(
                 'Choose an image from your gallery below. This image will be displayed as the background when chatting with all characters. The image chosen will override any preset images used by characters.',
@@ -85,9 +96,9 @@ export default function WallpaperAppScreen({ navigation }: ScreenProps<'Wallpape
                 <ColourRow
                   key={key}
                   {...row}
-                  value={fields[key]}
+                  value={values[key]}
                   error={errors[key]}
-                  onChange={(value) => look.change(key, value)}
+                  onChange={(value) => look.change({ [key]: value })}
                 />
               ))}
             </Group>
@@ -97,9 +108,9 @@ export default function WallpaperAppScreen({ navigation }: ScreenProps<'Wallpape
               <View style={styles.control}>
                 <NumberRow
                   label={t('Chat Background Cover Opacity')}
-                  value={fields[CHAT_BG_COVER_OPACITY]}
+                  value={values[CHAT_BG_COVER_OPACITY]}
                   error={errors[CHAT_BG_COVER_OPACITY] && t(errors[CHAT_BG_COVER_OPACITY])}
-                  onChangeText={(text) => look.change(CHAT_BG_COVER_OPACITY, text)}
+                  onChangeText={(text) => look.change({ [CHAT_BG_COVER_OPACITY]: text })}
                 />
                 <Hint>
                   {t(
@@ -110,8 +121,8 @@ export default function WallpaperAppScreen({ navigation }: ScreenProps<'Wallpape
               <View style={styles.control}>
                 <SwitchRow
                   label={t('Minimise Text Chat when Voice Chat is Active')}
-                  value={fields[UI_VOICE_CHAT_MINIMISE_CHAT]}
-                  onValueChange={(isOn) => look.change(UI_VOICE_CHAT_MINIMISE_CHAT, isOn)}
+                  value={values[UI_VOICE_CHAT_MINIMISE_CHAT]}
+                  onValueChange={(isOn) => look.change({ [UI_VOICE_CHAT_MINIMISE_CHAT]: isOn })}
                 />
                 <Hint>
                   {t(

@@ -4,13 +4,14 @@ import { Button } from '../../components/controls/Button.tsx';
 import { Group } from '../../components/layout/Group.tsx';
 import { Hint } from '../../components/layout/Hint.tsx';
 import { Section } from '../../components/layout/Section.tsx';
+import { WhenIdle } from '../../components/layout/WhenIdle.tsx';
 import { useTranslation } from '../../components/text/Translation.tsx';
 import { space } from '../../components/theme/theme.ts';
 import type { TaskOverview } from '../../services/tasks/TaskOverview.ts';
 import { TASK_BUCKETS } from '../../services/tasks/taskBuckets.ts';
 import { BucketRow } from './BucketRow.tsx';
 
-/** What stands above the single tasks: their kinds, and what can be done with all at once. */
+/** The kinds of tasks, and actions for all of them. */
 export function AllTasks({ tasks }: { tasks: TaskOverview }) {
   const { t } = useTranslation();
   const { counts, isBusy, isDeletingQueued, runsInBackground } = useStore(tasks.state);
@@ -20,9 +21,10 @@ export function AllTasks({ tasks }: { tasks: TaskOverview }) {
       <Section title={t('All Tasks By Category')}>
         <Hint>
           {t(
-            'Tasks are queued by numerous apps and services in Veyra. These will be executed in the background when your phone is idle and charging. You can execute any individual tasks manually by clicking the "play" icon besides each task.',
+            'Tasks are queued by numerous apps and services in Veyra. You can execute any individual tasks manually by clicking the "play" icon besides each task.',
           )}
         </Hint>
+        <WhenIdle />
         <Group>
           {TASK_BUCKETS.map((bucket) => (
             <BucketRow

@@ -1,8 +1,5 @@
-import { useFocusEffect } from '@react-navigation/native';
-import { useCallback, useEffect, useState } from 'react';
+import { useEffect } from 'react';
 import { StyleSheet, View } from 'react-native';
-import { useStore } from 'zustand';
-import { phone } from '../../../phone/ports/phone.ts';
 import { Button } from '../../components/controls/Button.tsx';
 import { Body } from '../../components/layout/Body.tsx';
 import { Header } from '../../components/layout/Header.tsx';
@@ -11,26 +8,18 @@ import type { ScreenProps } from '../../components/navigation/routes.ts';
 import { Text } from '../../components/text/Text.tsx';
 import { useTranslation } from '../../components/text/Translation.tsx';
 import { colour, elevation, radius, space } from '../../components/theme/theme.ts';
-import { BACKGROUND_TUTORIAL_URL } from '../../config/services.ts';
-import { BackgroundPermission } from '../../services/tasks/BackgroundPermission.ts';
+import { NotificationService } from '../../services/notifications/NotificationService.ts';
+import { stopBackgroundWork } from '../../services/tasks/stopBackgroundWork.ts';
 
 const WHAT_IT_DOES = [
   'This app moves the inference engine to a background thread. While Veyra is generating her response (also known as inferencing), a persistent notification will appear on your screen. While this is active, you are free to switch to other apps on your phone. Veyra will continue her generating in the background.',
   'Once the response is ready, Veyra will send you a notification that leads you back to the conversation.',
 ];
-const HOW_TO_ALLOW =
-  'Enabling this feature requires you to go to your settings and enable: "Appear on top" or "Allow Veyra to display over other apps". Note this is an app specific setting in the Android system, not a system wide setting.';
-const WITH_VIDEO = 'Follow the video tutorial below. If you see an error below, it means your setting is not enabled.';
-const WITHOUT_VIDEO = 'If you see an error below, it means your setting is not enabled.';
 
-/** What background work is, and whether this phone allows it. */
+/** Explains background work, and can stop it. */
 export default function BackgroundInferenceAppScreen({ navigation }: ScreenProps<'BackgroundInferenceAppScreen'>) {
   const { t } = useTranslation();
-  const [permission] = useState(() => new BackgroundPermission());
-  const { isGranted, status } = useStore(permission.state);
-  useEffect(() => void permission.open(), [permission]);
-  // The user may come back from the settings.
-  useFocusEffect(useCallback(() => void permission.check(), [permission]));
+  useEffect(() => void NotificationService.requestPermission().catch(console.error), []);
   return (
     <Screen picture="apps/backgroundinference/thumbnail.jpg" focus="80%" cover={0.7}>
       <Header
@@ -46,26 +35,9 @@ export default function BackgroundInferenceAppScreen({ navigation }: ScreenProps
             </Text>
           ))}
         </View>
-        <Button kind="danger" onPress={() => void permission.killAllWidgets()}>
+        <Button kind="danger" onPress={() => void stopBackgroundWork()}>
           {t('Kill All Background Tasks')}
         </Button>
-        <View style={styles.panel}>
-          <Text as="note">{t(HOW_TO_ALLOW)}</Text>
-          <Text as="note">{t(BACKGROUND_TUTORIAL_URL ? WITH_VIDEO : WITHOUT_VIDEO)}</Text>
-          <Text as="strong" aria-live="polite" style={{ color: isGranted ? colour.good : colour.error }}>
-            {t(status)}
-          </Text>
-        </View>
-        {BACKGROUND_TUTORIAL_URL ? (
-          <Button
-            kind="quiet"
-            soft
-            icon="ph:play-circle"
-            onPress={() => void phone.links.open(BACKGROUND_TUTORIAL_URL)}
-          >
-            {t('Video tutorial')}
-          </Button>
-        ) : null}
       </Body>
     </Screen>
   );

@@ -14,7 +14,7 @@ interface Props {
   onExecute: () => void;
 }
 
-/** One kind of task: how many there are, and a way to run what waits. */
+/** A kind of task with its numbers, and a button to run the pending ones. */
 export function BucketRow({ bucket, counts, isBusy, onExecute }: Props) {
   const { t } = useTranslation();
   const { pending = 0, completed = 0, failed = 0 } = counts ?? {};

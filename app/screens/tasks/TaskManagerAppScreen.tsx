@@ -15,7 +15,7 @@ import { CompletedTask, FailedTask, PendingTask } from './TaskRow.tsx';
 
 type Row = { id: string; task?: TaskRecord; state: 'failed' | 'pending' | 'completed' };
 
-/** What waits, what is done and what went wrong in the background. */
+/** Pending, completed and failed background tasks. */
 export default function TaskManagerAppScreen({ navigation }: ScreenProps<'TaskManagerAppScreen'>) {
   const { t } = useTranslation();
   const translate = useTranslate();

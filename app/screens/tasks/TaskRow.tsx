@@ -1,3 +1,4 @@
+import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { IconButton } from '../../components/controls/IconButton.tsx';
 import { Press } from '../../components/controls/Press.tsx';
@@ -8,7 +9,7 @@ import type { TaskRecord } from '../../services/tasks/TaskRecord.ts';
 import { formatTimeMs } from '../../services/utils/dates.ts';
 import { ExecuteButton } from './BucketRow.tsx';
 
-/** A press says why it failed. */
+/** A press shows the error. */
 export function FailedTask({
   task,
   onExplain,
@@ -39,33 +40,33 @@ export function FailedTask({
 export function PendingTask({ id, isRunning, onExecute }: { id: string; isRunning: boolean; onExecute: () => void }) {
   const { t } = useTranslation();
   return (
-    <View style={styles.row}>
-      <View style={styles.words}>
-        <Text as="strong" style={styles.id}>
-          {id}
-        </Text>
-        <Text as="small">{t('State: Pending')}</Text>
-      </View>
+    <Row id={id} state={<Text as="small">{t('State: Pending')}</Text>}>
       <ExecuteButton label={`${t('Execute')} ${id}`} isBusy={isRunning} onPress={onExecute} />
-    </View>
+    </Row>
   );
 }
 
 export function CompletedTask({ id }: { id: string }) {
   const { t } = useTranslation();
-  return (
-    <View style={styles.row}>
-      <View style={styles.words}>
-        <Text as="strong" style={styles.id}>
-          {id}
-        </Text>
-        <Text as="small" style={styles.done}>
-          {t('State: Completed')}
-        </Text>
-      </View>
-    </View>
+  const state = (
+    <Text as="small" style={styles.done}>
+      {t('State: Completed')}
+    </Text>
   );
+  return <Row id={id} state={state} />;
 }
+
+const Row = ({ id, state, children }: { id: string; state: ReactNode; children?: ReactNode }) => (
+  <View style={styles.row}>
+    <View style={styles.words}>
+      <Text as="strong" style={styles.id}>
+        {id}
+      </Text>
+      {state}
+    </View>
+    {children}
+  </View>
+);
 
 const styles = StyleSheet.create({
   row: { flexDirection: 'row', alignItems: 'center', gap: space.s, minHeight: 52, paddingVertical: 6 },

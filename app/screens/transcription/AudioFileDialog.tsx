@@ -2,6 +2,7 @@ import { StyleSheet, View } from 'react-native';
 import { Button } from '../../components/controls/Button.tsx';
 import { Panel } from '../../components/overlays/Panel.tsx';
 import { Text } from '../../components/text/Text.tsx';
+import { useTranslation } from '../../components/text/Translation.tsx';
 import { colour, radius, space } from '../../components/theme/theme.ts';
 import { ANDROID_AUDIO_CONVERTER_URL, IOS_AUDIO_CONVERTER_URL } from '../../config/services.ts';
 import { openAddress } from '../../services/links/openAddress.ts';
@@ -17,10 +18,10 @@ const CONVERTERS = [
   { system: 'iOS', address: IOS_AUDIO_CONVERTER_URL },
 ];
 const SETTINGS = [
-  ['Format', 'WAV'],
-  ['Channels', 'Mono'],
-  ['Sample rate', '16000 Hz'],
-  ['Encoding', '16-bit PCM'],
+  { name: 'Format', value: 'WAV' },
+  { name: 'Channels', value: 'Mono' },
+  { name: 'Sample rate', value: '16000 Hz' },
+  { name: 'Encoding', value: '16-bit PCM' },
 ];
 
 interface Props {
@@ -31,42 +32,44 @@ interface Props {
 
 /** Says what kind of file can be written down, and asks for one. */
 export function AudioFileDialog({ visible, onProcess, onClose }: Props) {
+  const { t } = useTranslation();
   const process = () => {
     onClose();
     onProcess();
   };
   return (
-    <Panel title="Transcribe Audio File" visible={visible} onClose={onClose}>
+    <Panel title={t('Transcribe Audio File')} visible={visible} onClose={onClose}>
       <View style={styles.content}>
         <Button icon="ph:waveform" onPress={process}>
-          Process Audio File
+          {t('Process Audio File')}
         </Button>
         <Text as="note">
-          Transcribe a pre-recorded audio file for Veyra to process.{' '}
+          {`${t('Transcribe a pre-recorded audio file for Veyra to process.')} `}
           <Text as="note" style={styles.bold}>
-            IMPORTANT: the file MUST be in the following format:
+            {t('IMPORTANT: the file MUST be in the following format:')}
           </Text>
         </Text>
-        <Text as="note">{FORMAT.map((line, index) => `${index + 1}. ${line}`).join('\n')}</Text>
+        <Text as="note">{FORMAT.map((line, index) => `${index + 1}. ${t(line)}`).join('\n')}</Text>
         <Text as="note">
-          Veyra will not convert the file for you; you can use one of the many audio conversion apps to convert the file
-          to the correct format.
+          {t(
+            'Veyra will not convert the file for you; you can use one of the many audio conversion apps to convert the file to the correct format.',
+          )}
         </Text>
         <View>
           {CONVERTERS.map(({ system, address }) => (
             <Text as="note" key={system} style={styles.converter}>
               {`${system} - `}
               <Text as="note" role="link" onPress={() => void openAddress(address)} style={styles.link}>
-                audio converter
+                {t('audio converter')}
               </Text>
             </Text>
           ))}
         </View>
-        <Text as="note">Example settings shown below:</Text>
+        <Text as="note">{t('Example settings shown below:')}</Text>
         <View style={styles.example}>
-          {SETTINGS.map(([name, value]) => (
+          {SETTINGS.map(({ name, value }) => (
             <View key={name} style={styles.setting}>
-              <Text as="note">{name}</Text>
+              <Text as="note">{t(name)}</Text>
               <Text as="strong">{value}</Text>
             </View>
           ))}

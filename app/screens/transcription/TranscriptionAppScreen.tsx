@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react';
 import { ScrollView, StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
+import { Button } from '../../components/controls/Button.tsx';
 import { IconButton } from '../../components/controls/IconButton.tsx';
 import { Press } from '../../components/controls/Press.tsx';
 import { SwitchRow } from '../../components/controls/SwitchRow.tsx';
@@ -23,7 +24,10 @@ import { Transcription } from '../../services/voice/transcription/Transcription.
 import { LanguageButton } from '../translator/LanguageButton.tsx';
 import { AudioFileDialog } from './AudioFileDialog.tsx';
 
-const PLACEHOLDER = 'Transcription will appear here...';
+const SETTINGS =
+  'Offline transcription uses the STT (speech-to-text) engine under the hood. Settings can be configured in the {{app}} mini-app.';
+/** Where the link stands in it. */
+const LINK = '\n';
 
 /** Writes down what is said, now or in a file. */
 export default function TranscriptionAppScreen({ navigation }: ScreenProps<'TranscriptionAppScreen'>) {
@@ -31,7 +35,7 @@ export default function TranscriptionAppScreen({ navigation }: ScreenProps<'Tran
   const translate = useTranslate();
   const { uiLanguage } = useGlobalState().globalState;
   const [transcription] = useState(() => new Transcription(translate));
-  const { status, isReady, isRecording } = useStore(transcription.state);
+  const { status, isReady, hasFailed, isRecording } = useStore(transcription.state);
   const [isChoosingFile, setIsChoosingFile] = useState(false);
   useEffect(() => {
     transcription.open(uiLanguage).then((isOpen) => {
@@ -39,30 +43,39 @@ export default function TranscriptionAppScreen({ navigation }: ScreenProps<'Tran
     });
     return () => void transcription.close().catch(console.warn);
   }, [transcription, uiLanguage, navigation]);
+  const [before, after] = t(SETTINGS, { app: LINK }).split(LINK);
   const notice = (message: string) => tell(t('Notice'), t(message));
   return (
     <Screen picture={findApp('TranscriptionAppScreen')?.thumbnail} cover={0.7}>
       <Header
-        title="Offline Transcription"
-        text="Record audio and transcribe in real-time"
+        title={t('Offline Transcription')}
+        text={t('Record audio and transcribe in real-time')}
         onBack={navigation.goBack}
       />
       <Body>
         <View style={styles.desk}>
           <View style={styles.source}>
             <Text as="strong" style={onPicture}>
-              Source Language:
+              {t('Source Language:')}
             </Text>
-            <LanguageButton name="English" onPress={() => notice('Only listening in english is supported for now')} />
+            <LanguageButton
+              name={t('English')}
+              onPress={() => notice('Only listening in english is supported for now')}
+            />
           </View>
           <Transcript transcription={transcription} />
           <Text as="note" aria-live="polite" style={[onPicture, styles.status]}>
-            {status}
+            {t(status)}
           </Text>
+          {hasFailed ? (
+            <Button icon="ph:gear-six" onPress={() => navigation.navigate('VoiceChatAppScreen')}>
+              {t('Voice Chat')}
+            </Button>
+          ) : null}
           <View style={styles.buttons}>
             <View style={styles.side} />
             <Press
-              aria-label={isRecording ? 'Stop' : 'Record'}
+              aria-label={t(isRecording ? 'Stop' : 'Record')}
               disabled={!isReady}
               onPress={() => void transcription.toggleRecording()}
               style={[styles.record, isRecording && styles.recording]}
@@ -82,10 +95,10 @@ export default function TranscriptionAppScreen({ navigation }: ScreenProps<'Tran
             </View>
           </View>
         </View>
-        <Section title="Real-time Translation">
+        <Section title={t('Real-time Translation')}>
           <Group>
             <SwitchRow
-              label="Enable Translation"
+              label={t('Enable Translation')}
               value={false}
               onValueChange={() => notice('This feature is coming soon!')}
             />
@@ -93,11 +106,11 @@ export default function TranscriptionAppScreen({ navigation }: ScreenProps<'Tran
         </Section>
         <Section title={t('Settings')}>
           <Text as="note" style={onPicture}>
-            Offline transcription uses the STT (speech-to-text) engine under the hood. Settings can be configured in the{' '}
+            {before}
             <Text as="note" role="link" onPress={() => navigation.navigate('VoiceChatAppScreen')} style={styles.link}>
-              Voice Chat
-            </Text>{' '}
-            mini-app.
+              {t('Voice Chat')}
+            </Text>
+            {after}
           </Text>
         </Section>
       </Body>
@@ -121,19 +134,27 @@ function Transcript({ transcription }: { transcription: Transcription }) {
     <View style={styles.page}>
       <ScrollView style={styles.scroller} contentContainerStyle={styles.words}>
         <Text selectable style={!transcript && styles.quiet}>
-          {transcript || (isRecording || partial ? '' : PLACEHOLDER)}
+          {transcript || (isRecording || partial ? '' : t('Transcription will appear here...'))}
           {partial ? <Text style={styles.quiet}>{`${transcript && '\n\n'}${partial}`}</Text> : null}
         </Text>
       </ScrollView>
-      <IconButton
-        icon={isCopied ? 'ph:check' : 'ph:copy'}
-        label="Copy"
-        size={20}
-        color={isCopied ? colour.good : undefined}
-        disabled={!transcript}
-        onPress={() => void copyTranscript()}
-        style={styles.copy}
-      />
+      <View style={styles.tools}>
+        <IconButton
+          icon="ph:trash"
+          label={t('Clear')}
+          size={20}
+          disabled={!transcript}
+          onPress={() => void transcription.clear()}
+        />
+        <IconButton
+          icon={isCopied ? 'ph:check' : 'ph:copy'}
+          label={t('Copy')}
+          size={20}
+          color={isCopied ? colour.good : undefined}
+          disabled={!transcript}
+          onPress={() => void copyTranscript()}
+        />
+      </View>
     </View>
   );
 }
@@ -152,7 +173,7 @@ const styles = StyleSheet.create({
   scroller: { minHeight: 160, maxHeight: 300 },
   words: { padding: space.l, paddingBottom: 52 },
   quiet: { color: colour.muted },
-  copy: { position: 'absolute', right: space.xs, bottom: space.xs },
+  tools: { position: 'absolute', right: space.xs, bottom: space.xs, flexDirection: 'row' },
   buttons: { flexDirection: 'row', alignItems: 'center', justifyContent: 'center', gap: space.xl },
   side: { width: 44 },
   record: {

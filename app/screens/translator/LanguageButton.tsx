@@ -7,7 +7,7 @@ import { colour, space } from '../../components/theme/theme.ts';
 /** The language of a text; a press asks for another. */
 export const LanguageButton = ({ name, onPress }: { name: string; onPress: () => void }) => (
   <Press onPress={onPress} style={styles.button}>
-    <Text as="label" numberOfLines={1} style={styles.name}>
+    <Text as="label" style={styles.name}>
       {name}
     </Text>
     <Icon name="ph:caret-down-bold" size={14} color={colour.primary} />

@@ -49,7 +49,7 @@ export function TextPages({ text, models, navigation, onDownload }: Props) {
       <View style={styles.page}>
         <View style={styles.head}>
           <LanguageButton name={t(fromLangName)} onPress={choose} />
-          <Availability pair={pair} text={text} models={models} onDownload={onDownload} />
+          <Availability pair={pair} models={models} onDownload={onDownload} />
         </View>
         <TextField
           multiline
@@ -105,12 +105,9 @@ export function TextPages({ text, models, navigation, onDownload }: Props) {
 }
 
 /** Whether the pair's model is here, can be had, or doesn't exist. */
-function Availability({ pair, text, models, onDownload }: Omit<Props, 'navigation'> & { pair: string }) {
+function Availability({ pair, models, onDownload }: Pick<Props, 'models' | 'onDownload'> & { pair: string }) {
   const { t } = useTranslation();
   const downloadedPairs = useStore(models.state, (state) => state.downloadedPairs);
-  const remove = async () => {
-    if (await models.delete(pair, t)) await text.selectPair(pair);
-  };
   if (!downloadedPairs) return null;
   if (downloadedPairs.includes(pair)) {
     return (
@@ -118,7 +115,13 @@ function Availability({ pair, text, models, onDownload }: Omit<Props, 'navigatio
         <View role="img" aria-label={t('Downloaded')}>
           <Icon name="ph:check-circle-fill" size={20} color={colour.good} />
         </View>
-        <IconButton icon="ph:trash" label={t('Delete Model')} size={20} color={colour.muted} onPress={remove} />
+        <IconButton
+          icon="ph:trash"
+          label={t('Delete Model')}
+          size={20}
+          color={colour.muted}
+          onPress={() => void models.delete(pair, t)}
+        />
       </>
     );
   }
@@ -182,7 +185,7 @@ const styles = StyleSheet.create({
     ...elevation.card,
   },
   result: { marginTop: space.s, backgroundColor: colour.pageTint, borderColor: colour.pageTintLine },
-  head: { flexDirection: 'row', alignItems: 'center', minHeight: 48, paddingHorizontal: space.xs },
+  head: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', minHeight: 48, paddingHorizontal: space.xs },
   offer: { flexDirection: 'row', alignItems: 'center', gap: 6, minHeight: 44, paddingHorizontal: space.m },
   field: {
     fontSize: 20 * textScale,
@@ -190,11 +193,12 @@ const styles = StyleSheet.create({
     minHeight: 96,
     paddingHorizontal: space.l,
   },
-  low: { minHeight: 56 },
+  low: { minHeight: 56, maxHeight: 84 * textScale },
   long: type.body,
   last: { marginBottom: space.l },
   foot: { flexDirection: 'row', alignItems: 'center', padding: space.s, paddingLeft: space.l },
-  status: { flex: 1 },
+  // The last line stays above the button on the seam.
+  status: { flex: 1, paddingBottom: space.m },
   speak: {
     width: 48,
     height: 48,

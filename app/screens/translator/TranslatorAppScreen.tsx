@@ -25,13 +25,11 @@ export default function TranslatorAppScreen({ navigation }: ScreenProps<'Transla
     void chats.open();
     return () => void text.close().catch(console.warn);
   }, [text, chats]);
-  const download = async (pair: string) => {
-    if (await pairModels.download(pair)) await text.takePair(pair);
-  };
+  const download = async (pair: string) => void (await pairModels.download(pair));
   return (
     <Screen picture={findApp('TranslatorAppScreen')?.thumbnail}>
       <Header
-        title={t('Translator')}
+        title={t('Offline Translator')}
         text={t('Translate text to different languages locally')}
         onBack={navigation.goBack}
       />

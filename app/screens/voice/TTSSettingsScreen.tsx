@@ -19,9 +19,10 @@ import { SpeechSettings } from '../../services/voice/voices/SpeechSettings.ts';
 export default function TTSSettingsScreen({ navigation }: ScreenProps<'TTSSettingsScreen'>) {
   const { t } = useTranslation();
   const [settings] = useState(() => new SpeechSettings());
-  const { defaultVoice, minChars, error, skipsAsterisks } = useStore(settings.state);
+  const { values, errors } = useStore(settings.state);
+  const { defaultVoice } = useStore(settings.voice);
   const [isChoosing, setIsChoosing] = useState(false);
-  useEffect(() => void settings.open(), [settings]);
+  useEffect(() => void settings.load(), [settings]);
   useLeaveGuard(navigation, settings);
   return (
     <Screen picture="apps/voicechat/thumbnail.jpg" cover={0.7}>
@@ -39,9 +40,9 @@ export default function TTSSettingsScreen({ navigation }: ScreenProps<'TTSSettin
           <View>
             <NumberRow
               label={t('Number of characters to generate before TTS start')}
-              value={minChars}
-              error={error && t(error)}
-              onChangeText={(text) => settings.setMinChars(text)}
+              value={values.minChars}
+              error={errors.minChars && t(errors.minChars)}
+              onChangeText={(text) => settings.change({ minChars: text })}
             />
             <Help>
               {t(
@@ -52,8 +53,8 @@ export default function TTSSettingsScreen({ navigation }: ScreenProps<'TTSSettin
           <View>
             <SwitchRow
               label={t('Skip asterisk content in TTS')}
-              value={skipsAsterisks}
-              onValueChange={(value) => void settings.setSkipsAsterisks(value)}
+              value={values.skipsAsterisks}
+              onValueChange={(value) => void settings.changeNow('skipsAsterisks', value)}
             />
             <Help>
               {t(

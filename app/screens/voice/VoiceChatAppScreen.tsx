@@ -11,6 +11,7 @@ import { Card } from '../../components/layout/Card.tsx';
 import { Group } from '../../components/layout/Group.tsx';
 import { Header } from '../../components/layout/Header.tsx';
 import { Help } from '../../components/layout/Help.tsx';
+import { Hint } from '../../components/layout/Hint.tsx';
 import { Screen } from '../../components/layout/Screen.tsx';
 import { Section } from '../../components/layout/Section.tsx';
 import type { ScreenProps } from '../../components/navigation/routes.ts';
@@ -45,8 +46,9 @@ const LANGUAGES = Object.entries(WHISPER_LANGUAGES).map(([value, name]) => ({
 export default function VoiceChatAppScreen({ navigation }: ScreenProps<'VoiceChatAppScreen'>) {
   const { t } = useTranslation();
   const [settings] = useState(() => new ListeningSettings());
-  const { useNative, enableSecondPass, locale, idleTimeout, error, idlePrompt } = useStore(settings.state);
-  useEffect(() => void settings.open(), [settings]);
+  const { values, errors } = useStore(settings.state);
+  const { useNative, enableSecondPass, locale, idleTimeout, idlePrompt } = values;
+  useEffect(() => void settings.load(), [settings]);
   useLeaveGuard(navigation, settings);
   return (
     <Screen picture={VOICE_CHAT_APP.thumbnail} cover={0.7}>
@@ -62,23 +64,23 @@ export default function VoiceChatAppScreen({ navigation }: ScreenProps<'VoiceCha
               <SwitchRow
                 label={t('Use Native Android/iOS speech-to-text')}
                 value={useNative}
-                onValueChange={(value) => void settings.switch('useNative', value)}
+                onValueChange={(value) => void settings.changeNow('useNative', value)}
               />
-              <Help>{t(NATIVE)}</Help>
+              <Hint>{t(NATIVE)}</Hint>
             </View>
             {useNative ? (
               <TextRow
                 label="Locale for native speech-to-text"
                 help={LOCALE}
                 value={locale}
-                onChangeText={(text) => settings.type({ locale: text })}
+                onChangeText={(text) => settings.change({ locale: text })}
               />
             ) : null}
             <View>
               <SwitchRow
                 label={t('Use two-pass speech-to-text')}
                 value={enableSecondPass}
-                onValueChange={(value) => void settings.switch('enableSecondPass', value)}
+                onValueChange={(value) => void settings.changeNow('enableSecondPass', value)}
               />
               <Help>{t(TWO_PASSES)}</Help>
             </View>
@@ -90,8 +92,8 @@ export default function VoiceChatAppScreen({ navigation }: ScreenProps<'VoiceCha
             <NumberRow
               label={t('Voice Chat Idle Timeout (seconds)')}
               value={idleTimeout}
-              error={error && t(error)}
-              onChangeText={(text) => settings.type({ idleTimeout: text })}
+              error={errors.idleTimeout && t(errors.idleTimeout)}
+              onChangeText={(text) => settings.change({ idleTimeout: text })}
             />
             <Help>{t(IDLE_TIMEOUT)}</Help>
           </View>
@@ -99,7 +101,7 @@ export default function VoiceChatAppScreen({ navigation }: ScreenProps<'VoiceCha
             label="Voice Chat Idle Injected Prompt"
             help={IDLE_PROMPT}
             value={idlePrompt}
-            onChangeText={(text) => settings.type({ idlePrompt: text })}
+            onChangeText={(text) => settings.change({ idlePrompt: text })}
           />
         </Group>
       </Body>
@@ -112,7 +114,7 @@ export default function VoiceChatAppScreen({ navigation }: ScreenProps<'VoiceCha
 function SecondPass({ settings }: { settings: ListeningSettings }) {
   const { t } = useTranslation();
   const { selected } = useStore(recogniserModels.state);
-  const whisperLanguage = useStore(settings.state, (state) => state.whisperLanguage);
+  const whisperLanguage = useStore(settings.state, ({ values }) => values.whisperLanguage);
   const [isChoosing, setIsChoosing] = useState(false);
   const choose = () => setIsChoosing(true);
   useEffect(() => void recogniserModels.open(), []);
@@ -132,7 +134,7 @@ function SecondPass({ settings }: { settings: ListeningSettings }) {
           label={t('Whisper Language')}
           options={LANGUAGES}
           value={whisperLanguage}
-          onChange={(language) => settings.type({ whisperLanguage: language })}
+          onChange={(language) => settings.change({ whisperLanguage: language })}
         />
       </Section>
       <ModelSheet visible={isChoosing} onClose={() => setIsChoosing(false)} />

@@ -3,7 +3,6 @@ import { Press } from '../../components/controls/Press.tsx';
 import { Portrait } from '../../components/pictures/Portrait.tsx';
 import { LocalisedText } from '../../components/text/LocalisedText.tsx';
 import { Text } from '../../components/text/Text.tsx';
-import { useTranslation } from '../../components/text/Translation.tsx';
 import { colour, onPicture, radius } from '../../components/theme/theme.ts';
 import type { Character } from '../../models/characters/Character.ts';
 import { getFirstName } from '../../services/utils/text.ts';
@@ -11,10 +10,9 @@ import { Assistant, SIZE } from './Assistant.tsx';
 
 /** The character who waits for the user. */
 export function Hero({ character, onPress }: { character: Character; onPress: () => void }) {
-  const { t } = useTranslation();
   const { name } = character.charCard.data;
   return (
-    <Press aria-label={t('Chat with {{name}}', { name })} onPress={onPress} style={styles.hero}>
+    <Press onPress={onPress} style={styles.hero}>
       <Text numberOfLines={1} style={[onPicture, styles.name]}>
         {getFirstName(name)}
       </Text>

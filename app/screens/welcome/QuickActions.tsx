@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { Modal, ScrollView, StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
 import { Press } from '../../components/controls/Press.tsx';
@@ -14,8 +14,9 @@ import { DEFAULT_QUICK_ACTIONS } from '../../models/quickActions.ts';
 import type { ChatScreenParams } from '../../services/chat/ChatScreenParams.ts';
 import { Database } from '../../services/database/Database.ts';
 import type { QuickAction } from '../../services/database/QuickActionTable.ts';
+import { tellError } from '../../services/utils/alerts.ts';
 import { truncate } from '../../services/utils/text.ts';
-import { home } from '../../services/welcome/home.ts';
+import { home, refreshHome } from '../../services/welcome/home.ts';
 import { characterOf, openQuickActionChat } from '../../services/welcome/quickActionChat.ts';
 
 interface Props {
@@ -38,23 +39,33 @@ export function QuickActions({ text, onClose, onChat }: Props) {
   const { t } = useTranslation();
   const stored = useStoredActions(text);
   const known = useStore(home);
+  const opening = useRef(false);
+  // The home screen may not have been open yet.
+  useEffect(() => void refreshHome(), []);
 
   const startQAChat = async (action: QuickAction) => {
     const character = characterOf(action, known);
-    if (!character) return;
-    const params = await openQuickActionChat(action, text, character);
-    onClose();
-    setTimeout(() => onChat(params), 0);
+    // A second tap comes before the chat does.
+    if (!character || opening.current) return;
+    opening.current = true;
+    try {
+      const params = await openQuickActionChat(action, text, character);
+      onClose();
+      setTimeout(() => onChat(params), 0);
+    } catch (error) {
+      opening.current = false;
+      tellError(error, t);
+    }
   };
 
   // Until the user's own actions are there, the buttons below would move.
   if (!stored) return null;
   return (
-    <Modal transparent animationType="fade" onRequestClose={onClose} aria-label={t('Quick Actions')}>
+    <Modal transparent animationType="fade" onRequestClose={onClose} aria-label={t('Quick Prompts')}>
       <ScrollView style={styles.cover} contentContainerStyle={styles.content}>
         <AppIcon source={QUICK_ACTIONS_APP.icon} size={72} />
         <LocalisedText as="title" role="heading" style={styles.title}>
-          Quick Actions
+          Quick Prompts
         </LocalisedText>
         <Text as="note" style={styles.text}>
           {truncate(text, 100)}
@@ -72,7 +83,7 @@ export function QuickActions({ text, onClose, onChat }: Props) {
               ))}
             </View>
             <LocalisedText as="heading" role="heading" style={styles.heading}>
-              Default Actions
+              Templates
             </LocalisedText>
           </>
         ) : null}
@@ -82,7 +93,7 @@ export function QuickActions({ text, onClose, onChat }: Props) {
               key={label}
               label={t(label)}
               picture={<Icon name={icon} size={28} color={colour.primary} />}
-              onPress={() => startQAChat(action)}
+              onPress={() => startQAChat({ ...action, prompt: t(action.prompt) })}
             />
           ))}
         </View>

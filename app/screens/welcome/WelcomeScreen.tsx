@@ -9,6 +9,7 @@ import { Card } from '../../components/layout/Card.tsx';
 import { Screen } from '../../components/layout/Screen.tsx';
 import type { ScreenProps } from '../../components/navigation/routes.ts';
 import { LocalisedText } from '../../components/text/LocalisedText.tsx';
+import { Text } from '../../components/text/Text.tsx';
 import { useTranslation } from '../../components/text/Translation.tsx';
 import { onPicture, space } from '../../components/theme/theme.ts';
 import { buildChatScreenParamsFromCharacter } from '../../services/characters/buildChatScreenParams.ts';
@@ -54,6 +55,9 @@ export default function WelcomeScreen({ route, navigation }: ScreenProps<'Welcom
   };
   return (
     <Screen picture={wallpaper ?? character.backgroundImageName}>
+      <Text role="heading" aria-level={1} style={styles.name}>
+        Veyra
+      </Text>
       <ScrollView contentContainerStyle={styles.column}>
         <Hero character={character} onPress={startChat} />
         <View style={styles.advice}>
@@ -108,6 +112,8 @@ export default function WelcomeScreen({ route, navigation }: ScreenProps<'Welcom
 }
 
 const styles = StyleSheet.create({
+  // For screen readers: what shows here says it by itself.
+  name: { position: 'absolute', opacity: 0 },
   column: { gap: space.m, paddingHorizontal: space.xl, paddingTop: 72, paddingBottom: 30 },
   advice: { alignItems: 'center', marginBottom: space.m },
   history: { position: 'absolute', top: 17, right: 20 },

@@ -1,15 +1,13 @@
 import { createStore } from 'zustand/vanilla';
 import { UserService } from '../settings/UserService.ts';
 import { tellError } from '../utils/alerts.ts';
+import { LateWriter } from '../utils/LateWriter.ts';
 import { readDecimal } from '../utils/numbers.ts';
-import { debounce } from '../utils/values.ts';
-
-const SAVE_AFTER_MS = 500;
 
 type Name = 'tau' | 'eta';
 
-/** What a field falls back to when it holds no number. */
-const START: Record<Name, string> = { tau: '5.0', eta: '0.1' };
+/** Values for fields without a number. */
+const FALLBACK: Record<Name, string> = { tau: '5.0', eta: '0.1' };
 const SAVE: Record<Name, (value: number) => Promise<void>> = {
   tau: (value) => UserService.setMirostatTauSetting(value),
   eta: (value) => UserService.setMirostatEtaSetting(value),
@@ -17,9 +15,10 @@ const SAVE: Record<Name, (value: number) => Promise<void>> = {
 
 /** The two values of the Mirostat sampler, stored half a second after the last change. */
 export class MirostatSettings {
-  readonly state = createStore<Record<Name, string>>(() => START);
+  readonly state = createStore<Record<Name, string>>(() => FALLBACK);
   private readonly changed = new Set<Name>();
-  private readonly saveSoon = debounce(() => this.save(), SAVE_AFTER_MS);
+  private isLeft = false;
+  private readonly writer = new LateWriter();
 
   async open(): Promise<void> {
     try {
@@ -33,10 +32,15 @@ export class MirostatSettings {
     }
   }
 
+  /** Afterwards, fields without a number keep their stored value. */
+  leave(): void {
+    this.isLeft = true;
+  }
+
   set(name: Name, text: string): void {
     this.changed.add(name);
     this.state.setState({ [name]: text });
-    this.saveSoon();
+    this.writer.later(() => this.save());
   }
 
   private async save(): Promise<void> {
@@ -44,8 +48,8 @@ export class MirostatSettings {
     for (const name of [...this.changed]) {
       this.changed.delete(name);
       const value = readDecimal(texts[name]);
-      if (Number.isNaN(value)) this.set(name, START[name]);
-      else await SAVE[name](value).catch(tellError);
+      if (!Number.isNaN(value)) await SAVE[name](value).catch(tellError);
+      else if (!this.isLeft) this.set(name, FALLBACK[name]);
     }
   }
 }

@@ -1,33 +1,31 @@
 import type { SamplerPreset } from '../../models/User.ts';
+import { type PreferenceField, type SettingField, textField } from '../settings/SettingsForm.ts';
+import { namedNumber } from '../settings/typedValues.ts';
+import { UserPreferences } from '../settings/UserPreferences.ts';
 import { UserSettingKey, type UserSettings } from '../settings/UserSettingKey.ts';
 import { readDecimal, readWhole } from '../utils/numbers.ts';
 
 export type SamplerValue = Exclude<keyof SamplerPreset, 'id' | 'name'>;
-export type NumberFieldName = SamplerValue | 'nThreads' | 'nBatch' | 'layers' | 'imageSize';
-export type FieldTexts = Record<NumberFieldName, string>;
 
 type NumberKey = { [Key in keyof UserSettings]: UserSettings[Key] extends number ? Key : never }[keyof UserSettings];
+type NumberField = SettingField<NumberKey, string>;
 
-export interface NumberField<Key extends NumberKey | null = NumberKey | null> {
-  /** None for the number of threads, which is a preference of its own. */
-  key: Key;
-  /** What messages call it. */
-  name: string;
-  read: (text: string) => number;
-  /** Smaller numbers are refused. */
-  least?: number;
-}
+/** `name` is what messages call it. */
+const decimal = (key: NumberKey, name: string, least?: number): NumberField =>
+  textField(key, namedNumber(name, readDecimal, least));
+const whole = (key: NumberKey, name: string, least?: number): NumberField =>
+  textField(key, namedNumber(name, readWhole, least));
 
-const decimal = (key: NumberKey, name: string, least?: number) => ({ key, name, least, read: readDecimal });
-const whole = <Key extends NumberKey | null>(key: Key, name: string, least?: number): NumberField<Key> => ({
-  key,
-  name,
-  least,
-  read: readWhole,
-});
+const threads: PreferenceField<number, string> = {
+  initial: 0,
+  load: () => UserPreferences.getNThreadsSetting(),
+  store: (count) => UserPreferences.setNThreadsSetting(count),
+  show: String,
+  read: namedNumber('N Threads', readWhole, 0),
+};
 
 /** The fifteen values of a sampler. */
-export const SAMPLER_FIELDS: Record<SamplerValue, NumberField<NumberKey>> = {
+export const SAMPLER_FIELDS: Record<SamplerValue, NumberField> = {
   temp: decimal(UserSettingKey.TEMP_SETTING, 'Temperature', 0),
   dynamicTempRange: decimal(UserSettingKey.DYN_TEMP_RANGE_SETTING, 'Dynamic Temperature Range', 0),
   topP: decimal(UserSettingKey.TOP_P_SETTING, 'Top P', 0),
@@ -45,20 +43,13 @@ export const SAMPLER_FIELDS: Record<SamplerValue, NumberField<NumberKey>> = {
   dryPenaltyRange: whole(UserSettingKey.DRY_PENALTY_RANGE, 'Dry Penalty Range', 0),
 };
 
-export const NUMBER_FIELDS: Record<NumberFieldName, NumberField> = {
+export const NUMBER_FIELDS = {
   ...SAMPLER_FIELDS,
-  nThreads: whole(null, 'N Threads', 0),
+  nThreads: threads,
   nBatch: whole(UserSettingKey.N_BATCH_SETTING, 'N Batch', 0),
   layers: whole(UserSettingKey.NGL, 'NGL'),
   imageSize: whole(UserSettingKey.IMG_RECOGNITION_DOWNSIZE, 'Image Recognition Downsize', 0),
 };
+export type NumberFieldName = keyof typeof NUMBER_FIELDS;
 
-export const NUMBER_FIELD_NAMES = Object.keys(NUMBER_FIELDS) as NumberFieldName[];
 export const SAMPLER_VALUES = Object.keys(SAMPLER_FIELDS) as SamplerValue[];
-
-/** What is wrong with a typed text, if anything. */
-export function problemOf({ name, read, least = Number.NEGATIVE_INFINITY }: NumberField, text: string) {
-  const number = read(text);
-  if (Number.isNaN(number)) return `${name} must be a number`;
-  return number < least ? `${name} must be greater than 0` : undefined;
-}

@@ -1,8 +1,9 @@
 import type { SamplerPreset } from '../../models/User.ts';
 import { USER_SETTING_DEFAULTS } from '../settings/UserSettingKey.ts';
-import { type FieldTexts, problemOf, SAMPLER_FIELDS, SAMPLER_VALUES, type SamplerValue } from './numberFields.ts';
+import { SAMPLER_FIELDS, SAMPLER_VALUES, type SamplerValue } from './numberFields.ts';
 
 type Values = Pick<SamplerPreset, SamplerValue>;
+type Texts = Record<SamplerValue, string>;
 
 const DEFAULTS = samplerValues((name) => USER_SETTING_DEFAULTS[SAMPLER_FIELDS[name].key]);
 
@@ -15,18 +16,21 @@ export const BUILT_IN_PRESETS: readonly SamplerPreset[] = [
 
 export const isOwnPreset = ({ id }: SamplerPreset) => id.startsWith('user-');
 
-export function textsOfPreset(preset: SamplerPreset): Record<SamplerValue, string> {
-  return Object.fromEntries(SAMPLER_VALUES.map((name) => [name, String(preset[name])])) as Record<SamplerValue, string>;
+export function textsOfPreset(preset: SamplerPreset): Texts {
+  return Object.fromEntries(SAMPLER_VALUES.map((name) => [name, String(preset[name])])) as Texts;
 }
 
-export function matchesPreset(preset: SamplerPreset, texts: FieldTexts): boolean {
+export function matchesPreset(preset: SamplerPreset, texts: Texts): boolean {
   return SAMPLER_VALUES.every((name) => String(preset[name]) === texts[name]);
 }
 
 /** Nothing when a text among them is no value. */
-export function presetFromTexts(name: string, texts: FieldTexts): SamplerPreset | undefined {
-  if (SAMPLER_VALUES.some((value) => problemOf(SAMPLER_FIELDS[value], texts[value]))) return undefined;
-  const values = samplerValues((value) => SAMPLER_FIELDS[value].read(texts[value]));
+export function presetFromTexts(name: string, texts: Texts): SamplerPreset | undefined {
+  const values = samplerValues((value) => {
+    const reading = SAMPLER_FIELDS[value].read(texts[value]);
+    return 'value' in reading ? reading.value : Number.NaN;
+  });
+  if (Object.values(values).some(Number.isNaN)) return undefined;
   return { id: `user-${Date.now()}`, name, ...values };
 }
 

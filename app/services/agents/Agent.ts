@@ -7,24 +7,25 @@ import { findDateOnce } from './findDateOnce.ts';
 import type { Intent } from './intents/INTENT.ts';
 import { createTool } from './tools/createTool.ts';
 import type { ITool, ScrapeWebpage, TriggerResult } from './tools/ITool.ts';
-import type { Tool } from './tools/Tool.ts';
+import { UserRefusal } from './tools/requestWithConsent.ts';
+import { reasonOf, type Tool } from './tools/Tool.ts';
 import { textOf } from './tools/textOf.ts';
 import type { AgentTrigger } from './triggers/AgentTrigger.ts';
 import { NOT_TRIGGERED, shouldTrigger } from './triggers/shouldTrigger.ts';
 
 export interface AgentRunResult extends ToolResult {
-  /** Of the last tool reached; -1 without tools. */
+  /** Index of the last tool that ran; -1 without tools. */
   finishedToolIndex: number;
-  /** The chain stopped so that the model can write a tool's call. */
+  /** The agent waits until the model has written a tool's call. */
   waitingForLLM: boolean;
 }
 
 export interface AgentRunContext extends AgentExecutionContext {
-  /** The JSON of a call in the text that has been carried out already. */
+  /** The JSON of a call in the text that has run already. */
   doneCall?: string;
 }
 
-/** An agent at work in a chat: decides whether a text concerns it, and runs its tools one after the other. */
+/** Checks whether a text triggers an agent, and runs its tools one after the other. */
 export class Agent {
   readonly id: string;
   readonly name: string;
@@ -36,7 +37,7 @@ export class Agent {
   readonly toolsData: ITool[];
   readonly tools: Tool[];
 
-  /** Fails when one of its tools doesn't exist. */
+  /** Fails if one of its tools doesn't exist. */
   constructor(data: AgentData, scrapeWebpage: ScrapeWebpage) {
     this.id = data.id;
     this.name = data.name;
@@ -49,7 +50,7 @@ export class Agent {
     this.tools = data.toolsData.map((tool) => createTool(tool, scrapeWebpage));
   }
 
-  /** Its matches are those of all triggers that fired, in their order. */
+  /** `regexMatches` of the result are those of all triggers that fired. */
   async shouldTrigger(
     text: string,
     intent: Intent | null,
@@ -57,20 +58,20 @@ export class Agent {
     findDate = findDateOnce(text),
   ): Promise<TriggerResult> {
     const { triggers } = this;
-    let hasAlternative = !triggers.some(({ exclusivity }) => exclusivity === 'OR');
+    let isOrMet = !triggers.some(({ exclusivity }) => exclusivity === 'OR');
     const result: TriggerResult = { triggered: true, regexMatches: [], dateTime: null };
     for (const trigger of triggers) {
       const { triggered, regexMatches, dateTime } = await shouldTrigger(trigger, { text, intent, context, findDate });
       if (trigger.exclusivity === (triggered ? 'NOT' : 'AND')) return NOT_TRIGGERED;
       if (!triggered) continue;
-      hasAlternative ||= trigger.exclusivity === 'OR';
+      isOrMet ||= trigger.exclusivity === 'OR';
       result.regexMatches.push(...regexMatches);
       result.dateTime = dateTime ?? result.dateTime;
     }
-    return triggers.length && hasAlternative ? result : NOT_TRIGGERED;
+    return triggers.length && isOrMet ? result : NOT_TRIGGERED;
   }
 
-  /** A tool's failure becomes a text for the model. Fails only when it is stopped. */
+  /** If a tool fails, the model is told. Throws only if the chat is stopped or the user refuses a request. */
   async run(
     input: ToolResult,
     trigger: TriggerResult,
@@ -87,15 +88,21 @@ export class Agent {
     let state = input;
     let finishedToolIndex = startAtToolIndex - 1;
     let waitingForLLM = false;
+    let lastReport = '';
+    const report: OnAgentStatus = (message, tool, items) => {
+      lastReport = message;
+      progress(message, tool, items);
+    };
     for (const tool of tools.slice(startAtToolIndex)) {
       finishedToolIndex++;
       waitingForLLM = tool.ai_decides_input;
       try {
         state = waitingForLLM
           ? await askForCall(tool, state, context)
-          : await execute(tool, state, trigger, context, progress);
+          : await execute(tool, state, trigger, context, report);
       } catch (error) {
         abortSignal?.throwIfAborted();
+        if (reasonOf(error) instanceof UserRefusal) throw error;
         progress(`Error running tool ${tool.name}: ${messageOf(error)}`, tool, null);
         state = { output: describeFailure(tool, error), grammar: null };
         break;
@@ -103,14 +110,20 @@ export class Agent {
       if (waitingForLLM) break;
     }
     abortSignal?.throwIfAborted();
+    // Otherwise the model may claim that it can't do what has just been done.
+    if (!context.is_output && state.output === '') state = { ...state, output: lastReport };
     progress(`Agent ${name} ${waitingForLLM ? 'triggered' : 'completed'}.`, null, null);
     return { ...state, finishedToolIndex, waitingForLLM };
   }
 }
 
-async function askForCall(tool: Tool, { output }: ToolResult, { originalInput }: AgentRunContext): Promise<ToolResult> {
+async function askForCall(
+  tool: Tool,
+  { output }: ToolResult,
+  { originalInput, room }: AgentRunContext,
+): Promise<ToolResult> {
   const found = output === originalInput ? '' : textOf(output);
-  return { output: instructCall(tool, found), grammar: await forceCall(tool) };
+  return { output: instructCall(tool, found, room), grammar: await forceCall(tool) };
 }
 
 async function execute(
@@ -122,11 +135,11 @@ async function execute(
 ): Promise<ToolResult> {
   const { doneCall } = context;
   if (doneCall !== undefined && tool.toolId === 'veyra-tool-call') {
-    // The model's call was carried out before any agent saw it: its result is here.
+    // The call ran before any agent was chosen. `state` is its result.
     const { tool_json } = tool.transformParameters(textOf(state.output), trigger.regexMatches, context);
     if (tool_json === doneCall) return state;
   }
-  return tool.execute(state, trigger, context, (message, items) => progress(message, tool, items ?? null));
+  return tool.execute(state, trigger, context, (message, items) => progress(message, tool.shownAs, items ?? null));
 }
 
 const describeFailure = ({ name }: Tool, error: unknown): string =>

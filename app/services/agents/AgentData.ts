@@ -1,13 +1,13 @@
 import type { ITool } from './tools/ITool.ts';
 import type { AgentTrigger } from './triggers/AgentTrigger.ts';
 
-/** An agent as the user knows and edits it: when it acts, and which tools it then runs, one after the other. */
+/** An agent as it is stored: what triggers it, and which tools it then runs one after the other. */
 export interface AgentData {
-  /** Its file is named after it. */
+  /** Also the name of its file. */
   id: string;
   name: string;
   description: string;
-  /** Joins the chat's system prompt while the agent is enabled. */
+  /** Part of the chat's system prompt while the agent is enabled. */
   systemPrompt?: string | null;
   version: number;
   enabled: boolean;

@@ -1,34 +1,39 @@
 import { phone } from '../../../phone/ports/phone.ts';
 import { INTENT_MODEL_FILE } from '../../config/folders.ts';
 import type { AgentExecutionContext, OnAgentStatus, ToolResult } from '../chat/context/contextSources.ts';
-import { toolCallOf } from '../chat/turns/replyMarks.ts';
 import { tell } from '../utils/alerts.ts';
 import { messageOf } from '../utils/errors.ts';
+import { truncate } from '../utils/text.ts';
 import { isRecord } from '../utils/values.ts';
 import { Agent, type AgentRunContext, type AgentRunResult } from './Agent.ts';
 import { deleteAgentData, loadAgentData, loadAllAgentsData, saveAgentData } from './agentFiles.ts';
-import { allowCalls, type ServerTool } from './calls/callGrammars.ts';
+import { allowCalls } from './calls/callGrammars.ts';
+import { callIn, withoutQuotedCalls } from './calls/callIn.ts';
 import { offerTools } from './calls/instructCall.ts';
+import { fitOffers, type Offer, offersOf, reportOmittedTools } from './calls/offers.ts';
 import { findDateOnce } from './findDateOnce.ts';
 import type { Intent } from './intents/INTENT.ts';
 import { IntentClassifier } from './intents/IntentClassifier.ts';
-import { convertITool2IMCPTool } from './mcp/IMCPTool.ts';
 import { createTool } from './tools/createTool.ts';
+import { forgetDone } from './tools/doneTools.ts';
 import type { ScrapeWebpage, TriggerResult } from './tools/ITool.ts';
-import { findCalledTool, findToolById } from './tools/TOOLS.ts';
+import { UserRefusal } from './tools/requestWithConsent.ts';
+import { findCalledTool } from './tools/TOOLS.ts';
+import { reasonOf } from './tools/Tool.ts';
 import { textOf } from './tools/textOf.ts';
 import { AgentTriggerType } from './triggers/AgentTrigger.ts';
 import { toolNameIn } from './triggers/shouldTrigger.ts';
 
-/** An agent that stopped until the model has written a tool's call. */
+/** An agent that waits until the model has written a tool's call. */
 interface Interrupted {
   agent: Agent;
-  /** Of the tool behind the one that is called; past the end when there is none. */
+  /** Index of the tool after the called one. Equals the number of tools if that was the last. */
   nextToolIndex: number;
-  /** What the user's message said; the call can't tell it. */
+  /** The date or time in the user's message, which the call doesn't contain. */
   dateTime: Date | null;
 }
 
+const LONGEST_NAME = 100;
 const STATUS = '<status>';
 const STATUS_END = '</status>';
 
@@ -40,10 +45,16 @@ export class AgentsService {
   static readonly deleteAgentData = deleteAgentData;
 
   private lastInterruptedAgent: Interrupted | null = null;
+  /** An agent that the user's last message was for, but without a time. */
+  private undatedAgent: Agent | null = null;
   private shortTermMemory: string | null = null;
+  private readonly hostAnswers = new Map<string, Promise<boolean>>();
+  /** Tools that the system prompt describes. */
+  private offers: Offer[] | undefined;
   private grammar: Promise<string | null> | undefined;
 
   private constructor(
+    /** Only enabled agents. */
     private readonly agents: Agent[],
     private readonly scrapeWebpage: ScrapeWebpage,
     private readonly classifier: IntentClassifier,
@@ -53,7 +64,7 @@ export class AgentsService {
     return phone.files.exists(INTENT_MODEL_FILE);
   }
 
-  /** With `agentIds` only these, all of them enabled. */
+  /** With `agentIds` it uses only these agents, even if they are disabled. */
   static async createInstance(scrapeWebpage: ScrapeWebpage, agentIds?: string[]): Promise<AgentsService> {
     if (!(await AgentsService.isModelDownloaded())) {
       throw new Error('Agents model is not downloaded. Please download the model first.');
@@ -62,7 +73,8 @@ export class AgentsService {
     const chosen = agentIds
       ? all.filter(({ id }) => agentIds.includes(id)).map((agent) => ({ ...agent, enabled: true }))
       : all;
-    const agents = chosen.flatMap((data) => {
+    const enabled = chosen.filter((data) => data.enabled);
+    const agents = enabled.flatMap((data) => {
       try {
         return [new Agent(data, scrapeWebpage)];
       } catch (error) {
@@ -83,18 +95,18 @@ export class AgentsService {
     return this.classifier.classify(text);
   }
 
-  /** The enabled agents' own prompts, and the tools that they offer to the model. */
-  getSystemPrompt(): string {
-    const prompts = this.enabledAgents().flatMap(({ systemPrompt }) => (systemPrompt?.trim() ? [systemPrompt] : []));
-    const signatures = this.toolTriggers().flatMap(({ type, data = {} }) => {
-      if (type === AgentTriggerType.ON_MCP_TOOL) return data.tool_json ?? [];
-      const tool = findToolById(data.tool_id ?? '');
-      return tool ? JSON.stringify(convertITool2IMCPTool(tool)) : [];
-    });
+  /** The agents' own prompts, and the descriptions of tools that fit into `room` bytes. */
+  getSystemPrompt(room = Number.POSITIVE_INFINITY): string {
+    const prompts = this.agents.flatMap(({ systemPrompt }) => (systemPrompt?.trim() ? [systemPrompt] : []));
+    const { fitting, others } = fitOffers(this.agents.flatMap(offersOf), room);
+    this.offers = fitting;
+    this.grammar = undefined;
+    reportOmittedTools(others);
+    const signatures = fitting.map(({ signature }) => signature);
     return [...prompts, ...(signatures.length ? [offerTools(signatures)] : [])].join('\n\n').trim();
   }
 
-  /** Rules the model's replies while an agent offers it tools. */
+  /** The grammar for replies, if the model may call tools. */
   getGrammar(): Promise<string | null> {
     this.grammar ??= this.makeGrammar().catch((error) => {
       console.warn('Replies are written without a grammar for tool calls:', error);
@@ -104,52 +116,63 @@ export class AgentsService {
   }
 
   /**
-   * Carries out the tool call of a text, and has at most one agent act on it. Gives what the call and the agent gave;
-   * nothing after a stop.
+   * Runs the tool call in a text and at most one agent. Gives the results of both, or none if the chat was stopped.
    */
   async run(text: string, context: AgentExecutionContext, progress: OnAgentStatus): Promise<ToolResult[]> {
     try {
       const results = await this.act(text, context, progress);
       return context.abortSignal?.aborted ? [] : results;
     } catch (error) {
-      if (context.abortSignal?.aborted) return [];
-      throw error;
+      const reason = reasonOf(error);
+      if (context.abortSignal?.aborted || reason instanceof UserRefusal) return [];
+      console.warn('A call of the model failed:', error);
+      throw reason;
     }
   }
 
   getAgentExecutionContext(originalInput: string, context: AgentExecutionContext): AgentRunContext {
-    return { ...context, originalInput, startAtToolIndex: 0, shortTermMemory: this.shortTermMemory };
+    const { hostAnswers, shortTermMemory } = this;
+    return { ...context, originalInput, startAtToolIndex: 0, shortTermMemory, hostAnswers };
   }
 
   private async act(text: string, context: AgentExecutionContext, progress: OnAgentStatus): Promise<ToolResult[]> {
-    const interrupted = this.lastInterruptedAgent;
+    // Only a reply can contain the call. The user's next message ends the waiting.
+    const interrupted = context.is_output ? this.lastInterruptedAgent : null;
     this.lastInterruptedAgent = null;
+    if (!context.is_output) await forgetDone(context);
     const runContext = this.getAgentExecutionContext(text, context);
     const called = await this.carryOutCall(text, runContext, interrupted?.dateTime ?? null, progress);
     const results = called ? [called.result] : [];
     const input = called?.result ?? { output: text };
     const next = { ...runContext, doneCall: called?.json };
 
-    if (interrupted && interrupted.nextToolIndex < interrupted.agent.tools.length) {
+    // Without the call the agent can't continue: the model may have asked a question instead.
+    if (called && interrupted && interrupted.nextToolIndex < interrupted.agent.tools.length) {
       const { agent, nextToolIndex, dateTime } = interrupted;
       const trigger = { triggered: true, regexMatches: [], dateTime };
-      return [
-        ...results,
-        await this.runAgent(agent, input, trigger, { ...next, startAtToolIndex: nextToolIndex }, progress),
-      ];
+      const resumed = { ...next, startAtToolIndex: nextToolIndex };
+      return [...results, await this.runAgent(agent, input, trigger, resumed, progress)];
     }
-    const chosen = await this.chooseAgent(text, context);
-    return chosen ? [...results, await this.runAgent(chosen.agent, input, chosen.trigger, next, progress)] : results;
+    const chosen = await this.chooseAgent(withoutQuotedCalls(text, context), context);
+    if (chosen) {
+      const result = await this.runAgent(chosen.agent, input, chosen.trigger, next, progress);
+      if (!chosen.agent.tools.length) return results;
+      // The agent may only have passed on the call's result.
+      return result.output === called?.result.output ? [result] : [...results, result];
+    }
+    if (this.undatedAgent && !context.is_output) return [...results, { output: NO_TIME }];
+    const unanswered = context.is_output && !called ? callIn(text, context) : undefined;
+    return unanswered ? [{ output: describeUnknownTool(unanswered.json) }] : results;
   }
 
-  /** Nothing when the text has no call, or one of a tool that isn't the app's own. */
+  /** Undefined if the text has no call of one of the app's own tools. */
   private async carryOutCall(
     text: string,
     context: AgentRunContext,
     dateTime: Date | null,
     progress: OnAgentStatus,
   ): Promise<{ json: string; result: ToolResult } | undefined> {
-    const call = toolCallOf(text);
+    const call = callIn(text, context);
     if (!call) return undefined;
     const asked = readCall(call.json);
     const name = isRecord(asked) ? textOf(asked.name) : '';
@@ -164,7 +187,7 @@ export class AgentsService {
     return { json: call.json, result };
   }
 
-  /** Of those that fire, the one with the most particular triggers; among equals the first. */
+  /** Of all triggered agents the one with the strictest triggers; of equal ones the first. */
   private async chooseAgent(
     text: string,
     context: AgentExecutionContext,
@@ -172,13 +195,22 @@ export class AgentsService {
     const intent =
       !context.is_output && this.hasTrigger(AgentTriggerType.ON_INTENT) ? await this.classifyIntent(text) : null;
     const findDate = findDateOnce(text);
-    const judged = await Promise.all(
-      this.enabledAgents().map(async (agent) => ({
-        agent,
-        trigger: await agent.shouldTrigger(text, intent, context, findDate),
-      })),
-    );
-    return judged.filter(({ trigger }) => trigger.triggered).sort((a, b) => scoreOf(b.agent) - scoreOf(a.agent))[0];
+    const findTriggered = async (agents: Agent[], date = findDate) => {
+      const results = await Promise.all(
+        agents.map(async (agent) => ({ agent, trigger: await agent.shouldTrigger(text, intent, context, date) })),
+      );
+      return results.filter(({ trigger }) => trigger.triggered).sort((a, b) => scoreOf(b.agent) - scoreOf(a.agent))[0];
+    };
+    const chosen = await findTriggered(this.agents);
+    if (context.is_output) return chosen;
+    const agent = this.undatedAgent;
+    this.undatedAgent = null;
+    if (chosen) return chosen;
+    const dateTime = agent && (await findDate());
+    if (dateTime) return { agent, trigger: { triggered: true, regexMatches: [], dateTime } };
+    const undated = await findTriggered(this.agents.filter(setsAlarm), async () => new Date());
+    this.undatedAgent = undated?.agent ?? null;
+    return undefined;
   }
 
   private async runAgent(
@@ -194,7 +226,7 @@ export class AgentsService {
       this.lastInterruptedAgent = { agent, nextToolIndex: result.finishedToolIndex + 1, dateTime };
     }
     const output = textOf(result.output);
-    // No pattern: in a page that only begins such marks it would search for minutes.
+    // Not with a regular expression: on a text with many opening marks it would run for minutes.
     const start = output.indexOf(STATUS);
     const end = output.indexOf(STATUS_END, start);
     const status = start < 0 ? '' : output.slice(start + STATUS.length, end);
@@ -203,36 +235,29 @@ export class AgentsService {
     return { ...result, output: (output.slice(0, start) + output.slice(end + STATUS_END.length)).trim() };
   }
 
-  /** What takes its time at first is there before the first message. */
+  /** Loads models in advance, so that the first message doesn't have to wait. */
   private prepare(): void {
     if (this.hasTrigger(AgentTriggerType.ON_INTENT)) this.classifier.prepare();
     if (this.hasTrigger(AgentTriggerType.ON_DATETIME)) findDateOnce('')().catch(console.warn);
   }
 
-  private enabledAgents(): Agent[] {
-    return this.agents.filter(({ enabled }) => enabled);
-  }
-
-  private toolTriggers() {
-    const types: string[] = [AgentTriggerType.ON_MCP_TOOL, AgentTriggerType.ON_VEYRA_TOOL];
-    return this.enabledAgents().flatMap(({ triggers }) => triggers.filter(({ type }) => types.includes(type)));
-  }
-
   private hasTrigger(wanted: AgentTriggerType): boolean {
-    return this.enabledAgents().some(({ triggers }) => triggers.some(({ type }) => type === wanted));
+    return this.agents.some(({ triggers }) => triggers.some(({ type }) => type === wanted));
   }
 
   private async makeGrammar(): Promise<string | null> {
-    const triggers = this.toolTriggers();
-    if (!triggers.length) return null;
-    const described = triggers.flatMap(({ type, data: { tool_json = '' } = {} }): ServerTool[] =>
-      type === AgentTriggerType.ON_MCP_TOOL && toolNameIn(tool_json) ? [JSON.parse(tool_json)] : [],
-    );
-    return allowCalls(described);
+    const offers = this.offers ?? this.agents.flatMap(offersOf);
+    return offers.length ? allowCalls(offers.flatMap(({ serverTool }) => serverTool ?? [])) : null;
   }
 }
 
-/** Small models write broken ones now and then. */
+/** The model must not claim that an alarm is set if it isn't. */
+const setsAlarm = ({ tools }: Agent) => tools.some(({ toolId }) => toolId === 'set-alarm' || toolId === 'set-timer');
+
+const NO_TIME =
+  "Neither an alarm nor a timer has been set: {{user}}'s message names no time for it. If {{user}} wants one, {{char}} should ask when.";
+
+/** Small models sometimes write invalid JSON. */
 function readCall(json: string): unknown {
   try {
     return JSON.parse(json);
@@ -240,6 +265,9 @@ function readCall(json: string): unknown {
     throw new Error("The model's tool call can't be read. Ask again, or regenerate the reply.", { cause });
   }
 }
+
+const describeUnknownTool = (json: string): string =>
+  `There is no tool "${truncate(toolNameIn(json) ?? '', LONGEST_NAME)}". {{char}} should answer {{user}} without it.`;
 
 function scoreOf({ triggers }: Agent): number {
   const patterns: string[] = [AgentTriggerType.ON_PHRASE, AgentTriggerType.ON_REGEX];

@@ -9,13 +9,16 @@ import type { AgentData } from './AgentData.ts';
 import { forgetTokens, saveWithoutTokens } from './mcp/tokens.ts';
 import { AGENT_TEMPLATES } from './templates/AGENT_TEMPLATES.ts';
 import type { ITool } from './tools/ITool.ts';
-import type { AgentTrigger, AgentTriggerData } from './triggers/AgentTrigger.ts';
+import { type AgentTrigger, type AgentTriggerData, AgentTriggerType } from './triggers/AgentTrigger.ts';
+
+/** The key of the editor's unsaved changes, which may contain API keys. */
+export const UNSAVED_AGENT = 'unsaved_agent';
 
 const ENDING = '.json';
-/** Letters of a file that can still be read in a failure. */
+/** In characters. */
 const LONGEST_QUOTE = 500;
 
-/** An agent from a text of whatever origin. What it lacks gets its default. */
+/** Parses an agent from any source. Missing fields get defaults. */
 export function loadAgentData(text: string): AgentData {
   const data: unknown = JSON.parse(text);
   if (!isRecord(data) || typeof data.id !== 'string' || !data.id) {
@@ -40,16 +43,17 @@ const recordsOf = (value: unknown) => (Array.isArray(value) ? value.filter(isRec
 function readTrigger({ type, data, exclusivity }: Record<string, unknown>): AgentTrigger {
   return {
     type: textOf(type),
-    data: isRecord(data) ? readTriggerData(data) : undefined,
+    data: isRecord(data) ? readTriggerData(data, textOf(type)) : undefined,
     exclusivity: (['OR', 'AND', 'NOT'] as const).find((one) => one === exclusivity) ?? false,
   };
 }
 
-/** All of it is text, but for one switch. */
-function readTriggerData(data: Record<string, unknown>): AgentTriggerData {
-  const isSound = ([key, value]: [string, unknown]) =>
+/** Drops values of the wrong type. Data of unknown triggers, which a newer version may have written, isn't changed. */
+function readTriggerData(data: Record<string, unknown>, type: string): AgentTriggerData {
+  if (!(Object.values(AgentTriggerType) as string[]).includes(type)) return data;
+  const hasRightType = ([key, value]: [string, unknown]) =>
     typeof value === (key === 'trigger_on_output' ? 'boolean' : 'string');
-  return Object.fromEntries(Object.entries(data).filter(isSound));
+  return Object.fromEntries(Object.entries(data).filter(hasRightType));
 }
 
 function readTool({ toolId, name, description, icon, ai_decides_input, parameters }: Record<string, unknown>): ITool {
@@ -64,8 +68,8 @@ function readTool({ toolId, name, description, icon, ai_decides_input, parameter
 }
 
 /**
- * The user's agents, newest first, then the app's own. One of the user's takes the place of the app's by the same id
- * until that has a higher version.
+ * The user's agents, newest first, then the app's own. A user's agent replaces the app's agent with the same id, unless that
+ * has a higher version.
  */
 export async function loadAllAgentsData(): Promise<AgentData[]> {
   if (!(await phone.files.exists(AGENTS_PATH))) return [];
@@ -76,7 +80,7 @@ export async function loadAllAgentsData(): Promise<AgentData[]> {
   };
   const kept = stored.filter((agent) => !isOutdated(agent));
   const templates = AGENT_TEMPLATES.filter(({ id }) => !kept.some((agent) => agent.id === id));
-  return [...kept, ...structuredClone(templates)];
+  return [...kept, ...templates.map((template) => loadAgentData(JSON.stringify(template)))];
 }
 
 async function readStoredAgents(): Promise<AgentData[]> {
@@ -96,16 +100,16 @@ async function readStoredAgents(): Promise<AgentData[]> {
   return agents.flat();
 }
 
-/** No list shows a damaged file, and each chat would tell of it anew. */
+/** Otherwise each chat would report the damaged file, which no list shows. */
 async function offerDeletion(fileName: string, error: unknown): Promise<void> {
   const message = `Failed to load agent from ${fileName}: ${messageOf(error)}`;
-  const isUnwanted = await isConfirmed(
+  const isConfirmedToDelete = await isConfirmed(
     'Error loading agent',
     message,
     { text: 'Delete', style: 'destructive' },
     'Keep',
   );
-  if (isUnwanted) await deleteAgentData(fileName.slice(0, -ENDING.length));
+  if (isConfirmedToDelete) await deleteAgentData(fileName.slice(0, -ENDING.length));
 }
 
 export async function saveAgentData(agent: AgentData): Promise<void> {
@@ -117,11 +121,13 @@ export async function saveAgentData(agent: AgentData): Promise<void> {
 export async function deleteAgentData(id: string): Promise<void> {
   await phone.files.delete(agentPath(id));
   await forgetTokens(id);
+  const unfinished = JSON.parse((await phone.store.get(UNSAVED_AGENT)) ?? 'null');
+  if (unfinished?.original?.id === id) await phone.store.remove(UNSAVED_AGENT);
 }
 
 const agentPath = (id: string) => `${AGENTS_PATH}/${agentFileName(id)}`;
 
-/** Fails for an id that can't name a file, as one in a file from elsewhere may. */
+/** Fails for an id that isn't a valid file name. */
 export function agentFileName(id: string): string {
   if (!isPlainFileName(id)) throw new Error(`"${id}" can't name an agent's file`);
   return id + ENDING;

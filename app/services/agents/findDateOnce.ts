@@ -1,10 +1,10 @@
-import { askTagger } from '../utils/tagger/askTagger.ts';
+import { askForDate } from '../utils/tagger/askTagger.ts';
 
-/** Looks for the first date or time of a text when somebody asks, and remembers it for the next. */
+/** Returns a function that finds the first date or time in a text. It searches only at the first call. */
 export function findDateOnce(text: string): () => Promise<Date | null> {
   let search: Promise<Date | null> | undefined;
   return () => {
-    search ??= askTagger('findComingDate', text);
+    search ??= askForDate('findComingDate', text);
     return search;
   };
 }

@@ -1,11 +1,11 @@
 import type { Contact } from '../../../phone/ports/contacts.ts';
 import { phone } from '../../../phone/ports/phone.ts';
 
-/** Scripts that write no blanks between words, or attach particles to them: a name may stand anywhere in a word. */
+/** Scripts without spaces between words, or with particles attached to them: here a name may be part of a word. */
 const UNSEPARATED =
   /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Hangul}\p{Script=Thai}\p{Script=Lao}\p{Script=Khmer}\p{Script=Myanmar}\p{Script=Arabic}\p{Script=Hebrew}]/u;
 
-/** The people of the address book whom the text names, at most one for each first name. */
+/** Contacts that are named in the text, at most one for each first name. */
 export async function searchPhoneContacts(text: string): Promise<Contact[]> {
   if (!(await phone.permissions.request('contacts'))) throw new Error('Contacts permission not granted');
   const contacts = await phone.contacts.list();
@@ -25,7 +25,7 @@ function byFirstName(contacts: Contact[]): Map<string, Contact[]> {
 
 type Named = (name: string | undefined) => boolean;
 
-/** An address or number in the text decides; else the fullest name, and among equals the earlier contact. */
+/** Prefers contacts whose address or number is in the text, then full names, nicknames and first names. */
 function best(group: Contact[], named: Named): Contact | undefined {
   const reached = group.find(
     ({ emails, phoneNumbers }) =>
@@ -39,7 +39,7 @@ function best(group: Contact[], named: Named): Contact | undefined {
   );
 }
 
-/** Whole words only: "al" isn't meant by "also". */
+/** Finds whole words only: "al" isn't in "also". */
 function isNamed(text: string, name: string | undefined): boolean {
   if (!name) return false;
   const inWord = (character: string | undefined) => /[\p{L}\p{N}\p{M}]/u.test(character ?? '');

@@ -7,15 +7,15 @@ import { UserSettingsService } from '../settings/UserSettingsService.ts';
 import { isConfirmed, tell } from '../utils/alerts.ts';
 import { messageOf } from '../utils/errors.ts';
 import { capitalise } from '../utils/text.ts';
-import { findUnavailableApps } from './findUnavailableApps.ts';
+import { findUnavailableApps, lacksService } from './findUnavailableApps.ts';
 
 /** What a screen knows of a mini-app that is installed, on its way, or out of reach. */
 export interface MiniAppInstallState {
   /** 0 to 100; not a number until the size is known. */
   downloadedPercent: number;
   installing: boolean;
-  /** Nobody offers its data. */
-  isUnavailable?: boolean;
+  /** Why it can't be added. */
+  hindrance?: "Its data isn't available yet." | "Its service isn't set up.";
 }
 
 /** By screen. A mini-app without an entry can be added. */
@@ -30,7 +30,7 @@ const FEATURED = [
   'LongTermMemoryScreen',
 ];
 
-export const FEATURED_APPS = FEATURED.flatMap((screen) => findApp(screen) ?? []);
+export const FEATURED_APPS = FEATURED.flatMap((screen) => findApp(screen) ?? []).filter((app) => !lacksService(app));
 
 /** The titles are the tags with a capital. */
 export const APP_SECTIONS = SECTIONS.map((tag) => ({
@@ -40,9 +40,20 @@ export const APP_SECTIONS = SECTIONS.map((tag) => ({
   ),
 }));
 
+const INSTALLED: MiniAppInstallState = { downloadedPercent: 100, installing: false };
+const hindered = (hindrance: MiniAppInstallState['hindrance']): MiniAppInstallState => ({
+  downloadedPercent: 0,
+  installing: false,
+  hindrance,
+});
+
 /** Finds and adds mini-apps. `t` translates. */
 export class AppBrowser {
-  readonly states = createStore<InstallStates>(() => ({}));
+  readonly states = createStore<InstallStates>(() =>
+    Object.fromEntries(
+      VEYRA_APPS.filter(lacksService).map(({ screen }) => [screen, hindered("Its service isn't set up.")]),
+    ),
+  );
 
   constructor(private readonly t: (text: string) => string) {}
 
@@ -55,11 +66,14 @@ export class AppBrowser {
     this.set(screen, failed ? undefined : { downloadedPercent, installing });
   };
 
-  /** What is installed, and what is on its way. */
+  /** What is installed, and what is on its way: each time the screen shows, as another one may have changed it. */
   async readStates(): Promise<void> {
     try {
-      for (const screen of await UserSettingsService.getEnabledApps()) {
-        this.set(screen, { downloadedPercent: 100, installing: false });
+      const enabled = await UserSettingsService.getEnabledApps();
+      const known = this.states.getState();
+      for (const { screen } of VEYRA_APPS) {
+        if (enabled.includes(screen)) this.set(screen, INSTALLED);
+        else if (!known[screen]?.hindrance) this.set(screen, undefined);
       }
       // A store far away may take its time.
       void findUnavailableApps(VEYRA_APPS).then((screens) => screens.forEach(this.markUnavailable));
@@ -71,7 +85,7 @@ export class AppBrowser {
 
   private readonly markUnavailable = (screen: string): void => {
     if (this.states.getState()[screen]) return;
-    this.set(screen, { downloadedPercent: 0, installing: false, isUnavailable: true });
+    this.set(screen, hindered("Its data isn't available yet."));
   };
 
   private has = (screen: string) => (this.states.getState()[screen]?.downloadedPercent ?? 0) >= 100;

@@ -32,11 +32,15 @@ interface AppOrderEntry {
 }
 
 interface AppGridState {
+  /** The tiles are known. */
+  isListed: boolean;
   tiles: readonly MiniAppTile[];
   /** Screens whose data is outdated. */
   needsUpdate: readonly string[];
   /** What the running update does. */
   updating: string | undefined;
+  /** The update's files are still on their way. */
+  isFetching: boolean;
 }
 
 /** A percentage that isn't a number counts as on its way. */
@@ -45,8 +49,15 @@ export const isReady = ({ downloadedPercent, installing }: MiniAppInstallState) 
 
 /** The user's own arrangement of the mini-apps, with those that are on their way. */
 export class AppGrid {
-  readonly state = createStore<AppGridState>(() => ({ tiles: [], needsUpdate: [], updating: undefined }));
+  readonly state = createStore<AppGridState>(() => ({
+    isListed: false,
+    tiles: [],
+    needsUpdate: [],
+    updating: undefined,
+    isFetching: false,
+  }));
   private newestBuild = 0;
+  private update: AbortController | undefined;
 
   /** Each time the grid comes into view. */
   show(): void {
@@ -70,6 +81,7 @@ export class AppGrid {
     const outdated = await Promise.all(tiles.map((tile) => tile.needsUpdate?.()));
     if (build !== this.newestBuild) return;
     this.state.setState(({ tiles: before }) => ({
+      isListed: true,
       tiles: [...tiles, ...before.filter(isUnderWay)],
       needsUpdate: tiles.filter((_, index) => outdated[index]).map(({ screen }) => screen),
     }));
@@ -138,23 +150,31 @@ export class AppGrid {
   }: MiniAppTile): Promise<void> {
     if (!name || this.state.getState().updating !== undefined) return;
     const say = (updating: string | undefined) => this.state.setState({ updating });
+    const update = new AbortController();
+    this.update = update;
     say(t('Updating app...'));
     try {
       await phone.awake.hold(AWAKE);
-      await fetchArchive(name, (done, total) =>
-        say(t('Updating app: {{done}} / {{total}}...', { done: formatBytes(done), total: formatBytes(total) })),
-      );
+      const onProgress = (done: number, total: number) =>
+        say(t('Updating app: {{done}} / {{total}}...', { done: formatBytes(done), total: formatBytes(total) }));
+      this.state.setState({ isFetching: true });
+      await fetchArchive(name, onProgress, update.signal).finally(() => this.state.setState({ isFetching: false }));
       say(t('Extracting app data...'));
       await unpackArchive(name, `${APP_DATA_PATH}/${app_data_dirname}`, TEMPORARY);
       await onInstall?.();
       await discardArchive(name, TEMPORARY).catch((error) => console.warn('Files of an update are left over:', error));
       this.state.setState(({ needsUpdate }) => ({ needsUpdate: needsUpdate.filter((other) => other !== screen) }));
     } catch (error) {
-      tellError(error);
+      if (!update.signal.aborted) tellError(error);
     } finally {
       say(undefined);
       await phone.awake.release(AWAKE);
     }
+  }
+
+  /** While its files are still on their way. */
+  cancelUpdate(): void {
+    this.update?.abort();
   }
 }
 

@@ -66,9 +66,11 @@ test('removing Hexagon Inference returns to the CPU', async () => {
 test('removing Long Term Memory forgets everything', async () => {
   const { MEMORY } = await Database.getInstance();
   const memory = { sessionId: 's', minTimestamp: 1, maxTimestamp: 1, knowledgeGraphJSON: null, characterId: 'veyra' };
-  await MEMORY.insertMemory({ ...memory, summary: 'Likes rain', rawText: 'I like rain' });
+  await MEMORY.insertCollected('s', 5, [{ ...memory, summary: 'Likes rain', rawText: 'I like rain' }]);
   await app('LongTermMemoryScreen').onUninstall?.();
   expect(await MEMORY.getAllMemories()).toEqual([]);
+  // Installed again, it learns the chats anew.
+  expect(await MEMORY.findCollectedUntil('s')).toBe(0);
 });
 
 test.each([

@@ -5,7 +5,7 @@ import { LIVE2D_CHARACTERS } from '../../models/characters/CHARACTERS.ts';
 import { Database } from '../database/Database.ts';
 import { ImageGenService } from '../imagegen/ImageGenService.ts';
 import { LongTermMemoryService } from '../memory/LongTermMemoryService.ts';
-import { PROACTIVE_MESSAGE_NOTIF_ID_PREFIX } from '../notifications/noticeIds.ts';
+import { cancelProactiveMessages } from '../notifications/cancelProactiveMessages.ts';
 import { ReferenceService } from '../references/ReferenceService.ts';
 import { UserSettingKey } from '../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../settings/UserSettingsService.ts';
@@ -41,9 +41,7 @@ export async function installDream(): Promise<void> {
 }
 
 export async function uninstallDream(): Promise<void> {
-  for (const { notice } of await phone.notices.scheduled()) {
-    if (notice.id.startsWith(PROACTIVE_MESSAGE_NOTIF_ID_PREFIX)) await phone.notices.cancel(notice.id);
-  }
+  await cancelProactiveMessages();
   await UserSettingsService.saveSetting(UserSettingKey.PROACTIVE_CHAT_ALLOWED_CHARACTERS_SETTING, []);
   await UserSettingsService.saveSetting(UserSettingKey.PROACTIVE_CHAT_FREQUENCY_SETTING, 'moderate');
 }
@@ -95,10 +93,7 @@ export async function uninstallReferences(): Promise<void> {
 export async function uninstallHexagonInference(): Promise<void> {
   await UserSettingsService.saveSetting(UserSettingKey.GPU_DEVICE, null);
   await UserSettingsService.saveSetting(UserSettingKey.NGL, 0);
-  alert(
-    'NPU Inference Disabled',
-    'Your hardware acceleration setting has been disabled automatically. Please restart the app for the changes to take effect.',
-  );
+  alert('NPU Inference Disabled', 'Your hardware acceleration setting has been disabled automatically.');
 }
 
 const isMissing = async (file: string) => !(await phone.files.exists(`${APP_DATA_PATH}/${file}`));

@@ -1,3 +1,4 @@
+import { inTurn } from '../../../phone/ports/inTurn.ts';
 import { phone } from '../../../phone/ports/phone.ts';
 import { APP_DATA_PATH } from '../../config/folders.ts';
 import {
@@ -23,7 +24,6 @@ type SentimentMode = 'basic' | 'bge' | 'roberta';
 /** Finds the emotions of a text. The whole app shares one, in the mode that was asked for last. */
 export class ClassifierService {
   private static instance: ClassifierService | null = null;
-  private static turn: Promise<unknown> = Promise.resolve();
 
   private sentimentMode: SentimentMode = 'basic';
   private bgeSmallEnEmbeddingService: BgeSmallEnEmbeddingService | null = null;
@@ -33,9 +33,7 @@ export class ClassifierService {
 
   /** One call after another, so that each model is loaded once. Fails when the mode's model can't be loaded. */
   static getInstance(type: ClassifierType): Promise<ClassifierService> {
-    const ready = ClassifierService.turn.then(() => ClassifierService.prepare(type));
-    ClassifierService.turn = ready.catch(() => {});
-    return ready;
+    return inTurn(ClassifierService, () => ClassifierService.prepare(type));
   }
 
   /** Forgets all models. The next `getInstance` begins anew. */

@@ -1,6 +1,6 @@
 import { phone } from '../../../phone/ports/phone.ts';
 import { LIVE2D_APP_DATA_PATH, TEMPORARY } from '../../config/folders.ts';
-import { copyFolder, deleteAllFilesInFolder, findInFolderFileNameEndsWith } from '../utils/files.ts';
+import { copyFolder, deleteAllFilesInFolder, findInFolderFileNameEndsWith, MOST_UNPACKED } from '../utils/files.ts';
 import { dirname, getFilenameWithExtFromPath, lastPart } from '../utils/paths.ts';
 import { isRecord } from '../utils/values.ts';
 import type { Live2DModel } from './Live2DModel.ts';
@@ -22,7 +22,7 @@ export class Live2DService {
   static async importLive2DModelFromZip(zipFilePath: string): Promise<void> {
     if (await phone.files.exists(WORK_FOLDER)) await deleteAllFilesInFolder(WORK_FOLDER);
     try {
-      await phone.zip.unzip(zipFilePath, WORK_FOLDER);
+      await phone.zip.unzip(zipFilePath, WORK_FOLDER, undefined, MOST_UNPACKED);
       const settings = (await findVisible('model3.json'))[0];
       if (!settings) throw new Error('No model3.json file found in the zip archive.');
       const name = nameOf(settings);

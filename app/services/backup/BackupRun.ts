@@ -3,14 +3,14 @@ import { phone } from '../../../phone/ports/phone.ts';
 import { tell } from '../utils/alerts.ts';
 import { messageOf } from '../utils/errors.ts';
 
-/** A backup as a screen shows it. */
+/** Makes a backup and tells a screen its progress. */
 export class BackupRun {
-  /** The text of its step; null while none runs. */
+  /** What it is doing now; null when no backup runs. */
   readonly status = createStore<{ text: string | null }>(() => ({ text: null }));
 
   constructor(private readonly translate: (text: string) => string = (text) => text) {}
 
-  /** One at a time: another press does nothing. */
+  /** Does nothing while a backup runs. */
   async start(): Promise<void> {
     const { status } = this;
     if (status.getState().text !== null) return;

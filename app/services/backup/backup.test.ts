@@ -6,10 +6,10 @@ import { UserService } from '../settings/UserService.ts';
 import { ENABLED_APPS_SETTING, UserSettingKey } from '../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../settings/UserSettingsService.ts';
 import { makeStartFolders } from '../startup/storageFolders.ts';
-import { finishCutOffRestore } from './atStart.ts';
+import { PENDING_RESTORE } from './backupFolders.ts';
+import { finishInterruptedRestore } from './finishInterruptedRestore.ts';
 import { finishRestore } from './finishRestore.ts';
 import { addOpenWork } from './openWork.ts';
-import { WAITING } from './places.ts';
 import { restoreBackup } from './restoreBackup.ts';
 
 const ARCHIVE = '/caches/archive';
@@ -35,6 +35,8 @@ const KEPT_BY_SCREENS = [
   'unsent_img_davuz',
   'unsaved_character_0',
 ];
+/** The user as the engine knows them. */
+const CAPTAIN = { name: 'Captain', desc: 'Commands', profileImg: null };
 /** Of this machine. */
 const DOWNLOADED = 'app-data/agents/model_quantized.onnx';
 
@@ -77,9 +79,12 @@ beforeEach(async () => {
 async function backUp(): Promise<void> {
   await write({ ...FILES, [DOWNLOADED]: 'model' });
   await say('Hello');
+  await database.deleteAllUnreadMessages();
+  await database.insertUnreadMessage(Date.now() + 1e6, 'Are you there?', 'veyra', null);
   const engine = { ...DEFAULT_INFERENCE_SETTINGS, type: 'openai' as const, apiKey: 'sk-1', title: 'Mine' };
   await UserSettingsService.saveInferenceSettings(engine);
   await UserSettingsService.saveDefaultPersona({ name: 'Tom', desc: 'Sails', profileImg: 'users/me.png' });
+  await UserSettingsService.saveInferenceSettings({ ...engine, persona: CAPTAIN });
   await saveSetting(UserSettingKey.SAVED_INFERENCE_SETTINGS, [engine]);
   await saveSetting(UserSettingKey.TEMP_SETTING, 0.7);
   await saveSetting(UserSettingKey.GPU_DEVICE, 'vulkan');
@@ -123,9 +128,10 @@ const restored = { ...FILES, 'app-data/agents/other.json': 'x' };
 async function expectTheFirst(): Promise<void> {
   expect(await tree('/documents')).toEqual(restored);
   expect(await messages()).toEqual(['Hello']);
-  const persona = { name: 'Tom', desc: 'Sails', profileImg: 'users/me.png' };
-  expect(await UserSettingsService.getInferenceSettings()).toMatchObject([{ apiKey: 'sk-1', title: 'Mine', persona }]);
-  expect(await UserSettingsService.getDefaultPersona()).toEqual(persona);
+  const engine = { apiKey: 'sk-1', title: 'Mine', persona: CAPTAIN };
+  expect(await UserSettingsService.getInferenceSettings()).toMatchObject([engine]);
+  const profile = { name: 'Tom', desc: 'Sails', profileImg: 'users/me.png' };
+  expect(await UserSettingsService.getDefaultPersona()).toEqual(profile);
   expect(await getSetting(UserSettingKey.SAVED_INFERENCE_SETTINGS)).toHaveLength(1);
   expect(await getSetting(UserSettingKey.TEMP_SETTING)).toBe(0.7);
   expect(await getSetting(UserSettingKey.FAVOURITE_CHARACTERS_SETTING)).toEqual([]);
@@ -153,10 +159,11 @@ test('a backup puts one installation in the place of another', async () => {
   stop();
   await expectTheFirst();
   expect(close).toHaveBeenCalledOnce();
+  expect((await phone.notices.scheduled()).map(({ notice }) => notice.title)).toEqual(['Veyra']);
   // The archive itself waits to be shared.
   expect((await phone.files.list('/temporary')).map(({ name }) => name)).toEqual(['backup_1.veyradata']);
   expect(await phone.files.exists(PICKED)).toBe(false);
-  expect(await finishCutOffRestore()).toBe(false);
+  expect(await finishInterruptedRestore()).toBe(false);
 });
 
 test('a life without memories takes over none of the other, and has no more mini-apps than before', async () => {
@@ -187,7 +194,7 @@ test('the user hears that the archive holds keys before it leaves the app', asyn
   );
   expect((await phone.files.list('/temporary')).map(({ name }) => name)).toEqual(['backup_1.veyradata']);
   // Whoever shared it may have forgotten it.
-  await finishCutOffRestore();
+  await finishInterruptedRestore();
   await vi.waitFor(async () => expect(await phone.files.list('/temporary')).toEqual([]));
 });
 
@@ -207,10 +214,10 @@ test('a restore that breaks off anywhere changes nothing, or is finished by the 
       () => false,
     );
     moves.mockRestore();
-    const isFinished = await finishCutOffRestore();
+    const isFinished = await finishInterruptedRestore();
     if (isDone || isFinished) await expectTheFirst();
     else expect(await messages()).toEqual(['Other']);
-    await vi.waitFor(async () => expect(await phone.files.exists(WAITING)).toBe(false));
+    await vi.waitFor(async () => expect(await phone.files.exists(PENDING_RESTORE)).toBe(false));
     seen.add(isFinished);
   }
   expect(seen.size).toBe(2);
@@ -221,9 +228,9 @@ test('a disk that fills up meanwhile keeps nobody out, and a start with room fin
   await becomeAnother();
   const full = vi.spyOn(phone.store, 'setMany').mockRejectedValue(new Error('No space left'));
   await expect(restoreBackup(PICKED, quiet, quiet)).rejects.toThrow('No space left');
-  expect(await finishCutOffRestore()).toBe(false);
+  expect(await finishInterruptedRestore()).toBe(false);
   full.mockRestore();
-  expect(await finishCutOffRestore()).toBe(true);
+  expect(await finishInterruptedRestore()).toBe(true);
   await expectTheFirst();
 });
 
@@ -268,7 +275,7 @@ test.each([
 test('an archive without these folders and settings leaves them as they are', async () => {
   await saveSetting(UserSettingKey.TEMP_SETTING, 0.3);
   await write(FILES);
-  await phone.files.makeFolder(WAITING);
+  await phone.files.makeFolder(PENDING_RESTORE);
   await finishRestore(quiet);
   expect(await tree('/documents')).toEqual(FILES);
   expect(await getSetting(UserSettingKey.TEMP_SETTING)).toBe(0.3);

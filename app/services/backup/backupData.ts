@@ -1,12 +1,12 @@
 import { phone } from '../../../phone/ports/phone.ts';
 import { TEMPORARY } from '../../config/folders.ts';
+import { t } from '../../i18n/translation.ts';
 import { Database } from '../database/Database.ts';
 import { messageOf } from '../utils/errors.ts';
 import { shareOrSaveFile } from '../utils/savedFiles.ts';
+import { DATABASE_FILE, LIVE2D, OWN_FOLDERS, SHARED_FOLDERS, STAGING } from './backupFolders.ts';
 import { discard } from './discard.ts';
-import { jsonPieces } from './jsonPieces.ts';
 import { oneAtATime } from './oneAtATime.ts';
-import { DATABASE_FILE, LIVE2D, OWN_FOLDERS, SHARED_FOLDERS, STAGING } from './places.ts';
 import { writeSettingsFiles } from './settingsFiles.ts';
 
 type Progress = (text: string) => void;
@@ -14,7 +14,10 @@ type Progress = (text: string) => void;
 const WARNING =
   'It holds your chats and the keys of your engines, readable for whoever has the file: keep it where only you can reach it.';
 
-/** Packs all of the user's data into an archive of this name. Done when the user may choose where it goes. */
+/** The browser reads a shared file only after the user has chosen where to send it. */
+const SHARED_FOR_MS = 3_600_000;
+
+/** Packs all of the user's data into an archive, which the user then shares or saves. */
 export async function backupData(fileName: string, progress: Progress): Promise<void> {
   const archive = `${TEMPORARY}/${fileName}`;
   await oneAtATime(async () => {
@@ -27,27 +30,28 @@ export async function backupData(fileName: string, progress: Progress): Promise<
       await discard(STAGING);
     }
   });
-  shareOrSaveFile(archive, fileName, true, WARNING).catch(console.error);
+  shareOrSaveFile(archive, fileName, true, WARNING)
+    .catch(console.error)
+    .finally(() => setTimeout(() => void discard(archive), SHARED_FOR_MS));
 }
 
 async function stageDatabase(progress: Progress): Promise<void> {
   progress('Backing up database...');
-  const database = await Database.getInstance();
-  const dump = await database.dumpDataAsJSON();
   await phone.files.delete(STAGING);
   await phone.files.makeFolder(STAGING);
-  progress('Writing database backup...');
   const file = `${STAGING}/${DATABASE_FILE}`;
   await phone.files.writeText(file, '');
-  for (const piece of jsonPieces(dump)) await phone.files.appendText(file, piece);
+  const database = await Database.getInstance();
+  progress('Writing database backup...');
+  for await (const piece of database.dumpDataAsJSON()) await phone.files.appendText(file, piece);
 }
 
-/** Copies the user's files out of a folder that also holds others. A document that can't be copied is told and left out. */
+/** Copies the user's files from a folder that also holds others. Documents that can't be copied are reported and skipped. */
 async function stageFiles(
   { name, path, ending, backingUp }: (typeof SHARED_FOLDERS)[number],
   progress: Progress,
 ): Promise<void> {
-  // Also one without files: where it comes back, it says that the vectors there belong to nobody.
+  // Also if it has no files: restoring the empty folder deletes vectors that no longer belong to anything.
   await phone.files.makeFolder(`${STAGING}/${name}`);
   if (!(await phone.files.exists(path))) return;
   const entries = await phone.files.list(path);
@@ -64,9 +68,9 @@ async function stageFiles(
   }
 }
 
-/** The folders of pictures go in from where they lie: nothing is copied twice. */
+/** Folders with pictures are packed directly, without copying them first. */
 async function pack(archive: string, progress: Progress): Promise<void> {
-  const text = 'Zipping up your backup...';
+  const text = t('Zipping up your backup...');
   progress(text);
   const folders: Record<string, string> = {};
   for (const { name, path } of [...OWN_FOLDERS, LIVE2D]) if (await phone.files.exists(path)) folders[name] = path;

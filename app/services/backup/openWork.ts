@@ -1,12 +1,12 @@
-const open = new Set<() => Promise<void>>();
+const openWork = new Set<() => Promise<void>>();
 
-/** It writes what it holds, until the returned function is called. `close` saves it and lets it go. */
+/** For whatever saves data by itself. A restore calls `close`, which saves it a last time. Returns a function that removes it. */
 export function addOpenWork(close: () => Promise<void>): () => void {
-  open.add(close);
-  return () => open.delete(close);
+  openWork.add(close);
+  return () => openWork.delete(close);
 }
 
-/** For when other data takes the place of what they hold: nothing more is written from them. */
+/** Before data is replaced by a backup: nothing old is saved after this. */
 export async function closeOpenWork(): Promise<void> {
-  await Promise.all([...open].map((close) => close()));
+  await Promise.all([...openWork].map((close) => close()));
 }

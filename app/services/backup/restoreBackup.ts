@@ -1,19 +1,30 @@
+import type { Path } from '../../../phone/ports/paths.ts';
 import { phone } from '../../../phone/ports/phone.ts';
-import type { Path } from '../../../phone/ports/places.ts';
+import { t } from '../../i18n/translation.ts';
 import { Database } from '../database/Database.ts';
+import {
+  DATABASE_FILE,
+  LIVE2D,
+  OWN_FOLDERS,
+  PENDING_RESTORE,
+  PICKED_ARCHIVE,
+  SHARED_FOLDERS,
+  UNZIPPED,
+} from './backupFolders.ts';
 import { discard } from './discard.ts';
 import { finishRestore } from './finishRestore.ts';
 import { oneAtATime } from './oneAtATime.ts';
 import { closeOpenWork } from './openWork.ts';
-import { DATABASE_FILE, LIVE2D, OWN_FOLDERS, PICKED_ARCHIVE, SHARED_FOLDERS, UNZIPPED, WAITING } from './places.ts';
 import { checkSettingsFiles } from './settingsFiles.ts';
 
 type Progress = (text: string) => void;
 
+const PIECE_BYTES = 1 << 20;
+
 /**
- * Puts the contents of an archive, which is used up, in the place of the user's data. Everything is read and checked
- * before anything changes; what is cut off later is finished by the next start. `onWriting`: from now on the app has to
- * start anew, whatever becomes of it.
+ * Replaces the user's data by that of an archive, and deletes the archive. Everything is checked before anything changes.
+ * If the restore is interrupted later, the next start finishes it. After `onWriting` the app has to restart, even if the
+ * restore fails.
  */
 export async function restoreBackup(archive: Path, progress: Progress, onWriting: () => void): Promise<void> {
   try {
@@ -26,14 +37,15 @@ export async function restoreBackup(archive: Path, progress: Progress, onWriting
 async function restore(archive: Path, progress: Progress, onWriting: () => void): Promise<void> {
   try {
     await phone.files.move(archive, PICKED_ARCHIVE);
-    const text = await unpack(progress);
+    await unpack(progress);
     const database = await Database.getInstance();
-    progress('Restoring database...');
-    await database.restoreDataFromJSON(text, progress, async () => {
-      await phone.files.delete(WAITING);
-      await phone.files.move(UNZIPPED, WAITING);
+    const text = `${UNZIPPED}/${DATABASE_FILE}`;
+    await database.restoreDataFromJSON(readPieces(text, progress), progress, async () => {
+      await phone.files.delete(text);
+      await phone.files.delete(PENDING_RESTORE);
+      await phone.files.move(UNZIPPED, PENDING_RESTORE);
       onWriting();
-      // A reply that still grows would be written over a restored message.
+      // Otherwise a chat could save its reply over a restored message.
       await closeOpenWork();
       progress('Restoring database...');
     });
@@ -43,23 +55,28 @@ async function restore(archive: Path, progress: Progress, onWriting: () => void)
   }
 }
 
-/** Gives the text of the database. */
-async function unpack(progress: Progress): Promise<string> {
-  const text = 'Unzipping backup file...';
+async function unpack(progress: Progress): Promise<void> {
+  const text = t('Unzipping backup file...');
   progress(text);
   await phone.files.delete(UNZIPPED);
   await phone.zip.unzip(PICKED_ARCHIVE, UNZIPPED, (share) => progress(`${text} ${Math.floor(share * 100)}%`));
   await phone.files.delete(PICKED_ARCHIVE);
   await checkFolders();
   await checkSettingsFiles(UNZIPPED);
-  progress('Reading database...');
-  // As bytes it arrives several times faster than as a text.
-  const database = new TextDecoder().decode(await phone.files.readBytes(`${UNZIPPED}/${DATABASE_FILE}`));
-  await phone.files.delete(`${UNZIPPED}/${DATABASE_FILE}`);
-  return database;
 }
 
-/** A file in a folder's place would take the place of the app's own folder. */
+/** A database may be longer than the longest string. */
+async function* readPieces(file: Path, progress: Progress): AsyncGenerator<string> {
+  const text = t('Reading database...');
+  const { size } = await phone.files.stat(file);
+  const decoder = new TextDecoder();
+  for (let at = 0; at < size; at += PIECE_BYTES) {
+    progress(`${text} ${Math.floor((at / size) * 100)}%`);
+    yield decoder.decode(await phone.files.readBytes(file, PIECE_BYTES, at), { stream: true });
+  }
+}
+
+/** A file with the name of a folder would replace the app's own folder. */
 async function checkFolders(): Promise<void> {
   const names = [...OWN_FOLDERS, ...SHARED_FOLDERS, LIVE2D].map(({ name }) => name);
   const file = (await phone.files.list(UNZIPPED)).find(({ name, isFolder }) => names.includes(name) && !isFolder);

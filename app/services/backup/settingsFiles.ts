@@ -16,16 +16,8 @@ interface SettingsFile {
   save(value: never): Promise<void>;
 }
 
-/** Saved in this order: the later ones hold also where an archive lacks the first. */
+/** Restored in this order: settings.json has the user's own profile, which replaces that of user.json. Early backups lack it. */
 const FILES: SettingsFile[] = [
-  {
-    name: 'settings.json',
-    backingUp: 'Backing up settings...',
-    restoring: 'Reading settings...',
-    isList: false,
-    read: readSettingTexts,
-    save: saveSettingTexts,
-  },
   {
     name: 'user.json',
     backingUp: 'Backing user info...',
@@ -33,6 +25,14 @@ const FILES: SettingsFile[] = [
     isList: false,
     read: async () => (await UserSettingsService.getInferenceSettings())[0].persona,
     save: (persona: Persona) => UserSettingsService.saveDefaultPersona(persona),
+  },
+  {
+    name: 'settings.json',
+    backingUp: 'Backing up settings...',
+    restoring: 'Reading settings...',
+    isList: false,
+    read: readSettingTexts,
+    save: saveSettingTexts,
   },
   {
     name: 'personas.json',
@@ -69,7 +69,7 @@ export async function writeSettingsFiles(folder: string, progress: Progress): Pr
   }
 }
 
-/** Fails where one of them is damaged. */
+/** Fails if one of them is damaged. */
 export async function checkSettingsFiles(folder: string): Promise<void> {
   for (const file of FILES) await readFile(folder, file);
 }
@@ -91,7 +91,7 @@ function setting(key: keyof UserSettings) {
   };
 }
 
-/** An archive may lack any of them. */
+/** Undefined if the backup lacks it. */
 async function readFile(folder: string, { name, isList }: SettingsFile): Promise<undefined | never> {
   const path = `${folder}/${name}`;
   if (!(await phone.files.exists(path))) return undefined;

@@ -1,7 +1,7 @@
 import { CHARACTERS } from '../../models/characters/CHARACTERS.ts';
 import { unsavedKey } from '../characters/editor/unsavedCharacter.ts';
 import { chatImageAddress } from '../chat/session/chatImages.ts';
-import { DRAFT_IMAGE, draftKeys, SENT_FILE } from '../chat/turns/Draft.ts';
+import { ASSISTANT_DRAFT, DRAFT_IMAGE, draftKeys, SENT_FILE } from '../chat/turns/Draft.ts';
 import { Database } from '../database/Database.ts';
 import { unfinishedClusterKey } from '../memory/unfinishedCluster.ts';
 import { sceneKey } from '../roleplay/sceneKey.ts';
@@ -10,6 +10,8 @@ import { unsavedSceneKey } from '../roleplay/unsavedScene.ts';
 import { getFilenameWithExtFromPath } from '../utils/paths.ts';
 
 const FORMS = [
+  'translator_text',
+  'transcript',
   'saved_cc_data',
   'unsaved_profile',
   'unsaved_quick_prompt',
@@ -19,34 +21,36 @@ const FORMS = [
   unfinishedClusterKey(null),
   ...[0, ...TEMPLATE_SCENES.map(({ id }) => id)].map(unsavedSceneKey),
 ];
-const FORM = /^(saved_cc_data$|unsaved_)/;
-const FILE = /^(file:\/\/)?\/(documents|caches|temporary)\//;
+const FORM_KEY = /^(saved_cc_data$|unsaved_)/;
+const FILE_PATH = /^(file:\/\/)?\/(documents|caches|temporary)\//;
 
 /**
- * Where words wait that the user hasn't sent or saved yet. Of all characters that there are: what was written for one
- * must not end up with whoever has the same id after a restore.
+ * Keys of all texts that the user hasn't sent or saved yet. A restore replaces them all, or a draft could appear at another
+ * character, scene or chat that has the same id.
  */
 export async function keysOfUnfinishedWork(): Promise<string[]> {
   const database = await Database.getInstance();
-  const [own, scenes] = await Promise.all([
+  const [own, scenes, chats] = await Promise.all([
     database.CHARACTERS.getAllUserCharacters(),
     database.getAllRoleplayScenes(),
+    database.getSessionIds(),
   ]);
   const characterIds = [...CHARACTERS.map(({ id }) => id), ...own.map(({ id }) => `custom-${id}`)];
   return [
     ...FORMS,
+    ...[ASSISTANT_DRAFT, ...chats].flatMap(draftKeys),
     ...own.map(({ id }) => unsavedKey(id)),
     ...scenes.flatMap(({ id }) => [...draftKeys(sceneKey(id)), unsavedSceneKey(id)]),
     ...characterIds.flatMap((id) => [...draftKeys(id), unfinishedClusterKey(id)]),
   ];
 }
 
-/** As an archive may bring it back: it names no files but pictures of the chats. Nothing for what can't be read. */
+/** Removes file paths from a backup's unfinished work, except for pictures of chats. Undefined if the text is damaged. */
 export function withoutFiles(key: string, text: string): string | undefined {
   if (key.startsWith(DRAFT_IMAGE))
     return text === chatImageAddress(getFilenameWithExtFromPath(text)) ? text : undefined;
   if (key.startsWith(SENT_FILE)) return undefined;
-  if (!FORM.test(key)) return text;
+  if (!FORM_KEY.test(key)) return text;
   try {
     return JSON.stringify(JSON.parse(text, dropFile));
   } catch {
@@ -54,8 +58,8 @@ export function withoutFiles(key: string, text: string): string | undefined {
   }
 }
 
-/** With the record that held nothing else. */
+/** Also drops objects that are empty without their file. */
 function dropFile(_name: string, value: unknown): unknown {
   const isEmpty = typeof value === 'object' && value !== null && !Array.isArray(value) && !Object.keys(value).length;
-  return isEmpty || (typeof value === 'string' && FILE.test(value)) ? undefined : value;
+  return isEmpty || (typeof value === 'string' && FILE_PATH.test(value)) ? undefined : value;
 }

@@ -2,9 +2,11 @@ import { readFile } from 'node:fs/promises';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { phone } from '../../../phone/ports/phone.ts';
 import { VendorServer } from '../../../tests/support/vendorServer.ts';
+import { PROMPT_CACHE_LOCAL_FILE_PATH_BASE, SESSIONS_LOCAL_FILE_PATH_BASE } from '../../config/folders.ts';
 import { DEFAULT_INFERENCE_SETTINGS } from '../../models/User.ts';
 import type { ChatService } from '../chat/ChatService.ts';
 import { makeStartFolders } from '../startup/storageFolders.ts';
+import { dirname } from '../utils/paths.ts';
 
 const vendor = await VendorServer.start();
 globalThis.veyraConfig = { VEYRA_API_URL: vendor.url };
@@ -54,7 +56,13 @@ test('a model that fails is told and passed over; the others run, are listed and
   benchmarks.handleSelectModel('tiny.gguf');
   benchmarks.handleSelectModel('broken.gguf');
   benchmarks.state.setState({ prompt: ' Please write a brief history of the world. ' });
+  const others = [`${PROMPT_CACHE_LOCAL_FILE_PATH_BASE}/veyra`, `${SESSIONS_LOCAL_FILE_PATH_BASE}/a chat`];
+  for (const file of others) await phone.files.writeText(file, 'prepared');
   await benchmarks.runNow();
+  for (const file of others) {
+    const folder = await phone.files.list(dirname(file));
+    expect(folder.map(({ path }) => path)).toEqual([file]);
+  }
   expect(benchmarkStatus.getState().status).toBeNull();
   expect(alerts.mock.calls).toEqual([
     ['Failed to run benchmark', expect.stringContaining('for model: broken.gguf; Error: ')],

@@ -1,12 +1,11 @@
 import { VEYRA } from '../../models/characters/CHARACTERS.ts';
 import type { InferenceSettings } from '../../models/User.ts';
-import { getBestPromptFormatFromName } from '../chat/prompts/bestPromptFormat.ts';
+import { findPromptFormat } from '../chat/prompts/bestPromptFormat.ts';
 import { getSamplerSettings } from '../chat/replies/samplerSettings.ts';
 import { startREPL } from '../chat/replies/startREPL.ts';
 import type { ModelBenchmarkRun } from '../database/BenchmarkTable.ts';
 import { Database } from '../database/Database.ts';
 import type { LocalModelEntry } from '../engines/localModels.ts';
-import { UserService } from '../settings/UserService.ts';
 import { UserSettingKey } from '../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../settings/UserSettingsService.ts';
 import { askModel } from './askModel.ts';
@@ -16,14 +15,13 @@ const LONGEST_REPLY = 200;
 
 export type Measured = Omit<ModelBenchmarkRun, 'id'>;
 
-/** One question to one model, from cold caches. */
+/** One question to one model, which has read nothing of it before. */
 export async function runBenchmark(
   model: LocalModelEntry,
   prompt: string,
   tell: (status: string) => void,
 ): Promise<Measured> {
   const { name } = model;
-  await UserService.clearCaches();
   const [setUp, hardware] = await Promise.all([setUpFor(model), hardwareFor(model)]);
   tell(`Running benchmark for ${name}. Processing prompt...`);
   const measured = await measure(setUp, name, prompt, () =>
@@ -43,7 +41,7 @@ export async function runBenchmark(
 async function setUpFor({ name, path }: LocalModelEntry): Promise<InferenceSettings> {
   const [held] = await UserSettingsService.getInferenceSettings();
   if (!held) throw new Error('Inference settings not set');
-  const promptSettings = getBestPromptFormatFromName(name) ?? held.promptSettings;
+  const promptSettings = await findPromptFormat(path, name, held.promptSettings);
   return { ...held, type: 'local', modelPath: path, promptSettings };
 }
 
@@ -61,7 +59,9 @@ async function measure(inferenceSettings: InferenceSettings, name: string, promp
   try {
     const service = await startREPL({
       sessionId: id,
-      promptCacheId: id,
+      // Nothing kept makes the next run quicker.
+      isTemporary: true,
+      promptCacheId: '',
       systemPrompt: '',
       inferenceSettings,
       history: [],

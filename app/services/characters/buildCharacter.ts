@@ -2,6 +2,7 @@ import { DOCUMENTS } from '../../config/folders.ts';
 import type { Character, CharacterCard, CharacterImgGenSettings } from '../../models/characters/Character.ts';
 import type { SDModel } from '../../models/SDModels.ts';
 import type { UserCharacterV2 } from '../database/DBCharacterService.ts';
+import { parseTavernCard } from './characterCards.ts';
 
 const DEFAULT_IMAGE = 'default_character_img.jpg';
 const DEFAULT_BACKGROUND = 'default_character_bg.jpg';
@@ -9,7 +10,9 @@ const DEFAULT_BACKGROUND = 'default_character_bg.jpg';
 const picture = (path: string | null, otherwise: string) => (path ? `file://${DOCUMENTS}/${path}` : otherwise);
 
 function readCard(row: UserCharacterV2): CharacterCard {
-  const card = JSON.parse(row.tavernCharacterCard ?? '') as CharacterCard;
+  const json = row.tavernCharacterCard ?? '';
+  const stored = JSON.parse(json) as CharacterCard;
+  const card = stored.data ? stored : parseTavernCard(json);
   const { name, description, personality, scenario } = card.data;
   if (!description) console.warn(`Character ${row.id} has no description.`);
   return {

@@ -59,7 +59,7 @@ export async function buildChatScreenParamsFromCharacter(
     chatType: character.type === 'user' ? ChatType.CUSTOM_CHARACTER : ChatType.PRESET_CHARACTER,
     chatName: name,
     character: chatPartner,
-    referenceIds: character.referenceDocIds ?? [],
+    referenceIds: [...(character.referenceDocIds ?? [])],
     rolePlayId: null,
     non_interactive: false,
     examplePrompts: mes_example ? [mes_example] : [],

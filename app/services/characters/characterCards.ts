@@ -1,11 +1,12 @@
 import type { CharacterCard, CharacterCardData } from '../../models/characters/Character.ts';
+import { areObjectsEqual, isRecord } from '../utils/values.ts';
 
 type CardTexts = Pick<CharacterCardData, 'name' | 'description' | 'personality' | 'scenario' | 'creator'>;
 
 /** A card in the form in which all are stored: every greeting is an alternate one. */
 export function createCharacterCard(
   texts: CardTexts,
-  { greetings, tags, source }: { greetings: string[]; tags: string[]; source?: string },
+  { greetings, tags, source, unused }: Pick<CharacterCardData, 'tags' | 'source' | 'unused'> & { greetings: string[] },
 ): CharacterCard {
   return {
     spec: 'chara_card_v2',
@@ -26,6 +27,7 @@ export function createCharacterCard(
       mes_example: '',
       alternate_greetings: greetings,
       source,
+      unused,
     },
   };
 }
@@ -38,6 +40,32 @@ type ForeignCardData = { [Field in keyof CharacterCardData]?: unknown };
 const textOf = (value: unknown) => (typeof value === 'string' ? value : '');
 const textsOf = (value: unknown) =>
   Array.isArray(value) ? value.filter((one): one is string => typeof one === 'string') : [];
+
+/** The fields that the app fills, or has once filled with the same for all. */
+const OWN = [
+  'name',
+  'description',
+  'personality',
+  'scenario',
+  'creator',
+  'first_mes',
+  'alternate_greetings',
+  'tags',
+  'source',
+];
+
+/** What else the card says, and what was kept of it before. Blanks say nothing. */
+function readUnused({ unused, ...data }: ForeignCardData): Record<string, unknown> | undefined {
+  const isBlank = (value: unknown) => ['', null, '1.0'].includes(value as string) || areObjectsEqual(value, {});
+  const others = Object.entries(data).filter(([key, value]) => !OWN.includes(key) && !isBlank(value));
+  const all = { ...(isRecord(unused) ? unused : {}), ...Object.fromEntries(others) };
+  return Object.keys(all).length ? all : undefined;
+}
+
+/** The card as other programs know it. */
+export function toForeignCard({ data: { unused, ...data }, ...card }: CharacterCard): CharacterCard {
+  return { ...card, data: { ...data, ...unused } };
+}
 
 /** Reads a card from elsewhere: the flat first version, or one of those after it. */
 export function parseTavernCard(json: string): CharacterCard {
@@ -58,5 +86,6 @@ export function parseTavernCard(json: string): CharacterCard {
     tags: textsOf(data.tags),
     // The third version may name several.
     source: textOf(data.source) || textsOf(data.source).join(', '),
+    unused: readUnused(data),
   });
 }

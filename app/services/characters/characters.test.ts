@@ -38,6 +38,8 @@ test('a stored character becomes a chat partner', () => {
     referenceDocIds: [3, 7],
     charCard: { data: { name: 'Mia', personality: '' } },
   });
+  const flat = buildCharacter(row({ tavernCharacterCard: '{"name":"Mia","first_mes":"Hey"}' }), []);
+  expect(flat.charCard.data).toMatchObject({ name: 'Mia', alternate_greetings: ['Hey'] });
 });
 
 test('the list holds everybody but those whose card is broken or whose mini-app is missing', async () => {

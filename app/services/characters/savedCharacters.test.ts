@@ -1,10 +1,13 @@
+import { utimes } from 'node:fs/promises';
 import { beforeAll, expect, test } from 'vitest';
 import { phone } from '../../../phone/ports/phone.ts';
 import { findPNGtEXtChunkData, modifyOrInsertPNGtEXtChunk, readPNGUInt32 } from '../../../phone/ports/png.ts';
+import { device } from '../../../tests/support/testDevice.ts';
 import { Database } from '../database/Database.ts';
 import { uint8ArrayToBase64, uint8ArrayToString } from '../utils/bytes.ts';
 import { parseTavernCard } from './characterCards.ts';
 import { type CharacterToSave, NOTHING_CHOSEN, saveCharacter } from './savedCharacters.ts';
+import { tidyPictures } from './unusedPictures.ts';
 
 const FOLDER = '/documents/user-characters';
 const PICTURE = Buffer.from(
@@ -50,7 +53,7 @@ test('a saved character keeps its pictures when it is saved again', async () => 
   expect(await files()).toHaveLength(1);
 });
 
-test('an expression is replaced and removed by its exact label', async () => {
+test('an expression is replaced by its exact label, and removed with all that would stand in for it', async () => {
   const picked = (type: string) => ({ uri: `file:///caches/picked.v1/photo.${type}` });
   const id = await saveCharacter({
     ...ada,
@@ -62,7 +65,7 @@ test('an expression is replaced and removed by its exact label', async () => {
   await saveCharacter({ ...ada, id, image: null, expressions: { joy: picked('jpg') } });
   expect(await own()).toEqual([`custom-${id}-joy-1.png`, `custom-${id}-joy.jpg`]);
   await saveCharacter({ ...ada, id, image: null, expressions: { joy: null } });
-  expect(await own()).toEqual([`custom-${id}-joy-1.png`]);
+  expect(await own()).toEqual([]);
 });
 
 test('a card written into a PNG is read back equal', async () => {
@@ -100,14 +103,38 @@ test.each(['null', '"text"', '{"data":1}', '{}', '[]', '{"data":{"tags":["a"]}}'
 });
 
 test('a flat card is read from its top level', () => {
-  const { data } = parseTavernCard(
-    JSON.stringify({ name: 'Bo', first_mes: 'Hey', mes_example: 'dropped', tags: 'a, b' }),
-  );
+  const { data } = parseTavernCard(JSON.stringify({ name: 'Bo', first_mes: 'Hey', mes_example: 'kept', tags: 'a, b' }));
   expect(data).toMatchObject({ name: 'Bo', alternate_greetings: ['Hey'], tags: [], source: '', mes_example: '' });
+  expect(data.unused).toEqual({ mes_example: 'kept' });
 });
 
 test('the sources of a card of the third version are one text', () => {
   const source = ['https://example.org/bo', 'id-7'];
   const { data } = parseTavernCard(JSON.stringify({ spec: 'chara_card_v3', data: { name: 'Bo', source } }));
   expect(data.source).toBe('https://example.org/bo, id-7');
+});
+
+test('replaced pictures go at once, unless somebody else has them; old leftovers go at the next start', async () => {
+  const { CHARACTERS } = await Database.getInstance();
+  const id = await saveCharacter({ ...ada, backgroundImage: ada.image });
+  const stored = await CHARACTERS.findUserCharacterById(id);
+  if (!stored) throw new Error('Nothing is stored');
+  const other = await CHARACTERS.insertOrUpdateUserCharacterV2({ ...stored, id: 0, image: null });
+  const before = await files();
+  const picked = { uri: 'file:///caches/picked.v1/photo.jpg' };
+  await saveCharacter({ ...ada, id, image: picked, backgroundImage: picked });
+  const nameOf = (path: string | null) => path?.replace('user-characters/', '') ?? '';
+  const after = await files();
+  expect(before.filter((name) => !after.includes(name))).toEqual([nameOf(stored.image)]);
+  await CHARACTERS.deleteUserCharacterById(other);
+
+  const real = (name: string) => device.context.appPaths.real(`${FOLDER}/${name}`);
+  const left = '@sc_0b0e8d5a-1111-4222-8333-444455556666-sceneImg.png';
+  const fresh = '0b0e8d5a-1111-4222-8333-444455556666-rose.riv';
+  for (const name of [left, fresh, 'custom-99-joy.png']) await phone.files.writeBytes(`${FOLDER}/${name}`, PICTURE);
+  for (const name of [...(await files())]) if (name !== fresh) await utimes(await real(name), 1, 1);
+  await tidyPictures();
+  const kept = await files();
+  expect(after.filter((name) => !kept.includes(name))).toEqual([nameOf(stored.backgroundImage)]);
+  expect([kept.includes(left), kept.includes(fresh), kept.includes('custom-99-joy.png')]).toEqual([false, true, true]);
 });

@@ -1,12 +1,15 @@
 import { phone } from '../../../phone/ports/phone.ts';
 import { DOCUMENTS, USER_CHARACTER_LOCAL_FILE_FOLDER } from '../../config/folders.ts';
+import type { CharacterCardData } from '../../models/characters/Character.ts';
 import type { TTSVoice } from '../../models/TTSVoices.ts';
 import { Database } from '../database/Database.ts';
-import type { UserCharacterV2Input } from '../database/DBCharacterService.ts';
+import type { UserCharacterV2, UserCharacterV2Input } from '../database/DBCharacterService.ts';
 import { messageOf } from '../utils/errors.ts';
 import { copyIfUserSelectedImage, type ImageReference } from '../utils/pickedImages.ts';
 import { getVoiceId } from '../voice/voiceId.ts';
 import { createCharacterCard } from './characterCards.ts';
+import { requireDecentCard } from './safeguard/minors.ts';
+import { deleteUnusedPictures } from './unusedPictures.ts';
 
 /** A character as the editor holds it. */
 export interface CharacterToSave
@@ -28,6 +31,8 @@ export interface CharacterToSave
   tags: string[];
   /** Where the character comes from, when it is known. */
   source?: string;
+  /** Of a card from elsewhere. */
+  unused?: CharacterCardData['unused'];
   /** A text is the stored id of a voice that nobody has looked up. */
   voice: TTSVoice | string | null;
   enableToolkit: boolean | number;
@@ -54,10 +59,20 @@ export const NOTHING_CHOSEN = {
 
 const FOLDER = USER_CHARACTER_LOCAL_FILE_FOLDER;
 
-/** Stores a character with its pictures and gives its row id. */
-export async function saveCharacter(character: CharacterToSave): Promise<number> {
-  const { name, description, personality, scenario, creator, greetings, tags, source } = character;
+/**
+ * Stores a character with its pictures and gives its row id. `onNew`: right before a new one is stored it gets a mark by
+ * which `findSaved` finds it. Kept with the unsaved words, it brings whoever was cut off back to the same character.
+ */
+export async function saveCharacter(
+  character: CharacterToSave,
+  onNew?: (mark: string) => Promise<void>,
+): Promise<number> {
+  const { name, description, personality, scenario, creator, greetings, tags, source, unused } = character;
   const { voice, enableToolkit, expressions, ...settings } = character;
+  const texts = { name, description, personality, scenario, creator };
+  const card = createCharacterCard(texts, { greetings, tags, source, unused });
+  const tavernCharacterCard = JSON.stringify(card);
+  requireDecentCard(tavernCharacterCard);
   const database = await Database.getInstance();
   const save = crypto.randomUUID();
   const [image, backgroundImage, chatBackgroundImage] = await Promise.all([
@@ -65,14 +80,15 @@ export async function saveCharacter(character: CharacterToSave): Promise<number>
     copyIfUserSelectedImage(character.backgroundImage, FOLDER, `${save}-characterBgImg`),
     copyIfUserSelectedImage(character.chatBackgroundImage, FOLDER, `${save}-characterChatBgImg`),
   ]);
-  const card = createCharacterCard({ name, description, personality, scenario, creator }, { greetings, tags, source });
+  const before = character.id ? await database.CHARACTERS.findUserCharacterById(character.id) : null;
+  if (!character.id) await onNew?.(await markOf(tavernCharacterCard));
   const id = await database.CHARACTERS.insertOrUpdateUserCharacterV2({
     ...settings,
     id: character.id ?? 0,
     image,
     backgroundImage,
     chatBackgroundImage,
-    tavernCharacterCard: JSON.stringify(card),
+    tavernCharacterCard,
     voiceId: typeof voice === 'string' ? voice : voice && getVoiceId(voice),
     enableToolkit: enableToolkit ? 1 : 0,
   });
@@ -83,7 +99,29 @@ export async function saveCharacter(character: CharacterToSave): Promise<number>
     if (!character.id) await database.CHARACTERS.deleteUserCharacterById(id);
     throw error;
   }
+  if (before) await deleteUnusedPictures(filesOf(before)).catch(console.error);
   return id;
+}
+
+const filesOf = (row: UserCharacterV2) => [
+  row.image,
+  row.backgroundImage,
+  row.chatBackgroundImage,
+  row.chatAnimatedBackgroundImage,
+];
+
+/** The newest character there is, and the card of the one that comes after it. */
+async function markOf(card: string): Promise<string> {
+  const rows = await (await Database.getInstance()).CHARACTERS.getAllUserCharacters();
+  return `${rows.at(-1)?.id ?? 0} ${card}`;
+}
+
+/** The id of the character that was stored under this mark; none when it never came so far. */
+export async function findSaved(mark: string): Promise<number | undefined> {
+  const after = Number.parseInt(mark, 10);
+  const card = mark.slice(mark.indexOf(' ') + 1);
+  const rows = await (await Database.getInstance()).CHARACTERS.getAllUserCharacters();
+  return rows.find(({ id, tavernCharacterCard }) => id > after && tavernCharacterCard === card)?.id;
 }
 
 async function saveExpressions(id: number, expressions: Record<string, ImageReference>): Promise<void> {
@@ -99,13 +137,18 @@ async function saveExpressions(id: number, expressions: Record<string, ImageRefe
   }
 }
 
-/** A label's earlier pictures go when it has none, or a new one, whatever their endings. */
+/**
+ * A label's earlier pictures go when it has a new one, whatever their endings. When it has none, those go too that would
+ * show in its place: "joy1" stands in for "joy".
+ */
 async function deleteReplaced(stored: Map<string, string | null>): Promise<void> {
   const files = await phone.files.list(`${DOCUMENTS}/${FOLDER}`);
+  const removed = [...stored].filter(([, path]) => path === null).map(([name]) => name);
   const replaced = files.filter((file) => {
     const name = file.name.replace(/\.[^.]*$/, '');
     const path = stored.get(name);
-    return path === null || (path?.startsWith(`${FOLDER}/${name}.`) && path !== `${FOLDER}/${file.name}`);
+    if (!path) return removed.some((start) => name.toLowerCase().startsWith(start.toLowerCase()));
+    return path.startsWith(`${FOLDER}/${name}.`) && path !== `${FOLDER}/${file.name}`;
   });
   await Promise.all(replaced.map((file) => phone.files.delete(file.path)));
 }

@@ -14,11 +14,16 @@ export interface ChatScreenParams {
   overrideScene: string | null;
   /** Put into the message input. */
   defaultInput: string | null;
+  /** Marks of texts from outside that messages hold: no agent takes them for the user's wish. See `ownWords`. */
+  sharedMarks?: string;
   greeting: string | null;
   chatType: ChatType;
   chatName: string;
   character: Character;
+  /** Grows with what is attached while the chat is open. */
   referenceIds: number[];
+  /** The documents that the chat is about, since it began. */
+  topicIds?: readonly number[];
   rolePlayId: number | null;
   non_interactive: boolean;
   forceUseSession?: boolean;

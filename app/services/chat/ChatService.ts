@@ -16,6 +16,8 @@ export interface ChatServiceMessage {
 export interface ChatHistoryTurn {
   fromUser: boolean;
   message: string;
+  /** "file://" address of a picture that the user has sent with it. */
+  imgPath?: string | null;
 }
 
 /** A value that the engine doesn't report is 0. */
@@ -45,6 +47,8 @@ export interface ChatService {
   stopGenerating(): Promise<void>;
   /** Hands over text exactly as it stands. */
   sendRawMessage(text: string, grammar: string | null): Promise<void>;
+  /** Whether a text of an earlier request is still in the model's context, as far as can be told. */
+  hasInContext(text: string): boolean;
   /** One text outside the chat. */
   infer(prompt: string, grammar: string | null): Promise<string>;
   /** Ready for input: once after the start, and again after every reply. */

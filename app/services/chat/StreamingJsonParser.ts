@@ -1,22 +1,30 @@
+const DONE = /^data: ?\[DONE\]/m;
+/** Letters outside objects that are kept: half of that mark may have come. */
+const LONGEST_MARK = 100;
+/** Letters of an object. A server may send one that never ends. */
+const LONGEST_OBJECT = 1 << 26;
+
 /**
  * Picks every complete JSON object out of text that arrives in pieces, whatever stands between the objects: a streamed
  * answer and a single one read alike.
  */
 export class StreamingJsonParser {
+  /** The event that ends a streamed answer has arrived. Some servers keep the connection open behind it. */
+  isDone = false;
   private buffer = '';
-  /** Where the next call goes on reading. */
-  private position = 0;
   private depth = 0;
   private start = 0;
   private inString = false;
   private escaped = false;
 
   process(text: string): unknown[] {
+    const before = this.buffer.length;
     this.buffer += text;
     const objects: unknown[] = [];
     let consumed = 0;
-    for (; this.position < this.buffer.length; this.position++) {
-      const character = this.buffer[this.position];
+    // Not through the buffer: reading there would copy all of it with each piece.
+    for (let at = 0; at < text.length; at++) {
+      const character = text[at];
       if (this.inString) {
         if (this.escaped) this.escaped = false;
         else if (character === '\\') this.escaped = true;
@@ -24,24 +32,25 @@ export class StreamingJsonParser {
       } else if (character === '"') {
         this.inString = this.depth > 0;
       } else if (character === '{') {
-        if (this.depth++ === 0) this.start = this.position;
+        if (this.depth++ === 0) this.start = before + at;
       } else if (character === '}' && this.depth > 0 && --this.depth === 0) {
-        consumed = this.position + 1;
+        consumed = before + at + 1;
         parseInto(objects, this.buffer.slice(this.start, consumed));
       }
     }
-    this.forget(this.depth > 0 ? this.start : consumed);
+    if (this.depth > 0) this.forget(this.start);
+    else {
+      this.forget(consumed);
+      this.isDone ||= DONE.test(this.buffer);
+      this.forget(Math.max(this.buffer.length - LONGEST_MARK, 0));
+    }
+    if (this.buffer.length > LONGEST_OBJECT) throw new Error('The server sends too much');
     return objects;
   }
 
-  /** The event that ends a streamed answer has arrived. Some servers keep the connection open behind it. */
-  get isDone(): boolean {
-    return this.depth === 0 && /^data: ?\[DONE\]/m.test(this.buffer);
-  }
-
   reset(): void {
+    this.isDone = false;
     this.buffer = '';
-    this.position = 0;
     this.depth = 0;
     this.inString = false;
     this.escaped = false;
@@ -53,7 +62,6 @@ export class StreamingJsonParser {
 
   private forget(length: number): void {
     this.buffer = this.buffer.slice(length);
-    this.position -= length;
     this.start -= length;
   }
 }

@@ -1,9 +1,16 @@
 import { phone } from '../../../phone/ports/phone.ts';
 import { APP_DATA_PATH } from '../../config/folders.ts';
 import { VEYRA_API_URL } from '../../config/services.ts';
+import type { InferenceSettings } from '../../models/User.ts';
 
 const MODEL = `${APP_DATA_PATH}/mobilevlm/mobilevlm2-1.7b.gguf`;
 const PROJECTOR = `${APP_DATA_PATH}/mobilevlm/mmproj-model-f16.gguf`;
+
+/** Whether this engine gets pictures in words. An endpoint gets them itself where nothing here could describe them. */
+export async function getsPicturesInWords({ type, visionModelPath }: InferenceSettings): Promise<boolean> {
+  if (visionModelPath !== 'mobilevlm') return false;
+  return (type !== 'openai' && type !== 'claude') || phone.files.exists(MODEL);
+}
 
 /** The picture in words, for engines that can't look at it. */
 export function describeImage(imageUri: string, viaCloud: boolean): Promise<string> {

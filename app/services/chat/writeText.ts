@@ -1,6 +1,7 @@
 import { VEYRA } from '../../models/characters/CHARACTERS.ts';
 import { DEFAULT_PERSONA, type InferenceSettings } from '../../models/User.ts';
-import { removeThinkingTags } from '../utils/text.ts';
+import { withoutThoughts } from '../utils/text.ts';
+import type { ChatService } from './ChatService.ts';
 import { getChatService } from './replies/getChatService.ts';
 
 export const CHARACTER_WRITER_SYSTEM_PROMPT =
@@ -11,13 +12,14 @@ interface Order {
   /** In the engine's own format. */
   prompt: string;
   onPiece: (piece: string) => void;
-  /** Ends it with what there is so far. */
+  /** Ends it at once with what there is so far, also while the model is being loaded. */
   signal?: AbortSignal;
 }
 
-/** One text by the user's chat model, which is released afterwards. */
+/** One text by the user's chat model, which is released afterwards. Fails when the model has only thought. */
 export async function writeText({ engine, prompt, onPiece, signal }: Order): Promise<string> {
-  const writer = await getChatService({
+  let heard = '';
+  const writer = getChatService({
     sessionId: crypto.randomUUID(),
     systemPrompt: CHARACTER_WRITER_SYSTEM_PROMPT,
     inferenceSettings: { ...engine, persona: DEFAULT_PERSONA },
@@ -25,14 +27,31 @@ export async function writeText({ engine, prompt, onPiece, signal }: Order): Pro
     character: VEYRA,
     onReady: () => {},
   });
-  const stop = () => void writer.stopGenerating().catch(() => {});
-  signal?.addEventListener('abort', stop);
+  const write = async () => {
+    const service = await writer;
+    if (signal?.aborted) return '';
+    service.onInfer((piece) => {
+      if (signal?.aborted) return;
+      heard += piece;
+      onPiece(piece);
+    });
+    return service.infer(prompt, null);
+  };
+  const stopped = new Promise<string>((resolve) => {
+    if (signal?.aborted) resolve('');
+    signal?.addEventListener('abort', () => resolve(heard), { once: true });
+  });
   try {
-    signal?.throwIfAborted();
-    writer.onInfer(onPiece);
-    return removeThinkingTags(await writer.infer(prompt, null));
+    const text = withoutThoughts(await Promise.race([write(), stopped]));
+    if (!text && !signal?.aborted)
+      throw new Error('The model has written nothing. Try again, or choose another model.');
+    return text;
   } finally {
-    signal?.removeEventListener('abort', stop);
-    writer.dispose();
+    writer.then(release).catch(() => {});
   }
+}
+
+async function release(service: ChatService): Promise<void> {
+  await service.stopGenerating().catch(() => {});
+  service.dispose();
 }

@@ -52,6 +52,7 @@ export class Banter {
       const { name, personality } = character.charCard.data;
       const engine = await ChatServiceUtils.startREPL({
         sessionId: crypto.randomUUID(),
+        isTemporary: true,
         promptCacheId: character.id,
         systemPrompt: ChatServiceUtils.replacePromptPlaceholders(
           PROMPT.replace('{{personality}}', () => personality),

@@ -1,11 +1,11 @@
 import type { Chess, Move, PieceSymbol, Square } from 'chess.js';
 import { createStore } from 'zustand/vanilla';
 import { phone } from '../../../phone/ports/phone.ts';
-import { CHARACTERS } from '../../models/characters/CHARACTERS.ts';
 import type { Character } from '../../models/characters/Character.ts';
 import { DEFAULT_INFERENCE_SETTINGS, type InferenceSettings } from '../../models/User.ts';
-import { getUserCharacters } from '../characters/getAllCharacters.ts';
+import { readLibrary } from '../characters/getAllCharacters.ts';
 import { UserSettingsService } from '../settings/UserSettingsService.ts';
+import { findJobEngine } from '../tasks/findJobEngine.ts';
 import { isConfirmed } from '../utils/alerts.ts';
 import { messageOf } from '../utils/errors.ts';
 import { askForMove } from './askForMove.ts';
@@ -17,6 +17,8 @@ import { readOpenings } from './openings.ts';
 interface GameState {
   /** Whom the user can play with. */
   characters: Character[];
+  /** No model on this device can think of moves. */
+  needsModel: boolean;
   opponent: Character | null;
   /** One row for each number: white's move, then black's. */
   rows: string[][];
@@ -32,6 +34,7 @@ const OPENING_HALF_MOVES = 8;
 export class ChessGame {
   readonly state = createStore<GameState>(() => ({
     characters: [],
+    needsModel: false,
     opponent: null,
     rows: [],
     isThinking: false,
@@ -55,10 +58,14 @@ export class ChessGame {
   ) {}
 
   async load(): Promise<void> {
-    const [own, [setUp]] = await Promise.all([getUserCharacters(), UserSettingsService.getInferenceSettings()]);
+    const [{ visible }, [setUp], engine] = await Promise.all([
+      readLibrary(),
+      UserSettingsService.getInferenceSettings(),
+      findJobEngine(),
+    ]);
     if (setUp) this.setUp = setUp;
-    const characters = [...CHARACTERS, ...own].filter(({ charCard }) => charCard.data.personality);
-    this.state.setState({ characters });
+    const characters = visible.filter(({ charCard }) => charCard.data.personality);
+    this.state.setState({ characters, needsModel: !engine });
   }
 
   async startGame(characterId: string | undefined): Promise<void> {

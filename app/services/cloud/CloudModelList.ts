@@ -8,6 +8,7 @@ import {
   RECOMMENDED_MODEL_ID,
 } from '../../models/cloudModels.ts';
 import { tellError } from '../utils/alerts.ts';
+import { isFound } from '../utils/text.ts';
 
 interface CloudModelListState {
   /** Stays on when the list can't be had. */
@@ -64,8 +65,7 @@ export function orderCloudModels(offered: readonly CloudModel[]): CloudModel[] {
 }
 
 export function foundModels({ models, search }: Pick<CloudModelListState, 'models' | 'search'>): readonly CloudModel[] {
-  const wanted = search.toLowerCase();
-  return models.filter(({ name, description }) => `${name}\n${description}`.toLowerCase().includes(wanted));
+  return models.filter(({ name, description }) => isFound(search, name, description));
 }
 
 /** The choice that leaves the choice to the cloud. */

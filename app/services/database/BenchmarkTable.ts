@@ -1,5 +1,6 @@
 import type { ResultSet } from '../../../phone/ports/database.ts';
-import { type Columns, fromRow, insertInto, Repository, toValues } from './sql.ts';
+import { defineTable } from './defineTable.ts';
+import { Repository } from './sql.ts';
 
 export interface ModelBenchmarkRun {
   id: number;
@@ -29,39 +30,42 @@ export interface ModelBenchmarkSummary {
   avgMaxCpu: number;
 }
 
-const BENCHMARK: Columns<ModelBenchmarkRun> = {
-  id: 'Id',
-  modelName: 'ModelName',
-  dateRun: 'DateRun',
-  timeTakenMs: 'TimeTakenMs',
-  prefillTps: 'PrefillTps',
-  decodeTps: 'DecodeTps',
-  maxRam: 'MaxRam',
-  maxCpu: 'MaxCpu',
-  prompt: 'Prompt',
-  antiprompt: 'Antiprompt',
-  response: 'Response',
-  hardwareAcceleration: 'HardwareAcceleration',
-  ngl: 'NGL',
-};
+export const BENCHMARK_RUNS = defineTable<ModelBenchmarkRun>({
+  name: 'ModelBenchmarkRuns',
+  title: 'model benchmark runs',
+  columns: {
+    id: 'Id INTEGER PRIMARY KEY AUTOINCREMENT',
+    modelName: 'ModelName TEXT NOT NULL',
+    dateRun: 'DateRun TEXT NOT NULL',
+    timeTakenMs: 'TimeTakenMs INTEGER NOT NULL',
+    prefillTps: 'PrefillTps INTEGER NOT NULL',
+    decodeTps: 'DecodeTps INTEGER NOT NULL',
+    maxRam: 'MaxRam INTEGER NOT NULL',
+    maxCpu: 'MaxCpu INTEGER NOT NULL',
+    prompt: 'Prompt TEXT NOT NULL',
+    antiprompt: 'Antiprompt TEXT NOT NULL',
+    response: 'Response TEXT NOT NULL',
+    hardwareAcceleration: "HardwareAcceleration TEXT DEFAULT 'CPU'",
+    ngl: 'NGL INTEGER DEFAULT 0',
+  },
+  addedLater: ['hardwareAcceleration', 'ngl'],
+  indexes: ['CREATE INDEX IF NOT EXISTS ModelBenchmarkRuns_ModelName_Index ON ModelBenchmarkRuns (ModelName)'],
+});
 
 export class BenchmarkTable extends Repository {
   insertModelBenchmarkRun(run: Omit<ModelBenchmarkRun, 'id'>): Promise<ResultSet[]> {
-    const { id: _, ...columns } = BENCHMARK;
-    return this.run(insertInto('ModelBenchmarkRuns', toValues(columns, run)));
+    return this.run(BENCHMARK_RUNS.insert(run));
   }
 
-  async findModelBenchmarkRunsByName(modelName: string): Promise<ModelBenchmarkRun[]> {
-    const rows = await this.rows('SELECT * FROM ModelBenchmarkRuns WHERE ModelName = ?', modelName);
-    return rows.map((row) => fromRow(BENCHMARK, row));
+  findModelBenchmarkRunsByName(modelName: string): Promise<ModelBenchmarkRun[]> {
+    return this.find(BENCHMARK_RUNS, 'WHERE ModelName = ?', modelName);
   }
 
-  async findModelBenchmarkRunById(id: number): Promise<ModelBenchmarkRun | null> {
-    const row = await this.row('SELECT * FROM ModelBenchmarkRuns WHERE Id = ?', id);
-    return row && fromRow(BENCHMARK, row);
+  findModelBenchmarkRunById(id: number): Promise<ModelBenchmarkRun | null> {
+    return this.findFirst(BENCHMARK_RUNS, 'WHERE Id = ?', id);
   }
 
-  /** The means over each model's runs. */
+  /** The averages of each model's runs. */
   async aggregateModelBenchmarkRuns(): Promise<ModelBenchmarkSummary[]> {
     const rows = await this.rows(
       `SELECT ModelName AS modelName, COUNT(*) AS runs, AVG(TimeTakenMs) AS avgTimeTakenMs,

@@ -1,5 +1,6 @@
 import type { ResultSet } from '../../../phone/ports/database.ts';
-import { type Columns, fromRow, insertInto, Repository, toValues } from './sql.ts';
+import { defineTable } from './defineTable.ts';
+import { Repository } from './sql.ts';
 
 /** What a character has written about the user. */
 export interface CharImpression {
@@ -8,25 +9,27 @@ export interface CharImpression {
   maxTimestamp: number;
 }
 
-const IMPRESSION: Columns<CharImpression> = {
-  characterId: 'CharacterId',
-  impression: 'Impression',
-  maxTimestamp: 'MaxTimestamp',
-};
+export const IMPRESSIONS = defineTable<CharImpression>({
+  name: 'CharImpressions',
+  title: 'character impressions',
+  columns: {
+    characterId: 'CharacterId TEXT PRIMARY KEY',
+    impression: 'Impression TEXT NOT NULL',
+    maxTimestamp: 'MaxTimestamp INTEGER NOT NULL',
+  },
+});
 
 export class CharImpressionTable extends Repository {
-  async getAllCharImpressions(): Promise<CharImpression[]> {
-    return (await this.rows('SELECT * FROM CharImpressions')).map((row) => fromRow(IMPRESSION, row));
+  getAllCharImpressions(): Promise<CharImpression[]> {
+    return this.find(IMPRESSIONS);
   }
 
-  async findImpressionByCharacterId(characterId: string): Promise<CharImpression | null> {
-    const row = await this.row('SELECT * FROM CharImpressions WHERE CharacterId = ?', characterId);
-    return row && fromRow(IMPRESSION, row);
+  findImpressionByCharacterId(characterId: string): Promise<CharImpression | null> {
+    return this.findFirst(IMPRESSIONS, 'WHERE CharacterId = ?', characterId);
   }
 
   insertOrUpdateImpression(characterId: string, impression: string, maxTimestamp: number): Promise<ResultSet[]> {
-    const values = toValues(IMPRESSION, { characterId, impression, maxTimestamp });
-    return this.run(insertInto('CharImpressions', values, 'INSERT OR REPLACE'));
+    return this.run(IMPRESSIONS.insert({ characterId, impression, maxTimestamp }, 'INSERT OR REPLACE'));
   }
 
   deleteCharImpressionByCharacterId(characterId: string): Promise<ResultSet[]> {

@@ -1,7 +1,8 @@
 import type { ResultSet, Statement } from '../../../phone/ports/database.ts';
-import { containing } from './containing.ts';
+import { containsPattern } from './containsPattern.ts';
+import { defineTable, zeroIfMissing } from './defineTable.ts';
 import { DELETE_ALL_MESSAGES } from './latestMessages.ts';
-import { type Columns, fromRow, insertInto, Repository, toValues, update } from './sql.ts';
+import { Repository } from './sql.ts';
 
 /** One chat session. */
 export interface ChatHistoryGroup {
@@ -42,68 +43,97 @@ export interface ChatHistoryEntry {
   nonLocal: number;
 }
 
-const GROUP: Columns<ChatHistoryGroup> = {
-  sessionId: 'SessionId',
-  name: 'Name',
-  chatType: 'ChatType',
-  displayPrompt: 'DisplayPrompt',
-  characterId: 'CharacterId',
-  overrideGreeting: 'OverrideGreeting',
-  overrideScene: 'OverrideScene',
-  created: 'Created',
-  roleplayId: 'RoleplayId',
-  metaData: 'MetaData',
-};
+/** Only early versions wrote the name. */
+export type StoredMessage = ChatHistoryEntry & { displayName: string | null };
 
-export const MESSAGE: Columns<ChatHistoryEntry> = {
-  id: 'Id',
-  sessionId: 'SessionId',
-  timestamp: 'Timestamp',
-  message: 'Message',
-  characterId: 'CharacterId',
-  displayMsg: 'DisplayMsg',
-  imgPath: 'ImgPath',
-  nonLocal: 'NonLocal',
-};
+export const CHATS = defineTable<ChatHistoryGroup>({
+  name: 'ChatHistoryGroup',
+  title: 'chat history groups',
+  columns: {
+    sessionId: 'SessionId TEXT PRIMARY KEY',
+    name: 'Name TEXT NOT NULL',
+    chatType: 'ChatType INTEGER NOT NULL',
+    displayPrompt: 'DisplayPrompt TEXT',
+    characterId: 'CharacterId TEXT',
+    overrideGreeting: 'OverrideGreeting TEXT',
+    overrideScene: 'OverrideScene TEXT',
+    created: 'Created INTEGER DEFAULT 0',
+    roleplayId: 'RoleplayId INTEGER',
+    metaData: 'MetaData TEXT',
+  },
+});
+
+export const MESSAGES = defineTable<StoredMessage>({
+  name: 'ChatHistory',
+  title: 'chat history',
+  columns: {
+    id: 'Id INTEGER PRIMARY KEY AUTOINCREMENT',
+    sessionId: 'SessionId TEXT NOT NULL',
+    timestamp: 'Timestamp INTEGER NOT NULL',
+    message: 'Message TEXT NOT NULL',
+    characterId: 'CharacterId TEXT NOT NULL',
+    displayName: 'DisplayName TEXT',
+    displayMsg: 'DisplayMsg TEXT',
+    imgPath: 'ImgPath TEXT',
+    nonLocal: zeroIfMissing('NonLocal INTEGER NOT NULL DEFAULT 0'),
+  },
+  indexes: [
+    'CREATE INDEX IF NOT EXISTS ChatHistory_Timestamp_Index ON ChatHistory (Timestamp)',
+    // For opening a chat, the list of chats, and the screens of a character.
+    'CREATE INDEX IF NOT EXISTS ChatHistory_SessionId_Index ON ChatHistory (SessionId, Timestamp)',
+    'CREATE INDEX IF NOT EXISTS ChatHistory_CharacterId_Index ON ChatHistory (CharacterId, Timestamp)',
+    'CREATE INDEX IF NOT EXISTS ChatHistory_CharacterId_SessionId_Index ON ChatHistory (CharacterId, SessionId)',
+    'CREATE INDEX IF NOT EXISTS ChatHistory_ImgPath_Index ON ChatHistory (ImgPath) WHERE ImgPath IS NOT NULL',
+  ],
+  deleteAll: DELETE_ALL_MESSAGES,
+});
 
 type NewMessage = Omit<ChatHistoryEntry, 'id' | 'displayMsg' | 'imgPath' | 'nonLocal'> & Partial<ChatHistoryEntry>;
 
-function insertMessage(message: NewMessage): Statement {
-  const { id: _, ...columns } = MESSAGE;
-  return insertInto('ChatHistory', toValues(columns, { ...message, nonLocal: message.nonLocal ?? 0 }));
-}
+const insertMessage = ({ id: _, ...message }: NewMessage): Statement => MESSAGES.insert(message);
 
-/** Chat sessions and their messages. No foreign keys: a chat goes whole only with `deleteChat`. */
+/** Chat sessions and their messages. There are no foreign keys: use `deleteChat` to delete a chat with its messages. */
 export class ChatTables extends Repository {
-  /** Sessions that hold a message, the most recently active first. The search takes "%" and "_" as wildcards. */
+  /** Sessions with messages, the most recently active first. In `search`, "%" and "_" are wildcards. */
   async getChatHistoryGroups(search: string | null = null, offset = 0, limit = 10): Promise<ListedChat[]> {
     const wanted = search?.trim();
-    const pattern = wanted && containing(wanted);
+    const pattern = wanted && containsPattern(wanted);
     const rows = await this.rows(
       `SELECT Session.*, Message.Timestamp, Message.Message, Message.DisplayMsg
        FROM LatestMessages AS Latest
          JOIN ChatHistoryGroup AS Session ON Session.SessionId = Latest.SessionId
          JOIN ChatHistory AS Message ON Message.Id = Latest.MessageId
-       ${pattern ? 'WHERE Session.Name GLOB ? OR Message.Message GLOB ?' : ''}
+       ${pattern ? 'WHERE Session.Name GLOB ? OR Message.Message GLOB ? OR Message.DisplayMsg GLOB ?' : ''}
        ORDER BY Latest.Timestamp DESC, Latest.MessageId DESC LIMIT ? OFFSET ?`,
-      ...(pattern ? [pattern, pattern] : []),
+      ...(pattern ? [pattern, pattern, pattern] : []),
       limit,
       offset,
     );
     return rows.map((row) => {
       const latest: string = row.DisplayMsg ?? row.Message;
-      return { ...fromRow(GROUP, row), displayPrompt: latest, created: row.Timestamp, latestChatMsg: latest };
+      return { ...CHATS.toRecord(row), displayPrompt: latest, created: row.Timestamp, latestChatMsg: latest };
     });
   }
 
-  async findChatHistoryGroupBySessionId(sessionId: string): Promise<ChatHistoryGroup | null> {
-    const row = await this.row('SELECT * FROM ChatHistoryGroup WHERE SessionId = ?', sessionId);
-    return row && fromRow(GROUP, row);
+  findChatHistoryGroupBySessionId(sessionId: string): Promise<ChatHistoryGroup | null> {
+    return this.findFirst(CHATS, 'WHERE SessionId = ?', sessionId);
   }
 
-  /** Replaces the whole row of a session that exists. */
+  /** Of all chats, of those with one character, or of those of one scene. */
+  async getSessionIds(by: { characterId: string } | { roleplayId: number } | object = {}): Promise<string[]> {
+    const [column, value] =
+      'characterId' in by
+        ? ['CharacterId', by.characterId]
+        : 'roleplayId' in by
+          ? ['RoleplayId', by.roleplayId]
+          : ['TRUE', 1];
+    const rows = await this.rows(`SELECT SessionId FROM ChatHistoryGroup WHERE ${column} = ?`, value);
+    return rows.map((row) => row.SessionId);
+  }
+
+  /** Replaces the whole row if the session exists. */
   insertOrUpdateChatHistoryGroup(group: Omit<ChatHistoryGroup, 'chatType'>): Promise<ResultSet[]> {
-    return this.run(insertInto('ChatHistoryGroup', toValues(GROUP, { ...group, chatType: 0 }), 'INSERT OR REPLACE'));
+    return this.run(CHATS.insert({ ...group, chatType: 0 }, 'INSERT OR REPLACE'));
   }
 
   updateChatHistoryGroupName(sessionId: string, name: string): Promise<ResultSet[]> {
@@ -112,10 +142,6 @@ export class ChatTables extends Repository {
 
   deleteAllChatHistoryGroups(): Promise<ResultSet[]> {
     return this.write('DELETE FROM ChatHistoryGroup');
-  }
-
-  deleteChatHistoryGroupByCharacterId(characterId: string): Promise<ResultSet[]> {
-    return this.write('DELETE FROM ChatHistoryGroup WHERE CharacterId = ?', characterId);
   }
 
   deleteChatHistoryGroupBySessionId(sessionId: string): Promise<ResultSet[]> {
@@ -127,7 +153,7 @@ export class ChatTables extends Repository {
     return this.run(insertMessage(message));
   }
 
-  /** An unread message becomes these messages of its chat, or all stays as it is. */
+  /** Replaces an unread message by these messages of its chat, in one transaction. */
   deliverUnreadMessage(unreadId: number, messages: NewMessage[]): Promise<ResultSet[]> {
     return this.db.batch([
       ...messages.map(insertMessage),
@@ -135,7 +161,7 @@ export class ChatTables extends Repository {
     ]);
   }
 
-  /** These become the session's messages, all of them or none. */
+  /** Replaces all messages of the session, in one transaction. */
   replaceChatHistory(sessionId: string, messages: Omit<NewMessage, 'sessionId'>[]): Promise<ResultSet[]> {
     return this.db.batch([
       { sql: 'DELETE FROM ChatHistory WHERE SessionId = ?', values: [sessionId] },
@@ -145,10 +171,12 @@ export class ChatTables extends Repository {
 
   updateChatHistoryMessage({
     id,
-    ...changes
+    message,
+    displayMsg,
+    nonLocal,
+    imgPath,
   }: Pick<ChatHistoryEntry, 'id' | 'message' | 'displayMsg' | 'nonLocal' | 'imgPath'>): Promise<ResultSet[]> {
-    const { message, displayMsg, nonLocal, imgPath } = MESSAGE;
-    return this.run(update('ChatHistory', id, toValues({ message, displayMsg, nonLocal, imgPath }, changes)));
+    return this.run(MESSAGES.update(id, { message, displayMsg, nonLocal, imgPath }));
   }
 
   /** File names of the pictures that messages of the session, or of the character, hold. */
@@ -165,12 +193,12 @@ export class ChatTables extends Repository {
     return (await this.row('SELECT 1 FROM ChatHistory WHERE ImgPath = ? LIMIT 1', imgPath)) !== null;
   }
 
-  /** Only its picture: `rowsAffected` is 0 when the message is gone. After a restore its id may be another chat's. */
+  /** `rowsAffected` is 0 when the message is gone. After a restore another chat's message may have its id. */
   setChatPicture(sessionId: string, id: number, imgPath: string): Promise<ResultSet[]> {
     return this.write('UPDATE ChatHistory SET ImgPath = ? WHERE Id = ? AND SessionId = ?', imgPath, id, sessionId);
   }
 
-  /** A new message in the place of an old one. The last result's `insertId` is its id. */
+  /** The last result's `insertId` is the new message's id. */
   replaceChatHistoryMessage(id: number, message: NewMessage): Promise<ResultSet[]> {
     return this.db.batch([{ sql: 'DELETE FROM ChatHistory WHERE Id = ?', values: [id] }, insertMessage(message)]);
   }
@@ -191,7 +219,7 @@ export class ChatTables extends Repository {
     return (await this.db.batch(DELETE_ALL_MESSAGES)).slice(-2, -1);
   }
 
-  /** A chat with its messages, and the unread ones that would have continued it. */
+  /** Deletes a chat with its messages and these unread messages. */
   deleteChat(sessionId: string, unreadIds: number[]): Promise<ResultSet[]> {
     return this.db.batch([
       { sql: 'DELETE FROM ChatHistoryGroup WHERE SessionId = ?', values: [sessionId] },
@@ -200,7 +228,7 @@ export class ChatTables extends Repository {
     ]);
   }
 
-  /** All chats, and what characters have written by themselves. */
+  /** Deletes all chats and all unread messages. */
   deleteAllChats(): Promise<ResultSet[]> {
     return this.db.batch([
       { sql: 'DELETE FROM ChatHistoryGroup' },
@@ -209,30 +237,27 @@ export class ChatTables extends Repository {
     ]);
   }
 
-  async getLatestMessageForSessionId(sessionId: string): Promise<ChatHistoryEntry | null> {
-    const row = await this.row(
-      'SELECT * FROM ChatHistory WHERE SessionId = ? ORDER BY Timestamp DESC, Id DESC LIMIT 1',
-      sessionId,
-    );
-    return row && fromRow(MESSAGE, row);
+  getLatestMessageForSessionId(sessionId: string): Promise<ChatHistoryEntry | null> {
+    return this.findFirst(MESSAGES, 'WHERE SessionId = ? ORDER BY Timestamp DESC, Id DESC', sessionId);
   }
 
-  /** The newest messages of the time range, oldest first: later than `after`, and not later than `upTo`. */
+  /** The newest messages with `after` < time <= `upTo`, oldest first. */
   async findChatHistoryBySessionId(
     sessionId: string,
     after = 0,
     upTo: number | null = null,
     limit: number | null = null,
   ): Promise<ChatHistoryEntry[]> {
-    const rows = await this.rows(
-      `SELECT * FROM ChatHistory WHERE SessionId = ? AND Timestamp > ? ${upTo === null ? '' : 'AND Timestamp <= ?'}
+    const newestFirst = await this.find(
+      MESSAGES,
+      `WHERE SessionId = ? AND Timestamp > ? ${upTo === null ? '' : 'AND Timestamp <= ?'}
        ORDER BY Timestamp DESC, Id DESC LIMIT ?`,
       sessionId,
       after,
       ...(upTo === null ? [] : [upTo]),
       limit ?? -1,
     );
-    return rows.reverse().map((row) => fromRow(MESSAGE, row));
+    return newestFirst.reverse();
   }
 
   getNumberOfChatHistoryMessages(): Promise<number> {

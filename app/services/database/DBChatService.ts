@@ -1,7 +1,7 @@
-import { type ChatHistoryEntry, MESSAGE } from './ChatTables.ts';
-import { fromRow, Repository } from './sql.ts';
+import { MESSAGES, type StoredMessage } from './ChatTables.ts';
+import { Repository } from './sql.ts';
 
-/** What is asked about one character's messages. It only reads. */
+/** Queries about one character's messages. */
 export class DBChatService extends Repository {
   /** In all sessions, scene chats included. */
   countCharacterMessages(characterId: string): Promise<number> {
@@ -13,10 +13,7 @@ export class DBChatService extends Repository {
   }
 
   /** The newest first, without those of scene chats. */
-  async getChatHistoriesByCharacterId(
-    characterId: string,
-    limit = 10,
-  ): Promise<(ChatHistoryEntry & { displayName: string | null })[]> {
+  async getChatHistoriesByCharacterId(characterId: string, limit = 10): Promise<StoredMessage[]> {
     const rows = await this.rows(
       `SELECT Message.* FROM ChatHistory AS Message JOIN ChatHistoryGroup AS Session USING (SessionId)
        WHERE Message.CharacterId = ? AND Session.RoleplayId IS NULL
@@ -24,6 +21,6 @@ export class DBChatService extends Repository {
       characterId,
       limit,
     );
-    return rows.map((row) => ({ ...fromRow(MESSAGE, row), displayName: row.DisplayName ?? null, nonLocal: 0 }));
+    return rows.map((row) => ({ ...MESSAGES.toRecord(row), nonLocal: 0 }));
   }
 }

@@ -1,20 +1,20 @@
-import type { ResultSet, Row, Statement } from '../../../phone/ports/database.ts';
+import type { ResultSet, Statement } from '../../../phone/ports/database.ts';
+import { defineTable, flag, zeroIfMissing } from './defineTable.ts';
 import { FullTextIndex, type Match } from './FullTextIndex.ts';
-import { type ImportStatement, importStatements } from './importing.ts';
-import { type Columns, type Connection, fromRow, insertInto, Repository, toValues, update } from './sql.ts';
+import { type Connection, Repository } from './sql.ts';
 
-/** A stretch of a conversation as one character remembers it, or a fact stored by hand. */
+/** Part of a conversation as one character remembers it, or a fact that the user stored. */
 export interface Memory {
-  /** 0 until it is stored. */
+  /** 0 before it is stored. */
   id: number;
-  /** A chat session, or a marker such as "remember-text" or "none". */
+  /** The id of a chat session; "remember-text" or "none" for a fact that the user stored. */
   sessionId: string;
-  /** Times of the oldest and the newest message covered. */
+  /** Times of the first and the last message. */
   minTimestamp: number;
   maxTimestamp: number;
-  /** None until it is summarised. */
+  /** Null before it is summarised. */
   summary: string | null;
-  /** None until it is built; "[]" when there was nothing to build. */
+  /** Null before it is built; "[]" if there was nothing to build. */
   knowledgeGraphJSON: string | null;
   characterId: string | null;
   frequency: number;
@@ -23,99 +23,76 @@ export interface Memory {
   summaryEmbeddingsCreated: boolean;
 }
 
+/** Session ids of facts that the user stored. */
+const BY_HAND = ['remember-text', 'none'];
+
+export const isStoredByHand = ({ sessionId }: Pick<Memory, 'sessionId'>) => BY_HAND.includes(sessionId);
+
 export type FoundMemory = Memory & Match;
 
 export type NewMemory = Omit<Memory, 'id' | 'frequency' | 'rawTextEmbeddingsCreated' | 'summaryEmbeddingsCreated'>;
 
-const MEMORY: Columns<Memory> = {
-  id: 'Id',
-  sessionId: 'SessionId',
-  minTimestamp: 'MinTimestamp',
-  maxTimestamp: 'MaxTimestamp',
-  summary: 'Summary',
-  knowledgeGraphJSON: 'KnowledgeGraphJSON',
-  characterId: 'CharacterId',
-  frequency: 'Frequency',
-  rawText: 'RawText',
-  rawTextEmbeddingsCreated: 'RawTextEmbeddingsCreated',
-  summaryEmbeddingsCreated: 'SummaryEmbeddingsCreated',
-};
+const TEXTS = new FullTextIndex('Memories', ['Summary', 'KnowledgeGraphJSON', 'RawText'], 'memories');
 
-const TABLE = [
-  `CREATE TABLE IF NOT EXISTS Memories (
-    Id INTEGER PRIMARY KEY AUTOINCREMENT,
-    SessionId TEXT NOT NULL,
-    MinTimestamp INTEGER NOT NULL,
-    MaxTimestamp INTEGER NOT NULL,
-    Summary TEXT,
-    KnowledgeGraphJSON TEXT,
-    CharacterId TEXT,
-    Frequency INTEGER DEFAULT 0,
-    RawText TEXT,
-    RawTextEmbeddingsCreated INTEGER DEFAULT 0,
-    SummaryEmbeddingsCreated INTEGER DEFAULT 0
-  )`,
-  'CREATE INDEX IF NOT EXISTS Memories_MaxTimestamp_Index ON Memories (MaxTimestamp)',
-  'CREATE INDEX IF NOT EXISTS Memories_Summary_Null_Index ON Memories (Id) WHERE Summary IS NULL',
-  `CREATE INDEX IF NOT EXISTS Memories_KnowledgeGraphJSON_Null_Index ON Memories (Id)
-    WHERE KnowledgeGraphJSON IS NULL`,
-];
+export const MEMORIES = defineTable<Memory>({
+  name: 'Memories',
+  title: 'memories',
+  columns: {
+    id: 'Id INTEGER PRIMARY KEY AUTOINCREMENT',
+    sessionId: 'SessionId TEXT NOT NULL',
+    minTimestamp: 'MinTimestamp INTEGER NOT NULL',
+    maxTimestamp: 'MaxTimestamp INTEGER NOT NULL',
+    summary: 'Summary TEXT',
+    knowledgeGraphJSON: 'KnowledgeGraphJSON TEXT',
+    characterId: 'CharacterId TEXT',
+    frequency: zeroIfMissing('Frequency INTEGER DEFAULT 0'),
+    rawText: 'RawText TEXT',
+    rawTextEmbeddingsCreated: flag('RawTextEmbeddingsCreated INTEGER DEFAULT 0'),
+    summaryEmbeddingsCreated: flag('SummaryEmbeddingsCreated INTEGER DEFAULT 0'),
+  },
+  indexes: [
+    'CREATE INDEX IF NOT EXISTS Memories_MaxTimestamp_Index ON Memories (MaxTimestamp)',
+    'CREATE INDEX IF NOT EXISTS Memories_Summary_Null_Index ON Memories (Id) WHERE Summary IS NULL',
+    `CREATE INDEX IF NOT EXISTS Memories_KnowledgeGraphJSON_Null_Index ON Memories (Id)
+      WHERE KnowledgeGraphJSON IS NULL`,
+  ],
+  deleteAll: TEXTS.delete(),
+  isRestored: ({ characterId, rawText, summary, knowledgeGraphJSON }) =>
+    Boolean(characterId && (rawText || summary || knowledgeGraphJSON)),
+});
 
-/** What a single fact covers is one moment: only a stretch of a conversation takes time. */
-const NEWEST_STRETCHES = `
+/** A fact stored by hand covers one moment, part of a conversation a time range. */
+const NEWEST_OF_CONVERSATIONS = `
   SELECT SessionId, MAX(MaxTimestamp) AS CollectedUntil FROM Memories
   WHERE MinTimestamp < MaxTimestamp GROUP BY SessionId`;
 
-/** Up to when each chat has become memories: deleted ones don't come back. An older database learns it from those left. */
-const COLLECTED_CHATS = [
-  `CREATE TABLE IF NOT EXISTS CollectedChats AS ${NEWEST_STRETCHES}`,
-  'CREATE UNIQUE INDEX IF NOT EXISTS CollectedChats_SessionId_Index ON CollectedChats (SessionId)',
-];
+/**
+ * Up to when each chat has been turned into memories, so that deleted ones aren't made again. An older database gets it
+ * from the memories that are left.
+ */
+export const COLLECTED_CHATS = defineTable<{ sessionId: string; collectedUntil: number }>({
+  name: 'CollectedChats',
+  title: 'collected chats',
+  columns: { sessionId: 'SessionId', collectedUntil: 'CollectedUntil' },
+  create: [`CREATE TABLE IF NOT EXISTS CollectedChats AS ${NEWEST_OF_CONVERSATIONS}`],
+  indexes: ['CREATE UNIQUE INDEX IF NOT EXISTS CollectedChats_SessionId_Index ON CollectedChats (SessionId)'],
+});
 
-export const FORGET_COLLECTED: Statement = { sql: 'DELETE FROM CollectedChats' };
-
-const TEXTS = new FullTextIndex('Memories', ['Summary', 'KnowledgeGraphJSON', 'RawText'], 'memories');
+/** For a backup without collected chats. */
+export const FILL_COLLECTED_CHATS: Statement = { sql: `INSERT INTO CollectedChats ${NEWEST_OF_CONVERSATIONS}` };
 
 export class DBMemoryService extends Repository {
-  static async initDb(connection: Connection): Promise<void> {
-    const statements = [...TABLE, ...COLLECTED_CHATS].map((sql) => ({ sql }));
-    await Promise.all([connection.batch(statements), TEXTS.create(connection)]);
-  }
-
-  mapRowToMemory(row: Row): Memory {
-    return {
-      ...fromRow(MEMORY, row),
-      rawTextEmbeddingsCreated: row.RawTextEmbeddingsCreated === 1,
-      summaryEmbeddingsCreated: row.SummaryEmbeddingsCreated === 1,
-    };
+  /** Makes the memories searchable. Needs their table. */
+  static initDb(connection: Connection): Promise<void> {
+    return TEXTS.create(connection);
   }
 
   findLatestMemoryBySessionId(sessionId: string): Promise<Memory | null> {
-    return this.one('WHERE SessionId = ? ORDER BY MaxTimestamp DESC LIMIT 1', sessionId);
-  }
-
-  /** The steps that replace the whole table. Memories without owner or content stay out. */
-  importData(memories: Memory[]): ImportStatement[] {
-    const inserts = importStatements('Importing memories', memories, (memory) => {
-      const hasContent = memory.rawText || memory.summary || memory.knowledgeGraphJSON;
-      if (!memory.characterId || !hasContent) return undefined;
-      return insertInto('Memories', {
-        ...toValues(MEMORY, memory),
-        Frequency: memory.frequency ?? 0,
-        RawTextEmbeddingsCreated: memory.rawTextEmbeddingsCreated ? 1 : 0,
-        SummaryEmbeddingsCreated: memory.summaryEmbeddingsCreated ? 1 : 0,
-      });
-    });
-    return [
-      { sql: 'DELETE FROM Memories' },
-      ...inserts,
-      FORGET_COLLECTED,
-      { sql: `INSERT INTO CollectedChats ${NEWEST_STRETCHES}` },
-    ];
+    return this.findFirst(MEMORIES, 'WHERE SessionId = ? ORDER BY MaxTimestamp DESC', sessionId);
   }
 
   getAllMemories(): Promise<Memory[]> {
-    return this.many('');
+    return this.find(MEMORIES);
   }
 
   async findCharacterIds(): Promise<string[]> {
@@ -128,7 +105,7 @@ export class DBMemoryService extends Repository {
   }
 
   findMemoryById(id: number): Promise<Memory | null> {
-    return this.one('WHERE Id = ?', id);
+    return this.findFirst(MEMORIES, 'WHERE Id = ?', id);
   }
 
   async findIdsByCharacterId(characterId: string): Promise<number[]> {
@@ -136,7 +113,16 @@ export class DBMemoryService extends Repository {
     return rows.map(({ Id }) => Id);
   }
 
-  /** The newest first; the time range counts only with both ends. */
+  /** Of one chat, or of all chats. */
+  findMemoriesOfChat(sessionId?: string): Promise<Memory[]> {
+    return this.find(MEMORIES, ...ofChat(sessionId));
+  }
+
+  countMemoriesOfChat(sessionId?: string): Promise<number> {
+    return this.count(...ofChat(sessionId));
+  }
+
+  /** The newest first. With both `from` and `to`, only memories that overlap this time range. */
   findMemoriesByCharacterId(
     characterId: string,
     {
@@ -147,8 +133,9 @@ export class DBMemoryService extends Repository {
     }: { offset?: number; limit?: number; from?: number | null; to?: number | null } = {},
   ): Promise<Memory[]> {
     const range = from && to ? [from, to] : [];
-    return this.many(
-      `WHERE CharacterId = ? ${range.length ? 'AND MaxTimestamp BETWEEN ? AND ?' : ''}
+    return this.find(
+      MEMORIES,
+      `WHERE CharacterId = ? ${range.length ? 'AND MaxTimestamp >= ? AND MinTimestamp <= ?' : ''}
        ORDER BY MaxTimestamp DESC LIMIT ? OFFSET ?`,
       characterId,
       ...range,
@@ -158,7 +145,8 @@ export class DBMemoryService extends Repository {
   }
 
   findMemoriesWithKnowledgeGraphJSONByCharacterId(characterId: string, offset = 0, limit = 10): Promise<Memory[]> {
-    return this.many(
+    return this.find(
+      MEMORIES,
       `WHERE CharacterId = ? AND KnowledgeGraphJSON IS NOT NULL ORDER BY MaxTimestamp DESC LIMIT ? OFFSET ?`,
       characterId,
       limit,
@@ -166,30 +154,39 @@ export class DBMemoryService extends Repository {
     );
   }
 
-  /** Only those that have the summary it is built from. */
+  /** Only those with a summary, from which the graph is built. */
   findMemoriesWithoutKnowledgeGraphJSON(): Promise<Memory[]> {
-    return this.many('WHERE Summary IS NOT NULL AND KnowledgeGraphJSON IS NULL');
+    return this.find(MEMORIES, 'WHERE Summary IS NOT NULL AND KnowledgeGraphJSON IS NULL');
   }
 
   findMemoriesWithoutSummary(): Promise<Memory[]> {
-    return this.many('WHERE Summary IS NULL');
+    return this.find(MEMORIES, 'WHERE Summary IS NULL');
   }
 
   findMemoriesWithoutRawTextEmbeddings(): Promise<Memory[]> {
-    return this.many('WHERE RawTextEmbeddingsCreated = 0');
+    return this.find(MEMORIES, 'WHERE RawTextEmbeddingsCreated = 0');
+  }
+
+  findNewestWithoutVector(characterId: string, limit: number): Promise<Memory[]> {
+    return this.find(
+      MEMORIES,
+      `WHERE CharacterId = ? AND RawTextEmbeddingsCreated = 0 AND COALESCE(RawText, '') <> '' ORDER BY Id DESC LIMIT ?`,
+      characterId,
+      limit,
+    );
   }
 
   findMemoriesWithoutSummaryEmbeddings(): Promise<Memory[]> {
-    return this.many('WHERE SummaryEmbeddingsCreated = 0');
+    return this.find(MEMORIES, 'WHERE SummaryEmbeddingsCreated = 0');
   }
 
-  /** Of each character the first and the last memory of which all vectors were made. */
+  /** Each character's first and last memory that has all its vectors. */
   findEndsOfVectors(): Promise<Memory[]> {
     const ends = ['MIN', 'MAX'].map(
       (end) => `SELECT ${end}(Id) FROM Memories
         WHERE RawTextEmbeddingsCreated = 1 AND SummaryEmbeddingsCreated = 1 GROUP BY CharacterId`,
     );
-    return this.many(`WHERE Id IN (${ends.join(' UNION ')})`);
+    return this.find(MEMORIES, `WHERE Id IN (${ends.join(' UNION ')})`);
   }
 
   /** The first result's `insertId` is the new memory's id. */
@@ -197,34 +194,37 @@ export class DBMemoryService extends Repository {
     return this.run(insertStatement(memory));
   }
 
-  /** The new one in and the old one out: never neither, never both. Like `insertMemory`, it gives the new one's id. */
+  /** Replaces it in one transaction. The first result's `insertId` is the new memory's id. */
   replaceMemory(id: number, memory: NewMemory): Promise<ResultSet[]> {
     return this.db.batch([insertStatement(memory), { sql: 'DELETE FROM Memories WHERE Id = ?', values: [id] }]);
   }
 
-  /** Up to when the chat has become memories; 0 when it hasn't. */
+  /** Up to when the chat has been turned into memories; 0 if it hasn't been. */
   findCollectedUntil(sessionId: string): Promise<number> {
     return this.number('SELECT CollectedUntil FROM CollectedChats WHERE SessionId = ?', sessionId);
   }
 
-  /** What a chat has become up to this time: all of it or nothing. */
+  /** Stores the memories of a chat up to this time, in one transaction. */
   insertCollected(sessionId: string, until: number, memories: NewMemory[]): Promise<ResultSet[]> {
     return this.db.batch([
       ...memories.map(insertStatement),
-      insertInto('CollectedChats', { SessionId: sessionId, CollectedUntil: until }, 'INSERT OR REPLACE'),
+      COLLECTED_CHATS.insert({ sessionId, collectedUntil: until }, 'INSERT OR REPLACE'),
     ]);
   }
 
   updateMemory({
     id,
-    ...changes
+    summary,
+    knowledgeGraphJSON,
+    rawText,
+    rawTextEmbeddingsCreated,
+    summaryEmbeddingsCreated,
   }: Omit<Memory, 'sessionId' | 'minTimestamp' | 'maxTimestamp' | 'characterId' | 'frequency'>): Promise<ResultSet[]> {
-    const { summary, knowledgeGraphJSON, rawText, rawTextEmbeddingsCreated, summaryEmbeddingsCreated } = MEMORY;
-    const columns = { summary, knowledgeGraphJSON, rawText, rawTextEmbeddingsCreated, summaryEmbeddingsCreated };
-    return this.run(update('Memories', id, toValues(columns, changes)));
+    const changes = { summary, knowledgeGraphJSON, rawText, rawTextEmbeddingsCreated, summaryEmbeddingsCreated };
+    return this.run(MEMORIES.update(id, changes));
   }
 
-  /** Each of these changes one thing, and only while the memory is what it was made from. */
+  /** Does nothing if the text has changed meanwhile. */
   markRawTextEmbedded(id: number, rawText: string): Promise<ResultSet[]> {
     return this.write('UPDATE Memories SET RawTextEmbeddingsCreated = 1 WHERE Id = ? AND RawText = ?', id, rawText);
   }
@@ -233,7 +233,16 @@ export class DBMemoryService extends Repository {
     return this.write('UPDATE Memories SET SummaryEmbeddingsCreated = 1 WHERE Id = ? AND Summary = ?', id, summary);
   }
 
-  /** For a memory without one: what the user has written meanwhile stays. */
+  /** Deletes the summary and the knowledge graph, which were made from the old text. */
+  replaceRawText(id: number, rawText: string): Promise<ResultSet[]> {
+    return this.write(
+      'UPDATE Memories SET RawText = ?, Summary = NULL, KnowledgeGraphJSON = NULL WHERE Id = ?',
+      rawText,
+      id,
+    );
+  }
+
+  /** Only for a memory without a summary: the user may have written one meanwhile. */
   addSummary(id: number, summary: string): Promise<ResultSet[]> {
     return this.write(
       `UPDATE Memories SET Summary = ?, KnowledgeGraphJSON = NULL
@@ -251,14 +260,14 @@ export class DBMemoryService extends Repository {
     );
   }
 
-  /** A memory without raw text takes its summary for it. */
+  /** Memories without raw text get their summary as raw text. */
   fillRawTexts(): Promise<ResultSet[]> {
     return this.write(
       `UPDATE Memories SET RawText = Summary WHERE COALESCE(RawText, '') = '' AND COALESCE(Summary, '') <> ''`,
     );
   }
 
-  /** Their vectors are about to go. */
+  /** To be called before vectors are deleted. */
   unmarkVectors(condition: { id: number } | { characterId: string }): Promise<ResultSet[]> {
     const [column, value] = 'id' in condition ? ['Id', condition.id] : ['CharacterId', condition.characterId];
     return this.write(
@@ -271,12 +280,13 @@ export class DBMemoryService extends Repository {
     return this.write('UPDATE Memories SET SummaryEmbeddingsCreated = 0 WHERE Id = ?', id);
   }
 
-  deleteAllMemories(): Promise<ResultSet[]> {
-    return this.write('DELETE FROM Memories');
+  /** Existing chats will be turned into memories again. */
+  async deleteAllMemories(): Promise<void> {
+    await this.db.batch([...MEMORIES.deleteAll, { sql: 'DELETE FROM CollectedChats' }]);
   }
 
-  deleteAllMemoriesByCharacterId(characterId: string): Promise<ResultSet[]> {
-    return this.write('DELETE FROM Memories WHERE CharacterId = ?', characterId);
+  async deleteAllMemoriesByCharacterId(characterId: string): Promise<void> {
+    await this.db.batch(TEXTS.delete('WHERE CharacterId = ?', characterId));
   }
 
   /** Those without text, summary and knowledge graph. */
@@ -287,7 +297,7 @@ export class DBMemoryService extends Repository {
     );
   }
 
-  /** Its vectors stay. */
+  /** Doesn't delete its vectors. */
   deleteMemoryById(id: number): Promise<ResultSet[]> {
     return this.write('DELETE FROM Memories WHERE Id = ?', id);
   }
@@ -300,7 +310,6 @@ export class DBMemoryService extends Repository {
     return this.count('WHERE Summary IS NULL');
   }
 
-  /** With or without a summary. */
   countMemoriesWithoutKnowledgeGraphJSON(): Promise<number> {
     return this.count('WHERE KnowledgeGraphJSON IS NULL');
   }
@@ -313,23 +322,14 @@ export class DBMemoryService extends Repository {
     return this.count('WHERE SummaryEmbeddingsCreated = 0');
   }
 
-  /** The character's memories that free text brings to mind, the best first. */
+  /** The character's memories that match free text, the best first. */
   async fts5Search(query: string, characterId: string, limit = 10): Promise<FoundMemory[]> {
     const rows = await TEXTS.search(this.db, query, { column: 'CharacterId', id: characterId }, limit);
-    return rows.map((row) => ({ ...this.mapRowToMemory(row), highlight: row.highlight, relevance: row.relevance }));
+    return rows.map((row) => ({ ...MEMORIES.toRecord(row), highlight: row.highlight, relevance: row.relevance }));
   }
 
   rebuildFTS5Index(): Promise<void> {
     return TEXTS.rebuild(this.db);
-  }
-
-  private async many(condition: string, ...values: (string | number)[]): Promise<Memory[]> {
-    const rows = await this.rows(`SELECT * FROM Memories ${condition}`, ...values);
-    return rows.map((row) => this.mapRowToMemory(row));
-  }
-
-  private async one(condition: string, ...values: (string | number)[]): Promise<Memory | null> {
-    return (await this.many(condition, ...values))[0] ?? null;
   }
 
   private count(condition: string, ...values: (string | number)[]): Promise<number> {
@@ -337,8 +337,19 @@ export class DBMemoryService extends Repository {
   }
 }
 
+const ofChat = (sessionId?: string): [condition: string, ...values: string[]] =>
+  sessionId === undefined ? ['WHERE SessionId NOT IN (?, ?)', ...BY_HAND] : ['WHERE SessionId = ?', sessionId];
+
+/** Writes only these fields: the record may also hold the id of the memory it replaces. */
 function insertStatement(memory: NewMemory): Statement {
-  const { sessionId, minTimestamp, maxTimestamp, summary, knowledgeGraphJSON, characterId, rawText } = MEMORY;
-  const columns = { sessionId, minTimestamp, maxTimestamp, summary, knowledgeGraphJSON, characterId, rawText };
-  return insertInto('Memories', toValues(columns, memory));
+  const { sessionId, minTimestamp, maxTimestamp, summary, knowledgeGraphJSON, characterId, rawText } = memory;
+  return MEMORIES.insert({
+    sessionId,
+    minTimestamp,
+    maxTimestamp,
+    summary,
+    knowledgeGraphJSON,
+    characterId,
+    rawText,
+  });
 }

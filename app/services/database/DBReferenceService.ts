@@ -1,169 +1,134 @@
-import type { ResultSet, Row, Statement } from '../../../phone/ports/database.ts';
+import type { ResultSet, Statement } from '../../../phone/ports/database.ts';
+import { defineTable, flag } from './defineTable.ts';
 import { FullTextIndex, type Match } from './FullTextIndex.ts';
-import { type ImportStatement, importStatements } from './importing.ts';
-import { type Columns, type Connection, fromRow, insertInto, Repository, toValues, update } from './sql.ts';
+import { type Connection, Repository } from './sql.ts';
 
 export interface ReferenceDocument {
   id: number;
-  /** Its file in the references folder. */
+  /** Name of its file in the references folder. */
   relativePath: string;
   /** The name shown. */
   originalFilename: string;
 }
 
 export interface ProcessedReferenceDocument extends ReferenceDocument {
-  /** Every text has its vector. */
+  /** All its texts have vectors. */
   embeddingsCreated: boolean;
-  /** So it has, and no summary is left to write. */
+  /** All its texts have vectors, and all summaries are written. */
   summary: boolean;
 }
 
 /**
- * A piece of a document's text, or a summary of two pieces below it. Pieces come first; each level is complete before
- * the next, so the summary of the whole document has the highest id.
+ * Part of a document's text, or a summary of the two chunks below it. Ids rise with the level, so the summary of the whole
+ * document has the highest one.
  */
 export interface ReferenceChunk {
   id: number;
   referenceDocumentId: number;
-  /** None for a summary still to be written. */
+  /** Null for a summary that isn't written yet. */
   content: string | null;
   leftChildId: number | null;
   rightChildId: number | null;
-  /** Its text has its vector. */
   embeddingsCreated: boolean;
 }
 
-/** A chunk before it has an id. */
+/** A chunk that isn't stored yet. */
 export interface NewChunk {
   content: string | null;
-  /** Places in the list of the one or two below it. */
+  /** Indexes, in the same list, of the one or two chunks below it. */
   children: number[];
 }
 
 export type FoundReferenceChunk = ReferenceChunk & Match;
 
-const DOCUMENT: Columns<ReferenceDocument> = {
-  id: 'Id',
-  relativePath: 'RelativePath',
-  originalFilename: 'OriginalFilename',
-};
-
-const CHUNK: Columns<ReferenceChunk> = {
-  id: 'Id',
-  referenceDocumentId: 'ReferenceDocumentId',
-  content: 'Content',
-  leftChildId: 'LeftChildId',
-  rightChildId: 'RightChildId',
-  embeddingsCreated: 'EmbeddingsCreated',
-};
-
-const TABLES = [
-  `CREATE TABLE IF NOT EXISTS ReferenceDocuments (
-    Id INTEGER PRIMARY KEY AUTOINCREMENT,
-    RelativePath TEXT NOT NULL,
-    OriginalFilename TEXT
-  )`,
-  `CREATE TABLE IF NOT EXISTS ReferenceChunks (
-    Id INTEGER PRIMARY KEY AUTOINCREMENT,
-    ReferenceDocumentId INTEGER NOT NULL,
-    Content TEXT,
-    LeftChildId INTEGER,
-    RightChildId INTEGER,
-    EmbeddingsCreated INTEGER DEFAULT 0
-  )`,
-  'CREATE INDEX IF NOT EXISTS idx_leftchild ON ReferenceChunks (LeftChildId)',
-  'CREATE INDEX IF NOT EXISTS idx_rightchild ON ReferenceChunks (RightChildId)',
-  'CREATE INDEX IF NOT EXISTS idx_document ON ReferenceChunks (ReferenceDocumentId)',
-  // Small, and whatever is still to be done for a document is found at once.
-  `CREATE INDEX IF NOT EXISTS idx_without_vector ON ReferenceChunks (ReferenceDocumentId)
-   WHERE Content IS NOT NULL AND EmbeddingsCreated = 0`,
-  'CREATE INDEX IF NOT EXISTS idx_without_text ON ReferenceChunks (ReferenceDocumentId) WHERE Content IS NULL',
-];
-
 const TEXTS = new FullTextIndex('ReferenceChunks', ['Content'], 'references');
 
-/** Statements of a batch in front of those that insert chunks. */
-const BEFORE_CHUNKS = 1;
+export const DOCUMENTS = defineTable<ReferenceDocument>({
+  name: 'ReferenceDocuments',
+  title: 'reference documents',
+  columns: {
+    id: 'Id INTEGER PRIMARY KEY AUTOINCREMENT',
+    relativePath: 'RelativePath TEXT NOT NULL',
+    originalFilename: { sql: 'OriginalFilename TEXT', toRecord: (stored) => stored ?? '' },
+  },
+});
 
-/** Summaries still to be written whose two parts have their text. */
-const IN_NEED = `ReferenceChunks AS Parent
+export const CHUNKS = defineTable<ReferenceChunk>({
+  name: 'ReferenceChunks',
+  title: 'Reference chunks',
+  columns: {
+    id: 'Id INTEGER PRIMARY KEY AUTOINCREMENT',
+    referenceDocumentId: 'ReferenceDocumentId INTEGER NOT NULL',
+    content: 'Content TEXT',
+    leftChildId: 'LeftChildId INTEGER',
+    rightChildId: 'RightChildId INTEGER',
+    embeddingsCreated: flag('EmbeddingsCreated INTEGER DEFAULT 0'),
+  },
+  indexes: [
+    'CREATE INDEX IF NOT EXISTS idx_leftchild ON ReferenceChunks (LeftChildId)',
+    'CREATE INDEX IF NOT EXISTS idx_rightchild ON ReferenceChunks (RightChildId)',
+    'CREATE INDEX IF NOT EXISTS idx_document ON ReferenceChunks (ReferenceDocumentId)',
+    // For finding what is still to be done for a document.
+    `CREATE INDEX IF NOT EXISTS idx_without_vector ON ReferenceChunks (ReferenceDocumentId)
+     WHERE Content IS NOT NULL AND EmbeddingsCreated = 0`,
+    'CREATE INDEX IF NOT EXISTS idx_without_text ON ReferenceChunks (ReferenceDocumentId) WHERE Content IS NULL',
+  ],
+  deleteAll: TEXTS.delete(),
+});
+
+/** Summaries to be written now: both chunks below have their text. */
+const READY_TO_SUMMARISE = `ReferenceChunks AS Parent
   JOIN ReferenceChunks AS Lower ON Lower.Id = Parent.LeftChildId AND Lower.Content IS NOT NULL
   JOIN ReferenceChunks AS Higher ON Higher.Id = Parent.RightChildId AND Higher.Content IS NOT NULL
   WHERE Parent.Content IS NULL AND Parent.ReferenceDocumentId`;
 
-const DELETE_ALL: Statement[] = [{ sql: 'DELETE FROM ReferenceChunks' }, { sql: 'DELETE FROM ReferenceDocuments' }];
+/** A chunk above a single one has the same text, and no vector of its own. */
+const HAS_VECTOR = 'EmbeddingsCreated = 1 AND (LeftChildId IS NULL OR RightChildId IS NOT NULL)';
 
 export class DBReferenceService extends Repository {
-  static async initDb(connection: Connection): Promise<void> {
-    await Promise.all([connection.batch(TABLES.map((sql) => ({ sql }))), TEXTS.create(connection)]);
+  /** Makes the texts searchable. Needs their table. */
+  static initDb(connection: Connection): Promise<void> {
+    return TEXTS.create(connection);
   }
 
-  mapRowToReference(row: Row): ReferenceDocument {
-    return { id: row.Id, relativePath: row.RelativePath ?? '', originalFilename: row.OriginalFilename ?? '' };
-  }
-
-  mapRowToReferenceChunk(row: Row): ReferenceChunk {
-    return { ...fromRow(CHUNK, row), embeddingsCreated: row.EmbeddingsCreated === 1 };
-  }
-
-  /** The steps that replace both tables. */
-  importData(documents: ReferenceDocument[], chunks: ReferenceChunk[]): ImportStatement[] {
-    return [
-      ...DELETE_ALL,
-      ...importStatements('Importing reference documents', documents, (document) =>
-        insertInto('ReferenceDocuments', toValues(DOCUMENT, document)),
-      ),
-      ...importStatements('Importing Reference chunks', chunks, (chunk) =>
-        insertInto('ReferenceChunks', {
-          ...toValues(CHUNK, chunk),
-          EmbeddingsCreated: chunk.embeddingsCreated === true ? 1 : 0,
-        }),
-      ),
-    ];
-  }
-
-  async getAllReferenceDocs(): Promise<ReferenceDocument[]> {
-    return (await this.rows('SELECT * FROM ReferenceDocuments')).map((row) => this.mapRowToReference(row));
+  getAllReferenceDocs(): Promise<ReferenceDocument[]> {
+    return this.find(DOCUMENTS);
   }
 
   getAllReferenceChunks(): Promise<ReferenceChunk[]> {
-    return this.chunks('');
+    return this.find(CHUNKS);
   }
 
-  /** With what has been done for them. */
   async getAllProcessedReferenceDocs(): Promise<ProcessedReferenceDocument[]> {
     const rows = await this.rows(
       `SELECT *,
          NOT EXISTS (SELECT 1 FROM ReferenceChunks
            WHERE ReferenceDocumentId = Document.Id AND Content IS NOT NULL AND EmbeddingsCreated = 0) AS HasVectors,
-         NOT EXISTS (SELECT 1 FROM ${IN_NEED} = Document.Id) AS HasSummaries
+         NOT EXISTS (SELECT 1 FROM ${READY_TO_SUMMARISE} = Document.Id) AS HasSummaries
        FROM ReferenceDocuments AS Document`,
     );
     return rows.map((row) => ({
-      ...this.mapRowToReference(row),
+      ...DOCUMENTS.toRecord(row),
       embeddingsCreated: row.HasVectors === 1,
       summary: row.HasVectors === 1 && row.HasSummaries === 1,
     }));
   }
 
-  async findReferenceById(id: number): Promise<ReferenceDocument | null> {
-    const row = await this.row('SELECT * FROM ReferenceDocuments WHERE Id = ?', id);
-    return row && this.mapRowToReference(row);
+  findReferenceById(id: number): Promise<ReferenceDocument | null> {
+    return this.findFirst(DOCUMENTS, 'WHERE Id = ?', id);
   }
 
   getAllReferenceChunksByReferenceDocumentId(referenceDocumentId: number): Promise<ReferenceChunk[]> {
-    return this.chunks('WHERE ReferenceDocumentId = ?', referenceDocumentId);
+    return this.find(CHUNKS, 'WHERE ReferenceDocumentId = ?', referenceDocumentId);
   }
 
-  /** The summary of the whole document, once there is one. */
-  async getLastReferenceChunkWithContentByReferenceDocumentId(
-    referenceDocumentId: number,
-  ): Promise<ReferenceChunk | null> {
-    const condition = 'WHERE ReferenceDocumentId = ? AND Content IS NOT NULL ORDER BY Id DESC LIMIT 1';
-    return (await this.chunks(condition, referenceDocumentId))[0] ?? null;
+  /** The summary of the whole document, if all are written. */
+  getLastReferenceChunkWithContentByReferenceDocumentId(referenceDocumentId: number): Promise<ReferenceChunk | null> {
+    const condition = 'WHERE ReferenceDocumentId = ? AND Content IS NOT NULL ORDER BY Id DESC';
+    return this.findFirst(CHUNKS, condition, referenceDocumentId);
   }
 
-  /** A text of a single chunk is its own summary. */
+  /** A document of a single chunk is its own summary. */
   async findOverallSummary(referenceDocumentId: number): Promise<string | null> {
     const row = await this.row(
       `SELECT Content FROM ReferenceChunks AS Chunk
@@ -176,23 +141,22 @@ export class DBReferenceService extends Repository {
     return row?.Content ?? null;
   }
 
-  async findReferenceChunkById(id: number): Promise<ReferenceChunk | null> {
-    return (await this.chunks('WHERE Id = ?', id))[0] ?? null;
+  findReferenceChunkById(id: number): Promise<ReferenceChunk | null> {
+    return this.findFirst(CHUNKS, 'WHERE Id = ?', id);
   }
 
   findLatestReferenceChunkByReferenceDocumentId(referenceDocumentId: number): Promise<ReferenceChunk | null> {
     return this.getLastReferenceChunkWithContentByReferenceDocumentId(referenceDocumentId);
   }
 
-  deleteReferenceChunksByReferenceDocumentId(referenceDocumentId: number): Promise<ResultSet[]> {
-    return this.run(deleteChunksOf(referenceDocumentId));
+  async deleteReferenceChunksByReferenceDocumentId(referenceDocumentId: number): Promise<void> {
+    await this.db.batch(deleteChunksOf(referenceDocumentId));
   }
 
   countChunksForReferenceDocumentId(referenceDocumentId: number): Promise<number> {
     return this.number('SELECT COUNT(*) FROM ReferenceChunks WHERE ReferenceDocumentId = ?', referenceDocumentId);
   }
 
-  /** 0 once every text of the document has its vector. */
   countChunksWithoutEmbeddingsForReferenceDocumentId(referenceDocumentId: number): Promise<number> {
     return this.number(
       `SELECT COUNT(*) FROM ReferenceChunks
@@ -204,47 +168,47 @@ export class DBReferenceService extends Repository {
   async getReferenceChunksInNeedOfProcessingByReferenceDocumentId(
     referenceDocumentId: number,
   ): Promise<ReferenceChunk[]> {
-    const rows = await this.rows(`SELECT Parent.* FROM ${IN_NEED} = ? ORDER BY Parent.Id`, referenceDocumentId);
-    return rows.map((row) => this.mapRowToReferenceChunk(row));
+    const rows = await this.rows(
+      `SELECT Parent.* FROM ${READY_TO_SUMMARISE} = ? ORDER BY Parent.Id`,
+      referenceDocumentId,
+    );
+    return rows.map(CHUNKS.toRecord);
   }
 
-  /** Where a level has an odd number of texts, the last goes on to the next level as it is. */
+  /** If a level has an odd number of chunks, the last one's text is copied to the next level. */
   async takeOverSingleTexts(referenceDocumentId: number): Promise<void> {
     const text = '(SELECT Content FROM ReferenceChunks AS Child WHERE Child.Id = ReferenceChunks.LeftChildId)';
     const takeOver = `UPDATE ReferenceChunks SET Content = ${text}, EmbeddingsCreated = 1
        WHERE ReferenceDocumentId = ? AND Content IS NULL AND RightChildId IS NULL AND ${text} IS NOT NULL`;
-    // Each time one level higher.
+    // Each round fills one more level.
     while ((await this.write(takeOver, referenceDocumentId))[0]?.rowsAffected);
   }
 
   async deleteAllReferences(): Promise<void> {
-    await this.db.batch(DELETE_ALL);
+    await this.db.batch([...CHUNKS.deleteAll, ...DOCUMENTS.deleteAll]);
   }
 
   /** Gives the new document's id. */
   async insertReferenceDocument(relativePath: string, originalFilename: string): Promise<number> {
-    const values = { RelativePath: relativePath, OriginalFilename: originalFilename };
-    return (await this.run(insertInto('ReferenceDocuments', values)))[0]?.insertId ?? 0;
+    return (await this.run(DOCUMENTS.insert({ relativePath, originalFilename })))[0]?.insertId ?? 0;
   }
 
-  /** The document with all its chunks, or nothing at all. Gives its id. */
+  /** Stores the document with all its chunks, in one transaction. Gives its id. */
   async insertWholeDocument(relativePath: string, originalFilename: string, chunks: NewChunk[]): Promise<number> {
-    const values = { RelativePath: relativePath, OriginalFilename: originalFilename };
     const [inserted] = await this.db.batch([
-      insertInto('ReferenceDocuments', values),
-      ...insertChunks({ insertIdOf: 0 }, chunks),
+      DOCUMENTS.insert({ relativePath, originalFilename }),
+      ...insertChunks({ insertIdOf: 0 }, chunks, 1),
     ]);
     return inserted?.insertId ?? 0;
   }
 
   async replaceChunks(referenceDocumentId: number, chunks: NewChunk[]): Promise<void> {
-    await this.db.batch([deleteChunksOf(referenceDocumentId), ...insertChunks(referenceDocumentId, chunks)]);
+    const deleting = deleteChunksOf(referenceDocumentId);
+    await this.db.batch([...deleting, ...insertChunks(referenceDocumentId, chunks, deleting.length)]);
   }
 
   updateReferenceDocument(id: number, relativePath: string, originalFilename: string): Promise<ResultSet[]> {
-    return this.run(
-      update('ReferenceDocuments', id, { RelativePath: relativePath, OriginalFilename: originalFilename }),
-    );
+    return this.run(DOCUMENTS.update(id, { relativePath, originalFilename }));
   }
 
   /** Gives the new chunk's id. */
@@ -254,14 +218,12 @@ export class DBReferenceService extends Repository {
     leftChildId: number | null = null,
     rightChildId: number | null = null,
   ): Promise<number> {
-    const { id: _, embeddingsCreated: _default, ...columns } = CHUNK;
-    const values = toValues(columns, { referenceDocumentId, content, leftChildId, rightChildId });
-    return (await this.run(insertInto('ReferenceChunks', values)))[0]?.insertId ?? 0;
+    const chunk = { referenceDocumentId, content, leftChildId, rightChildId };
+    return (await this.run(CHUNKS.insert(chunk)))[0]?.insertId ?? 0;
   }
 
   updateReferenceChunkById({ id, ...changes }: Omit<ReferenceChunk, 'referenceDocumentId'>): Promise<ResultSet[]> {
-    const { id: _, referenceDocumentId: _owner, ...columns } = CHUNK;
-    return this.run(update('ReferenceChunks', id, toValues(columns, changes)));
+    return this.run(CHUNKS.update(id, changes));
   }
 
   updateReferenceChunkContentById(
@@ -269,47 +231,63 @@ export class DBReferenceService extends Repository {
     content: string | null,
     embeddingsCreated: boolean,
   ): Promise<ResultSet[]> {
-    return this.run(update('ReferenceChunks', id, { Content: content, EmbeddingsCreated: embeddingsCreated }));
+    return this.run(CHUNKS.update(id, { content, embeddingsCreated }));
   }
 
   findAllChunksWithoutEmbeddingsByReferenceId(referenceDocumentId: number): Promise<ReferenceChunk[]> {
-    return this.chunks(
+    return this.find(
+      CHUNKS,
       'WHERE ReferenceDocumentId = ? AND Content IS NOT NULL AND EmbeddingsCreated = 0',
+      referenceDocumentId,
+    );
+  }
+
+  /** The document's first and last chunk with a vector. */
+  findEndsOfVectors(referenceDocumentId: number): Promise<ReferenceChunk[]> {
+    const ends = ['MIN', 'MAX'].map(
+      (end) => `SELECT ${end}(Id) FROM ReferenceChunks WHERE ReferenceDocumentId = ? AND ${HAS_VECTOR}`,
+    );
+    return this.find(CHUNKS, `WHERE Id IN (${ends.join(' UNION ')})`, referenceDocumentId, referenceDocumentId);
+  }
+
+  /** To be called when its vectors are lost. */
+  unmarkVectors(referenceDocumentId: number): Promise<ResultSet[]> {
+    return this.write(
+      `UPDATE ReferenceChunks SET EmbeddingsCreated = 0 WHERE ReferenceDocumentId = ? AND ${HAS_VECTOR}`,
       referenceDocumentId,
     );
   }
 
   async deleteReferenceById(id: number): Promise<ResultSet[]> {
     const results = await this.db.batch([
-      deleteChunksOf(id),
+      ...deleteChunksOf(id),
       { sql: 'DELETE FROM ReferenceDocuments WHERE Id = ?', values: [id] },
     ]);
     return results.slice(-1);
   }
 
-  /** The document's passages that free text brings to mind, the best first. */
+  /** The document's chunks that match free text, the best first. */
   async fts5Search(query: string, referenceDocumentId: number, limit = 10): Promise<FoundReferenceChunk[]> {
     const rows = await TEXTS.search(this.db, query, { column: 'ReferenceDocumentId', id: referenceDocumentId }, limit);
     return rows.map((row) => ({
-      ...this.mapRowToReferenceChunk(row),
+      ...CHUNKS.toRecord(row),
       highlight: row.highlight,
       relevance: row.relevance,
     }));
   }
-
-  private async chunks(condition: string, ...values: number[]): Promise<ReferenceChunk[]> {
-    const rows = await this.rows(`SELECT * FROM ReferenceChunks ${condition}`, ...values);
-    return rows.map((row) => this.mapRowToReferenceChunk(row));
-  }
 }
 
-function deleteChunksOf(referenceDocumentId: number): Statement {
-  return { sql: 'DELETE FROM ReferenceChunks WHERE ReferenceDocumentId = ?', values: [referenceDocumentId] };
-}
+const deleteChunksOf = (referenceDocumentId: number) =>
+  TEXTS.delete('WHERE ReferenceDocumentId = ?', referenceDocumentId);
 
-function insertChunks(referenceDocumentId: number | { insertIdOf: number }, chunks: NewChunk[]): Statement[] {
+/** `before`: number of statements before these in their batch. */
+function insertChunks(
+  referenceDocumentId: number | { insertIdOf: number },
+  chunks: NewChunk[],
+  before: number,
+): Statement[] {
   return chunks.map(({ content, children: [left, right] }) => {
-    const idOf = (place: number | undefined) => (place === undefined ? null : { insertIdOf: BEFORE_CHUNKS + place });
+    const idOf = (place: number | undefined) => (place === undefined ? null : { insertIdOf: before + place });
     return {
       sql: 'INSERT INTO ReferenceChunks (ReferenceDocumentId, Content, LeftChildId, RightChildId) VALUES (?, ?, ?, ?)',
       values: [referenceDocumentId, content, idOf(left), idOf(right)],

@@ -45,7 +45,10 @@ test('the history lists each session once, by its latest message', async () => {
   expect(await listed('SAIL')).toEqual(['100% sure']);
   expect(await listed('soup')).toEqual(['Soup']);
   expect(await listed('first')).toEqual([]);
-  expect(await database.getChatHistoryGroups(null, 1, 1)).toMatchObject([{ sessionId: 'b', created: 15 }]);
+  const translated = { sessionId: 'b', timestamp: 16, message: 'Soup', displayMsg: 'Suppe', characterId: 'user' };
+  await database.insertChatHistory(translated);
+  expect([await listed('suppe'), await listed('soup')]).toEqual([['Suppe'], ['Suppe']]);
+  expect(await database.getChatHistoryGroups(null, 1, 1)).toMatchObject([{ sessionId: 'b', created: 16 }]);
 });
 
 test('the history follows its messages, also when the latest ones go', async () => {
@@ -71,6 +74,11 @@ test.each([
   ['ПРИВЕТ', 'привет'],
   ['οδοσ', 'ΟΔΟΣ'],
   ['istanbul', 'İstanbul'],
+  ['elodie', 'Élodie'],
+  ['Łódź', 'LODZ'],
+  ['KIP', 'ＫＩＰ'],
+  ['ｋｉｐ', 'KIP'],
+  ['がく', 'がく'],
   ['straße', 'STRAßE'],
   ['100%sure', '100 % Sure'],
   ['a[b]*?^-', 'A[B]*?^-'],

@@ -4,7 +4,7 @@ import { messageOf } from '../utils/errors.ts';
 import { BenchmarkTable } from './BenchmarkTable.ts';
 import { CharImpressionTable } from './CharImpressionTable.ts';
 import { ChatTables } from './ChatTables.ts';
-import type { DatabaseDump } from './DatabaseDump.ts';
+import { combineRepositories } from './combineRepositories.ts';
 import type { DatabaseRestore } from './DatabaseRestore.ts';
 import { DBCharacterService } from './DBCharacterService.ts';
 import { DBChatService } from './DBChatService.ts';
@@ -12,7 +12,6 @@ import { DBMemoryService } from './DBMemoryService.ts';
 import { DBReferenceService } from './DBReferenceService.ts';
 import { EventTable } from './EventTable.ts';
 import { LATEST_MESSAGES } from './latestMessages.ts';
-import { oneRepository } from './oneRepository.ts';
 import { QuickActionTable } from './QuickActionTable.ts';
 import { RestoreMark } from './RestoreMark.ts';
 import { RoleplaySceneTable } from './RoleplaySceneTable.ts';
@@ -20,7 +19,10 @@ import { type Connection, executeSqlSuppressErrors } from './sql.ts';
 import { TABLES } from './tables.ts';
 import { UnreadMessageTable } from './UnreadMessageTable.ts';
 
-const TablesOfItsOwn = oneRepository(
+/** The `application_id` of a file from which deleted data has been erased. */
+const ERASED = 1;
+
+const OwnTables = combineRepositories(
   ChatTables,
   RoleplaySceneTable,
   EventTable,
@@ -31,8 +33,8 @@ const TablesOfItsOwn = oneRepository(
   RestoreMark,
 );
 
-/** The one way to the app's database. It is opened once and stays open. */
-export class Database extends TablesOfItsOwn {
+/** All access to the app's database, which is opened once and stays open. */
+export class Database extends OwnTables {
   private static instance: Promise<Database> | undefined;
 
   readonly MEMORY: DBMemoryService;
@@ -48,17 +50,17 @@ export class Database extends TablesOfItsOwn {
     this.CHAT = new DBChatService(db);
   }
 
-  dumpDataAsJSON: DatabaseDump['dumpDataAsJSON'] = async () => {
+  async *dumpDataAsJSON(): AsyncGenerator<string> {
     const { DatabaseDump } = await import('./DatabaseDump.ts');
-    return new DatabaseDump(this.db).dumpDataAsJSON();
-  };
+    yield* new DatabaseDump(this.db).dumpDataAsJSON();
+  }
 
   restoreDataFromJSON: DatabaseRestore['restoreDataFromJSON'] = async (...given) => {
     const { DatabaseRestore } = await import('./DatabaseRestore.ts');
     await new DatabaseRestore(this.db).restoreDataFromJSON(...given);
   };
 
-  /** Where opening fails, every caller gets the same failure until the app starts anew. */
+  /** If opening fails, all calls fail in the same way until the app restarts. */
   static getInstance(): Promise<Database> {
     Database.instance ??= Database.open();
     return Database.instance;
@@ -73,22 +75,23 @@ export class Database extends TablesOfItsOwn {
     }
   }
 
-  /** Brings the tables up to date, whatever version made them. */
+  /** Creates missing tables and upgrades those of earlier versions. */
   static async initDB(): Promise<Connection> {
     const connection = phone.database;
     await connection.open('veyra.db');
-    // Issued all at once: the phone runs them in this order.
+    const tables = Object.values(TABLES);
+    // Sent together; the device runs them in this order.
     await Promise.all([
-      connection.batch([...TABLES.map((sql) => ({ sql })), ...LATEST_MESSAGES]),
-      dropUnread(connection),
-      addColumn(connection, 'UnreadMessage', 'SessionId TEXT'),
-      addColumn(connection, 'ModelBenchmarkRuns', "HardwareAcceleration TEXT DEFAULT 'CPU'"),
-      addColumn(connection, 'ModelBenchmarkRuns', 'NGL INTEGER DEFAULT 0'),
-      DBCharacterService.initDb(connection),
+      connection.batch([...tables.flatMap(({ create }) => create).map((sql) => ({ sql })), ...LATEST_MESSAGES]),
+      dropUnreadColumn(connection),
+      ...tables.flatMap(({ name, addedColumns }) =>
+        addedColumns.map((column) => executeSqlSuppressErrors(connection, `ALTER TABLE ${name} ADD COLUMN ${column}`)),
+      ),
       DBMemoryService.initDb(connection),
       DBReferenceService.initDb(connection),
+      eraseDeletedData(connection),
     ]).catch((error) => {
-      // What is there can be read, and models deleted to make room; the next start does the rest.
+      // The app opens, so that the user can delete something. The next start does the rest.
       if (messageOf(error) !== 'No space left') throw error;
       tell('Failed to initialize database', messageOf(error));
     });
@@ -96,12 +99,24 @@ export class Database extends TablesOfItsOwn {
   }
 }
 
-async function addColumn(connection: Connection, table: string, column: string): Promise<void> {
-  await executeSqlSuppressErrors(connection, `ALTER TABLE ${table} ADD COLUMN ${column}`);
+/**
+ * Earlier versions left deleted data readable in the file, and kept the user's messages to deleted characters. If the disk
+ * is too full to erase them, a later start tries again.
+ */
+async function eraseDeletedData(connection: Connection): Promise<void> {
+  const [found] = await connection.execute('PRAGMA application_id');
+  if (found?.rows[0]?.application_id === ERASED) return;
+  try {
+    await connection.execute('DELETE FROM ChatHistory WHERE SessionId NOT IN (SELECT SessionId FROM ChatHistoryGroup)');
+    await connection.execute('VACUUM');
+    await connection.execute(`PRAGMA application_id = ${ERASED}`);
+  } catch (error) {
+    console.error('Deleted data was not erased:', messageOf(error));
+  }
 }
 
-/** A column that early versions kept. */
-async function dropUnread(connection: Connection): Promise<void> {
+/** Early versions had this column. */
+async function dropUnreadColumn(connection: Connection): Promise<void> {
   const [found] = await connection.execute("SELECT 1 FROM pragma_table_info('ChatHistory') WHERE name = 'Unread'");
   if (found?.rows.length) await executeSqlSuppressErrors(connection, 'ALTER TABLE ChatHistory DROP COLUMN Unread');
 }

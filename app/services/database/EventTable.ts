@@ -1,4 +1,5 @@
-import type { ResultSet, Row } from '../../../phone/ports/database.ts';
+import type { ResultSet } from '../../../phone/ports/database.ts';
+import { defineTable, flag } from './defineTable.ts';
 import { insertInto, Repository, update } from './sql.ts';
 
 export interface ReminderEvent {
@@ -8,6 +9,23 @@ export interface ReminderEvent {
   completed: boolean;
   context: string | null;
 }
+
+export const EVENTS = defineTable<ReminderEvent>({
+  name: 'Events',
+  title: 'events',
+  columns: {
+    id: 'Id INTEGER PRIMARY KEY AUTOINCREMENT',
+    name: 'Name TEXT NOT NULL',
+    eventDateTime: {
+      sql: 'EventDateTime DATETIME',
+      toRecord: (stored) => (stored ? new Date(`${String(stored).replace(' ', 'T')}Z`) : null),
+      // A backup holds the time as ISO 8601.
+      toTable: (time) => (typeof time === 'string' ? toEventTime(time) : null),
+    },
+    completed: flag('Completed INTEGER DEFAULT 0'),
+    context: 'Context TEXT',
+  },
+});
 
 export class EventTable extends Repository {
   /** The time is ISO 8601 in UTC. */
@@ -21,21 +39,17 @@ export class EventTable extends Repository {
     return this.run(insertInto('Events', { Name: name, EventDateTime: time, Context: context, Completed: completed }));
   }
 
-  async getEvents(): Promise<ReminderEvent[]> {
-    return (await this.rows('SELECT * FROM Events ORDER BY EventDateTime')).map(toEvent);
+  getEvents(): Promise<ReminderEvent[]> {
+    return this.find(EVENTS, 'ORDER BY EventDateTime');
   }
 
   /** Both ends included. */
-  async findEventsBetweenDates(from: Date, to: Date): Promise<ReminderEvent[]> {
-    const rows = await this.rows(
-      'SELECT * FROM Events WHERE EventDateTime BETWEEN ? AND ? ORDER BY EventDateTime',
-      toEventTime(from.toISOString()),
-      toEventTime(to.toISOString()),
-    );
-    return rows.map(toEvent);
+  findEventsBetweenDates(from: Date, to: Date): Promise<ReminderEvent[]> {
+    const [first, last] = [from, to].map((date) => toEventTime(date.toISOString())) as [string, string];
+    return this.find(EVENTS, 'WHERE EventDateTime BETWEEN ? AND ? ORDER BY EventDateTime', first, last);
   }
 
-  /** Takes the time as the table holds it: "2024-05-01 13:45:00" in UTC. */
+  /** The time has the form of the table: "2024-05-01 13:45:00" in UTC. */
   updateEvent(id: number, name: string, eventDateTime: string | null, completed: number): Promise<ResultSet[]> {
     return this.run(update('Events', id, { Name: name, EventDateTime: eventDateTime, Completed: completed }));
   }
@@ -45,17 +59,7 @@ export class EventTable extends Repository {
   }
 }
 
-/** "2024-05-01T13:45:00.000Z" becomes "2024-05-01 13:45:00", whose order as text is that of time. */
+/** "2024-05-01T13:45:00.000Z" becomes "2024-05-01 13:45:00", which can be sorted as text. */
 export function toEventTime(iso: string): string {
   return iso.replace('T', ' ').slice(0, 19);
-}
-
-function toEvent(row: Row): ReminderEvent {
-  return {
-    id: row.Id,
-    name: row.Name,
-    eventDateTime: row.EventDateTime ? new Date(`${row.EventDateTime.replace(' ', 'T')}Z`) : null,
-    completed: row.Completed === 1,
-    context: row.Context ?? null,
-  };
 }

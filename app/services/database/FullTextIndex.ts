@@ -1,9 +1,9 @@
-import type { Row } from '../../../phone/ports/database.ts';
+import type { Row, SqlValue, Statement } from '../../../phone/ports/database.ts';
 import { askTagger } from '../utils/tagger/askTagger.ts';
 import { type Connection, executeSqlSuppressErrors } from './sql.ts';
 import { unspacedWords } from './unspacedWords.ts';
 
-/** How well a found row matches. */
+/** What a search tells about a row. */
 export interface Match {
   /** The best matching fragment. */
   highlight: string;
@@ -11,15 +11,14 @@ export interface Match {
   relevance: number;
 }
 
-/** Makes the texts of a table searchable. It keeps no texts of its own: triggers keep it in step with the table. */
+/** An FTS5 index of a table's texts. Triggers keep it up to date; the texts themselves stay in the table. */
 export class FullTextIndex {
   private readonly name: string;
 
   constructor(
     private readonly table: string,
     private readonly columns: string[],
-    /** What the names of its triggers begin with. */
-    private readonly triggers: string,
+    private readonly triggerPrefix: string,
   ) {
     this.name = `${table}_FullTextIndex`;
   }
@@ -30,26 +29,34 @@ export class FullTextIndex {
     const of = (row: 'old' | 'new') => columns.map((column) => `${row}.${column}`).join(', ');
     const addNew = `INSERT INTO ${name} (rowid, ${texts}) VALUES (new.Id, ${of('new')});`;
     const dropOld = `INSERT INTO ${name} (${name}, rowid, ${texts}) VALUES ('delete', old.Id, ${of('old')});`;
+    const keepsDeletedWords = `NOT EXISTS (SELECT 1 FROM ${name}_config WHERE k = 'secure-delete')`;
     await Promise.all([
       executeSqlSuppressErrors(
         connection,
         `CREATE VIRTUAL TABLE IF NOT EXISTS ${name} USING fts5(${texts}, content='${table}', content_rowid='Id')`,
       ),
-      // Rows older than the index: without their texts in it they can't be changed or deleted.
+      // Indexes rows older than the index, which otherwise couldn't be changed or deleted. Also replaces an index of an
+      // early version, which keeps the words of deleted texts.
       executeSqlSuppressErrors(
         connection,
         `INSERT INTO ${name} (${name}) SELECT 'rebuild'
-         WHERE (SELECT COUNT(*) FROM ${name}_docsize) <> (SELECT COUNT(*) FROM ${table})`,
+         WHERE (SELECT COUNT(*) FROM ${name}_docsize) <> (SELECT COUNT(*) FROM ${table}) OR ${keepsDeletedWords}`,
+      ),
+      executeSqlSuppressErrors(
+        connection,
+        `INSERT INTO ${name} (${name}, rank) SELECT 'secure-delete', 1 WHERE ${keepsDeletedWords}`,
       ),
       connection.batch([
+        // Early versions had one for all columns.
+        { sql: `DROP TRIGGER IF EXISTS ${this.triggerPrefix}_au` },
         this.trigger('ai', 'INSERT', addNew),
-        this.trigger('au', 'UPDATE', `${dropOld} ${addNew}`),
+        this.trigger('atu', `UPDATE OF ${texts}`, `${dropOld} ${addNew}`),
         this.trigger('ad', 'DELETE', dropOld),
       ]),
     ]);
   }
 
-  /** The owner's rows that free text brings to mind, the best first. */
+  /** The owner's rows that match free text, the best first. */
   async search(
     connection: Connection,
     text: string,
@@ -57,7 +64,7 @@ export class FullTextIndex {
     limit: number,
   ): Promise<(Row & Match)[]> {
     const words = unspacedWords(text);
-    if (words.length) return this.lookThrough(connection, words, owner, limit);
+    if (words.length) return this.searchWithoutIndex(connection, words, owner, limit);
     const expression = await askTagger('searchExpression', text);
     if (!expression) {
       console.log('No meaningful search terms after processing input.');
@@ -73,8 +80,8 @@ export class FullTextIndex {
     return (found?.rows ?? []) as (Row & Match)[];
   }
 
-  /** Without the index: the rows with the most of these words first. */
-  private async lookThrough(
+  /** For scripts that the index can't split into words. Rows with the most of these words come first. */
+  private async searchWithoutIndex(
     connection: Connection,
     words: string[],
     owner: { column: string; id: string | number },
@@ -94,14 +101,27 @@ export class FullTextIndex {
     return (found?.rows ?? []) as (Row & Match)[];
   }
 
-  /** Reads all texts of the table anew. */
+  /**
+   * Deletes many rows ten times as fast: their words are removed from the index together, not row by row.
+   */
+  delete(condition = '', ...values: SqlValue[]): Statement[] {
+    const { name, table } = this;
+    const setSecureDelete = (isOn: 0 | 1) => `INSERT INTO ${name} (${name}, rank) VALUES ('secure-delete', ${isOn})`;
+    return [
+      { sql: setSecureDelete(0) },
+      { sql: `DELETE FROM ${table} ${condition}`, values },
+      { sql: `INSERT INTO ${name} (${name}) VALUES ('optimize')` },
+      { sql: setSecureDelete(1) },
+    ];
+  }
+
   async rebuild(connection: Connection): Promise<void> {
     await connection.execute(`INSERT INTO ${this.name} (${this.name}) VALUES ('rebuild')`);
   }
 
   private trigger(suffix: string, event: string, steps: string) {
     return {
-      sql: `CREATE TRIGGER IF NOT EXISTS ${this.triggers}_${suffix} AFTER ${event} ON ${this.table} BEGIN ${steps} END`,
+      sql: `CREATE TRIGGER IF NOT EXISTS ${this.triggerPrefix}_${suffix} AFTER ${event} ON ${this.table} BEGIN ${steps} END`,
     };
   }
 }

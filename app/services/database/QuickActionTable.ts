@@ -1,5 +1,6 @@
 import type { ResultSet } from '../../../phone/ports/database.ts';
-import { type Columns, fromRow, insertInto, Repository, toValues, update } from './sql.ts';
+import { defineTable } from './defineTable.ts';
+import { Repository } from './sql.ts';
 
 export interface QuickAction {
   /** 0 for a built-in template, which is never stored. */
@@ -8,21 +9,25 @@ export interface QuickAction {
   /** May hold "{{context}}". */
   prompt: string;
   instructions: string | null;
-  /** None means the default character. */
+  /** Null for the default character. */
   characterId: string | null;
 }
 
-const QUICK_ACTION: Columns<QuickAction> = {
-  id: 'Id',
-  title: 'Title',
-  prompt: 'Prompt',
-  instructions: 'Instructions',
-  characterId: 'CharacterId',
-};
+export const QUICK_ACTIONS = defineTable<QuickAction>({
+  name: 'QuickActions',
+  title: 'quick prompts',
+  columns: {
+    id: 'Id INTEGER PRIMARY KEY AUTOINCREMENT',
+    title: 'Title TEXT NOT NULL',
+    prompt: 'Prompt TEXT NOT NULL',
+    instructions: 'Instructions TEXT',
+    characterId: 'CharacterId TEXT',
+  },
+});
 
 export class QuickActionTable extends Repository {
-  async getAllQuickActions(): Promise<QuickAction[]> {
-    return (await this.rows('SELECT * FROM QuickActions')).map((row) => fromRow(QUICK_ACTION, row));
+  getAllQuickActions(): Promise<QuickAction[]> {
+    return this.find(QUICK_ACTIONS);
   }
 
   insertQuickAction(
@@ -31,13 +36,11 @@ export class QuickActionTable extends Repository {
     instructions: string | null,
     characterId: string | null,
   ): Promise<ResultSet[]> {
-    const values = { Title: title, Prompt: prompt, Instructions: instructions, CharacterId: characterId };
-    return this.run(insertInto('QuickActions', values));
+    return this.run(QUICK_ACTIONS.insert({ title, prompt, instructions, characterId }));
   }
 
   updateQuickAction({ id, ...changes }: QuickAction): Promise<ResultSet[]> {
-    const { id: _, ...columns } = QUICK_ACTION;
-    return this.run(update('QuickActions', id, toValues(columns, changes)));
+    return this.run(QUICK_ACTIONS.update(id, changes));
   }
 
   deleteQuickActionById(id: number): Promise<ResultSet[]> {

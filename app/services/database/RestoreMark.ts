@@ -1,15 +1,15 @@
 import type { Statement } from '../../../phone/ports/database.ts';
 import { Repository } from './sql.ts';
 
-/** In the database itself, so that it comes with the restored rows or not at all. */
-const RESTORED = 1;
+/** Stands in the database itself, so that it is set in the same transaction as the restored rows. */
+const IS_RESTORING = 1;
 
-export const SET_RESTORE_MARK: Statement = { sql: `PRAGMA user_version = ${RESTORED}` };
+export const SET_RESTORE_MARK: Statement = { sql: `PRAGMA user_version = ${IS_RESTORING}` };
 
-/** Says that what belongs to restored rows may still be on its way. */
+/** Set while the rows of a backup are restored, but not yet its files. */
 export class RestoreMark extends Repository {
   async isRestoring(): Promise<boolean> {
-    return (await this.number('PRAGMA user_version')) === RESTORED;
+    return (await this.number('PRAGMA user_version')) === IS_RESTORING;
   }
 
   async endRestore(): Promise<void> {

@@ -1,5 +1,6 @@
 import type { ResultSet, Statement } from '../../../phone/ports/database.ts';
-import { type Columns, fromRow, insertInto, Repository, toValues, update } from './sql.ts';
+import { defineTable } from './defineTable.ts';
+import { Repository } from './sql.ts';
 
 export interface RoleplayScene {
   id: number;
@@ -9,20 +10,20 @@ export interface RoleplayScene {
   image: string | null;
   backgroundImage: string | null;
   chatBackgroundImage: string | null;
-  /** "user" puts the user's persona into the scene. */
+  /** "user" if the user's persona takes part. */
   interactivity: string | null;
   /** Character ids joined with ",". */
   participants: string | null;
   /** Reference document ids joined with ",". */
   attachedLorebookIds: string | null;
   nonInteractive: number;
-  /** 1 when the scene's characters are short ones of its own. */
+  /** 1 if the scene has its own short characters. */
   basicMode: number;
 }
 
 export type RoleplaySceneInput = Omit<RoleplayScene, 'id' | 'nonInteractive' | 'basicMode'> & { basicMode: boolean };
 
-/** A short character that only its scene knows. */
+/** A short character that exists only in its scene. */
 export interface RoleplaySceneCharacter {
   id: number;
   roleplaySceneId: number;
@@ -33,75 +34,75 @@ export interface RoleplaySceneCharacter {
 /** An id of 0 makes a new one. */
 export type SceneCharacterInput = Omit<RoleplaySceneCharacter, 'roleplaySceneId'>;
 
-const SCENE: Columns<RoleplayScene> = {
-  id: 'Id',
-  name: 'Name',
-  description: 'Description',
-  image: 'Image',
-  backgroundImage: 'BackgroundImage',
-  chatBackgroundImage: 'ChatBackgroundImage',
-  interactivity: 'Interactivity',
-  participants: 'Participants',
-  attachedLorebookIds: 'AttachedLorebookIds',
-  nonInteractive: 'NonInteractive',
-  basicMode: 'BasicMode',
-};
+export const SCENES = defineTable<RoleplayScene>({
+  name: 'RoleplayScene',
+  title: 'roleplay scenes',
+  columns: {
+    id: 'Id INTEGER PRIMARY KEY AUTOINCREMENT',
+    name: 'Name TEXT NOT NULL',
+    description: 'Description TEXT NOT NULL',
+    image: 'Image TEXT',
+    backgroundImage: 'BackgroundImage TEXT',
+    chatBackgroundImage: 'ChatBackgroundImage TEXT',
+    interactivity: 'Interactivity TEXT',
+    participants: 'Participants TEXT',
+    attachedLorebookIds: 'AttachedLorebookIds TEXT',
+    basicMode: 'BasicMode INTEGER DEFAULT 0',
+    nonInteractive: 'NonInteractive INTEGER DEFAULT 0',
+  },
+});
 
-const SCENE_CHARACTER: Columns<RoleplaySceneCharacter> = {
-  id: 'Id',
-  roleplaySceneId: 'RoleplaySceneId',
-  name: 'Name',
-  description: 'Description',
-};
+export const SCENE_CHARACTERS = defineTable<RoleplaySceneCharacter>({
+  name: 'RoleplaySceneCharacter',
+  title: 'roleplay scene characters',
+  columns: {
+    id: 'Id INTEGER PRIMARY KEY AUTOINCREMENT',
+    roleplaySceneId: 'RoleplaySceneId INTEGER NOT NULL',
+    name: 'Name TEXT NOT NULL',
+    description: 'Description TEXT',
+  },
+});
 
 export class RoleplaySceneTable extends Repository {
-  async getAllRoleplayScenes(): Promise<RoleplayScene[]> {
-    return (await this.rows('SELECT * FROM RoleplayScene')).map((row) => fromRow(SCENE, row));
+  getAllRoleplayScenes(): Promise<RoleplayScene[]> {
+    return this.find(SCENES);
   }
 
-  async findRoleplaySceneById(id: number): Promise<RoleplayScene | null> {
-    const row = await this.row('SELECT * FROM RoleplayScene WHERE Id = ?', id);
-    return row && fromRow(SCENE, row);
+  findRoleplaySceneById(id: number): Promise<RoleplayScene | null> {
+    return this.findFirst(SCENES, 'WHERE Id = ?', id);
   }
 
-  /** The scene and its own characters, or nothing. The first result has the new id. */
+  /** Stores the scene and its own characters in one transaction. The first result has the new id. */
   insertRoleplayScene(scene: RoleplaySceneInput, characters: SceneCharacterInput[] = []): Promise<ResultSet[]> {
     return this.db.batch([
-      insertInto('RoleplayScene', sceneValues(scene)),
+      SCENES.insert({ ...scene, basicMode: scene.basicMode ? 1 : 0 }),
       ...characters.map((character) => writeCharacter({ insertIdOf: 0 }, character)),
     ]);
   }
 
-  /** Characters that aren't given are deleted. The others keep their ids: lines of earlier chats name them. */
+  /** Deletes characters that aren't given. The others keep their ids, which earlier chats refer to. */
   updateRoleplayScene(
     { id, ...scene }: RoleplaySceneInput & { id: number },
     characters: SceneCharacterInput[] = [],
   ): Promise<ResultSet[]> {
     return this.db.batch([
-      update('RoleplayScene', id, sceneValues(scene)),
+      SCENES.update(id, { ...scene, basicMode: scene.basicMode ? 1 : 0 }),
       deleteCharactersOf(id),
       ...characters.map((character) => writeCharacter(id, character)),
     ]);
   }
 
-  async getAllRoleplaySceneCharacters(): Promise<RoleplaySceneCharacter[]> {
-    return (await this.rows('SELECT * FROM RoleplaySceneCharacter')).map((row) => fromRow(SCENE_CHARACTER, row));
+  getAllRoleplaySceneCharacters(): Promise<RoleplaySceneCharacter[]> {
+    return this.find(SCENE_CHARACTERS);
   }
 
-  async findRoleplaySceneCharactersBySceneId(sceneId: number): Promise<RoleplaySceneCharacter[]> {
-    const rows = await this.rows('SELECT * FROM RoleplaySceneCharacter WHERE RoleplaySceneId = ?', sceneId);
-    return rows.map((row) => fromRow(SCENE_CHARACTER, row));
+  findRoleplaySceneCharactersBySceneId(sceneId: number): Promise<RoleplaySceneCharacter[]> {
+    return this.find(SCENE_CHARACTERS, 'WHERE RoleplaySceneId = ?', sceneId);
   }
 
   async deleteRoleplaySceneById(id: number): Promise<void> {
     await this.db.batch([deleteCharactersOf(id), { sql: 'DELETE FROM RoleplayScene WHERE Id = ?', values: [id] }]);
   }
-}
-
-/** `NonInteractive` isn't the app's to write. */
-function sceneValues({ basicMode, ...scene }: RoleplaySceneInput) {
-  const { id: _id, nonInteractive: _, ...columns } = SCENE;
-  return toValues(columns, { ...scene, basicMode: basicMode ? 1 : 0 });
 }
 
 function writeCharacter(

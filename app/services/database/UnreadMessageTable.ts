@@ -1,10 +1,11 @@
 import type { ResultSet } from '../../../phone/ports/database.ts';
-import { type Columns, fromRow, insertInto, Repository } from './sql.ts';
+import { defineTable } from './defineTable.ts';
+import { Repository } from './sql.ts';
 
-/** A message that a character sent by itself. */
+/** A message that a character wrote without being asked. */
 export interface UnreadMessage {
   id: number;
-  /** When its notice fires. */
+  /** When the user gets it. */
   timestamp: number;
   message: string;
   characterId: string;
@@ -12,13 +13,18 @@ export interface UnreadMessage {
   sessionId: string | null;
 }
 
-const UNREAD: Columns<UnreadMessage> = {
-  id: 'Id',
-  timestamp: 'Timestamp',
-  message: 'Message',
-  characterId: 'CharacterId',
-  sessionId: 'SessionId',
-};
+export const UNREAD_MESSAGES = defineTable<UnreadMessage>({
+  name: 'UnreadMessage',
+  title: 'unread messages',
+  columns: {
+    id: 'Id INTEGER PRIMARY KEY AUTOINCREMENT',
+    timestamp: 'Timestamp INTEGER NOT NULL',
+    message: 'Message TEXT NOT NULL',
+    characterId: 'CharacterId TEXT NOT NULL',
+    sessionId: 'SessionId TEXT',
+  },
+  addedLater: ['sessionId'],
+});
 
 export class UnreadMessageTable extends Repository {
   insertUnreadMessage(
@@ -27,30 +33,37 @@ export class UnreadMessageTable extends Repository {
     characterId: string,
     sessionId: string | null,
   ): Promise<ResultSet[]> {
-    const values = { Timestamp: timestamp, Message: message, CharacterId: characterId, SessionId: sessionId };
-    return this.run(insertInto('UnreadMessage', values));
+    return this.run(UNREAD_MESSAGES.insert({ timestamp, message, characterId, sessionId }));
   }
 
   /** Those already due, the newest first. */
-  async getAllUnreadMessages(offset = 0, limit = 10, before = 0): Promise<UnreadMessage[]> {
-    const rows = await this.rows(
-      'SELECT * FROM UnreadMessage WHERE Timestamp < ? ORDER BY Timestamp DESC LIMIT ? OFFSET ?',
-      before || Date.now(),
-      limit,
-      offset,
-    );
-    return rows.map((row) => fromRow(UNREAD, row));
+  getAllUnreadMessages(offset = 0, limit = 10, before = 0): Promise<UnreadMessage[]> {
+    const condition = 'WHERE Timestamp < ? ORDER BY Timestamp DESC LIMIT ? OFFSET ?';
+    return this.find(UNREAD_MESSAGES, condition, before || Date.now(), limit, offset);
   }
 
-  async findUnreadMessageById(id: number): Promise<UnreadMessage | null> {
-    const row = await this.row('SELECT * FROM UnreadMessage WHERE Id = ?', id);
-    return row && fromRow(UNREAD, row);
+  findUnreadMessageById(id: number): Promise<UnreadMessage | null> {
+    return this.findFirst(UNREAD_MESSAGES, 'WHERE Id = ?', id);
   }
 
-  /** Due or not. */
-  async findUnreadMessagesByCharacterId(characterId: string): Promise<UnreadMessage[]> {
-    const rows = await this.rows('SELECT * FROM UnreadMessage WHERE CharacterId = ?', characterId);
-    return rows.map((row) => fromRow(UNREAD, row));
+  /** Due or not yet. */
+  findUnreadMessagesByCharacterId(characterId: string): Promise<UnreadMessage[]> {
+    return this.find(UNREAD_MESSAGES, 'WHERE CharacterId = ?', characterId);
+  }
+
+  /** Due or not yet, the oldest first. */
+  findUnreadMessagesBySessionId(sessionId: string): Promise<UnreadMessage[]> {
+    return this.find(UNREAD_MESSAGES, 'WHERE SessionId = ? ORDER BY Timestamp', sessionId);
+  }
+
+  /** Ids of characters with unread messages, due or not yet. */
+  async findUnreadWriters(): Promise<string[]> {
+    const rows = await this.rows('SELECT DISTINCT CharacterId FROM UnreadMessage');
+    return rows.map((row) => row.CharacterId);
+  }
+
+  setUnreadMessageTime(id: number, timestamp: number): Promise<ResultSet[]> {
+    return this.write('UPDATE UnreadMessage SET Timestamp = ? WHERE Id = ?', timestamp, id);
   }
 
   deleteUnreadMessageById(id: number): Promise<ResultSet[]> {

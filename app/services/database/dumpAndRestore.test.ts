@@ -119,8 +119,14 @@ async function readAll() {
   return Object.fromEntries(await Promise.all(rows));
 }
 
+async function dump(): Promise<string> {
+  let text = '';
+  for await (const piece of database.dumpDataAsJSON()) text += piece;
+  return text;
+}
+
 const restore = (dump: object, progress: (text: string) => void = () => {}) =>
-  database.restoreDataFromJSON(JSON.stringify(dump), progress);
+  database.restoreDataFromJSON([JSON.stringify(dump)], progress);
 
 beforeEach(async () => {
   await phone.database.batch(TABLES.map((table) => ({ sql: `DELETE FROM ${table}` })));
@@ -133,14 +139,62 @@ test('every row of every table comes back as it was', async () => {
   expect(own?.toSorted()).toEqual(TABLES.toSorted());
 
   const before = await readAll();
-  const text = JSON.stringify(await database.dumpDataAsJSON());
+  const text = await dump();
   expect(JSON.parse(text).Events).toMatchObject([{ eventDateTime: '2024-05-01T13:45:00.000Z', completed: true }]);
   await phone.database.batch(TABLES.map((table) => ({ sql: `DELETE FROM ${table}` })));
-  await database.restoreDataFromJSON(text, () => {});
+  // A piece may end anywhere.
+  await database.restoreDataFromJSON(text.match(/.{1,7}/gs) ?? [], () => {});
   expect(await readAll()).toEqual(before);
   expect(before.ChatHistory).toEqual([ROWS.ChatHistory]);
   expect(await database.getChatHistoryGroups()).toMatchObject([{ sessionId: '@ch_1' }]);
   expect(await database.MEMORY.fts5Search('they met', 'custom-7')).toHaveLength(1);
+});
+
+test('a backup has the names that other versions look for', async () => {
+  const names = Object.entries(JSON.parse(await dump()) as Record<string, [object]>).map(
+    ([list, [record]]) => `${list}: ${Object.keys(record).join(' ')}`,
+  );
+  expect(names).toEqual(
+    expect.arrayContaining([
+      'chatHistoryGroup: sessionId name chatType displayPrompt characterId overrideGreeting overrideScene created roleplayId metaData',
+      'ChatHistory: id sessionId timestamp message characterId displayName displayMsg imgPath nonLocal',
+      'Events: id name eventDateTime completed context',
+      'RoleplayScene: id name description image backgroundImage chatBackgroundImage interactivity participants attachedLorebookIds basicMode nonInteractive',
+      'RoleplaySceneCharacter: id roleplaySceneId name description',
+      'UserCharacterV2: id image backgroundImage chatBackgroundImage chatAnimatedBackgroundImage tavernCharacterCard personalityHubId voiceId enableToolkit temp dynTempRange topP minP sdModelId sdNegativePrompt sdSteps sdCFG allowSendImg imgGenFallbackPhrase alwaysIncludeCharDescInImgPrompt imgPromptPrefix agentIds referenceDocIds',
+      'Memories: id sessionId minTimestamp maxTimestamp summary knowledgeGraphJSON characterId frequency rawText rawTextEmbeddingsCreated summaryEmbeddingsCreated',
+      'UnreadMessage: id timestamp message characterId sessionId',
+      'ReferenceDocuments: id relativePath originalFilename',
+      'ReferenceChunks: id referenceDocumentId content leftChildId rightChildId embeddingsCreated',
+      'QuickActions: id title prompt instructions characterId',
+      'CharImpressions: characterId impression maxTimestamp',
+      'ModelBenchmarkRuns: id modelName dateRun timeTakenMs prefillTps decodeTps maxRam maxCpu prompt antiprompt response hardwareAcceleration ngl',
+      'CollectedChats: sessionId collectedUntil',
+      'HighestIds: name seq',
+    ]),
+  );
+});
+
+test('a backup shows one moment, whatever is written while it is made', async () => {
+  const pieces = database.dumpDataAsJSON();
+  let text = (await pieces.next()).value;
+  await phone.database.batch(TABLES.map((table) => ({ sql: `DELETE FROM ${table}` })));
+  for await (const piece of pieces) text += piece;
+  expect(JSON.parse(text)).toMatchObject({ ChatHistory: [{ id: 12 }], ReferenceChunks: [{ id: 30 }] });
+});
+
+test('on another machine, too, nobody gets the id of a deleted character', async () => {
+  await phone.database.execute('DELETE FROM UserCharacterV2');
+  const text = await dump();
+  await phone.database.execute('DELETE FROM sqlite_sequence');
+  await database.restoreDataFromJSON([text], () => {});
+  const [inserted] = await phone.database.execute("INSERT INTO UserCharacterV2 (VoiceId) VALUES ('1')");
+  expect(inserted?.insertId).toBe(8);
+});
+
+test('a field that nobody knows may hold anything', async () => {
+  await restore({ Notes: { a: [1] }, QuickActions: [{ id: 1, title: 't', prompt: '}],', tags: ['a', { b: 1 }] }] });
+  expect(await readAll()).toMatchObject({ QuickActions: [{ Title: 't', Prompt: '}],' }] });
 });
 
 test('what a dump lacks: characters and references stay, everything else goes', async () => {
@@ -168,11 +222,11 @@ test('each row is told', async () => {
   const told: string[] = [];
   const action = { title: 't', prompt: 'p' };
   await restore({ QuickActions: [action, action, action] }, (text) => told.push(text));
-  expect(told).toEqual(['Deleting all data...', ...[1, 2, 3].map((i) => `Importing quick actions ${i}/3...`)]);
+  expect(told).toEqual(['Deleting all data...', ...[1, 2, 3].map((i) => `Importing quick prompts ${i}/3...`)]);
 });
 
 test.each([
-  ['no JSON', '{"ChatHistory": [{"id": 1,', 'JSON'],
+  ['half a text', '{"ChatHistory": [{"id": 1,', 'JSON'],
   ['another program’s data', '{"entries": []}', 'It holds no data of Veyra.'],
   ['a list that is none', '{"ChatHistory": "x"}', 'Its list "ChatHistory" is damaged.'],
   ['a list within a row', '{"QuickActions": [{"title": ["t"], "prompt": "p"}]}', 'Its list "QuickActions" is damaged.'],
@@ -188,7 +242,7 @@ test.each([
   ],
 ])('%s changes nothing', async (_, text, told) => {
   const before = await readAll();
-  await expect(database.restoreDataFromJSON(text, () => {})).rejects.toThrow(told);
+  await expect(database.restoreDataFromJSON([text], () => {})).rejects.toThrow(told);
   expect(await readAll()).toEqual(before);
 });
 

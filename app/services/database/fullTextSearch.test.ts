@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { phone } from '../../../phone/ports/phone.ts';
-import { cleanFtsQuery, extractNouns, prepareFTS5Query } from './fullTextSearch.ts';
+import { cleanFtsQuery, extractNouns, prepareFTS5Query, searchExpression } from './fullTextSearch.ts';
 
 test('a text becomes a search expression without anything that could break it', async () => {
   expect(prepareFTS5Query('ok go')).toBe('');
@@ -17,6 +17,18 @@ test('a text becomes a search expression without anything that could break it', 
     const [found] = await phone.database.execute('SELECT * FROM Found WHERE Found MATCH ?', [query]);
     expect(found?.rows).toHaveLength(1);
   }
+});
+
+test.each([
+  ['What does E-47 mean?', 'The display shows E-47 when it is empty.', 'Of 47 people, e is the last letter.'],
+  ['Is version 2.10 out?', 'Since 2.10 it is quicker.', 'There were 10 of them, then 2.'],
+])('"%s" finds words as they are joined', async (question, answer, other) => {
+  await phone.database.execute('CREATE VIRTUAL TABLE IF NOT EXISTS Joined USING fts5(Text)');
+  await phone.database.execute('INSERT INTO Joined VALUES (?), (?)', [answer, other]);
+  const [found] = await phone.database.execute('SELECT Text FROM Joined WHERE Joined MATCH ?', [
+    searchExpression(question),
+  ]);
+  expect(found?.rows).toEqual([{ Text: answer }]);
 });
 
 test('nouns are found in the singular', () => {

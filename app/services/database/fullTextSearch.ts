@@ -9,11 +9,13 @@ const PHRASES = [
   '#Verb+ #Preposition+ (#Determiner|#Adjective)* #Noun+',
   '(#Adjective|#Noun)+ #Preposition+ (#Determiner|#Adjective)* (#Noun|#Verb)+',
 ];
-const SHORTEST_PHRASE = 8;
-const SHORTEST_WORD = 4;
-const NO_NAMES = ['Pronoun', 'Determiner', 'Possessive'];
-/** Of a long text its beginning and its end say what it is about; all of it would hold up the page. */
-const LONGEST_PART = 2000;
+const MIN_PHRASE_LENGTH = 8;
+const MIN_WORD_LENGTH = 4;
+const JOINER = /[-\u2010\u2011./:]/;
+const JOINED_WORD = new RegExp(`[\\p{L}\\p{M}\\p{N}]+(?:${JOINER.source}[\\p{L}\\p{M}\\p{N}]+)+`, 'gu');
+const TAGS_OF_NO_NAME = ['Pronoun', 'Determiner', 'Possessive'];
+/** Only the beginning and the end of a long text are analysed: all of it would block the page. */
+const MAX_PART_LENGTH = 2000;
 
 type Tagged = ReturnType<typeof nlp>;
 
@@ -24,8 +26,8 @@ interface Word {
 }
 
 /**
- * The match expression of an FTS5 index for free text, "" when nothing in it is worth a search.
- * It holds only letters, digits, "_", blanks, brackets, "*", AND and OR.
+ * The FTS5 match expression for free text, "" if it has no words worth searching for. Consists only of letters, digits,
+ * "_", spaces, brackets, "*", AND and OR.
  */
 export function prepareFTS5Query(text: string | null | undefined): string {
   const plain = (text ?? '').toLowerCase().trim();
@@ -38,21 +40,26 @@ export function prepareFTS5Query(text: string | null | undefined): string {
   return matchExpression(terms);
 }
 
-/** As `prepareFTS5Query`, and with the shortest names: a text may be about a dog, Mum or Tom. */
+/** Like `prepareFTS5Query`, but also finds names of three letters, such as Tom, and words such as "E-47". */
 export function searchExpression(text: string): string {
   const shortNames = findShortNames(text).map((name) => `${name}*`);
-  return [prepareFTS5Query(text), ...shortNames].filter(Boolean).join(' OR ');
+  return [prepareFTS5Query(text), ...shortNames, ...findJoinedWords(text)].filter(Boolean).join(' OR ');
 }
 
-/** Those that are too short for a term of their own. */
+/** The index holds the parts of such a word as adjacent words. */
+function findJoinedWords(text: string): string[] {
+  const found = withoutMiddle(text).toLowerCase().match(JOINED_WORD) ?? [];
+  return distinct(found.filter((word) => /[-\p{N}]/u.test(word))).map((word) => word.split(JOINER).join(' + '));
+}
+
 function findShortNames(text: string): string[] {
   const words = (nlp(withoutMiddle(text)).docs as unknown as Word[][]).flat();
-  const names = words.filter(({ tags }) => tags.has('Noun') && !NO_NAMES.some((tag) => tags.has(tag)));
-  return distinct(names.map((word) => cleaned(singular(word)))).filter((name) => name.length === SHORTEST_WORD - 1);
+  const names = words.filter(({ tags }) => tags.has('Noun') && !TAGS_OF_NO_NAME.some((tag) => tags.has(tag)));
+  return distinct(names.map((word) => cleaned(singular(word)))).filter((name) => name.length === MIN_WORD_LENGTH - 1);
 }
 
 const withoutMiddle = (text: string) =>
-  text.length > 2 * LONGEST_PART ? `${text.slice(0, LONGEST_PART)}\n${text.slice(-LONGEST_PART)}` : text;
+  text.length > 2 * MAX_PART_LENGTH ? `${text.slice(0, MAX_PART_LENGTH)}\n${text.slice(-MAX_PART_LENGTH)}` : text;
 
 function matchExpression(terms: string[]): string {
   const beginnings = terms.map((term) => `${term}*`).join(' OR ');
@@ -63,7 +70,7 @@ export function extractKeyPhrases(text: string): string[] {
   return phrases(nlp(text));
 }
 
-/** In the singular, as all of them in lower case and cleaned. */
+/** In the singular. */
 export function extractNouns(text: string): string[] {
   return nouns(nlp(text));
 }
@@ -76,15 +83,15 @@ export function extractAdjectives(text: string): string[] {
   return adjectives(nlp(text));
 }
 
-/** "" when the word is too short. Other scripts than ours belong to languages in which words change their endings. */
+/** "" if the word is too short. In non-Latin scripts the end is cut off, as these languages change the endings of words. */
 function searchedPart(word: string): string {
   if (/\p{Script=Hangul}/u.test(word)) return word.length > 1 ? word.slice(0, 2) : '';
-  if (word.length < SHORTEST_WORD) return '';
+  if (word.length < MIN_WORD_LENGTH) return '';
   if (!/(?!\p{Script=Latin})\p{L}/u.test(word)) return word;
   return word.slice(0, word.length > 5 ? -2 : -1);
 }
 
-/** Nothing but letters, digits, "_" and blanks: a search fails on other white space. */
+/** Keeps only letters, digits, "_" and spaces: FTS5 fails on other white space. */
 export function cleanFtsQuery(term: string | null | undefined): string {
   return (term ?? '')
     .replace(/[^\p{L}\p{M}\p{N}_\s]/gu, '')
@@ -94,17 +101,17 @@ export function cleanFtsQuery(term: string | null | undefined): string {
 
 function phrases(tagged: Tagged): string[] {
   const found = PHRASES.flatMap((pattern) => tagged.match(pattern).out('array') as string[]);
-  return distinct(found).filter((phrase) => phrase.includes(' ') && phrase.length >= SHORTEST_PHRASE);
+  return distinct(found).filter((phrase) => phrase.includes(' ') && phrase.length >= MIN_PHRASE_LENGTH);
 }
 
 function nouns(tagged: Tagged): string[] {
-  // Word by word: the tagger's own way rewrites the whole text for each noun.
+  // Word by word, because the library's own method rewrites the whole text for each noun.
   const phrases = tagged.nouns().docs as unknown as Word[][];
   return phrases.map((words) => cleaned(words.map(singular).join(' ')));
 }
 
 function singular({ text, normal, tags }: Word): string {
-  // The tagger's plain form has Latin letters in place of others that look alike.
+  // The library's normal form replaces other scripts' letters by similar Latin ones.
   if (/(?![a-z])\p{L}/iu.test(text)) return text;
   if (!tags.has('Plural')) return normal;
   const { two } = nlp.methods() as {

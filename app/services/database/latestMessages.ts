@@ -1,7 +1,7 @@
 import type { Statement } from '../../../phone/ports/database.ts';
 
-/** Of two messages of one time the later id counts. */
-const FOLLOW_NEW = `
+/** Of two messages with the same time, the one with the higher id is the latest. */
+const UPDATE_ON_INSERT = `
   CREATE TRIGGER IF NOT EXISTS LatestMessages_ai AFTER INSERT ON ChatHistory
   WHEN NOT EXISTS (
     SELECT 1 FROM LatestMessages WHERE SessionId = new.SessionId AND (Timestamp, MessageId) > (new.Timestamp, new.Id)
@@ -10,7 +10,7 @@ const FOLLOW_NEW = `
     INSERT INTO LatestMessages VALUES (new.SessionId, new.Timestamp, new.Id);
   END`;
 
-const FOLLOW_DELETED = `
+const UPDATE_ON_DELETE = `
   CREATE TRIGGER IF NOT EXISTS LatestMessages_ad AFTER DELETE ON ChatHistory
   WHEN old.Id = (SELECT MessageId FROM LatestMessages WHERE SessionId = old.SessionId) BEGIN
     DELETE FROM LatestMessages WHERE SessionId = old.SessionId;
@@ -20,8 +20,8 @@ const FOLLOW_DELETED = `
   END`;
 
 /**
- * The latest message of each chat, in an order through which the history is read page by page. It holds nothing of its
- * own: triggers keep it in step with the messages, and a database that has none yet gets it from them.
+ * The latest message of each chat, indexed by time, so that the chat history can be read page by page. Triggers keep it up
+ * to date. An older database gets it filled from its messages.
  */
 export const LATEST_MESSAGES: Statement[] = [
   `CREATE TABLE IF NOT EXISTS LatestMessages (
@@ -35,14 +35,14 @@ export const LATEST_MESSAGES: Statement[] = [
     FROM ChatHistoryGroup AS Session JOIN ChatHistory AS Message ON Message.Id = (
       SELECT Id FROM ChatHistory WHERE SessionId = Session.SessionId ORDER BY Timestamp DESC, Id DESC LIMIT 1)
     WHERE NOT EXISTS (SELECT 1 FROM LatestMessages)`,
-  FOLLOW_NEW,
-  FOLLOW_DELETED,
+  UPDATE_ON_INSERT,
+  UPDATE_ON_DELETE,
 ].map((sql) => ({ sql }));
 
-/** Without the trigger a million messages go at once; with it each would be looked at. */
+/** Without the trigger, which would run for each row, even a million messages are deleted at once. */
 export const DELETE_ALL_MESSAGES: Statement[] = [
   'DROP TRIGGER IF EXISTS LatestMessages_ad',
   'DELETE FROM LatestMessages',
   'DELETE FROM ChatHistory',
-  FOLLOW_DELETED,
+  UPDATE_ON_DELETE,
 ].map((sql) => ({ sql }));

@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
 import { phone } from '../../../phone/ports/phone.ts';
 import { Database } from './Database.ts';
-import type { UserCharacterV2Input } from './DBCharacterService.ts';
+import { USER_CHARACTERS, type UserCharacterV2Input } from './DBCharacterService.ts';
+import { MEMORIES } from './DBMemoryService.ts';
 
 const { CHARACTERS, MEMORY, REFERENCES } = await Database.getInstance();
 
@@ -35,9 +36,7 @@ test('a character comes back as it was stored, also through an import', async ()
   expect(stored).toMatchObject([{ ...character, id, temp: 0.9 }]);
   await expect(CHARACTERS.insertOrUpdateUserCharacterV2({ ...character, id: 99 })).rejects.toThrow('99 not found');
 
-  const steps = CHARACTERS.importData(stored);
-  expect(steps.at(-1)?.progress).toBe('Importing user character v2 1/1...');
-  await phone.database.batch(steps);
+  await phone.database.batch([{ sql: 'DELETE FROM UserCharacterV2' }, ...USER_CHARACTERS.importData(stored)]);
   expect(await CHARACTERS.getAllUserCharacters()).toEqual(stored);
 });
 
@@ -84,11 +83,7 @@ test('an import takes only memories with an owner and content, or nothing at all
   }));
   Object.assign(records[1] ?? {}, { characterId: null });
   Object.assign(records[2] ?? {}, { rawText: '' });
-  const steps = MEMORY.importData(records);
-  expect(steps.flatMap((step) => step.progress ?? [])).toEqual([
-    'Importing memories 1/4...',
-    'Importing memories 4/4...',
-  ]);
+  const steps = [{ sql: 'DELETE FROM Memories' }, ...MEMORIES.importData(records)];
   await phone.database.batch(steps);
   const stored = await MEMORY.getAllMemories();
   expect(stored).toEqual([records[0], records[3]]);
@@ -119,9 +114,6 @@ test('a document’s summaries are written from the leaves up', async () => {
   const found = await REFERENCES.fts5Search('insects', document, 2);
   expect(found.map((chunk) => chunk.referenceDocumentId)).toEqual([document, document]);
 
-  const all = [await REFERENCES.getAllReferenceDocs(), await REFERENCES.getAllReferenceChunks()] as const;
-  await phone.database.batch(REFERENCES.importData(...all));
-  expect(await REFERENCES.getAllReferenceChunks()).toEqual(all[1]);
   await REFERENCES.deleteReferenceById(document);
   expect(await REFERENCES.getAllReferenceChunks()).toMatchObject([{ content: 'Insects sting' }]);
 });

@@ -1,13 +1,11 @@
 import type { Database, ResultSet, Row, SqlValue, Statement } from '../../../phone/ports/database.ts';
 import { messageOf } from '../utils/errors.ts';
+import type { TableDefinition } from './defineTable.ts';
 
 export type Connection = Database;
 
 /** Values by column name. */
 export type Values = Record<string, SqlValue | undefined>;
-
-/** The column behind each field of a record. */
-export type Columns<Entry> = { [Field in keyof Entry]-?: string };
 
 export function insertInto(table: string, values: Values, verb = 'INSERT'): Statement {
   const names = Object.keys(values);
@@ -22,18 +20,7 @@ export function update(table: string, id: number, values: Values): Statement {
   return { sql: `UPDATE ${table} SET ${changes.join(', ')} WHERE Id = ?`, values: [...bound(values), id] };
 }
 
-/** The record's fields under their column names. */
-export function toValues<Entry extends object>(columns: Partial<Columns<Entry>>, record: Partial<Entry>): Values {
-  const names = Object.entries(columns) as [keyof Entry, string][];
-  return Object.fromEntries(names.map(([field, column]) => [column, record[field] as SqlValue | undefined]));
-}
-
-export function fromRow<Entry>(columns: Columns<Entry>, row: Row): Entry {
-  const names = Object.entries(columns) as [string, string][];
-  return Object.fromEntries(names.map(([field, column]) => [field, row[column] ?? null])) as Entry;
-}
-
-/** For steps that may have been taken before. Never fails: what goes wrong is logged. */
+/** For statements that may have run before, such as adding a column. Errors are logged, not thrown. */
 export async function executeSqlSuppressErrors(connection: Connection, sql: string): Promise<void> {
   try {
     await connection.execute(sql);
@@ -43,7 +30,7 @@ export async function executeSqlSuppressErrors(connection: Connection, sql: stri
   }
 }
 
-/** Operations on tables of the one open connection. */
+/** Base class of all that reads and writes tables. */
 export class Repository {
   constructor(readonly db: Connection) {}
 
@@ -61,6 +48,23 @@ export class Repository {
 
   protected async row(sql: string, ...values: SqlValue[]): Promise<Row | null> {
     return (await this.rows(sql, ...values))[0] ?? null;
+  }
+
+  /** `condition` is what follows "FROM table", such as "WHERE Id = ?". */
+  protected async find<Entry extends object>(
+    { name, toRecord }: TableDefinition<Entry>,
+    condition = '',
+    ...values: SqlValue[]
+  ): Promise<Entry[]> {
+    return (await this.rows(`SELECT * FROM ${name} ${condition}`, ...values)).map(toRecord);
+  }
+
+  protected async findFirst<Entry extends object>(
+    table: TableDefinition<Entry>,
+    condition: string,
+    ...values: SqlValue[]
+  ): Promise<Entry | null> {
+    return (await this.find(table, `${condition} LIMIT 1`, ...values))[0] ?? null;
   }
 
   /** The first column of the first row. */

@@ -3,9 +3,11 @@ import {
   USER_CHAT_IMAGE_LOCAL_FILE_FOLDER,
   USER_LOCAL_FILE_FOLDER,
 } from '../../config/folders.ts';
-import type { DumpedRow } from './dumpedTables.ts';
 
-/** Below the documents, where pictures of characters and scenes lie. What a row names may be deleted with it. */
+/** A record from a backup, which may be damaged or malicious. */
+export type GivenRecord = Record<string, unknown>;
+
+/** Folders of pictures, below the documents. Files that a row names may be deleted with it. */
 const PICTURE_FOLDERS = [
   USER_CHARACTER_LOCAL_FILE_FOLDER,
   USER_LOCAL_FILE_FOLDER,
@@ -14,7 +16,7 @@ const PICTURE_FOLDERS = [
   'app-data/live2d',
 ];
 
-const PATHS: Record<string, Record<string, (path: string, row: DumpedRow) => string | null>> = {
+const PATHS: Record<string, Record<string, (path: string, row: GivenRecord) => string | null>> = {
   UserCharacterV2: {
     image: picture,
     backgroundImage: picture,
@@ -23,12 +25,12 @@ const PATHS: Record<string, Record<string, (path: string, row: DumpedRow) => str
   },
   RoleplayScene: { image: picture, backgroundImage: picture, chatBackgroundImage: picture },
   ChatHistory: { imgPath: fileName },
-  // It can't do without a name: this one stands for no file.
+  // The column can't be NULL. No file has this name.
   ReferenceDocuments: { relativePath: (path, { id }) => fileName(path) ?? `missing-${id}` },
 };
 
-/** A row of an archive whose paths lead out of the app's folders comes without them. */
-export function withoutForeignPaths(key: string, row: DumpedRow): DumpedRow {
+/** Removes paths that lead out of the app's folders. */
+export function withoutForeignPaths(key: string, row: GivenRecord): GivenRecord {
   let kept = row;
   for (const [field, check] of Object.entries(PATHS[key] ?? {})) {
     const path = row[field];
@@ -37,7 +39,7 @@ export function withoutForeignPaths(key: string, row: DumpedRow): DumpedRow {
   return kept;
 }
 
-/** "none" and the names of built-in animations are no paths. */
+/** "none" and names of built-in animations are kept: they aren't paths. */
 function picture(path: string): string | null {
   if (path === '' || path === 'none' || path.startsWith('rive-')) return path;
   const isInside = PICTURE_FOLDERS.some((folder) => path.startsWith(`${folder}/`) && path.length > folder.length + 1);

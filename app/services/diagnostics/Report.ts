@@ -1,6 +1,6 @@
 import { createStore } from 'zustand/vanilla';
 
-/** A text that grows line by line. What is under way ends in "..." and is completed where it stands. */
+/** A text that grows line by line. A line that ends in "..." is completed later. */
 export class Report {
   readonly store = createStore<{ text: string }>(() => ({ text: '' }));
 
@@ -12,12 +12,11 @@ export class Report {
     this.change((text) => text.replace(pending, () => pending + outcome));
   }
 
-  /** The whole line that begins so. */
+  /** Replaces the line that begins with `start`. */
   rewrite(start: string, line: string): void {
-    const isMeant = (known: string) => known.startsWith(start);
     this.change((text) => {
       const lines = text.split('\n');
-      const at = lines.findIndex(isMeant);
+      const at = lines.findIndex((known) => known.startsWith(start));
       return at < 0 ? text : lines.with(at, line).join('\n');
     });
   }

@@ -7,7 +7,6 @@ import { getTotalMemoryGB } from '../utils/hardware.ts';
 import { formatBytes } from '../utils/numbers.ts';
 import type { Report } from './Report.ts';
 
-/** The app, the device, and what takes up its disk. */
 export async function describePhone(report: Report): Promise<void> {
   report.add(`App Version: ${APP_VERSION}`);
   const [locale] = await phone.system.locales();

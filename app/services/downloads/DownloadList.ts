@@ -1,30 +1,29 @@
 import { createStore } from 'zustand/vanilla';
 import type { DownloadTask } from '../../../phone/ports/downloads.ts';
+import { t } from '../../i18n/translation.ts';
 import { isConfirmed, tellError } from '../utils/alerts.ts';
+import { formatBytes } from '../utils/numbers.ts';
 import { cancelDownload } from './downloadLinks.ts';
 import { listDownloads, releaseDownload, resumeDownload } from './downloadTasks.ts';
 
-/** Every download of the app, whoever started it. `t` translates. */
+const YES = { text: 'Yes', style: 'destructive' } as const;
+
+/** Every download of the app, whoever started it. */
 export class DownloadList {
   readonly state = createStore<{ loading: boolean; tasks: DownloadTask[] }>(() => ({ loading: true, tasks: [] }));
-
-  constructor(private readonly t: (text: string) => string) {}
 
   refresh = (): Promise<void> => this.change(async () => {});
 
   resume = ({ id }: DownloadTask): Promise<void> => this.change(() => resumeDownload(id));
 
-  async stop({ id }: DownloadTask): Promise<void> {
-    if (await this.confirms('Stop download', 'Are you sure you want to stop this task?')) {
-      await this.change(() => cancelDownload(id));
-    }
+  async stop({ id, bytesDownloaded }: DownloadTask): Promise<void> {
+    const question = t('What has arrived of it ({{size}}) will be deleted.', { size: formatBytes(bytesDownloaded) });
+    if (await isConfirmed(t('Stop download'), question, YES, 'No')) await this.change(() => cancelDownload(id));
   }
 
-  /** A finished one: its file stays. */
   async delete({ id }: DownloadTask): Promise<void> {
-    if (await this.confirms('Delete download', 'Are you sure you want to delete this task?')) {
-      await this.change(() => releaseDownload(id));
-    }
+    const question = t('It leaves this list. Its file stays.');
+    if (await isConfirmed(t('Delete download'), question, YES, 'No')) await this.change(() => releaseDownload(id));
   }
 
   /** Reads the list once the change has taken effect. */
@@ -38,9 +37,5 @@ export class DownloadList {
     } finally {
       this.state.setState({ loading: false });
     }
-  }
-
-  private confirms(title: string, question: string): Promise<boolean> {
-    return isConfirmed(this.t(title), this.t(question), { text: 'Yes', style: 'destructive' }, 'No');
   }
 }

@@ -121,12 +121,26 @@ test('a file that differs from its recorded hash enables nothing, and the next t
   expect((await install()).at(-1)?.failed).toBeUndefined();
 });
 
+test('the next try may begin as soon as the user hears of a failure', async () => {
+  let isThere = false;
+  await offer({ '/first': (_, response) => void response.writeHead(isThere ? 200 : 404).end(isThere ? 'whole' : '') });
+  const again = new Promise<DownloadProgress[]>((resolve) => {
+    alerts.mockImplementationOnce(async () => {
+      isThere = true;
+      resolve(install());
+      return 0;
+    });
+  });
+  await DownloadManagerService.downloadApp(upscaler, noWork, noWork);
+  expect((await again).at(-1)).toEqual({ downloadedPercentage: 100, installing: false });
+});
+
 test('a refused file ends the whole download, with one alert', async () => {
   await offer({ '/first': (_request, response) => response.writeHead(404).end() });
   const reports = await install();
   expect(reports.at(-1)).toMatchObject({ installing: false, failed: true });
   expect(alerts.mock.calls).toEqual([
-    ['Download Error', 'An error occurred while downloading Image Upscaler: 404 - The server answered 404 Not Found'],
+    ['Download Error', 'Image Upscaler could not be downloaded: The server answered 404 Not Found'],
   ]);
 });
 
@@ -140,7 +154,9 @@ test('downloads that fail together of one cause do so with one alert', async () 
     await DownloadManagerService.downloadApp({ ...upscaler, screen }, report, noWork);
   }
   await vi.waitFor(() => expect(failed.size).toBe(2), 10_000);
-  expect(alerts.mock.calls).toEqual([['Download Error', expect.stringContaining('Image Upscaler: 0 - ')]]);
+  expect(alerts.mock.calls).toEqual([
+    ['Download Error', expect.stringContaining('Image Upscaler could not be downloaded')],
+  ]);
   for (const { id } of await phone.downloads.list()) await phone.downloads.stop(id);
 });
 
@@ -194,7 +210,7 @@ test.each([
   ['DLMGR_APPS_VoiceChatAppScreen', 'Voice Chat', 'voicechat'],
   ['DLMGR_APPS_', 'Unknown App', 'downloadmanager'],
   ['DLMGR_SD_dreamshaper', 'Stable Diffusion Model', 'sd'],
-  ['https://example.org/models/gemma.gguf?key=1', 'General Download', 'downloadmanager'],
+  ['https://example.org/models/gemma.gguf?key=1', 'gemma.gguf', 'downloadmanager'],
 ])('%s is shown as %s', (id, title, icon) => {
   expect(DownloadManagerService.getTitleFromTaskId(id)).toBe(title);
   expect(DownloadManagerService.getIconFromTaskId(id)).toBe(`apps/${icon}/icon.webp`);

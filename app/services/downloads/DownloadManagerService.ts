@@ -1,10 +1,12 @@
 import type { DownloadTask } from '../../../phone/ports/downloads.ts';
 import { phone } from '../../../phone/ports/phone.ts';
 import { APP_DATA_PATH, DOCUMENTS } from '../../config/folders.ts';
+import { t } from '../../i18n/translation.ts';
 import type { MiniAppDefinition } from '../../models/apps/MiniAppDefinition.ts';
 import { findApp, STABLEDIFFUSION_APP } from '../../models/apps/VEYRA_APPS.ts';
 import { UserSettingsService } from '../settings/UserSettingsService.ts';
 import { tell } from '../utils/alerts.ts';
+import { getFilenameWithExtFromPath } from '../utils/paths.ts';
 import type { DownloadProgress } from './DownloadProgress.ts';
 import { appOfTask, DLMGR_PREFIX_APPS, DLMGR_PREFIX_SD } from './downloadIds.ts';
 import { linkDownload } from './downloadLinks.ts';
@@ -66,7 +68,7 @@ export class DownloadManagerService {
         continue;
       }
       await linkDownload(task.id, {
-        title: app.name,
+        title: t(app.name),
         report: (progress) => onDownloadProgress(app, progress),
         complete: () => DownloadManagerService.installApp(app, onDownloadProgress, onInstalled),
         tellFailure: (message) => tell('Error', `An error occurred while installing ${app.name}: ${message}`),
@@ -99,8 +101,10 @@ export class DownloadManagerService {
   }
 
   static getTitleFromTaskId(id: string): string {
-    if (id.startsWith(DLMGR_PREFIX_APPS)) return appOfTask(id)?.name ?? 'Unknown App';
-    return id.startsWith(DLMGR_PREFIX_SD) ? 'Stable Diffusion Model' : 'General Download';
+    if (id.startsWith(DLMGR_PREFIX_APPS)) return t(appOfTask(id)?.name ?? 'Unknown App');
+    if (id.startsWith(DLMGR_PREFIX_SD)) return t('Stable Diffusion Model');
+    // Others have their address for an id.
+    return id.includes('://') ? getFilenameWithExtFromPath(id) : t('General Download');
   }
 
   /** An asset's name. */

@@ -1,6 +1,7 @@
 /** Who hears of a download, and what is done when it is complete: one set of handlers for each, one completion. */
 import type { DownloadTask } from '../../../phone/ports/downloads.ts';
 import { phone } from '../../../phone/ports/phone.ts';
+import { t } from '../../i18n/translation.ts';
 import { messageOf } from '../utils/errors.ts';
 import type { DownloadProgress } from './DownloadProgress.ts';
 import { downloadOf, findDownload, releaseDownload, stopDownload } from './downloadTasks.ts';
@@ -122,24 +123,25 @@ async function takeError(taskId: string, errorCode: number, error: string): Prom
   // Several files of one download fail together: the user hears of it once.
   if (!link || link.hasFailed) return;
   link.hasFailed = true;
-  if (link.tellLoss) link.tellLoss(error);
-  else tellError(link.title, errorCode, error);
   const tasks = await phone.downloads.list();
   // A refused file is off the list, and the others are of no use without it.
   if (!tasks.some((task) => task.id === taskId)) await stopDownload(id);
   const left = await findDownload(id);
   link.report(failureOf(left), left);
+  // Last: whoever hears of it may start the download again at once.
+  if (link.tellLoss) link.tellLoss(error);
+  else tellError(link.title, error, errorCode === 0);
 }
 
 /** Why servers can't be reached, while the user reads it. */
 const onShow = new Set<string>();
 
 /** Without a connection all downloads fail together: that is one piece of news, not one for each. */
-function tellError(title: string, errorCode: number, error: string): void {
-  if (onShow.has(error)) return;
-  if (errorCode === 0) onShow.add(error);
+function tellError(title: string, reason: string, isForAll: boolean): void {
+  if (onShow.has(reason)) return;
+  if (isForAll) onShow.add(reason);
   phone.alerts
-    .show('Download Error', `An error occurred while downloading ${title}: ${errorCode} - ${error}`)
+    .show(t('Download Error'), t('{{name}} could not be downloaded: {{reason}}', { name: title, reason }))
     .catch(console.error)
-    .finally(() => onShow.delete(error));
+    .finally(() => onShow.delete(reason));
 }

@@ -1,4 +1,4 @@
-/** What characters may write about when nothing else is on their mind. Some are children: nothing here is for adults only. */
+/** Topics for messages of characters. Some characters are children, so all topics must suit them. */
 export const DREAM_KEYWORDS = [
   'travel',
   'adventure',

@@ -41,7 +41,7 @@ const queued = async (): Promise<InferTaskInput & { id: string; note: string }> 
 
 beforeAll(async () => {
   await makeStartFolders();
-  await copyFile('tests/fixtures/tiny-chat.gguf', await device.context.places.real(MODEL));
+  await copyFile('tests/fixtures/tiny-chat.gguf', await device.context.appPaths.real(MODEL));
   await UserSettingsService.saveInferenceSettings({
     ...DEFAULT_INFERENCE_SETTINGS,
     modelPath: MODEL,
@@ -77,6 +77,15 @@ test('a character writes once, and its message waits for its time', async () => 
   expect(await TaskMgrService.getFailedTasks()).toEqual([]);
 });
 
+test('nobody writes again while the user has not read the last message', async () => {
+  await database.insertUnreadMessage(Date.now() - HOUR, 'Hello?', 'james', null);
+  await DreamService.scheduleDreams(false);
+  expect(await TaskMgrService.getPendingTaskIds()).toEqual([]);
+  await database.deleteAllUnreadMessages();
+  await DreamService.scheduleDreams(false);
+  expect(await TaskMgrService.getPendingTaskIds()).toHaveLength(1);
+});
+
 test('it goes on with a recent chat', async () => {
   vi.spyOn(Math, 'random').mockReturnValue(0);
   await database.insertOrUpdateChatHistoryGroup({
@@ -110,6 +119,35 @@ test('it goes on with a recent chat', async () => {
     '\n\nJames: Hour 8\nJames: Hour 7\nJames: Hour 6\nAnn: The roses are out!\nJames: How lovely.\n\n  \nContinue the conversation for James after some time passes.',
   );
   expect(JSON.stringify(job)).not.toContain('{{');
+
+  // Written, but nobody may write two; then the chat goes on without it.
+  const [task = expect.fail()] = await TaskMgrService.getPendingTasks();
+  await TaskMgrService.removeTask(task.id);
+  await TaskMgrService.addCompletedTask({ ...task, outputJSON: JSON.stringify({ result: 'Still awake?' }) });
+  await database.insertUnreadMessage(Date.now() - HOUR, 'Hello?', 'james', null);
+  await DreamService.scheduleDreams(false);
+  expect([await TaskMgrService.getPendingTaskIds(), await TaskMgrService.getCompletedTaskIds()]).toEqual([
+    [],
+    [task.id],
+  ]);
+  await said('user', 'I am back.', 0);
+  await database.deleteAllUnreadMessages();
+  await DreamService.completeDreamTasks();
+  expect([await messages(), await TaskMgrService.getCompletedTaskIds()]).toEqual([[], []]);
+});
+
+test('who has no model of this device writes nothing, and the user is told', async () => {
+  const settings = new DreamSettings((text) => text);
+  const [engine = expect.fail()] = await UserSettingsService.getInferenceSettings();
+  await UserSettingsService.saveInferenceSettings({ ...engine, type: 'openai', modelPath: 'https://example.com' });
+  await TaskMgrService.addFailedTask({ ...finished('dream_proactive_rnd_topic_james.json', ''), error: 'No model' });
+  await DreamService.scheduleDreams(false);
+  await settings.load();
+  await UserSettingsService.saveInferenceSettings(engine);
+  expect([await TaskMgrService.getPendingTaskIds(), await TaskMgrService.getFailedTaskIds()]).toEqual([[], []]);
+  expect(settings.state.getState().needsModel).toBe(true);
+  await settings.load();
+  expect(settings.state.getState().needsModel).toBe(false);
 });
 
 test('it writes about each memory once, then about anything', async () => {
@@ -148,7 +186,7 @@ test('what was written reaches the user, whatever lies beside it', async () => {
   await TaskMgrService.addCompletedTask(finished('dream_proactive_rnd_topic_james.json', ' "Guess what!" '));
   await DreamService.completeDreamTasks();
   expect(await messages()).toMatchObject([{ message: 'Guess what!', sessionId: null }]);
-  expect(await TaskMgrService.getCompletedTaskIds()).toHaveLength(2);
+  expect(await TaskMgrService.getCompletedTaskIds()).toEqual(['dream_proactive_rnd_topic_nobody.json']);
   expect(await TaskMgrService.getFailedTaskIds()).toEqual(['dream_proactive_rnd_topic_custom-1.json']);
 
   // The file came back: a stopped run had no time to remove it.

@@ -1,9 +1,10 @@
 import { createStore } from 'zustand/vanilla';
 import { phone } from '../../../phone/ports/phone.ts';
 import type { Character } from '../../models/characters/Character.ts';
-import { getAllCharacters } from '../characters/getAllCharacters.ts';
+import { readLibrary } from '../characters/getAllCharacters.ts';
 import { type ProactiveChatFrequency, UserSettingKey } from '../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../settings/UserSettingsService.ts';
+import { findJobEngine } from '../tasks/findJobEngine.ts';
 import { TaskMgrService } from '../tasks/TaskMgrService.ts';
 import { bucketOf } from '../tasks/taskBuckets.ts';
 import { messageOf } from '../utils/errors.ts';
@@ -20,15 +21,17 @@ export interface ScheduledDream {
 interface DreamSettingsState {
   isLoaded: boolean;
   frequency: ProactiveChatFrequency;
-  /** Those who have a personality to write from. */
+  /** Only characters with a personality can write. */
   characters: readonly Character[];
   allowedIds: readonly string[];
   scheduled: readonly ScheduledDream[];
+  /** An allowed character has no model on this device, which it needs to write. */
+  needsModel: boolean;
   isBusy: boolean;
   status: string | null;
 }
 
-/** Who may write first, and how often. `t` translates. */
+/** Which characters may write first, and how often. `t` translates. */
 export class DreamSettings {
   readonly state = createStore<DreamSettingsState>(() => ({
     isLoaded: false,
@@ -36,6 +39,7 @@ export class DreamSettings {
     characters: [],
     allowedIds: [],
     scheduled: [],
+    needsModel: false,
     isBusy: false,
     status: null,
   }));
@@ -44,15 +48,17 @@ export class DreamSettings {
 
   load(): Promise<void> {
     return this.attempt(async () => {
-      const [frequency, all, ids] = await Promise.all([
+      const [frequency, { everybody, offered }, ids] = await Promise.all([
         UserSettingsService.getSetting(PROACTIVE_CHAT_FREQUENCY_SETTING),
-        getAllCharacters(),
+        readLibrary(),
         UserSettingsService.getSetting(PROACTIVE_CHAT_ALLOWED_CHARACTERS_SETTING),
       ]);
-      const characters = all.filter(({ charCard }) => charCard.data.personality);
-      const allowedIds = ids.filter((id) => all.some((character) => character.id === id));
+      const characters = offered.filter(({ charCard }) => charCard.data.personality);
+      // Hidden characters stay allowed.
+      const allowedIds = ids.filter((id) => everybody.some((character) => character.id === id));
       this.state.setState({ frequency, characters, allowedIds, isLoaded: true });
       await UserSettingsService.saveSetting(PROACTIVE_CHAT_ALLOWED_CHARACTERS_SETTING, allowedIds);
+      await this.lookForModels();
       await this.readScheduled();
     });
   }
@@ -68,21 +74,22 @@ export class DreamSettings {
     const { allowedIds } = this.state.getState();
     const others = allowedIds.filter((other) => other !== id);
     const changed = others.length < allowedIds.length ? others : [...allowedIds, id];
-    // At once, so that the next press starts from it.
+    // Shown at once, so that the next press is based on it.
     this.state.setState({ allowedIds: changed });
     return this.attempt(async () => {
       await UserSettingsService.saveSetting(PROACTIVE_CHAT_ALLOWED_CHARACTERS_SETTING, changed).catch((error) => {
         this.state.setState({ allowedIds });
         throw error;
       });
+      await this.lookForModels();
     });
   }
 
-  /** Lets characters write now. */
+  /** Lets characters write now instead of in the background. */
   async scheduleDreams(): Promise<void> {
     this.state.setState({ isBusy: true, status: 'Scheduling dreams...' });
     await this.attempt(async () => {
-      // Who asks for messages now wants another try.
+      // Failed tasks are tried again.
       for (const { id } of await failedDreams()) await TaskMgrService.forgetFailure(id);
       await DreamService.scheduleDreams(true, (status) => this.state.setState({ status }));
       await this.readScheduled();
@@ -90,6 +97,12 @@ export class DreamSettings {
       if (failed) throw new Error(failed.error);
     });
     this.state.setState({ isBusy: false, status: null });
+  }
+
+  private async lookForModels(): Promise<void> {
+    const { allowedIds } = this.state.getState();
+    const engines = await Promise.all(allowedIds.length ? allowedIds.map(findJobEngine) : [findJobEngine()]);
+    this.state.setState({ needsModel: engines.includes(undefined) });
   }
 
   private async readScheduled(): Promise<void> {

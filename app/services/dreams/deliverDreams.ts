@@ -4,41 +4,39 @@ import { NotificationService } from '../notifications/NotificationService.ts';
 import { TaskMgrService } from '../tasks/TaskMgrService.ts';
 import type { TaskRecord } from '../tasks/TaskRecord.ts';
 import { resultOf } from '../tasks/taskFiles.ts';
-import {
-  DREAM_PROACTIVE_CONTINUE_CHAT_TASK_ID_PREFIX,
-  DREAM_PROACTIVE_RND_TOPIC_TASK_ID_PREFIX,
-} from '../tasks/taskIds.ts';
+import { DREAM_PROACTIVE_TASK_ID_PREFIX } from '../tasks/taskIds.ts';
+import { type DreamTaskInput, findAuthor } from './dreamTasks.ts';
 
 /**
- * Schedules what allowed characters have written. A message whose turn hasn't come, because another one of its character
- * is waiting, stays where it is until later; so does that of a character who may no longer write.
+ * Schedules finished messages of allowed characters. A message stays in the queue while another one of its character is
+ * waiting or unread, or while the character isn't allowed to write. It is dropped if its chat has new messages.
  */
 export async function deliverDreams(allowed: Map<string, Character>): Promise<void> {
-  for (const task of await TaskMgrService.getCompletedTasks(DREAM_PROACTIVE_RND_TOPIC_TASK_ID_PREFIX)) {
-    const character = allowed.get(keyOf(task, DREAM_PROACTIVE_RND_TOPIC_TASK_ID_PREFIX));
-    if (character) await deliver(task, character, null);
-  }
-  const database = await Database.getInstance();
-  for (const task of await TaskMgrService.getCompletedTasks(DREAM_PROACTIVE_CONTINUE_CHAT_TASK_ID_PREFIX)) {
-    const sessionId = keyOf(task, DREAM_PROACTIVE_CONTINUE_CHAT_TASK_ID_PREFIX);
-    const chat = await database.findChatHistoryGroupBySessionId(sessionId);
-    const character = allowed.get(chat?.characterId ?? '');
-    if (character) await deliver(task, character, sessionId);
+  for (const task of await TaskMgrService.getCompletedTasks(DREAM_PROACTIVE_TASK_ID_PREFIX)) {
+    const { characterId, sessionId } = await findAuthor(task.id);
+    const character = allowed.get(characterId ?? '');
+    if (sessionId && (await hasGoneOn(task, sessionId))) await TaskMgrService.removeTask(task.id);
+    else if (character) await deliver(task, character, sessionId);
   }
 }
 
-const keyOf = ({ id }: TaskRecord, prefix: string) => id.slice(prefix.length).replace(/\.json.*$/, '');
+/** Whether the chat has new messages or was deleted. */
+async function hasGoneOn({ inputJSON }: TaskRecord, sessionId: string): Promise<boolean> {
+  const { chatUntil }: Partial<DreamTaskInput> = JSON.parse(inputJSON);
+  const newest = await (await Database.getInstance()).getLatestMessageForSessionId(sessionId);
+  return !newest || newest.timestamp !== chatUntil;
+}
 
 async function deliver(task: TaskRecord, character: Character, sessionId: string | null): Promise<void> {
   const text = messageIn(resultOf(task) ?? '');
-  // There is nothing to tell, or a run that was cut off has scheduled it and left the file.
+  // The message is empty, or an interrupted run has already scheduled it.
   const isSettled = !text || (await isKnown(text, character.id));
   if (isSettled || (await NotificationService.scheduleProactiveMessage(character, text, sessionId))) {
     await TaskMgrService.removeTask(task.id);
   }
 }
 
-/** Models like to put what somebody says in quotation marks. */
+/** Removes quotation marks, which models often add. */
 const messageIn = (result: string) => result.trim().replace(/^["']/, '').replace(/["']$/, '');
 
 async function isKnown(text: string, characterId: string): Promise<boolean> {

@@ -7,8 +7,8 @@ import { formatPromptSettings, markReply } from '../chat/prompts/promptSettings.
 import { buildCharacterDescription, buildCharacterPrompt, buildUserDescription } from '../chat/prompts/promptTexts.ts';
 import { Database } from '../database/Database.ts';
 import { memoryText } from '../memory/memoryText.ts';
-import { UserSettingsService } from '../settings/UserSettingsService.ts';
-import { type InferTaskInput, type TaskRecord, taskPromptFormat } from '../tasks/TaskRecord.ts';
+import { findJobEngine } from '../tasks/findJobEngine.ts';
+import { type TaskRecord, taskPromptFormat } from '../tasks/TaskRecord.ts';
 import {
   DREAM_PROACTIVE_CONTINUE_CHAT_TASK_ID_PREFIX,
   DREAM_PROACTIVE_RND_TOPIC_TASK_ID_PREFIX,
@@ -17,11 +17,12 @@ import { humaniseDuration } from '../utils/dates.ts';
 import { join } from '../utils/paths.ts';
 import { getFirstName } from '../utils/text.ts';
 import { DREAM_KEYWORDS } from './DREAM_KEYWORDS.ts';
+import type { DreamTaskInput } from './dreamTasks.ts';
 
 const INTRODUCTION = 'You are a creative writer. Using the following information:';
 const RECENT_MESSAGES = 5;
 
-/** One line, and something in it. The breaks stand in the class as they are. */
+/** Grammar for one line that isn't empty. The line breaks in the character class are literal. */
 const ONE_LINE = [
   'root ::= msg',
   '',
@@ -34,22 +35,21 @@ interface Dream {
   note: string;
   prompt: string;
   replyStart: string;
+  chatUntil?: number;
 }
 
 /**
- * A job in which the character goes on with one of its recent chats, or writes about something else; each is as likely as
- * the others. Nothing when it has nothing to say this time.
+ * Creates a task for a message that continues one of the character's chats or starts a new topic, all with the same
+ * probability. Undefined when there is nothing to write about.
  */
 export async function writeDream(character: Character): Promise<TaskRecord | undefined> {
-  const [setUp] = await UserSettingsService.getInferenceSettings(character.id);
+  const setUp = await findJobEngine(character.id);
   if (!setUp) return undefined;
   const persona = setUp.persona ?? DEFAULT_PERSONA;
   const database = await Database.getInstance();
   const chats = (await database.getChatHistoryGroups()).filter(({ characterId }) => characterId === character.id);
   const chat = chats[Math.floor(Math.random() * (chats.length + 1))];
-  const dream = chat
-    ? await continueChat(character, persona, chat.sessionId)
-    : await writeOfSomething(character, persona);
+  const dream = chat ? await continueChat(character, persona, chat.sessionId) : await startNewTopic(character, persona);
   return dream && taskOf(dream, character, persona, setUp);
 }
 
@@ -74,10 +74,11 @@ async function continueChat(character: Character, persona: Persona, sessionId: s
       `${lines.join('')}\n  \nContinue the conversation for ${getFirstName(name)} after some time passes.`,
     ].join('\n\n'),
     replyStart: `[...${passed} passed...]\n\n${name}: `,
+    chatUntil: newest.timestamp,
   };
 }
 
-async function writeOfSomething(character: Character, persona: Persona): Promise<Dream | undefined> {
+async function startNewTopic(character: Character, persona: Persona): Promise<Dream | undefined> {
   const { name, personality } = character.charCard.data;
   if (!personality) return undefined;
   const summary = await takeFreshSummary(character.id);
@@ -95,7 +96,7 @@ async function writeOfSomething(character: Character, persona: Persona): Promise
   };
 }
 
-/** The newest memory that has not been written about, and none older than the last one that has. */
+/** The newest memory, if it is newer than the last one that was used. */
 async function takeFreshSummary(characterId: string): Promise<string | undefined> {
   const key = `dream_latestConvoSummaryTimestamp_${characterId}`;
   const { MEMORY } = await Database.getInstance();
@@ -118,7 +119,7 @@ const placeholdersOf = (character: Character, persona: Persona) => (text: string
 
 function taskOf(dream: Dream, character: Character, persona: Persona, setUp: InferenceSettings): TaskRecord {
   const format = formatPromptSettings(setUp.promptSettings, persona, character.charCard.data.name, character.type);
-  const input: InferTaskInput = {
+  const input: DreamTaskInput = {
     modelPath: setUp.modelPath,
     promptCachePath: join(PROMPT_CACHE_LOCAL_FILE_PATH_BASE, 'dream'),
     logPath: join(DREAM_APP_PATH, 'infer.log'),
@@ -126,6 +127,7 @@ function taskOf(dream: Dream, character: Character, persona: Persona, setUp: Inf
     replyStart: markReply(dream.replyStart, format),
     grammar: ONE_LINE,
     ...taskPromptFormat(format),
+    chatUntil: dream.chatUntil,
   };
   const { id, note } = dream;
   return { id, type: 'infer', note, inputJSON: JSON.stringify(input), queuePosition: 0, timeTakenMs: 0 };

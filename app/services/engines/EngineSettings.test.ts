@@ -17,6 +17,7 @@ import { deleteLocalModelByPath, pickLocalModel, pickVisionModel, selectVisionMo
 import { extractTags, isCurrent, listEntries, type ModelSheetEntry } from './modelEntries.ts';
 import { savePersona } from './personas.ts';
 import { savePrompt } from './prompts.ts';
+import { listServers, saveInferenceEngine } from './savedEngines.ts';
 import { searchOpenAIModels } from './searchOpenAIModels.ts';
 
 await makeStartFolders();
@@ -131,8 +132,9 @@ test('a saved endpoint keeps its place and becomes the engine; names do not tell
   await saveEndpoint(settings, 'openai', -1, entry);
   await saveEndpoint(settings, 'openai', -1, { ...entry, title: 'Two' });
   await saveEndpoint(settings, 'openai', 0, { ...entry, title: 'First' });
-  const engine = { type: 'openai', title: 'First', modelPath: 'http://a/v1', apiKey: 'key', apiModel: 'small' };
-  expect(await stored()).toMatchObject({ ...engine, visionModelPath: 'mobilevlm' });
+  const modelPath = 'http://a/v1/chat/completions';
+  const engine = { type: 'openai', title: 'First', modelPath, apiKey: 'key', apiModel: 'small' };
+  expect(await stored()).toMatchObject({ ...engine, visionModelPath: null });
 
   const again = new EngineSettings();
   await again.loadMyModels();
@@ -144,9 +146,51 @@ test('a saved endpoint keeps its place and becomes the engine; names do not tell
   ]);
 
   await selectEndpoint(again, 'cohere', { title: '', apiKey: 'other', cohereModel: '' });
-  expect(again.now.current).toMatchObject({ type: 'cohere', modelPath: 'http://a/v1', apiKey: 'other' });
+  expect(again.now.current).toMatchObject({ type: 'cohere', modelPath, apiKey: 'other' });
   await deleteEndpoint(again, 'openai', 0);
   expect(await UserSettingsService.getSetting(UserSettingKey.OPENAI_API_SETTINGS_V2)).toMatchObject([{ title: 'Two' }]);
+});
+
+test.each<[kind: 'openai' | 'claude', typed: string, address: string]>([
+  ['openai', ' http://localhost:11434 ', 'http://localhost:11434/v1/chat/completions'],
+  ['openai', 'http://localhost:1234/', 'http://localhost:1234/v1/chat/completions'],
+  ['openai', 'https://api.example/openai/v1/', 'https://api.example/openai/v1/chat/completions'],
+  ['openai', 'https://api.example/v1beta/openai', 'https://api.example/v1beta/openai/chat/completions'],
+  ['openai', 'https://api.example/api/chat', 'https://api.example/api/chat'],
+  ['openai', 'https://api.example/v1?version=2', 'https://api.example/v1?version=2'],
+  ['claude', 'https://api.example', 'https://api.example/v1/messages'],
+  ['claude', 'https://api.example/v1/messages', 'https://api.example/v1/messages'],
+])('the %s address "%s" is saved as %s', async (kind, apiEndpoint, address) => {
+  settings.state.setState({ hasMobileVLM: true });
+  const entry = { title: '', apiEndpoint, apiKey: '', openAIModel: ' small ', claudeModel: ' small ' };
+  await saveEndpoint(settings, kind, 0, entry);
+  expect(await stored()).toMatchObject({ modelPath: address, apiModel: 'small', visionModelPath: 'mobilevlm' });
+});
+
+test('a saved engine can take over the address that its endpoint has by now', async () => {
+  const entry = { title: 'Laptop', apiEndpoint: 'http://old/v1/chat', apiKey: 'key', openAIModel: 'small' };
+  await saveEndpoint(settings, 'openai', 0, entry);
+  const label = { title: 'Mine', attachedCharId: 'ann', samplerPresetId: null };
+  await saveInferenceEngine(settings, -1, label);
+  expect(listServers(settings.now.current, { ...settings.now.endpoints, openai: [entry] })).toEqual([]);
+  await saveEndpoint(settings, 'openai', 0, { ...entry, apiEndpoint: 'http://new/v1/chat' });
+  const [saved] = settings.now.savedEngines;
+  if (!saved) throw new Error('Nothing was saved');
+  await settings.updateInferenceSettings(saved);
+  const found = listServers(saved, settings.now.endpoints).find(({ name }) => name === 'Laptop');
+  expect(found?.server).toEqual({ modelPath: 'http://new/v1/chat', apiKey: 'key' });
+  await saveInferenceEngine(settings, 0, { ...label, ...found?.server });
+  expect(settings.now.savedEngines).toEqual([{ ...saved, modelPath: 'http://new/v1/chat' }]);
+});
+
+test('the model search reads lists of all kinds beside the address', async () => {
+  const { url } = await localServer((request, response) => {
+    if (request.url === '/openai/v1/models') response.end('[{"id":"b"},{"id":"a"}]');
+    else response.writeHead(404).end();
+  });
+  for (const apiEndpoint of [`${url}/openai/v1/chat/completions`, `${url}/openai/v1/`]) {
+    expect(await searchOpenAIModels(settings, { apiEndpoint, apiKey: '' })).toEqual(['a', 'b']);
+  }
 });
 
 test('the model search asks the origin with the key, and never shows it', async () => {

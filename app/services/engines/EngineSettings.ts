@@ -10,6 +10,7 @@ import {
   type Persona,
   type SamplerPreset,
 } from '../../models/User.ts';
+import { readLibrary } from '../characters/getAllCharacters.ts';
 import { ChatServiceUtils } from '../chat/ChatServiceUtils.ts';
 import type { ClaudeAPISetting, CohereAPISetting, OpenAIAPISetting } from '../settings/cloudAccounts.ts';
 import { UserService } from '../settings/UserService.ts';
@@ -34,6 +35,8 @@ export interface EngineSettingsState {
   localModels: LocalModelEntry[];
   /** Paths of vision model files. */
   visionModels: string[];
+  /** The mini-app that puts pictures into words is there. */
+  hasMobileVLM: boolean;
   endpoints: EndpointLists;
   savedEngines: InferenceSettings[];
   samplerPresets: SamplerPreset[];
@@ -46,31 +49,23 @@ export interface EngineSettingsState {
   copying: number | null;
 }
 
-const {
-  SAVED_INFERENCE_SETTINGS,
-  SAMPLER_PRESETS,
-  SAVED_PERSONAS,
-  OPENAI_API_SETTINGS_V2,
-  CLAUDE_API_SETTINGS_KEY_V2,
-  COHERE_API_SETTINGS_KEY,
-} = UserSettingKey;
-
 const SETTINGS = [
-  SAVED_INFERENCE_SETTINGS,
-  SAMPLER_PRESETS,
-  SAVED_PERSONAS,
-  OPENAI_API_SETTINGS_V2,
-  CLAUDE_API_SETTINGS_KEY_V2,
-  COHERE_API_SETTINGS_KEY,
+  UserSettingKey.SAVED_INFERENCE_SETTINGS,
+  UserSettingKey.SAMPLER_PRESETS,
+  UserSettingKey.SAVED_PERSONAS,
+  UserSettingKey.OPENAI_API_SETTINGS_V2,
+  UserSettingKey.CLAUDE_API_SETTINGS_KEY_V2,
+  UserSettingKey.COHERE_API_SETTINGS_KEY,
 ] as const;
 
-/** The engine that chats run on, and everything it can be made of. What can be done with it stands in the files beside. */
+/** The chat engine and everything the user can build one from. The other files of this folder change it. */
 export class EngineSettings {
   readonly state = createStore<EngineSettingsState>(() => ({
     isLoaded: false,
     current: DEFAULT_INFERENCE_SETTINGS,
     localModels: [],
     visionModels: [],
+    hasMobileVLM: false,
     endpoints: { openai: [], claude: [], cohere: [] },
     savedEngines: [],
     samplerPresets: [],
@@ -80,6 +75,7 @@ export class EngineSettings {
     personas: [],
     copying: null,
   }));
+  /** How many changes there were: a slow read notices that it is out of date. */
   private changes = 0;
 
   /** `translate` gives interface texts in the user's language. */
@@ -108,19 +104,19 @@ export class EngineSettings {
     await this.change({ current }, () => UserService.saveInferenceSettings(current));
   }
 
-  /** Shows a change at once and stores it; the user hears of it when that fails. */
+  /** Shows a change at once and stores it. The user is told when that fails. */
   async change(change: Partial<EngineSettingsState>, save: () => Promise<void>): Promise<void> {
     this.changes++;
     this.state.setState(change);
     await save().catch((error) => this.alert('Error', messageOf(error)));
   }
 
-  /** Nobody waits for it. */
+  /** Doesn't wait until the alert is closed. */
   alert(title: string, text: string): void {
     tell(this.translate(title), this.translate(text));
   }
 
-  /** True for "Delete". */
+  /** True when the user presses "Delete". */
   confirmDeletion(title: string, text: string): Promise<boolean> {
     const { translate } = this;
     const goOn = { text: translate('Delete'), style: 'destructive' as const };
@@ -129,29 +125,31 @@ export class EngineSettings {
 }
 
 async function readAll(): Promise<Omit<EngineSettingsState, 'isLoaded' | 'copying'>> {
-  const [[current], stored, prompts, defaultPersona, localModels, visionFiles, characters] = await Promise.all([
+  const [[current], stored, prompts, defaultPersona, localModels, visionFiles, { visible }, apps] = await Promise.all([
     UserSettingsService.getInferenceSettings(),
     UserSettingsService.getMultipleSettings(SETTINGS),
     ChatServiceUtils.getMyPromptSettingPresets(),
     UserSettingsService.getDefaultPersona(),
     getLocalModels(),
     phone.files.list(MODEL_VISION_LOCAL_FILE_PATH_BASE),
-    ChatServiceUtils.getAllCharacters(),
+    readLibrary(),
+    UserSettingsService.getEnabledApps(),
   ]);
   return {
     current,
     localModels,
+    hasMobileVLM: apps.includes('MobileVLMAppScreen'),
     visionModels: visionFiles.filter((file) => file.isFile).map((file) => file.path),
     endpoints: {
-      openai: stored[OPENAI_API_SETTINGS_V2],
-      claude: stored[CLAUDE_API_SETTINGS_KEY_V2],
-      cohere: stored[COHERE_API_SETTINGS_KEY],
+      openai: stored[UserSettingKey.OPENAI_API_SETTINGS_V2],
+      claude: stored[UserSettingKey.CLAUDE_API_SETTINGS_KEY_V2],
+      cohere: stored[UserSettingKey.COHERE_API_SETTINGS_KEY],
     },
-    savedEngines: stored[SAVED_INFERENCE_SETTINGS],
-    samplerPresets: stored[SAMPLER_PRESETS],
-    characters,
+    savedEngines: stored[UserSettingKey.SAVED_INFERENCE_SETTINGS],
+    samplerPresets: stored[UserSettingKey.SAMPLER_PRESETS],
+    characters: visible,
     prompts: prompts.sort((a, b) => (a.name ?? '').localeCompare(b.name ?? '')),
     defaultPersona,
-    personas: stored[SAVED_PERSONAS],
+    personas: stored[UserSettingKey.SAVED_PERSONAS],
   };
 }

@@ -1,27 +1,33 @@
 import { CLOUD_PROMPT_SETTINGS } from '../../models/promptFormats.ts';
 import type { InferenceSettings } from '../../models/User.ts';
 import { trimKey } from '../chat/replies/apiKey.ts';
-import type { WebUiSetting } from '../imagegen/DefaultImageModel.ts';
 import { UserSettingKey } from '../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../settings/UserSettingsService.ts';
 import type { EndpointKind, EndpointLists, Endpoints, EngineSettings } from './EngineSettings.ts';
 import { withEntry, withoutEntry } from './lists.ts';
 
-interface KindFacts<Entry> {
+interface EndpointDefinition<Entry> {
   name: string;
   /** Where the list is stored. */
   key:
     | UserSettingKey.OPENAI_API_SETTINGS_V2
     | UserSettingKey.CLAUDE_API_SETTINGS_KEY_V2
     | UserSettingKey.COHERE_API_SETTINGS_KEY;
+  /** Completes what the user typed, such as an address without its path. */
+  complete(entry: Entry): Entry;
   /** What an entry sets in the current engine, besides type and title. */
   engine(entry: Entry): Partial<InferenceSettings>;
 }
 
-export const ENDPOINT_KINDS: { [Kind in EndpointKind]: KindFacts<Endpoints[Kind]> } = {
+export const ENDPOINT_KINDS: { [Kind in EndpointKind]: EndpointDefinition<Endpoints[Kind]> } = {
   openai: {
     name: 'OpenAI',
     key: UserSettingKey.OPENAI_API_SETTINGS_V2,
+    complete: (entry) => ({
+      ...entry,
+      apiEndpoint: completeAddress(entry.apiEndpoint, '/chat/completions'),
+      openAIModel: entry.openAIModel.trim(),
+    }),
     engine: ({ apiEndpoint, apiKey, openAIModel, extraJson }) => ({
       modelPath: apiEndpoint,
       apiKey,
@@ -32,14 +38,28 @@ export const ENDPOINT_KINDS: { [Kind in EndpointKind]: KindFacts<Endpoints[Kind]
   claude: {
     name: 'Claude',
     key: UserSettingKey.CLAUDE_API_SETTINGS_KEY_V2,
+    complete: (entry) => ({
+      ...entry,
+      apiEndpoint: completeAddress(entry.apiEndpoint, '/messages'),
+      claudeModel: entry.claudeModel.trim(),
+    }),
     engine: ({ apiEndpoint, apiKey, claudeModel }) => ({ modelPath: apiEndpoint, apiKey, apiModel: claudeModel }),
   },
   cohere: {
     name: 'Cohere',
     key: UserSettingKey.COHERE_API_SETTINGS_KEY,
+    complete: (entry) => ({ ...entry, cohereModel: entry.cohereModel.trim() }),
     engine: ({ apiKey, cohereModel }) => ({ apiKey, apiModel: cohereModel }),
   },
 };
+
+/** Adds `path` to an address that names only the server, or ends with "/v1". */
+function completeAddress(typed: string, path: string): string {
+  const address = typed.trim();
+  const [, server = '', place = ''] = /^(https?:\/\/[^/?#]+)([^?#]*)$/i.exec(address) ?? [];
+  if (server && /^\/*$/.test(place)) return `${server}/v1${path}`;
+  return /\/(v\d\w*|openai)\/*$/i.test(place) ? address.replace(/\/+$/, '') + path : address;
+}
 
 export async function selectEndpoint<Kind extends EndpointKind>(
   settings: EngineSettings,
@@ -52,7 +72,7 @@ export async function selectEndpoint<Kind extends EndpointKind>(
   await settings.updateInferenceSettings({ ...current, type: kind, title: entry.title, ...engine, ...changes });
 }
 
-/** Whether the current engine was made of such an entry. Names don't count. */
+/** Whether the current engine uses this endpoint. Titles are not compared. */
 export function isUsingEndpoint<Kind extends EndpointKind>(
   current: InferenceSettings,
   kind: Kind,
@@ -62,11 +82,14 @@ export function isUsingEndpoint<Kind extends EndpointKind>(
   return current.type === kind && engine.every(([field, value]) => (current[field] ?? '') === (value ?? ''));
 }
 
-/** Such an entry would answer nobody. Cohere has one address for all. */
-export const lacksAddress = (entry: Endpoints[EndpointKind] | WebUiSetting) =>
-  'apiEndpoint' in entry && !/^\s*https?:\/\/\S/i.test(entry.apiEndpoint);
+/** Whether the address is missing or unusable. Cohere endpoints have none. */
+export const lacksAddress = (entry: object) =>
+  'apiEndpoint' in entry && !/^\s*https?:\/\/\S/i.test(String(entry.apiEndpoint));
 
-/** `index` -1 adds an entry. Either way it becomes the current engine, which has pictures described in words. */
+/**
+ * Saves an endpoint (`index` -1 adds one) and makes it the current engine. If MobileVLM is installed, that describes
+ * pictures to it.
+ */
 export async function saveEndpoint<Kind extends EndpointKind>(
   settings: EngineSettings,
   kind: Kind,
@@ -74,14 +97,14 @@ export async function saveEndpoint<Kind extends EndpointKind>(
   entry: Endpoints[Kind],
 ): Promise<void> {
   const list: Endpoints[Kind][] = settings.now.endpoints[kind];
-  const kept = { ...entry, apiKey: trimKey(entry.apiKey) };
+  const kept = ENDPOINT_KINDS[kind].complete({ ...entry, apiKey: trimKey(entry.apiKey) });
   await Promise.all([
     storeList(settings, kind, withEntry(list, index, kept)),
-    selectEndpoint(settings, kind, kept, { visionModelPath: 'mobilevlm' }),
+    selectEndpoint(settings, kind, kept, { visionModelPath: settings.now.hasMobileVLM ? 'mobilevlm' : null }),
   ]);
 }
 
-/** An engine that was made of it stays as it is. */
+/** An engine that uses the endpoint keeps its copy. */
 export async function deleteEndpoint<Kind extends EndpointKind>(
   settings: EngineSettings,
   kind: Kind,

@@ -1,4 +1,4 @@
-/** A new list with the entry in its place; one from outside the list (-1) comes to its end. */
+/** A copy of the list with the entry at `index`, or at the end for -1. */
 export function withEntry<Entry>(list: readonly Entry[], index: number, entry: Entry): Entry[] {
   return list[index] === undefined ? [...list, entry] : list.with(index, entry);
 }

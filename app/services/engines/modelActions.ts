@@ -1,7 +1,7 @@
 import type { PickedFile } from '../../../phone/ports/documents.ts';
 import { phone } from '../../../phone/ports/phone.ts';
 import { APP_DATA_PATH, MODEL_LOCAL_FILE_PATH_BASE, MODEL_VISION_LOCAL_FILE_PATH_BASE } from '../../config/folders.ts';
-import { getBestPromptFormatFromName } from '../chat/prompts/bestPromptFormat.ts';
+import { findPromptFormat } from '../chat/prompts/bestPromptFormat.ts';
 import { UserSettingKey } from '../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../settings/UserSettingsService.ts';
 import { isConfirmed } from '../utils/alerts.ts';
@@ -14,8 +14,8 @@ import { checkGguf, copyInto, isSameFile } from './modelFiles.ts';
 const { LLM_CONTENT_URIS } = UserSettingKey;
 const NPU_LIBRARY = `${APP_DATA_PATH}/executorch/libQnnHtp.so`;
 
-/** A pick that is refused, with the title of its alert. */
-class Refusal extends Error {
+/** A picked file that can't be used. `title` is that of the alert. */
+class UnusableFile extends Error {
   constructor(
     readonly title: string,
     message: string,
@@ -24,9 +24,9 @@ class Refusal extends Error {
   }
 }
 
-/** `internal`: the file is copied into the app's own storage. Otherwise it stays where it is and is linked. */
+/** `internal` copies the file into the app's storage. Otherwise it is only linked. */
 export async function pickLocalModel(settings: EngineSettings, internal: boolean): Promise<void> {
-  await pick(settings, ['.gguf', '.pte', '.litertlm'], 'There was an error selecting the model.', async (file) => {
+  await pick(settings, ['.gguf', '.pte', '.litertlm'], async (file) => {
     await checkModel(file, internal);
     const path = internal ? await copyModel(settings, MODEL_LOCAL_FILE_PATH_BASE, file) : file.uri;
     if (!internal) await phone.VeyraNativeUtils.takePersistableUriPermission(file.uri);
@@ -35,32 +35,27 @@ export async function pickLocalModel(settings: EngineSettings, internal: boolean
 }
 
 export async function pickVisionModel(settings: EngineSettings): Promise<void> {
-  await pick(settings, ['.gguf'], 'There was an error selecting the model', async (file) => {
+  await pick(settings, ['.gguf'], async (file) => {
     if (!/\.gguf$/i.test(file.name)) {
-      throw new Refusal('Invalid File', `Selected file is not a valid GGUF model: ${file.uri}`);
+      throw new UnusableFile('Invalid File', `Selected file is not a valid GGUF model: ${file.uri}`);
     }
     await checkGguf(file);
     await selectVisionModel(settings, await copyModel(settings, MODEL_VISION_LOCAL_FILE_PATH_BASE, file));
   });
 }
 
-async function pick(
-  settings: EngineSettings,
-  types: string[],
-  noFile: string,
-  take: (file: PickedFile) => Promise<void>,
-) {
+async function pick(settings: EngineSettings, types: string[], use: (file: PickedFile) => Promise<void>) {
   try {
     const { files } = await phone.documents.pick({ types, copy: false });
     const [file] = files;
-    if (!file) throw new Refusal('Error', noFile);
-    await take(file);
+    if (!file) return;
+    await use(file);
     await UserSettingsService.changeEnabledApps((apps) =>
       apps.includes('InferenceSettingsScreen') ? apps : [...apps, 'InferenceSettingsScreen'],
     );
     await settings.loadMyModels();
   } catch (error) {
-    if (error instanceof Refusal) settings.alert(error.title, error.message);
+    if (error instanceof UnusableFile) settings.alert(error.title, error.message);
     else settings.alert('Error', `Error selecting model: ${messageOf(error)}`);
   }
 }
@@ -69,14 +64,14 @@ async function checkModel(file: PickedFile, internal: boolean): Promise<void> {
   const kind = /\.(gguf|pte|litertlm)$/i.exec(file.name)?.[1]?.toLowerCase();
   if (!kind) {
     const record = JSON.stringify(file);
-    throw new Refusal('Invalid File', `Selected file is not a valid GGUF, PTE, or LiteRTLM model: ${record}`);
+    throw new UnusableFile('Invalid File', `Selected file is not a valid GGUF, PTE, or LiteRTLM model: ${record}`);
   }
   if (kind === 'gguf') return checkGguf(file);
-  if (!internal) throw new Refusal('Invalid Option', 'PTE or LiteRT-LM models cannot be loaded from SD Card.');
+  if (!internal) throw new UnusableFile('Invalid Option', 'PTE or LiteRT-LM models cannot be loaded from SD Card.');
   if (kind === 'pte') await checkChip(file.name);
 }
 
-/** These models are made for one processor each, which their names tell. */
+/** A PTE model runs only on the processors that its file name lists. */
 async function checkChip(name: string): Promise<void> {
   if (!(await phone.files.exists(NPU_LIBRARY))) {
     throw new Error('Please install the Executorch mini-app before importing PTE models.');
@@ -85,7 +80,7 @@ async function checkChip(name: string): Promise<void> {
   if (!chips.length) throw new Error("This phone can't run PTE models. Pick a GGUF model.");
   if (chips.some((chip) => name.includes(chip))) return;
   const advice = 'Your selected PTE model is not compiled for your CPU. Pick a PTE file that is compiled for SOCs';
-  throw new Refusal('Invalid File', `${advice}: ${JSON.stringify(chips)}`);
+  throw new UnusableFile('Invalid File', `${advice}: ${JSON.stringify(chips)}`);
 }
 
 async function copyModel({ state }: EngineSettings, folder: string, file: PickedFile): Promise<string> {
@@ -97,11 +92,10 @@ async function copyModel({ state }: EngineSettings, folder: string, file: Picked
   }
 }
 
-/** Its name tells the prompt format; where it doesn't, the current one stays. */
 export async function selectLocalModel(settings: EngineSettings, path: string): Promise<void> {
   if (path.startsWith('content://')) await rememberLink(path);
   const { current } = settings.now;
-  const promptSettings = getBestPromptFormatFromName(path) ?? current.promptSettings;
+  const promptSettings = await findPromptFormat(path, path, current.promptSettings);
   await settings.updateInferenceSettings({ ...current, type: 'local', modelPath: path, promptSettings });
 }
 
@@ -129,7 +123,7 @@ export async function selectVisionModel(settings: EngineSettings, path: string):
   );
 }
 
-/** Of a linked model only the link goes. */
+/** For a linked model, only the link is removed. */
 export async function deleteLocalModelByPath(settings: EngineSettings, path: string): Promise<void> {
   try {
     if (path.startsWith('content://')) await unlink(settings, path);

@@ -5,7 +5,7 @@ import type { LocalModelEntry } from './localModels.ts';
 import { deleteLocalModelByPath, selectLocalModel } from './modelActions.ts';
 import { isSameFile } from './modelFiles.ts';
 
-/** A model that the user can switch to. `index`: its place among those of its kind. */
+/** A model that the user can switch to. `index` is its place in the list of its kind. */
 export type ModelSheetEntry =
   | { kind: 'local'; data: LocalModelEntry; index: number }
   | { [Kind in EndpointKind]: { kind: Kind; data: Endpoints[Kind]; index: number } }[EndpointKind];
@@ -22,7 +22,7 @@ export function listEntries({ localModels, endpoints }: EngineSettingsState): Mo
 const SIZE = /(?:^|[\W_])(\d+(?:\.\d+)?[Bb])(?:[\W_]|$)/;
 const QUANTISATION = /(Q\d[A-Z0-9_]*)/i;
 
-/** What the list can be narrowed by: "Local", "1.5B", "Q4_K_M". */
+/** Tags for the filter: "Local", "1.5B", "Q4_K_M". */
 export function extractTags({ kind, data }: ModelSheetEntry): string[] {
   const tags = [kind.charAt(0).toUpperCase() + kind.slice(1)];
   if (kind === 'local') {

@@ -28,8 +28,8 @@ export async function selectProfileImage(settings: EngineSettings): Promise<stri
 }
 
 /**
- * `index` -1 adds a new persona. Either way the current engine uses it. Its picture is a stored one, or one just picked.
- * False when that can't be copied: nothing is saved then.
+ * `index` -1 adds a new persona. Either way the current engine uses it. Its picture is a stored one, or one just
+ * picked. False when that can't be copied: nothing is saved then.
  */
 export async function savePersona(settings: EngineSettings, index: number, persona: Persona): Promise<boolean> {
   try {

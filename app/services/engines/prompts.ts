@@ -1,5 +1,6 @@
 import { PROMPT_FORMATS, type PromptSettings } from '../../models/promptFormats.ts';
 import { ChatServiceUtils } from '../chat/ChatServiceUtils.ts';
+import { areObjectsEqual } from '../utils/values.ts';
 import type { EngineSettings } from './EngineSettings.ts';
 import { withEntry, withoutEntry } from './lists.ts';
 
@@ -16,14 +17,17 @@ const PARTS = [
   'context_prefix',
 ] as const;
 
-/** Names don't count: a model would get all turns in one. */
+/** What a format consists of, without its name and the like. */
+export const partsOf = (format: PromptSettings) =>
+  Object.fromEntries(PARTS.map((part) => [part, format[part] ?? ''])) as Pick<PromptSettings, (typeof PARTS)[number]>;
+
+export const hasSameParts = (a: PromptSettings, b: PromptSettings) => areObjectsEqual(partsOf(a), partsOf(b));
+
 export const isFormatEmpty = (format: PromptSettings) => PARTS.every((part) => !format[part]?.trim());
 
-/** The names of the built-in formats that lay a chat out just so. */
-export const presetsLike = (format: PromptSettings) =>
-  PROMPT_FORMATS.filter((preset) => PARTS.every((part) => (preset[part] ?? '') === (format[part] ?? ''))).map(
-    ({ name }) => name,
-  );
+/** Names of the built-in formats with exactly these parts. */
+export const findMatchingPresets = (format: PromptSettings) =>
+  PROMPT_FORMATS.filter((preset) => hasSameParts(preset, format)).map(({ name }) => name);
 
 /** `index` -1 adds a new format. Either way the current engine uses it. */
 export async function savePrompt(settings: EngineSettings, index: number, format: PromptSettings): Promise<void> {

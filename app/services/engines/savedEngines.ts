@@ -1,18 +1,30 @@
 import type { InferenceSettings } from '../../models/User.ts';
 import { UserSettingKey } from '../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../settings/UserSettingsService.ts';
-import type { EngineSettings } from './EngineSettings.ts';
+import type { EndpointLists, EngineSettings } from './EngineSettings.ts';
 import { withEntry, withoutEntry } from './lists.ts';
 
-/** What its editor says about a saved engine. The rest is the current engine's. */
-export type SavedEngineLabel = Pick<InferenceSettings, 'title' | 'attachedCharId' | 'samplerPresetId'>;
+type Server = Pick<InferenceSettings, 'modelPath' | 'apiKey'>;
+
+/** What the editor of saved engines changes. The rest is copied from the current engine. */
+export type EditedEngine = Pick<InferenceSettings, 'title' | 'attachedCharId' | 'samplerPresetId'> & Partial<Server>;
+
+/** Endpoints whose address or key differs from the engine's copy: the user may have corrected them since. */
+export function listServers(
+  { modelPath, apiKey, type }: InferenceSettings,
+  { openai, claude }: EndpointLists,
+): { name: string; server: Server }[] {
+  const entries = type === 'openai' ? openai : type === 'claude' ? claude : [];
+  return entries
+    .filter((entry) => entry.apiEndpoint !== modelPath || entry.apiKey !== (apiKey ?? ''))
+    .map((entry) => ({
+      name: entry.title || entry.apiEndpoint,
+      server: { modelPath: entry.apiEndpoint, apiKey: entry.apiKey },
+    }));
+}
 
 /** `index` -1 adds a new one. The saved engine becomes the current one. */
-export async function saveInferenceEngine(
-  settings: EngineSettings,
-  index: number,
-  label: SavedEngineLabel,
-): Promise<void> {
+export async function saveInferenceEngine(settings: EngineSettings, index: number, label: EditedEngine): Promise<void> {
   const record = { ...settings.now.current, ...label };
   await Promise.all([
     storeList(settings, withEntry(settings.now.savedEngines, index, record)),
@@ -20,7 +32,7 @@ export async function saveInferenceEngine(
   ]);
 }
 
-/** The current engine stays, also when it was made from this one. */
+/** The current engine doesn't change. */
 export async function deleteInferenceEngine(settings: EngineSettings, index: number): Promise<void> {
   await storeList(settings, withoutEntry(settings.now.savedEngines, index));
 }

@@ -20,20 +20,30 @@ export async function searchOpenAIModels(
   }
 }
 
+/** Most servers list their models next to the chat address, some only at their root. */
 async function readModelIds(apiEndpoint: string, apiKey: string): Promise<string[]> {
-  const { origin } = new URL(apiEndpoint);
-  const { ok, status, statusText, body } = await phone.http.request({
-    url: `${origin}${origin.includes('openrouter') ? '/api' : ''}/v1/models`,
-    headers: apiKey ? { Authorization: `Bearer ${apiKey}` } : {},
-  });
+  const { origin, pathname } = new URL(apiEndpoint);
+  const nextToChat = pathname.replace(/(\/chat\/completions)?\/*$/, '/models');
+  const atRoot = `${origin.includes('openrouter') ? '/api' : ''}/v1/models`;
+  try {
+    return await readList(origin + nextToChat, apiKey);
+  } catch (error) {
+    if (nextToChat === atRoot) throw error;
+    return readList(origin + atRoot, apiKey);
+  }
+}
+
+async function readList(url: string, apiKey: string): Promise<string[]> {
+  const headers: Record<string, string> = apiKey ? { Authorization: `Bearer ${apiKey}` } : {};
+  const { ok, status, statusText, body } = await phone.http.request({ url, headers });
   if (!ok) throw new Error(`Error fetching models: ${status} ${statusText} - ${body}`);
   return idsIn(body).sort();
 }
 
 function idsIn(body: string): string[] {
   try {
-    const { data } = JSON.parse(body) as { data: { id: string }[] };
-    return data.map(({ id }) => id);
+    const answer = JSON.parse(body) as { id: string }[] | { data: { id: string }[] };
+    return (Array.isArray(answer) ? answer : answer.data).map(({ id }) => id);
   } catch {
     throw new Error('The answer is no list of models. Is this the address of an API?');
   }

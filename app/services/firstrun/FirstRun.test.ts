@@ -78,6 +78,7 @@ const withData = friend.enabledFeatures.filter((app) => app.additional_download_
 test.each<[string, Partial<FirstRunState>, string]>([
   ['nothing', {}, 'select'],
   ['nothing on a small phone', { memory: 5.9 }, 'none: too weak'],
+  ['all of it on a small phone', { memory: 5.9, models: withModel, unavailable: withData }, 'start'],
   ['its model alone', { models: withModel }, 'select'],
   ['its model, and nobody offers the rest', { models: withModel, unavailable: withData }, 'start'],
   ['its model and a failed mini-app', { models: withModel, apps: { LongTermMemoryScreen: FAILED } }, 'select or start'],

@@ -14,25 +14,24 @@ import { UserSettingsService } from '../settings/UserSettingsService.ts';
 import { tell } from '../utils/alerts.ts';
 import { messageOf } from '../utils/errors.ts';
 import { getTotalMemoryGB } from '../utils/hardware.ts';
+import { LateWriter } from '../utils/LateWriter.ts';
 import { formatBytes } from '../utils/numbers.ts';
 import { getFilenameWithExtFromPath } from '../utils/paths.ts';
-import { debounce } from '../utils/values.ts';
 import { type FirstRunState, getTotalDownloadSize } from './FirstRunState.ts';
 import { LAST_SELECTED } from './lastSelected.ts';
 import { HIGH_RAM_USE_CASE_MODELS, USE_CASES, type UseCase, UseCaseId } from './USE_CASES.ts';
 
-const SAVE_AFTER_MS = 500;
 const COMPLETE: DownloadProgress = { downloadedPercentage: 100, installing: false };
 
-/** Where a started use case leads. */
+/** The next screen after a use case was started. */
 export type FirstScreen =
   | { screen: 'WelcomeScreen'; params: { qaContext?: string } }
   | { screen: 'CharacterSelectionScreen' | 'InferenceSettingsScreen'; params?: undefined };
 
-const hasArrived = (before: DownloadProgress | undefined, now: DownloadProgress) =>
+const isNewlyComplete = (before: DownloadProgress | undefined, now: DownloadProgress) =>
   isComplete(now) && !isComplete(before);
 
-/** From a fresh install to the first screen: the user says what the app is for, and gets a model and mini-apps. */
+/** The first run: the user chooses a use case, and its model and mini-apps are downloaded. */
 export class FirstRun {
   readonly state = createStore<FirstRunState>(() => ({
     memory: 8,
@@ -44,25 +43,25 @@ export class FirstRun {
     hasCloud: VEYRA_API_URL !== '',
     isStarting: false,
   }));
-  private readonly saveSelection = debounce((id: UseCaseId) => phone.store.set(LAST_SELECTED, id), SAVE_AFTER_MS);
+  private readonly selectionWriter = new LateWriter();
 
   private readonly setModel = (link: string, progress: DownloadProgress) =>
-    this.state.setState(({ models, useCases, arrived }) => {
+    this.state.setState(({ models, useCases, lastInstalled }) => {
       const name = useCases.find(({ model }) => model.modelDownloadLink === link)?.model.modelName;
       return {
         models: { ...models, [link]: progress },
-        arrived: hasArrived(models[link], progress) ? name : arrived,
+        lastInstalled: isNewlyComplete(models[link], progress) ? name : lastInstalled,
       };
     });
   private readonly setApp = ({ screen, name }: MiniAppDefinition, progress: DownloadProgress) =>
-    this.state.setState(({ apps, arrived }) => ({
+    this.state.setState(({ apps, lastInstalled }) => ({
       apps: { ...apps, [screen]: progress },
-      arrived: hasArrived(apps[screen], progress) ? name : arrived,
+      lastInstalled: isNewlyComplete(apps[screen], progress) ? name : lastInstalled,
     }));
 
   async prepare(): Promise<void> {
     await this.chooseUseCases();
-    await this.findWhatIsThere();
+    await this.findInstalledParts();
     const tasks = await listDownloads();
     await Promise.all(tasks.map(({ id }) => resumeDownload(id)));
     const links = new Set(this.state.getState().useCases.map(({ model }) => model.modelDownloadLink));
@@ -70,7 +69,7 @@ export class FirstRun {
     await DownloadManagerService.processDownloadedApps(this.setApp, () => {});
   }
 
-  /** What this phone can run, with the use case that the user looked at last. */
+  /** Fits the use cases to this device, and selects the one that was viewed last. */
   private async chooseUseCases(): Promise<void> {
     const { hasCloud } = this.state.getState();
     const memory = await getTotalMemoryGB();
@@ -95,11 +94,11 @@ export class FirstRun {
     this.state.setState({ memory, useCases, selected });
   }
 
-  private async findWhatIsThere(): Promise<void> {
+  private async findInstalledParts(): Promise<void> {
     const { useCases } = this.state.getState();
     const links = [...new Set(useCases.map(({ model }) => model.modelDownloadLink))];
     const apps = [...new Set(useCases.flatMap(({ enabledFeatures }) => enabledFeatures))];
-    // A store far away may take its time.
+    // Not awaited: this asks a server.
     void findUnavailableApps(apps).then((unavailable) => this.state.setState({ unavailable }));
     const [isModelThere, isAppThere] = await Promise.all([
       Promise.all(links.map((link) => !link || phone.files.exists(pathOfModel(link)))),
@@ -118,10 +117,10 @@ export class FirstRun {
     });
   }
 
-  /** The one in the middle of the carousel. */
+  /** Called for the card in the middle of the carousel. */
   select(id: UseCaseId): void {
     if (this.state.getState().selected !== id) this.state.setState({ selected: id });
-    this.saveSelection(id);
+    this.selectionWriter.later(() => phone.store.set(LAST_SELECTED, id));
   }
 
   /** Asks before anything is downloaded. `t` translates. */
@@ -171,7 +170,7 @@ export class FirstRun {
     );
   }
 
-  /** One that fails doesn't keep the others. */
+  /** The user is told of a failure, and the other apps go on. */
   private async downloadApp(app: MiniAppDefinition): Promise<void> {
     this.setApp(app, { downloadedPercentage: 0, installing: false });
     try {
@@ -182,7 +181,7 @@ export class FirstRun {
     }
   }
 
-  /** Writes the first settings and says where to go. */
+  /** Stores the first settings and gives the next screen. */
   async start({ id, model }: UseCase): Promise<FirstScreen> {
     if (id === UseCaseId.EXPERT) return { screen: 'InferenceSettingsScreen' };
     const isCloud = id === UseCaseId.CLOUD;

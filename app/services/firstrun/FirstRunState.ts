@@ -7,21 +7,21 @@ type Progress = Readonly<Record<string, DownloadProgress>>;
 export interface FirstRunState {
   /** Decimal gigabytes. */
   memory: number;
-  /** Empty until the phone is known. */
+  /** Empty until the device's memory is known. */
   useCases: readonly UseCase[];
   selected: UseCaseId;
   /** By download link. */
   models: Progress;
   /** By screen. */
   apps: Progress;
-  /** Nobody offers the data of these. They hold nothing back. */
+  /** Apps that no server offers. They don't keep the user from starting. */
   unavailable: readonly MiniAppName[];
-  /** The vendor's cloud can be reached. */
+  /** This build has a cloud service. */
   hasCloud: boolean;
   /** Downloads are being set up. */
   isStarting: boolean;
-  /** The part that has arrived last. */
-  arrived?: string;
+  /** Name of the model or app that was installed last. */
+  lastInstalled?: string;
 }
 
 export const getTotalDownloadSize = ({ model, enabledFeatures }: UseCase) =>
@@ -40,7 +40,7 @@ export const isUseCaseFullyDownloaded = (state: FirstRunState, useCase: UseCase)
 const hasFailed = ({ models, apps }: FirstRunState, { model, enabledFeatures }: UseCase) =>
   Boolean(models[model.modelDownloadLink]?.failed) || enabledFeatures.some(({ screen }) => apps[screen]?.failed);
 
-/** Something is on its way, if not for this use case, then for another; and nothing of this one has failed. */
+/** Whether something is being downloaded, for any use case, and nothing of this one has failed. */
 export function isBusyFor(state: FirstRunState, useCase: UseCase): boolean {
   if (state.isStarting) return true;
   if (hasFailed(state, useCase)) return false;
@@ -54,15 +54,15 @@ export type NextStep =
   | 'none: too weak'
   | 'none: no cloud'
   | 'select'
-  /** A mini-app has failed. A chat needs none. */
+  /** A mini-app has failed, but chats work without it. */
   | 'select or start'
   | 'wait'
   | 'start';
 
 export function nextStep(state: FirstRunState, useCase: UseCase): NextStep {
-  if (state.memory < useCase.minRamRequired) return 'none: too weak';
   if (useCase.id === UseCaseId.CLOUD && !state.hasCloud) return 'none: no cloud';
   if (isUseCaseFullyDownloaded(state, useCase)) return 'start';
+  if (state.memory < useCase.minRamRequired) return 'none: too weak';
   if (isBusyFor(state, useCase)) return 'wait';
   return hasFailed(state, useCase) && hasModel(state, useCase) ? 'select or start' : 'select';
 }

@@ -42,6 +42,7 @@ export enum UseCaseId {
 
 export interface UseCaseModel {
   modelName: string;
+  /** "" where the user brings the model. */
   modelAuthor: string;
   /** Also the id of its download; "" when there is nothing to download. Its last part names the file. */
   modelDownloadLink: string;
@@ -238,7 +239,7 @@ export const USE_CASES: readonly UseCase[] = [
     id: UseCaseId.EXPERT,
     title: 'Expert',
     description: '- bring your own GGUF models\n- enable/disable features at your own discretion',
-    model: nothingToDownload('Custom', 'N/A', DEFAULT_PROMPT_SETTINGS),
+    model: nothingToDownload('Custom', '', DEFAULT_PROMPT_SETTINGS),
     enabledFeatures: [],
     image: 'use-cases/expert.webp',
     iconName: 'ic:round-psychology',

@@ -1,8 +1,12 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { phone } from '../../../phone/ports/phone.ts';
+import { EVENT_MESSAGE_STORED } from '../../config/channels.ts';
 import { SESSIONS_LOCAL_FILE_PATH_BASE, USER_CHAT_IMAGE_LOCAL_FILE_FOLDER } from '../../config/folders.ts';
 import { Database } from '../database/Database.ts';
+import { deviceEvents } from '../deviceEvents.ts';
 import { openSceneChat } from '../roleplay/openSceneChat.ts';
+import { makeStartFolders } from '../startup/storageFolders.ts';
+import { TaskMgrService } from '../tasks/TaskMgrService.ts';
 import { ChatHistory } from './ChatHistory.ts';
 import { openStoredChat } from './openChat.ts';
 
@@ -59,6 +63,18 @@ test('unread messages and chats stand in one list by time, ten unread ones first
   expect(texts().slice(-2)).toEqual(['unread 12', 'Last words of old']);
 });
 
+test('while the list shows, it follows what is being written, without the marks of models', async () => {
+  await store('s', 2, {}, '<think>Hm</think>Once<status>{"mood"');
+  const stop = history.follow();
+  await vi.waitFor(() => expect(texts()).toEqual(['Once']));
+  const [{ id = 0 } = {}] = await database.findChatHistoryBySessionId('s');
+  const changes = { displayMsg: null, nonLocal: 0, imgPath: null };
+  await database.updateChatHistoryMessage({ id, ...changes, message: 'Once upon a time' });
+  deviceEvents.emit(EVENT_MESSAGE_STORED, undefined);
+  await vi.waitFor(() => expect(texts()).toEqual(['Once upon a time']));
+  stop();
+});
+
 test('all chats come page by page, also while one of them moves up and another goes', async () => {
   for (let hours = 1; hours <= 75; hours++) await store(`s${hours}`, hours);
   await history.reInit();
@@ -113,7 +129,7 @@ test('marking all as read keeps every word: in the chat it continues, or in one 
   await history.markAllAsRead();
   expect(shown().every(({ unreadMsgId }) => unreadMsgId === null)).toBe(true);
   expect(texts()).toEqual(['New idea!', 'Still there?', 'Its chat is gone']);
-  expect(await messagesOf('s')).toEqual(['Last words of s', '*[2 hours passed]*', 'Still there?']);
+  expect(await messagesOf('s')).toEqual(['Last words of s', '*[3 hours passed]*', 'Still there?']);
   expect(await database.getAllUnreadMessages()).toEqual([]);
 });
 
@@ -121,11 +137,15 @@ test('a deleted chat goes with its messages, what the engine kept and what would
   await store('s', 1);
   await store('other', 2);
   await unread('More?', 0.5, 's');
+  const [later] = await unread('Still not?', -5, 's');
+  const notice = { id: `proactive-message-${later?.insertId}`, title: 'Isabella', channelId: 'veyra-chats' };
+  await phone.notices.schedule(notice, { at: NOW + 5 * HOUR });
+  await makeStartFolders();
+  const task = { type: 'infer', note: '', inputJSON: '{}', queuePosition: 0, timeTakenMs: 0 } as const;
+  await TaskMgrService.addFailedTask({ ...task, id: 'dream_proactive_continue_chat_s.json' });
   const cache = `${SESSIONS_LOCAL_FILE_PATH_BASE}/s`;
-  await phone.files.makeFolder(SESSIONS_LOCAL_FILE_PATH_BASE);
   await phone.files.writeText(cache, 'state');
   const pictures = `/documents/${USER_CHAT_IMAGE_LOCAL_FILE_FOLDER}`;
-  await phone.files.makeFolder(pictures);
   for (const [session, imgPath] of [
     ['s', 'mine.png'],
     ['s', 'shared.png'],
@@ -142,6 +162,19 @@ test('a deleted chat goes with its messages, what the engine kept and what would
   expect(texts()).toEqual(['Last words of other']);
   expect(await messagesOf('s')).toEqual([]);
   expect(await phone.files.exists(cache)).toBe(false);
+  expect(await database.findUnreadMessagesBySessionId('s')).toEqual([]);
+  expect([await phone.notices.scheduled(), await TaskMgrService.getFailedTaskIds()]).toEqual([[], []]);
+});
+
+test('what a character has written meanwhile stands at the end of its chat, however that is opened', async () => {
+  await store('s', 5);
+  await unread('Good night!', 4, 's');
+  await store('s', 3, {}, 'Good morning!');
+  await unread('Not yet', -1, 's');
+  await history.reInit();
+  await openStoredChat(entry('Good morning!'), history.store.getState().characters);
+  const read = ['Last words of s', 'Good morning!', '*[3 hours passed]*', 'Good night!'];
+  expect(await messagesOf('s')).toEqual(read);
 });
 
 test('a chat opens as it was stored, also from an unread message', async () => {

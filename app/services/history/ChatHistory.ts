@@ -1,8 +1,10 @@
 import { createStore } from 'zustand/vanilla';
-import { EVENT_REFRESH_CHAT_HISTORY } from '../../config/channels.ts';
+import { EVENT_MESSAGE_STORED, EVENT_REFRESH_CHAT_HISTORY, EVENT_SETTING_CHANGED } from '../../config/channels.ts';
 import type { Character } from '../../models/characters/Character.ts';
-import { getAllCharacters } from '../characters/getAllCharacters.ts';
+import { type Library, readLibrary } from '../characters/getAllCharacters.ts';
 import { deviceEvents } from '../deviceEvents.ts';
+import { UserSettingKey } from '../settings/UserSettingKey.ts';
+import { loadSubsystem } from '../subsystems.ts';
 import { tell } from '../utils/alerts.ts';
 import { messageOf } from '../utils/errors.ts';
 import { areObjectsEqual } from '../utils/values.ts';
@@ -14,6 +16,7 @@ import { deleteChat, deleteUnread, markAsRead } from './storedChats.ts';
 export interface ChatHistoryState {
   /** The newest first. */
   entries: DrawerEntry[];
+  /** Everybody, for opening what is listed. */
   characters: Character[];
   recentCharacters: Character[];
   /** As typed. */
@@ -41,23 +44,34 @@ export class ChatHistory {
     hasManyUnread: false,
   }));
   private reading: HistoryReading = startReading();
-  private characters: Promise<Character[]> | undefined;
+  private library: Promise<Library> | undefined;
   private loading: Promise<void> | undefined;
   private searchTimer: ReturnType<typeof setTimeout> | undefined;
 
   /** Loads, and follows what happens to the chats until the returned function is called. */
   begin(): () => void {
-    const stop = deviceEvents.on(EVENT_REFRESH_CHAT_HISTORY, () => this.reInit());
+    const endings = [
+      deviceEvents.on(EVENT_REFRESH_CHAT_HISTORY, () => this.reInit()),
+      deviceEvents.on(EVENT_SETTING_CHANGED, (key) => {
+        if (key === UserSettingKey.SHOW_NSFW) void this.reInit();
+      }),
+    ];
     void this.reInit();
     return () => {
-      stop();
+      for (const end of endings) end();
       clearTimeout(this.searchTimer);
     };
   }
 
+  /** While the list shows, also what is being written appears in it. The returned function ends that. */
+  follow(): () => void {
+    void this.reInit();
+    return deviceEvents.on(EVENT_MESSAGE_STORED, () => this.reInit());
+  }
+
   /** Reads everything anew, as far as it was shown. */
   reInit(): Promise<void> {
-    this.characters = undefined;
+    this.library = undefined;
     return this.load(startReading(this.store.getState().search), this.store.getState().entries.length);
   }
 
@@ -74,13 +88,14 @@ export class ChatHistory {
     this.searchTimer = setTimeout(() => this.load(startReading(search)), SEARCH_DELAY_MS);
   }
 
-  async deleteChatHistory(entry: DrawerEntry): Promise<void> {
-    const { sessionId } = entry;
+  /** `withMemories`: nobody remembers it either. */
+  async deleteChatHistory({ sessionId }: DrawerEntry, withMemories = false): Promise<void> {
     // Also the unread messages that would have continued it.
     await deleteChat(
       sessionId,
       this.unreadEntries().filter((unread) => unread.sessionId === sessionId),
     );
+    if (withMemories) await (await loadSubsystem('LongTermMemoryService')).forgetChats(sessionId);
     this.reading = leaveOut(this.reading, sessionId);
     this.store.setState(({ entries }) => ({ entries: entries.filter((other) => other.sessionId !== sessionId) }));
     // That load may have read the chat before it was gone.
@@ -105,12 +120,13 @@ export class ChatHistory {
 
   /** The load started last wins; the others end without a trace. */
   private load(from: HistoryReading, length?: number): Promise<void> {
-    this.store.setState({ loading: true });
-    this.characters ??= getAllCharacters();
-    const loading: Promise<void> = this.read(from, this.characters, length).then(
+    // What is only read anew needs no sign.
+    this.store.setState({ loading: !length });
+    this.library ??= readLibrary();
+    const loading: Promise<void> = this.read(from, this.library, length).then(
       (show) => this.finish(loading, show),
       (error) => {
-        this.characters = undefined;
+        this.library = undefined;
         this.finish(loading, () => tell('Error loading chat history', messageOf(error)));
       },
     );
@@ -125,13 +141,13 @@ export class ChatHistory {
     show();
   }
 
-  private async read(from: HistoryReading, loaded: Promise<Character[]>, length?: number): Promise<() => void> {
-    const characters = await loaded;
-    const reading = await readOn(from, characters, length);
-    return () => this.show(reading, characters);
+  private async read(from: HistoryReading, loaded: Promise<Library>, length?: number): Promise<() => void> {
+    const library = await loaded;
+    const reading = await readOn(from, library, length);
+    return () => this.show(reading, library);
   }
 
-  private show(reading: HistoryReading, characters: Character[]): void {
+  private show(reading: HistoryReading, { everybody, offered }: Library): void {
     this.reading = reading;
     const before = this.store.getState();
     const shown = new Map(before.entries.map((entry) => [keyOf(entry), entry]));
@@ -144,8 +160,8 @@ export class ChatHistory {
       });
     this.store.setState({
       entries,
-      characters,
-      recentCharacters: reading.search.trim() ? before.recentCharacters : recentCharacters(entries, characters),
+      characters: everybody,
+      recentCharacters: reading.search.trim() ? before.recentCharacters : recentCharacters(entries, offered),
       searched: reading.search,
       loading: false,
       hasManyUnread: reading.unread.length > MANY_UNREAD,

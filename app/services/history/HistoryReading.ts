@@ -1,4 +1,4 @@
-import type { Character } from '../../models/characters/Character.ts';
+import type { Library } from '../characters/getAllCharacters.ts';
 import type { ListedChat } from '../database/ChatTables.ts';
 import { Database } from '../database/Database.ts';
 import { type DrawerEntry, sessionEntry, unreadEntry } from './DrawerEntry.ts';
@@ -34,21 +34,22 @@ export const startReading = (search = ''): HistoryReading => ({
 
 export const lengthOf = ({ unread, sessions }: HistoryReading) => unread.length + sessions.length;
 
-/** Reads one page on, or as many as it takes until the list is that long. */
-export async function readOn(from: HistoryReading, characters: Character[], length = 0): Promise<HistoryReading> {
+/** Reads one page on, or as many as it takes until the list is that long, and has grown. */
+export async function readOn(from: HistoryReading, library: Library, length = 0): Promise<HistoryReading> {
+  const least = Math.max(length, lengthOf(from) + 1);
   let reading = from;
   do {
-    if (reading.hasMoreUnread) reading = await readUnread(reading, characters);
-    if (!reading.hasMoreUnread) reading = await readSessions(reading, characters, length - lengthOf(reading));
-  } while (lengthOf(reading) < length && reading.hasMoreSessions);
+    if (reading.hasMoreUnread) reading = await readUnread(reading, library);
+    if (!reading.hasMoreUnread) reading = await readSessions(reading, library, length - lengthOf(reading));
+  } while (lengthOf(reading) < least && reading.hasMoreSessions);
   return reading;
 }
 
-async function readUnread(reading: HistoryReading, characters: Character[]): Promise<HistoryReading> {
+async function readUnread(reading: HistoryReading, { visible }: Library): Promise<HistoryReading> {
   const database = await Database.getInstance();
   const messages = await database.getAllUnreadMessages(reading.unreadRead, UNREAD_PAGE, reading.startedAt);
   const entries = messages.flatMap((message) => {
-    const character = characters.find(({ id }) => id === message.characterId);
+    const character = visible.find(({ id }) => id === message.characterId);
     return character ? [unreadEntry(message, character)] : [];
   });
   return {
@@ -59,7 +60,7 @@ async function readUnread(reading: HistoryReading, characters: Character[]): Pro
   };
 }
 
-async function readSessions(reading: HistoryReading, characters: Character[], missing: number) {
+async function readSessions(reading: HistoryReading, library: Library, missing: number) {
   const { search, sessions, sessionsRead } = reading;
   const database = await Database.getInstance();
   const limit = Math.max(sessionsRead ? PAGE : FIRST_PAGE, missing);
@@ -67,7 +68,7 @@ async function readSessions(reading: HistoryReading, characters: Character[], mi
   // A chat that went on meanwhile has moved the others into this page.
   const known = new Set(sessions.map(({ sessionId }) => sessionId));
   const entries = await Promise.all(
-    chats.filter(({ sessionId }) => !known.has(sessionId)).map((chat) => describeChat(chat, characters, database)),
+    chats.filter(({ sessionId }) => !known.has(sessionId)).map((chat) => describeChat(chat, library, database)),
   );
   return {
     ...reading,
@@ -77,16 +78,14 @@ async function readSessions(reading: HistoryReading, characters: Character[], mi
   };
 }
 
-/** Nothing for the chat of a scene that is gone. */
-async function describeChat(chat: ListedChat, characters: Character[], database: Database) {
+/** Nothing for the chat of a scene that is gone, or of a character who doesn't show. */
+async function describeChat(chat: ListedChat, { everybody, visible }: Library, database: Database) {
   if (chat.roleplayId !== null) {
     const scene = await database.findRoleplaySceneById(chat.roleplayId);
     return scene ? sessionEntry(chat, undefined, scene) : undefined;
   }
-  return sessionEntry(
-    chat,
-    characters.find(({ id }) => id === chat.characterId),
-  );
+  const character = everybody.find(({ id }) => id === chat.characterId);
+  return !character || visible.includes(character) ? sessionEntry(chat, character) : undefined;
 }
 
 /** The same reading without a chat and its messages. */

@@ -6,7 +6,7 @@ import { ASTROLOGER_ID, buildAstrologer } from '../horoscopes/astrologer.ts';
 import type { DrawerEntry } from './DrawerEntry.ts';
 import { markAsRead } from './storedChats.ts';
 
-/** What opens the chat of an entry that is no scene, just as it was stored. An unread message is part of it by then. */
+/** What opens the chat of an entry that is no scene, just as it was stored. Messages that are due are part of it by then. */
 export async function openStoredChat(entry: DrawerEntry, characters: Character[]): Promise<ChatScreenParams> {
   const { sessionId, characterId, displayName } = entry;
   const database = await Database.getInstance();
@@ -20,7 +20,8 @@ export async function openStoredChat(entry: DrawerEntry, characters: Character[]
     ...(await buildChatScreenParamsFromCharacter(
       character,
       sessionId,
-      stored?.overrideGreeting,
+      // A new one begins with the character's own message.
+      stored ? stored.overrideGreeting : '',
       stored?.overrideScene,
     )),
     displayPrompt: stored?.displayPrompt ?? null,

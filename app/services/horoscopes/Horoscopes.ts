@@ -1,4 +1,5 @@
 import { createStore } from 'zustand/vanilla';
+import { inTurn } from '../../../phone/ports/inTurn.ts';
 import { phone } from '../../../phone/ports/phone.ts';
 import { messageOf } from '../utils/errors.ts';
 import { type Horoscope, readHoroscopes } from './Horoscope.ts';
@@ -20,7 +21,6 @@ const REST_MS = 1000;
 export class Horoscopes {
   readonly state = createStore<HoroscopesState>(() => ({ isBusy: true, error: null, pages: null, notifies: false }));
   private resting: ReturnType<typeof setTimeout> | undefined;
-  private lastChange = Promise.resolve();
 
   constructor(private readonly t: (text: string) => string) {}
 
@@ -47,8 +47,7 @@ export class Horoscopes {
   /** One change after the other: the first may still wait for a permission. */
   toggleHoroscopeNotifications(notifies: boolean): Promise<void> {
     this.state.setState({ notifies });
-    this.lastChange = this.lastChange.then(() => this.changeNotice(notifies));
-    return this.lastChange;
+    return inTurn(this, () => this.changeNotice(notifies));
   }
 
   private async changeNotice(notifies: boolean): Promise<void> {

@@ -1,8 +1,9 @@
 import { createStore } from 'zustand/vanilla';
 import { phone } from '../../../phone/ports/phone.ts';
 import { EVENT_REFRESH_CHARACTERS } from '../../config/channels.ts';
+import { DEFAULT_PERSONA, type Persona } from '../../models/User.ts';
+import { showsAdultContent } from '../characters/safeguard/adultContent.ts';
 import { deviceEvents } from '../deviceEvents.ts';
-import { UserSettingKey } from '../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../settings/UserSettingsService.ts';
 import { tell } from '../utils/alerts.ts';
 import { messageOf } from '../utils/errors.ts';
@@ -25,6 +26,8 @@ interface HubListState extends HubSearch {
   allTags: string[];
   areTagsLoading: boolean;
   selected: HubCharacter | null;
+  /** Whom the characters' texts speak of. */
+  user: Persona;
   /** `step` of 3 pictures. */
   download: { step: number; error?: string } | null;
 }
@@ -48,6 +51,7 @@ export class HubList {
     allTags: [],
     areTagsLoading: false,
     selected: null,
+    user: DEFAULT_PERSONA,
     download: null,
   }));
   private newestSearch = 0;
@@ -57,10 +61,8 @@ export class HubList {
   /** Searches at once. Call what it gives when the list goes away. */
   begin(): () => void {
     void this.loadCharacters(0);
-    UserSettingsService.getSetting(UserSettingKey.SHOW_NSFW).then(
-      (offersNsfw) => this.state.setState({ offersNsfw }),
-      console.error,
-    );
+    UserSettingsService.getDefaultPersona().then((user) => this.state.setState({ user }), console.error);
+    showsAdultContent().then((offersNsfw) => this.state.setState({ offersNsfw }), console.error);
     return () => {
       clearTimeout(this.reloadTimer);
       this.newestSearch += 1;
@@ -89,7 +91,8 @@ export class HubList {
     const isNewest = () => search === this.newestSearch;
     this.state.setState({ isLoading: true });
     try {
-      const found = await searchHub(page, this.state.getState());
+      const nsfw = this.state.getState().nsfw && (await showsAdultContent());
+      const found = await searchHub(page, { ...this.state.getState(), nsfw });
       if (!isNewest()) return;
       this.state.setState({ ...found, page, isLoading: false });
       await this.loadColours(found.characters, isNewest);
@@ -116,7 +119,7 @@ export class HubList {
     if (allTags.length || areTagsLoading) return;
     this.state.setState({ areTagsLoading: true });
     try {
-      this.state.setState({ allTags: await readHubTags() });
+      this.state.setState({ allTags: await readHubTags(await showsAdultContent()) });
     } catch (error) {
       console.error("The hub's tags could not be read:", messageOf(error));
     } finally {

@@ -1,6 +1,7 @@
 import { phone } from '../../../phone/ports/phone.ts';
 import { DOCUMENTS, USER_CHARACTER_LOCAL_FILE_FOLDER } from '../../config/folders.ts';
 import type { CharacterCard } from '../../models/characters/Character.ts';
+import { requireDecentCard } from '../characters/safeguard/minors.ts';
 import { NOTHING_CHOSEN } from '../characters/savedCharacters.ts';
 import { Database } from '../database/Database.ts';
 import { getFilenameWithExtFromPath } from '../utils/paths.ts';
@@ -20,6 +21,8 @@ interface Options {
 
 /** Stores the character with its pictures and gives its row id. */
 export async function downloadHubCharacter(character: HubCharacter, { signal, onStep }: Options): Promise<number> {
+  const card = JSON.stringify(cardOf(character));
+  requireDecentCard(card);
   const pictures: (string | null)[] = [];
   try {
     for (const address of [character.imageUrl, character.imageBgUrl, character.imageChatBgUrl]) {
@@ -27,7 +30,7 @@ export async function downloadHubCharacter(character: HubCharacter, { signal, on
       pictures.push(address ? await downloadPicture(address, signal) : null);
     }
     signal.throwIfAborted();
-    return await storeCharacter(character, pictures);
+    return await storeCharacter(character.id, card, pictures);
   } catch (error) {
     for (const path of pictures) if (path) phone.files.delete(`${DOCUMENTS}/${path}`).catch(console.error);
     throw error;
@@ -47,7 +50,7 @@ async function downloadPicture(address: string, signal: AbortSignal): Promise<st
   return path;
 }
 
-async function storeCharacter(character: HubCharacter, pictures: (string | null)[]): Promise<number> {
+async function storeCharacter(hubId: number, card: string, pictures: (string | null)[]): Promise<number> {
   const [image = null, backgroundImage = null, chatBackgroundImage = null] = pictures;
   const { CHARACTERS } = await Database.getInstance();
   return CHARACTERS.insertOrUpdateUserCharacterV2({
@@ -56,8 +59,8 @@ async function storeCharacter(character: HubCharacter, pictures: (string | null)
     image,
     backgroundImage,
     chatBackgroundImage,
-    tavernCharacterCard: JSON.stringify(cardOf(character)),
-    personalityHubId: character.id,
+    tavernCharacterCard: card,
+    personalityHubId: hubId,
     voiceId: null,
     enableToolkit: 0,
   });

@@ -6,6 +6,8 @@ import { makeStartFolders } from '../startup/storageFolders.ts';
 const hub = await HubServer.start();
 globalThis.veyraConfig = { VEYRA_API_URL: hub.url };
 const { HubList } = await import('./HubList.ts');
+const { UserSettingKey } = await import('../settings/UserSettingKey.ts');
+const { UserSettingsService } = await import('../settings/UserSettingsService.ts');
 const { Database } = await import('../database/Database.ts');
 const { buildCharacter } = await import('../characters/buildCharacter.ts');
 
@@ -80,6 +82,25 @@ test('a page holds no more than was asked for, whatever the hub sends', async ()
   await list.loadCharacters(0);
   expect(now()).toMatchObject({ pages: 0, isLoading: false });
   expect(now().characters).toHaveLength(30);
+});
+
+test('characters and tags for adults come only while the user wants them, whatever the hub lets through', async () => {
+  hub.publish({ id: 1, name: 'Vera', tags: 'Tango, #NSFW' }, 'akiko');
+  hub.publish({ id: 2, name: 'Tom', tags: 'tango' }, 'kaito');
+  hub.tags = ['tango', 'nsfw ', '18+'];
+  const found = async () => {
+    await list.loadCharacters(0);
+    return now().characters.map(({ name }) => name);
+  };
+  list.state.setState({ nsfw: true });
+  expect(await found()).toEqual(['Tom']);
+  await list.fetchTags();
+  expect(now().allTags).toEqual(['tango']);
+  await UserSettingsService.saveSetting(UserSettingKey.SHOW_NSFW, true);
+  expect(await found()).toEqual(['Vera', 'Tom']);
+  list.state.setState({ nsfw: false });
+  expect(await found()).toEqual(['Tom']);
+  await UserSettingsService.saveSetting(UserSettingKey.SHOW_NSFW, false);
 });
 
 test('tags are read once, in the order of the alphabet', async () => {

@@ -1,5 +1,8 @@
 import { phone } from '../../../phone/ports/phone.ts';
 import { VEYRA_API_URL } from '../../config/services.ts';
+import { splitTags } from '../characters/editor/splitTags.ts';
+import { isAdultTag } from '../characters/safeguard/adultContent.ts';
+import { cardProblem, isForAdults } from '../characters/safeguard/minors.ts';
 import { type HubCharacter, readHubCharacter } from './HubCharacter.ts';
 
 export type HubSort = 'new' | 'popular';
@@ -21,9 +24,19 @@ export async function searchHub(
 ): Promise<{ characters: HubCharacter[]; pages: number }> {
   const { characters, total } = await ask(`/character/v2/search?${queryOf(page, search)}`);
   return {
-    characters: characters.filter(Boolean).slice(0, PAGE_SIZE).map(readHubCharacter),
+    characters: characters
+      .filter(Boolean)
+      .slice(0, PAGE_SIZE)
+      .map(readHubCharacter)
+      .filter((character: HubCharacter) => isWanted(character, search)),
     pages: Math.ceil(Number(total) / PAGE_SIZE) || 0,
   };
+}
+
+/** The hub itself may know fewer tags for adults. Nobody is shown a card that nobody may have. */
+function isWanted({ tags, ...texts }: HubCharacter, { nsfw }: HubSearch): boolean {
+  const card = { ...texts, tags: splitTags(tags) };
+  return !cardProblem(card) && (nsfw || !isForAdults(card));
 }
 
 function queryOf(page: number, { terms, tags, sort, nsfw }: HubSearch): string {
@@ -33,10 +46,10 @@ function queryOf(page: number, { terms, tags, sort, nsfw }: HubSearch): string {
   return query.join('&');
 }
 
-/** All tags, in the order of the alphabet. */
-export async function readHubTags(): Promise<string[]> {
+/** All tags, in the order of the alphabet; those for adults only when they are wanted. */
+export async function readHubTags(withAdultTags: boolean): Promise<string[]> {
   const tags: string[] = await ask('/character/tags');
-  return tags.filter(Boolean).sort((a, b) => a.localeCompare(b));
+  return tags.filter((tag) => tag && (withAdultTags || !isAdultTag(tag))).sort((a, b) => a.localeCompare(b));
 }
 
 export async function countHubDownload(id: number): Promise<void> {

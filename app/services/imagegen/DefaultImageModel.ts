@@ -59,7 +59,7 @@ export class DefaultImageModel {
     const { t } = this;
     const { files } = await phone.documents.pick({ types: ['.safetensors', '.zip'], copy: false });
     const [file] = files;
-    if (!file) return tell(t('Error'), t('There was an error selecting the model.'));
+    if (!file) return;
     const [, ending] = /\.(safetensors|zip)$/i.exec(file.name) ?? [];
     if (!ending) {
       const found = `Name: ${file.name}, URI: ${file.uri}`;

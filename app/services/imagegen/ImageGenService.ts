@@ -3,12 +3,13 @@ import { APP_DATA_PATH, IMAGE_GEN_CACHE_PATH } from '../../config/folders.ts';
 import { t } from '../../i18n/translation.ts';
 import { SDBaseType } from '../../models/SDBaseType.ts';
 import type { SDModel } from '../../models/SDModels.ts';
+import type { Described } from '../characters/safeguard/minors.ts';
 import { UserSettingKey } from '../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../settings/UserSettingsService.ts';
 import { tell } from '../utils/alerts.ts';
 import { messageOf } from '../utils/errors.ts';
 import { type SDSettings, UpscalerType } from './SDSettings.ts';
-import { SD_WEBUI_DEFAULT_API_BODY } from './webUiBody.ts';
+import { currentBody, SD_WEBUI_DEFAULT_API_BODY } from './webUiBody.ts';
 
 export { IMAGE_GEN_CACHE_PATH, SD_WEBUI_DEFAULT_API_BODY, UpscalerType };
 
@@ -48,13 +49,15 @@ export class ImageGenService {
     prompt: string,
     settings: SDSettings,
     onProgress: (status: string) => void,
+    /** Whom the picture may show. */
+    characters: readonly Described[],
     /** The user no longer wants it: fails at once. */
     signal?: AbortSignal,
   ): Promise<string> {
     ImageGenService.running++;
     try {
       const { paint } = await import('./paint.ts');
-      const path = await paint({ model, prompt, settings, onProgress, signal });
+      const path = await paint({ model, prompt, settings, characters, onProgress, signal });
       if (!settings.autoUpscale) return path;
       onProgress('Upscaling image...');
       const onShare = (share: number) =>
@@ -77,9 +80,11 @@ export class ImageGenService {
 
   /** What a picture of this text shows; "" when it says too little. */
   static async extractSDPrompt(text: string): Promise<string> {
-    const { extractKeyPhrases } = await import('../database/fullTextSearch.ts');
-    const phrases = extractKeyPhrases(text).map((phrase) => phrase.replace(/[^\w\s]/g, '').trim());
-    return [...new Set(phrases)].filter(Boolean).join(',');
+    const { cleanFtsQuery, extractKeyPhrases } = await import('../database/fullTextSearch.ts');
+    const phrases = new Set(extractKeyPhrases(text).map(cleanFtsQuery).filter(Boolean));
+    // Other scripts may have no blanks, and the phrases are found by English grammar.
+    if (!phrases.size && /(?!\p{Script=Latin})\p{L}/u.test(text)) return text.trim();
+    return [...phrases].join(',');
   }
 
   static getDefaultSDSettings({ id, type, ...model }: SDModel): SDSettings {
@@ -99,7 +104,9 @@ export class ImageGenService {
 
   static async getSDModelSettings(model: SDModel): Promise<SDSettings> {
     const saved = await UserSettingsService.getSetting(UserSettingKey.SD_SAVED_SETTINGS);
-    return saved.find(({ id }) => id === model.id) ?? ImageGenService.getDefaultSDSettings(model);
+    const settings = saved.find(({ id }) => id === model.id);
+    if (!settings) return ImageGenService.getDefaultSDSettings(model);
+    return { ...settings, apiBody: currentBody(settings.apiBody) };
   }
 
   /** Four times as wide and high. Gives the path of the new file; without the upscaler's files the path it got. */

@@ -58,7 +58,7 @@ export class ImageModels {
   /** Shows how far a model's download is, and installs it at its end: once, whoever else waits for it. */
   linkModelDownloadCallbacks(modelId: string, start?: () => Promise<void>): Promise<void> {
     const handlers = {
-      title: 'Stable Diffusion Model',
+      title: this.t('Stable Diffusion Model'),
       report: (progress: DownloadProgress, task?: DownloadTask) => void this.report(modelId, progress, task),
       complete: () => placeModel(modelId),
       tellFailure: (message: string) => tell(this.t('Error'), message),
@@ -71,7 +71,7 @@ export class ImageModels {
   async importExternalZip({ id }: SDModel): Promise<void> {
     const { files } = await phone.documents.pick({ types: ['.zip'], copy: false });
     const [file] = files;
-    if (!file) return tell(this.t('Error'), 'There was an error selecting the model.');
+    if (!file) return;
     if (!/\.zip$/i.test(file.name)) {
       return tell(this.t('Invalid File'), `${this.t('Selected file must be a zip: ')}${file.uri}`);
     }

@@ -44,7 +44,7 @@ const sizeOf = async (path: string) => {
   return [width, height];
 };
 
-await writeImageModel(await device.context.places.real(`${APP_DATA_PATH}/sd/local`));
+await writeImageModel(await device.context.appPaths.real(`${APP_DATA_PATH}/sd/local`));
 
 beforeEach(async () => {
   alerts.mockClear();
@@ -61,12 +61,12 @@ test.each([
 ])('a web UI gets valid JSON for the prompt %j', async (prompt, sent) => {
   answer({ images: [PICTURE] });
   const settings = { ...settingsOf(WEB_UI), promptPrefix: 'anime', negativePrompt: '"dim"', cfg: 3.5 };
-  const path = await ImageGenService.generateImage(WEB_UI, prompt, settings, () => {});
+  const path = await ImageGenService.generateImage(WEB_UI, prompt, settings, () => {}, []);
   expect(path).toMatch(/^\/caches\/gen\/[0-9a-f-]{36}\.jpg$/);
   expect(await phone.files.readBase64(path)).toBe(PICTURE);
   expect(server.requests[0]).toMatchObject({
     headers: { authorization: 'Bearer k' },
-    body: { prompt: sent, negative_prompt: '"dim"', seed: 0, steps: 2, cfg_scale: 3.5, width: 64, height: 64 },
+    body: { prompt: sent, negative_prompt: '"dim"', seed: -1, steps: 2, cfg_scale: 3.5, width: 64, height: 64 },
   });
   expect(Object.keys(JSON.parse(SD_WEBUI_DEFAULT_API_BODY.replace(/: \{\w+\}/g, ': 0')))).toHaveLength(45);
 });
@@ -85,11 +85,23 @@ test.each([
   [CLOUD, 200, null, 'No images returned: 200; null'],
 ])('a refusal is told: $0.id $1 $2', async (model, status, body, message) => {
   answer(body as object, status);
-  await expect(ImageGenService.generateImage(model, 'cat', settingsOf(model), () => {})).rejects.toThrow(message);
+  await expect(ImageGenService.generateImage(model, 'cat', settingsOf(model), () => {}, [])).rejects.toThrow(message);
+});
+
+test('a stored template that used to be the default asks for another picture each time', async () => {
+  const stored = (apiBody: string) => ({ ...settingsOf(WEB_UI), apiBody });
+  const old = SD_WEBUI_DEFAULT_API_BODY.replace('{seed}', '0');
+  for (const [apiBody, read] of [
+    [old, SD_WEBUI_DEFAULT_API_BODY],
+    ['{"seed": 0}', '{"seed": 0}'],
+  ] as const) {
+    await UserSettingsService.saveSetting(UserSettingKey.SD_SAVED_SETTINGS, [stored(apiBody)]);
+    expect(await ImageGenService.getSDModelSettings(WEB_UI)).toEqual(stored(read));
+  }
 });
 
 test('what a server sends is a picture, or it is told', async () => {
-  const paint = () => ImageGenService.generateImage(WEB_UI, 'cat', settingsOf(WEB_UI), () => {});
+  const paint = () => ImageGenService.generateImage(WEB_UI, 'cat', settingsOf(WEB_UI), () => {}, []);
   answer({ images: [`data:image/jpeg;base64,${PICTURE}`] });
   expect(await phone.files.readBase64(await paint())).toBe(PICTURE);
   vi.spyOn(phone.images, 'isPicture').mockResolvedValueOnce(false);
@@ -100,12 +112,12 @@ test('what a server sends is a picture, or it is told', async () => {
 
 test('in the cloud each picture keeps its file, also with the same seed', async () => {
   isSignedIn.mockResolvedValueOnce(false);
-  await expect(ImageGenService.generateImage(CLOUD, 'cat', settingsOf(CLOUD), () => {})).rejects.toThrow(
+  await expect(ImageGenService.generateImage(CLOUD, 'cat', settingsOf(CLOUD), () => {}, [])).rejects.toThrow(
     'Not logged in to Veyra Cloud',
   );
   for (const _ of [1, 2]) answer({ image_base64: PICTURE });
   const settings = { ...settingsOf(CLOUD), seed: 42, steps: 8, cfg: 3.5 };
-  const paint = (prompt: string) => ImageGenService.generateImage(CLOUD, prompt, settings, () => {});
+  const paint = (prompt: string) => ImageGenService.generateImage(CLOUD, prompt, settings, () => {}, []);
   const paths = await Promise.all([paint('A cat '), paint('A dog')]);
   expect(paths.toSorted()).toEqual(['', '_2'].map((end) => `/caches/gen/seed42_steps8_cfg3.5${end}.jpg`));
   expect(server.requests[0]).toMatchObject({
@@ -119,7 +131,7 @@ test("a picture is made here, becomes its model's own, and is enlarged", async (
   const { param, bin } = upscalerModel();
   const settings = { ...settingsOf(LOCAL), autoUpscale: true };
   const statuses: string[] = [];
-  const paint = () => ImageGenService.generateImage(LOCAL, 'A Cat', settings, (status) => statuses.push(status));
+  const paint = () => ImageGenService.generateImage(LOCAL, 'A Cat', settings, (status) => statuses.push(status), []);
   expect(await sizeOf(await paint())).toEqual([64, 64]);
   expect(alerts.mock.calls[0]?.[0]).toBe('Error during image upscaling');
 
@@ -154,11 +166,15 @@ test.each([[[]], [['BackgroundInferenceAppScreen']]])(
     const heard: string[][] = [[], []];
     const stop = new AbortController();
     const [small, large] = [64, 128].map((dimensions, i) =>
-      ImageGenService.generateImage(LOCAL, 'cat', { ...settingsOf(LOCAL), dimensions }, (status) =>
-        heard[i]?.push(status),
+      ImageGenService.generateImage(
+        LOCAL,
+        'cat',
+        { ...settingsOf(LOCAL), dimensions },
+        (status) => heard[i]?.push(status),
+        [],
       ),
     ) as [Promise<string>, Promise<string>];
-    const unwanted = ImageGenService.generateImage(LOCAL, 'cat', settingsOf(LOCAL), () => {}, stop.signal);
+    const unwanted = ImageGenService.generateImage(LOCAL, 'cat', settingsOf(LOCAL), () => {}, [], stop.signal);
     stop.abort();
     await expect(unwanted).rejects.toThrow();
     // Whoever starts afresh takes nothing from those who wait.
@@ -177,7 +193,7 @@ test.each([[[]], [['BackgroundInferenceAppScreen']]])(
 
 test('a model for the neural processor waits for the other engine to leave it', async () => {
   const model = { ...LOCAL, type: SDBaseType.SD_QNN };
-  const paint = () => ImageGenService.generateImage(model, 'cat', settingsOf(model), () => {});
+  const paint = () => ImageGenService.generateImage(model, 'cat', settingsOf(model), () => {}, []);
   await UserSettingsService.saveInferenceSettings({ ...DEFAULT_INFERENCE_SETTINGS, modelPath: '/a/b.PTE' });
   await expect(paint()).rejects.toThrow('when using PTE models');
   await UserSettingsService.saveInferenceSettings(DEFAULT_INFERENCE_SETTINGS);
@@ -187,7 +203,7 @@ test('a model for the neural processor waits for the other engine to leave it', 
   await UserSettingsService.saveSetting(UserSettingKey.GPU_DEVICE, null);
   await expect(paint()).resolves.toBeTruthy();
   const missing = { ...LOCAL, id: 'missing' };
-  await expect(ImageGenService.generateImage(missing, 'cat', settingsOf(missing), () => {})).rejects.toThrow(
+  await expect(ImageGenService.generateImage(missing, 'cat', settingsOf(missing), () => {}, [])).rejects.toThrow(
     'Selected model not downloaded',
   );
 });
@@ -196,5 +212,13 @@ test('a text becomes an image prompt, without repeats', async () => {
   expect(
     await ImageGenService.extractSDPrompt('The red boat! And then the red boat again, near an old lighthouse.'),
   ).toMatch(/red boat.*old lighthouse/);
-  expect(await ImageGenService.extractSDPrompt('Hm.')).toBe('');
+});
+
+test.each([
+  ['Hm.', ''],
+  ['猫が窓辺で眠っている。', '猫が窓辺で眠っている。'],
+  ['Рыжий кот спит на окне.', expect.stringMatching(/кот/)],
+  ['Une forêt enneigée au crépuscule, près du vieux château.', expect.stringMatching(/forêt.*château/)],
+])('"%s" keeps its own letters as an image prompt', async (text, prompt) => {
+  expect(await ImageGenService.extractSDPrompt(text)).toEqual(prompt);
 });

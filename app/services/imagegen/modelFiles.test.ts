@@ -65,7 +65,7 @@ test('the mini-app needs no server, and a model of the catalogue arrives once an
   expect([find().modelStatus, await leftovers(), alerts.mock.calls]).toEqual([undefined, [], []]);
 
   const settings = { ...ImageGenService.getDefaultSDSettings(find()), steps: 2, dimensions: 64 };
-  await expect(ImageGenService.generateImage(find(), 'cat', settings, noWork)).resolves.toMatch(/\.jpg$/);
+  await expect(ImageGenService.generateImage(find(), 'cat', settings, noWork, [])).resolves.toMatch(/\.jpg$/);
 
   await list.deleteModel(find());
   expect([find().downloaded, await phone.files.exists(`${FOLDER}/${ID}`)]).toEqual([false, false]);

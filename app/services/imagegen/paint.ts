@@ -8,6 +8,7 @@ import type { PaintOrder } from './PaintOrder.ts';
 import { paintHere, RunFailure } from './paintHere.ts';
 import { paintInCloud } from './paintInCloud.ts';
 import { paintWithWebUi } from './paintWithWebUi.ts';
+import { protectMinors } from './protectMinors.ts';
 
 const ADVICE = 'Image generation is only supported on devices with Snapdragon Gen2 processors or above.';
 
@@ -31,7 +32,7 @@ async function paintThere(order: PaintOrder): Promise<string> {
   const { model, settings } = order;
   if (await UserSettingsService.getSetting(UserSettingKey.LOGCAT_ENABLED)) await phone.VeyraNativeUtils.startLogCat();
   const prompt = settings.promptPrefix ? `${settings.promptPrefix},${order.prompt}` : order.prompt;
-  const whole = { ...order, prompt };
+  const whole = await protectMinors({ ...order, prompt });
   if (model.type === SDBaseType.SD_WEBUI) return checked(await paintWithWebUi(whole));
   return model.type === SDBaseType.SD_VEYRACLOUD ? checked(await paintInCloud(whole)) : paintHere(whole);
 }

@@ -1,7 +1,7 @@
+import { inTurn } from '../../../phone/ports/inTurn.ts';
 import { phone } from '../../../phone/ports/phone.ts';
 import { IMAGE_GEN_CACHE_PATH } from '../../config/folders.ts';
 import { VEYRA_API_URL } from '../../config/services.ts';
-import { inTurn } from '../utils/inTurn.ts';
 import type { PaintOrder } from './PaintOrder.ts';
 
 const SEEDS = 10_000;

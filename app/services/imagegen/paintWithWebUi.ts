@@ -18,7 +18,8 @@ export async function paintWithWebUi({ model, prompt, settings, signal }: PaintO
       prompt: insideJson(prompt),
       negativePrompt: insideJson(settings.negativePrompt),
       dimensions: settings.dimensions,
-      seed: settings.seed,
+      // -1 asks for another picture each time.
+      seed: settings.seed > 0 ? settings.seed : -1,
       steps: settings.steps,
       cfg: settings.cfg,
     }),

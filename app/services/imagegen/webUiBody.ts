@@ -3,7 +3,7 @@ export const SD_WEBUI_DEFAULT_API_BODY = `{
   "prompt": "{prompt}",
   "negative_prompt": "{negativePrompt}",
   "styles": [],
-  "seed": 0,
+  "seed": {seed},
   "subseed": -1,
   "subseed_strength": 0,
   "seed_resize_from_h": -1,
@@ -46,3 +46,10 @@ export const SD_WEBUI_DEFAULT_API_BODY = `{
   "alwayson_scripts": {},
   "infotext": ""
 }`;
+
+/** Earlier templates asked for the same picture each time. */
+const WITH_FIXED_SEED = SD_WEBUI_DEFAULT_API_BODY.replace('{seed}', '0');
+
+/** A stored template, unless it is only what used to be the default. */
+export const currentBody = (apiBody: string): string =>
+  apiBody === WITH_FIXED_SEED ? SD_WEBUI_DEFAULT_API_BODY : apiBody;

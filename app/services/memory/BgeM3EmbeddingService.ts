@@ -7,15 +7,15 @@ import { sanitiseText } from './embeddings/sanitiseText.ts';
 
 const MODEL_FILE = `${LTM_PATH}/bge_quantized.onnx`;
 const TOKENIZER_FILE = `${LTM_PATH}/bge-m3-tokenizer.json`;
-const LONGEST_TEXT = 1024;
+const MAXIMUM_TEXT_LENGTH = 1024;
 const VECTOR_LENGTH = 1024;
 
-/** The file has half a gigabyte: an open chat and the work in the background read it once for both. */
+/** The file has half a gigabyte. An open chat and background work share one loaded model. */
 const sharedModel = new SharedModel(() => OnnxModel.open(MODEL_FILE, { executionProviders: ['nnapi', 'cpu'] }));
 
-/** Texts as vectors, by the model that comes with the long-term memory. */
+/** Turns texts into vectors, with the model of the long-term memory. */
 export class BgeM3EmbeddingService {
-  /** Memories and documents ask for the same message, one after the other. */
+  /** The last result: memories and documents both need the vector of the same message. */
   private newest: { text: string; vector: Promise<Float32Array> } | undefined;
 
   private constructor(private onnxSession: TakenModel | null) {}
@@ -24,15 +24,19 @@ export class BgeM3EmbeddingService {
     return phone.files.exists(MODEL_FILE);
   }
 
+  /** Throws if the model isn't installed. */
+  static async findModel(): Promise<void> {
+    if (await BgeM3EmbeddingService.isModelDownloaded()) return;
+    throw new Error('Embedding model not found. Make sure you have enabled the Long-term Memory mini-app.');
+  }
+
   static async createInstance(): Promise<BgeM3EmbeddingService> {
-    if (!(await BgeM3EmbeddingService.isModelDownloaded())) {
-      throw new Error('Embedding model not found. Make sure you have enabled the Long-term Memory mini-app.');
-    }
+    await BgeM3EmbeddingService.findModel();
     const { size, modified } = await phone.files.stat(MODEL_FILE);
     return new BgeM3EmbeddingService(await sharedModel.take(`${size} ${modified}`));
   }
 
-  /** The tokenizer reads its file now, not at the first message. */
+  /** Loads the tokenizer before the first message. */
   static async primeCaches(): Promise<void> {
     await BgeM3EmbeddingService.tokenise('hello');
   }
@@ -45,9 +49,9 @@ export class BgeM3EmbeddingService {
     return sanitiseText(text);
   }
 
-  /** 1024 numbers for the beginning of the text. */
+  /** A vector of 1024 numbers for the beginning of the text. */
   getEmbeddingsBge(text: string): Promise<Float32Array> {
-    const start = text.slice(0, LONGEST_TEXT);
+    const start = text.slice(0, MAXIMUM_TEXT_LENGTH);
     if (this.newest?.text !== start) {
       const vector = this.embed(start);
       this.newest = { text: start, vector };
@@ -64,7 +68,7 @@ export class BgeM3EmbeddingService {
 
   async dispose(): Promise<void> {
     if (!this.onnxSession) return;
-    this.onnxSession.giveBack();
+    this.onnxSession.release();
     this.onnxSession = null;
     this.newest = undefined;
     console.log('bgem3 embedding service disposed');

@@ -113,3 +113,40 @@ test('only what is new becomes memories: not what was deleted, and all that stan
   await collect('chat');
   expect(await windows()).toEqual(['30', '6 7 8 9 10']);
 });
+
+test('what is deleted in a chat is gone from what characters remember of it', async () => {
+  const said = [
+    'My PIN is 1234.',
+    'I see.',
+    'Tell nobody.',
+    '<think>Hm</think>Of course.',
+    'Yes.',
+    'Sure: never.',
+    'Yes.',
+    'Ok',
+  ];
+  await say('secret', said);
+  await collect('secret');
+  await LongTermMemoryService.runMemoryProcess(true);
+  await LongTermMemoryService.forgetMessages('secret', [
+    { timestamp: 1, message: 'My PIN is 1234.' },
+    { timestamp: 4, message: '<think>Hm</think>Of course.' },
+    { timestamp: 3, message: 'Tell nobody.', newText: 'Keep it to yourself.' },
+    { timestamp: 6, message: 'never.' },
+  ]);
+  const changed = { summary: null, knowledgeGraphJSON: null, rawTextEmbeddingsCreated: false };
+  expect(await database.MEMORY.getAllMemories()).toMatchObject([
+    { rawText: 'Veyra: I see.\nUser: Keep it to yourself.\nUser: Yes.\n', ...changed },
+    { rawText: 'User: Yes.\nVeyra: Sure: never.\nUser: Yes.\nVeyra: Ok\n', ...changed },
+  ]);
+  const [vectors] = [await phone.Vvdb.queryTopNSimilar(LTM_PATH, 'veyra_l0', new Float32Array(1024), 9)];
+  expect(vectors).toEqual([]);
+
+  await say('kept', numbers(1, 5));
+  await collect('kept');
+  await LongTermMemoryService.forgetChats('secret');
+  expect(await windows()).toEqual(['1 2 3 4 5']);
+  expect(await database.findImpressionByCharacterId(VEYRA.id)).toBeNull();
+  await LongTermMemoryService.forgetChats();
+  expect(await rawTexts()).toEqual([]);
+});

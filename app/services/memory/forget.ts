@@ -8,17 +8,17 @@ import {
   CONVO_KG_TASK_ID_PREFIX,
   CONVO_SUMMARY_TASK_ID_PREFIX,
 } from '../tasks/taskIds.ts';
+import { deleteAllVectors, deleteVectors, vectorsInTurn } from './memoryVectors.ts';
 import { forgetUnfinishedCluster, unfinishedClusterKey } from './unfinishedCluster.ts';
-import { deleteAllVectors, deleteVectors, vectorsInTurn } from './vectors.ts';
 
 type OwnedMemory = Pick<Memory, 'id' | 'characterId'>;
 
-/** The memory with all that was made of it. */
+/** Deletes a memory with its tasks and vectors. */
 export function forget(memory: OwnedMemory): Promise<void> {
   return forgetMany([memory]);
 }
 
-/** Whoever is stopped midway leaves memories that only lack their vectors. */
+/** If this is interrupted, the remaining memories only lack their vectors. */
 export async function forgetMany(memories: readonly OwnedMemory[]): Promise<void> {
   const { MEMORY } = await Database.getInstance();
   for (const characterId of new Set(memories.map((memory) => memory.characterId))) {
@@ -35,16 +35,29 @@ export async function forgetMany(memories: readonly OwnedMemory[]): Promise<void
   }
 }
 
-/** The memory has a new summary: the vector of the old one misleads. */
-export function forgetSummaryVector(characterId: string, memoryId: number): Promise<void> {
-  return vectorsInTurn(characterId, async () => {
+/** Replaces the text of a memory. Vectors, summary and graph must be created again. */
+export async function replaceRawText({ id, characterId }: OwnedMemory, rawText: string): Promise<void> {
+  const { MEMORY } = await Database.getInstance();
+  await vectorsInTurn(characterId, async () => {
+    await MEMORY.unmarkVectors({ id });
+    if (characterId) await deleteVectors(characterId, [id]);
+    await MEMORY.replaceRawText(id, rawText);
+  });
+  await removeJobs([id]);
+  await forgetUnfinishedCluster(characterId, [id]);
+}
+
+/** After a new summary: deletes the vector of the old one and the queued task for its graph. */
+export async function forgetSummaryVector(characterId: string, memoryId: number): Promise<void> {
+  await vectorsInTurn(characterId, async () => {
     const { MEMORY } = await Database.getInstance();
     await MEMORY.unmarkSummaryVector(memoryId);
     await deleteVectors(characterId, [memoryId], ['l1']);
   });
+  await removeJobs([memoryId]);
 }
 
-/** The character's vectors, its memories and its impression of the user. */
+/** Deletes the character's memories, their vectors and its impression of the user. */
 export async function forgetAllByCharacterId(characterId: string): Promise<void> {
   const database = await Database.getInstance();
   const ids = await database.MEMORY.findIdsByCharacterId(characterId);
@@ -59,7 +72,7 @@ export async function forgetAllByCharacterId(characterId: string): Promise<void>
   await TaskMgrService.removeTask(`${CHAR_IMPRESSION_TASK_ID_PREFIX}${characterId}.json`);
 }
 
-/** Their files hold what the memories said. */
+/** Task files contain the text of the memories. */
 async function removeJobs(memoryIds: readonly number[]): Promise<void> {
   const prefixes = [CONVO_SUMMARY_TASK_ID_PREFIX, CONVO_KG_TASK_ID_PREFIX];
   const own = new Set(memoryIds.flatMap((id) => prefixes.map((prefix) => `${prefix}${id}.json`)));

@@ -4,7 +4,7 @@ import { Database } from '../database/Database.ts';
 import type { Memory } from '../database/DBMemoryService.ts';
 import { forgetMany } from './forget.ts';
 
-/** Of memories of one character with the same text only the newest stays. */
+/** Keeps only the newest of a character's memories with the same text. */
 export async function deleteAllDuplicateMemories(): Promise<void> {
   const { MEMORY } = await Database.getInstance();
   const memories = await MEMORY.getAllMemories();
@@ -19,7 +19,7 @@ export async function deleteAllDuplicateMemories(): Promise<void> {
   await forgetMany(duplicates);
 }
 
-/** `progress` hears how many were kept so far, of how many. */
+/** Deletes incomplete memories. `progress` gets the number of those kept so far. */
 export async function fixCorruptedMemories(progress?: (kept: number, total: number) => unknown): Promise<void> {
   await deleteVectorsOfMissingCharacters();
   const { MEMORY } = await Database.getInstance();

@@ -1,7 +1,7 @@
 import { shortenString } from '../utils/text.ts';
 
-/** A pasted book would leave a model no room for anything else. */
-const LONGEST = 4000;
+/** Longer memories, such as pasted documents, are shortened. */
+const MAXIMUM_LENGTH = 4000;
 
-/** A memory's text as models get it. */
-export const memoryText = (text: string) => shortenString(text, LONGEST);
+/** The text of a memory for a model. */
+export const memoryText = (text: string) => shortenString(text, MAXIMUM_LENGTH);

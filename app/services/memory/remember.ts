@@ -1,7 +1,7 @@
 import { Database } from '../database/Database.ts';
 import type { Memory } from '../database/DBMemoryService.ts';
 
-/** Stores a memory, or what has changed of it. One that names no time is of now. */
+/** Stores or updates a memory. Its time is now unless it has one. */
 export async function remember(memory: Memory): Promise<Memory> {
   if (!memory.rawText) throw new Error('Cannot remember a memory without raw text.');
   const { MEMORY } = await Database.getInstance();

@@ -3,10 +3,10 @@ import { tell, tellError } from '../utils/alerts.ts';
 import { sleep } from '../utils/values.ts';
 import { LongTermMemoryService } from './LongTermMemoryService.ts';
 
-/** The page shows that it is busy before the work begins. */
-const DRAWN_AFTER_MS = 100;
+/** Lets the page show that it is busy before the work begins. */
+const DRAW_DELAY_MS = 100;
 
-/** The same in fewer words. Undefined when there is nothing to shorten, or nobody who can. */
+/** Summarises a text. Undefined when it is short enough or there is no summariser. */
 export async function summariseContent(text: string, setBusy: (isBusy: boolean) => void): Promise<string | undefined> {
   const apps = await UserSettingsService.getEnabledApps();
   if (!apps.includes('LongTermMemoryScreen')) {
@@ -16,7 +16,7 @@ export async function summariseContent(text: string, setBusy: (isBusy: boolean) 
   if (!text) return undefined;
   setBusy(true);
   try {
-    await sleep(DRAWN_AFTER_MS);
+    await sleep(DRAW_DELAY_MS);
     return await LongTermMemoryService.summarise(text);
   } catch (error) {
     tellError(error);

@@ -1,19 +1,19 @@
 import { phone } from '../../../phone/ports/phone.ts';
 import type { KnowledgeGraphEdge } from './browser/readKnowledgeGraph.ts';
 
-/** Changes to a memory that weren't saved. */
+/** Unsaved changes to a memory. */
 export interface UnfinishedCluster {
   memoryId: number;
-  /** Of the memory: after a restore another one may have its id. 0 for a new one. */
+  /** Identifies the memory, as another one may have its id after a restore. 0 for a new one. */
   minTimestamp: number;
   edges: readonly KnowledgeGraphEdge[];
   summary: string;
 }
 
-/** Where those to one of a character's memories wait. */
+/** Key of the unsaved changes for a character. */
 export const unfinishedClusterKey = (characterId: string | null) => `unsaved_cluster_${characterId}`;
 
-/** They go with their memory. */
+/** Deletes the unsaved changes of deleted memories. */
 export async function forgetUnfinishedCluster(characterId: string | null, memoryIds: readonly number[]): Promise<void> {
   const key = unfinishedClusterKey(characterId);
   const json = await phone.store.get(key);
@@ -24,7 +24,7 @@ function isOf(json: string, memoryIds: readonly number[]): boolean {
   try {
     return memoryIds.includes(JSON.parse(json).memoryId);
   } catch {
-    // Nobody can read it.
+    // Unreadable changes are deleted, too.
     return true;
   }
 }

@@ -48,7 +48,19 @@ test('a character has one message waiting at most, and a failure leaves none beh
   expect(await scheduleProactiveMessage(VEYRA, 'Second', null)).toBe(false);
   expect(await unread()).toMatchObject([{ message: 'First', sessionId: '@ch_1' }]);
   await phone.control.dueNotice((await phone.notices.scheduled())[0]?.notice.id as string);
-  expect(await scheduleProactiveMessage(VEYRA, 'Third', null)).toBe(true);
+  expect(await scheduleProactiveMessage(VEYRA, 'Not read yet', null)).toBe(false);
+});
+
+test('a message comes no later than characters write now, whatever the clock has shown', async () => {
+  await UserSettingsService.saveSetting(UserSettingKey.PROACTIVE_CHAT_FREQUENCY_SETTING, 'frequent');
+  vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 365 * 24 * HOUR);
+  await scheduleProactiveMessage(VEYRA, 'Hi', null);
+  vi.restoreAllMocks();
+  await NotificationService.renewMessageNotices();
+  const [{ at } = expect.fail(), ...others] = await phone.notices.scheduled();
+  expect(others).toEqual([]);
+  expect(at).toBeLessThanOrEqual(Date.now() + 3 * HOUR);
+  expect(await unread()).toMatchObject([{ timestamp: at }]);
 });
 
 test('the horoscope comes daily at eight, once however often it is switched on', async () => {

@@ -5,6 +5,7 @@ import {
   VEYRA_NOTIF_TASKMGR_CHANNEL,
 } from '../../config/channels.ts';
 import type { Character } from '../../models/characters/Character.ts';
+import { readLibrary } from '../characters/getAllCharacters.ts';
 import { Database } from '../database/Database.ts';
 import { UserSettingKey } from '../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../settings/UserSettingsService.ts';
@@ -31,6 +32,9 @@ const OTHER_PROACTIVE_DELAY: Range = [HOUR, DAY];
 const HUB_DELAY: Range = [3 * DAY, 7 * DAY];
 
 const HOROSCOPE_HOUR = 8;
+
+/** No limit, for the database. */
+const ALL = -1;
 
 const press = { pressAction: 'default' } as const;
 
@@ -59,24 +63,47 @@ export class NotificationService {
     await phone.permissions.request('notifications');
   }
 
-  /** A character writes by itself, some time from now. False when it has a message waiting already, or on failure. */
+  /** A character writes by itself, some time from now. False while another message waits or is unread, or on failure. */
   static async scheduleProactiveMessage(
     character: Character,
     text: string,
     sessionId: string | null,
   ): Promise<boolean> {
     try {
-      if (await isMessageWaiting(character.id)) {
+      const database = await Database.getInstance();
+      if ((await database.findUnreadMessagesByCharacterId(character.id)).length) {
         console.log(`proactive message for character ${character.id} already scheduled`);
         return false;
       }
-      const frequency = await UserSettingsService.getSetting(UserSettingKey.PROACTIVE_CHAT_FREQUENCY_SETTING);
-      const at = Date.now() + delayWithin(PROACTIVE_DELAYS[frequency] ?? OTHER_PROACTIVE_DELAY);
+      const at = Date.now() + delayWithin(await proactiveDelay());
       await scheduleMessage(character, { text, sessionId, at });
       return true;
     } catch (error) {
       console.warn('No proactive message was scheduled:', error);
       return false;
+    }
+  }
+
+  /**
+   * Each message that lies ahead has its notice; none is announced of a character who doesn't show. One further off than
+   * characters may write now gets a new time: a clock was wrong for a while, or they wrote less often.
+   */
+  static async renewMessageNotices(): Promise<void> {
+    const database = await Database.getInstance();
+    const [messages, scheduled, { visible }, delay] = await Promise.all([
+      database.getAllUnreadMessages(0, ALL, Number.MAX_SAFE_INTEGER),
+      scheduledIds(),
+      readLibrary(),
+      proactiveDelay(),
+    ]);
+    for (const { id, characterId, message, timestamp } of messages.filter(({ timestamp }) => timestamp > Date.now())) {
+      const notice = PROACTIVE_MESSAGE_NOTIF_ID_PREFIX + id;
+      const isFar = timestamp > Date.now() + delay[1];
+      const at = isFar ? Date.now() + delayWithin(delay) : timestamp;
+      if (isFar) await database.setUnreadMessageTime(id, at);
+      const character = visible.find((one) => one.id === characterId);
+      if (!character) await phone.notices.cancel(notice);
+      else if (isFar || !scheduled.has(notice)) await announce(character, { id, text: message, at });
     }
   }
 
@@ -144,13 +171,9 @@ async function tellReady(body: string): Promise<void> {
   });
 }
 
-async function isMessageWaiting(characterId: string): Promise<boolean> {
-  const database = await Database.getInstance();
-  const [messages, scheduled] = await Promise.all([
-    database.findUnreadMessagesByCharacterId(characterId),
-    scheduledIds(),
-  ]);
-  return messages.some(({ id }) => scheduled.has(PROACTIVE_MESSAGE_NOTIF_ID_PREFIX + id));
+async function proactiveDelay(): Promise<Range> {
+  const frequency = await UserSettingsService.getSetting(UserSettingKey.PROACTIVE_CHAT_FREQUENCY_SETTING);
+  return PROACTIVE_DELAYS[frequency] ?? OTHER_PROACTIVE_DELAY;
 }
 
 async function scheduledIds(): Promise<Set<string>> {
@@ -165,24 +188,28 @@ async function scheduleMessage(
   const database = await Database.getInstance();
   const [inserted] = await database.insertUnreadMessage(at, text, character.id, sessionId);
   const id = inserted?.insertId as number;
-  const { name } = character.charCard.data;
   try {
-    await phone.notices.schedule(
-      {
-        ...press,
-        id: PROACTIVE_MESSAGE_NOTIF_ID_PREFIX + id,
-        channelId: VEYRA_EVENTS_CHAT_CHANNEL,
-        title: name,
-        body: text,
-        largeIcon: character.imageName,
-      },
-      { at },
-    );
+    await announce(character, { id, text, at });
   } catch (error) {
     await database.deleteUnreadMessageById(id);
     throw error;
   }
-  console.log(`${name}: scheduled a proactive message`);
+  console.log(`${character.charCard.data.name}: scheduled a proactive message`);
+}
+
+async function announce(
+  { charCard, imageName }: Character,
+  { id, text, at }: { id: number; text: string; at: number },
+): Promise<void> {
+  const notice = {
+    ...press,
+    id: PROACTIVE_MESSAGE_NOTIF_ID_PREFIX + id,
+    channelId: VEYRA_EVENTS_CHAT_CHANNEL,
+    title: charCard.data.name,
+    body: text,
+    largeIcon: imageName,
+  };
+  await phone.notices.schedule(notice, { at });
 }
 
 /** Whole milliseconds, both ends included. */

@@ -1,6 +1,6 @@
 import { createStore } from 'zustand/vanilla';
 import type { Character } from '../../models/characters/Character.ts';
-import { getAllCharacters } from '../characters/getAllCharacters.ts';
+import { readLibrary } from '../characters/getAllCharacters.ts';
 import type { CharImpression } from '../database/CharImpressionTable.ts';
 import { Database } from '../database/Database.ts';
 import { isConfirmed, tellError } from '../utils/alerts.ts';
@@ -22,9 +22,9 @@ export class Impressions {
   async read(): Promise<void> {
     try {
       const database = await Database.getInstance();
-      const [everybody, impressions] = await Promise.all([getAllCharacters(), database.getAllCharImpressions()]);
+      const [{ visible }, impressions] = await Promise.all([readLibrary(), database.getAllCharImpressions()]);
       const writers = new Set(impressions.map(({ characterId }) => characterId));
-      this.state.setState({ impressions, characters: everybody.filter(({ id }) => writers.has(id)) });
+      this.state.setState({ impressions, characters: visible.filter(({ id }) => writers.has(id)) });
     } catch (error) {
       console.error('The impressions could not be read:', messageOf(error));
     }

@@ -1,7 +1,9 @@
 import { createStore } from 'zustand/vanilla';
 import { phone } from '../../../phone/ports/phone.ts';
 import { APP_DATA_PATH } from '../../config/folders.ts';
+import { t } from '../../i18n/translation.ts';
 import { VEYRA_PYTHON_APP } from '../../models/apps/VEYRA_APPS.ts';
+import { isConfirmed, tellError } from '../utils/alerts.ts';
 import { messageOf } from '../utils/errors.ts';
 import { getFolderSize } from '../utils/files.ts';
 import { UnfinishedWork } from '../utils/UnfinishedWork.ts';
@@ -23,8 +25,8 @@ interface WorkshopState {
   packageName: string;
   packageOutput: Output | null;
   packages: PythonPackage[];
-  /** What the user waits for. */
-  busy: string | null;
+  /** What the user waits for, and how to end it. */
+  busy: { text: string; stop?: () => void } | null;
 }
 
 const SITE_PACKAGES = `${APP_DATA_PATH}/${VEYRA_PYTHON_APP.app_data_dirname}/site-packages`;
@@ -32,13 +34,13 @@ const SITE_PACKAGES = `${APP_DATA_PATH}/${VEYRA_PYTHON_APP.app_data_dirname}/sit
 const SCRIPT = 'unsaved_python_script';
 const FIRST_SCRIPT = 'print("Hello Veyra!")\n';
 
-const reasonOf = (error: unknown) => messageOf(error) || 'Unknown error';
+const reasonOf = (error: unknown) => messageOf(error) || t('Unknown error');
 
 /** Scripts that the user writes and runs, and the packages that they may use. */
 export class PythonWorkshop {
   readonly state = createStore<WorkshopState>(() => ({
     code: FIRST_SCRIPT,
-    scriptOutput: { text: '> Ready to run...', isError: false },
+    scriptOutput: { text: `> ${t('Ready to run...')}`, isError: false },
     packageName: '',
     packageOutput: null,
     packages: [],
@@ -55,12 +57,21 @@ export class PythonWorkshop {
   }
 
   close(): Promise<void> {
+    this.state.getState().busy?.stop?.();
     return this.unsaved.flush();
   }
 
   write(code: string): void {
     this.state.setState({ code });
     this.unsaved.keep(() => ({ code }));
+  }
+
+  async clear(): Promise<void> {
+    const { code } = this.state.getState();
+    const isWorthAsking = code.trim() && code !== FIRST_SCRIPT;
+    const question = t('The script will be gone for good.');
+    const clear = { text: t('Clear'), style: 'destructive' } as const;
+    if (!isWorthAsking || (await isConfirmed(t('Clear the editor?'), question, clear))) this.write('');
   }
 
   /** The interpreter starts while the user still writes, so that it answers the first script at once. */
@@ -81,37 +92,37 @@ export class PythonWorkshop {
   async handleRunScript(): Promise<void> {
     const { code, busy } = this.state.getState();
     if (busy) return;
-    this.state.setState({ busy: 'Running script...' });
-    const scriptOutput = await phone.VeyraNativeUtils.execPython(code).then(
+    const running = new AbortController();
+    this.state.setState({ busy: { text: t('Running script...'), stop: () => running.abort() } });
+    const scriptOutput = await phone.VeyraNativeUtils.execPython(code, running.signal).then(
       (text) => ({ text, isError: false }),
-      (error) => ({ text: `> Running script...\n\nError:\n${reasonOf(error)}`, isError: true }),
+      (error) => ({ text: `> ${t('Running script...')}\n\n${t('Error')}:\n${reasonOf(error)}`, isError: true }),
     );
     this.state.setState({ scriptOutput, busy: null });
   }
 
   async handleInstall(name: string): Promise<void> {
     if (this.state.getState().busy) return;
-    this.state.setState({ busy: `Installing ${name}...` });
+    this.state.setState({ busy: { text: t('Installing {{name}}...', { name }) } });
     const packageOutput = await phone.VeyraNativeUtils.installPipPackage(name).then(
       (text) => ({ text, isError: false }),
-      (error) => ({ text: `Error installing ${name}:\n${reasonOf(error)}`, isError: true }),
+      (error) => ({ text: `${t('Error installing {{name}}:', { name })}\n${reasonOf(error)}`, isError: true }),
     );
     this.state.setState({ packageOutput, busy: null });
     if (!packageOutput.isError) await this.getInstalledPackages();
   }
 
   async handleDelete(name: string): Promise<void> {
-    const question = `Are you sure you want to delete the package "${name}"? Other packages may depend on it; deleting it could break them. This action cannot be undone.`;
-    const pressed = await phone.alerts.show('Delete Package', question, [
-      { text: 'Cancel', style: 'cancel' },
-      { text: 'Delete', style: 'destructive' },
-    ]);
-    if (pressed !== 1) return;
+    const question = t(
+      'Are you sure you want to delete the package "{{name}}"? Other packages may depend on it; deleting it could break them. This action cannot be undone.',
+      { name },
+    );
+    if (!(await isConfirmed(t('Delete Package'), question, { text: 'Delete', style: 'destructive' }))) return;
     try {
       await phone.files.delete(`${SITE_PACKAGES}/${name}`);
       this.state.setState(({ packages }) => ({ packages: packages.filter((one) => one.name !== name) }));
     } catch (error) {
-      await phone.alerts.show('Error', messageOf(error));
+      tellError(error, t);
     }
   }
 }

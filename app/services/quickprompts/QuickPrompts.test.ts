@@ -11,7 +11,7 @@ const stored = async () => (await Database.getInstance()).getAllQuickActions();
 
 beforeEach(async () => {
   alerts.mockClear();
-  prompts = new QuickPrompts((text) => text);
+  prompts = new QuickPrompts();
   await prompts.load();
 });
 
@@ -49,12 +49,18 @@ test('what could not be stored or deleted stays as it was, with the editor open'
   vi.spyOn(database, 'updateQuickAction').mockRejectedValueOnce(new Error('Disk full'));
   await prompts.saveQuickAction();
   vi.spyOn(database, 'deleteQuickActionById').mockRejectedValueOnce(new Error('Disk full'));
+  // The first press is taken back, the second one fails.
   await prompts.deleteQuickAction();
-  expect(alerts.mock.calls).toEqual([
-    ['Error saving quick action', 'Disk full'],
-    ['Error deleting quick action', 'Disk full'],
+  alerts.mockResolvedValueOnce(1);
+  await prompts.deleteQuickAction();
+  expect(alerts.mock.calls.map(([title]) => title)).toEqual([
+    'Error saving quick prompt',
+    'Delete Quick Prompt',
+    'Delete Quick Prompt',
+    'Error deleting quick prompt',
   ]);
   expect(now()).toMatchObject({ actions: [action], edited: { title: 'New' } });
+  alerts.mockResolvedValueOnce(1);
   await prompts.deleteQuickAction();
   expect([now().actions, await stored()]).toEqual([[], []]);
 });

@@ -1,11 +1,12 @@
 import { createStore } from 'zustand/vanilla';
-import { phone } from '../../../phone/ports/phone.ts';
+import { t } from '../../i18n/translation.ts';
 import { VEYRA } from '../../models/characters/CHARACTERS.ts';
 import type { Character } from '../../models/characters/Character.ts';
-import { getAllCharacters } from '../characters/getAllCharacters.ts';
+import { readLibrary } from '../characters/getAllCharacters.ts';
 import { Database } from '../database/Database.ts';
 import type { QuickAction } from '../database/QuickActionTable.ts';
 import { UserService } from '../settings/UserService.ts';
+import { isConfirmed, tell } from '../utils/alerts.ts';
 import { messageOf } from '../utils/errors.ts';
 import { isVisible, truncate } from '../utils/text.ts';
 import { UnfinishedWork } from '../utils/UnfinishedWork.ts';
@@ -44,22 +45,22 @@ export class QuickPrompts {
   /** What the open editor began with. */
   private original = NEW_ACTION;
   private isBusy = false;
-
-  constructor(private readonly t: (text: string) => string) {}
+  private everybody: readonly Character[] = [];
 
   async load(): Promise<void> {
     const defaultCharacterId = await UserService.getDefaultCharIdSetting();
-    const characters = await getAllCharacters();
+    const { everybody, offered } = await readLibrary();
     const isDefault = ({ id }: Character) => id === defaultCharacterId;
-    characters.sort((a, b) => Number(isDefault(b)) - Number(isDefault(a)));
+    const characters = offered.toSorted((a, b) => Number(isDefault(b)) - Number(isDefault(a)));
+    this.everybody = everybody;
     this.state.setState({ defaultCharacterId, characters });
     this.state.setState({ actions: await (await Database.getInstance()).getAllQuickActions() });
   }
 
   /** Whoever answers; the assistant's picture where nobody does any more. */
   pictureOf({ characterId }: QuickAction): string {
-    const { characters, defaultCharacterId } = this.state.getState();
-    return (characters.find(({ id }) => id === (characterId ?? defaultCharacterId)) ?? VEYRA).imageName;
+    const { defaultCharacterId } = this.state.getState();
+    return (this.everybody.find(({ id }) => id === (characterId ?? defaultCharacterId)) ?? VEYRA).imageName;
   }
 
   /** Offers what was left unsaved of the same action. */
@@ -97,7 +98,7 @@ export class QuickPrompts {
       this.state.setState({ edited: null });
       return this.unsaved.forget();
     }
-    await this.store('Error saving quick action', async (database, actions) => {
+    await this.store(t('Error saving quick prompt'), async (database, actions) => {
       if (action.id) {
         await database.updateQuickAction(action);
         return actions.map((one) => (one.id === action.id ? action : one));
@@ -110,8 +111,10 @@ export class QuickPrompts {
 
   async deleteQuickAction(): Promise<void> {
     const id = this.state.getState().edited?.id;
-    if (!id) return this.alert('Error', this.t('Cannot delete a default quick action'));
-    await this.store('Error deleting quick action', async (database, actions) => {
+    if (!id) return tell(t('Error'), t('Cannot delete a default quick prompt'));
+    const question = t('Delete "{{name}}"? This action cannot be undone.', { name: this.original.title });
+    if (!(await isConfirmed(t('Delete Quick Prompt'), question, { text: 'Delete', style: 'destructive' }))) return;
+    await this.store(t('Error deleting quick prompt'), async (database, actions) => {
       await database.deleteQuickActionById(id);
       return actions.filter((one) => one.id !== id);
     });
@@ -129,13 +132,9 @@ export class QuickPrompts {
       this.state.setState({ actions, edited: null });
       await this.unsaved.forget();
     } catch (error) {
-      this.alert(failure, messageOf(error));
+      tell(failure, messageOf(error));
     } finally {
       this.isBusy = false;
     }
-  }
-
-  private alert(title: string, message: string): void {
-    phone.alerts.show(this.t(title), message).catch(console.error);
   }
 }

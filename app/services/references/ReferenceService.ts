@@ -1,6 +1,7 @@
+import type { ContextReader } from '../chat/context/contextSources.ts';
 import { Database } from '../database/Database.ts';
 import type { FoundReferenceChunk, ReferenceChunk } from '../database/DBReferenceService.ts';
-import type { TextEmbeddings } from '../memory/vectors.ts';
+import type { TextEmbeddings } from '../memory/memoryVectors.ts';
 import { UserSettingKey } from '../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../settings/UserSettingsService.ts';
 import type { Progress } from '../subsystems.ts';
@@ -8,30 +9,32 @@ import { TaskMgrService } from '../tasks/TaskMgrService.ts';
 import type { TaskRecord } from '../tasks/TaskRecord.ts';
 import { REFERENCE_DOC_SUMMARY_TASK_PREFIX } from '../tasks/taskIds.ts';
 import { readLorebook } from './documents.ts';
+import { findLostVectors, findSimilarChunks, replaceText } from './documentVectors.ts';
 import { STWorldInfoService } from './lorebook/STWorldInfoService.ts';
 import type { WorldInfoEntry } from './lorebook/WorldInfoEntry.ts';
-import { findSimilarChunks, readVectors, replaceText } from './vectors.ts';
 
 const CANDIDATES = 100;
 const SIMILAR = 10;
-/** Scores that lie so close say nothing: then the words of the message decide. */
-const CLOSE = 0.05;
+/** Passages whose similarity differs by less are ordered by their words. */
+const SCORE_STEP = 0.05;
+/** Characters that identify a passage when its end may have been cut off. */
+const IDENTIFYING_LENGTH = 100;
 
 export interface Passage extends Omit<FoundReferenceChunk, 'id' | 'content'> {
   /** A chunk's number or a lorebook entry's uid. */
   id: number | string;
   content: string;
-  /** How near its meaning is to the message: 1 is the same, 0 nothing known. */
+  /** How similar its meaning is to the message: 1 is the same, 0 is unknown. */
   l1Score: number;
 }
 
-/** What reads and changes documents is loaded only for it. */
+/** Loaded only when documents are added. */
 const importing = () => import('./importing/addDocument.ts');
 
-/** Documents from which chats draw passages: an instance for one chat, and what concerns the documents themselves. */
+/** The passages of documents and lorebooks that fit a chat's messages. Static methods add and change documents. */
 export class ReferenceService {
-  private readonly alreadyReturnedRefChunkIds = new Set<number>();
-  private readonly alreadyReturnedSTEntryUids = new Set<WorldInfoEntry['uid']>();
+  /** Passages that the model got before, perhaps without their end. */
+  private readonly sent = new Set<Passage['id']>();
 
   constructor(
     private readonly embeddingService: TextEmbeddings,
@@ -42,8 +45,8 @@ export class ReferenceService {
 
   static async createInstance(embeddingService: TextEmbeddings, referenceIds: number[]): Promise<ReferenceService> {
     console.log('ReferenceService createInstance called with referenceIds:', referenceIds);
-    // The device reads them until the first message comes.
-    for (const id of referenceIds) readVectors(id).catch(console.warn);
+    // This also loads the vectors before the first message.
+    for (const id of referenceIds) findLostVectors(id).catch(console.warn);
     const [maxInjections, entries] = await Promise.all([
       UserSettingsService.getSetting(UserSettingKey.REFERENCE_MAX_INJECTIONS),
       Promise.all(referenceIds.map(readLorebook)),
@@ -53,12 +56,22 @@ export class ReferenceService {
     return new ReferenceService(embeddingService, referenceIds, maxInjections, worldInfo);
   }
 
-  /** What a message brings up: entries of lorebooks, else passages of documents. Each comes once in a chat. */
-  async getContext(query: string): Promise<Passage[] | null> {
-    return (await this.findEntries(query)) ?? (await this.findPassages(query));
+  /**
+   * Lorebook entries for a message or, if there are none, passages of documents. Only those that aren't in the model's
+   * context yet.
+   */
+  async getContext(query: string, chat: ContextReader): Promise<Passage[] | null> {
+    const isNew = ({ id, content }: Passage) =>
+      !chat.hasInContext(this.sent.has(id) ? content.trim().slice(0, IDENTIFYING_LENGTH) : content);
+    const entries = (await this.findEntries(query)).map((entry) => ({ ...entry, content: chat.fill(entry.content) }));
+    const newEntries = entries.filter(isNew);
+    const found = newEntries.length ? newEntries : await this.findPassages(query, isNew);
+    const passages = found.slice(0, this.maxReferenceInjections);
+    for (const { id } of passages) this.sent.add(id);
+    return passages.length ? passages : null;
   }
 
-  /** One more document of any kind for this chat. */
+  /** Adds a document of any kind to this chat. */
   async addLorebook(referenceDocumentId: number): Promise<void> {
     if (this.referenceIds.includes(referenceDocumentId)) return;
     this.referenceIds.push(referenceDocumentId);
@@ -74,24 +87,24 @@ export class ReferenceService {
     await replaceText(this.embeddingService, referenceDocumentId, chunk, text);
   }
 
-  private async findEntries(query: string): Promise<Passage[] | null> {
+  private async findEntries(query: string): Promise<Passage[]> {
     const found = await this.stWorldInfoService?.checkWorldInfo([query]);
-    const entries = [...(found?.allActivatedEntries ?? [])]
-      .filter(({ uid }) => !this.alreadyReturnedSTEntryUids.has(uid))
-      .slice(0, this.maxReferenceInjections);
-    for (const { uid } of entries) this.alreadyReturnedSTEntryUids.add(uid);
-    return entries.length ? entries.map(asPassage) : null;
+    return [...(found?.allActivatedEntries ?? [])].map(asPassage);
   }
 
-  /** What the words of the message find, in the order in which its meaning is near. */
-  private async findPassages(query: string): Promise<Passage[] | null> {
+  /**
+   * Finds passages by the words of the message and orders them by similarity. Without any similar one, only passages
+   * that have no vector yet remain.
+   */
+  private async findPassages(query: string, isNew: (passage: Passage) => boolean): Promise<Passage[]> {
     const { REFERENCES } = await Database.getInstance();
     const found = await Promise.all(this.referenceIds.map((id) => REFERENCES.fts5Search(query, id, CANDIDATES)));
     const candidates = found
       .flat()
-      .filter((chunk) => !isCopy(chunk) && !this.alreadyReturnedRefChunkIds.has(chunk.id))
-      .map((chunk) => ({ ...chunk, content: chunk.content ?? '', l1Score: 0 }));
-    if (!candidates.length) return null;
+      .filter((chunk) => !isCopy(chunk))
+      .map((chunk) => ({ ...chunk, content: chunk.content ?? '', l1Score: 0 }))
+      .filter(isNew);
+    if (!candidates.length) return [];
     const byId = new Map(candidates.map((candidate) => [String(candidate.id), candidate]));
     const vector = await this.embeddingService.getEmbeddingsBge(query);
     for (const documentId of this.referenceIds) {
@@ -100,20 +113,18 @@ export class ReferenceService {
         if (candidate) candidate.l1Score = score;
       }
     }
-    const nearness = ({ l1Score }: Passage) => Math.ceil(l1Score / CLOSE);
-    candidates.sort((a, b) => nearness(b) - nearness(a));
-    if (!candidates[0] || candidates[0].l1Score <= 0) return null;
-    const passages = candidates.slice(0, this.maxReferenceInjections);
-    for (const { id } of passages) this.alreadyReturnedRefChunkIds.add(id);
-    return passages;
+    const similarity = ({ l1Score }: Passage) => Math.ceil(l1Score / SCORE_STEP);
+    candidates.sort((a, b) => similarity(b) - similarity(a));
+    const hasSimilar = candidates[0] && candidates[0].l1Score > 0;
+    return hasSimilar ? candidates : candidates.filter((chunk) => !chunk.embeddingsCreated);
   }
 
-  /** Adds a file. A ".json" is a lorebook and stays as it is; of all others the text is taken. */
+  /** Adds a file: a ".json" lorebook as it is, all others as plain text. */
   static async addDocumentFromUri(uri: string, fileName: string, onProgress?: (part: number) => void): Promise<number> {
     return (await importing()).addDocumentFromUri(uri, fileName, onProgress);
   }
 
-  /** One that is there already, with the same name and text, is not added again. */
+  /** A document with the same name and text is not added again. */
   static async addDocumentFromText(name: string, text: string): Promise<number> {
     return (await importing()).addDocumentFromText(name, text);
   }
@@ -128,7 +139,7 @@ export class ReferenceService {
     return extractTextFromFileUri(uri, onProgress);
   }
 
-  /** Gives each text of the document that lacks one its vector. False when `progress` answered false. */
+  /** Creates the missing vectors of a document. False when `progress` has stopped it. */
   static async processTextEmbeddings(
     referenceDocumentId: number,
     embeddingService: TextEmbeddings,
@@ -138,7 +149,7 @@ export class ReferenceService {
     return processTextEmbeddings(referenceDocumentId, embeddingService, progress);
   }
 
-  /** True when it found new texts to summarise. See there. */
+  /** True when there may be more to summarise. */
   static async runDigestProcess(
     referenceDocumentId: number,
     runQueuedNow: boolean,
@@ -167,7 +178,7 @@ export class ReferenceService {
   }
 }
 
-/** A summary of a single text is that text once more: see `takeOverSingleTexts`. */
+/** The summary of a single chunk is a copy of it: see `takeOverSingleTexts`. */
 const isCopy = ({ leftChildId, rightChildId }: ReferenceChunk) => leftChildId !== null && rightChildId === null;
 
 function asPassage({ uid, content }: WorldInfoEntry): Passage {

@@ -18,7 +18,7 @@ export async function requireDocument(id: number): Promise<ReferenceDocument> {
   return document;
 }
 
-/** The document's entries, if it is a lorebook. All lorebooks count theirs from 0: here each is one of its own. */
+/** The document's entries, if it is a lorebook. Their ids are made unique among all lorebooks. */
 export async function readLorebook(id: number): Promise<WorldInfoEntry[]> {
   const { REFERENCES } = await Database.getInstance();
   const document = await REFERENCES.findReferenceById(id);

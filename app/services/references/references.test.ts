@@ -21,6 +21,19 @@ beforeEach(async () => {
   for (const { id } of await database.REFERENCES.getAllReferenceDocs()) await ReferenceService.deleteReference(id);
 });
 
+/** A chat whose model knows what it has been given, until it forgets. */
+class Reader {
+  known = '';
+  fill = (text: string) => text.replaceAll('{{user}}', 'Ann');
+  hasInContext = (text: string) => this.known.includes(text);
+
+  async ask(chat: ReferenceService, question: string): Promise<string[] | null> {
+    const passages = await chat.getContext(question, this);
+    const texts = passages?.map(({ content }) => content) ?? null;
+    this.known += texts?.join('\n') ?? '';
+    return texts;
+  }
+}
 const filesLeft = async () => (await phone.files.list(REFERENCES_APP_PATH)).map(({ name }) => name);
 const chunksOf = (id: number) => database.REFERENCES.getAllReferenceChunksByReferenceDocumentId(id);
 const process = (id: number) => ReferenceService.processTextEmbeddings(id, embeddings);
@@ -115,18 +128,54 @@ test('a summary without a result counts as failed, and the digest ends', async (
   expect(await phone.files.exists(`/documents/task-manager/error/${task}`)).toBe(false);
 });
 
-test('a chat gets each passage once, the nearest first', async () => {
+test('a chat gets each passage once while the model has it before it, the nearest first', async () => {
   const filler = 'Nothing of interest happened on that day. '.repeat(40);
   const text = `${filler}\nThe harbour was closed.\n${filler}\nA dragon sleeps below the harbour.\n${filler}`;
   const id = await ReferenceService.addDocumentFromText('chronicle', text);
-  const chat = await ReferenceService.createInstance(embeddings, [id]);
-  expect(await chat.getContext('Where does the dragon sleep?')).toBeNull();
   await process(id);
-  const found = await chat.getContext('Where does the dragon sleep?');
-  expect(found).toHaveLength(1);
-  expect(found?.[0]?.content).toContain('A dragon sleeps');
-  const next = await chat.getContext('Where does the dragon sleep?');
-  expect(next?.[0]?.id).not.toBe(found?.[0]?.id);
+  const chat = await ReferenceService.createInstance(embeddings, [id]);
+  const reader = new Reader();
+  const ask = () => reader.ask(chat, 'Where does the dragon sleep?');
+  const found = await ask();
+  expect(found).toEqual([expect.stringContaining('A dragon sleeps')]);
+  expect(await ask()).not.toEqual(found);
+  reader.known = '';
+  expect(await ask()).toEqual(found);
+  // As when there was no room for the end of it.
+  reader.known = found?.[0]?.slice(0, 300) ?? '';
+  expect(await ask()).not.toEqual(found);
+});
+
+test('of a document without vectors its words are found', async () => {
+  const id = await ReferenceService.addDocumentFromText('rules', 'The harbour is closed at night.');
+  const chat = await ReferenceService.createInstance(embeddings, [id]);
+  const reader = new Reader();
+  expect(await reader.ask(chat, 'Is there cake?')).toBeNull();
+  expect(await reader.ask(chat, 'When is the harbour open?')).toEqual(['The harbour is closed at night.']);
+});
+
+test('a document whose vectors are lost is found by its words, and can be processed again', async () => {
+  const id = await ReferenceService.addDocumentFromText('rules', 'The harbour is closed at night.');
+  await process(id);
+  const isProcessed = async () => (await database.REFERENCES.getAllProcessedReferenceDocs())[0]?.embeddingsCreated;
+  await digest(id);
+  expect(await isProcessed()).toBe(true);
+  await phone.files.delete(`${REFERENCES_APP_PATH}/${id}.vvdb`);
+  await digest(id);
+  expect(await isProcessed()).toBe(false);
+  const chat = await ReferenceService.createInstance(embeddings, [id]);
+  expect(await new Reader().ask(chat, 'When is the harbour open?')).toEqual(['The harbour is closed at night.']);
+  await process(id);
+  expect(await isProcessed()).toBe(true);
+});
+
+test('entries of a lorebook speak of those who chat, passages of a document stay as they are', async () => {
+  const lore = await addLorebook('a.json', [{ keys: ['dragon'], content: "{{user}}'s dragon sleeps." }]);
+  const text = await ReferenceService.addDocumentFromText('b', 'The harbour of {{user}}.');
+  const chat = await ReferenceService.createInstance(embeddings, [lore, text]);
+  const reader = new Reader();
+  expect(await reader.ask(chat, 'A dragon!')).toEqual(["Ann's dragon sleeps."]);
+  expect(await reader.ask(chat, 'The harbour?')).toEqual(['The harbour of {{user}}.']);
 });
 
 test('a text is found as it was last edited, and can be cut anew', async () => {
@@ -136,12 +185,12 @@ test('a text is found as it was last edited, and can be cut anew', async () => {
   const chat = await ReferenceService.createInstance(embeddings, [id]);
   await chat.updateLorebookChunk(id, chunk?.id ?? 0, 'Cake.');
   const ask = async (question: string) =>
-    (await ReferenceService.createInstance(embeddings, [id])).getContext(question);
-  expect(await ask('Is there cake?')).toMatchObject([{ content: 'Cake.' }]);
+    new Reader().ask(await ReferenceService.createInstance(embeddings, [id]), question);
+  expect(await ask('Is there cake?')).toEqual(['Cake.']);
   expect(await ask('Is there dragon?')).toBeNull();
   await ReferenceService.chunkDocument(id);
   await process(id);
-  expect(await ask('Is there dragon?')).toMatchObject([{ content: 'Dragon soup.' }]);
+  expect(await ask('Is there dragon?')).toEqual(['Dragon soup.']);
 });
 
 test('lorebooks of all spellings come before documents, as many entries as are used', async () => {
@@ -151,12 +200,9 @@ test('lorebooks of all spellings come before documents, as many entries as are u
   expect(await filesLeft()).toEqual(['about json.txt', 'Dragons (2).JSON', 'Dragons.JSON'].sort());
   const chat = await ReferenceService.createInstance(embeddings, [first, text]);
   await chat.addLorebook(second);
-  const contents = async () => (await chat.getContext('A DRAGON!'))?.map(({ content }) => content) ?? null;
-  expect([await contents(), await contents(), await contents()]).toEqual([
-    ['Dragons sleep.'],
-    ['Dragons dream.'],
-    null,
-  ]);
+  const reader = new Reader();
+  const ask = () => reader.ask(chat, 'A DRAGON!');
+  expect([await ask(), await ask(), await ask()]).toEqual([['Dragons sleep.'], ['Dragons dream.'], null]);
 });
 
 test('no file stays of what was not stored, or was deleted', async () => {

@@ -7,6 +7,7 @@ import { messageOf } from '../utils/errors.ts';
 import { requirePicture } from '../utils/pickedImages.ts';
 import type { SceneEditor } from './SceneEditor.ts';
 import { pictureAddress, type ScenePicture, storePicture } from './scenePictures.ts';
+import { depicted } from './sceneSummary.ts';
 
 type Changed = Exclude<ScenePicture, 'backgroundImage'>;
 
@@ -44,6 +45,7 @@ export class PictureMaker {
       const path = await paintForForm({
         model: imageModel,
         prompt: picture === 'image' ? `icon,${phrases}` : phrases,
+        characters: depicted(editor.state.getState()),
         onStatus: (imageStatus) => editor.state.setState({ imageStatus }),
         signal: editor.closing.signal,
       });

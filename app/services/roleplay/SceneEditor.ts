@@ -1,6 +1,8 @@
 import { createStore } from 'zustand/vanilla';
 import { phone } from '../../../phone/ports/phone.ts';
-import { getAllCharacters } from '../characters/getAllCharacters.ts';
+import { readLibrary } from '../characters/getAllCharacters.ts';
+import { castProblem } from '../characters/safeguard/minors.ts';
+import { deleteUnusedPictures } from '../characters/unusedPictures.ts';
 import { Database } from '../database/Database.ts';
 import type { ReferenceDocument } from '../database/DBReferenceService.ts';
 import type { RoleplayScene, SceneCharacterInput } from '../database/RoleplaySceneTable.ts';
@@ -94,23 +96,23 @@ export class SceneEditor {
   private async read(): Promise<void> {
     const { scene } = this;
     const database = await Database.getInstance();
-    const [[engine = null], library, apps, documents, imageModel, basicCharacters] = await Promise.all([
+    const [[engine = null], { everybody, offered }, apps, documents, imageModel, basicCharacters] = await Promise.all([
       UserSettingsService.getInferenceSettings(),
-      getAllCharacters(),
+      readLibrary(),
       UserSettingsService.getEnabledApps(),
       database.REFERENCES.getAllReferenceDocs(),
       findDefaultModel(),
       scene ? database.findRoleplaySceneCharactersBySceneId(scene.id) : [],
     ]);
     const choose = (participantIds: readonly string[], documentIds: readonly number[]) => ({
-      participants: participantIds.flatMap((id) => library.find((one) => one.id === id) ?? []),
+      participants: participantIds.flatMap((id) => everybody.find((one) => one.id === id) ?? []),
       lorebooks: documents.filter(({ id }) => documentIds.includes(id)),
     });
     const players = [...new Set(splitIds(scene?.participants ?? null))];
     const attached = splitIds(scene?.attachedLorebookIds ?? null).map((id) => Number.parseInt(id, 10));
     this.state.setState((now) => ({
       engine,
-      library,
+      library: offered,
       hasReferences: apps.includes('ReferencesAppScreen'),
       imageModel,
       ...choose(players, attached),
@@ -157,7 +159,9 @@ export class SceneEditor {
     const problem =
       characters.length < FEWEST_CHARACTERS
         ? this.t('You must have at least 2 characters in the scene')
-        : basicMode && firstProblem(basicCharacters, (text) => this.t(text));
+        : basicMode
+          ? firstProblem(basicCharacters, (text) => this.t(text))
+          : castProblem(participants);
     this.state.setState({ charactersError: problem || null });
     return !problem;
   }
@@ -249,9 +253,13 @@ export class SceneEditor {
     };
     const characters = [...state.basicCharacters];
     const database = await Database.getInstance();
+    const before = scene && scene.id > 0 ? await database.findRoleplaySceneById(scene.id) : null;
     if (scene && scene.id > 0) await database.updateRoleplayScene({ ...values, id: scene.id }, characters);
     else await database.insertRoleplayScene(values, characters);
     this.pictures.keep([image, chatBackgroundImage]);
+    await deleteUnusedPictures([before?.image, before?.backgroundImage, before?.chatBackgroundImage]).catch(
+      console.error,
+    );
   }
 }
 

@@ -18,6 +18,7 @@ export interface SceneEditorState extends SceneCast {
   descriptionError: string | null;
   charactersError: string | null;
 
+  /** Who can be cast. */
   library: readonly Character[];
   /** Documents can be attached. */
   hasReferences: boolean;

@@ -2,10 +2,13 @@ import { createStore } from 'zustand/vanilla';
 import { phone } from '../../../phone/ports/phone.ts';
 import { PROMPT_CACHE_LOCAL_FILE_PATH_BASE } from '../../config/folders.ts';
 import type { Character } from '../../models/characters/Character.ts';
-import { getAllCharacters } from '../characters/getAllCharacters.ts';
+import { getEverybody } from '../characters/getAllCharacters.ts';
+import { findStageProblem } from '../chat/scene/stageEngine.ts';
 import { draftKeys } from '../chat/turns/Draft.ts';
 import { Database } from '../database/Database.ts';
 import type { RoleplayScene } from '../database/RoleplaySceneTable.ts';
+import { deleteChat } from '../history/storedChats.ts';
+import { UserSettingsService } from '../settings/UserSettingsService.ts';
 import { isConfirmed, tell, tellError } from '../utils/alerts.ts';
 import { type GroupChatScreenParams, openSceneChat } from './openSceneChat.ts';
 import { splitIds } from './participants.ts';
@@ -25,7 +28,10 @@ interface SceneListState {
   /** The user's own, as they are stored. */
   scenes: readonly ListedScene[];
   selectedId: number;
+  /** Everybody: also hidden ones play where they are cast. */
   characters: readonly Character[];
+  /** The engine that is set up can't play scenes. */
+  needsModel: boolean;
 }
 
 const FIRST_TEMPLATE = -1;
@@ -38,6 +44,7 @@ export class SceneList {
     scenes: [],
     selectedId: FIRST_TEMPLATE,
     characters: [],
+    needsModel: false,
   }));
 
   constructor(private readonly translate: (text: string) => string = (text) => text) {}
@@ -46,17 +53,18 @@ export class SceneList {
   async load(): Promise<void> {
     try {
       const database = await Database.getInstance();
-      const [scenes, own, characters] = await Promise.all([
+      const [scenes, own, characters, [engine]] = await Promise.all([
         database.getAllRoleplayScenes(),
         database.getAllRoleplaySceneCharacters(),
-        getAllCharacters(),
+        getEverybody(),
+        UserSettingsService.getInferenceSettings(),
       ]);
       const countOwn = ({ id }: RoleplayScene) => own.filter(({ roleplaySceneId }) => roleplaySceneId === id).length;
       const listed = scenes.map((scene) => ({
         ...scene,
         numChars: scene.basicMode ? countOwn(scene) : splitIds(scene.participants).length,
       }));
-      this.state.setState({ scenes: listed, characters });
+      this.state.setState({ scenes: listed, characters, needsModel: findStageProblem(engine) !== undefined });
       if (scenes.length) this.openTab('mine');
     } catch (error) {
       console.error('The scenes were not read:', error);
@@ -74,10 +82,12 @@ export class SceneList {
 
   async deleteRoleplayScene(id: number): Promise<void> {
     const t = this.translate;
-    const question = `${t('Are you sure you want to delete this scene?')} ${t('Its chats will no longer be shown.')}`;
+    const question = `${t('Are you sure you want to delete this scene?')} ${t('Its chats will be deleted, too.')}`;
     if (!(await isConfirmed(t('Delete scene'), question, { text: 'Delete', style: 'destructive' }))) return;
     try {
-      await (await Database.getInstance()).deleteRoleplaySceneById(id);
+      const database = await Database.getInstance();
+      for (const sessionId of await database.getSessionIds({ roleplayId: id })) await deleteChat(sessionId, []);
+      await database.deleteRoleplaySceneById(id);
       for (const key of [...draftKeys(sceneKey(id)), unsavedSceneKey(id)]) await phone.store.remove(key);
       await phone.files.delete(`${PROMPT_CACHE_LOCAL_FILE_PATH_BASE}/${sceneKey(id)}`);
       this.state.setState(({ scenes }) => ({ scenes: scenes.filter((scene) => scene.id !== id) }));

@@ -97,7 +97,21 @@ test('a scene is written, listed and started, and whoever stays in it keeps his 
 
   const keptByEngine = `${PROMPT_CACHE_LOCAL_FILE_PATH_BASE}/${sceneKey(scene.id)}`;
   await phone.files.writeText(keptByEngine, 'state');
+  const chat = {
+    name: '',
+    displayPrompt: null,
+    overrideGreeting: null,
+    overrideScene: null,
+    created: 1,
+    metaData: null,
+  };
+  for (const roleplayId of [scene.id, scene.id + 1]) {
+    const sessionId = `scene ${roleplayId}`;
+    await database.insertOrUpdateChatHistoryGroup({ ...chat, sessionId, characterId: null, roleplayId });
+    await database.insertChatHistory({ sessionId, timestamp: 1, message: 'Hi', characterId: 'user' });
+  }
   await list.deleteRoleplayScene(scene.id);
+  expect(await database.getNumberOfChatHistoryMessages()).toBe(1);
   expect(await phone.files.exists(keptByEngine)).toBe(false);
   expect(list.state.getState().scenes).toEqual([]);
   expect(findBackground(list.state.getState())).toBe(TEMPLATE_SCENES[0]?.chatBackgroundImage);
@@ -246,5 +260,5 @@ test('what the model is asked, and what it will read', () => {
     '<Knight: Loyal to User, wary of assistant.\n\nMira: A quick-fingered thief.|castle>',
   );
   expect(formatScenarioPrompt(wish, { ...cast, engine: null })).toBe(wish.template);
-  expect(summariseScene({ ...cast, basicCharacters: [], description: '' }).seconds).toBe(18);
+  expect(summariseScene({ ...cast, description: 'A ball.' })).toMatch(/Mira: A quick-fingered thief.\s+A ball./);
 });

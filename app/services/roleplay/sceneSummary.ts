@@ -1,6 +1,6 @@
 import type { Character } from '../../models/characters/Character.ts';
+import type { Described } from '../characters/safeguard/minors.ts';
 import type { SceneCharacterInput } from '../database/RoleplaySceneTable.ts';
-import { estimateLoadingTimeFromPromptCharCount } from '../utils/numbers.ts';
 
 export interface SceneCast {
   /** The scene's own characters play, not those of the library. */
@@ -9,19 +9,25 @@ export interface SceneCast {
   participants: readonly Character[];
 }
 
+/** Whom its pictures may show. */
+export const depicted = ({ basicMode, basicCharacters, participants }: SceneCast): Described[] =>
+  basicMode
+    ? basicCharacters.map(({ name, description }) => ({ description: `${name}: ${description}` }))
+    : participants.map(({ charCard }) => charCard.data);
+
 const describe = ({ charCard: { data } }: Character) => `${data.description}. ${data.personality}`;
 
-/** What the model is told of the scene, and how many seconds it takes to read that. */
+/** What the model is told of the scene. */
 export function summariseScene({
   basicMode,
   basicCharacters,
   participants,
   description,
-}: SceneCast & { description: string }) {
+}: SceneCast & { description: string }): string {
   const characters = basicMode
     ? basicCharacters.map((character) => `${character.name}: ${character.description}`)
     : participants.map(describe);
-  const summary = [
+  return [
     'Character descriptions:',
     '    ',
     ...(characters.length ? characters : ['']),
@@ -30,5 +36,4 @@ export function summariseScene({
     '',
     'The following is a roleplay scene between the characters:',
   ].join('\n');
-  return { summary, seconds: estimateLoadingTimeFromPromptCharCount(summary, false) };
 }

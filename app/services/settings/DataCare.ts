@@ -5,6 +5,8 @@ import { DEFAULT_INFERENCE_SETTINGS } from '../../models/User.ts';
 import { Database } from '../database/Database.ts';
 import { deviceEvents } from '../deviceEvents.ts';
 import { LAST_SELECTED } from '../firstrun/lastSelected.ts';
+import { askToDelete } from '../memory/askToDelete.ts';
+import { LongTermMemoryService } from '../memory/LongTermMemoryService.ts';
 import { isConfirmed, tell, tellError } from '../utils/alerts.ts';
 import { messageOf } from '../utils/errors.ts';
 import { formatBytes } from '../utils/numbers.ts';
@@ -14,12 +16,12 @@ import { UserSettingsService } from './UserSettingsService.ts';
 
 interface DataCareState {
   messageCount: number;
-  /** Null until they are measured. */
+  /** Null before they are measured. */
   historySize: string | null;
   cacheSize: string | null;
-  /** What was cleared a moment ago. */
+  /** Set for a moment after clearing. */
   cleared: { history: boolean; cache: boolean };
-  /** The text of its step; null while none runs. */
+  /** What a restore is doing now; null when none runs. */
   restoring: string | null;
   isSharingLogs: boolean;
 }
@@ -28,11 +30,13 @@ const OVERWRITES =
   'Importing data from backup will overwrite all existing data, including your conversation histories, created characters, etc. Are you sure?';
 const IMPORTED = 'Import successful! Please restart the app to make sure all changes take effect.';
 const NOT_IMPORTED = 'Unable to restore Veyra from backup. Your backup file may be corrupted. Detailed error message: ';
-const FIRST_RUN_COMES = 'Welcome screen will be shown again. Please restart the app for the changes to take effect.';
+const FIRST_RUN = 'Show Welcome Screen Again';
+const FIRST_RUN_COMES =
+  'Veyra starts anew and asks how you want to use her. Your chats stay, but you choose your model again.';
 
 const CLEARED_SHOWS_MS = 2000;
 
-/** Restoring, sharing logs and clearing, for the settings page. */
+/** Restores backups, shares logs, and deletes data, for the settings page. */
 export class DataCare {
   readonly state = createStore<DataCareState>(() => ({
     messageCount: 0,
@@ -45,7 +49,7 @@ export class DataCare {
 
   constructor(private readonly translate: (text: string) => string = (text) => text) {}
 
-  /** Each shows as soon as it is known; one that can't be measured stays as it was. */
+  /** Shows each size as soon as it is measured. */
   calculateFolderSizes(): void {
     const { setState } = this.state;
     const size = (bytes: Promise<number>, show: (text: string) => void) =>
@@ -57,7 +61,7 @@ export class DataCare {
       .then((messageCount) => setState({ messageCount }), console.warn);
   }
 
-  /** Asks for an archive and puts its contents in the place of everything that is here. */
+  /** Asks for an archive and replaces all data by its contents. */
   async importData(): Promise<void> {
     if (!(await isConfirmed('Warning', OVERWRITES, { text: 'OK', style: 'destructive' }))) return;
     let hasToRestart = false;
@@ -87,25 +91,31 @@ export class DataCare {
 
   async handleClearHistory(): Promise<void> {
     const question = 'This will delete all chat histories. Are you sure?';
-    if (!(await isConfirmed('Warning', question, { text: 'OK' }))) return;
-    await this.clear('history', UserService.clearChatHistory, () =>
-      deviceEvents.emit(EVENT_REFRESH_CHAT_HISTORY, undefined),
-    );
+    const answer = await askToDelete('Warning', question);
+    if (!answer) return;
+    const clear = async () => {
+      await UserService.clearChatHistory();
+      if (answer === 'chat and memories') await LongTermMemoryService.forgetChats();
+    };
+    await this.clear('history', clear, () => deviceEvents.emit(EVENT_REFRESH_CHAT_HISTORY, undefined));
   }
 
   handleClearCache(): Promise<void> {
     return this.clear('cache', UserService.clearCaches);
   }
 
-  /** The next start asks anew how the user wants to use the app. Who the user is stays known. */
+  /** Shows the onboarding at the next start. Keeps the user's profile. */
   async showWelcomeScreenAgain(): Promise<void> {
+    const t = this.translate;
+    // An open chat needs its engine until the restart.
+    if (!(await isConfirmed(t(FIRST_RUN), t(FIRST_RUN_COMES), { text: t('Restart Now') }, t('Cancel')))) return;
     try {
       const persona = await UserSettingsService.getDefaultPersona();
       await UserSettingsService.saveInferenceSettings({ ...DEFAULT_INFERENCE_SETTINGS, persona });
       await phone.store.remove(LAST_SELECTED);
-      tell(this.translate('Success'), this.translate(FIRST_RUN_COMES));
+      await phone.VeyraNativeUtils.forceRestart();
     } catch (error) {
-      tellError(error, this.translate);
+      tellError(error, t);
     }
   }
 

@@ -7,9 +7,12 @@ import { Preferences } from './Preferences.ts';
 import { UserService } from './UserService.ts';
 import { UserSettingKey } from './UserSettingKey.ts';
 import { UserSettingsService } from './UserSettingsService.ts';
+import { Wallpaper } from './Wallpaper.ts';
 
 const isEnrolled = vi.fn(async () => true);
-connectPhone({ ...withoutPage(), ...device.ports, biometrics: { isEnrolled, authenticate: async () => {} } });
+const authenticate = vi.fn(async () => {});
+const biometrics = { isEnrolled, authenticate, enrolledIn: async () => null };
+connectPhone({ ...withoutPage(), ...device.ports, biometrics });
 const { getSetting } = UserSettingsService;
 
 const alerts = vi.spyOn(phone.alerts, 'show').mockResolvedValue(0);
@@ -21,8 +24,11 @@ test('what is changed is stored, and shows when the page opens again', async () 
   const page = new Preferences();
   await page.load();
   expect(page.state.getState().values).toMatchObject({ startScreen: 'welcome', enterKeySends: true, language: null });
-  await page.change('startScreen', 'chat');
-  await page.change('enterKeySends', false);
+  await page.changeNow('startScreen', 'chat');
+  await page.changeNow('enterKeySends', false);
+  // It is in use.
+  await page.pickUILanguage('en');
+  expect(alerts).not.toHaveBeenCalled();
   await page.pickUILanguage('es');
   await page.pickUILanguage('es');
   expect(alerts).toHaveBeenCalledOnce();
@@ -35,16 +41,16 @@ test('what can’t be stored goes back, unless it was changed again', async () =
   const page = new Preferences();
   await page.load();
   fail();
-  await page.change('haptics', false);
+  await page.changeNow('haptics', false);
   expect(page.state.getState().values.haptics).toBe(true);
   expect(alerts).toHaveBeenCalledWith('Error', 'No space left');
   fail();
-  await Promise.all([page.change('startScreen', 'history'), page.change('startScreen', 'characters')]);
+  await Promise.all([page.changeNow('startScreen', 'history'), page.changeNow('startScreen', 'characters')]);
   expect(page.state.getState().values.startScreen).toBe('characters');
   expect(await getSetting(UserSettingKey.START_SCREEN)).toBe('characters');
 });
 
-test('nobody locks himself out', async () => {
+test('nobody is locked out, and a lock keeps others from changing what it guards', async () => {
   const page = new Preferences();
   isEnrolled.mockResolvedValueOnce(false);
   await page.toggleUseAppLockBiometrics(true);
@@ -53,6 +59,12 @@ test('nobody locks himself out', async () => {
   await page.toggleUseAppLockBiometrics(true);
   expect(await getSetting(UserSettingKey.LOCK_APP_BIOMETRIC)).toBe(true);
   isEnrolled.mockResolvedValue(false);
+  authenticate.mockRejectedValueOnce(new Error('cancelled'));
+  await page.toggleUseAppLockBiometrics(false);
+  expect(page.state.getState().values.biometricLock).toBe(true);
+  authenticate.mockRejectedValueOnce(new Error('cancelled'));
+  expect(await page.changeNow('showsNsfw', true)).toBe(false);
+  expect(await getSetting(UserSettingKey.SHOW_NSFW)).toBe(false);
   await page.toggleUseAppLockBiometrics(false);
   expect(await getSetting(UserSettingKey.LOCK_APP_BIOMETRIC)).toBe(false);
 });
@@ -71,7 +83,7 @@ test.each([
 ] as const)('%s "%s" lets the user leave: %s', async (key, text, isValid) => {
   const look = new ChatLook();
   await look.load();
-  look.change(key, text);
+  look.change({ [key]: text });
   expect(look.leave()).toBe(isValid);
   expect(Object.keys(look.state.getState().errors)).toEqual(isValid ? [] : [key]);
 });
@@ -81,13 +93,13 @@ test('only what was changed is stored', async () => {
   const look = new ChatLook();
   vi.spyOn(phone.store, 'getMany').mockRejectedValueOnce(new Error('Busy'));
   await look.load();
-  look.change(CHAT_BG_COVER_OPACITY, '0,25');
+  look.change({ [CHAT_BG_COVER_OPACITY]: '0,25' });
   look.leave();
   await vi.waitFor(async () => expect(await getSetting(CHAT_BG_COVER_OPACITY)).toBe(0.25));
   expect(save).toHaveBeenCalledOnce();
 });
 
-test('a wallpaper takes the place of the old one, or the old one stays', async () => {
+test('a wallpaper takes the place of the old one, or the old one stays, until it is removed', async () => {
   const folder = '/documents/app-data/wallpaper';
   const names = async () => (await phone.files.list(folder)).map(({ name }) => name);
   const pick = async (name: string) => {
@@ -95,21 +107,23 @@ test('a wallpaper takes the place of the old one, or the old one stays', async (
     const files = [{ name, uri: `file:///caches/${name}`, size: 1 }];
     vi.spyOn(phone.images, 'pick').mockResolvedValueOnce({ cancelled: false, files });
   };
-  const look = new ChatLook();
+  const picture = new Wallpaper();
   await pick('sea.png');
-  await look.selectCharacterBgImage();
+  await picture.selectCharacterBgImage();
   await pick('hills.png');
   vi.spyOn(phone.files, 'copy').mockRejectedValueOnce(new Error('No space left'));
-  await look.selectCharacterBgImage();
+  await picture.selectCharacterBgImage();
   expect(alerts).toHaveBeenLastCalledWith('Error', 'No space left');
   expect(await names()).toEqual(['sea.png']);
-  expect(look.state.getState().wallpaper).toContain('sea.png');
+  expect(picture.state.getState().wallpaper).toContain('sea.png');
   await pick('hills.png');
   vi.spyOn(phone.images, 'isPicture').mockResolvedValueOnce(false);
-  await look.selectCharacterBgImage();
+  await picture.selectCharacterBgImage();
   expect(await names()).toEqual(['sea.png']);
   await pick('hills.png');
-  await look.selectCharacterBgImage();
+  await picture.selectCharacterBgImage();
   expect(await names()).toEqual(['hills.png']);
+  await picture.removeWallpaper();
+  expect([await names(), picture.state.getState().wallpaper]).toEqual([[], null]);
   await UserService.disableApp('WallpaperAppScreen');
 });

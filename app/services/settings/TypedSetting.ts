@@ -1,50 +1,29 @@
 import { createStore } from 'zustand/vanilla';
 import { tellError } from '../utils/alerts.ts';
-import { readDecimal, readWhole } from '../utils/numbers.ts';
-import { debounce } from '../utils/values.ts';
+import { LateWriter } from '../utils/LateWriter.ts';
+import type { Reading } from './typedValues.ts';
 import { USER_SETTING_DEFAULTS, type UserSettings } from './UserSettingKey.ts';
 import { UserSettingsService } from './UserSettingsService.ts';
 
-const STORED_AFTER_MS = 500;
-
-/** What a typed text stands for, or what is wrong with it. */
-type Read<Value> = (text: string) => { value: Value } | { error: string };
-
-export const asTyped: Read<string> = (text) => ({ value: text });
-
-export const wholeNumber =
-  (least: number): Read<number> =>
-  (text) => {
-    const value = readWhole(text);
-    if (Number.isNaN(value)) return { error: 'Invalid number' };
-    return value < least ? { error: `Must be at least ${least}` } : { value };
-  };
-
-export const fraction: Read<number> = (text) => {
-  const value = readDecimal(text);
-  if (Number.isNaN(value)) return { error: 'Invalid number' };
-  return value < 0 || value > 1 ? { error: 'Must be between 0 and 1' } : { value };
-};
-
-/** A setting in a text field. It is stored a moment after the last change. */
+/** A setting that is edited in a text field, and stored shortly after the last change. */
 export class TypedSetting<Key extends keyof UserSettings> {
   readonly state;
-  private readonly store = debounce(() => void this.storeText(), STORED_AFTER_MS);
+  private readonly writer = new LateWriter();
 
   constructor(
     private readonly key: Key,
-    private readonly read: Read<UserSettings[Key]>,
+    private readonly read: (text: string) => Reading<UserSettings[Key]>,
   ) {
     this.state = createStore<{ text: string; error?: string }>(() => ({ text: String(USER_SETTING_DEFAULTS[key]) }));
   }
 
   async load(): Promise<void> {
-    this.state.setState({ text: String(await UserSettingsService.getSetting(this.key)) });
+    this.state.setState({ text: String(await UserSettingsService.getSetting(this.key)), error: undefined });
   }
 
   change(text: string): void {
     this.state.setState({ text });
-    this.store();
+    this.writer.later(() => this.storeText());
   }
 
   private async storeText(): Promise<void> {

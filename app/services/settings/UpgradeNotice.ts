@@ -4,21 +4,21 @@ import { APP_VERSION } from '../../config/release.ts';
 import { RELEASES } from '../../config/releaseNotes.ts';
 
 const LAST_VERSION = 'last-app-version';
-/** What is older can't be brought up to date in place. */
+/** Earlier major versions can't be upgraded in place. */
 const OLDEST_MAJOR = 6;
 
 interface Notice {
   title: string;
   body: string;
-  /** The user has to back up and install the app anew. */
+  /** The user has to make a backup and reinstall the app. */
   isMajor: boolean;
 }
 
-/** Tells the user once what changed since the version that ran before. */
+/** Tells the user once what has changed since the last version. */
 export class UpgradeNotice {
   readonly state = createStore<{ notice: Notice | null }>(() => ({ notice: null }));
 
-  /** What fails is tried again at the next start. */
+  /** If it fails, the next start tries again. */
   async check(): Promise<void> {
     const before = await phone.store.get(LAST_VERSION);
     if (before === null) return rememberVersion();
@@ -41,9 +41,9 @@ export class UpgradeNotice {
   }
 }
 
-/** Gives the notes of all releases since. */
+/** Gives the notes of all releases since that version. */
 async function upgradeFrom(version: string): Promise<string> {
-  // Starts without an upgrade do without its code.
+  // Loaded only for an upgrade.
   const { UserService } = await import('./UserService.ts');
   let running = version;
   let notes = '';

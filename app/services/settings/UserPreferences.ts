@@ -9,7 +9,7 @@ export enum CharacterSelectionScreenLayout {
   SCROLL = 'scroll',
 }
 
-/** The texts are the stored keys: they never change. */
+/** The values are the keys of stored preferences and must never change. */
 export enum PreferenceKey {
   CHARACTER_LAYOUT = 'character-selection-layout',
   ENTER_KEY_SENDS = 'enter-key-to-send-msg-setting',
@@ -23,7 +23,7 @@ export enum PreferenceKey {
   USE_LORA = 'use-lora-setting',
 }
 
-/** Small preferences that lie beside the settings, each under a key of its own. */
+/** Preferences that aren't part of `UserSettings`. */
 export class UserPreferences {
   static async getCharacterSelectionLayout(): Promise<CharacterSelectionScreenLayout> {
     const layout = (await phone.store.get(PreferenceKey.CHARACTER_LAYOUT)) ?? CharacterSelectionScreenLayout.GRID;
@@ -42,7 +42,7 @@ export class UserPreferences {
     return store(PreferenceKey.ENTER_KEY_SENDS, String(on));
   }
 
-  /** 0 leaves the choice to the engine. */
+  /** 0: the engine decides. */
   static async getNThreadsSetting(): Promise<number> {
     return Number.parseInt((await phone.store.get(PreferenceKey.N_THREADS)) ?? '0', 10);
   }

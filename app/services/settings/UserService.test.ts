@@ -1,30 +1,45 @@
+import { utimes } from 'node:fs/promises';
 import { beforeAll, expect, test } from 'vitest';
 import { phone } from '../../../phone/ports/phone.ts';
+import { device } from '../../../tests/support/testDevice.ts';
 import {
   APP_DATA_PATH,
   CHAR_EXT_LOCAL_FILE_PATH_BASE,
+  LLAMACPP_LOG_PATH,
   LTM_PATH,
+  PICKED_FILES,
   PROMPT_CACHE_LOCAL_FILE_PATH_BASE,
   SESSIONS_LOCAL_FILE_PATH_BASE,
   TASK_MGR_COMPLETED_PATH,
   TASK_MGR_PENDING_PATH,
+  TEMPORARY,
 } from '../../config/folders.ts';
 import { DEFAULT_INFERENCE_SETTINGS } from '../../models/User.ts';
 import { Database } from '../database/Database.ts';
+import { USER_CHARACTERS } from '../database/DBCharacterService.ts';
 import { TaskMgrService } from '../tasks/TaskMgrService.ts';
 import { UserService } from './UserService.ts';
 
 const CHARACTERS = '/documents/user-characters';
 const IMAGES = '/documents/user-chat-images';
-const FOLDERS = [CHARACTERS, IMAGES, APP_DATA_PATH, LTM_PATH, TASK_MGR_PENDING_PATH, TASK_MGR_COMPLETED_PATH];
-const CACHES = [CHAR_EXT_LOCAL_FILE_PATH_BASE, PROMPT_CACHE_LOCAL_FILE_PATH_BASE, SESSIONS_LOCAL_FILE_PATH_BASE];
+const FOLDERS = [
+  CHARACTERS,
+  IMAGES,
+  LLAMACPP_LOG_PATH,
+  APP_DATA_PATH,
+  LTM_PATH,
+  TASK_MGR_PENDING_PATH,
+  TASK_MGR_COMPLETED_PATH,
+];
+const CACHES = [PROMPT_CACHE_LOCAL_FILE_PATH_BASE, SESSIONS_LOCAL_FILE_PATH_BASE];
 
 const database = await Database.getInstance();
 const write = (...paths: string[]) => Promise.all(paths.map((path) => phone.files.writeText(path, 'four')));
 const names = async (folder: string) => (await phone.files.list(folder)).map((file) => file.name);
 
 beforeAll(async () => {
-  for (const folder of [...FOLDERS, ...CACHES]) await phone.files.makeFolder(folder);
+  for (const folder of [...FOLDERS, ...CACHES, CHAR_EXT_LOCAL_FILE_PATH_BASE, TEMPORARY])
+    await phone.files.makeFolder(folder);
 });
 
 test('small preferences have their defaults and come back', async () => {
@@ -44,17 +59,30 @@ test('deleting a character takes what is its own', async () => {
     // As a restored backup might hold them.
     backgroundImage: 'user-characters',
     chatBackgroundImage: '../outside',
+    chatAnimatedBackgroundImage: 'dance.riv',
   };
   const id = await database.CHARACTERS.insertOrUpdateUserCharacterV2({ ...character, id: 0 });
   const characterId = `custom-${id}`;
   await write(
     `${CHARACTERS}/face.png`,
+    `${CHARACTERS}/dance.riv`,
     `${CHARACTERS}/${characterId}-joy.png`,
     `${CHARACTERS}/${characterId}2-joy.png`,
   );
   await write(`${LTM_PATH}/${characterId}_l0.vvdb`, `${LTM_PATH}/${characterId}2_l0.vvdb`);
-  await database.insertChatHistory({ sessionId: 's', timestamp: 1, message: 'Hi', characterId: 'user' });
-  await database.insertChatHistory({ sessionId: 's', timestamp: 2, message: 'Hello', characterId });
+  const chat = {
+    name: '',
+    displayPrompt: null,
+    overrideGreeting: null,
+    overrideScene: null,
+    created: 1,
+    metaData: null,
+  };
+  await database.insertOrUpdateChatHistoryGroup({ ...chat, sessionId: 's', characterId, roleplayId: null });
+  for (const sessionId of ['s', 'scene']) {
+    await database.insertChatHistory({ sessionId, timestamp: 1, message: 'Hi', characterId: 'user' });
+    await database.insertChatHistory({ sessionId, timestamp: 2, message: 'Hello', characterId });
+  }
   const due = (await database.insertUnreadMessage(Date.now() + 1e6, 'Hey', characterId, null))[0]?.insertId;
   const notice = { id: `proactive-message-${due}`, title: 'Hey', channelId: 'veyra-chats' };
   await phone.notices.schedule(notice, { at: Date.now() + 1e6 });
@@ -66,16 +94,38 @@ test('deleting a character takes what is its own', async () => {
 
   expect(await names(CHARACTERS)).toEqual([`${characterId}2-joy.png`]);
   expect(await names(LTM_PATH)).toEqual([`${characterId}2_l0.vvdb`]);
-  expect(await database.findChatHistoryBySessionId('s')).toMatchObject([{ message: 'Hi' }]);
+  expect(await database.findChatHistoryBySessionId('s')).toEqual([]);
+  expect(await database.findChatHistoryBySessionId('scene')).toMatchObject([{ message: 'Hi' }]);
   expect(Object.values(await phone.store.getMany(drafts))).toEqual([null, null, 'x']);
   expect(await phone.notices.scheduled()).toEqual([]);
   expect(await database.findUnreadMessagesByCharacterId(characterId)).toEqual([]);
   expect(await database.CHARACTERS.findUserCharacterById(id)).toBeNull();
 });
 
+test('clearing the caches spares what is being worked on', async () => {
+  const folders = ['before', 'draft', 'now'].map((name) => `${PICKED_FILES}/${name}`);
+  for (const folder of folders) await phone.files.makeFolder(folder);
+  await write(`${PICKED_FILES}/before/a.png`, `${PICKED_FILES}/draft/a.png`, `${PICKED_FILES}/now/a.png`);
+  const yesterday = Date.now() / 1000 - 86_400;
+  for (const path of folders.slice(0, 2)) {
+    for (const aged of [`${path}/a.png`, path]) {
+      await utimes(await device.context.appPaths.real(aged), yesterday, yesterday);
+    }
+  }
+  await phone.store.set(
+    'sent_file_veyra',
+    JSON.stringify({ messageId: 1, file: { uri: `file://${folders[1]}/a.png` } }),
+  );
+  await UserService.discardOldPicks();
+  expect(await names(PICKED_FILES)).toEqual(['draft', 'now']);
+  await UserService.clearCaches();
+  expect([await names(`${PICKED_FILES}/draft`), await names(`${PICKED_FILES}/now`)]).toEqual([['a.png'], ['a.png']]);
+  await phone.files.delete(PICKED_FILES);
+});
+
 test('a new engine set-up clears caches and tasks, not folders or memories', async () => {
   await write(...CACHES.map((folder) => `${folder}/x`), `${TASK_MGR_PENDING_PATH}/ltm_convo_kg_1.json`);
-  expect(await UserService.calculateCacheSize()).toBe(12);
+  expect(await UserService.calculateCacheSize()).toBe(8);
   const memory = { sessionId: 's', minTimestamp: 1, maxTimestamp: 1, knowledgeGraphJSON: null, characterId: 'veyra' };
   await database.MEMORY.insertMemory({ ...memory, summary: '', rawText: null });
   await database.MEMORY.insertMemory({ ...memory, summary: null, rawText: 'kept' });
@@ -87,12 +137,13 @@ test('a new engine set-up clears caches and tasks, not folders or memories', asy
 });
 
 test('clearing the chat history takes its pictures and the notices of its messages', async () => {
-  await write(`${IMAGES}/a.png`);
+  await write(`${IMAGES}/a.png`, `${LLAMACPP_LOG_PATH}chat.log`);
   for (const id of ['proactive-message-7', 'veyra-horoscope-notif-id'])
     await phone.notices.schedule({ id, title: '', channelId: 'veyra-chats' }, { at: Date.now() + 1e6 });
   await UserService.clearChatHistory();
   expect(await database.getNumberOfChatHistoryMessages()).toBe(0);
   expect(await UserService.calculateConversationHistorySize()).toBe(0);
+  expect(await names(LLAMACPP_LOG_PATH)).toEqual([]);
   const waiting = await phone.notices.scheduled();
   expect(waiting.map(({ notice }) => notice.id)).toEqual(['veyra-horoscope-notif-id']);
 });
@@ -115,5 +166,5 @@ test('background work rests while anybody holds it', () => {
 
 /** A row as the repository gives it, with nothing in it. */
 function blankCharacter() {
-  return database.CHARACTERS.mapRowToUserCharacterV2({});
+  return USER_CHARACTERS.toRecord({});
 }

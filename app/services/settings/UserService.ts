@@ -1,10 +1,14 @@
+import type { FileEntry } from '../../../phone/ports/files.ts';
 import { phone } from '../../../phone/ports/phone.ts';
 import {
   APP_DATA_PATH,
   CACHES,
   CHAR_EXT_LOCAL_FILE_PATH_BASE,
   DOCUMENTS,
+  LLAMACPP_LOG_PATH,
+  PICKED_FILES,
   PROMPT_CACHE_LOCAL_FILE_PATH_BASE,
+  RESIZED_PICTURES,
   SESSIONS_LOCAL_FILE_PATH_BASE,
   TEMPORARY,
   USER_CHARACTER_LOCAL_FILE_FOLDER,
@@ -13,13 +17,15 @@ import {
 import type { MiniAppName } from '../../models/apps/MiniAppDefinition.ts';
 import type { InferenceSettings } from '../../models/User.ts';
 import { unsavedKey } from '../characters/editor/unsavedCharacter.ts';
+import { deleteUnusedPictures } from '../characters/unusedPictures.ts';
 import { deleteUnusedChatImages } from '../chat/session/chatImages.ts';
-import { draftKeys } from '../chat/turns/Draft.ts';
+import { deleteDrafts } from '../chat/turns/Draft.ts';
 import { Database } from '../database/Database.ts';
 import { DreamService } from '../dreams/DreamService.ts';
+import { deleteChat } from '../history/storedChats.ts';
 import { LongTermMemoryService } from '../memory/LongTermMemoryService.ts';
-import { cancelProactiveMessages } from '../notifications/cancelProactiveMessages.ts';
 import { TaskMgrService } from '../tasks/TaskMgrService.ts';
+import { DREAM_PROACTIVE_RND_TOPIC_TASK_ID_PREFIX } from '../tasks/taskIds.ts';
 import { deleteAllFilesInFolder, getFolderSize } from '../utils/files.ts';
 import { UserPreferences } from './UserPreferences.ts';
 import { UserSettingsService } from './UserSettingsService.ts';
@@ -29,12 +35,12 @@ const USER_CHARACTERS = `${DOCUMENTS}/${USER_CHARACTER_LOCAL_FILE_FOLDER}`;
 
 const LLM_CACHES = [PROMPT_CACHE_LOCAL_FILE_PATH_BASE, SESSIONS_LOCAL_FILE_PATH_BASE];
 
-/** The folders of prompts, sessions, logs and generated images lie in the second one. */
+/** The second one contains the folders of prompts, sessions, logs and generated images. */
 const ALL_CACHES = [CHAR_EXT_LOCAL_FILE_PATH_BASE, CACHES, TEMPORARY];
 
-/** Chores that concern several stores at once, and the small preferences. */
+/** Operations on the user's data that concern several subsystems, and the preferences. */
 export class UserService extends UserPreferences {
-  /** Removes what a mini-app downloaded. The list of enabled mini-apps stays as it is. */
+  /** Deletes the mini-app's downloads. Doesn't change the list of enabled mini-apps. */
   static async disableApp(screen: MiniAppName): Promise<void> {
     const { VEYRA_APPS } = await import('../../models/apps/VEYRA_APPS.ts');
     const app = VEYRA_APPS.find((known) => known.screen === screen);
@@ -42,23 +48,28 @@ export class UserService extends UserPreferences {
     if (app?.app_data_dirname) await phone.files.delete(`${APP_DATA_PATH}/${app.app_data_dirname}`);
   }
 
-  /** Saves the global engine set-up and drops what was made for the earlier one. */
+  /** Saves the global engine settings and clears the caches and tasks of the old ones. */
   static async saveInferenceSettings(setUp: InferenceSettings): Promise<void> {
     await UserSettingsService.saveInferenceSettings(setUp);
-    await UserService.clearCaches();
+    await UserService.clearLLMCaches();
     await UserService.deleteAllTasks();
   }
 
-  /** Packs all of the user's data into an archive of this name, and lets the user share or save it. */
+  /** Packs all of the user's data into an archive, which the user then shares or saves. */
   static async backupData(fileName: string, progress: (text: string) => void): Promise<void> {
     const { backupData } = await import('../backup/backupData.ts');
     await backupData(fileName, progress);
   }
 
   static async clearChatHistory(): Promise<void> {
-    await (await Database.getInstance()).deleteAllChats();
-    await cancelProactiveMessages();
-    await deleteAllFilesInFolder(SESSIONS_LOCAL_FILE_PATH_BASE);
+    const database = await Database.getInstance();
+    const sessionIds = await database.getSessionIds();
+    await DreamService.forgetAll();
+    await database.deleteAllChats();
+    await deleteDrafts(...sessionIds);
+    await deleteAllFilesInFolder(LLAMACPP_LOG_PATH);
+    // Cached prompts contain memories.
+    await UserService.clearLLMCaches();
     await deleteAllFilesInFolder(CHAT_IMAGES);
     console.log('All chat history cleared');
   }
@@ -67,8 +78,20 @@ export class UserService extends UserPreferences {
     for (const folder of LLM_CACHES) await deleteAllFilesInFolder(folder);
   }
 
+  /** Keeps files that are still needed. */
   static async clearCaches(): Promise<void> {
-    for (const folder of ALL_CACHES) await deleteAllFilesInFolder(folder);
+    await UserService.clearLLMCaches();
+    const isNeeded = await neededFiles();
+    for (const folder of ALL_CACHES) await deleteAllFilesInFolder(folder, isNeeded);
+  }
+
+  /** Deletes copies of picked files that are no longer needed. */
+  static async discardOldPicks(): Promise<void> {
+    const isNeeded = await neededFiles();
+    for (const folder of [PICKED_FILES, RESIZED_PICTURES]) {
+      const files = (await phone.files.exists(folder)) ? await phone.files.list(folder) : [];
+      for (const file of files) if (!isNeeded(file)) await phone.files.delete(file.path);
+    }
   }
 
   /** In bytes. */
@@ -80,45 +103,48 @@ export class UserService extends UserPreferences {
     return sizeOf([CHAT_IMAGES, SESSIONS_LOCAL_FILE_PATH_BASE]);
   }
 
-  /** All background tasks, and the memories they would have filled. */
+  /** Deletes all background tasks, and the memories that were waiting for their results. */
   static async deleteAllTasks(): Promise<void> {
     await TaskMgrService.deleteAllTasks();
     await LongTermMemoryService.deleteAllEmptyMemories();
   }
 
-  /** Deletes a character the user made, with all that belongs to it. The user's own messages stay. */
+  /** Deletes a user's character with all its data. */
   static async deleteCharacter(rowId: number): Promise<void> {
     const database = await Database.getInstance();
     const character = await database.CHARACTERS.findUserCharacterById(rowId);
     if (!character) throw new Error(`Character ID ${rowId} not found`);
     const characterId = `custom-${rowId}`;
-    const { image, backgroundImage, chatBackgroundImage } = character;
-    for (const picture of [image, backgroundImage, chatBackgroundImage]) if (picture) await deletePicture(picture);
     await deleteExpressions(characterId);
+    for (const sessionId of await database.getSessionIds({ characterId })) await deleteChat(sessionId, []);
+    // Only its lines in scenes are left.
     const pictures = await database.findChatPictures({ characterId });
-    await database.deleteChatHistoryGroupByCharacterId(characterId);
     await database.deleteChatHistoryByCharacterId(characterId);
     await deleteUnusedChatImages(pictures);
     await LongTermMemoryService.forgetAllByCharacterId(characterId);
+    await TaskMgrService.removeTask(`${DREAM_PROACTIVE_RND_TOPIC_TASK_ID_PREFIX}${characterId}.json`);
     await DreamService.deleteAllScheduledNotifsForCharId(characterId);
     const unread = await database.findUnreadMessagesByCharacterId(characterId);
     await Promise.all(unread.map(({ id }) => database.deleteUnreadMessageById(id)));
     await database.CHARACTERS.deleteUserCharacterById(rowId);
-    for (const key of [unsavedKey(rowId), ...draftKeys(characterId)]) await phone.store.remove(key);
+    const { image, backgroundImage, chatBackgroundImage, chatAnimatedBackgroundImage } = character;
+    await deleteUnusedPictures([image, backgroundImage, chatBackgroundImage, chatAnimatedBackgroundImage]);
+    await phone.store.remove(unsavedKey(rowId));
+    await deleteDrafts(characterId);
     await phone.files.delete(`${PROMPT_CACHE_LOCAL_FILE_PATH_BASE}/${characterId}`);
   }
+}
+
+/** Files are needed if they are newer than the page, as open screens may use them, or if unfinished work names them. */
+async function neededFiles(): Promise<(file: FileEntry) => boolean> {
+  const { keysOfUnfinishedWork } = await import('../backup/unfinishedWork.ts');
+  const unfinished = Object.values(await phone.store.getMany(await keysOfUnfinishedWork())).join();
+  return ({ path, modified }) => modified >= performance.timeOrigin || unfinished.includes(path);
 }
 
 async function sizeOf(folders: string[]): Promise<number> {
   const sizes = await Promise.all(folders.map(getFolderSize));
   return sizes.reduce((sum, size) => sum + size, 0);
-}
-
-/** Some names stand for no file, such as those of built-in backgrounds. A folder is never meant. */
-async function deletePicture(name: string): Promise<void> {
-  const path = `${DOCUMENTS}/${name}`;
-  const found = await phone.files.stat(path).catch(() => undefined);
-  if (found?.isFile) await phone.files.delete(path);
 }
 
 async function deleteExpressions(characterId: string): Promise<void> {

@@ -11,7 +11,7 @@ import {
 import type { SDSettings } from '../imagegen/SDSettings.ts';
 import type { ClaudeAPISetting, CohereAPISetting, OpenAIAPISetting } from './cloudAccounts.ts';
 
-/** The texts are the stored keys: they never change. */
+/** The values are the keys of stored settings and must never change. */
 export enum UserSettingKey {
   HIDE_PRESET_CHARACTERS = 'hide-preset-characters',
   SAVED_PERSONAS = 'saved-personas',
@@ -113,14 +113,14 @@ export enum KVCacheType {
   IQ4_NL = 'iq4_nl',
 }
 
-/** Accelerators of the on-device engine; none is the processor. */
+/** Accelerators of the on-device engine. Without one it uses the CPU. */
 export type GpuDevice = 'opencl' | 'vulkan' | 'qualcomm';
 
 export type StartScreen = 'welcome' | 'chat' | 'characters' | 'history';
 
 export type ProactiveChatFrequency = 'frequent' | 'moderate' | 'sporadic';
 
-/** A model of the user's own for summaries, knowledge graphs and impressions. */
+/** The model that the user has chosen for summaries, knowledge graphs and impressions. */
 export interface LTMLLMSettings {
   baseModelPath: string;
   promptSettings: PromptSettings;
@@ -128,19 +128,19 @@ export interface LTMLLMSettings {
 
 /** Language codes of automatic chat translation. */
 export interface TranslateLLMSettings {
-  /** The user's. */
+  /** The language of the user's messages. */
   fromLang: string;
-  /** The model's. */
+  /** The language that the model gets. */
   modelLang: string;
-  /** In which replies are shown. */
+  /** The language in which replies are shown. */
   toLang: string;
 }
 
-/** Reached only through the operations of `UserSettingsService` that are named after them. */
+/** To be read and saved only with `getEnabledApps`, `getInferenceSettings` and so on of `UserSettingsService`. */
 export const ENABLED_APPS_SETTING = 'enabled-apps-setting';
 export const INFERENCE_SETTINGS = 'inference-settings';
 
-/** What holds until something is saved. The type of a default decides how a stored text is read. */
+/** The defaults. Their types also tell how stored texts are parsed. */
 export const USER_SETTING_DEFAULTS = {
   [UserSettingKey.HIDE_PRESET_CHARACTERS]: false,
   [UserSettingKey.SAVED_PERSONAS]: [] as Persona[],
@@ -153,7 +153,7 @@ export const USER_SETTING_DEFAULTS = {
   [UserSettingKey.SHOW_TUTORIAL]: true,
   [UserSettingKey.PROMPT_SETTINGS_KEY]: DEFAULT_PROMPT_SETTINGS,
   [UserSettingKey.SAVED_INFERENCE_SETTINGS]: [] as InferenceSettings[],
-  [UserSettingKey.N_BATCH_SETTING]: 8,
+  [UserSettingKey.N_BATCH_SETTING]: 0,
   [UserSettingKey.G_ATTN_N]: 1,
   [UserSettingKey.G_ATTN_W]: 512,
   [UserSettingKey.NO_MMAP_SETTING]: false,

@@ -1,3 +1,4 @@
+import { inTurn } from '../../../phone/ports/inTurn.ts';
 import { phone } from '../../../phone/ports/phone.ts';
 import { EVENT_SETTING_CHANGED } from '../../config/channels.ts';
 import { INTENT_MODEL_FILE, LTM_SUMMARISER_PATH, REFERENCES_APP_PATH } from '../../config/folders.ts';
@@ -17,17 +18,15 @@ import {
 
 type Key = keyof UserSettings;
 
-/** An engine set-up, ready for use. */
 type SetUp = InferenceSettings & { persona: Persona };
 
-const PERSONA_KEYS = { name: 'user-name', desc: 'user-desc', profileImg: 'user-profile-image' };
-const EDITED_PROFILE_KEY = 'edited-profile';
+export const PERSONA_KEYS = { name: 'user-name', desc: 'user-desc', profileImg: 'user-profile-image' };
+export const EDITED_PROFILE_KEY = 'edited-profile';
 
-/** The app's settings. What it hands out is the caller's own: changing it changes nothing here. */
+/** The app's settings. Callers get copies, which they may change. */
 export class UserSettingsService {
-  /** Reads that all callers share; only the enabled mini-apps are kept so. */
+  /** For `getSettingCached`. */
   private static readonly cachedSettings = new Map<Key, Promise<unknown>>();
-  private static lastChangeOfApps: Promise<unknown> = Promise.resolve();
 
   static async getSetting<K extends Key>(key: K): Promise<UserSettings[K]> {
     return readValue(key, await phone.store.get(key));
@@ -38,7 +37,7 @@ export class UserSettingsService {
     return Object.fromEntries(keys.map((key) => [key, readValue(key, texts[key])])) as Pick<UserSettings, K>;
   }
 
-  /** Null removes the setting, which then reads as its default. */
+  /** Null removes the setting, so that it has its default again. */
   static async saveSetting<K extends Key>(key: K, value: UserSettings[K] | null | undefined): Promise<void> {
     if (value === null || value === undefined) return UserSettingsService.removeSetting(key);
     await phone.store.set(key, typeof value === 'object' ? JSON.stringify(value) : String(value));
@@ -53,7 +52,7 @@ export class UserSettingsService {
     deviceEvents.emit(EVENT_SETTING_CHANGED, key);
   }
 
-  /** The one read that all callers share, with its value. */
+  /** Reads the store only once. Callers must not change the value. */
   static getSettingCached<K extends Key>(key: K): Promise<UserSettings[K]> {
     const { cachedSettings } = UserSettingsService;
     const known = cachedSettings.get(key);
@@ -64,14 +63,14 @@ export class UserSettingsService {
     return reading;
   }
 
-  /** The value that a stored text stands for, by the type of the key's default. */
+  /** Parses a stored text by the type of the key's default. */
   static parseSettingValue(key: string, text: string): unknown {
     const initial = (USER_SETTING_DEFAULTS as Record<string, unknown>)[key];
     if (typeof initial === 'boolean') return text === 'true';
     if (typeof initial === 'number') return Number.parseFloat(text);
     if (typeof initial === 'string') return text;
     const value = parseJson(text);
-    // Without a default, a setting is a text, such as an id of digits, or a record.
+    // A setting with the default null is a text, which may look like a number, or an object.
     return initial === null && typeof value !== 'object' ? text : value;
   }
 
@@ -101,15 +100,13 @@ export class UserSettingsService {
     UserSettingsService.cachedSettings.set(ENABLED_APPS_SETTING, Promise.resolve([...apps]));
   }
 
-  /** Reads, changes and saves the list, one change after the other, and gives the new list. */
+  /** Changes the list and gives the new one. Concurrent changes wait for each other. */
   static changeEnabledApps(change: (apps: MiniAppName[]) => MiniAppName[]): Promise<MiniAppName[]> {
-    const changed = UserSettingsService.lastChangeOfApps.then(async () => {
+    return inTurn(ENABLED_APPS_SETTING, async () => {
       const apps = change(await UserSettingsService.getEnabledApps());
       await UserSettingsService.saveEnabledApps(apps);
       return apps;
     });
-    UserSettingsService.lastChangeOfApps = changed.catch(() => {});
-    return changed;
   }
 
   static async getVoiceChatSTTModel(): Promise<STTModel> {
@@ -128,7 +125,7 @@ export class UserSettingsService {
     };
   }
 
-  /** Also gives the persona to the global engine set-up. */
+  /** Also updates the global engine settings. */
   static async saveDefaultPersona(persona: Persona): Promise<void> {
     await phone.store.setMany({
       [PERSONA_KEYS.name]: persona.name ?? '',
@@ -140,7 +137,7 @@ export class UserSettingsService {
     await UserSettingsService.saveInferenceSettings({ ...setUp, persona });
   }
 
-  /** The set-ups saved for a character, else the global one. */
+  /** The engine settings saved for a character, otherwise the global ones. */
   static async getInferenceSettings(characterId?: string | null): Promise<[SetUp, ...SetUp[]]> {
     const { SAVED_INFERENCE_SETTINGS } = UserSettingKey;
     const stored = await UserSettingsService.getMultipleSettings([SAVED_INFERENCE_SETTINGS, INFERENCE_SETTINGS]);
@@ -151,7 +148,9 @@ export class UserSettingsService {
     return [withPersona({ ...stored[INFERENCE_SETTINGS], attachedCharId: null, samplerPresetId: null })];
   }
 
-  /** Stores the global set-up. `UserService.saveInferenceSettings` also clears what was made for the earlier one. */
+  /**
+   * Only stores the global engine settings. `UserService.saveInferenceSettings` also clears the old engine's caches.
+   */
   static async saveInferenceSettings(setUp: InferenceSettings): Promise<void> {
     await UserSettingsService.saveSetting(INFERENCE_SETTINGS, setUp);
   }
@@ -166,12 +165,12 @@ function readValue<K extends Key>(key: K, text: string | null | undefined): User
   const initial = USER_SETTING_DEFAULTS[key];
   if (text === null || text === undefined) return structuredClone(initial);
   const value = UserSettingsService.parseSettingValue(key, text);
-  // Damaged, or changed by hand: one such value must not keep the app from starting.
-  return (isOfKind(value, initial) ? value : structuredClone(initial)) as UserSettings[K];
+  // A damaged value must not keep the app from starting.
+  return (hasTypeOf(value, initial) ? value : structuredClone(initial)) as UserSettings[K];
 }
 
-/** A list stands for a list, and a record for a record. */
-function isOfKind(value: unknown, initial: unknown): boolean {
+/** Lists must be lists, and objects must be objects. */
+function hasTypeOf(value: unknown, initial: unknown): boolean {
   if (typeof initial !== 'object' || initial === null) return true;
   return typeof value === 'object' && value !== null && Array.isArray(value) === Array.isArray(initial);
 }

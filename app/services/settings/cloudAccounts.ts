@@ -1,4 +1,4 @@
-/** An endpoint that speaks the OpenAI protocol. */
+/** An endpoint with the OpenAI protocol. */
 export interface OpenAIAPISetting {
   title: string;
   /** The full address that chat requests are posted to. */

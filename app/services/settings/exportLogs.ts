@@ -3,7 +3,7 @@ import { LOGS_PATH, TEMPORARY } from '../../config/folders.ts';
 import { messageOf } from '../utils/errors.ts';
 import { saveToChosenFolder } from '../utils/savedFiles.ts';
 
-/** Packs the crash log and the engines' logs. Done when the user may choose where they go. */
+/** Packs the logs of crashes and engines. The user then shares or saves them. */
 export async function exportLogs(translate: (text: string) => string): Promise<void> {
   const name = `logs_${Date.now()}.zip`;
   const archive = `${TEMPORARY}/${name}`;
@@ -21,15 +21,14 @@ async function offer(archive: string, name: string, translate: (text: string) =>
   const choice = await phone.alerts.show(
     translate('Logs saved successfully'),
     translate('Choose where to save your logs'),
-    [{ text: 'Share' }, { text: 'Save' }],
-    { cancelable: false },
+    [{ text: 'Share' }, { text: 'Save' }, { text: 'Done', style: 'cancel' }],
   );
   if (choice === 0) {
     await phone.share.open({ path: archive }).catch((error) => {
       return phone.alerts.show(translate('Error'), `Failed to share log file: ${messageOf(error)}`);
     });
   } else {
-    await saveToChosenFolder(archive, name, 'Backup file saved successfully!', true);
+    if (choice === 1) await saveToChosenFolder(archive, name, 'Backup file saved successfully!', true);
     await phone.files.delete(archive);
   }
 }

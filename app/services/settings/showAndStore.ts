@@ -2,8 +2,8 @@ import type { StoreApi } from 'zustand/vanilla';
 import { tellError } from '../utils/alerts.ts';
 
 /**
- * Shows a change at once and stores it. When that fails the user is told, and what shows goes back, unless it has been
- * changed again. Says whether it is stored.
+ * Shows a change at once and stores it. If that fails, tells the user and undoes the change, unless the value has been
+ * changed again. Gives whether it was stored.
  */
 export async function showAndStore<State extends object>(
   state: StoreApi<State>,

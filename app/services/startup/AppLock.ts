@@ -1,25 +1,27 @@
+import { Emitter } from '../../../phone/ports/events.ts';
 import { phone } from '../../../phone/ports/phone.ts';
 import { UserSettingKey } from '../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../settings/UserSettingsService.ts';
+import { messageOf } from '../utils/errors.ts';
 
-/** After a successful check nobody is asked again for this long. */
+/** For so long after a successful check the user isn't asked again. */
 const TRUST_MS = 10_000;
 
 type Report = (event: 'lock asked' | 'lock passed' | 'lock failed') => void;
 
-/** The optional lock before everything that shows the user's data. */
+/** The optional biometric lock of the app. */
 export class AppLock {
   private trustedUntil = 0;
   private asking: Promise<boolean> | undefined;
-  /** Of those who wait for the answer. */
+  /** Callbacks of all that wait for the answer. */
   private readonly reports = new Set<Report>();
-  private readonly closings = new Set<() => void>();
+  private readonly events = new Emitter<{ failure: undefined }>();
 
   get isAsking(): boolean {
     return this.asking !== undefined;
   }
 
-  /** Whether they may be shown. Whoever asks while the prompt is open shares its outcome. */
+  /** Gives whether the user's data may be shown. Calls while the prompt is open get its result. */
   localAuth(report?: Report): Promise<boolean> {
     if (Date.now() < this.trustedUntil) return Promise.resolve(true);
     if (report) this.reports.add(report);
@@ -30,27 +32,27 @@ export class AppLock {
     return this.asking;
   }
 
-  /** For what shows the user's data over the screens: it closes when anybody fails, until the returned function is called. */
+  /** For windows over the screens, which have to close when a check fails. Returns a function that stops listening. */
   onFailure(close: () => void): () => void {
-    this.closings.add(close);
-    return () => this.closings.delete(close);
+    return this.events.on('failure', close);
   }
 
   private async ask(): Promise<boolean> {
-    // Known from the first check on: later ones hold while the phone doesn't answer, too.
+    // Cached, so that the lock also works while the phone doesn't answer.
     if (!(await UserSettingsService.getSettingCached(UserSettingKey.LOCK_APP_BIOMETRIC))) return true;
     this.tell('lock asked');
     try {
       await phone.biometrics.authenticate();
       this.trustedUntil = Date.now() + TRUST_MS;
     } catch (error) {
-      // A phone without biometrics can't be locked by them.
-      if (!(error instanceof Error) || error.message !== 'not_enrolled') {
+      if (messageOf(error) !== 'not_enrolled') {
         console.log('The lock did not pass:', error);
         this.tell('lock failed');
-        for (const close of this.closings) close();
+        this.events.emit('failure', undefined);
         return false;
       }
+      // Without enrolled biometrics the lock can't work, so it is switched off.
+      UserSettingsService.saveSetting(UserSettingKey.LOCK_APP_BIOMETRIC, false).catch(console.error);
     }
     this.tell('lock passed');
     return true;
@@ -61,5 +63,5 @@ export class AppLock {
   }
 }
 
-/** The one of this app: its screens and the assistant over them share it. */
+/** Shared by the screens and the assistant. */
 export const appLock = new AppLock();

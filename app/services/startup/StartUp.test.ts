@@ -21,7 +21,7 @@ connectPhone({
   ...withoutPage(),
   ...device.ports,
   appState,
-  biometrics: { isEnrolled: async () => true, authenticate },
+  biometrics: { isEnrolled: async () => true, authenticate, enrolledIn: async () => null },
 });
 
 const { saveSetting } = UserSettingsService;
@@ -188,6 +188,8 @@ test('a phone without biometrics has no lock', async () => {
 test('the notice of a chat message opens its chat, which now ends in the message', async () => {
   const database = await Database.getInstance();
   const due = Date.now() - 5 * 60_000;
+  const earlier = { sessionId: '@ch_1', characterId: 'user', timestamp: due - 10 * 60_000, message: 'Bye' };
+  await database.insertChatHistory(earlier);
   const [row] = await database.insertUnreadMessage(due, 'Are you there?', 'isabella', '@ch_1');
   const id = row?.insertId as number;
   await phone.notices.show({ id: `proactive-message-${id}`, title: 'Isabella', channelId: 'veyra-chats' });
@@ -196,7 +198,8 @@ test('the notice of a chat message opens its chat, which now ends in the message
   await settles('ChatScreen');
   expect(run.first.first.params).toMatchObject({ sessionId: '@ch_1', character: { id: 'isabella' } });
   expect(await database.findChatHistoryBySessionId('@ch_1')).toMatchObject([
-    { message: '*[5 minutes passed]*', timestamp: due - 1000, characterId: 'isabella' },
+    earlier,
+    { message: '*[10 minutes passed]*', timestamp: due - 1000, characterId: 'isabella' },
     { message: 'Are you there?', timestamp: due, characterId: 'isabella' },
   ]);
   expect(await database.findUnreadMessageById(id)).toBeNull();

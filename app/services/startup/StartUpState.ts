@@ -1,19 +1,17 @@
 import type { Destination } from './Destination.ts';
 
-/** What the app shows as a whole. */
 export type StartUpState =
-  /** The splash: storage is being prepared, or the first screen chosen. */
+  /** The splash screen shows. */
   | { phase: 'starting' }
-  /** The lock view: the phone asks who it is, or the answer was wrong. */
+  /** The lock view shows, during the check and after it has failed. */
   | { phase: 'locked' }
-  /** The screens, from the first one on. */
   | { phase: 'open'; first: Destination; withHistory: boolean };
 
 export type StartUpEvent =
   | { type: 'lock asked' | 'lock passed' | 'lock failed' }
   | { type: 'first screen chosen'; first: Destination; withHistory: boolean };
 
-/** Screens that are open stay while the lock asks, and close when it fails. Nothing opens a locked app but its lock. */
+/** Open screens stay during a check, and close when it fails. A locked app opens only after a check that passes. */
 export function next(state: StartUpState, event: StartUpEvent): StartUpState {
   switch (event.type) {
     case 'lock asked':

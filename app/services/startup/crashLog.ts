@@ -3,25 +3,25 @@ import { LOGS_PATH } from '../../config/folders.ts';
 
 const CRASH_LOG = `${LOGS_PATH}/rn-crash.log`;
 const LINE = '-'.repeat(20);
-const LONGEST_STACK = 2000;
+const MAX_STACK_LENGTH = 2000;
 
-/** Whatever was thrown: it needn't be an error. */
+/** Anything can be thrown, not only errors. */
 type Thrown = Partial<Error> | null | undefined;
 
-/** A step that fails again and again is told once. */
-let isTelling = false;
+/** Set while the alert is open: errors may repeat quickly. */
+let isAlertOpen = false;
 
-/** Takes what nobody caught. After a fatal error the app may no longer work. */
+/** Handles uncaught errors. After a fatal one the app may no longer work. */
 export function jsExceptionHandler(error: Thrown, isFatal: boolean): void {
   void logCrashToFile(error);
-  if (!isFatal || isTelling) return;
-  isTelling = true;
+  if (!isFatal || isAlertOpen) return;
+  isAlertOpen = true;
   const text = `An unexpected error occurred. Please restart the app.\n\n${error?.message || 'Unknown error'}`;
   phone.alerts
     .show('Unexpected Error', text, [{ text: 'Close' }])
     .catch(console.error)
     .finally(() => {
-      isTelling = false;
+      isAlertOpen = false;
     });
 }
 
@@ -45,7 +45,7 @@ function crashRecord(error: Thrown): string {
     `Timestamp: ${new Date().toISOString()}`,
     `Error: ${error?.name || 'UnknownError'}: ${error?.message || 'No message'}`,
     'Stack:',
-    stack.length > LONGEST_STACK ? `${stack.slice(0, LONGEST_STACK)}... [TRUNCATED]` : stack,
+    stack.length > MAX_STACK_LENGTH ? `${stack.slice(0, MAX_STACK_LENGTH)}... [TRUNCATED]` : stack,
     LINE,
   ];
   return lines.map((line) => `${line}\n`).join('');

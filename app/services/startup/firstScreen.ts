@@ -16,7 +16,7 @@ const START_SCREENS: Record<string, Destination['screen']> = {
   chat: 'ChatScreen',
 };
 
-/** Onboarding until a model is chosen, then what the settings say. */
+/** The onboarding before a model is chosen, then the screen of the settings. */
 export async function readStartScreen(): Promise<{ screen: Destination['screen']; withHistory: boolean }> {
   const [[setUp], start] = await Promise.all([
     UserSettingsService.getInferenceSettings(),
@@ -33,13 +33,13 @@ export async function chooseFirstScreen(): Promise<FirstScreen> {
   return { first: { screen, params: {} } as Destination, withHistory };
 }
 
-/** The text stands in the chat's input, not sent yet. */
+/** `defaultInput` stands in the chat's input field. */
 export async function chatWithDefaultCharacter(defaultInput: string | null = null): Promise<Destination> {
-  const { openDefaultChat } = await import('./chats.ts');
+  const { openDefaultChat } = await import('./openChats.ts');
   return { screen: 'ChatScreen', params: { ...(await openDefaultChat()), defaultInput } };
 }
 
-/** Every existing download goes on; a running one takes no harm. */
+/** Resumes all downloads. Those that run already just go on. */
 export function resumeDownloads(): void {
   phone.downloads
     .list()

@@ -8,7 +8,7 @@ import {
 import { UserSettingsService } from '../settings/UserSettingsService.ts';
 import type { Destination } from './Destination.ts';
 
-/** Where a pressed notice leads, if anywhere. */
+/** The screen that a pressed notice opens, if any. */
 export async function handleNotification({ id }: Notice): Promise<Destination | undefined> {
   if (id?.startsWith(PROACTIVE_MESSAGE_NOTIF_ID_PREFIX)) {
     return proactiveChat(Number.parseInt(id.slice(PROACTIVE_MESSAGE_NOTIF_ID_PREFIX.length), 10));
@@ -23,7 +23,7 @@ async function proactiveChat(unreadId: number): Promise<Destination | undefined>
   const database = await Database.getInstance();
   const unread = await database.findUnreadMessageById(unreadId);
   if (!unread) return undefined;
-  const { openUnreadMessage } = await import('./chats.ts');
+  const { openUnreadMessage } = await import('./openChats.ts');
   const params = await openUnreadMessage(unread);
   return params && { screen: 'ChatScreen', params };
 }

@@ -20,7 +20,7 @@ import {
   VECTRA_PATH,
 } from '../../config/folders.ts';
 
-/** Every folder that the rest of the app takes for granted. */
+/** Folders that the rest of the app expects to exist. */
 export const START_FOLDERS = [
   MODEL_LOCAL_FILE_PATH_BASE,
   MODEL_VISION_LOCAL_FILE_PATH_BASE,
@@ -41,7 +41,7 @@ export const START_FOLDERS = [
   `${DOCUMENTS}/${USER_CHAT_IMAGE_LOCAL_FILE_FOLDER}`,
 ];
 
-/** One that can't be made, as on a full disk, keeps nobody from reading a chat. */
+/** Errors are only logged: with a full disk the user can still read chats. */
 export async function makeStartFolders(): Promise<void> {
   const made = START_FOLDERS.map((folder) =>
     phone.files.makeFolder(folder).catch((error) => console.error('A folder is missing:', error)),

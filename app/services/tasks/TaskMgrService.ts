@@ -20,36 +20,52 @@ import {
 } from './taskFiles.ts';
 import { TASKER_INFER_TASK_ID_PREFIX } from './taskIds.ts';
 
-/** So that the screen can draw between two steps. */
-const DRAWING_MS = 100;
+/** Lets the page draw between two steps. */
+const DRAW_DELAY_MS = 100;
 
 type OnProgress = (text: string) => unknown;
 
-/** Model jobs that need no user: each is one file, and the folder it lies in is its state. */
+/** The queue of background tasks for models. Each task is a file, and its folder is its state. */
 export class TaskMgrService {
   private static readonly pauses = new Set<symbol>();
+  private static pausesSoFar = 0;
+  private static waiting: (() => void)[] = [];
 
-  /** False while somebody keeps background work away. */
+  /** False while background work is paused. */
   static get backgroundTasksEnabled(): boolean {
     return TaskMgrService.pauses.size === 0;
   }
 
-  /** Keeps background work away until the returned function is called. */
+  /** Pauses background work until the returned function is called. */
   static pauseBackgroundTasks(): () => void {
     const pause = Symbol('pause');
     TaskMgrService.pauses.add(pause);
+    TaskMgrService.pausesSoFar++;
     return () => {
       TaskMgrService.pauses.delete(pause);
+      if (TaskMgrService.backgroundTasksEnabled) for (const goOn of TaskMgrService.waiting.splice(0)) goOn();
     };
   }
 
-  // With a prefix, these give only the tasks of one owner.
+  /** The returned function says whether background work has been running without a pause since. */
+  static watchForPauses(): () => boolean {
+    const before = TaskMgrService.backgroundTasksEnabled ? TaskMgrService.pausesSoFar : undefined;
+    return () => before === TaskMgrService.pausesSoFar;
+  }
+
+  /** Resolves when background work isn't paused any more. */
+  static async untilEnabled(): Promise<void> {
+    if (!TaskMgrService.backgroundTasksEnabled)
+      await new Promise<void>((resolve) => TaskMgrService.waiting.push(resolve));
+  }
+
+  // With a prefix, these return only the tasks of one owner.
 
   static getPendingTasks(prefix?: string): Promise<TaskRecord[]> {
     return readTasks('pending', prefix);
   }
 
-  /** Each has a result that `resultOf` can read. One without counts as failed from now on, so that it can be retried. */
+  /** Only tasks with a readable result. The others are moved to the failed ones, so that they can be retried. */
   static async getCompletedTasks(prefix?: string): Promise<TaskRecord[]> {
     const tasks = await readTasks('completed', prefix);
     const unreadable = tasks.filter((task) => resultOf(task) === undefined);
@@ -94,16 +110,16 @@ export class TaskMgrService {
   }
 
   /**
-   * Takes the place of a pending task of the same id. Nothing happens while an earlier run waits to be collected or has
-   * failed with the same model.
+   * Adds a task or replaces the pending one with the same id. Does nothing if a result of that id hasn't been collected
+   * yet, or if the task has failed with the same model.
    */
   static async queueTask(task: TaskRecord, runNow = false): Promise<void> {
-    if ((await isInTheWay('completed', task)) || (await isInTheWay('failed', task))) return;
+    if ((await isBlocked('completed', task)) || (await isBlocked('failed', task))) return;
     await writeTask('pending', task);
     if (runNow) await TaskMgrService.executeTask(task.id);
   }
 
-  /** The failed task waits again for its turn. */
+  /** Queues a failed task again. */
   static async retryTask({ id }: Pick<TaskRecord, 'id'>): Promise<void> {
     try {
       if (!(await phone.files.exists(taskPath('failed', id)))) return;
@@ -116,7 +132,7 @@ export class TaskMgrService {
     }
   }
 
-  /** Done when the task has completed or failed. */
+  /** Resolves when the task has completed or failed. */
   static executeTask(id: string): Promise<void> {
     return phone.TaskMgr.executeTaskId(TASK_MGR_PATH, id);
   }
@@ -129,7 +145,7 @@ export class TaskMgrService {
     return executeBatch(null, onProgress);
   }
 
-  /** The phone then runs pending tasks by itself, when no chat needs it. */
+  /** Lets the device run pending tasks while no chat is open. */
   static async kickOffBackgroundTaskQueue(): Promise<void> {
     if (await UserSettingsService.getSetting(UserSettingKey.DO_NOT_PROCESS_BG_TASKS_WHEN_IDLE)) return;
     await phone.TaskMgr.kickOffBackgroundTaskQueue(TASK_MGR_PATH);
@@ -139,7 +155,7 @@ export class TaskMgrService {
     return phone.TaskMgr.cancelBackgroundTasksQueue();
   }
 
-  /** Runs pending summaries, as many as `max`, until somebody wants the phone. */
+  /** Runs up to `max` pending summaries, until background work is paused. */
   static async runBackgroundTaskQueue(max = 10): Promise<void> {
     if (!TaskMgrService.backgroundTasksEnabled) return;
     const tasks = await TaskMgrService.getPendingTasks();
@@ -149,28 +165,28 @@ export class TaskMgrService {
     }
   }
 
-  /** Whatever its state. */
+  /** In any state. */
   static async removeTask(id: string): Promise<void> {
     await Promise.all(TASK_STATES.map((state) => phone.files.delete(taskPath(state, id))));
   }
 
-  /** So that the same task can be queued again. */
+  /** Afterwards the same task can be queued again. */
   static forgetFailure(id: string): Promise<void> {
     return phone.files.delete(taskPath('failed', id));
   }
 
-  /** Removes the pending tasks of one owner, with what is left of their earlier runs. */
+  /** Removes the pending tasks of one owner, with the files of their earlier runs. */
   static async removePendingTasks(prefix: string): Promise<void> {
     await Promise.all((await TaskMgrService.getPendingTaskIds(prefix)).map(TaskMgrService.removeTask));
   }
 
-  /** Removes all tasks of one owner, whatever became of them. */
+  /** Removes all tasks of one owner, in any state. */
   static async removeTasks(prefix: string): Promise<void> {
     const ids = await Promise.all(TASK_STATES.map((state) => listTaskIds(state, prefix)));
     await Promise.all([...new Set(ids.flat())].map(TaskMgrService.removeTask));
   }
 
-  /** This and the next three never fail: what can't be deleted is logged. */
+  /** This method and the next three only log their failures. */
   static async deleteAllTasks(): Promise<void> {
     for (const state of TASK_STATES) await emptyFolder(state);
   }
@@ -188,8 +204,8 @@ export class TaskMgrService {
   }
 }
 
-/** What can't be read has no result and can't be retried: the task that follows may take its place. */
-async function isInTheWay(state: TaskState, task: TaskRecord): Promise<boolean> {
+/** Whether an earlier run keeps the task from being queued. Unreadable files are deleted. */
+async function isBlocked(state: TaskState, task: TaskRecord): Promise<boolean> {
   const path = taskPath(state, task.id);
   if (!(await phone.files.exists(path))) return false;
   const text = await phone.files.readText(path);
@@ -197,7 +213,7 @@ async function isInTheWay(state: TaskState, task: TaskRecord): Promise<boolean> 
     const earlier = parseTask(task.id, text);
     if (state === 'completed' || !failedWithAnotherModel(earlier, task)) return true;
   } catch {
-    // It goes.
+    // Unreadable: deleted below.
   }
   await phone.files.delete(path);
   return false;
@@ -214,7 +230,7 @@ async function failCompletedTask({ outputJSON, ...task }: TaskRecord): Promise<v
   await phone.files.move(taskPath('completed', task.id), taskPath('failed', task.id));
 }
 
-/** Null for all that are pending. */
+/** `ids` is null for all pending tasks. */
 async function executeBatch(ids: string[] | null, onProgress?: OnProgress): Promise<void> {
   const resume = TaskMgrService.pauseBackgroundTasks();
   try {
@@ -227,7 +243,7 @@ async function executeBatch(ids: string[] | null, onProgress?: OnProgress): Prom
     for (const [index, id] of all.entries()) {
       if (onProgress) {
         onProgress(`Executing tasks... ${index + 1}/${all.length}`);
-        await sleep(DRAWING_MS);
+        await sleep(DRAW_DELAY_MS);
       }
       await TaskMgrService.executeTask(id);
     }

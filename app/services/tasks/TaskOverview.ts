@@ -15,25 +15,25 @@ interface TaskOverviewState {
   failed: TaskRecord[];
   pending: string[];
   completed: string[];
-  /** By the bucket's key; a bucket without tasks is missing. */
+  /** By the bucket's key. Buckets without tasks are missing. */
   counts: Partial<Record<string, TaskCounts>>;
-  /** Batches run on while the user is elsewhere, and can be stopped. */
+  /** Batches continue in the background, and can be stopped. */
   runsInBackground: boolean;
   isBusy: boolean;
-  /** The single task that is running. */
+  /** Id of the task that runs alone. */
   runningId: string | null;
   isDeletingQueued: boolean;
-  /** How far a batch is. */
+  /** Progress of the running batch. */
   status: string | null;
 }
 
 const REFRESH_MS = 1000;
 const CACHE_ADVICE = 'Try clearing the cache in the app settings before retrying.';
 
-/** What the user has started. It goes on when he leaves the screen. */
+/** The run that the user has started. It continues when the screen is closed. */
 let running: Promise<void> | undefined;
 
-/** All background tasks, and what the user can do about them. `t` translates. */
+/** Shows and manages all background tasks. `t` translates. */
 export class TaskOverview {
   readonly state = createStore<TaskOverviewState>(() => ({
     loading: true,
@@ -80,7 +80,7 @@ export class TaskOverview {
     this.state.setState({ failed, pending, completed, counts, runsInBackground });
   }
 
-  /** Nothing happens for tasks that belong to nobody known. */
+  /** Does nothing for the bucket of unknown tasks. */
   async executeBucket({ prefixes: [prefix] }: TaskBucket): Promise<void> {
     if (!prefix) return;
     await this.run(async () => {
@@ -110,7 +110,7 @@ export class TaskOverview {
     await this.load();
   }
 
-  /** Memories that only waited for their task go too. */
+  /** Also deletes memories that are empty without their task. */
   async deleteQueued(): Promise<void> {
     const { isBusy, isDeletingQueued } = this.state.getState();
     if (isBusy || isDeletingQueued) return;
@@ -139,7 +139,7 @@ export class TaskOverview {
 
   private readonly tell = (status: string) => this.state.setState({ status });
 
-  /** One run at a time: further presses do nothing. */
+  /** Does nothing while another run is active. */
   private async run(work: () => Promise<void>, runningId: string | null = null): Promise<void> {
     if (running) return;
     running = work()
@@ -150,7 +150,7 @@ export class TaskOverview {
     await this.follow(running, runningId);
   }
 
-  /** Shows how the numbers change until it is done. */
+  /** Refreshes the numbers until `work` is done. */
   private async follow(work: Promise<void>, runningId: string | null = null): Promise<void> {
     this.state.setState({ isBusy: true, runningId });
     this.refreshing = setInterval(() => void this.read().catch(console.error), REFRESH_MS);

@@ -1,9 +1,9 @@
 import type { PromptSettings } from '../../models/promptFormats.ts';
 import type { ChatServiceMessage } from '../chat/ChatService.ts';
 
-/** A model job of the background queue, as its file holds it. */
+/** A background task for a model, as stored in its file. */
 export interface TaskRecord {
-  /** Its file's name: the owner's prefix, the owner's key and ".json". */
+  /** File name: the owner's prefix, a key and ".json". */
   id: string;
   type: 'summarise' | 'infer';
   /** One line for the user. */
@@ -28,7 +28,7 @@ export interface InferTaskInput {
   promptCachePath: string;
   logPath: string;
   msgs: ChatServiceMessage[];
-  /** The text that the reply is made to begin with. It isn't part of the result. */
+  /** Text that the reply must begin with. It isn't part of the result. */
   replyStart: string;
   grammar: string;
   sysPromptStart: string;
@@ -42,7 +42,7 @@ export interface TaskOutput {
   result: string;
 }
 
-/** The five texts of a prompt format under the names that a job has for them. Placeholders are the caller's to fill. */
+/** The texts of a prompt format under their names in a task. The caller fills the placeholders. */
 export function taskPromptFormat(format: PromptSettings) {
   return {
     sysPromptStart: format.sys_prompt_start,

@@ -8,9 +8,9 @@ import { TASKER_INFER_TASK_ID_PREFIX } from './taskIds.ts';
 
 type InferData = Extract<HeadlessData, { taskId: string }>;
 
-/** The headless task: another app hands over a text to remember, or a job for the model. */
+/** Handles requests of other apps: a text to remember, or a task for the model. */
 export class TextProcessingService {
-  /** Never fails: nobody is there to be told. */
+  /** Never throws. Failures are logged. */
   static async process(data: HeadlessData): Promise<void> {
     console.log('TextProcessingService.process', data.action);
     try {

@@ -49,7 +49,14 @@ beforeEach(async () => {
 afterEach(() => vi.restoreAllMocks());
 
 test('a fetch collects, then summarises, and always ends', async () => {
+  // The user gets the long-term memory only now.
+  const apps = vi.mocked(UserSettingsService.getEnabledApps).mockResolvedValueOnce([]);
   await registerBackgroundFetch();
+  await phone.control.backgroundFetch();
+  expect(steps).toEqual([]);
+  await UserSettingsService.saveEnabledApps([]);
+  await vi.waitFor(() => expect(apps).toHaveBeenCalledTimes(2));
+  await phone.fetch.configure({ minimumMinutes: 15 });
   await phone.control.backgroundFetch();
   const all = ['memories', 'dreams', 'digest', 'digest', 'executor', 'summaries'];
   expect(steps).toEqual(all);
@@ -61,10 +68,26 @@ test('a fetch collects, then summarises, and always ends', async () => {
 
   steps = [];
   await UserSettingsService.saveSetting(UserSettingKey.DO_NOT_PROCESS_BG_TASKS_WHEN_IDLE, false);
-  const resume = TaskMgrService.pauseBackgroundTasks();
+  let closeChat = TaskMgrService.pauseBackgroundTasks();
   await phone.control.backgroundFetch();
-  resume();
   expect(steps).toEqual(['summaries']);
+  const asksAgain = vi.spyOn(phone.fetch, 'configure');
+  closeChat();
+  await vi.waitFor(() => expect(asksAgain).toHaveBeenCalledTimes(1));
+
+  steps = [];
+  standIn({
+    LongTermMemoryService: {
+      async runMemoryProcess() {
+        closeChat = TaskMgrService.pauseBackgroundTasks();
+      },
+    },
+  });
+  await phone.control.backgroundFetch();
+  expect(steps).toEqual(['executor', 'summaries']);
+  closeChat();
+  await vi.waitFor(() => expect(asksAgain).toHaveBeenCalledTimes(2));
+  standIn({ LongTermMemoryService: { runMemoryProcess: async () => step('memories') } });
 
   steps = [];
   standIn({ DreamService: { scheduleDreams: () => Promise.reject(new Error('No dreams')) } });

@@ -2,7 +2,7 @@ import { CACHES, DOCUMENTS, LLAMACPP_LOG_PATH } from '../../config/folders.ts';
 import { getFilenameWithExtFromPath } from '../utils/paths.ts';
 import type { InferTaskInput } from './TaskRecord.ts';
 
-/** The input of an older job with its files where they lie now. */
+/** Replaces old file paths in the input of a task. */
 export function withMovedPaths(input: InferTaskInput): InferTaskInput {
   const { modelPath, promptCachePath, logPath } = input;
   return {
@@ -13,7 +13,7 @@ export function withMovedPaths(input: InferTaskInput): InferTaskInput {
   };
 }
 
-/** Puts what begins with the marker below the root. Nothing for a path without it. */
+/** Moves the part of the path from the marker on below the root. Undefined without the marker. */
 function moved(path: string, marker: string, root: string): string | undefined {
   if (path.startsWith('content://')) return path;
   const bare = path.replace(/^file:\/\//, '');

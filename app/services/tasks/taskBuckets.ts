@@ -13,13 +13,13 @@ export interface TaskBucket {
   key: string;
   name: string;
   icon: string;
-  /** Of the task ids that belong here. Those with the first one can be run together. */
+  /** Prefixes of the task ids. Only tasks with the first one can be run together. */
   prefixes: readonly string[];
 }
 
 const MISC: TaskBucket = { key: 'misc', name: 'Misc', icon: TASKMANAGER_APP.icon, prefixes: [] };
 
-/** Every task belongs to one of these. */
+/** Each task belongs to one bucket. */
 export const TASK_BUCKETS: readonly TaskBucket[] = [
   {
     key: 'ltm_summary',

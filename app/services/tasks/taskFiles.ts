@@ -3,7 +3,7 @@ import { TASK_MGR_COMPLETED_PATH, TASK_MGR_ERROR_PATH, TASK_MGR_PENDING_PATH } f
 import { messageOf } from '../utils/errors.ts';
 import type { TaskOutput, TaskRecord } from './TaskRecord.ts';
 
-/** The folder in which a job lies is its state. */
+/** The folder of a task is its state. */
 export const TASK_FOLDERS = {
   pending: TASK_MGR_PENDING_PATH,
   completed: TASK_MGR_COMPLETED_PATH,
@@ -18,14 +18,14 @@ export const taskPath = (state: TaskState, id: string) => `${TASK_FOLDERS[state]
 
 export async function listTaskIds(state: TaskState, prefix = ''): Promise<string[]> {
   const files = await phone.files.list(TASK_FOLDERS[state]).catch((error) => {
-    // For a moment, while all tasks are being deleted.
+    // The folder is missing for a moment while all tasks are deleted.
     if (messageOf(error).includes('does not exist')) return [];
     throw error;
   });
   return files.filter(({ isFile, name }) => isFile && name.startsWith(prefix)).map(({ name }) => name);
 }
 
-/** A job that can't be read is logged and left out: it must not hold up the others. */
+/** Unreadable tasks are logged and left out. */
 export async function readTasks(state: TaskState, prefix = ''): Promise<TaskRecord[]> {
   const ids = await listTaskIds(state, prefix);
   const tasks = await Promise.all(
@@ -43,7 +43,7 @@ export async function readTask(state: TaskState, id: string): Promise<TaskRecord
   return parseTask(id, await phone.files.readText(taskPath(state, id)));
 }
 
-/** The file's name is what all operations go by, whatever stands inside. */
+/** The id is always the file name, whatever the file says. */
 export function parseTask(id: string, text: string): TaskRecord {
   const record = JSON.parse(text);
   if (typeof record !== 'object' || record === null) throw new Error('This is no task');
@@ -54,7 +54,7 @@ export function writeTask(state: TaskState, task: TaskRecord): Promise<void> {
   return phone.files.writeText(taskPath(state, task.id), JSON.stringify(task));
 }
 
-/** What the model has answered. Nothing when the job has no answer that can be read. */
+/** The model's answer. Undefined when there is none or it can't be read. */
 export function resultOf({ outputJSON }: TaskRecord): string | undefined {
   try {
     const { result } = JSON.parse(outputJSON ?? '') as TaskOutput;

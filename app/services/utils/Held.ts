@@ -1,15 +1,16 @@
-/** The place of one thing that has to be released. Whoever asks last gets his; what comes too late goes at once. */
+import { inTurn } from '../../../phone/ports/inTurn.ts';
+
+/** Holds one resource. The newest request wins; late results are disposed of. */
 export class Held<Thing extends { dispose(): Promise<unknown> }> {
   current: Thing | undefined;
   private newest = 0;
-  private last: Promise<unknown> = Promise.resolve();
 
   /** What is there goes first. False when something else has been asked for meanwhile. */
   replace(make: () => Promise<Thing | undefined>): Promise<boolean> {
     const { current } = this;
     this.current = undefined;
     const turn = ++this.newest;
-    const made = this.last.then(async () => {
+    return inTurn(this, async () => {
       await current?.dispose();
       if (turn !== this.newest) return false;
       const thing = await make().catch((error) => {
@@ -20,8 +21,6 @@ export class Held<Thing extends { dispose(): Promise<unknown> }> {
       else await thing?.dispose();
       return turn === this.newest;
     });
-    this.last = made.catch(() => {});
-    return made;
   }
 
   async release(): Promise<void> {

@@ -6,8 +6,8 @@ import {
   type OnnxSession,
   type OnnxSessionOptions,
 } from '../../../phone/ports/onnx.ts';
+import type { Bytes, Path } from '../../../phone/ports/paths.ts';
 import { phone } from '../../../phone/ports/phone.ts';
-import type { Bytes, Path } from '../../../phone/ports/places.ts';
 import { messageOf } from './errors.ts';
 
 /** A model in use. The phone may lose it, as in a restart of its own: then it is loaded again. */

@@ -26,10 +26,7 @@ export async function isConfirmed(title: string, question: string, goOn: AlertBu
   return (await phone.alerts.show(title, question, [{ text: no, style: 'cancel' }, goOn])) === 1;
 }
 
-/** True for "Ok", false for "Cancel"; there is no other way out. */
+/** True for "Ok", false for "Cancel". */
 export async function AsyncAlertConfirm(title: string, message: string): Promise<boolean> {
-  const pressed = await phone.alerts.show(title, message, [{ text: 'Cancel', style: 'cancel' }, { text: 'Ok' }], {
-    cancelable: false,
-  });
-  return pressed === 1;
+  return isConfirmed(title, message, { text: 'Ok' });
 }

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { phone } from '../../../phone/ports/phone.ts';
 import { MODEL_LOCAL_FILE_PATH_BASE } from '../../config/folders.ts';
+import { offerTavernPNG } from '../characters/cards/exportTavernPNG.ts';
 import { getLocalModels } from '../engines/localModels.ts';
 import { UserSettingKey } from '../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../settings/UserSettingsService.ts';
@@ -46,6 +47,21 @@ test('a file is saved where the user chooses, and then goes if asked', async () 
   expect(show.mock.lastCall?.[0]).toBe('Permission denied');
   expect(await files.exists('/documents/a/one.txt')).toBe(false);
   await phone.control.permission('folder', true);
+});
+
+test.each([
+  ['a file', () => shareOrSaveFile('/documents/a/one.txt', 'saved.txt')],
+  ['a card', () => offerTavernPNG('/documents/a/one.txt', String)],
+])('what is offered after saving %s can be left without either', async (_, offer) => {
+  const show = vi
+    .spyOn(phone.alerts, 'show')
+    .mockImplementation(async (_title, _message, buttons = []) => buttons.findIndex(({ style }) => style === 'cancel'));
+  const choose = vi.spyOn(phone.documents, 'requestFolder');
+  show.mockClear();
+  choose.mockClear();
+  await offer();
+  expect(show).toHaveBeenCalledOnce();
+  expect(choose).not.toHaveBeenCalled();
 });
 
 test('models are listed from their folder, then the linked ones, broken or not', async () => {

@@ -2,6 +2,9 @@ import type { FileEntry } from '../../../phone/ports/files.ts';
 import { phone } from '../../../phone/ports/phone.ts';
 import { messageOf } from './errors.ts';
 
+/** Bytes of all members of an archive that a user picks: a small one may fill any disk. */
+export const MOST_UNPACKED = 1 << 30;
+
 /** Bytes of all files below a folder. */
 export async function getFolderSize(path: string): Promise<number> {
   try {
@@ -12,11 +15,17 @@ export async function getFolderSize(path: string): Promise<number> {
   }
 }
 
-/** The folders stay. */
-export async function deleteAllFilesInFolder(path: string): Promise<void> {
+/** The folders stay, and files that are `kept`. */
+export async function deleteAllFilesInFolder(
+  path: string,
+  kept: (file: FileEntry) => boolean = () => false,
+): Promise<void> {
   const entries = await phone.files.list(path);
   await Promise.all(
-    entries.map(({ isFolder, path: entry }) => (isFolder ? deleteAllFilesInFolder(entry) : phone.files.delete(entry))),
+    entries.map(async (entry) => {
+      if (entry.isFolder) await deleteAllFilesInFolder(entry.path, kept);
+      else if (!kept(entry)) await phone.files.delete(entry.path);
+    }),
   );
 }
 

@@ -1,5 +1,6 @@
 import { phone } from '../../../phone/ports/phone.ts';
-import { DOCUMENTS } from '../../config/folders.ts';
+import { DOCUMENTS, PICKED_FILES } from '../../config/folders.ts';
+import { t } from '../../i18n/translation.ts';
 import { getExtension } from './paths.ts';
 
 /** A picture as screens hold it: where it lies, or the name of a built-in animated background. */
@@ -7,9 +8,21 @@ export type ImageReference = { uri?: string | null } | string | null | undefined
 
 const STORED = `file://${DOCUMENTS}/`;
 
+/** A short film may stand in place of a picture behind chats and for moods. */
+export const isFilm = (address: string) => /\.(mp4|m4v|mov|webm)$/i.test(address);
+
+export const noPicture = () =>
+  new Error(t('This file is not a picture that can be shown. JPEG, PNG, WebP and GIF files work.'));
+
 /** Fails for a picked file that no screen can show. */
 export async function requirePicture(uri: string): Promise<void> {
-  if (!(await phone.images.isPicture(uri))) throw new Error('This file is not a picture that can be shown.');
+  if (!(await phone.images.isPicture(uri))) throw noPicture();
+}
+
+/** Deletes the copy that the phone has made of a picked file. Other files stay. */
+export async function discardPicked(uri: string): Promise<void> {
+  const path = uri.replace('file://', '');
+  if (path.startsWith(`${PICKED_FILES}/`)) await phone.files.delete(path);
 }
 
 /**

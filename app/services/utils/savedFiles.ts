@@ -14,7 +14,7 @@ export async function shareOrSaveFile(
   const choice = await phone.alerts.show(
     'File saved successfully',
     `Choose where to save your file or share it with other apps.${warning && `\n\n${warning}`}`,
-    [{ text: 'Share' }, { text: 'Save' }],
+    [{ text: 'Share' }, { text: 'Save' }, { text: 'Done', style: 'cancel' }],
   );
   if (choice === SHARE) await shareFile(path);
   if (choice !== SAVE) return;

@@ -2,12 +2,14 @@ import { t } from '../../i18n/translation.ts';
 
 /** What the buttons of dialogs say; who asks names them in English. */
 const BUTTONS = [
+  'Allow',
   'OK',
   'Ok',
   'Cancel',
   'Close',
   'Continue',
   'Delete',
+  'Done',
   'Download',
   'Go to',
   'Go to App',

@@ -20,6 +20,12 @@ export function getFirstName(name: string | null | undefined): string {
   return words[first < 0 ? words.length - 1 : first] ?? '';
 }
 
+/** The first name, or the whole one where somebody else has the same. */
+export function shortNameAmong(name: string, names: readonly string[]): string {
+  const first = getFirstName(name);
+  return names.some((other) => other !== name && getFirstName(other) === first) ? name : first;
+}
+
 export const capitalise = (text: string) => text.charAt(0).toUpperCase() + text.slice(1);
 
 /** "max_results" gives "Max Results". */
@@ -30,6 +36,12 @@ export function snakeCaseToDisplay(text: string): string {
 export function removeThinkingTags(text: string): string {
   return text.replace(/<think>[\s\S]*?<\/think>/gi, '').trim();
 }
+
+/** Also without one that begins the text and was cut off, or whose first mark a server has left out. */
+export const withoutThoughts = (text: string) =>
+  removeThinkingTags(text)
+    .replace(/^<think>[\s\S]*$|^[\s\S]*?<\/think>/i, '')
+    .trim();
 
 /** The shortest ending of the first text with which the second begins. */
 export function findOverlapAtEnding(first: string, second: string): string | undefined {
@@ -94,3 +106,24 @@ export function getLastFewChatHistoriesAsString(history: { message: string }[]):
 /** In letters: a sign that stands for a whole syllable or word counts as three. */
 export const writtenLength = (text: string): number =>
   text.replace(/[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Hangul}]/gu, '...').length;
+
+/** Letters that stand for others, but aren't made of them. */
+const ALIKE: Readonly<Record<string, string>> = { ı: 'i', ł: 'l', đ: 'd', ø: 'o', ς: 'σ' };
+
+/** For searching: without capitals and accents, and in the usual width. */
+export const folded = (text: string): string =>
+  text
+    .normalize('NFKD')
+    .replace(/([\p{Script=Latin}\p{Script=Greek}\p{Script=Cyrillic}])\p{M}+/gu, '$1')
+    .normalize('NFC')
+    .toLowerCase()
+    .replace(/[ıłđøς]/g, (letter) => ALIKE[letter] ?? letter);
+
+/** Every search in a list compares like this. */
+export function isFound(search: string, ...texts: string[]): boolean {
+  const wanted = folded(search);
+  return texts.some((text) => folded(text).includes(wanted));
+}
+
+/** What separates the entries of a list that the user types, in whatever script. */
+export const LIST_COMMA = /[,、，،]/;

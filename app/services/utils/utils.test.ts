@@ -20,8 +20,10 @@ import {
   findOverlapAtEnding,
   getFirstName,
   getLastFewChatHistoriesAsString,
+  isFound,
   removeThinkingTags,
   shortenString,
+  shortNameAmong,
   splitStringByMiddleSpace,
   truncate,
 } from './text.ts';
@@ -36,6 +38,8 @@ test.each([
   [getFirstName('The A'), 'A'],
   [getFirstName('the'), 'the'],
   [getFirstName(undefined), ''],
+  [shortNameAmong('Captain Ann', ['Captain Ann', 'Captain Bo', 'Cleo K']), 'Captain Ann'],
+  [shortNameAmong('Cleo K', ['Captain Ann', 'Captain Bo', 'Cleo K']), 'Cleo'],
   [removeThinkingTags('<THINK>a\nb</think> yes <think>c</think>'), 'yes'],
   [findOverlapAtEnding('Hello<|im', '<|im_end|>'), '<|im'],
   [findOverlapAtEnding('xaba', 'abab'), 'a'],
@@ -61,6 +65,19 @@ test.each([
   [replacePersonalPronouns('I told you about me, You', 'Ann', 'Bo'), 'Ann told Bo about me, You'],
 ])('%j is %j', (result, expected) => {
   expect(result).toEqual(expected);
+});
+
+test.each([
+  ['elodie', 'Élodie'],
+  ['ÉLODIE', 'elodie'],
+  ['KIP', 'ＫＩＰ'],
+  ['lodz', 'Łódź'],
+  ['ガク', 'ｶﾞｸ'],
+  ['ёлка', 'Елка'],
+])('a search for %j finds %j', (search, text) => expect(isFound(search, 'Nobody', text)).toBe(true));
+
+test('other letters stay other letters', () => {
+  expect([isFound('か', 'が'), isFound('kip', 'Kap'), isFound('', 'Kip')]).toEqual([false, false, true]);
 });
 
 test('dates are told by how near they are', () => {

@@ -1,3 +1,6 @@
+import { Emitter } from '../../../phone/ports/events.ts';
+import { inTurn } from '../../../phone/ports/inTurn.ts';
+import { t } from '../../i18n/translation.ts';
 import { UserSettingKey } from '../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../settings/UserSettingsService.ts';
 import { tell } from '../utils/alerts.ts';
@@ -16,12 +19,13 @@ type TextListener = (text: string) => void;
 export class STTService {
   /** Whose recogniser is open, or being opened. */
   private static current: STTService | undefined;
-  private static lastDisposal: Promise<void> = Promise.resolve();
 
-  private readonly recognisedSpeechListeners = new Set<TextListener>();
-  private readonly partialSpeechRecognisedListeners = new Set<TextListener>();
-  private readonly failureListeners = new Set<() => void>();
-  private readonly fileProcessingCompleteListeners = new Set<() => void>();
+  private readonly events = new Emitter<{
+    speech: string;
+    partialSpeech: string;
+    failure: undefined;
+    fileComplete: undefined;
+  }>();
   private recogniser: Promise<Recogniser> | undefined;
   private partialSpeechRecognised = false;
   private shouldContinueRecognition = false;
@@ -46,22 +50,25 @@ export class STTService {
     return service;
   }
 
-  /** These give the function that removes the listener: everybody who listens hears everything. */
+  /**
+   * These give the function that removes the listener: everybody who listens hears everything. An utterance of which
+   * nothing was understood ends in "".
+   */
   onRecognisedSpeech(listener: TextListener): () => void {
-    return listen(this.recognisedSpeechListeners, listener);
+    return this.events.on('speech', listener);
   }
 
   onRecognisedPartialSpeech(listener: TextListener): () => void {
-    return listen(this.partialSpeechRecognisedListeners, listener);
+    return this.events.on('partialSpeech', listener);
   }
 
   /** It no longer listens, though nobody has stopped it: it has failed, or another user has disposed of it. */
   onFailure(listener: () => void): () => void {
-    return listen(this.failureListeners, listener);
+    return this.events.on('failure', listener);
   }
 
   onFileProcessingComplete(listener: () => void): () => void {
-    return listen(this.fileProcessingCompleteListeners, listener);
+    return this.events.on('fileComplete', listener);
   }
 
   /** The final text of an utterance is still to come. */
@@ -105,7 +112,7 @@ export class STTService {
 
   private rest(): void {
     this.isPutAway ||= this.recogniser !== undefined;
-    const isWanted = this.shouldContinueRecognition;
+    const isWanted = this.shouldContinueRecognition || this.isStarted;
     this.shouldContinueRecognition = false;
     this.isStarted = false;
     this.close().catch(console.warn);
@@ -122,20 +129,22 @@ export class STTService {
 
   private close(): Promise<void> {
     const { recogniser } = this;
-    if (!recogniser) return STTService.lastDisposal;
+    if (!recogniser) return inTurn(STTService, () => {});
     const wasListening = this.shouldContinueRecognition || this.isStarted;
     const stopped = this.stopRecognisingVoice();
     this.leave(recogniser);
-    if (wasListening) tellAll(this.failureListeners, undefined);
-    STTService.lastDisposal = stopped.catch(console.warn).then(async () => (await recogniser).dispose());
-    return STTService.lastDisposal;
+    if (wasListening) this.events.emit('failure', undefined);
+    return inTurn(STTService, async () => {
+      await stopped.catch(console.warn);
+      await (await recogniser).dispose();
+    });
   }
 
   private open(): Promise<Recogniser> {
-    if (this.hasFailed) this.close();
+    if (this.hasFailed) this.close().catch(console.warn);
     if (this.recogniser) return this.recogniser;
-    const before = STTService.current?.dispose() ?? STTService.lastDisposal;
-    const opening = before.catch(console.warn).then(() => openRecogniser(this.hearing(), this.language));
+    STTService.current?.dispose().catch(console.warn);
+    const opening = inTurn(STTService, () => openRecogniser(this.hearing(), this.language));
     STTService.current = this;
     this.talker.join();
     this.recogniser = opening;
@@ -153,42 +162,38 @@ export class STTService {
   }
 
   private hearing(): Hearing {
+    const end = (text: string) => {
+      this.partialSpeechRecognised = false;
+      this.shouldContinueRecognition = false;
+      playPing('ai_processing_ping');
+      this.events.emit('speech', text);
+    };
     return {
       onPartial: (text) => {
         this.partialSpeechRecognised = true;
-        tellAll(this.partialSpeechRecognisedListeners, text);
+        this.events.emit('partialSpeech', text);
       },
-      onFinal: (text) => {
-        this.partialSpeechRecognised = false;
-        this.shouldContinueRecognition = false;
-        playPing('ai_processing_ping');
-        tellAll(this.recognisedSpeechListeners, text);
-      },
+      onFinal: end,
       onFailure: (message, isPassing) => {
-        this.partialSpeechRecognised = false;
         if (!isPassing) {
+          this.partialSpeechRecognised = false;
           this.hasFailed = true;
-          tell('STT Error', message);
-          tellAll(this.failureListeners, undefined);
-        } else if (this.shouldContinueRecognition) this.startRecognisingVoice().catch(console.warn);
+          tell(t('STT Error'), t(message));
+          this.events.emit('failure', undefined);
+        } else if (this.partialSpeechRecognised) end('');
+        else if (this.shouldContinueRecognition) this.startRecognisingVoice().catch(console.warn);
       },
-      onFileComplete: () => tellAll(this.fileProcessingCompleteListeners, undefined),
+      onFileComplete: () => this.events.emit('fileComplete', undefined),
     };
   }
 }
+
+/** What was said of a recognised text; "" for a noise: "[music]". */
+export const spokenWords = (text: string): string => (/[[\]]/.test(text) ? '' : text.trim());
 
 async function openRecogniser(hearing: Hearing, language: string): Promise<Recogniser> {
   const usesNative = await UserSettingsService.getSetting(UserSettingKey.VOICE_CHAT_USE_NATIVE);
   const apps = await UserSettingsService.getEnabledApps();
   const isNative = usesNative || !apps.includes('VoiceChatAppScreen');
   return isNative ? openPhoneRecogniser(hearing, language) : openSherpaRecogniser(hearing);
-}
-
-function listen<Listener>(listeners: Set<Listener>, listener: Listener): () => void {
-  listeners.add(listener);
-  return () => void listeners.delete(listener);
-}
-
-function tellAll<Value>(listeners: Set<(value: Value) => void>, value: Value): void {
-  for (const listener of [...listeners]) listener(value);
 }

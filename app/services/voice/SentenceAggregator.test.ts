@@ -36,6 +36,12 @@ test('an action of several sentences is left out as one', () => {
   expect(heard.filter(Boolean)).toEqual(['Hello!', 'Bye.']);
 });
 
+test('an asterisk that touches no word opens no action', () => {
+  const pieces = ['You need:\n* flour\n* eggs\n\n', 'That makes 5 * 3 cups. ', 'Enjoy it.'];
+  const heard = spoken(pieces, { removeAsteriskContent: true }).flat();
+  expect(heard).toEqual(['You need:.', '* flour.', '* eggs.', 'That makes 5 * 3 cups.', 'Enjoy it.']);
+});
+
 test('short sentences wait for each other, and actions may be left out', () => {
   const options = { minSentenceLength: 20, removeAsteriskContent: true };
   expect(spoken(['Yes. No. ', 'It is *smiles* a fine day. ', '*waves*'], options)).toEqual([

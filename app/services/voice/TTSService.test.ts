@@ -152,13 +152,15 @@ test('a voice that was not loaded is no voice', async () => {
 });
 
 test('the names of voices lead back to them', async () => {
-  await UserSettingsService.saveEnabledApps(['VITSTextToSpeechScreen']);
+  await UserSettingsService.saveEnabledApps(['VITSTextToSpeechScreen', 'KokoroTextToSpeechScreen']);
   const { parseVoiceId, getVoiceId } = TTSService;
   expect(await parseVoiceId(2)).toBe(VEYRA_VOICES[2]);
   expect(await parseVoiceId('12abc')).toBe(VEYRA_VOICES[12]);
   expect(await parseVoiceId(getVoiceId(VEYRA_VOICES[137] as TTSVoice))).toBe(VEYRA_VOICES[137]);
   // Its mini-app isn't there.
   expect(await parseVoiceId('109')).toBeUndefined();
+  await UserSettingsService.saveEnabledApps([]);
+  expect(await parseVoiceId('137')).toBeUndefined();
   expect(await parseVoiceId(null)).toBeUndefined();
   expect(alerts).toEqual([]);
   for (const id of ['147', 'abc', 'native-gone']) expect(await parseVoiceId(id)).toBeUndefined();

@@ -1,3 +1,5 @@
+import { Emitter } from '../../../phone/ports/events.ts';
+import { t } from '../../i18n/translation.ts';
 import type { TTSVoice } from '../../models/TTSVoices.ts';
 import { tell } from '../utils/alerts.ts';
 import { messageOf } from '../utils/errors.ts';
@@ -24,9 +26,7 @@ export class TTSService {
   static readonly mapNativeVoiceToTTSVoice = mapNativeVoiceToTTSVoice;
   static readonly mapElevenLabsVoiceToTTSVoice = mapElevenLabsVoiceToTTSVoice;
 
-  private readonly speechStartListeners: Listener[] = [];
-  private readonly speechEndListeners: Listener[] = [];
-  private readonly ttsQueueFinishedListeners: Listener[] = [];
+  private readonly events = new Emitter<{ start: undefined; end: undefined; queueFinished: undefined }>();
   private ttsQueue: string[] = [];
   /** Texts that have neither ended nor been stopped, by what stops them. */
   private readonly underway = new Map<AbortController, string>();
@@ -35,6 +35,8 @@ export class TTSService {
   /** All that haven't ended, stopped ones too. */
   private readonly unended = new Set<Promise<void>>();
   private hasToldFailure = false;
+  /** Of what the user reads when a text can't be spoken. */
+  failureTitle = 'TTS Error';
   private readonly talker = new Talker({
     rest: () => this.rest(),
     goOn: () => {
@@ -59,17 +61,17 @@ export class TTSService {
   }
 
   onSpeechStart(listener: Listener): void {
-    this.speechStartListeners.push(listener);
+    this.events.on('start', listener);
   }
 
   /** Also for a text that failed or was stopped. */
   onSpeechEnd(listener: Listener): void {
-    this.speechEndListeners.push(listener);
+    this.events.on('end', listener);
   }
 
   /** Everything has been spoken. Not after a stop, and not for texts without a letter: see `isIdle`. */
   onTtsQueueFinished(listener: Listener): void {
-    this.ttsQueueFinishedListeners.push(listener);
+    this.events.on('queueFinished', listener);
   }
 
   /** Nothing is spoken or waits for it. */
@@ -117,7 +119,7 @@ export class TTSService {
     if (this.newest || this.talker.isResting) return;
     const text = this.ttsQueue.splice(0, TOGETHER).join(' ');
     if (text) this.generate(text);
-    else if (this.underway.size === 0) call(this.ttsQueueFinishedListeners);
+    else if (this.underway.size === 0) this.events.emit('queueFinished', undefined);
   }
 
   private async speak(text: string): Promise<void> {
@@ -133,7 +135,7 @@ export class TTSService {
       await this.voice.speak({
         text,
         signal,
-        onStart: () => call(this.speechStartListeners),
+        onStart: () => this.events.emit('start', undefined),
         onReadyForNext: () => this.newest === stopping && goOn(),
       });
       this.hasToldFailure = false;
@@ -144,17 +146,13 @@ export class TTSService {
       this.underway.delete(stopping);
       goOn();
     }
-    call(this.speechEndListeners);
+    this.events.emit('end', undefined);
   }
 
   /** Whatever is wrong, the next sentences will most likely fail of it too. */
   private tellFailure(error: unknown): void {
     console.warn('A text was not spoken:', error);
-    if (!this.hasToldFailure) tell('TTS Error', messageOf(error));
+    if (!this.hasToldFailure) tell(t(this.failureTitle), t(messageOf(error)));
     this.hasToldFailure = true;
   }
-}
-
-function call(listeners: Listener[]): void {
-  for (const listener of listeners) listener();
 }

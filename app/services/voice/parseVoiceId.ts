@@ -17,6 +17,7 @@ const MINI_APPS: Partial<Record<TTSType, MiniAppName>> = {
   [TTSType.PIPER_ENGB_MEDIUM]: 'PiperMediumEnGbTextToSpeechScreen',
   [TTSType.PIPER_ENUS_MEDIUM]: 'PiperMediumEnUsTextToSpeechScreen',
   [TTSType.PIPER_HIGH]: 'PiperHighTextToSpeechScreen',
+  [TTSType.KOKORO]: 'KokoroTextToSpeechScreen',
 };
 
 /** The voice that `getVoiceId` gave this text for. Without one the phone's own voice speaks; the user learns why. */
@@ -44,15 +45,18 @@ async function findNativeVoice(id: string): Promise<TTSVoice | undefined> {
   return undefined;
 }
 
+/** It stays the chosen one when its name can't be had just now. */
 async function describeElevenLabsVoice(id: string): Promise<TTSVoice> {
-  const { ok, body } = await phone.http.request({
-    url: `${ELEVEN_LABS_API_BASE_URL}/v1/voices/${encodeURIComponent(id)}`,
-    headers: {
-      'xi-api-key': keyToSend(await UserSettingsService.getSetting(UserSettingKey.ELEVENLABS_API_KEY)),
-      'Content-Type': 'application/json',
-    },
-  });
   const voice = { type: TTSType.ELEVEN_LABS, voiceId: 0, modelName: id };
-  if (!ok) return { ...voice, name: id, tags: ['en-US'] };
-  return { ...voice, name: `ElevenLabs - ${(JSON.parse(body) as { name: string }).name}`, tags: [] };
+  const key = await UserSettingsService.getSetting(UserSettingKey.ELEVENLABS_API_KEY);
+  try {
+    const { ok, body } = await phone.http.request({
+      url: `${ELEVEN_LABS_API_BASE_URL}/v1/voices/${encodeURIComponent(id)}`,
+      headers: { 'xi-api-key': keyToSend(key), 'Content-Type': 'application/json' },
+    });
+    if (ok) return { ...voice, name: `ElevenLabs - ${(JSON.parse(body) as { name: string }).name}`, tags: [] };
+  } catch (error) {
+    console.warn('The name of a voice was not found:', error);
+  }
+  return { ...voice, name: id, tags: ['en-US'] };
 }

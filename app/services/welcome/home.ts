@@ -2,14 +2,14 @@ import { createStore } from 'zustand/vanilla';
 import { phone } from '../../../phone/ports/phone.ts';
 import { CHARACTERS, VEYRA } from '../../models/characters/CHARACTERS.ts';
 import type { Character } from '../../models/characters/Character.ts';
-import { getAllCharacters } from '../characters/getAllCharacters.ts';
-import { UserPreferences } from '../settings/UserPreferences.ts';
+import { getDefaultCharacter, readLibrary } from '../characters/getAllCharacters.ts';
 
 export interface Home {
   /** Unknown until read: what depends on it must not flash by. */
   isProfileEdited?: boolean;
   /** The one that the user prefers. */
   character?: Character;
+  /** Everybody, for those who are named by an id. */
   characters: Character[];
 }
 
@@ -29,11 +29,11 @@ async function readProfile(): Promise<void> {
 
 async function readCharacters(): Promise<void> {
   const known = home.getState();
-  const [id, characters] = await Promise.all([
-    UserPreferences.getDefaultCharIdSetting().catch(keep(null)),
-    getAllCharacters().catch(keep(known.characters)),
+  const library = readLibrary();
+  const [character, characters] = await Promise.all([
+    getDefaultCharacter(library).catch(keep(known.character ?? VEYRA)),
+    library.then(({ everybody }) => everybody, keep(known.characters)),
   ]);
-  const character = characters.find((one) => one.id === id) ?? known.character ?? VEYRA;
   home.setState({ character, characters });
 }
 

@@ -1,7 +1,11 @@
 import type { Character } from '../../models/characters/Character.ts';
+import { withContext } from '../../models/quickActions.ts';
 import { buildChatScreenParamsFromCharacter } from '../characters/buildChatScreenParams.ts';
 import type { ChatScreenParams } from '../chat/ChatScreenParams.ts';
+import { fillPlaceholders } from '../chat/prompts/placeholders.ts';
+import { marksOf } from '../chat/session/ownWords.ts';
 import type { QuickAction } from '../database/QuickActionTable.ts';
+import { UserSettingsService } from '../settings/UserSettingsService.ts';
 import type { Home } from './home.ts';
 
 /** Who answers: the action's own character, else the preferred one. Nobody when it is gone. */
@@ -14,10 +18,14 @@ export async function openQuickActionChat(
   text: string,
   character: Character,
 ): Promise<ChatScreenParams> {
+  const [setUp] = await UserSettingsService.getInferenceSettings(character.id);
+  // Before the text from outside goes in: that one stays as it is.
+  const prompt = fillPlaceholders(action.prompt, setUp, character);
   const params = await buildChatScreenParamsFromCharacter(character, crypto.randomUUID(), null, action.instructions);
   return {
     ...params,
-    defaultInput: action.prompt.replace('{{context}}', () => text),
+    defaultInput: withContext(prompt, text),
+    sharedMarks: marksOf(text),
     promptCacheId: `QA${action.id}`,
   };
 }

@@ -1,8 +1,8 @@
 import type { Decoder } from './network/Network.ts';
 
-/** Lengths count the marks of start and end. */
+/** Lengths include the start and end tokens. */
 export interface SearchSettings {
-  /** How many texts are followed side by side. */
+  /** Number of beams. */
   beams: number;
   /** Above 0, longer texts are preferred. */
   lengthPenalty: number;
@@ -31,7 +31,7 @@ interface Candidate {
   score: number;
 }
 
-/** Finds the best text; gives its tokens without start and end. */
+/** Beam search. Returns the tokens of the best text, without start and end tokens. */
 export async function findBest(decoder: Decoder, settings: SearchSettings): Promise<number[]> {
   const { beams: width, end, maxLength, lengthPenalty } = settings;
   const rated = ({ tokens, score }: Beam, length: number): Beam => ({ tokens, score: score / length ** lengthPenalty });
@@ -43,7 +43,7 @@ export async function findBest(decoder: Decoder, settings: SearchSettings): Prom
       beams.map(({ tokens }) => tokens.at(-1) as number),
       from,
     );
-    // Enough for every beam, should half of them end here.
+    // Enough candidates to continue every beam, even if half of them end here.
     const best = new Best(2 * width);
     beams.forEach((beam, place) => {
       addContinuations(best, place, beam, next[place] as Float32Array, settings);
@@ -97,7 +97,7 @@ function repeating(tokens: readonly number[], size: number): number[] {
 /** Keeps the highest scores, best first. */
 class Best {
   readonly list: Candidate[] = [];
-  /** What a newcomer must surpass. */
+  /** The score that a new candidate must exceed. */
   least = Number.NEGATIVE_INFINITY;
 
   constructor(private readonly size: number) {}

@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { missing } from '../shared/places.ts';
+import { fileError } from '../shared/AppPaths.ts';
 
 /** The text of a model's file; undefined where it has none. */
 export async function textIn(folder: string, name: string): Promise<string | undefined> {
@@ -8,7 +8,7 @@ export async function textIn(folder: string, name: string): Promise<string | und
     return await readFile(join(folder, name), 'utf8');
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code === 'ENOENT') return undefined;
-    throw missing(error, name);
+    throw fileError(error, name);
   }
 }
 

@@ -23,7 +23,7 @@ interface ModelSettings {
   max_position_embeddings: number;
 }
 
-/** Those of the large BART for news, whose published files come without them. */
+/** The defaults of the large BART for news, whose published files lack them. */
 const USUAL: ModelSettings = {
   num_beams: 4,
   length_penalty: 2,
@@ -59,7 +59,7 @@ export async function openSummariser(folder: string): Promise<Writer> {
 
   const summarise = async (part: string) => {
     const source = encode(part);
-    // From a short text it would have to invent what is missing.
+    // With a larger minimum the model would invent text.
     const minLength = Math.min(settings.minLength, source.length);
     const found = await findBest(await network.read(source), { ...settings, minLength });
     return tokenizer.decode(found, { skip_special_tokens: true, clean_up_tokenization_spaces: false }).trim();
@@ -69,7 +69,7 @@ export async function openSummariser(folder: string): Promise<Writer> {
     const summaries: string[] = [];
     for (const part of parts) summaries.push(await summarise(part));
     const all = summaries.join(' ');
-    // What is left of a long text is summed up once more.
+    // A long text is summarised in parts, then once more as a whole.
     return parts.length > 1 && all.length < text.length ? write(all) : all;
   };
   return { write, release: network.release };

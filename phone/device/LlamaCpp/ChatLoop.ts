@@ -1,22 +1,23 @@
 import { basename, dirname, join } from 'node:path';
-import { complaints } from './backend.ts';
+import { recentErrors } from './backend.ts';
 import { Conversation, type Reply } from './Conversation.ts';
 import { describePicture } from './describePicture.ts';
 import { Log } from './log.ts';
+import { ModelTokenizer } from './ModelTokenizer.ts';
 import { isMemoryFailure, stretchOf } from './modelFile.ts';
 import { acquireModel } from './models.ts';
 import { planStart } from './planStart.ts';
+import { holdsQuestion } from './promptLayout.ts';
 import { type ChatOptions, type Command, OUT_OF_MEMORY, type Report } from './protocol.ts';
 import { fingerprint, readStoredState } from './stateFile.ts';
 import { takeInput } from './takeInput.ts';
-import { Words } from './Words.ts';
 
 interface Input extends Extract<Command, { kind: 'input' }> {
   /** Ends the work on it. */
   working: AbortController;
 }
 
-/** The prompt cache is written when nobody has said anything for so long. */
+/** The prompt cache is written after this time without input. */
 const QUIET_MS = 1_000;
 /** In the progress, loading comes first and reading the start prompt second. */
 const LOADING_SHARE = 0.5;
@@ -32,6 +33,8 @@ export class ChatLoop {
   private readonly stretch: number;
   private fingerprint = '';
   private isCacheDue = false;
+  /** Whether something was said: the state of an empty chat isn't saved. */
+  private isTalk: boolean;
   private lastProgress = '';
 
   constructor(
@@ -40,6 +43,7 @@ export class ChatLoop {
     private readonly onProcess: (id: number, runs: boolean) => void,
   ) {
     this.stretch = stretchOf(options.groupAttentionFactor, options.groupAttentionWidth);
+    this.isTalk = holdsQuestion(options.prompt, options.systemPrompt, options);
     this.log = new Log([options.logFile, join(dirname(options.logFile), 'last_repl.log')]);
   }
 
@@ -57,7 +61,7 @@ export class ChatLoop {
       this.log.write('closed');
     } catch (error) {
       if (this.closing.signal.aborted) return;
-      this.log.write(`failed: ${textOf(error)}\n${complaints.join('\n')}`);
+      this.log.write(`failed: ${textOf(error)}\n${recentErrors.join('\n')}`);
       throw error;
     } finally {
       await this.log.written();
@@ -80,12 +84,12 @@ export class ChatLoop {
     try {
       const conversation = await Conversation.open(model, { ...options, stretch: this.stretch });
       try {
-        const words = new Words(model);
-        await this.start(conversation, words);
+        const tokenizer = new ModelTokenizer(model);
+        await this.start(conversation, tokenizer);
         for (let input = await this.next(conversation); input; input = await this.next(conversation)) {
-          await this.answer(conversation, words, input);
+          await this.answer(conversation, tokenizer, input);
         }
-        if (conversation.hasChanged) await this.save(conversation, options.sessionFile);
+        if (this.isTalk && conversation.hasChanged) await this.save(conversation, options.sessionFile);
       } finally {
         await conversation.close();
       }
@@ -94,7 +98,7 @@ export class ChatLoop {
     }
   }
 
-  private async start(conversation: Conversation, words: Words): Promise<void> {
+  private async start(conversation: Conversation, tokenizer: ModelTokenizer): Promise<void> {
     const { options } = this;
     const settings = [options.kvCacheType, options.flashAttention, this.stretch];
     this.fingerprint = await fingerprint(options.model, settings);
@@ -102,7 +106,7 @@ export class ChatLoop {
     const states = await Promise.all(files.map((file) => readStoredState(file, this.fingerprint)));
     const [, cache] = states;
     const usable = states.filter((state) => state !== undefined);
-    const plan = planStart(words, options, conversation.room, usable);
+    const plan = planStart(tokenizer, options, conversation.room, usable);
     const began = performance.now();
     if (plan.state && (await conversation.load(plan.state))) await conversation.forget(plan.gap);
     conversation.transcript = plan.transcript;
@@ -116,16 +120,17 @@ export class ChatLoop {
     this.finish(conversation, { text: '', read, readingMs: performance.now() - began, written: 0, writingMs: 0 });
   }
 
-  private async answer(conversation: Conversation, words: Words, input: Input): Promise<void> {
+  private async answer(conversation: Conversation, tokenizer: ModelTokenizer, input: Input): Promise<void> {
     const { options } = this;
     let reply: Reply | undefined;
+    this.isTalk = true;
     try {
       let { text } = input;
       try {
         if (input.image) text = await this.withPicture(text, input.image);
       } finally {
-        // What was said stays said, so that a reply that failed can be asked for again.
-        takeInput(conversation.transcript, words, options, text, input.isRegeneration);
+        // The message stays in the transcript, so that a failed reply can be requested again.
+        takeInput(conversation.transcript, tokenizer, options, text, input.isRegeneration);
       }
       reply = await conversation.write({
         sampler: options,
@@ -145,7 +150,7 @@ export class ChatLoop {
     this.finish(conversation, reply);
   }
 
-  /** Puts what the picture shows before the user's words. */
+  /** Inserts a description of the picture before the user's text. */
   private async withPicture(text: string, image: string): Promise<string> {
     const { model, visionModel: projector, inputPrefix } = this.options;
     if (!projector) return text;

@@ -1,5 +1,6 @@
+import { inTurn } from '../../ports/inTurn.ts';
 import type { ReplOptions } from '../../ports/LlamaCpp.ts';
-import type { Places } from '../shared/places.ts';
+import type { AppPaths } from '../shared/AppPaths.ts';
 import type { Engine } from './Engine.ts';
 import { EngineStopped } from './EngineProcess.ts';
 import { type ChatOptions, type Command, MODEL_FAILED, OUT_OF_MEMORY, type Report } from './protocol.ts';
@@ -9,8 +10,8 @@ interface ChatRun {
   /** It goes on without a page. */
   isBackground: boolean;
   isClosed: boolean;
-  /** Steps reach the engine in the order in which the app asked for them. */
-  order: Promise<(command: Command) => void>;
+  /** Does nothing where the start has failed. */
+  tellEngine: Promise<(command: Command) => void>;
   ended: Promise<void>;
 }
 
@@ -23,13 +24,13 @@ export interface ChatRunsEvents {
 /** The chat loops that are open, by the names that the app gave them. */
 export class ChatRuns {
   private readonly open = new Map<string, ChatRun>();
-  /** Closed ones may still be writing their session file. */
+  /** Runs that are closed but may still be writing their session file. */
   private readonly ending = new Set<Promise<void>>();
   private latest?: ChatRun;
 
   constructor(
     private readonly engine: Engine,
-    private readonly places: Places,
+    private readonly appPaths: AppPaths,
     private readonly events: ChatRunsEvents,
   ) {}
 
@@ -51,7 +52,7 @@ export class ChatRuns {
       name,
       isBackground,
       isClosed: false,
-      order: launched.then(
+      tellEngine: launched.then(
         ({ tell }) => tell,
         () => () => {},
       ),
@@ -70,17 +71,16 @@ export class ChatRuns {
     return run?.isClosed ? undefined : run;
   }
 
-  /** Done when the engine has the command. */
+  /** Done when the engine has the command: it gets them in the order asked for. */
   async tell(run: ChatRun, command: Command | Promise<Command>): Promise<void> {
-    const before = run.order;
-    const step = Promise.all([before, command]).then(([tell, ready]) => {
+    const told = inTurn(run, async () => {
+      const tellEngine = await run.tellEngine;
+      const ready = await command;
       if (run.isBackground && ready.kind === 'input') this.events.backgroundWork(true);
-      tell(ready);
-      return tell;
+      tellEngine(ready);
     });
-    // What can't be told fails alone.
-    run.order = step.catch(() => before);
-    await step;
+    // A command that can't be made fails at once.
+    await Promise.all([command, told]);
   }
 
   close(run: ChatRun | undefined): void {
@@ -103,19 +103,19 @@ export class ChatRuns {
   }
 
   private async engineOptions({ unused, npuDevices, ...options }: ReplOptions): Promise<ChatOptions> {
-    const { places } = this;
-    const real = (path: string) => (path ? places.real(path) : '');
+    const { appPaths } = this;
+    const real = (path: string) => (path ? appPaths.real(path) : '');
     return {
       ...options,
-      model: await places.realSource(options.model).catch((error) => {
+      model: await appPaths.realSource(options.model).catch((error) => {
         throw new Error(`${MODEL_FAILED}: ${error.message}`);
       }),
-      visionModel: options.visionModel && (await places.realSource(options.visionModel)),
+      visionModel: options.visionModel && (await appPaths.realSource(options.visionModel)),
       logFile: await real(options.logFile),
       sessionFile: await real(options.sessionFile),
       promptCacheFile: await real(options.promptCacheFile),
       devices: this.engine.devices,
-      workFolder: places.workFolder,
+      workFolder: appPaths.workFolder,
     };
   }
 }

@@ -6,12 +6,12 @@ import {
   type LlamaModel,
   type Token,
 } from 'node-llama-cpp';
-import { mayEnd } from './mayEnd.ts';
+import { grammarMayEnd } from './grammarMayEnd.ts';
+import { Detokenizer } from './ModelTokenizer.ts';
 import { type SamplerValues, type Sampling, samplingOf } from './sampling.ts';
-import { type StoredState, storeState } from './stateFile.ts';
-import { KEPT_SHARE, type Stretch, Transcript } from './Transcript.ts';
+import { markAsUsed, type StoredState, storeState } from './stateFile.ts';
+import { KEPT_SHARE, type TokenRange, Transcript } from './Transcript.ts';
 import { threadsFor } from './threads.ts';
-import { Speller } from './Words.ts';
 
 export interface ContextOptions {
   /** A model has no use for more than it has learned, and the memory may not be there. */
@@ -49,9 +49,10 @@ export interface Reply {
 
 /** The compute library wants the last place of a context free. */
 const RESERVED = 2;
-const DEFAULT_BATCH = 32;
+/** Larger batches are hardly faster, and a stop takes effect only after a batch. */
+const DEFAULT_BATCH = 128;
 
-/** What a model has read, and what it writes after that. Only what it doesn't know yet is computed. */
+/** A context of a model with its transcript. Only tokens that aren't in the context yet are evaluated. */
 export class Conversation {
   transcript = new Transcript();
   /** Whether it holds more than a state that was loaded. */
@@ -90,7 +91,7 @@ export class Conversation {
     return (this.sequence.nextTokenIndex / this.context.contextSize) * 100;
   }
 
-  /** Reads what the transcript holds and the model doesn't know yet; gives how many tokens that were. */
+  /** Evaluates the new tokens of the transcript. Returns their number. */
   async read(signal: AbortSignal, onProgress: (fraction: number) => void): Promise<number> {
     return this.takeIn(0, signal, onProgress);
   }
@@ -99,26 +100,27 @@ export class Conversation {
     const { signal } = options;
     const reply: Reply = { text: '', read: 0, readingMs: 0, written: 0, writingMs: 0 };
     const grammar = await this.grammarState(options.grammar);
+    const applied = grammar ? options : { ...options, grammar: '' };
     const sampling = samplingOf(this.model, options.sampler, () => this.transcript.tokens, grammar);
-    const speller = new Speller(this.model);
+    const detokenizer = new Detokenizer(this.model);
     const began = performance.now();
     let first = 0;
     for (let isOver = false; !isOver && !signal.aborted; ) {
       await this.makeRoom();
-      // What is left belongs to one step, together with the first new token.
+      // The remaining tokens are evaluated together with the first new one.
       const { needsCheckpoints } = this.sequence;
       reply.read += await this.takeIn(needsCheckpoints ? 1 : this.context.batchSize, signal, options.onProgress);
       if (signal.aborted) break;
       reply.read += this.transcript.length - this.sequence.nextTokenIndex;
       isOver = await this.continueReply(sampling, (token) => {
         first ||= performance.now();
-        return this.add(token, speller, reply, options);
+        return this.add(token, detokenizer, reply, applied);
       });
     }
     const ended = performance.now();
     reply.readingMs = (first || ended) - began;
     reply.writingMs = first ? ended - first : 0;
-    reply.isCut = grammar && !mayEnd(this.model, grammar);
+    reply.isCut = grammar && !grammarMayEnd(this.model, grammar);
     return reply;
   }
 
@@ -126,6 +128,7 @@ export class Conversation {
   async load(state: StoredState): Promise<boolean> {
     try {
       await this.sequence.loadStateFromFile(state.file, { acceptRisk: true });
+      await markAsUsed(state.file);
       return true;
     } catch {
       await this.sequence.clearHistory();
@@ -138,8 +141,8 @@ export class Conversation {
   }
 
   /**
-   * Whether the context can forget a stretch in its middle and move up what follows.
-   * Models that read their past into a summary can't, nor those with positions of several dimensions.
+   * Whether tokens can be removed from the middle of the context. Recurrent models and those with multi-dimensional
+   * positions don't support it.
    */
   get canForget(): boolean {
     const { isRecurrent, isHybrid } = this.model.fileInsights;
@@ -148,14 +151,14 @@ export class Conversation {
     return !isRecurrent && !isHybrid && !rope?.dimension_sections && metadata.general.architecture !== 'deepseek2';
   }
 
-  async forget(stretch: Stretch): Promise<void> {
-    if (stretch.end > stretch.start && this.canForget) await this.sequence.eraseContextTokenRanges([stretch]);
+  async forget(range: TokenRange): Promise<void> {
+    if (range.end > range.start && this.canForget) await this.sequence.eraseContextTokenRanges([range]);
   }
 
-  /** Cuts the oldest turns when the context is full; the rest isn't read again. */
+  /** Removes the oldest turns when the context is full, without evaluating the rest again. */
   async makeRoom(): Promise<void> {
     if (this.transcript.length < this.room) return;
-    // What follows the cut turns moves up only when the context holds exactly these turns.
+    // Only works when the context holds exactly the transcript.
     await this.sequence.adaptStateToTokens(this.transcript.tokens, false);
     await this.forget(this.transcript.cutTo(Math.floor(this.room * KEPT_SHARE)));
     if (this.transcript.length >= this.room) {
@@ -169,7 +172,7 @@ export class Conversation {
     await this.context.dispose();
   }
 
-  /** Leaves out up to `rest` tokens at the end, but at least the last one when there is a rest. */
+  /** Evaluates all but the last `rest` tokens. */
   private async takeIn(rest: number, signal: AbortSignal, onProgress: (fraction: number) => void): Promise<number> {
     const { tokens } = this.transcript;
     await this.sequence.adaptStateToTokens(rest ? tokens.slice(0, -1) : tokens, false);
@@ -181,12 +184,12 @@ export class Conversation {
       await this.sequence.evaluateWithoutGeneratingNewTokens(tokens.slice(at, Math.min(at + step, end)));
       if (end - start > step) onProgress(Math.min(1, (at + step - start) / (end - start)));
     }
-    // Lets models that can't go back one token begin a reply again without reading everything.
+    // For models that can't remove single tokens: a reply can be repeated from here.
     if (this.sequence.needsCheckpoints && !signal.aborted) await this.sequence.takeCheckpoint();
     return this.sequence.nextTokenIndex - start;
   }
 
-  /** Writes until `take` says that the reply is over; false when the context is full before that. */
+  /** Generates until `take` returns true. Returns false when the context is full before that. */
   private async continueReply({ options, choose }: Sampling, take: (token: Token) => boolean): Promise<boolean> {
     this.hasChanged = true;
     const last = this.transcript.tokens.slice(this.sequence.nextTokenIndex);
@@ -206,13 +209,13 @@ export class Conversation {
     }
   }
 
-  private add(token: Token, speller: Speller, reply: Reply, options: ReplyOptions): boolean {
+  private add(token: Token, detokenizer: Detokenizer, reply: Reply, options: ReplyOptions): boolean {
     const { stopString, grammar, limit, signal } = options;
     if (this.model.isEogToken(token)) return true;
     this.transcript.add([token]);
     reply.written++;
-    const piece = speller.add(token);
-    // Under a grammar the reply ends where the grammar does: cut at a stop string, it would break it.
+    const piece = detokenizer.add(token);
+    // With a grammar, the stop string is ignored: a text that is cut there wouldn't match the grammar.
     const isStopString = !grammar && piece !== '' && piece === stopString;
     if (piece && !isStopString) {
       reply.text += piece;
@@ -222,10 +225,16 @@ export class Conversation {
     return isStopped || (limit > 0 && reply.written >= limit) || signal.aborted;
   }
 
+  /** Undefined for an invalid grammar: the reply is then written without it. */
   private async grammarState(text: string): Promise<LlamaGrammarEvaluationState | undefined> {
     if (!text) return undefined;
-    const grammar = await this.model.llama.createGrammar({ grammar: text });
-    return new LlamaGrammarEvaluationState({ model: this.model, grammar });
+    try {
+      const grammar = await this.model.llama.createGrammar({ grammar: text });
+      return new LlamaGrammarEvaluationState({ model: this.model, grammar });
+    } catch (error) {
+      console.warn('A reply is written without its grammar:', error);
+      return undefined;
+    }
   }
 }
 

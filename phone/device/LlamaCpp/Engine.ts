@@ -1,6 +1,6 @@
 import type { DeviceContext } from '../context.ts';
-import { ChatWatch } from './ChatWatch.ts';
 import { EngineProcess, type RunningCall } from './EngineProcess.ts';
+import { OpenChats } from './OpenChats.ts';
 import type { CallName, Devices, EngineCalls, Report } from './protocol.ts';
 
 /** A process with nothing to do stays this long, so that the next chat needn't wait for a new one. */
@@ -10,7 +10,7 @@ const IDLE_MS = 60_000;
 export class Engine {
   /** What computes from now on. */
   devices: Devices = '';
-  readonly chats = new ChatWatch();
+  readonly openChats = new OpenChats();
   private process?: EngineProcess;
   private idle?: NodeJS.Timeout;
 
@@ -30,7 +30,7 @@ export class Engine {
       this.idle = setTimeout(() => this.end(), IDLE_MS);
     };
     call.answer.then(rest, rest);
-    if (name === 'chat') this.chats.add(call.answer);
+    if (name === 'chat') this.openChats.add(call.answer);
     return call;
   }
 

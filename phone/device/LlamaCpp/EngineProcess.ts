@@ -1,5 +1,5 @@
 import type { ChildProcess } from 'node:child_process';
-import { readFile } from 'node:fs/promises';
+import { PendingCalls } from '../../ports/PendingCalls.ts';
 import type { DeviceContext } from '../context.ts';
 import { startProgram } from '../shared/program.ts';
 import type { CallName, Command, EngineCalls, FromEngine, Report, ToEngine } from './protocol.ts';
@@ -8,12 +8,6 @@ export interface RunningCall<Output> {
   /** Fails with `EngineStopped` when the process dies. */
   answer: Promise<Output>;
   tell(command: Command): void;
-}
-
-interface Waiting {
-  onReport(report: Report): void;
-  resolve(result: never): void;
-  reject(error: Error): void;
 }
 
 export class EngineStopped extends Error {
@@ -27,31 +21,36 @@ export class EngineProcess {
   /** Done when its memory is free. */
   readonly gone: Promise<void>;
   private readonly child: ChildProcess;
-  private readonly waiting = new Map<number, Waiting>();
+  private readonly calls = new PendingCalls();
+  private readonly listeners = new Map<number, (report: Report) => void>();
   /** Itself and those that it started. */
   private readonly processes = new Set<number>();
-  private lastId = 0;
+  private isEnded = false;
 
   constructor(private readonly context: DeviceContext) {
     this.child = startProgram('llama.child');
-    const kills = memoryKills();
     // Each event gets a turn of its own, so that whoever awaits one is ready for the next.
     this.child.on('message', (message: FromEngine) => setImmediate(() => this.receive(message)));
+    let isKilled = false;
     this.gone = new Promise((resolve) => {
-      this.child.once('exit', resolve);
+      this.child.once('exit', (_code, signal) => {
+        isKilled = signal === 'SIGKILL';
+        resolve();
+      });
       this.child.once('error', () => resolve());
     });
     if (this.child.pid) this.noteProcess(this.child.pid, true);
-    this.gone.then(async () => {
+    this.gone.then(() => {
       for (const id of this.processes) context.modelProcesses.delete(id);
-      const error = new EngineStopped((await memoryKills()) > (await kills));
+      // Systems end the largest program so when their memory is full.
+      const error = new EngineStopped(isKilled && !this.isEnded);
       // What it said last still comes first.
-      setImmediate(() => this.failAll(error));
+      setImmediate(() => this.calls.failAll(error));
     });
   }
 
   get isIdle(): boolean {
-    return this.waiting.size === 0;
+    return this.calls.ids.length === 0;
   }
 
   call<Name extends CallName>(
@@ -59,15 +58,17 @@ export class EngineProcess {
     input: EngineCalls[Name]['input'],
     onReport: (report: Report) => void,
   ): RunningCall<EngineCalls[Name]['output']> {
-    const id = ++this.lastId;
-    const answer = new Promise<EngineCalls[Name]['output']>((resolve, reject) => {
-      this.waiting.set(id, { onReport, resolve, reject });
+    let id = 0;
+    const answer = this.calls.add<EngineCalls[Name]['output']>((newId) => {
+      id = newId;
+      this.listeners.set(id, onReport);
+      this.send({ id, call, input } as ToEngine);
     });
-    this.send({ id, call, input } as ToEngine);
     return { answer, tell: (command) => this.send({ id, command }) };
   }
 
   end(): Promise<void> {
+    this.isEnded = true;
     this.child.kill('SIGKILL');
     return this.gone;
   }
@@ -79,12 +80,10 @@ export class EngineProcess {
 
   private receive(message: FromEngine): void {
     if ('process' in message) this.noteProcess(message.process, message.runs);
-    else if ('report' in message) this.waiting.get(message.id)?.onReport(message.report);
+    else if ('report' in message) this.listeners.get(message.id)?.(message.report);
     else {
-      const call = this.waiting.get(message.id);
-      this.waiting.delete(message.id);
-      if ('error' in message) call?.reject(new Error(message.error));
-      else call?.resolve(message.result as never);
+      this.listeners.delete(message.id);
+      this.calls.settle(message);
     }
   }
 
@@ -94,15 +93,4 @@ export class EngineProcess {
       else list.delete(id);
     }
   }
-
-  private failAll(error: Error): void {
-    for (const call of this.waiting.values()) call.reject(error);
-    this.waiting.clear();
-  }
-}
-
-/** How often this system has ended a process for want of memory. Only Linux tells. */
-async function memoryKills(): Promise<number> {
-  const counters = await readFile('/proc/vmstat', 'utf8').catch(() => '');
-  return Number(/^oom_kill (\d+)$/m.exec(counters)?.[1] ?? 0);
 }

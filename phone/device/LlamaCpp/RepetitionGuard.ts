@@ -8,15 +8,14 @@ export interface RepetitionOptions {
   dryPenaltyRange: number;
 }
 
-/** A repeated stretch never reaches over these. */
+/** Repetitions are only counted between these characters. */
 const BREAKERS = /[\n:"*]/;
 /** Longer repetitions are punished like this long ones: that is more than enough. */
 const LONGEST = 50;
 
 /**
- * Makes each token less likely that would go on repeating a stretch of the chat ("DRY").
- * The compute library has this too, but forgets the chat at each reply, and remembers the tokens that it
- * proposed where others were chosen.
+ * The "DRY" sampler: lowers the probability of tokens that would continue a repetition. The engine's own version only looks
+ * at the current reply, and counts proposed tokens instead of the chosen ones.
  */
 export class RepetitionGuard {
   private readonly breakers = new Map<Token, boolean>();

@@ -1,12 +1,12 @@
 import type { Token } from 'node-llama-cpp';
 
-/** A stretch of tokens: its first, and the one after its last. */
-export interface Stretch {
+/** `end` is exclusive. */
+export interface TokenRange {
   start: number;
   end: number;
 }
 
-/** Of a full context this much is kept, so that it isn't full again after the next words. */
+/** The share of the context that is kept when it is full. */
 export const KEPT_SHARE = 0.75;
 
 /** All that was said in a chat, as the model reads it: the system text, then turns, the last of which may hold a reply. */
@@ -63,7 +63,7 @@ export class Transcript {
    * Cuts whole oldest turns until at most `size` tokens are left, and the beginning of the last turn only when that
    * alone is too long. The system text stays, and at least one token: an engine that loses its first reads all again.
    */
-  cutTo(size: number): Stretch {
+  cutTo(size: number): TokenRange {
     const start = Math.max(1, this.systemLength);
     const wanted = start + this.length - size;
     if (wanted <= start || start >= this.length) return { start, end: start };
@@ -72,7 +72,7 @@ export class Transcript {
     return { start, end };
   }
 
-  private cut({ start, end }: Stretch): void {
+  private cut({ start, end }: TokenRange): void {
     const size = end - start;
     this.tokens.splice(start, size);
     this.turns = [start, ...this.turns.filter((turn) => turn > end).map((turn) => turn - size)];

@@ -8,7 +8,7 @@ interface Schema {
   items?: Schema;
   properties?: Record<string, Schema>;
   required?: string[];
-  maxLength?: number;
+  maxLength?: unknown;
 }
 
 const LONGEST_BLOCK = 1000;
@@ -77,9 +77,12 @@ function ruleOf(schema: Schema, parts: string[], isRequired = false): string {
   }
 }
 
-function textOf({ maxLength = Number.POSITIVE_INFINITY }: Schema, isRequired: boolean): string {
-  if (maxLength > LONGEST_BLOCK) return isRequired ? 'filled' : 'text';
-  const rest = `character{0,${maxLength - 1}}`;
+/** Servers write what they like as a limit. */
+function textOf({ maxLength }: Schema, isRequired: boolean): string {
+  const longest = typeof maxLength === 'number' && maxLength >= 0 ? Math.floor(maxLength) : Number.POSITIVE_INFINITY;
+  if (longest > LONGEST_BLOCK) return isRequired ? 'filled' : 'text';
+  if (longest === 0) return literal('');
+  const rest = `character{0,${longest - 1}}`;
   return isRequired ? `"\\"" visible ${rest} "\\""` : `"\\"" (character ${rest})? "\\""`;
 }
 

@@ -1,18 +1,18 @@
 import { Conversation } from './Conversation.ts';
 import { Log } from './log.ts';
+import { ModelTokenizer } from './ModelTokenizer.ts';
 import { acquireModel } from './models.ts';
 import { planStart } from './planStart.ts';
 import type { InferOptions } from './protocol.ts';
 import { StopFilter } from './StopFilter.ts';
 import type { SamplerValues } from './sampling.ts';
 import { fingerprint, readStoredState } from './stateFile.ts';
-import { Words } from './Words.ts';
 
 const STOPPED = 'The text was stopped.';
 const BATCH = 512;
-/** A large model reads so much in about a second, and only then hears that a chat wants the machine. */
+/** Background jobs use small batches, because they can only be interrupted between two of them. */
 const JOB_BATCH = 64;
-/** The compute library keeps some places for itself. */
+/** The engine reserves some tokens of the context. */
 const SPARE = 16;
 /** A shorter prompt is read again faster than its state is written. */
 const WORTH_STORING = 256;
@@ -48,8 +48,8 @@ export async function inferText(
     throw signal.aborted ? new Error(STOPPED) : error;
   });
   try {
-    const words = new Words(model);
-    const contextSize = options.contextSize || sizeFor(options, words, model.trainContextSize);
+    const tokenizer = new ModelTokenizer(model);
+    const contextSize = options.contextSize || sizeFor(options, tokenizer, model.trainContextSize);
     const context = {
       contextSize,
       threads: 0,
@@ -59,7 +59,7 @@ export async function inferText(
     };
     const conversation = await Conversation.open(model, context);
     try {
-      return await write(conversation, words, { ...options, contextSize }, signal, onPiece, log);
+      return await write(conversation, tokenizer, { ...options, contextSize }, signal, onPiece, log);
     } finally {
       await conversation.close();
     }
@@ -70,13 +70,13 @@ export async function inferText(
 }
 
 /** Room for the prompt and the longest text after it, as far as the model can look back. */
-function sizeFor({ prompt, tokenLimit }: InferOptions, words: Words, longest: number): number {
-  return Math.min(words.tokens(prompt).length + tokenLimit + SPARE, longest);
+function sizeFor({ prompt, tokenLimit }: InferOptions, tokenizer: ModelTokenizer, longest: number): number {
+  return Math.min(tokenizer.tokens(prompt).length + tokenLimit + SPARE, longest);
 }
 
 async function write(
   conversation: Conversation,
-  words: Words,
+  tokenizer: ModelTokenizer,
   options: InferOptions,
   signal: AbortSignal,
   onPiece: (text: string) => void,
@@ -86,7 +86,7 @@ async function write(
   const mark = await fingerprint(options.model, ['infer']);
   const stored = await readStoredState(cacheFile, mark);
   const start = { prompt, systemPrompt: prompt, stopString: '', inputPrefix: '', inputSuffix: '' };
-  const { transcript, state, known } = planStart(words, start, Number.POSITIVE_INFINITY, stored ? [stored] : []);
+  const { transcript, state, known } = planStart(tokenizer, start, Number.POSITIVE_INFINITY, stored ? [stored] : []);
   const room = conversation.room - transcript.length;
   if (room <= 0) throw new Error(`The text is too long for a context of ${options.contextSize} tokens.`);
   if (state) await conversation.load(state);

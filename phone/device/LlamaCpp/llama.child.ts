@@ -1,14 +1,14 @@
 import { backendFor } from './backend.ts';
 import { ChatLoop } from './ChatLoop.ts';
 import { inferText } from './inferText.ts';
-import { expectMemoryFrom } from './models.ts';
+import { delayLoadsUntil } from './models.ts';
 import type { Command, FromEngine, Report, ToEngine } from './protocol.ts';
-import { expectState } from './stateFile.ts';
+import { delayReadsUntil } from './stateFile.ts';
 
-/** What running calls do when they are told something. */
+/** Handlers for commands to running calls. */
 const running = new Map<number, (command: Command) => void>();
 
-/** Nobody hears it once the device is gone. */
+/** Ignores errors: the device may be gone. */
 const send = (message: FromEngine) => process.send?.(message, undefined, undefined, () => {});
 
 async function answer(message: Extract<ToEngine, { call: unknown }>): Promise<string | undefined> {
@@ -29,8 +29,8 @@ async function answer(message: Extract<ToEngine, { call: unknown }>): Promise<st
       running.set(id, (command) => {
         loop.tell(command);
         if (command.kind !== 'close') return;
-        expectMemoryFrom(done);
-        expectState(message.input.sessionFile, done);
+        delayLoadsUntil(done);
+        delayReadsUntil(message.input.sessionFile, done);
       });
       await done;
       return undefined;
@@ -53,8 +53,7 @@ process.on('message', async (message: ToEngine) => {
   }
 });
 
-// The compute library first tries itself out in a process that gets our flags, and has no use for them.
+// The engine starts a test process with these flags, which doesn't support them.
 process.execArgv = [];
 
-// Without the device there is nobody to work for.
 process.on('disconnect', () => process.exit());

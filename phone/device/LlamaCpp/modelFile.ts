@@ -7,6 +7,7 @@ import {
   type LlamaModelOptions,
   readGgufFileInfo,
 } from 'node-llama-cpp';
+import { chatTemplateOf } from './chatTemplate.ts';
 import { MODEL_FAILED, OUT_OF_MEMORY } from './protocol.ts';
 
 /** The app looks for these names. */
@@ -30,7 +31,12 @@ async function reasonOf(llama: Llama, file: string, error: unknown): Promise<str
   const magic = await firstBytes(file);
   if (magic === undefined) return 'the model file does not exist';
   if (magic !== 'GGUF') return 'this is no GGUF file';
-  const info = await readInfo(file).catch(() => undefined);
+  // The library's reader never ends on some damaged files; this one fails.
+  const isReadable = await chatTemplateOf(file).then(
+    () => true,
+    () => false,
+  );
+  const info = isReadable ? await readInfo(file).catch(() => undefined) : undefined;
   const general = info?.metadata.general;
   const oldKind = OLD_KINDS[general?.file_type ?? -1];
   if (oldKind) return `${oldKind} is an old format that is no longer supported`;

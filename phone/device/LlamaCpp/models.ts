@@ -25,7 +25,7 @@ interface LoadedModel {
 }
 
 const loaded = new Set<LoadedModel>();
-/** Memory on its way back. A model is loaded only when it is free again. */
+/** Resolves when the memory of closed models is free. New models are loaded after that. */
 let unloading: Promise<unknown> = Promise.resolve();
 
 /** Loads a model file once for all who use it in the same way. Each must release it. */
@@ -34,7 +34,7 @@ export async function acquireModel(
   signal: AbortSignal,
   onProgress: (fraction: number) => void,
 ): Promise<{ model: LlamaModel; release: () => void }> {
-  // Only what was closed before: later it may be this very call that is given up.
+  // Waits only for models that were closed before this call.
   await unloading;
   signal.throwIfAborted();
   const entry = [...loaded].find((other) => serves(other.choice, choice)) ?? beginLoading(choice, onProgress);
@@ -42,9 +42,9 @@ export async function acquireModel(
   entry.users++;
   const giveUp = () => {
     if (entry.users > 1) return;
-    // Nobody else may join what is given up.
+    // No other call may use a model whose loading is aborted.
     loaded.delete(entry);
-    expectMemoryFrom(entry.model);
+    delayLoadsUntil(entry.model);
     entry.loading.abort();
   };
   signal.addEventListener('abort', giveUp);
@@ -75,8 +75,8 @@ function beginLoading(choice: ModelChoice, onProgress: (fraction: number) => voi
   return entry;
 }
 
-/** Whoever needs a model waits until this is done, because it gives memory back. */
-export function expectMemoryFrom(closing: Promise<unknown>): void {
+/** Models are loaded only after `closing` has settled, because that frees memory. */
+export function delayLoadsUntil(closing: Promise<unknown>): void {
   unloading = Promise.all([unloading, closing.catch(() => {})]);
 }
 
@@ -105,6 +105,6 @@ async function unload(entry: LoadedModel): Promise<void> {
   clearTimeout(entry.unload);
   if (!loaded.delete(entry)) return;
   const gone = entry.model.then((model) => model.dispose()).catch(() => {});
-  expectMemoryFrom(gone);
+  delayLoadsUntil(gone);
   await gone;
 }

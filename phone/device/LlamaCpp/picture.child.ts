@@ -1,7 +1,7 @@
 import { stat } from 'node:fs/promises';
 import { createRequire } from 'node:module';
 import sharp from 'sharp';
-import { AS_BROWSERS_READ } from '../shared/asBrowsersRead.ts';
+import { LENIENT } from '../shared/imageOptions.ts';
 import type { PictureAnswer } from './describePicture.ts';
 import type { PictureRequest } from './protocol.ts';
 import { threadsFor } from './threads.ts';
@@ -45,12 +45,7 @@ async function describe({ model: file, image, projector }: PictureRequest): Prom
 /** Upright, not too large, and in a form that the library reads: it knows fewer than people have. */
 async function plainPicture(image: string): Promise<string> {
   const size = { width: LONGEST_SIDE, height: LONGEST_SIDE, fit: 'inside', withoutEnlargement: true } as const;
-  const picture = await sharp(image, AS_BROWSERS_READ)
-    .rotate()
-    .resize(size)
-    .flatten({ background: 'white' })
-    .png()
-    .toBuffer();
+  const picture = await sharp(image, LENIENT).rotate().resize(size).flatten({ background: 'white' }).png().toBuffer();
   return `data:image/png;base64,${picture.toString('base64')}`;
 }
 

@@ -1,8 +1,8 @@
 import type { Token } from 'node-llama-cpp';
+import type { ModelTokenizer } from './ModelTokenizer.ts';
 import { type Layout, layOut, type TurnMarks } from './promptLayout.ts';
 import type { StoredState } from './stateFile.ts';
-import { KEPT_SHARE, type Stretch, Transcript } from './Transcript.ts';
-import type { Words } from './Words.ts';
+import { KEPT_SHARE, type TokenRange, Transcript } from './Transcript.ts';
 
 export interface StartPrompt extends TurnMarks {
   prompt: string;
@@ -14,7 +14,7 @@ export interface Start {
   transcript: Transcript;
   state?: StoredState;
   /** What the state holds in its middle, and the transcript doesn't. */
-  gap: Stretch;
+  gap: TokenRange;
   /** How many of the transcript's tokens each state knows, in the order given. */
   known: number[];
 }
@@ -29,38 +29,43 @@ interface Reading {
   tokens: readonly Token[];
   /** Where in the text each token ends. */
   ends: readonly number[];
-  gap: Stretch;
+  gap: TokenRange;
 }
 
 const NOTHING: Reading = { tokens: [], ends: [], gap: { start: 0, end: 0 } };
 /** Loading a state takes longer than reading so few tokens. */
 const WORTHWHILE = 32;
 const WORTHWHILE_SHARE = 1 / 8;
-/** So much of a turn's beginning tells it from the others. */
+/** This many characters identify a turn. */
 const TELLING_LENGTH = 100;
 
 /**
- * Turns a start prompt into tokens. Those of a stored state are taken where they spell the same text: a model writes
- * many texts in other pieces than a tokenizer makes of them, and would otherwise read its own replies again.
- * A prompt that is too long loses its oldest turns.
+ * Tokenizes a start prompt. Where the tokens of a stored state have the same text, they are reused: a model often splits its
+ * replies into other tokens than the tokenizer, and would have to read them again. A prompt that is too long loses its
+ * oldest turns.
  */
-export function planStart(words: Words, start: StartPrompt, room: number, states: readonly StoredState[]): Start {
+export function planStart(
+  tokenizer: ModelTokenizer,
+  start: StartPrompt,
+  room: number,
+  states: readonly StoredState[],
+): Start {
   const whole = { text: start.prompt, layout: layOut(start.prompt, start.systemPrompt, start) };
-  const plain = compose(words, whole, NOTHING);
+  const plain = compose(tokenizer, whole, NOTHING);
   const firstTurn = plain.length < room ? 0 : plain.turnThatFits(room * KEPT_SHARE);
   const readings = states.map(({ tokens }) =>
     firstTurn > 0
-      ? recogniseShortened(words, whole, firstTurn, tokens)
-      : { part: whole, ...recognise(words, whole.text, tokens) },
+      ? recogniseShortened(tokenizer, whole, firstTurn, tokens)
+      : { part: whole, ...recognise(tokenizer, whole.text, tokens) },
   );
   const known = readings.map(({ tokens }) => tokens.length);
   const best = known.indexOf(Math.max(...known));
   const state = states[best];
   const reading = readings[best];
   if (state && reading && isWorthLoading(reading.tokens.length, state.tokens.length)) {
-    return { transcript: compose(words, reading.part, reading), state, gap: reading.gap, known };
+    return { transcript: compose(tokenizer, reading.part, reading), state, gap: reading.gap, known };
   }
-  const transcript = firstTurn > 0 ? compose(words, fromTurn(whole, firstTurn), NOTHING) : plain;
+  const transcript = firstTurn > 0 ? compose(tokenizer, fromTurn(whole, firstTurn), NOTHING) : plain;
   return { transcript, gap: NOTHING.gap, known };
 }
 
@@ -69,14 +74,14 @@ function isWorthLoading(known: number, held: number): boolean {
 }
 
 /** The tokens of a text: those of a reading, then what the tokenizer makes of the rest. */
-function compose(words: Words, { text, layout }: LaidOut, { tokens: known, ends }: Reading): Transcript {
-  const tokens = known.length ? [...known] : words.opening(text);
+function compose(tokenizer: ModelTokenizer, { text, layout }: LaidOut, { tokens: known, ends }: Reading): Transcript {
+  const tokens = known.length ? [...known] : tokenizer.opening(text);
   const covered = ends.at(-1) ?? 0;
   let at = covered;
   const tokenAt = (position: number) => {
     if (position < covered) return known.findIndex((_, index) => (ends[index - 1] ?? 0) >= position);
     if (position > at) {
-      for (const token of words.tokens(text.slice(at, position), tokens.at(-1))) tokens.push(token);
+      for (const token of tokenizer.tokens(text.slice(at, position), tokens.at(-1))) tokens.push(token);
       at = position;
     }
     return tokens.length;
@@ -88,10 +93,10 @@ function compose(words: Words, { text, layout }: LaidOut, { tokens: known, ends 
 }
 
 /** How far a state's tokens spell the text. */
-function recognise(words: Words, text: string, held: readonly Token[]): Reading {
-  const opening = words.opening(text);
+function recognise(tokenizer: ModelTokenizer, text: string, held: readonly Token[]): Reading {
+  const opening = tokenizer.opening(text);
   if (opening.some((token, index) => token !== held[index])) return NOTHING;
-  const ends = words.follow(held.slice(opening.length), text, 0);
+  const ends = tokenizer.follow(held.slice(opening.length), text, 0);
   const count = opening.length + ends.length;
   return { tokens: held.slice(0, count), ends: [...opening.map(() => 0), ...ends], gap: { start: count, end: count } };
 }
@@ -101,22 +106,22 @@ function recognise(words: Words, text: string, held: readonly Token[]): Reading 
  * system text, or have lost more: then it decides where the chat begins.
  */
 function recogniseShortened(
-  words: Words,
+  tokenizer: ModelTokenizer,
   whole: LaidOut,
   firstTurn: number,
   held: readonly Token[],
 ): Reading & { part: LaidOut } {
   const start = whole.layout.turns[0] ?? 0;
-  const system = recognise(words, whole.text.slice(0, start), held);
+  const system = recognise(tokenizer, whole.text.slice(0, start), held);
   const from = system.tokens.length;
   const isWhole = (system.ends.at(-1) ?? 0) === start;
   for (let turn = firstTurn; isWhole && turn < whole.layout.turns.length; turn++) {
     const part = fromTurn(whole, turn);
     // The last token may be the half of a longer one.
-    const telling = words.tokens(part.text.slice(start, start + TELLING_LENGTH), held[from - 1]).slice(0, -1);
+    const telling = tokenizer.tokens(part.text.slice(start, start + TELLING_LENGTH), held[from - 1]).slice(0, -1);
     const found = indexOfRun(held, telling, from);
     if (found < 0) continue;
-    const ends = words.follow(held.slice(found), part.text, start);
+    const ends = tokenizer.follow(held.slice(found), part.text, start);
     return {
       part,
       tokens: [...system.tokens, ...held.slice(found, found + ends.length)],

@@ -28,6 +28,11 @@ export function layOut(prompt: string, systemPrompt: string, marks: TurnMarks): 
   return { turns, reply: Math.max(reply, turns.at(-1) ?? 0) };
 }
 
+/** The user has said something in it: it is more than a beginning. */
+export function holdsQuestion(prompt: string, systemPrompt: string, { inputPrefix }: TurnMarks): boolean {
+  return find(prompt, inputPrefix, endOfSystemPrompt(prompt, systemPrompt)) >= 0;
+}
+
 /** Where a text that takes the place of a reply goes over into the next turn; its end when nothing follows the reply. */
 export function endOfReply(text: string, marks: TurnMarks): number {
   const { stopString, inputPrefix, inputSuffix } = marks;

@@ -44,7 +44,7 @@ export function samplingOf(
   grammar?: LlamaGrammarEvaluationState,
 ): Sampling {
   const isMirostat = values.mirostatMode === MIROSTAT;
-  // A grammar has already moved on by the library's own token, so there the choice stays with it.
+  // With a grammar the engine must choose: its grammar state already includes its own token.
   const isOurs = !grammar && values.temperature > 0 && (isMirostat || values.dynamicTemperatureRange > 0);
   const guard = new RepetitionGuard(model, values);
   const { repetitionPenalty, repetitionPenaltyRange, xtcProbability, xtcThreshold } = values;
@@ -72,13 +72,13 @@ export function samplingOf(
   };
 }
 
-/** Picks among the candidates with a temperature that follows the model's doubt, or with Mirostat 2. */
+/** Samples with a dynamic temperature or with Mirostat 2. */
 export function chooser(
   { temperature, dynamicTemperatureRange, mirostatMode, mirostatTau, mirostatEta }: SamplerValues,
   random = Math.random,
 ): (candidates: Candidates) => Token {
   const isMirostat = mirostatMode === MIROSTAT;
-  /** The surprise that is still allowed. */
+  /** Candidates with a higher surprise are excluded. */
   let limit = 2 * mirostatTau;
   return (given) => {
     let candidates = [...given];
@@ -99,12 +99,12 @@ type Candidate = [token: Token, chance: number];
 const LOWEST_TEMPERATURE = 1e-3;
 const surprise = (chance: number) => -Math.log2(chance);
 
-/** Low where the model is sure, high where many answers would do. */
+/** Higher when the probabilities are spread over many candidates. */
 function dynamicTemperature(candidates: Candidate[], temperature: number, range: number): number {
   if (candidates.length < 2) return temperature;
-  const doubt = -candidates.reduce((sum, [, chance]) => sum + (chance > 0 ? chance * Math.log(chance) : 0), 0);
+  const entropy = -candidates.reduce((sum, [, chance]) => sum + (chance > 0 ? chance * Math.log(chance) : 0), 0);
   const lowest = Math.max(0, temperature - range);
-  const heat = lowest + (temperature + range - lowest) * (doubt / Math.log(candidates.length));
+  const heat = lowest + (temperature + range - lowest) * (entropy / Math.log(candidates.length));
   return Math.max(LOWEST_TEMPERATURE, heat);
 }
 

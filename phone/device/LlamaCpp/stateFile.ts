@@ -1,15 +1,16 @@
 import { randomUUID } from 'node:crypto';
-import { appendFile, mkdir, open, rename, rm, stat } from 'node:fs/promises';
+import { appendFile, mkdir, open, readdir, rm, stat, utimes } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import type { LlamaContextSequence, Token } from 'node-llama-cpp';
+import { rename } from '../shared/rename.ts';
 
 /** Long enough for the number that ends the file: how long the closing line before it is. */
 const LENGTH_DIGITS = 12;
 const CLOSING = 'veyra-state';
 
 /**
- * The last line of a state file. A file without it was cut short, and one made with another model or other settings
- * would load without a complaint and give nonsense, or end the whole process.
+ * The last line of a state file. It detects truncated files, and states of another model or other settings: those would
+ * load without an error, but give nonsense or crash the process.
  */
 interface ClosingLine {
   kind: typeof CLOSING;
@@ -25,8 +26,8 @@ export interface StoredState {
 
 const expected = new Map<string, Promise<unknown>>();
 
-/** Whoever reads this file waits until `written`: a chat that is opened again right after it was closed. */
-export function expectState(file: string, written: Promise<unknown>): void {
+/** Reads of this file wait for `written`, such as when a chat is opened again right after closing. */
+export function delayReadsUntil(file: string, written: Promise<unknown>): void {
   const settled = written.catch(() => {});
   expected.set(file, settled);
   settled.then(() => {
@@ -60,6 +61,32 @@ export async function isStateFileReadable(file: string): Promise<boolean> {
   return size === 0 || (await readClosingLine(file)) !== undefined;
 }
 
+/** The largest size of a folder with states. The least recently used ones are deleted. */
+const MOST_BYTES = 2 ** 30;
+
+export async function markAsUsed(file: string): Promise<void> {
+  const now = new Date();
+  // If this fails, the file may be deleted earlier.
+  await utimes(file, now, now).catch(() => {});
+}
+
+async function removeOldest(folder: string, newest: string): Promise<void> {
+  const names = await readdir(folder);
+  const files = await Promise.all(
+    names.map(async (name) => {
+      const file = join(folder, name);
+      // Another one may have just gone.
+      const { size, mtimeMs } = await stat(file).catch(() => ({ size: 0, mtimeMs: 0 }));
+      return { file, size, mtimeMs };
+    }),
+  );
+  let kept = 0;
+  for (const { file, size } of files.sort((one, other) => other.mtimeMs - one.mtimeMs)) {
+    kept += size;
+    if (kept > MOST_BYTES && file !== newest) await rm(file, { force: true }).catch(() => {});
+  }
+}
+
 /** Writes a sequence's state beside the target's place and puts it there when it is whole. */
 export async function storeState(
   sequence: LlamaContextSequence,
@@ -67,18 +94,19 @@ export async function storeState(
   fingerprint: string,
   workFolder: string,
 ): Promise<void> {
-  const growing = join(workFolder, randomUUID());
+  const temporary = join(workFolder, randomUUID());
   try {
     const tokens = Buffer.from(Uint32Array.from(sequence.contextTokens).buffer).toString('base64');
-    await sequence.saveStateToFile(growing);
-    const { size } = await stat(growing);
+    await sequence.saveStateToFile(temporary);
+    const { size } = await stat(temporary);
     const closing: ClosingLine = { kind: CLOSING, stateSize: size, fingerprint, tokens };
     const line = JSON.stringify(closing);
-    await appendFile(growing, `\n${line}\n${String(Buffer.byteLength(line)).padStart(LENGTH_DIGITS, '0')}`);
+    await appendFile(temporary, `\n${line}\n${String(Buffer.byteLength(line)).padStart(LENGTH_DIGITS, '0')}`);
     await mkdir(dirname(file), { recursive: true });
-    await rename(growing, file);
+    await rename(temporary, file);
+    await removeOldest(dirname(file), file);
   } finally {
-    await rm(growing, { force: true });
+    await rm(temporary, { force: true });
   }
 }
 

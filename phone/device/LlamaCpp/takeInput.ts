@@ -1,20 +1,20 @@
+import type { ModelTokenizer } from './ModelTokenizer.ts';
 import { endOfReply, type TurnMarks } from './promptLayout.ts';
 import type { Transcript } from './Transcript.ts';
-import type { Words } from './Words.ts';
 
 /** Writes a text from the app into the transcript, up to the point where the model goes on. */
 export function takeInput(
   transcript: Transcript,
-  words: Words,
+  tokenizer: ModelTokenizer,
   marks: TurnMarks,
   text: string,
   isRegeneration: boolean,
 ): void {
-  const add = (part: string) => transcript.add(words.tokens(part, transcript.tokens.at(-1)));
-  const addTurn = (part: string) => transcript.addTurn(words.tokens(part, transcript.tokens.at(-1)));
+  const add = (part: string) => transcript.add(tokenizer.tokens(part, transcript.tokens.at(-1)));
+  const addTurn = (part: string) => transcript.addTurn(tokenizer.tokens(part, transcript.tokens.at(-1)));
   const { stopString, inputSuffix } = marks;
 
-  const closing = words.closing(transcript.tokens, stopString);
+  const closing = tokenizer.closing(transcript.tokens, stopString);
 
   if (isRegeneration) {
     // Nobody has said anything yet: the reply needs its header first.

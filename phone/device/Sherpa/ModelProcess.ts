@@ -1,4 +1,4 @@
-import type { Operations } from '../shared/serveThread.ts';
+import type { Operations } from '../../ports/PendingCalls.ts';
 import { WorkerProcess } from '../shared/WorkerProcess.ts';
 
 /** A process that loads its models before anything else, and when it has died, once more. */

@@ -4,8 +4,9 @@ import type { PcmSound, Provider } from '../../ports/Sherpa.ts';
 import { ModelProcess } from './ModelProcess.ts';
 import type { VoiceProcess } from './voice.child.ts';
 
-/** Real paths. */
+/** Named from the folder. */
 export interface VoiceFiles {
+  folder: string;
   model: string;
   tokens: string;
   dataDir: string;
@@ -13,10 +14,10 @@ export interface VoiceFiles {
   voices?: string;
 }
 
-/** The language model computes beside it. */
+/** Leaves cores to the language model. */
 const THREADS = Math.max(1, Math.min(4, availableParallelism() >> 1));
 
-/** One voice in a process of its own, which a broken model can end: the next text starts it again. */
+/** One voice in its own process. If a broken model crashes it, the next text starts it again. */
 export class VoiceModel {
   private readonly process: ModelProcess<VoiceProcess, number>;
   private lastId = 0;
@@ -25,10 +26,10 @@ export class VoiceModel {
   constructor(findFiles: () => Promise<VoiceFiles>, provider: Provider, running: Set<number>) {
     this.process = new ModelProcess('voice.child', running, async (process) => {
       if (this.isOver) throw new Error('The voice has been put away.');
-      const { voices, ...vits } = await findFiles();
+      const { folder, voices, ...vits } = await findFiles();
       const family = voices ? { kokoro: { ...vits, voices } } : { vits };
       try {
-        return await process.call('load', { ...family, numThreads: THREADS, provider });
+        return await process.call('load', folder, { ...family, numThreads: THREADS, provider });
       } catch {
         throw new Error(`${basename(vits.model)} is damaged, or no voice that can speak here.`);
       }

@@ -1,9 +1,10 @@
-import type { Path } from '../../ports/places.ts';
+import type { Path } from '../../ports/paths.ts';
 import type { PcmSound, Provider } from '../../ports/Sherpa.ts';
-import type { Places } from '../shared/places.ts';
+import type { AppPaths } from '../shared/AppPaths.ts';
+import { modelFiles } from './modelFiles.ts';
 import { VoiceModel } from './VoiceModel.ts';
 
-/** Speakers take turns: a voice that comes back soon needn't be loaded again. */
+/** Unused voices stay loaded for this time, because speakers often alternate. */
 const UNUSED_MS = 30_000;
 
 /** The voice that speaks, and those that spoke just before. */
@@ -13,7 +14,7 @@ export class Voices {
   private sweep: NodeJS.Timeout | undefined;
 
   constructor(
-    private readonly places: Places,
+    private readonly appPaths: AppPaths,
     private readonly running: Set<number>,
   ) {}
 
@@ -21,12 +22,13 @@ export class Voices {
   choose(modelDir: Path, modelName: string, dataDir: Path, provider: Provider): Promise<number> {
     const name = `${modelDir}/${modelName}`;
     const findFiles = async () => {
-      const file = (name: string) => this.places.realFile(`${modelDir}/${name}`);
+      const { folder, find } = await modelFiles(this.appPaths);
       return {
-        model: await file(modelName),
-        tokens: await file('tokens.txt'),
-        dataDir: dataDir && (await this.places.realFile(dataDir)),
-        voices: await file('voices.bin').catch(() => undefined),
+        folder,
+        model: await find(`${modelDir}/${modelName}`),
+        tokens: await find(`${modelDir}/tokens.txt`),
+        dataDir: dataDir && (await find(dataDir)),
+        voices: await find(`${modelDir}/voices.bin`).catch(() => undefined),
       };
     };
     const voice = this.known.get(name) ?? new VoiceModel(findFiles, provider, this.running);

@@ -12,7 +12,8 @@ const BREATH = 0.1 * SAMPLE_RATE;
 let recogniser: Awaited<ReturnType<typeof sherpa.OfflineRecognizer.createAsync>> | undefined;
 
 const operations = {
-  async load(modelConfig: object): Promise<void> {
+  async load(folder: string, modelConfig: object): Promise<void> {
+    process.chdir(folder);
     const featConfig = { sampleRate: SAMPLE_RATE, featureDim: 80 };
     recogniser = await sherpa.OfflineRecognizer.createAsync({ featConfig, modelConfig });
   },

@@ -1,16 +1,16 @@
 import sherpa from 'sherpa-onnx-node';
-import { Pieces } from '../../ports/Pieces.ts';
+import { AsyncQueue } from '../../ports/AsyncQueue.ts';
+import { inTurn } from '../../ports/inTurn.ts';
 import { serveProcess } from '../shared/serveProcess.ts';
 import { toInt16 } from './samples.ts';
 
 let voice: Awaited<ReturnType<typeof sherpa.OfflineTts.createAsync>> | undefined;
-/** One text at a time: two would only slow each other down. */
-let turn: Promise<void> = Promise.resolve();
 const texts = new Map<number, { sound: AsyncIterator<Int16Array>; isStopped: boolean }>();
 
 const operations = {
   /** Gives the rate of its sound. */
-  async load(model: object): Promise<number> {
+  async load(folder: string, model: object): Promise<number> {
+    process.chdir(folder);
     // One sentence at a time: it is heard while the next one is made.
     voice = await sherpa.OfflineTts.createAsync({ model, maxNumSentences: 1 });
     return voice.sampleRate;
@@ -18,19 +18,18 @@ const operations = {
 
   /** Done at once. */
   speak(id: number, text: string, sid: number, speed: number): void {
-    const sound = new Pieces<Int16Array>();
+    const sound = new AsyncQueue<Int16Array>();
     const made = { sound: sound[Symbol.asyncIterator](), isStopped: false };
     texts.set(id, made);
     const onProgress = ({ samples }: { samples: Float32Array }) => {
       if (!made.isStopped) sound.push(toInt16(samples));
       return !made.isStopped;
     };
-    turn = turn
-      .then(() => (made.isStopped ? undefined : voice?.generateAsync({ text, sid, speed, onProgress })))
-      .then(
-        () => sound.finish(),
-        (error: Error) => sound.finish(error.message),
-      );
+    // One text at a time: two would only slow each other down.
+    inTurn(texts, () => (made.isStopped ? undefined : voice?.generateAsync({ text, sid, speed, onProgress }))).then(
+      () => sound.finish(),
+      (error: Error) => sound.finish(error.message),
+    );
   },
 
   /** The next piece of a text; none after the last. */

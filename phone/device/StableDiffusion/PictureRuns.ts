@@ -1,3 +1,5 @@
+import { inTurn } from '../../ports/inTurn.ts';
+import { requireOnnxRuntime } from '../shared/onnxRuntime.ts';
 import { WorkerProcess } from '../shared/WorkerProcess.ts';
 import type { PainterProcess } from './painter.child.ts';
 
@@ -8,10 +10,9 @@ interface Run {
   stop: AbortController;
 }
 
-/** Pictures in the making, one after the other, each in a process of its own: all its memory comes back. */
+/** Makes pictures one after the other, each in its own process, so that all memory is freed. */
 export class PictureRuns {
   private readonly runs = new Set<Run>();
-  private last: Promise<unknown> = Promise.resolve();
 
   constructor(private readonly processes: Set<number>) {}
 
@@ -23,17 +24,17 @@ export class PictureRuns {
     /** Asked when its turn comes. */
     findOrder: () => Promise<Parameters<PainterProcess[Name]>[0]>,
   ): Promise<void> {
+    requireOnnxRuntime();
     const run: Run = { name, stop: new AbortController() };
     const { signal } = run.stop;
     this.runs.add(run);
     const stopped = new Promise<never>((_, reject) => {
       signal.addEventListener('abort', () => reject(new Error('The picture was stopped.')));
     });
-    const work = this.last.then(async () => {
+    // One at a time, because each needs much memory.
+    const work = inTurn(this, async () => {
       if (!signal.aborted) await this.work(operation, await findOrder(), onReport, signal);
     });
-    // The next one needs this one's memory.
-    this.last = work.catch(() => {});
     try {
       await Promise.race([work, stopped]);
     } finally {
@@ -47,7 +48,7 @@ export class PictureRuns {
 
   async stopAll(): Promise<void> {
     for (const run of this.runs) run.stop.abort();
-    await this.last;
+    await inTurn(this, () => {});
   }
 
   private async work<Name extends keyof PainterProcess>(

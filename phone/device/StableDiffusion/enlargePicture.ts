@@ -1,6 +1,6 @@
 import { InferenceSession, Tensor } from 'onnxruntime-node';
 import sharp from 'sharp';
-import { AS_BROWSERS_READ } from '../shared/asBrowsersRead.ts';
+import { LENIENT } from '../shared/imageOptions.ts';
 import { type ReadNetwork, readNcnn } from './readNcnn.ts';
 
 export interface EnlargeOrder {
@@ -13,16 +13,16 @@ export interface EnlargeOrder {
 }
 
 const TIMES = 4;
-/** The network sees the picture in squares, each with so much of what is around it: no seam shows. */
+/** The picture is processed in tiles. Each includes a margin of its surroundings to avoid visible seams. */
 const TILE = 192;
 const AROUND = 12;
 const COLOURS = 3;
 const JPEG_QUALITY = 92;
 const LONGEST_JPEG = 65_500;
-/** No memory block is larger. */
+/** The largest typed array. */
 const MOST_BYTES = 2 ** 32 - 1;
 
-/** A part of the picture in points. */
+/** A part of the picture, in pixels. */
 interface Area {
   left: number;
   top: number;
@@ -64,7 +64,7 @@ export async function enlargePicture(order: EnlargeOrder, onProgress: (fraction:
 }
 
 async function readPoints(file: string): Promise<Points> {
-  const picture = sharp(file, AS_BROWSERS_READ).autoOrient().flatten({ background: 'white' }).toColourspace('srgb');
+  const picture = sharp(file, LENIENT).autoOrient().flatten({ background: 'white' }).toColourspace('srgb');
   const { data, info } = await picture.raw().toBuffer({ resolveWithObject: true });
   return { data, width: info.width, height: info.height };
 }
@@ -101,7 +101,7 @@ async function enlargeTile(
   place(result.data as Float32Array, seen, large, tile);
 }
 
-/** One plane for each colour, 0 to 1. Outside, the picture goes on as it ends: black around it would shine in. */
+/** One plane for each colour, 0 to 1. Outside the picture its edge pixels are repeated. */
 function planesOf({ data, width, height }: Points, { left, top, right, bottom }: Area): Float32Array {
   const planes = new Float32Array(COLOURS * (right - left) * (bottom - top));
   let at = 0;
@@ -117,7 +117,7 @@ function planesOf({ data, width, height }: Points, { left, top, right, bottom }:
   return planes;
 }
 
-/** Of what the network made, the tile itself. */
+/** Copies the tile without its margin into the large picture. */
 function place(planes: Float32Array, seen: Area, { data, width }: Points, tile: Area): void {
   const seenWidth = (seen.right - seen.left) * TIMES;
   const plane = seenWidth * (seen.bottom - seen.top) * TIMES;

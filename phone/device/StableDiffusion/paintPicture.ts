@@ -30,7 +30,7 @@ export interface StepReport {
 }
 
 const NETWORKS = ['text_encoder', 'unet', 'vae_decoder'];
-/** The picture is painted in cells of so many pixels, each with so many numbers. */
+/** The latent image has one cell for this many pixels (in each direction), with `DEPTH` values. */
 const CELL = 8;
 const DEPTH = 4;
 const SIDES = 64;
@@ -88,7 +88,7 @@ function samplerOf(folder: string, steps: number, noise: Noise): Sampler {
   return schedule._class_name?.startsWith('EulerAncestral') ? euler(schedule, steps, noise) : ddim(schedule, steps);
 }
 
-interface Easel {
+interface DenoisingOptions {
   unet: ImageNetwork;
   sampler: Sampler;
   /** Of the prompt, and of what the picture should avoid. */
@@ -98,7 +98,7 @@ interface Easel {
 }
 
 async function paintSteps(
-  { unet, sampler, meanings, cfg, side }: Easel,
+  { unet, sampler, meanings, cfg, side }: DenoisingOptions,
   first: Float32Array,
   onStep: (report: StepReport) => Promise<void>,
 ): Promise<Float32Array> {
@@ -112,7 +112,7 @@ async function paintSteps(
     const sample = { values: sampler.input(picture, i), shape };
     const timestep = { values: Float32Array.of(time), shape: [1] };
     const answers: Float32Array[] = [];
-    // One after the other: as fast as both at once, with half the memory.
+    // One after the other: as fast as a batch, with half the memory.
     for (const { words, whole } of meanings) {
       const extra: Record<string, Numbers> = whole ? { text_embeds: whole, time_ids: size } : {};
       const input = { sample, timestep, encoder_hidden_states: words, ...extra };
@@ -128,7 +128,7 @@ async function paintSteps(
   return picture;
 }
 
-/** Away from what isn't wanted. */
+/** Classifier-free guidance. */
 function guided([wanted, unwanted]: readonly Float32Array[], cfg: number): Float32Array {
   if (!unwanted) return wanted as Float32Array;
   return unwanted.map((value, i) => value + cfg * (((wanted as Float32Array)[i] as number) - value));

@@ -3,9 +3,9 @@ import { report, serveProcess } from '../shared/serveProcess.ts';
 import { type EnlargeOrder, enlargePicture } from './enlargePicture.ts';
 import { type PictureOrder, paintPicture } from './paintPicture.ts';
 
-/** All of them bring pictures nothing, and chats need some. */
+/** More threads don't make pictures faster, and chats need some cores. */
 const threads = Math.ceil(availableParallelism() / 2);
-const AFTER_OTHERS = 10;
+const LOW_PRIORITY = 10;
 
 const operations = {
   paint: (order: Omit<PictureOrder, 'threads'>) => plainly(paintPicture({ ...order, threads }, report)),
@@ -22,5 +22,5 @@ function plainly(work: Promise<void>): Promise<void> {
   });
 }
 
-setPriority(AFTER_OTHERS);
+setPriority(LOW_PRIORITY);
 serveProcess(operations);

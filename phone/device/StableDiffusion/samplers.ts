@@ -36,8 +36,8 @@ export interface Sampler {
   next(picture: Float32Array, answer: Float32Array, step: number): Float32Array;
 }
 
-/** How much of the picture is left in the noise, for each moment of the training. */
-function remainders(schedule: Schedule): number[] {
+/** The cumulative alphas of the schedule. */
+function cumulativeAlphas(schedule: Schedule): number[] {
   const { num_train_timesteps: count, beta_start, beta_end, beta_schedule } = schedule;
   const byRoot = beta_schedule === 'scaled_linear';
   if (!byRoot && beta_schedule !== 'linear') {
@@ -64,7 +64,7 @@ function timesOf(schedule: Schedule, steps: number, spacing: string): number[] {
 }
 
 export function ddim(schedule: Schedule, steps: number): Sampler {
-  const left = remainders(schedule);
+  const left = cumulativeAlphas(schedule);
   const times = timesOf(schedule, steps, schedule.timestep_spacing ?? 'leading');
   const stride = Math.floor(schedule.num_train_timesteps / steps);
   const last = schedule.set_alpha_to_one ? 1 : (left[0] as number);
@@ -95,7 +95,7 @@ export function ddim(schedule: Schedule, steps: number): Sampler {
 
 /** With `noise` it is the "ancestral" kind, which adds fresh noise at each step. */
 export function euler(schedule: Schedule, steps: number, noise?: Noise): Sampler {
-  const levels = remainders(schedule).map((left) => Math.sqrt((1 - left) / left));
+  const levels = cumulativeAlphas(schedule).map((left) => Math.sqrt((1 - left) / left));
   const spacing = schedule.timestep_spacing ?? 'linspace';
   const times = timesOf(schedule, steps, spacing);
   const levelAt = (time: number) => {

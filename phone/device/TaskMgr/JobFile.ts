@@ -1,6 +1,7 @@
-import { readFile, rename, writeFile } from 'node:fs/promises';
+import { readdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import type { Places } from '../shared/places.ts';
+import type { AppPaths } from '../shared/AppPaths.ts';
+import { rename } from '../shared/rename.ts';
 
 /** What a job's file holds. Whatever else stands in it is kept. */
 export interface JobRecord {
@@ -18,7 +19,7 @@ export class JobFile {
   private text = '';
 
   constructor(
-    private readonly places: Places,
+    private readonly appPaths: AppPaths,
     private readonly folder: string,
     readonly id: string,
   ) {}
@@ -39,14 +40,24 @@ export class JobFile {
     return record;
   }
 
-  /** False when the job was replaced or deleted meanwhile: then nobody wants this outcome. */
+  /** False when the job was replaced or deleted in the meantime: the outcome is dropped. */
   async finish(record: JobRecord, outcome: Outcome): Promise<boolean> {
     if ((await this.current()) !== this.text) return false;
-    const growing = this.places.growing();
-    await writeFile(growing, JSON.stringify({ ...record, ...outcome }));
-    await this.places.settle(growing, this.path);
+    const temporary = this.appPaths.temporary();
+    await writeFile(temporary, JSON.stringify({ ...record, ...outcome }));
+    await this.appPaths.commit(temporary, this.path);
     await this.moveOut('error' in outcome ? 'error' : 'completed');
     return true;
+  }
+
+  /** Whether any pending job has to do with this file. */
+  async isPendingFor(path: string): Promise<boolean> {
+    const pending = join(this.folder, 'pending');
+    for (const name of await readdir(pending)) {
+      const text = await readFile(join(pending, name), 'utf8').catch(() => '');
+      if (text.includes(path)) return true;
+    }
+    return false;
   }
 
   /** The outcome stands in the file before the file moves, so a job that was cut off between the two only has to move. */

@@ -1,16 +1,17 @@
+import { inTurn } from '../../ports/inTurn.ts';
+
 interface JobRun {
-  /** Who waits for it. When the last one calls it off, it stops. */
+  /** Number of callers that wait for it. It stops when all of them have aborted. */
   askers: number;
   stopping: AbortController;
   ended: Promise<void>;
 }
 
-/** Runs jobs one at a time, in the order asked for. Whoever asks for one that is on its way joins it. */
+/** Runs jobs one at a time, in order. A second call for the same job waits for the first. */
 export class JobRuns {
   private readonly open = new Map<string, JobRun>();
-  private last: Promise<unknown> = Promise.resolve();
 
-  /** Done when the work is, or has stopped. Any of the signals calls it off for this asker. */
+  /** Resolves when the job has ended. Any of the signals aborts it for this caller. */
   async run(name: string, work: (signal: AbortSignal) => Promise<void>, signals: AbortSignal[]): Promise<void> {
     if (signals.some(({ aborted }) => aborted)) return;
     const run = this.open.get(name) ?? this.begin(name, work);
@@ -22,7 +23,7 @@ export class JobRuns {
       stopListening();
       run.askers--;
       if (run.askers > 0) return;
-      // Who asks from now on begins anew.
+      // A later call starts the job again.
       this.forget(name, run);
       run.stopping.abort();
     };
@@ -32,13 +33,13 @@ export class JobRuns {
 
   private begin(name: string, work: (signal: AbortSignal) => Promise<void>): JobRun {
     const stopping = new AbortController();
-    const ended = this.last.then(async () => {
+    const ended = inTurn(this, async () => {
       if (!stopping.signal.aborted) await work(stopping.signal);
     });
     const run = { askers: 0, stopping, ended };
     this.open.set(name, run);
     const forget = () => this.forget(name, run);
-    this.last = ended.then(forget, forget);
+    ended.then(forget, forget);
     return run;
   }
 

@@ -1,7 +1,8 @@
+import { rm } from 'node:fs/promises';
 import type { CTranslate2 } from '../../ports/CTranslate2.ts';
 import type { Engine } from '../LlamaCpp/Engine.ts';
 import { isStateFileReadable } from '../LlamaCpp/stateFile.ts';
-import type { Places } from '../shared/places.ts';
+import type { AppPaths } from '../shared/AppPaths.ts';
 import { type InferInput, inferPrompt } from './inferPrompt.ts';
 import type { JobFile, JobRecord, Outcome } from './JobFile.ts';
 
@@ -10,7 +11,7 @@ const LONGEST_RESULT = 2048;
 
 export interface JobTools {
   engine: Engine;
-  places: Places;
+  appPaths: AppPaths;
   translator: CTranslate2;
 }
 
@@ -26,6 +27,18 @@ export async function runJob(file: JobFile, tools: JobTools, signal: AbortSignal
     if (!outcome) return;
     // False when the job was replaced meanwhile: the new one is done too.
     isDone = await file.finish(record, outcome);
+    if (isDone) await dropState(file, record, tools);
+  }
+}
+
+/** What the engine keeps for the next job of a kind holds what this one has read. */
+async function dropState(file: JobFile, { inputJSON }: JobRecord, { appPaths }: JobTools): Promise<void> {
+  try {
+    const { promptCachePath }: Partial<InferInput> = JSON.parse(inputJSON);
+    if (!promptCachePath || (await file.isPendingFor(promptCachePath))) return;
+    await rm(await appPaths.real(promptCachePath), { force: true });
+  } catch (error) {
+    console.error(`The state of the task ${file.id} is still there:`, error);
   }
 }
 
@@ -48,17 +61,17 @@ async function resultOf({ type, inputJSON }: JobRecord, tools: JobTools, signal:
   throw new Error(`There is no task of the type "${type}".`);
 }
 
-async function infer(input: InferInput, { engine, places }: JobTools, signal: AbortSignal): Promise<string> {
-  const cacheFile = await places.real(input.promptCachePath);
+async function infer(input: InferInput, { engine, appPaths }: JobTools, signal: AbortSignal): Promise<string> {
+  const cacheFile = await appPaths.real(input.promptCachePath);
   if (!(await isStateFileReadable(cacheFile))) throw new Error('failed to load session: the prompt cache is damaged');
   const call = engine.call('infer', {
     devices: engine.devices,
-    workFolder: places.workFolder,
-    model: await places.realSource(input.modelPath).catch(() => {
+    workFolder: appPaths.workFolder,
+    model: await appPaths.realSource(input.modelPath).catch(() => {
       throw new Error('Background tasks need a model that runs on this phone.');
     }),
     cacheFile,
-    logFile: await places.real(input.logPath),
+    logFile: await appPaths.real(input.logPath),
     prompt: inferPrompt(input),
     stopString: input.antiPrompt,
     grammar: input.grammar,

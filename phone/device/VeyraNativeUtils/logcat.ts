@@ -38,7 +38,7 @@ export class Logcat {
         if (console[level] === replaced) console[level] = original;
       });
     }
-    // What led to a crash stays: the file goes on where the last run ended.
+    // Appends to the log of the last run, which may explain a crash.
     await this.files.appendText(LOG_FILE, '');
     this.written = (await this.files.stat(LOG_FILE)).size;
   }
@@ -65,7 +65,7 @@ export class Logcat {
     this.waiting = '';
     const isFull = this.written + text.length > LARGEST_LOG;
     this.written = text.length + (isFull ? 0 : this.written);
-    // A log that can't be written must not add to itself.
+    // Reporting the error would only add to the log.
     await (isFull ? this.files.writeText(LOG_FILE, text) : this.files.appendText(LOG_FILE, text)).catch(() => {});
   }
 }

@@ -1,38 +1,44 @@
-import { access } from 'node:fs/promises';
+import { readdir, readFile, rm, stat } from 'node:fs/promises';
+import { join } from 'node:path';
+import { inTurn } from '../../ports/inTurn.ts';
+import type { VeyraNativeUtilsPageSide } from '../../ports/pageSide.ts';
 import type { VeyraNativeUtils } from '../../ports/VeyraNativeUtils.ts';
 import type { DeviceContext } from '../context.ts';
+import { pack } from '../zip/pack.ts';
 import { installPackage } from './packages/installPackage.ts';
 import { PackageIndex } from './packages/PackageIndex.ts';
-import { Interpreter } from './python/Interpreter.ts';
-import type { ScriptLimits } from './python/runScript.ts';
 
 const SITE = '/documents/app-data/python/site-packages';
 const PUBLIC_INDEX = 'https://pypi.org/simple';
 
-export function createPython(
-  { config, ownPorts, places, onClose }: DeviceContext,
-  limits?: ScriptLimits,
-): Pick<VeyraNativeUtils, 'execPython' | 'installPipPackage'> {
+export function createPython({
+  config,
+  ownPorts,
+  appPaths,
+}: DeviceContext): Pick<VeyraNativeUtils & VeyraNativeUtilsPageSide, 'installPipPackage' | 'pythonPackages'> {
   const index = new PackageIndex(config.services.PYTHON_INDEX_URL || PUBLIC_INDEX, ownPorts);
-  let interpreter: Interpreter | undefined;
-  onClose(() => interpreter?.close());
-  /** Two at once would move their files into each other's. */
-  let installing: Promise<unknown> = Promise.resolve();
 
   return {
-    async execPython(code) {
-      const site = await places.real(SITE);
-      interpreter ??= new Interpreter(site, limits);
-      const packages = await access(site).then(
-        () => site,
-        () => null,
-      );
-      return interpreter.run({ code, packages });
+    async pythonPackages(knownVersion) {
+      const site = await appPaths.real(SITE);
+      const version = await versionOf(site);
+      if (!version || version === knownVersion) return { version, zip: null };
+      const archive = appPaths.temporary();
+      try {
+        await pack({ '': site }, archive, archive, undefined, false);
+        return { version, zip: await readFile(archive) };
+      } finally {
+        await rm(archive, { force: true });
+      }
     },
-    installPipPackage(name) {
-      const installed = installing.then(() => installPackage(name, index, places, SITE));
-      installing = installed.catch(() => {});
-      return installed;
-    },
+    // Two at once would move their files into each other's.
+    installPipPackage: (name) => inTurn(index, () => installPackage(name, index, appPaths, SITE)),
   };
+}
+
+/** Whatever is installed or deleted changes an entry of the folder itself. */
+async function versionOf(site: string): Promise<string> {
+  const names = await readdir(site).catch(() => []);
+  const entries = names.sort().map(async (name) => `${name} ${(await stat(join(site, name))).mtimeMs}`);
+  return (await Promise.all(entries)).join('\n');
 }

@@ -68,9 +68,9 @@ export class VectorStore {
     this.needsNewFile = true;
   }
 
-  save(growing: string): void {
+  save(temporary: string): void {
     if (!this.version && this.entries.length === 0) return;
-    if (this.needsNewFile) writeEntries(this.file, growing, this.entries);
+    if (this.needsNewFile) writeEntries(this.file, temporary, this.entries);
     else if (this.saved < this.entries.length) appendEntries(this.file, this.entries.slice(this.saved));
     this.needsNewFile = false;
     this.saved = this.entries.length;

@@ -5,13 +5,13 @@ import {
   ftruncateSync,
   openSync,
   readSync,
-  renameSync,
   rmSync,
   statSync,
   writeSync,
 } from 'node:fs';
 import { basename, dirname } from 'node:path';
 import { crc32 } from 'node:zlib';
+import { renameNow } from '../shared/rename.ts';
 
 /**
  * The file of a store: a mark, then its entries one behind the other. Each is the length of its text, a checksum of all
@@ -61,9 +61,9 @@ export function readEntries(file: string): { entries: Entry[]; isWhole: boolean 
 }
 
 /** Puts a new file in the place of the old one, once it is whole. */
-export function writeEntries(file: string, growing: string, entries: readonly Entry[]): void {
+export function writeEntries(file: string, temporary: string, entries: readonly Entry[]): void {
   try {
-    const handle = openSync(growing, 'wx', 0o600);
+    const handle = openSync(temporary, 'wx', 0o600);
     try {
       writeAll(handle, MARK);
       for (const entry of entries) writeAll(handle, recordOf(entry));
@@ -71,9 +71,9 @@ export function writeEntries(file: string, growing: string, entries: readonly En
     } finally {
       closeSync(handle);
     }
-    renameSync(growing, file);
+    renameNow(temporary, file);
   } catch (error) {
-    rmSync(growing, { force: true });
+    rmSync(temporary, { force: true });
     throw error;
   }
   syncFolder(dirname(file));

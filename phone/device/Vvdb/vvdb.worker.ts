@@ -1,6 +1,6 @@
 import { basename } from 'node:path';
 import type { SimilarEntry, Vector } from '../../ports/Vvdb.ts';
-import { missing } from '../shared/places.ts';
+import { fileError } from '../shared/AppPaths.ts';
 import { serveThread } from '../shared/serveThread.ts';
 import { VectorStore } from './VectorStore.ts';
 
@@ -10,7 +10,7 @@ const stores = new Map<string, VectorStore>();
 const operations = {
   add: (file: string, vector: Vector, metadata: string): void => use(file, (store) => store.add(vector, metadata)),
   /** `growing`: where a new file grows until it is whole. */
-  save: (file: string, growing: string): void => use(file, (store) => store.save(growing)),
+  save: (file: string, temporary: string): void => use(file, (store) => store.save(temporary)),
   has: (file: string, metadata: string): boolean => use(file, (store) => store.has(metadata)),
   closest: (file: string, vector: Vector, count: number): SimilarEntry[] =>
     use(file, (store) => store.closest(vector, count)),
@@ -30,6 +30,6 @@ function use<Result>(file: string, work: (store: VectorStore) => Result): Result
     }
     return work(store);
   } catch (error) {
-    throw missing(error, basename(file));
+    throw fileError(error, basename(file));
   }
 }

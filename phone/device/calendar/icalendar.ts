@@ -1,4 +1,5 @@
 import type { CalendarEvent } from '../../ports/calendar.ts';
+import { describeZone, ownZone, shownAt, wallTime } from './timeZone.ts';
 
 export type Attendee = { email: string; name: string; status: string; type: string; role: string };
 
@@ -7,18 +8,18 @@ const FREQUENCIES = ['DAILY', 'WEEKLY', 'MONTHLY', 'YEARLY'];
 
 /** An event as a file that any calendar program takes. */
 export function icalendarOf(id: string, event: CalendarEvent, attendees: Attendee[], now: number): string {
-  const time = event.allDay ? dayOf : momentOf;
-  const value = event.allDay ? ';VALUE=DATE' : '';
+  const { type, write, zone } = timesOf(event);
   const lines = [
     'BEGIN:VCALENDAR',
     'VERSION:2.0',
     'PRODID:-//Veyra//Veyra//EN',
+    ...zone,
     'BEGIN:VEVENT',
     `UID:${id}@veyra`,
     `DTSTAMP:${momentOf(now)}`,
-    `DTSTART${value}:${time(event.start)}`,
+    `DTSTART${type}:${write(event.start)}`,
     // The last day itself doesn't count, so an all-day event ends on the next.
-    `DTEND${value}:${event.allDay ? dayOf(event.end, 1) : momentOf(event.end)}`,
+    `DTEND${type}:${event.allDay ? dayOf(event.end, 1) : write(event.end)}`,
     `SUMMARY:${escaped(event.title)}`,
     ...(event.notes ? [`DESCRIPTION:${escaped(event.notes)}`] : []),
     ...ruleOf(event),
@@ -36,6 +37,18 @@ export function icalendarOf(id: string, event: CalendarEvent, attendees: Attende
   return lines.map((line) => `${folded(line)}\r\n`).join('');
 }
 
+/** What repeats keeps its time when the clocks change: it is written with their zone. */
+function timesOf({ allDay, recurrence, start }: CalendarEvent): {
+  type: string;
+  write(at: number): string;
+  zone: string[];
+} {
+  if (allDay) return { type: ';VALUE=DATE', write: dayOf, zone: [] };
+  const zone = recurrence && ownZone();
+  if (!zone) return { type: '', write: momentOf, zone: [] };
+  return { type: `;TZID=${zone}`, write: wallTime, zone: describeZone(zone, start) };
+}
+
 function ruleOf({ recurrence, allDay }: CalendarEvent): string[] {
   if (!recurrence) return [];
   const frequency = recurrence.frequency.toUpperCase();
@@ -45,7 +58,7 @@ function ruleOf({ recurrence, allDay }: CalendarEvent): string[] {
   return [`RRULE:FREQ=${frequency};INTERVAL=${interval}${until}`];
 }
 
-const momentOf = (at: number) => `${new Date(at).toISOString().slice(0, 19).replace(/[-:]/g, '')}Z`;
+const momentOf = (at: number) => `${shownAt(at, 0)}Z`;
 
 function dayOf(at: number, laterBy = 0): string {
   const day = new Date(at);

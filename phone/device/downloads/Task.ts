@@ -1,5 +1,5 @@
 import type { DownloadTask } from '../../ports/downloads.ts';
-import type { Path } from '../../ports/places.ts';
+import type { Path } from '../../ports/paths.ts';
 import type { Part } from './fetchRest.ts';
 
 /** A download as it is kept over restarts. */

@@ -39,9 +39,9 @@ export async function fetchWhole(part: Part, path: string, options: FetchWholeOp
       if (!(error instanceof ConnectionError) || signal.aborted) throw error;
       const reached = part.bytesDownloaded;
       fruitless = reached > furthest ? 0 : fruitless + 1;
-      // Whoever has just begun one wants to know soon that nothing comes.
+      // Without any data yet, it gives up sooner.
       const isAway = fruitless >= (reached ? pauses.length - 1 : pauses.length / 3);
-      // Every try began anew and broke at the same byte: more doesn't come.
+      // Every attempt restarted and failed at the same byte.
       if (isAway && from === 0 && reached > 0 && reached === furthest) {
         throw new Refusal('The server sends only a part of the file');
       }

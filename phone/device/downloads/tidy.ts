@@ -5,7 +5,7 @@ import { sizeOf } from './fetchRest.ts';
 import { SYNC_EVERY_BYTES } from './saveBody.ts';
 import type { Task } from './Task.ts';
 
-/** Brings the list in line with what the last process left behind. */
+/** Updates the list after a restart, and deletes files that belong to no download. */
 export async function tidy(folder: string, tasks: Task[]): Promise<void> {
   await mkdir(folder, { recursive: true });
   for (const task of tasks) {

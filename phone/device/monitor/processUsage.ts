@@ -10,10 +10,12 @@ export interface ProcessUsage {
 
 /** Linux counts processor time in these, whatever the machine. */
 const TICKS_PER_SECOND = 100;
+const WINDOWS_TICKS_PER_SECOND = 10_000_000;
 
 /** What these processes use; those that have ended are left out. */
 export async function usageOf(pids: number[]): Promise<ProcessUsage[]> {
   if (!pids.length) return [];
+  if (process.platform === 'win32') return askPowerShell(pids);
   if (process.platform !== 'linux') return askPs(pids);
   const found = await Promise.all(pids.map((pid) => readProc(pid).catch(() => undefined)));
   return found.filter((usage) => usage !== undefined);
@@ -45,6 +47,18 @@ export async function askPs(pids: number[]): Promise<ProcessUsage[]> {
       cpuSeconds: secondsOf(String(time)),
       memoryBytes: Number(kilobytes) * 1024,
     }));
+}
+
+export async function askPowerShell(pids: number[]): Promise<ProcessUsage[]> {
+  const columns = '"$($_.Id) $($_.TotalProcessorTime.Ticks) $($_.WorkingSet64)"';
+  const command = `Get-Process -Id ${pids.join(',')} -ErrorAction SilentlyContinue | ForEach-Object { ${columns} }`;
+  const options = { windowsHide: true };
+  const { stdout } = await promisify(execFile)('powershell', ['-NoProfile', '-Command', command], options);
+  const rows = stdout.trim().split(/\r?\n/).filter(Boolean);
+  return rows.map((row) => {
+    const [pid = 0, ticks = 0, memoryBytes = 0] = row.split(' ').map(Number);
+    return { pid, cpuSeconds: ticks / WINDOWS_TICKS_PER_SECOND, memoryBytes };
+  });
 }
 
 /** "1-02:03:04", "02:03:04" or "3:04.56". */

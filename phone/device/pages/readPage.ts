@@ -1,17 +1,22 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import type { Browser, Page, Request } from 'playwright-core';
-import type { Reach } from '../shared/reach.ts';
-import { Gate } from './Gate.ts';
+import type { AllowedAddresses } from '../shared/allowedAddresses.ts';
+import { FilteringProxy } from './FilteringProxy.ts';
 
 const LONGEST_MS = 60_000;
 /** A page that can be read isn't held up longer by what it still loads. */
 const LONGEST_LOADING_MS = 15_000;
 const SETTLED_MS = 200;
 const LONGEST_HTML = 30_000_000;
-/** From this status on a server gives an excuse in place of the page. */
+/** HTTP errors start with this status. */
 const FAILED = 400;
+const ERROR_PAGE = 'chrome-error:';
+/** The browser's message for files that it doesn't display. */
+const DOWNLOAD = 'Download is starting';
+/** Files that the browser displays, but that contain no text. */
+const FILE_TYPE = /^(application\/pdf|image\/|audio\/|video\/)/;
 
-/** Whatever would pass the gate, or calls home. */
+/** Turns off everything that would bypass the proxy or contact the browser's vendor. */
 const SWITCHES = [
   '--disable-quic',
   '--disable-sync',
@@ -24,20 +29,21 @@ const SWITCHES = [
 export interface PageToRead {
   /** The browser's program. */
   browser: string;
-  reach: Reach;
+  allowed: AllowedAddresses;
   waitMs: number;
   until?: string;
 }
 
-/** In a browser of its own, which knows nothing and leaves nothing behind. */
+/** Uses a new browser without any data, and closes it afterwards. */
 export async function readPage(url: string, wanted: PageToRead): Promise<string> {
-  const { browser: program, reach, waitMs, until } = wanted;
+  const { browser: program, allowed, waitMs, until } = wanted;
   const tooLong = AbortSignal.timeout(LONGEST_MS);
-  const gate = await Gate.open(reach);
+  const proxy = await FilteringProxy.open(allowed);
   let browser: Browser | undefined;
-  /** Where it leads by now, and what the server says of it. */
+  /** The current address after redirects, with the server's answer. */
   let address = url;
   let status = 0;
+  let type = '';
   const close = () => browser?.close();
   try {
     const { chromium } = await import('playwright-core');
@@ -46,7 +52,7 @@ export async function readPage(url: string, wanted: PageToRead): Promise<string>
       args: SWITCHES,
       // The sandbox refuses to work for the machine's administrator.
       chromiumSandbox: process.getuid?.() !== 0,
-      proxy: { server: gate.address },
+      proxy: { server: proxy.address },
     });
     tooLong.addEventListener('abort', close);
     tooLong.throwIfAborted();
@@ -55,33 +61,38 @@ export async function readPage(url: string, wanted: PageToRead): Promise<string>
       if (isOfPage(request)) address = request.url();
     });
     page.on('response', (response) => {
-      if (isOfPage(response.request())) status = response.status();
+      if (!isOfPage(response.request())) return;
+      status = response.status();
+      type = response.headers()['content-type'] ?? '';
     });
     await page.goto(url, { waitUntil: 'domcontentloaded', timeout: LONGEST_MS });
+    if (FILE_TYPE.test(type)) throw new Error(DOWNLOAD);
     const late = whole(page, waitMs, tooLong);
     await (until ? Promise.race([late, shown(page, until)]) : late);
     const html = await htmlOf(page);
+    // Its script led on to where nothing came from.
+    if (page.url().startsWith(ERROR_PAGE)) throw new Error('The browser shows an error of its own');
     if (status < FAILED) return html;
   } catch (error) {
     const { host } = new URL(address);
     if (tooLong.aborted) throw new Error(`${host} took too long`);
-    throw gate.failures.get(host) ?? inPlainWords(error, host);
+    throw proxy.failures.get(host) ?? readableError(error, host);
   } finally {
     tooLong.removeEventListener('abort', close);
     await close();
-    gate.close();
+    proxy.close();
   }
   throw new Error(`${new URL(address).host} has no such page, or does not give it (${status})`);
 }
 
-/** And not of a part of it. */
+/** Whether it loads the page itself, not a frame or resource. */
 const isOfPage = (request: Request) => request.isNavigationRequest() && !request.frame().parentFrame();
 
 /** The library's own words fill a page. */
-function inPlainWords(error: unknown, host: string): Error {
+function readableError(error: unknown, host: string): Error {
   console.warn('A page could not be read:', error);
   const { message } = error as Error;
-  if (message.includes('Download is starting')) return new Error(`${host} gives a file, not a page`);
+  if (message.includes(DOWNLOAD)) return new Error(`${host} gives a file, not a page`);
   const [code] = /ERR_\w+/.exec(message) ?? [];
   return new Error(`${host} could not be read${code ? ` (${code})` : ''}`);
 }
@@ -91,7 +102,7 @@ async function whole(page: Page, waitMs: number, signal: AbortSignal): Promise<v
   await wait(waitMs, undefined, { signal });
 }
 
-/** What stands beside the element mostly comes with it. */
+/** Waits a little longer, because the text around the element appears with it. */
 async function shown(page: Page, selector: string): Promise<void> {
   await page.waitForSelector(selector, { state: 'attached', timeout: LONGEST_MS });
   await wait(SETTLED_MS);

@@ -5,36 +5,36 @@ import { join } from 'node:path';
 import { writeWhole } from '../shared/writeWhole.ts';
 
 const HOSTS = ['localhost', '127.0.0.1', '[::1]'];
-/** A browser that has to start first may take its time. */
+/** Long enough for a browser that has to start first. */
 const KEY_LIFE_MS = 5 * 60_000;
 
-/** Who may use the device: whoever has the token, and only through the device's own address. */
+/** Access to the device requires its token, and a request to the device's own address. */
 export class Access {
   private readonly usedKeys = new Set<string>();
 
   private constructor(readonly token: string) {}
 
-  static read(dataFolder: string, renew: boolean): Access {
+  static async read(dataFolder: string, renew: boolean): Promise<Access> {
     const file = join(dataFolder, 'token');
     const stored = existsSync(file) ? readFileSync(file, 'utf8').trim() : '';
     if (stored && !renew) return new Access(stored);
     const token = randomBytes(24).toString('base64url');
-    writeWhole(file, token);
+    await writeWhole(file, token);
     return new Access(token);
   }
 
-  /** Opens files for reading, and nothing else. */
+  /** Only allows reading stored files. */
   get fileKey(): string {
     return this.sign('files').slice(0, 32);
   }
 
-  /** Gives the token to the first who brings it, for a few minutes: for places that others may look into. */
-  keyForOnce(): string {
+  /** Can be exchanged for the token once, within a few minutes. Used where other programs may read the address. */
+  createOneTimeKey(): string {
     const key = `once.${Date.now() + KEY_LIFE_MS}.${randomBytes(9).toString('base64url')}`;
     return `${key}.${this.sign(key)}`;
   }
 
-  spend(key: string): boolean {
+  redeemKey(key: string): boolean {
     const end = key.lastIndexOf('.');
     const isOurs = sameText(key.slice(end + 1), this.sign(key.slice(0, end)));
     if (!isOurs || Number(key.split('.')[1]) < Date.now() || this.usedKeys.has(key)) return false;
@@ -42,11 +42,11 @@ export class Access {
     return true;
   }
 
-  holds(token: string | string[] | undefined): boolean {
+  isToken(token: string | string[] | undefined): boolean {
     return sameText(String(token ?? ''), this.token);
   }
 
-  holdsFileKey(key: string): boolean {
+  isFileKey(key: string): boolean {
     return sameText(key, this.fileKey);
   }
 
@@ -54,14 +54,14 @@ export class Access {
     return createHmac('sha256', this.token).update(text).digest('base64url');
   }
 
-  /** Refuses names that another site let point here, and requests that another site's page sends. */
+  /** Rejects foreign host names that point here (DNS rebinding), and requests from pages of other sites. */
   static isOwnAddress(request: IncomingMessage, port: number): boolean {
     const own = HOSTS.map((host) => `${host}:${port}`);
     const { host = '', origin } = request.headers;
     return own.includes(host) && (origin === undefined || own.some((address) => origin === `http://${address}`));
   }
 
-  /** Another site leads the user's browser here. The browser says so itself; the site can't prevent it. */
+  /** Whether another site has opened this page, according to headers that only the browser can set. */
   static isVisit({ headers }: IncomingMessage): boolean {
     return headers['sec-fetch-mode'] === 'navigate' && /^(cross|same)-site$/.test(String(headers['sec-fetch-site']));
   }

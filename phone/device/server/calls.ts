@@ -2,16 +2,16 @@ import { setTimeout as wait } from 'node:timers/promises';
 import type { WebSocket } from 'ws';
 import type { Events } from '../../ports/events.ts';
 import type { Phone, PortName } from '../../ports/phone.ts';
+import { errorText, WireEndpoint } from '../../ports/WireEndpoint.ts';
 import type { Message } from '../../ports/wire.ts';
-import { errorText, WireEnd } from '../../ports/wireEnd.ts';
-import type { Lossless } from '../shared/audience.ts';
+import type { RedeliversEvents } from '../shared/BufferedEmitter.ts';
 
 type Operation = (...args: unknown[]) => Promise<unknown>;
 type Call = Extract<Message, { kind: 'call' }>;
 
-/** What a port has for its own half alone. */
-const OWN = new Set(['on', 'emit', 'hears', 'takeBack', 'constructor']);
-/** How a socket says that it got something which is no message. */
+/** Members of ports that pages must not call. */
+const OWN = new Set(['on', 'emit', 'hasListeners', 'redeliver', 'constructor']);
+/** The WebSocket status for invalid data. */
 const UNREADABLE = 1007;
 /** Bytes on their way to the page. */
 const MOST_WAITING = 1 << 24;
@@ -22,12 +22,12 @@ const DRAINS_IN_MS = 10;
  * Gives the function that ends this before: nothing that still arrives counts then.
  */
 export function serveCalls(socket: WebSocket, ports: Partial<Phone>, build: string): () => void {
-  const end = new WireEnd(
+  const end = new WireEndpoint(
     (data) => socket.send(data),
     () => drained(socket),
   );
   const listening = new Map<string, () => void>();
-  /** Events without a receipt yet, oldest first, each with what gives it back. */
+  /** Events that the page hasn't confirmed yet, oldest first, with functions that return them to their port. */
   const unheard = new Map<number, () => void>();
   let nextReceipt = 0;
   let isOver = false;
@@ -42,11 +42,11 @@ export function serveCalls(socket: WebSocket, ports: Partial<Phone>, build: stri
   };
 
   const listen = (port: string, event: string) => {
-    const events = ports[port as PortName] as (Events<Record<string, unknown>> & Partial<Lossless>) | undefined;
+    const events = ports[port as PortName] as (Events<Record<string, unknown>> & Partial<RedeliversEvents>) | undefined;
     if (typeof events?.on !== 'function') return;
     const stop = events.on(event, (payload, origin) => {
-      const receipt = events.takeBack && nextReceipt++;
-      if (receipt !== undefined) unheard.set(receipt, () => events.takeBack?.(event, payload));
+      const receipt = events.redeliver && nextReceipt++;
+      if (receipt !== undefined) unheard.set(receipt, () => events.redeliver?.(event, payload));
       end.send({ kind: 'event', port, event, payload, origin, receipt });
     });
     listening.set(`${port}.${event}`, stop);
@@ -68,7 +68,7 @@ export function serveCalls(socket: WebSocket, ports: Partial<Phone>, build: stri
       hear(end.receive(isBinary ? exactBuffer(data) : data.toString()));
     } catch (error) {
       console.error('A broken message ended the connection:', errorText(error));
-      // Whatever the page waits for fails now, and it connects anew.
+      // The page's pending calls fail, and it reconnects.
       socket.close(UNREADABLE);
     }
   });
@@ -93,7 +93,7 @@ export function operationOf(ports: Partial<Phone>, port: string, name: string): 
   return operation.bind(served) as Operation;
 }
 
-/** A busy page reads later, and a server that sends without end would fill this process meanwhile. */
+/** Waits while too much data is buffered for the page. */
 async function drained(socket: WebSocket): Promise<void> {
   while (socket.readyState === socket.OPEN && socket.bufferedAmount > MOST_WAITING) await wait(DRAINS_IN_MS);
 }

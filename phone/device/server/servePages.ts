@@ -1,16 +1,16 @@
 import type { WebSocket } from 'ws';
+import { inTurn } from '../../ports/inTurn.ts';
 import type { Device } from '../device.ts';
 import { serveCalls } from './calls.ts';
 
-/** So long a page may save what it holds before another takes its place. */
-const LONGEST_FAREWELL_MS = 2000;
+/** A page that is replaced has this time to save its data. */
+const LONGEST_SAVE_MS = 2000;
 
-/** One page is the app: a second one takes over, once the first was told and has saved the newest typing. */
+/** Only one page is connected at a time. A new one replaces it after the old one has saved its data. */
 export function servePages(device: Device, build: string): (socket: WebSocket) => void {
   let current: { socket: WebSocket; finish(): void } | undefined;
-  let lastTurn: Promise<void> = Promise.resolve();
 
-  const letGo = (socket: WebSocket) => {
+  const release = (socket: WebSocket) => {
     if (current?.socket !== socket) return;
     current.finish();
     current = undefined;
@@ -19,13 +19,13 @@ export function servePages(device: Device, build: string): (socket: WebSocket) =
   const replace = async (first: WebSocket) => {
     first.send(JSON.stringify({ kind: 'replaced' }));
     await new Promise<void>((resolve) => {
-      const patience = setTimeout(resolve, LONGEST_FAREWELL_MS);
+      const patience = setTimeout(resolve, LONGEST_SAVE_MS);
       first.once('close', () => {
         clearTimeout(patience);
         resolve();
       });
     });
-    letGo(first);
+    release(first);
     first.close();
   };
   const takeOver = async (socket: WebSocket) => {
@@ -36,7 +36,7 @@ export function servePages(device: Device, build: string): (socket: WebSocket) =
   };
   return (socket) => {
     socket.on('error', () => {});
-    socket.on('close', () => letGo(socket));
-    lastTurn = lastTurn.then(() => takeOver(socket)).catch((error) => console.error('A page could not begin:', error));
+    socket.on('close', () => release(socket));
+    inTurn(device, () => takeOver(socket)).catch((error) => console.error('A page could not begin:', error));
   };
 }

@@ -9,7 +9,7 @@ import { afterAll, beforeAll, describe, expect, it, onTestFinished, vi } from 'v
 import { connectClient } from '../../../tests/support/client.ts';
 import { localServer } from '../../../tests/support/localServer.ts';
 import { startDevice } from '../../../tests/support/testDevice.ts';
-import { proofOf } from '../../ports/door.ts';
+import { signChallenge } from '../../ports/deviceProof.ts';
 import type { Device } from '../device.ts';
 import { Access } from './access.ts';
 import { type RunningServer, startServer } from './server.ts';
@@ -22,7 +22,7 @@ let server: RunningServer;
 beforeAll(async () => {
   folder = await mkdtemp(join(tmpdir(), 'veyra-'));
   device = await startDevice(folder);
-  access = Access.read(folder, false);
+  access = await Access.read(folder, false);
   server = await startServer({ device, access, pageFolder: join(folder, 'page'), port: 0 });
 });
 
@@ -67,6 +67,7 @@ describe('strangers get nothing', () => {
     ['another port of this machine', 'GET', '/config.js', { origin: 'http://localhost:1' }],
     ['an order with a wrong token', 'POST', '/control/shownNotices', { 'x-veyra-token': 'wrong' }],
     ['an upload without a token', 'POST', '/upload?name=a', {}],
+    ["another program's request without a token", 'POST', '/headless', {}],
     ['a file without its key', 'GET', '/files/wrong/documents/a', {}],
     ['a key that is none', 'POST', '/key', {}],
   ])('%s', async (_name, method, path, headers) => {
@@ -101,36 +102,53 @@ describe('the door', () => {
   const visit = (site: string, path = '/') =>
     ask(path, { headers: { 'sec-fetch-mode': 'navigate', 'sec-fetch-site': site } });
 
+  it('takes what another program hands over, which waits for the app', async () => {
+    const headers = { 'x-veyra-token': access.token };
+    const hand = (sent: string) => ask('/headless', { method: 'POST', headers, sent });
+    const data = { action: 'remember', text: 'The key is under the mat.' };
+    const answers = [
+      await hand(JSON.stringify(data)),
+      await hand('{"action":1}'),
+      await hand('[]'),
+      await hand('text'),
+    ];
+    expect(answers.map(({ status }) => status)).toEqual([202, 400, 400, 400]);
+    const heard: unknown[] = [];
+    const stop = device.ports.entries?.on('headless', (entry) => heard.push(entry.data));
+    await vi.waitFor(() => expect(heard).toEqual([data]));
+    stop?.();
+  });
+
   it('gives the token for the key that opened the browser, once', async () => {
-    const key = access.keyForOnce();
+    const key = access.createOneTimeKey();
     const spend = (sent: string) => ask('/key', { method: 'POST', sent });
     expect((await spend(key.replace(/\d{5}\./, '99999.'))).status).toBe(403);
     expect((await spend(key)).body).toBe(access.token);
     expect((await spend(key)).status).toBe(403);
     vi.spyOn(Date, 'now').mockReturnValueOnce(Date.now() - 3_600_000);
-    expect((await spend(access.keyForOnce())).status).toBe(403);
+    expect((await spend(access.createOneTimeKey())).status).toBe(403);
   });
 
   it('never opens with an empty token, as a full disk may have left it', async () => {
     const other = await mkdtemp(join(tmpdir(), 'veyra-'));
     onTestFinished(() => rm(other, { recursive: true }));
     await writeFile(join(other, 'token'), '');
-    const renewed = Access.read(other, false);
+    const renewed = await Access.read(other, false);
     expect(renewed.token).toMatch(/^[\w-]{32}$/);
-    expect(renewed.holds('')).toBe(false);
-    expect(Access.read(other, false).token).toBe(renewed.token);
+    expect(renewed.isToken('')).toBe(false);
+    expect((await Access.read(other, false)).token).toBe(renewed.token);
     expect((await stat(join(other, 'token'))).mode & 0o777).toBe(0o600);
   });
 
   it('proves itself for its own port, and never tells the token', async () => {
     const { body } = await ask('/phone?challenge=abc');
-    expect(body).toBe(await proofOf(access.token, server.port, 'abc'));
-    expect(body).not.toBe(await proofOf(access.token, server.port + 1, 'abc'));
+    expect(body).toBe(await signChallenge(access.token, server.port, 'abc'));
+    expect(body).not.toBe(await signChallenge(access.token, server.port + 1, 'abc'));
   });
 
   it('asks whoever comes from another site first', async () => {
     for (const site of ['cross-site', 'same-site']) {
-      for (const path of ['/', '/index.html']) {
+      for (const path of ['/', '/index.html', '/%69ndex.html', '/x%2f..%2findex.html', '/INDEX.HTML']) {
         const { status, headers } = await visit(site, `${path}?shared-text=a`);
         expect([status, headers.location]).toEqual([302, '/visit?shared-text=a']);
       }

@@ -4,13 +4,14 @@ import { createServer, type IncomingMessage, type Server, type ServerResponse } 
 import type { AddressInfo } from 'node:net';
 import { join, sep } from 'node:path';
 import { WebSocketServer } from 'ws';
-import { proofOf, VISIT_PATH } from '../../ports/door.ts';
+import { signChallenge, VISIT_PATH } from '../../ports/deviceProof.ts';
 import { LIVE2D_CORE } from '../../ports/RNCubism.ts';
-import { errorText } from '../../ports/wireEnd.ts';
+import { errorText } from '../../ports/WireEndpoint.ts';
 import type { Device } from '../device.ts';
 import { Access } from './access.ts';
 import { operationOf } from './calls.ts';
 import { isSameUser } from './isSameUser.ts';
+import { framePolicy, PYTHON_FRAME } from './pythonFrame.ts';
 import { refuse, sendFile } from './sendFile.ts';
 import { servePages } from './servePages.ts';
 
@@ -33,12 +34,12 @@ export interface RunningServer {
 
 type Handler = (request: IncomingMessage, response: ServerResponse, path: string, url: URL) => Promise<void> | void;
 
-/** Serves the page, its files and the one socket, on this machine alone. */
+/** Serves the page, its files and its WebSocket, only to this machine. */
 export async function startServer({ device, access, pageFolder, port: wanted }: ServerOptions): Promise<RunningServer> {
-  const { config, places, fileAddresses, ownPorts } = device.context;
+  const { config, appPaths, fileAddresses, ownPorts } = device.context;
   fileAddresses.base = `/files/${access.fileKey}`;
 
-  /** The longest fitting beginning of the path decides. */
+  /** The first route whose start matches the path is used. */
   const routes: [start: string, handle: Handler][] = [
     ['/files/', sendStoredFile],
     ['/assets/', (request, response, name) => sendBelow(config.assetsFolder, name, request, response, FRESH)],
@@ -48,11 +49,13 @@ export async function startServer({ device, access, pageFolder, port: wanted }: 
       `/${LIVE2D_CORE}`,
       (request, response) => sendFile(request, response, join(config.dataFolder, LIVE2D_CORE), FRESH),
     ],
-    ['/phone', proveItself],
+    ['/phone', sendProof],
     ['/key', giveToken],
     ['/upload', receiveUpload],
     ['/sign-in', finishSignIn],
-    ['/control/', obey],
+    ['/headless', receiveHeadlessRequest],
+    ['/control/', runControlOperation],
+    [PYTHON_FRAME, sendPythonFrame],
     ['/', sendPage],
   ];
 
@@ -74,35 +77,36 @@ export async function startServer({ device, access, pageFolder, port: wanted }: 
   };
 
   function isAllowed(request: IncomingMessage): boolean {
-    return access.holds(request.headers['x-veyra-token']);
+    return access.isToken(request.headers['x-veyra-token']);
   }
 
-  /** Before the page tells its token: another program may have taken the port meanwhile. */
-  async function proveItself(_: IncomingMessage, response: ServerResponse, _path: string, url: URL): Promise<void> {
+  /** Proves to the page that this is the device, before the page sends its token. */
+  async function sendProof(_: IncomingMessage, response: ServerResponse, _path: string, url: URL): Promise<void> {
     response.setHeader('Cache-Control', 'no-store');
-    response.end(await proofOf(access.token, port.number, url.searchParams.get('challenge') ?? ''));
+    response.end(await signChallenge(access.token, port.number, url.searchParams.get('challenge') ?? ''));
   }
 
-  /** For the key that opened the browser. Others of this machine could read it on the way. */
+  /** Exchanges a one-time key for the token. Only for the same user, because others may have read the key. */
   async function giveToken(request: IncomingMessage, response: ServerResponse): Promise<void> {
-    const isSpent = isSameUser(request.socket) && access.spend(await bodyOf(request));
-    if (!isSpent) return refuse(response, 403);
+    const isRedeemed = isSameUser(request.socket) && access.redeemKey(await bodyOf(request));
+    if (!isRedeemed) return refuse(response, 403);
     response.setHeader('Cache-Control', 'no-store');
     response.end(access.token);
   }
 
-  /** Files that the app keeps can't act as the app, whatever they hold. */
+  /** The policy prevents stored files from running scripts as the app. */
   async function sendStoredFile(request: IncomingMessage, response: ServerResponse, path: string): Promise<void> {
     const [key = '', ...names] = path.split('/').map(decodeURIComponent);
-    if (!access.holdsFileKey(key)) return refuse(response, 403);
+    if (!access.isFileKey(key)) return refuse(response, 403);
     response.setHeader(
       'Content-Security-Policy',
       "default-src 'none'; style-src 'unsafe-inline'; frame-ancestors 'self'; sandbox",
     );
     const source = names[0] === 'shared' ? (names[1] ?? '') : `/${names.join('/')}`;
-    const file = await places.realSource(source).catch(() => undefined);
+    const file = await appPaths.realSource(source).catch(() => undefined);
     if (!file) return refuse(response, 404);
-    await sendFile(request, response, file, 'private, max-age=31536000');
+    // Deleted files must not remain in the browser's cache.
+    await sendFile(request, response, file, 'no-store');
   }
 
   async function sendPage(
@@ -112,15 +116,23 @@ export async function startServer({ device, access, pageFolder, port: wanted }: 
     { search }: URL,
   ): Promise<void> {
     response.setHeader('Content-Security-Policy', pagePolicy(port.number));
-    // Whoever opened this page can't lead it elsewhere later.
+    // The page that opened this one gets no access to it.
     response.setHeader('Cross-Origin-Opener-Policy', 'same-origin-allow-popups');
-    const isApp = path === '' || path === 'index.html';
-    if (isApp && Access.isVisit(request)) {
+    const isVisitPage = `/${path}` === VISIT_PATH;
+    // For every path, because a path can be written in many ways.
+    if (!isVisitPage && Access.isVisit(request)) {
       response.setHeader('Location', `${VISIT_PATH}${search}`);
       return refuse(response, 302);
     }
-    const file = isApp || `/${path}` === VISIT_PATH ? 'index.html' : path;
-    await sendBelow(pageFolder, file, request, response, FRESH);
+    await sendBelow(pageFolder, isVisitPage ? 'index.html' : path || 'index.html', request, response, FRESH);
+  }
+
+  async function sendPythonFrame(_request: IncomingMessage, response: ServerResponse): Promise<void> {
+    const html = await readFile(join(pageFolder, PYTHON_FRAME), 'utf8');
+    response.setHeader('Content-Type', 'text/html; charset=utf-8');
+    response.setHeader('Cache-Control', FRESH);
+    response.setHeader('Content-Security-Policy', framePolicy(html));
+    response.end(html);
   }
 
   function sendConfig(_request: IncomingMessage, response: ServerResponse): void {
@@ -152,8 +164,21 @@ export async function startServer({ device, access, pageFolder, port: wanted }: 
     response.end(`<!doctype html><title>Veyra</title><p>${text}</p>`);
   }
 
-  /** What a phone or its user would do, for checks while no page is open. */
-  async function obey(request: IncomingMessage, response: ServerResponse, operation: string): Promise<void> {
+  /** Takes a request from another program of the user. It is queued until a page is open. */
+  async function receiveHeadlessRequest(request: IncomingMessage, response: ServerResponse): Promise<void> {
+    if (request.method !== 'POST' || !isAllowed(request)) return refuse(response, 403);
+    const data = textsOf(await bodyOf(request));
+    if (!data?.action) return refuse(response, 400);
+    await operationOf(device.ports, 'control', 'headless')(data);
+    response.writeHead(202).end();
+  }
+
+  /** Runs an operation of the control port, for tests without a page. */
+  async function runControlOperation(
+    request: IncomingMessage,
+    response: ServerResponse,
+    operation: string,
+  ): Promise<void> {
     if (request.method !== 'POST' || !isAllowed(request) || !config.checks) return refuse(response, 403);
     const args = JSON.parse((await bodyOf(request)) || '[]') as unknown[];
     const result = await operationOf(device.ports, 'control', operation)(...args);
@@ -168,7 +193,7 @@ export async function startServer({ device, access, pageFolder, port: wanted }: 
     socket.on('error', () => {});
     const [name, token] = String(request.headers['sec-websocket-protocol'] ?? '').split(/, */);
     const allowed = Access.isOwnAddress(request, port.number) && request.url === '/phone';
-    if (!allowed || name !== 'veyra' || !access.holds(token)) {
+    if (!allowed || name !== 'veyra' || !access.isToken(token)) {
       socket.end('HTTP/1.1 403 Forbidden\r\nConnection: close\r\n\r\n');
       return;
     }
@@ -185,7 +210,7 @@ export async function startServer({ device, access, pageFolder, port: wanted }: 
     servers.push(server);
   };
   await listen('127.0.0.1');
-  // Where there is ::1, no other program may answer for "localhost".
+  // Otherwise another program could use ::1 and answer for "localhost".
   await listen('::1').catch((error: NodeJS.ErrnoException) => {
     if (error.code === 'EADDRINUSE') throw error;
   });
@@ -207,7 +232,19 @@ async function bodyOf(request: IncomingMessage): Promise<string> {
   return Buffer.concat(parts).toString();
 }
 
-/** Names the page's code: its first file leads to all others by names that change with them. */
+/** Undefined for anything but a JSON object of texts. */
+function textsOf(json: string): Record<string, string> | undefined {
+  try {
+    const data: unknown = JSON.parse(json);
+    const isRecord = typeof data === 'object' && data !== null && !Array.isArray(data);
+    const hasTexts = isRecord && Object.values(data).every((value) => typeof value === 'string');
+    return hasTexts ? (data as Record<string, string>) : undefined;
+  } catch {
+    return undefined;
+  }
+}
+
+/** Identifies the page's build: index.html contains the hashed names of all other files. */
 async function buildOf(pageFolder: string): Promise<string> {
   const page = await readFile(join(pageFolder, 'index.html')).catch(() => '');
   return createHash('sha256').update(page).digest('base64url');

@@ -1,29 +1,22 @@
 import type { ChildProcess } from 'node:child_process';
-import { startProgram } from './program.ts';
+import { type Answer, type Operations, PendingCalls } from '../../ports/PendingCalls.ts';
+import { startProgram, WORK_ENDED } from './program.ts';
 import type { ProcessReport } from './serveProcess.ts';
-import type { Operations, ThreadAnswer } from './serveThread.ts';
-
-interface Waiting {
-  resolve(result: never): void;
-  reject(error: Error): void;
-}
 
 /**
- * As a `WorkerThread`, but a process: it can be ended in the middle of its work, leaves no memory behind, and a library
- * that crashes takes nothing else along.
+ * Like `WorkerThread`, but a process: it can be killed at any time, frees all its memory, and a crash affects nothing else.
  */
 export class WorkerProcess<Served extends Operations> {
   private child: ChildProcess | undefined;
-  private readonly waiting = new Map<number, Waiting>();
-  private lastId = 0;
+  private readonly calls = new PendingCalls();
 
-  /** `program`: "ctranslate2.child" for instance. It starts with the first call, and is listed while it runs. */
+  /** `program`: such as "ctranslate2.child". It starts with the first call. `running` lists its process id. */
   constructor(
     private readonly program: string,
     private readonly running: Set<number>,
-    /** What it had loaded is gone. */
+    /** Called when the process has ended, and its loaded models with it. */
     private readonly ended = () => {},
-    /** Hears what it says in the middle of its work. */
+    /** Called for reports during a call. */
     private readonly onReport: (report: unknown) => void = () => {},
   ) {}
 
@@ -32,28 +25,26 @@ export class WorkerProcess<Served extends Operations> {
   }
 
   get isIdle(): boolean {
-    return this.waiting.size === 0;
+    return this.calls.ids.length === 0;
   }
 
   call<Name extends keyof Served & string>(
     operation: Name,
     ...args: Parameters<Served[Name]>
   ): Promise<Awaited<ReturnType<Served[Name]>>> {
-    return new Promise((resolve, reject) => {
-      const id = ++this.lastId;
-      this.waiting.set(id, { resolve, reject });
+    return this.calls.add((id) => {
       this.child ??= this.start();
-      // A process that is just dying takes nothing more. Its end fails the call.
+      // Ignores errors: if the process has ended, its exit fails the call.
       this.child.send({ id, operation, args }, () => {});
     });
   }
 
-  /** Calls that wait fail; the next one starts it again. */
+  /** Pending calls fail. The next call starts it again. */
   async end(): Promise<void> {
     const { child } = this;
     if (!child) return;
     const gone = new Promise((resolve) => child.once('exit', resolve));
-    this.lose(child, 'The work was ended.');
+    this.lose(child, WORK_ENDED);
     child.kill('SIGKILL');
     await gone;
   }
@@ -62,13 +53,9 @@ export class WorkerProcess<Served extends Operations> {
     const child = startProgram(this.program, { serialization: 'advanced' });
     const { pid } = child;
     if (pid) this.running.add(pid);
-    child.on('message', (message: ThreadAnswer | ProcessReport) => {
-      if ('report' in message) return this.onReport(message.report);
-      const { id, result, error } = message;
-      const call = this.waiting.get(id);
-      this.waiting.delete(id);
-      if (error === undefined) call?.resolve(result as never);
-      else call?.reject(new Error(error));
+    child.on('message', (message: Answer | ProcessReport) => {
+      if ('report' in message) this.onReport(message.report);
+      else this.calls.settle(message);
     });
     child.on('error', (error) => this.lose(child, error.message));
     child.on('exit', () => {
@@ -82,8 +69,6 @@ export class WorkerProcess<Served extends Operations> {
     if (this.child !== child) return;
     this.child = undefined;
     this.ended();
-    const calls = [...this.waiting.values()];
-    this.waiting.clear();
-    for (const call of calls) call.reject(new Error(reason));
+    this.calls.failAll(new Error(reason));
   }
 }

@@ -1,4 +1,4 @@
-/** Numbers of 16 bits with a fraction, for which this Node has no array of its own. */
+/** Converts half-precision floats, because this version of Node has no Float16Array. */
 
 /** Where a number of 32 bits has its exponent, and the smallest that isn't counted in steps of 2⁻²⁴. */
 const SMALLEST_USUAL = 0x38800000;

@@ -2,12 +2,12 @@ import { type ClientRequest, Agent as HttpAgent, type IncomingMessage, request a
 import { Agent as HttpsAgent, request as openHttps } from 'node:https';
 import { pipeline, type Readable } from 'node:stream';
 import { constants, createBrotliDecompress, createGunzip } from 'node:zlib';
-import { everyByte } from './everyByte.ts';
-import { checkedAddress, checkedLookup, type Reach } from './reach.ts';
+import { type AllowedAddresses, checkedAddress, checkedLookup } from './allowedAddresses.ts';
+import { readToEnd } from './readToEnd.ts';
 
 const MOST_REDIRECTS = 20;
 const REDIRECTS = [301, 302, 303, 307, 308];
-/** What may follow a redirect to another server: nothing that was meant for the first alone. */
+/** Headers that are kept when a redirect leads to another server. */
 const HARMLESS_HEADERS =
   /^(accept|accept-encoding|accept-language|content-length|content-type|if-range|range|user-agent)$/i;
 const KEEP_OPEN_MS = 60_000;
@@ -18,7 +18,7 @@ const newAgents = () => ({
   'https:': new HttpsAgent({ keepAlive: true, timeout: KEEP_OPEN_MS }),
 });
 const AGENTS = newAgents();
-/** A kept connection isn't looked up again: those that may lead home never serve what must stay outside. */
+/** Separate connections for `publicOnly`: a reused connection isn't checked again. */
 const PUBLIC_AGENTS = newAgents();
 
 export interface OutgoingRequest {
@@ -40,25 +40,25 @@ export interface Answer {
   statusText: string;
   /** Names in lower case. */
   headers: Record<string, string>;
-  /** Unpacked. Whoever doesn't read it to its end calls `cancel`. */
+  /** Decompressed. Call `cancel` if it isn't read completely. */
   body: AsyncIterable<Buffer>;
   cancel(): void;
 }
 
-/** No answer, or only part of one: it may go better another time. */
+/** No response or an incomplete one. The request can be repeated. */
 export class ConnectionError extends Error {}
 
-/** Every request of the app into the network: http and https only, and never the phone's own server. */
+/** Sends all network requests of the app. Only http and https, and never to the device's own server. */
 export async function send(ownPorts: ReadonlySet<number>, request: OutgoingRequest): Promise<Answer> {
-  const reach: Reach = { ownPorts, publicOnly: request.publicOnly };
+  const allowed: AllowedAddresses = { ownPorts, publicOnly: request.publicOnly };
   let next = request;
-  let url = checkedAddress(request.url, reach);
+  let url = checkedAddress(request.url, allowed);
   for (let redirects = 0; redirects <= MOST_REDIRECTS; redirects++) {
-    const answer = await ask(url, next, reach);
+    const answer = await ask(url, next, allowed);
     const location = answer.headers.location;
     if (!location || !REDIRECTS.includes(answer.status)) return answer;
     answer.cancel();
-    const target = checkedAddress(location, reach, url);
+    const target = checkedAddress(location, allowed, url);
     next = redirected(next, answer.status, target.origin === url.origin);
     url = target;
   }
@@ -75,10 +75,10 @@ function redirected(request: OutgoingRequest, status: number, sameServer: boolea
   return becomesGet ? { ...request, headers, method: 'GET', body: undefined } : { ...request, headers };
 }
 
-async function ask(url: URL, request: OutgoingRequest, reach: Reach): Promise<Answer> {
+async function ask(url: URL, request: OutgoingRequest, allowed: AllowedAddresses): Promise<Answer> {
   const { signal } = request;
   try {
-    const response = await respond(url, request, reach);
+    const response = await respond(url, request, allowed);
     const stream = unpacked(response);
     const status = response.statusCode ?? 0;
     return {
@@ -86,15 +86,20 @@ async function ask(url: URL, request: OutgoingRequest, reach: Reach): Promise<An
       status,
       statusText: response.statusMessage ?? '',
       headers: plainHeaders(response),
-      body: inPlainWords(everyByte(stream), url, signal),
+      body: withReadableErrors(readToEnd(stream), url, signal),
       cancel: () => stream.destroy(),
     };
   } catch (error) {
-    throw plainError(error, url, signal);
+    throw readableError(error, url, signal);
   }
 }
 
-function respond(url: URL, request: OutgoingRequest, reach: Reach, fresh = false): Promise<IncomingMessage> {
+function respond(
+  url: URL,
+  request: OutgoingRequest,
+  allowed: AllowedAddresses,
+  fresh = false,
+): Promise<IncomingMessage> {
   const { method = 'GET', body, signal, idleMs } = request;
   const protocol = url.protocol as keyof typeof AGENTS;
   const open = protocol === 'https:' ? openHttps : openHttp;
@@ -102,12 +107,12 @@ function respond(url: URL, request: OutgoingRequest, reach: Reach, fresh = false
     const outgoing = open(url, {
       method: method.toUpperCase(),
       headers: { accept: '*/*', 'accept-encoding': 'gzip, br', 'user-agent': 'Veyra', ...lowerCase(request.headers) },
-      agent: !fresh && (reach.publicOnly ? PUBLIC_AGENTS : AGENTS)[protocol],
-      lookup: checkedLookup(url, reach),
+      agent: !fresh && (allowed.publicOnly ? PUBLIC_AGENTS : AGENTS)[protocol],
+      lookup: checkedLookup(url, allowed),
       signal,
     });
     outgoing.on('response', resolve);
-    // Node waits for ever when a server changes to something else than was asked for.
+    // Without this handler Node would wait forever after an unexpected upgrade.
     outgoing.on('upgrade', (_response, socket) => {
       socket.destroy();
       reject(new Error(`${url.host} does not answer as a web server`));
@@ -116,7 +121,7 @@ function respond(url: URL, request: OutgoingRequest, reach: Reach, fresh = false
     outgoing.on('error', (error: NodeJS.ErrnoException) => {
       // The server had closed the connection that was kept open: this request never reached it.
       const wasStale = outgoing.reusedSocket && (error.code === 'ECONNRESET' || error.code === 'EPIPE');
-      if (wasStale && !fresh && !signal?.aborted) respond(url, request, reach, true).then(resolve, reject);
+      if (wasStale && !fresh && !signal?.aborted) respond(url, request, allowed, true).then(resolve, reject);
       else reject(error);
     });
     if (idleMs) {
@@ -145,7 +150,7 @@ function plainHeaders(response: IncomingMessage): Record<string, string> {
 }
 
 function unpacked(response: IncomingMessage): Readable {
-  // Flushed at once: a reply that is streamed piece by piece stays so.
+  // Flushed at once, so that streamed replies arrive without delay.
   const gzip = { flush: constants.Z_SYNC_FLUSH, finishFlush: constants.Z_SYNC_FLUSH };
   const brotli = { flush: constants.BROTLI_OPERATION_FLUSH, finishFlush: constants.BROTLI_OPERATION_FLUSH };
   const encoding = response.headers['content-encoding']?.toLowerCase();
@@ -154,11 +159,15 @@ function unpacked(response: IncomingMessage): Readable {
   return response;
 }
 
-async function* inPlainWords(body: AsyncIterable<Buffer>, url: URL, signal?: AbortSignal): AsyncGenerator<Buffer> {
+async function* withReadableErrors(
+  body: AsyncIterable<Buffer>,
+  url: URL,
+  signal?: AbortSignal,
+): AsyncGenerator<Buffer> {
   try {
     yield* body;
   } catch (error) {
-    throw plainError(error, url, signal);
+    throw readableError(error, url, signal);
   }
 }
 
@@ -174,7 +183,7 @@ const BROKEN: Record<string, string> = {
   ERR_STREAM_PREMATURE_CLOSE: 'broke the connection',
 };
 
-export function plainError(error: unknown, url: URL, signal?: AbortSignal): Error {
+export function readableError(error: unknown, url: URL, signal?: AbortSignal): Error {
   if (signal?.aborted) return Object.assign(new Error('The request was stopped'), { name: 'AbortError' });
   const { code = '' } = error as NodeJS.ErrnoException;
   const words = BROKEN[code];

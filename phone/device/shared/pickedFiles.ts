@@ -5,25 +5,29 @@ import { basename } from 'node:path';
 import { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import type { PickedFile } from '../../ports/documents.ts';
-import { missing, type Places } from './places.ts';
+import { type AppPaths, fileError } from './AppPaths.ts';
 import { plainExtension } from './sharedStorage.ts';
 
 const LONGEST_NAME = 80;
 
 /** Takes in a file that the user picked: a copy below the caches, in a folder of its own. */
-export async function receiveFile(places: Places, name: string, content: Readable | Uint8Array): Promise<PickedFile> {
+export async function receiveFile(
+  appPaths: AppPaths,
+  name: string,
+  content: Readable | Uint8Array,
+): Promise<PickedFile> {
   const path = `/caches/picked/${randomUUID()}/${asciiName(name)}`;
-  const target = await places.real(path);
-  const growing = places.growing();
+  const target = await appPaths.real(path);
+  const temporary = appPaths.temporary();
   try {
-    if (content instanceof Readable) await pipeline(content, createWriteStream(growing));
-    else await writeFile(growing, content);
+    if (content instanceof Readable) await pipeline(content, createWriteStream(temporary));
+    else await writeFile(temporary, content);
     await mkdir(target.slice(0, -basename(target).length), { recursive: true });
   } catch (error) {
-    await rm(growing, { force: true });
-    throw missing(error, name);
+    await rm(temporary, { force: true });
+    throw fileError(error, name);
   }
-  await places.settle(growing, target);
+  await appPaths.commit(temporary, target);
   return { name, uri: `file://${path}`, size: (await stat(target)).size };
 }
 

@@ -5,6 +5,9 @@ import { basename, dirname, join } from 'node:path';
 import { fileURLToPath, pathToFileURL } from 'node:url';
 import { Worker } from 'node:worker_threads';
 
+/** The error of pending calls when the device ends a program on purpose. */
+export const WORK_ENDED = 'The work was ended.';
+
 const HERE = dirname(fileURLToPath(import.meta.url));
 
 /** Starts one of the device's own programs, "llama.child" for instance, in a process of its own. */
@@ -24,7 +27,7 @@ export function startThread(name: string): Worker {
   });
 }
 
-/** The built program beside the running one; in a run from the sources, the source itself with its loader. */
+/** The built program, or when the device runs from its sources, the source file with a loader. */
 export function programFile(name: string): { file: string; execArgv: string[] } {
   const built = [HERE, dirname(HERE)].map((folder) => join(folder, `${name}.js`)).find(existsSync);
   if (built) return { file: built, execArgv: [] };

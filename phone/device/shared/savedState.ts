@@ -1,9 +1,12 @@
-import { mkdir, open, readFile, rename, rm } from 'node:fs/promises';
+import { mkdir, readFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
+import { inTurn } from '../../ports/inTurn.ts';
 import type { DeviceContext } from '../context.ts';
-import { missing } from './places.ts';
+import { fileError } from './AppPaths.ts';
+import { rename } from './rename.ts';
+import { writeWhole } from './writeWhole.ts';
 
-/** A small record that a port keeps over restarts, outside the app's folders. */
+/** A small JSON file in which a port keeps its state, outside the app's folders. */
 export interface SavedState<Value> {
   value: Value;
   /** Writes `value` as it stands now, if it has changed; done when it is on disk. */
@@ -21,22 +24,20 @@ export async function savedState<Value>(
     if (error.code === 'ENOENT') return undefined;
     throw error;
   });
-  let last: Promise<void> = Promise.resolve();
-  context.onClose(() => last.catch(() => {}));
 
   const write = async () => {
     const text = JSON.stringify(state.value);
     if (text === written) return;
-    await writeFile(file, text);
+    await writeWhole(file, text).catch((error) => {
+      throw fileError(error, file);
+    });
     written = text;
   };
   const state: SavedState<Value> = {
     value: written === undefined ? initial : await parse(file, written, initial),
-    save() {
-      last = last.catch(() => {}).then(write);
-      return last;
-    },
+    save: () => inTurn(file, write),
   };
+  context.onClose(() => inTurn(file, () => {}));
   return state;
 }
 
@@ -57,22 +58,5 @@ function readJson(text: string): object | undefined {
     return typeof value === 'object' && value ? value : undefined;
   } catch {
     return undefined;
-  }
-}
-
-async function writeFile(file: string, text: string): Promise<void> {
-  const growing = `${file}.new`;
-  try {
-    const handle = await open(growing, 'w', 0o600);
-    try {
-      await handle.writeFile(text);
-      await handle.sync();
-    } finally {
-      await handle.close();
-    }
-    await rename(growing, file);
-  } catch (error) {
-    await rm(growing, { force: true });
-    throw missing(error, file);
   }
 }

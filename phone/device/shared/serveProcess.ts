@@ -1,4 +1,4 @@
-import type { Operations, ThreadAnswer, ThreadMessage } from './serveThread.ts';
+import { answerCall, type Call, type Operations } from '../../ports/PendingCalls.ts';
 
 export interface ProcessReport {
   report: unknown;
@@ -11,14 +11,8 @@ export function report(news: unknown): Promise<void> {
 
 /** The inner end of a `WorkerProcess`: answers its calls, and ends with the device. */
 export function serveProcess(operations: Operations): void {
-  process.on('message', async ({ id, operation, args }: Exclude<ThreadMessage, 'end'>) => {
-    const answer: ThreadAnswer = { id };
-    try {
-      answer.result = await operations[operation]?.(...args);
-    } catch (error) {
-      answer.error = error instanceof Error ? error.message : String(error);
-    }
-    process.send?.(answer);
+  process.on('message', async (call: Call) => {
+    process.send?.(await answerCall(operations, call));
   });
   process.on('disconnect', () => process.exit());
 }

@@ -4,7 +4,7 @@ import { basename, extname, join, sep } from 'node:path';
 import type { PickedFile } from '../../ports/documents.ts';
 import { Emitter, type Events } from '../../ports/events.ts';
 import type { DeviceContext } from '../context.ts';
-import { missing, plainName } from './places.ts';
+import { checkFileName, fileError } from './AppPaths.ts';
 import { savedState } from './savedState.ts';
 
 export const DOWNLOADS_FOLDER = 'content://shared/Downloads';
@@ -17,19 +17,21 @@ export interface SharedStorage extends Events<{ saved: { name: string; uri: stri
   /** A new, empty document. */
   create(folder: string, name: string): Promise<string>;
   /** A new document made of a file that has grown in the work folder. */
-  save(folder: string, name: string, grown: string): Promise<string>;
+  save(folder: string, name: string, temporary: string): Promise<string>;
   /** The address of a file of this machine, the same each time. */
   link(path: string): Promise<PickedFile>;
   real(address: string): Promise<string>;
   /** Keeps a document over restarts. */
   keep(address: string): Promise<void>;
   letGo(address: string): Promise<void>;
+  /** Removes a copy that the app saved outside itself, unless it is kept. */
+  discard(address: string): Promise<void>;
   /** What the app saved outside itself since the start. */
   saved(): Promise<PickedFile[]>;
 }
 
 export async function createSharedStorage(context: DeviceContext): Promise<SharedStorage> {
-  const { places, config } = context;
+  const { appPaths, config } = context;
   const folder = join(config.dataFolder, 'shared');
   await mkdir(folder, { recursive: true, mode: 0o700 });
   const kept = await savedState<Record<string, string>>(context, 'documents', {});
@@ -45,8 +47,8 @@ export async function createSharedStorage(context: DeviceContext): Promise<Share
     if (!path) throw new Error(`${documentName(address)} does not exist`);
     return path;
   };
-  places.sharedStorage = real;
-  places.settled = (path) => {
+  appPaths.sharedStorage = real;
+  appPaths.onCommitted = (path) => {
     const uri = created.get(path);
     if (uri) events.emit('saved', { name: documentName(uri), uri });
   };
@@ -55,9 +57,9 @@ export async function createSharedStorage(context: DeviceContext): Promise<Share
     if (!/^content:\/\/shared\/[^/]+$/.test(parent)) throw new Error(`${parent} is not a folder of this phone`);
     const id = randomUUID();
     const path = join(folder, id + plainExtension(name));
-    const address = `${parent}/${id}/${encodeURIComponent(plainName(name))}`;
+    const address = `${parent}/${id}/${encodeURIComponent(checkFileName(name))}`;
     await writeFile(path, '', { mode: 0o600 }).catch((error) => {
-      throw missing(error, name);
+      throw fileError(error, name);
     });
     documents.set(address, path);
     created.set(path, address);
@@ -68,14 +70,14 @@ export async function createSharedStorage(context: DeviceContext): Promise<Share
     on: (event, listener) => events.on(event, listener),
     real,
     create,
-    async save(parent, name, grown) {
+    async save(parent, name, temporary) {
       const address = await create(parent, name);
-      await places.settle(grown, await real(address));
+      await appPaths.commit(temporary, await real(address));
       return address;
     },
     async link(given) {
       const path = await realpath(given).catch((error) => {
-        throw missing(error, given);
+        throw fileError(error, given);
       });
       const { size } = await fileFacts(path);
       if (path.startsWith((await realpath(config.dataFolder)) + sep)) {
@@ -94,6 +96,13 @@ export async function createSharedStorage(context: DeviceContext): Promise<Share
     async letGo(address) {
       delete kept.value[address];
       await kept.save();
+    },
+    async discard(address) {
+      const path = documents.get(address);
+      if (!path || !created.has(path) || kept.value[address]) return;
+      documents.delete(address);
+      created.delete(path);
+      await rm(path, { force: true });
     },
     async saved() {
       const found = [...created].map(async ([path, uri]) => ({
@@ -123,7 +132,7 @@ export function plainExtension(name: string): string {
 
 async function fileFacts(path: string) {
   const found = await stat(path).catch((error) => {
-    throw missing(error, path);
+    throw fileError(error, path);
   });
   if (!found.isFile()) throw new Error(`${basename(path)} is not a file`);
   return found;

@@ -1,23 +1,24 @@
 import Sqlite from 'better-sqlite3';
 
-/** A database file in which a confirmed write survives a power cut. */
+/** Opens a database. Committed writes survive a power failure, and deleted data is overwritten. */
 export function openSqlite(file: string): Sqlite.Database {
   try {
     return opened(file);
   } catch (error) {
-    // Sharing a database takes another file, for which a full disk has no room. Nobody else reads this one.
+    // A shared database needs another file, which a full disk has no space for. Exclusive access needs none.
     if (/^SQLITE_(FULL|IOERR)/.test(codeOf(error))) return opened(file, 'EXCLUSIVE');
     throw error;
   }
 }
 
 function opened(file: string, locking = 'NORMAL'): Sqlite.Database {
-  return inPlainWords(file, () => {
+  return explainErrors(file, () => {
     const connection = new Sqlite(file);
     try {
       connection.pragma(`locking_mode = ${locking}`);
       connection.pragma('journal_mode = WAL');
       connection.pragma('synchronous = FULL');
+      connection.pragma('secure_delete = ON');
       connection.prepare('SELECT 1 FROM sqlite_schema').get();
       return connection;
     } catch (error) {
@@ -29,8 +30,8 @@ function opened(file: string, locking = 'NORMAL'): Sqlite.Database {
 
 const codeOf = (error: unknown) => String((error as { code?: string }).code);
 
-/** Says of a full disk and of a damaged file what the user can do about it. */
-export function inPlainWords<Result>(file: string, action: () => Result): Result {
+/** Gives errors about full disks and damaged files a message that helps the user. */
+export function explainErrors<Result>(file: string, action: () => Result): Result {
   try {
     return action();
   } catch (error) {

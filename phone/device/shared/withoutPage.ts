@@ -1,7 +1,7 @@
 import { Emitter } from '../../ports/events.ts';
 import type { Phone } from '../../ports/phone.ts';
 
-/** The page's own ports where there is no page: nobody looks, so nothing is shown and nobody answers. */
+/** Replaces the page's ports when there is no page: they show nothing and return default answers. */
 export function withoutPage(): Partial<Phone> {
   const done = async () => {};
   return {

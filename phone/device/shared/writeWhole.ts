@@ -1,19 +1,20 @@
-import { closeSync, fsyncSync, openSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { open, rm } from 'node:fs/promises';
+import { rename } from './rename.ts';
 
-/** Writes a small file that must never be there in part, closed to others. For the start alone: it holds everything up. */
-export function writeWhole(file: string, content: string | Uint8Array): void {
-  const growing = `${file}.new`;
+/** Writes a small file that must never be there in part, closed to other users. */
+export async function writeWhole(file: string, content: string | Uint8Array): Promise<void> {
+  const temporary = `${file}.new`;
   try {
-    const handle = openSync(growing, 'w', 0o600);
+    const handle = await open(temporary, 'w', 0o600);
     try {
-      writeFileSync(handle, content);
-      fsyncSync(handle);
+      await handle.writeFile(content);
+      await handle.sync();
     } finally {
-      closeSync(handle);
+      await handle.close();
     }
-    renameSync(growing, file);
+    await rename(temporary, file);
   } catch (error) {
-    rmSync(growing, { force: true });
+    await rm(temporary, { force: true });
     throw error;
   }
 }

@@ -2,7 +2,7 @@ import { chmod, mkdtemp, rm, stat, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, it, onTestFinished } from 'vitest';
-import { closeToOthers } from './closeToOthers.ts';
+import { restrictAccess } from './restrictAccess.ts';
 
 it('closes a folder that was open to others, and what is written there later', async () => {
   const folder = await mkdtemp(join(tmpdir(), 'veyra-'));
@@ -12,7 +12,7 @@ it('closes a folder that was open to others, and what is written there later', a
     await rm(folder, { recursive: true });
   });
   await chmod(folder, 0o755);
-  closeToOthers(folder);
+  restrictAccess(folder);
   await writeFile(join(folder, 'file'), '');
   const modes = await Promise.all([folder, join(folder, 'file')].map(async (path) => (await stat(path)).mode & 0o777));
   expect(modes).toEqual([0o700, 0o600]);

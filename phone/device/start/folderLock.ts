@@ -8,7 +8,7 @@ const LONGEST_START_MS = 15_000;
 
 const portFile = (dataFolder: string) => join(dataFolder, 'running.json');
 
-/** Keeps two devices off one data folder. The system frees the lock, however its holder ends. */
+/** Prevents two devices from using the same data folder. The system releases the lock when the process ends. */
 export class FolderLock {
   private constructor(
     private readonly held: Sqlite.Database,
@@ -20,7 +20,7 @@ export class FolderLock {
     const lock = join(dataFolder, 'running.lock');
     let held = hold(lock);
     if (held === 'damaged') {
-      // It holds nothing but the lock, and whoever had that would have been met first.
+      // The file contains only the lock, and nobody holds it.
       rmSync(lock);
       held = hold(lock);
     }
@@ -31,7 +31,7 @@ export class FolderLock {
     return new FolderLock(held, file);
   }
 
-  /** Says where the device can be reached. A full disk keeps only a second start from finding it. */
+  /** Writes down the port for later starts. Errors are only logged, because the device works without it. */
   tell(port: number): void {
     try {
       writeFileSync(this.file, JSON.stringify({ port }));
@@ -65,7 +65,7 @@ function hold(lock: string): Sqlite.Database | 'taken' | 'damaged' {
 export async function portOfHolder(dataFolder: string): Promise<number> {
   for (let waited = 0; waited < LONGEST_START_MS; waited += LOOK_EVERY_MS) {
     const file = portFile(dataFolder);
-    // Not yet whole at times.
+    // It may not be written completely yet.
     const [port] = (existsSync(file) ? readFileSync(file, 'utf8') : '').match(/(?<="port":)\d+(?=})/) ?? [];
     if (port) return Number(port);
     await wait(LOOK_EVERY_MS);

@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process';
 
-/** The start closes what the device writes to others. What the user saves in his browser is his own affair. */
+/** The device restricts access to its files. The browser keeps the user's usual file permissions. */
 const usualMask = process.umask();
 
 export function openBrowser(address: string): void {
@@ -11,7 +11,7 @@ export function openBrowser(address: string): void {
         ? ['cmd', '/c', 'start', '', address]
         : ['xdg-open', address];
   const ownMask = process.umask(usualMask);
-  // Without a browser to open, the printed address serves.
+  // If this fails, the user can open the printed address.
   spawn(command as string, args, { detached: true, stdio: 'ignore' })
     .on('error', () => {})
     .unref();

@@ -19,7 +19,6 @@ const SERVICES = [
   'PRIVACY_POLICY_URL',
   'SUPPORT_EMAIL',
   'COMMUNITY_URL',
-  'BACKGROUND_TUTORIAL_URL',
   'LIVE2D_TUTORIAL_URL',
   'CHARACTER_CARDS_URL',
   'COHERE_API_URL',
@@ -39,6 +38,7 @@ export interface StartSettings {
   open: boolean;
   checks: boolean;
   newToken: boolean;
+  removeLock: boolean;
   services: Record<string, string>;
 }
 
@@ -55,6 +55,7 @@ export function readSettings(switches: string[], environment: NodeJS.ProcessEnv)
     open: !given['no-open'] && !environment.VEYRA_NO_OPEN,
     checks: Boolean(given.checks ?? environment.VEYRA_CHECKS),
     newToken: Boolean(given['new-token']),
+    removeLock: Boolean(given['remove-lock']),
     services: Object.fromEntries(
       SERVICES.flatMap((name) => {
         const value = environment[name] ?? saved[name];
@@ -71,10 +72,10 @@ function parseSwitches(switches: string[]): Record<string, string | undefined> {
     if (name === 'data' || name === 'port') {
       given[name] = value ?? switches[++index];
       if (!given[name] || given[name].startsWith('--')) throw new Error(`--${name} needs a value`);
-    } else if (['no-open', 'checks', 'new-token'].includes(name)) given[name] = 'yes';
+    } else if (['no-open', 'checks', 'new-token', 'remove-lock'].includes(name)) given[name] = 'yes';
     else
       throw new Error(
-        `Unknown switch ${switches[index]}. There are --data DIR, --port N, --no-open, --checks, --new-token`,
+        `Unknown switch ${switches[index]}. There are --data DIR, --port N, --no-open, --checks, --new-token, --remove-lock`,
       );
   }
   return given;

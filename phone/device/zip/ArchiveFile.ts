@@ -1,7 +1,7 @@
 import type { FileHandle } from 'node:fs/promises';
 import { RandomAccessReader } from 'yauzl';
 
-/** What stands close together in an archive is read in one go: its list, and small members. */
+/** Reads are buffered in blocks of this size, for the file list and small files. */
 const BLOCK = 1 << 17;
 
 export class ArchiveFile extends RandomAccessReader {

@@ -27,7 +27,7 @@ export interface Archive {
 /** Names that lead outside have failed before: the reader refuses them. */
 export function checkMembers(entries: Entry[]): void {
   for (const entry of entries) check(entry);
-  // Members that share their bytes make a small archive fill any disk.
+  // Overlapping members are used for zip bombs.
   let end = 0;
   for (const entry of entries.toSorted((a, b) => a.relativeOffsetOfLocalHeader - b.relativeOffsetOfLocalHeader)) {
     if (entry.relativeOffsetOfLocalHeader < end) {

@@ -1,5 +1,6 @@
-import { link, lstat, mkdir, readdir, rename, rm } from 'node:fs/promises';
+import { link, lstat, mkdir, readdir, rm } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
+import { rename } from '../shared/rename.ts';
 
 interface Move {
   from: string;
@@ -8,14 +9,14 @@ interface Move {
   replaces: boolean;
 }
 
-/** Moves a folder's members into another one, which is made, over files of the same name; all or none. */
+/** Moves the contents of a folder into another one and replaces files of the same name. All or nothing. */
 export async function moveInto(from: string, target: string, aside: string): Promise<void> {
   const moves = await plan(from, target);
   await mkdir(dirname(target), { recursive: true });
   await moveAll(moves, aside);
 }
 
-/** What is replaced waits in `aside`, a free name on the same disk, and comes back if a later move fails. */
+/** Replaced files are kept in the folder `aside`, and restored if a later move fails. */
 export async function moveAll(moves: Move[], aside: string): Promise<void> {
   const undo: (() => Promise<void>)[] = [];
   await mkdir(aside);
@@ -23,7 +24,7 @@ export async function moveAll(moves: Move[], aside: string): Promise<void> {
     for (const [index, { from, to, replaces }] of moves.entries()) {
       const old = join(aside, String(index));
       if (replaces) {
-        // At no moment is the place empty, so a crash loses neither the old file nor the new one.
+        // With a link the target always exists, so a crash loses no file.
         await link(to, old).catch(() => rename(to, old));
         undo.unshift(() => rename(old, to));
       }

@@ -21,6 +21,7 @@ export async function pack(
   archive: string,
   target: string,
   onProgress?: (fraction: number) => void,
+  compresses = true,
 ): Promise<void> {
   const found = await Promise.all(Object.entries(folders).map(([start, folder]) => entriesOf(folder, start)));
   const entries = found.flat().filter(({ path }) => path !== target);
@@ -33,7 +34,7 @@ export async function pack(
   for (const start of Object.keys(folders)) if (start) zip.addEmptyDirectory(start);
   for (const { entry, path, name } of entries) {
     if (entry.isFile()) {
-      zip.addReadStreamLazy(name, { compress: !PACKED.test(name) }, (give) => {
+      zip.addReadStreamLazy(name, { compress: compresses && !PACKED.test(name) }, (give) => {
         const content = createReadStream(path, { highWaterMark: BLOCK });
         content.on('error', (error) => zip.emit('error', error));
         content.on('data', (bytes) => onBytes(bytes.length));

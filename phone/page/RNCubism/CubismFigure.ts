@@ -6,11 +6,11 @@ import { type Cubism4InternalModel, Cubism4ModelSettings, config, Live2DModel } 
 import type { Files } from '../../ports/files.ts';
 import { wanted } from '../RNCubism.ts';
 
-/** More can't be seen in motion, but costs as much again. */
+/** The highest pixel ratio. More costs time, and the difference isn't visible in motion. */
 const MOST_PIXELS = 2;
-/** How long a new face takes. Where the phone asks for less motion, that is all that moves. */
+/** How long an expression takes to change. With reduced motion the figure moves only for this time. */
 const CHANGE_MS = 1000;
-/** After a pause a figure goes on where it was. */
+/** The longest time step: after a pause the animation continues where it stopped. */
 const LONGEST_STEP_MS = 100;
 const lessMotion = matchMedia('(prefers-reduced-motion: reduce)');
 
@@ -37,7 +37,7 @@ export class CubismFigure {
     this.stage.addChild(model);
     model.anchor.set(0.5, 0.5);
     model.internalModel.on('beforeModelUpdate', () => this.speak());
-    // The name may stem from the figure before.
+    // It may belong to the previous figure.
     wanted.expression = '';
     this.frame = requestAnimationFrame(this.draw);
   }
@@ -64,7 +64,7 @@ export class CubismFigure {
   private readonly draw = (now: number): void => {
     this.frame = requestAnimationFrame(this.draw);
     const { clientWidth, clientHeight } = this.canvas;
-    // Nobody sees it.
+    // The canvas is hidden.
     if (!clientWidth || !clientHeight) return;
     const looks = JSON.stringify([wanted, clientWidth, clientHeight]);
     if (looks !== this.seen || wanted.speaks) this.changedAt = now;

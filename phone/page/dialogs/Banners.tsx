@@ -1,8 +1,10 @@
 import { StyleSheet, Text, View } from 'react-native';
+import { awaitsAnswer, bodyOf, isAlarm } from '../alarms.ts';
 import type { Banner } from '../notices.tsx';
+import { t } from '../translation.ts';
 import { colour, float, radius, space, type } from './dialogTheme.ts';
 import { Layer } from './Layer.tsx';
-import { GlyphButton, Press } from './Pressable.tsx';
+import { Button, GlyphButton, Press } from './Pressable.tsx';
 
 interface Props {
   banners: Banner[];
@@ -16,21 +18,27 @@ export function Banners({ banners, onPress, onDismiss }: Props) {
     <Layer>
       <View style={styles.place}>
         {banners.toReversed().map(({ notice, icon }) => (
-          <View key={notice.id} style={styles.banner} role="status">
+          <View key={notice.id} style={styles.banner} role={awaitsAnswer(notice) ? 'alert' : 'status'}>
             <Press style={styles.content} onPress={() => onPress(notice.id)}>
               <img src={icon} alt="" width={40} height={40} style={{ borderRadius: 12, objectFit: 'cover' }} />
               <View style={styles.text}>
                 <Text style={type.label} numberOfLines={1}>
                   {notice.title}
                 </Text>
-                {notice.body ? (
+                {bodyOf(notice) ? (
                   <Text style={type.note} numberOfLines={2}>
-                    {notice.body}
+                    {bodyOf(notice)}
                   </Text>
                 ) : null}
               </View>
             </Press>
-            <GlyphButton glyph="close" label="Dismiss" onPress={() => onDismiss(notice.id)} />
+            {isAlarm(notice) ? (
+              <View style={styles.stop}>
+                <Button kind="main" label={t('Stop')} onPress={() => onDismiss(notice.id)} />
+              </View>
+            ) : (
+              <GlyphButton glyph="close" label={t('Dismiss')} onPress={() => onDismiss(notice.id)} />
+            )}
           </View>
         ))}
       </View>
@@ -57,4 +65,5 @@ const styles = StyleSheet.create({
   },
   content: { flex: 1, flexDirection: 'row', alignItems: 'center', gap: space.m },
   text: { flex: 1 },
+  stop: { flexDirection: 'row', width: 100 },
 });

@@ -1,5 +1,6 @@
 import { useEffect, useRef } from 'react';
 import { Modal, StyleSheet, View } from 'react-native';
+import { t } from '../translation.ts';
 import { colour, radius, space } from './dialogTheme.ts';
 import { GlyphButton, Press } from './Pressable.tsx';
 import { pictureFile } from './pictureFile.ts';
@@ -22,11 +23,11 @@ export function Camera({ stream, onTake }: Props) {
     onTake(await pictureFile(current, { x: 0, y: 0, width, height }, 'photo.jpg', 'image/jpeg'));
   };
   return (
-    <Modal animationType="fade" onRequestClose={() => onTake(null)} aria-label="Camera">
+    <Modal animationType="fade" onRequestClose={() => onTake(null)} aria-label={t('Camera')}>
       <View style={styles.room}>
         <video ref={video} autoPlay playsInline muted style={{ width: '100%', height: '100%', objectFit: 'contain' }} />
-        <GlyphButton glyph="close" label="Close" style={styles.close} onPress={() => onTake(null)} />
-        <Press aria-label="Take Photo" style={styles.shutter} onPress={take} />
+        <GlyphButton glyph="close" label={t('Close')} style={styles.close} onPress={() => onTake(null)} />
+        <Press aria-label={t('Take Photo')} style={styles.shutter} onPress={take} />
       </View>
     </Modal>
   );

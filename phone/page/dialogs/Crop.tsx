@@ -1,5 +1,6 @@
-import { useEffect, useRef, useState } from 'react';
+import { type CSSProperties, useEffect, useRef, useState } from 'react';
 import { PanResponder, StyleSheet, useWindowDimensions, View } from 'react-native';
+import { t } from '../translation.ts';
 import { Dialog } from './DialogFrame.tsx';
 import { colour, radius, space } from './dialogTheme.ts';
 import { Button } from './Pressable.tsx';
@@ -12,12 +13,11 @@ interface Props {
 }
 
 const LARGEST_ZOOM = 4;
-/** What a browser can write; anything else becomes a PNG. */
-const WRITABLE = ['image/jpeg', 'image/png', 'image/webp'];
 
-/** Cuts a square out of a picture: drag it, and zoom. */
+/** Lets the user take the whole picture, or drag and zoom to cut out a square. */
 export function Crop({ file, picture, onDone }: Props) {
   const side = Math.min(useWindowDimensions().width * 0.85 - 2 * space.xl - 2, 360);
+  const [isCut, setIsCut] = useState(false);
   const [zoom, setZoom] = useState(1);
   /** The middle of the square, as a share of the picture. */
   const [middle, setMiddle] = useState({ x: 0.5, y: 0.5 });
@@ -43,49 +43,58 @@ export function Crop({ file, picture, onDone }: Props) {
   const address = useObjectUrl(file);
 
   const use = async () => {
-    const isWritable = WRITABLE.includes(file.type);
-    const name = isWritable ? file.name : `${file.name.replace(/\.\w+$/, '')}.png`;
-    onDone(await pictureFile(picture, cut, name, isWritable ? file.type : 'image/png'));
+    if (!isCut) return onDone(file);
+    onDone(await pictureFile(picture, cut, file.name, file.type));
   };
   return (
     <Dialog
-      title="Crop Picture"
+      title={t('Picture')}
       onClose={() => onDone(null)}
       actions={
         <>
-          <Button label="Cancel" onPress={() => onDone(null)} />
-          <Button label="Use" kind="main" onPress={use} />
+          <Button label={t('Cancel')} onPress={() => onDone(null)} />
+          <Button label={isCut ? t('Whole') : t('Crop')} onPress={() => setIsCut(!isCut)} />
+          <Button label={t('Use')} kind="main" onPress={use} />
         </>
       }
     >
-      <View {...panHandlers} style={[styles.square, { width: side, height: side }]}>
-        <img
-          src={address}
-          alt=""
-          draggable={false}
-          style={{
-            position: 'absolute',
-            cursor: 'move',
-            left: -cut.x * scale,
-            top: -cut.y * scale,
-            width: picture.width * scale,
-            height: picture.height * scale,
-          }}
-        />
-      </View>
-      <input
-        type="range"
-        aria-label="Zoom"
-        min={1}
-        max={LARGEST_ZOOM}
-        step={0.01}
-        value={zoom}
-        onChange={(event) => setZoom(Number(event.target.value))}
-        style={{ width: side, margin: '12px auto 0', accentColor: colour.primary, outline: 'none' }}
-      />
+      {isCut ? (
+        <>
+          <View {...panHandlers} style={[styles.square, { width: side, height: side }]}>
+            <img
+              src={address}
+              alt=""
+              draggable={false}
+              style={{
+                position: 'absolute',
+                cursor: 'move',
+                left: -cut.x * scale,
+                top: -cut.y * scale,
+                width: picture.width * scale,
+                height: picture.height * scale,
+              }}
+            />
+          </View>
+          <input
+            type="range"
+            aria-label={t('Zoom')}
+            min={1}
+            max={LARGEST_ZOOM}
+            step={0.01}
+            value={zoom}
+            onChange={(event) => setZoom(Number(event.target.value))}
+            style={{ width: side, margin: '12px auto 0', ...filledTo((zoom - 1) / (LARGEST_ZOOM - 1)) }}
+          />
+        </>
+      ) : (
+        <img src={address} alt="" style={{ ...whole, maxWidth: side, maxHeight: side }} />
+      )}
     </Dialog>
   );
 }
+
+const filledTo = (share: number) => ({ '--share': `${share * 100}%` }) as CSSProperties;
+const whole: CSSProperties = { alignSelf: 'center', marginTop: space.s, borderRadius: radius.m };
 
 /** The square around the wanted middle that lies wholly inside the picture. */
 export function cutOf(picture: { width: number; height: number }, middle: { x: number; y: number }, zoom: number): Cut {

@@ -5,17 +5,19 @@ import { colour, float, radius, space, type } from './dialogTheme.ts';
 interface Props {
   title: string;
   message?: string;
-  /** Called on the back button and on a press beside the dialog. */
+  /** Called on Escape and the back button. */
   onClose?: () => void;
+  /** Also on a press beside the dialog. */
+  closesBeside?: boolean;
   children?: ReactNode;
   /** The buttons at the foot. */
   actions: ReactNode;
 }
 
-/** About three lines: more isn't read well when it is centred. */
+/** In characters, about three lines. Longer messages are aligned left. */
 const SHORT = 120;
 
-export function Dialog({ title, message, onClose, children, actions }: Props) {
+export function Dialog({ title, message, onClose, closesBeside, children, actions }: Props) {
   const id = useId();
   return (
     <Modal
@@ -26,7 +28,12 @@ export function Dialog({ title, message, onClose, children, actions }: Props) {
       aria-describedby={title && message ? id : undefined}
     >
       <View style={styles.backdrop}>
-        <Pressable style={StyleSheet.absoluteFill} accessible={false} tabIndex={-1} onPress={onClose} />
+        <Pressable
+          style={StyleSheet.absoluteFill}
+          accessible={false}
+          tabIndex={-1}
+          onPress={closesBeside ? onClose : undefined}
+        />
         <View style={styles.card}>
           <ScrollView style={styles.scroll} contentContainerStyle={styles.content}>
             {title ? (

@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react';
 import { ActivityIndicator, FlatList, StyleSheet, Text, View } from 'react-native';
 import type { MachineFolder } from '../../ports/pageSide.ts';
+import { t } from '../translation.ts';
 import { colour, radius, space, type } from './dialogTheme.ts';
 import { Glyph } from './Glyph.tsx';
 import { Button, Press } from './Pressable.tsx';
@@ -47,7 +48,7 @@ export function FileChooser({ multiple, list, onChoose }: Props) {
   const parent = folder?.parent;
 
   return (
-    <Sheet title={folder ? nameOf(folder.path) : 'Choose a File'} onClose={() => onChoose([])}>
+    <Sheet title={folder ? nameOf(folder.path) : t('Choose a File')} onClose={() => onChoose([])}>
       {parent ? (
         <Press style={styles.row} onPress={() => setPath(parent)}>
           <Glyph name="back" size={20} color={colour.primary} />
@@ -64,7 +65,7 @@ export function FileChooser({ multiple, list, onChoose }: Props) {
           keyExtractor={(entry) => entry.path}
           initialNumToRender={14}
           renderItem={({ item }) => <Row entry={item} chosen={chosen.includes(item.path)} onPress={press} />}
-          ListEmptyComponent={<Text style={[type.note, styles.empty]}>Nothing to choose here.</Text>}
+          ListEmptyComponent={<Text style={[type.note, styles.empty]}>{t('Nothing to choose here.')}</Text>}
           style={styles.list}
         />
       ) : (
@@ -73,7 +74,7 @@ export function FileChooser({ multiple, list, onChoose }: Props) {
       {multiple ? (
         <View style={styles.foot}>
           <Button
-            label={chosen.length ? `Choose (${chosen.length})` : 'Choose'}
+            label={chosen.length ? t('Choose ({{count}})', { count: chosen.length }) : t('Choose')}
             kind="main"
             disabled={!chosen.length}
             onPress={() => onChoose(chosen)}
@@ -104,7 +105,7 @@ function Row({ entry, chosen, onPress }: { entry: Entry; chosen: boolean; onPres
   );
 }
 
-const nameOf = (path: string) => path.split(/[/\\]/).findLast(Boolean) ?? path;
+const nameOf = (path: string) => path.split(/[/\\]/).findLast(Boolean) ?? t('This Computer');
 
 function sizeText(bytes: number): string {
   const units = ['B', 'kB', 'MB', 'GB', 'TB'];

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 
-/** Over the whole page and whatever it shows. Touches beside its content go through. */
+/** Covers the whole page. Touches outside its content reach the page below. */
 export const Layer = ({ height = 10_000, children }: { height?: number; children: ReactNode }) => (
   <div
     style={{

@@ -22,19 +22,12 @@ interface ButtonProps {
   label: string;
   kind?: ButtonKind;
   disabled?: boolean;
-  /** It takes no press yet, which nobody sees. */
-  isResting?: boolean;
   onPress(): void;
 }
 
-export function Button({ label, kind = 'quiet', disabled, isResting, onPress }: ButtonProps) {
+export function Button({ label, kind = 'quiet', disabled, onPress }: ButtonProps) {
   return (
-    <Press
-      onPress={isResting ? undefined : onPress}
-      disabled={disabled}
-      aria-disabled={disabled || isResting}
-      style={[styles.button, styles[kind]]}
-    >
+    <Press onPress={onPress} disabled={disabled} style={[styles.button, styles[kind]]}>
       <Text style={[type.strong, styles.label, kind !== 'quiet' && onFill]}>{label}</Text>
     </Press>
   );

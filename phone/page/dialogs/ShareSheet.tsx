@@ -1,4 +1,5 @@
 import { StyleSheet, Text, View } from 'react-native';
+import { t } from '../translation.ts';
 import { colour, radius, space, type } from './dialogTheme.ts';
 import { Glyph, type GlyphName } from './Glyph.tsx';
 import { Press } from './Pressable.tsx';
@@ -20,8 +21,8 @@ export function ShareSheet({ title, what, path, message, onChoose }: Props) {
         {what}
       </Text>
       <View style={styles.tiles}>
-        {path ? <Tile glyph="download" label="Download" onPress={() => onChoose('download')} /> : null}
-        {message || !path ? <Tile glyph="copy" label="Copy" onPress={() => onChoose('copy')} /> : null}
+        {path ? <Tile glyph="download" label={t('Download')} onPress={() => onChoose('download')} /> : null}
+        {message || !path ? <Tile glyph="copy" label={t('Copy')} onPress={() => onChoose('copy')} /> : null}
       </View>
     </Sheet>
   );

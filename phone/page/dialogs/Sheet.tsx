@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react';
 import { Modal, Pressable, StyleSheet, Text, View } from 'react-native';
+import { t } from '../translation.ts';
 import { colour, float, radius, space, type } from './dialogTheme.ts';
 import { GlyphButton } from './Pressable.tsx';
 
@@ -19,7 +20,7 @@ export function Sheet({ title, onClose, children }: Props) {
           <Text style={[type.heading, styles.title]} numberOfLines={1}>
             {title}
           </Text>
-          <GlyphButton glyph="close" label="Close" onPress={onClose} />
+          <GlyphButton glyph="close" label={t('Close')} onPress={onClose} />
         </View>
         {children}
       </View>

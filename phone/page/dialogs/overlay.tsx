@@ -1,10 +1,10 @@
 import { Fragment, type ReactNode } from 'react';
 import { render } from 'react-native-web';
 
-/** What the phone itself shows over the app, in a React root of its own, so that it works from anywhere. */
+/** Elements that the phone shows over the app. They have their own React root, so any code can show them. */
 const shown = new Map<number, ReactNode>();
 const place = document.body.appendChild(document.createElement('div'));
-// Screen readers say what appears in a place that they know already. Dialogs have places of their own.
+// Screen readers only announce changes in live regions that already exist.
 place.ariaLive = 'polite';
 let root: { render(element: ReactNode): void } | undefined;
 let next = 0;
@@ -35,7 +35,7 @@ export function overlay(element: ReactNode): Overlay {
   };
 }
 
-/** Shows something until it gives its answer. */
+/** Shows an element until it calls `answer`. */
 export function ask<Answer>(element: (answer: (value: Answer) => void) => ReactNode): Promise<Answer> {
   return new Promise((resolve) => {
     const asked = overlay(

@@ -46,9 +46,9 @@ function fill(wanted: number) {
   }
 }
 
-/** Escape is the back button of a keyboard, but it never leaves the app. Modals see to it themselves. */
-function pressKey({ key, isComposing, repeat }: KeyboardEvent) {
-  if (key === 'Escape' && !isComposing && !repeat && !topModal()) handlers.toReversed().some((handler) => handler());
+/** Escape works like the back button, but never leaves the app. Modals handle it themselves. */
+function pressKey({ key, repeat }: KeyboardEvent) {
+  if (key === 'Escape' && !repeat && !topModal()) handlers.toReversed().some((handler) => handler());
 }
 
 const entryDepth = (): number => page.history.state?.backDepth ?? 0;

@@ -1,11 +1,12 @@
+import { inTurn } from '../../ports/inTurn.ts';
 import { REFUSED } from '../../ports/player.ts';
 import type { PcmSound } from '../../ports/Sherpa.ts';
 import type { Part, Report } from './speaker.worklet.ts';
 import processor from './speaker.worklet.ts?worker&url';
 
-/** A browser that refuses sound never says so: it just doesn't start. Others need some 20 ms. */
+/** A browser that blocks sound gives no error. Without a start after this time, sound counts as blocked. */
 const REFUSED_AFTER_MS = 500;
-/** An open output takes a tenth of a processor core. Closed at once, it swallows the last 50 ms. */
+/** An open output uses a tenth of a CPU core. Closing it at once would cut off the last 50 ms. */
 const IDLE_AFTER_MS = 1000;
 
 interface Output {
@@ -14,8 +15,8 @@ interface Output {
 }
 
 interface Utterance {
-  /** Texts of one line are heard one after the other, different lines together. */
-  line: string;
+  /** Texts in the same queue are played one after the other; different queues play at the same time. */
+  queue: string;
   signal: AbortSignal;
   onReport(event: 'start' | 'ending'): void;
 }
@@ -24,13 +25,11 @@ interface Playing extends Utterance {
   end(error?: Error): void;
 }
 
-/** Plays speech as it is made. */
+/** Plays speech while it is still being generated. */
 export class Speaker {
-  /** Each rate has one: the browser converts it without a seam between pieces. */
+  /** One output for each sample rate: the browser resamples them without gaps. */
   private readonly outputs = new Map<number, Promise<Output>>();
   private readonly playing = new Map<number, Playing>();
-  /** Done when all earlier texts of the line are handed to its output. */
-  private readonly turns = new Map<string, Promise<unknown>>();
   private lastId = 0;
 
   /** Opens the output ahead of the first text: that holds the page up for a quarter of a second. */
@@ -41,14 +40,13 @@ export class Speaker {
 
   /** Done when the sound has been heard or was stopped. Fails when the browser refuses to play, or can't. */
   async play(sound: Promise<PcmSound>, utterance: Utterance): Promise<void> {
-    const { line, signal } = utterance;
+    const { queue, signal } = utterance;
     if (signal.aborted) return;
     const id = ++this.lastId;
     const ended = new Promise<Error | undefined>((end) => this.playing.set(id, { ...utterance, end }));
-    const handedOver = this.handOver(id, sound, utterance, this.turns.get(line));
-    const turn = handedOver.catch(() => {});
-    this.turns.set(line, turn);
-    turn.then(() => this.turns.get(line) === turn && this.turns.delete(line));
+    const earlierHandedOver = inTurn(`speaker ${queue}`, () => {});
+    const handedOver = this.handOver(id, sound, utterance, earlierHandedOver);
+    inTurn(`speaker ${queue}`, () => handedOver).catch(() => {});
     const error = await ended;
     if (error) throw error;
     if (!signal.aborted) await handedOver;
@@ -57,32 +55,32 @@ export class Speaker {
   private async handOver(
     id: number,
     sound: Promise<PcmSound>,
-    { line, signal }: Utterance,
-    before: Promise<unknown> | undefined,
+    { queue, signal }: Utterance,
+    earlierHandedOver: Promise<void>,
   ): Promise<void> {
-    // Nothing of it sounds yet.
+    // Until its sound has started, an abort ends it at once.
     const endNow = () => this.end(id);
     signal.addEventListener('abort', endNow);
-    const opened = await this.openFor(sound, before).catch((error) => this.end(id, error));
+    const opened = await this.openFor(sound, earlierHandedOver).catch((error) => this.end(id, error));
     signal.removeEventListener('abort', endNow);
     if (!opened || signal.aborted) return;
     const { context, node, pieces } = opened;
     signal.addEventListener('abort', () => node.port.postMessage({ stop: id }), { once: true });
     const send = (samples?: Int16Array) => {
-      const part: Part = { line, utterance: id, samples, latency: context.outputLatency };
+      const part: Part = { queue, utterance: id, samples, latency: context.outputLatency };
       if (this.playing.has(id)) node.port.postMessage(part);
     };
     try {
       for await (const samples of until(signal, pieces)) send(samples);
     } finally {
-      // What was made before a failure is still heard.
+      // Plays what was generated before an error.
       send();
     }
   }
 
-  private async openFor(sound: Promise<PcmSound>, before: Promise<unknown> | undefined) {
+  private async openFor(sound: Promise<PcmSound>, earlierHandedOver: Promise<void>) {
     const { rate, pieces } = await sound;
-    await before;
+    await earlierHandedOver;
     const output = await this.outputAt(rate);
     await start(output.context);
     return { ...output, pieces };

@@ -1,5 +1,6 @@
-import { Pieces } from '../../ports/Pieces.ts';
+import { AsyncQueue } from '../../ports/AsyncQueue.ts';
 import type { PcmSound } from '../../ports/Sherpa.ts';
+import { t } from '../translation.ts';
 import processor from './microphone.worklet.ts?worker&url';
 
 const RATE = 16000;
@@ -9,11 +10,11 @@ export interface Microphone extends PcmSound {
   close(): void;
 }
 
-/** Done when it hears. */
+/** Resolves when the microphone delivers sound. */
 export async function openMicrophone(): Promise<Microphone> {
   const stream = await openStream();
   const context = new AudioContext({ sampleRate: RATE });
-  const pieces = new Pieces<Int16Array>();
+  const pieces = new AsyncQueue<Int16Array>();
   const finish = () => {
     pieces.finish();
     for (const track of stream.getTracks()) track.stop();
@@ -48,7 +49,9 @@ async function openStream(): Promise<MediaStream> {
   } catch (error) {
     const isRefused = (error as Error).name === 'NotAllowedError';
     throw new Error(
-      isRefused ? 'Veyra may not use the microphone. Please allow it in your browser.' : 'No microphone was found.',
+      isRefused
+        ? t('Veyra may not use the microphone. Please allow it in your browser.')
+        : t('No microphone was found.'),
     );
   }
 }

@@ -1,25 +1,25 @@
-/** What sounds next in a line; without samples, the end of that utterance. */
+/** The next samples of a queue. Without samples it marks the end of the utterance. */
 export interface Part {
-  line: string;
+  queue: string;
   utterance: number;
   samples?: Int16Array;
   /** Seconds from here to the ear. */
   latency: number;
 }
 
-/** "ending": there is hardly anything left in its line. */
+/** "ending": its queue is almost empty. */
 export interface Report {
   utterance: number;
   event: 'start' | 'ending' | 'end';
 }
 
-/** Enough to make a sentence in, also for slow voices. */
+/** Enough time to generate the next sentence, also for slow voices. */
 const ENDING_SECONDS = 2;
 /** A hard cut clicks. */
 const FADE_SECONDS = 0.005;
 
 /** Plays part after part without a gap. */
-class Line {
+class PlaybackQueue {
   private parts: Part[] = [];
   /** Samples of the first part that have been played. */
   private played = 0;
@@ -62,7 +62,7 @@ class Line {
     this.tellEnding();
   }
 
-  /** Leaves a few milliseconds, ever softer; and the end, which is still to be told. */
+  /** Fades out over a few milliseconds. The end mark stays, because the end is still reported. */
   stop(utterance: number): void {
     const [first] = this.parts;
     const length = Math.round(FADE_SECONDS * sampleRate);
@@ -83,37 +83,37 @@ class Line {
   }
 }
 
-/** Lines sound together. Tells when each utterance is really heard to start and end. */
+/** Mixes all queues. Reports when the user really hears an utterance start and end. */
 class SpeakerProcessor extends AudioWorkletProcessor {
-  private readonly lines = new Map<string, Line>();
+  private readonly queues = new Map<string, PlaybackQueue>();
   private readonly reports: (Report & { frame: number })[] = [];
 
   constructor() {
     super();
     this.port.onmessage = ({ data }: MessageEvent<Part | { stop: number }>) => {
-      if ('stop' in data) for (const line of this.lines.values()) line.stop(data.stop);
-      else this.lineOf(data.line).add(data);
+      if ('stop' in data) for (const queue of this.queues.values()) queue.stop(data.stop);
+      else this.queueOf(data.queue).add(data);
     };
   }
 
   override process(_inputs: Float32Array[][], outputs: Float32Array[][]): boolean {
     const output = outputs[0]?.[0];
-    for (const [name, line] of this.lines) {
-      if (output) line.addTo(output);
-      if (line.isOver) this.lines.delete(name);
+    for (const [name, queue] of this.queues) {
+      if (output) queue.addTo(output);
+      if (queue.isOver) this.queues.delete(name);
     }
     while (this.reports[0] && this.reports[0].frame <= currentFrame) this.port.postMessage(this.reports.shift());
     return true;
   }
 
-  private lineOf(name: string): Line {
-    const line =
-      this.lines.get(name) ??
-      new Line(({ utterance, latency }, event) => {
+  private queueOf(name: string): PlaybackQueue {
+    const queue =
+      this.queues.get(name) ??
+      new PlaybackQueue(({ utterance, latency }, event) => {
         this.reports.push({ utterance, event, frame: currentFrame + latency * sampleRate });
       });
-    this.lines.set(name, line);
-    return line;
+    this.queues.set(name, queue);
+    return queue;
   }
 }
 

@@ -1,6 +1,6 @@
 /**
- * Tells when what all sounds go to is gone: headphones were pulled out. Browsers name their outputs only to a page that
- * may use the microphone.
+ * Calls `onGone` when the audio output is removed, such as headphones. Browsers list their outputs only for pages that may
+ * use the microphone.
  */
 export async function watchOutput(onGone: () => void): Promise<void> {
   const { mediaDevices, permissions } = navigator;

@@ -1,4 +1,4 @@
-/** How well characters remember, and how long a message waits for it. A program of its own: it has its own database. */
+/** Measures how well and how fast characters remember. A separate program, because it needs its own database. */
 import { copyFile, mkdtemp, rm, stat, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
@@ -20,7 +20,7 @@ connectPhone({ ...withoutPage(), ...device.ports });
 try {
   await makeStartFolders();
   await phone.files.makeFolder(LTM_PATH);
-  await installEncoder(await device.context.places.real(LTM_PATH));
+  await installEncoder(await device.context.appPaths.real(LTM_PATH));
   await findTheRight();
   await recallAmongMany(device);
 } finally {
@@ -29,7 +29,7 @@ try {
 }
 process.exit(0);
 
-/** The app's own model from a folder that was named, else a small one. */
+/** Uses the app's own model if the command line names its folder, otherwise a small one. */
 async function installEncoder(target: string): Promise<void> {
   for (const given of process.argv.slice(2)) {
     if (!(await stat(given)).isDirectory()) continue;

@@ -8,15 +8,15 @@ const DAY = 86_400_000;
 
 interface Recalled {
   message: string;
-  /** The summary that should have come to mind; none for small talk. */
+  /** The summary that should be recalled; none for small talk. */
   wanted?: string;
   found: string[];
   ms: number;
 }
 
 /**
- * Characters remember a hundred short chats. Weeks later, each time in a new chat, the user says something that one of
- * them answers, or makes small talk, which should remind nobody of anything.
+ * Characters remember a hundred short chats. Weeks later, in new chats, the user says something that relates to one of them,
+ * or makes small talk, for which nothing should be recalled.
  */
 export async function findTheRight(): Promise<void> {
   const chats = readChats(await textOf('chats.txt'));

@@ -19,10 +19,10 @@ const MESSAGES = [
 const ROUNDS = 10;
 const WRITING_MS = 1000;
 
-/** What a message waits for the memories of a character that has very many, beside the time of the model. */
+/** How long recalling takes for a character with very many memories, without the embedding model's time. */
 export async function recallAmongMany(device: Device): Promise<void> {
   await fill();
-  // As after a start: nothing is in memory, and the user first writes something.
+  // Like after a start: nothing is cached, and the user types first.
   device.page.detach();
   const embeddings = await BgeM3EmbeddingService.createInstance();
   let embedding = 0;
@@ -50,7 +50,7 @@ export async function recallAmongMany(device: Device): Promise<void> {
   console.table({ 'the first message': spread(waits.slice(0, 1)), 'later ones': spread(waits.slice(1)) });
 }
 
-/** Any vectors do: they are all looked at. */
+/** The vectors are random, because all of them are compared anyway. */
 async function fill(): Promise<void> {
   const { MEMORY } = await Database.getInstance();
   const memories = manyMemories(CHARACTER, MEMORIES, { until: Date.now() - 1000 });

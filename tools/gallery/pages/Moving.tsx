@@ -34,6 +34,7 @@ export function Moving() {
           columns={3}
           rowHeight={140}
           keyOf={(item) => item.id}
+          nameOf={(item) => item.charCard.data.name}
           onRelease={(order, dragged, onto) => {
             setItems(order);
             setSaid(onto ? `${dragged.id} onto ${onto.id}` : '');

@@ -15,8 +15,7 @@ export function EditMemory({ view, visible, onClose, memory }: DialogProps & { m
   const { t } = useTranslation();
   const [summary, setSummary] = useState(memory.summary ?? '');
   const save = async () => {
-    await session.saveMemory(memory, summary);
-    onClose();
+    if (await session.saveMemory(memory, summary)) onClose();
   };
   const forget = async () => {
     if (await session.deleteMemory(memory)) onClose();

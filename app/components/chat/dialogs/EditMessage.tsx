@@ -6,12 +6,19 @@ import { TextDialog } from './TextDialog.tsx';
 interface Props extends Omit<DialogProps, 'view'> {
   edit: Edit;
   edits: Edits;
-  /** False when the text can't be saved. */
+  /** Done when it is the user's turn and the text is saved. False when it can't be saved. */
   onSave: (key: string, edited: string) => Promise<boolean>;
 }
 
 export function EditMessage({ edit, edits, visible, onClose, onSave }: Props) {
   const [edited, setEdited] = useState(edit.edited);
+  const [isSaving, setIsSaving] = useState(false);
+  const save = async () => {
+    setIsSaving(true);
+    const isSaved = await onSave(edit.key, edited);
+    setIsSaving(false);
+    if (isSaved) onClose();
+  };
   return (
     <TextDialog
       icon="ph:pencil-simple"
@@ -25,9 +32,8 @@ export function EditMessage({ edit, edits, visible, onClose, onSave }: Props) {
         onClose();
       }}
       onCancel={onClose}
-      onSave={async () => {
-        if (await onSave(edit.key, edited)) onClose();
-      }}
+      busy={isSaving}
+      onSave={save}
     />
   );
 }

@@ -11,13 +11,16 @@ interface Props {
   text: string;
   onChange: (text: string) => void;
   visible: boolean;
+  /** The text is being saved. */
+  busy?: boolean;
   onClose: () => void;
   onCancel: () => void;
   onSave: () => void;
 }
 
 /** A few lines to write, to save or to drop. */
-export function TextDialog({ icon, title, placeholder, text, onChange, visible, onClose, onCancel, onSave }: Props) {
+export function TextDialog(props: Props) {
+  const { icon, title, placeholder, text, onChange, visible, busy, onClose, onCancel, onSave } = props;
   const { t } = useTranslation();
   return (
     <Dialog
@@ -27,16 +30,25 @@ export function TextDialog({ icon, title, placeholder, text, onChange, visible, 
       onClose={onClose}
       actions={
         <>
-          <Button kind="quiet" share onPress={onCancel}>
+          <Button kind="quiet" share disabled={busy} onPress={onCancel}>
             {t('Cancel')}
           </Button>
-          <Button share onPress={onSave}>
+          <Button share busy={busy} onPress={onSave}>
             {t('Save')}
           </Button>
         </>
       }
     >
-      <Field autoFocus multiline numberOfLines={3} value={text} onChangeText={onChange} placeholder={t(placeholder)} />
+      <Field
+        autoFocus
+        multiline
+        numberOfLines={3}
+        value={text}
+        onChangeText={onChange}
+        placeholder={t(placeholder)}
+        aria-label={t(title)}
+        readOnly={busy}
+      />
     </Dialog>
   );
 }

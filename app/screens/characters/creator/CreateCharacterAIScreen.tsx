@@ -48,7 +48,7 @@ export default function CreateCharacterAIScreen({ navigation }: ScreenProps<'Cre
   };
   return (
     <Screen picture={CREATECHARACTERAI_APP.thumbnail} focus="80%" cover={0.8}>
-      <Header title={t('Create Characters (AI)')} onBack={navigation.goBack} />
+      <Header title={t('Create Character (AI)')} onBack={navigation.goBack} />
       <Body ref={body}>
         <HowItWorks />
         <Field

@@ -1,8 +1,8 @@
 import { StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
-import { Button } from '../../../components/controls/Button.tsx';
 import { KeywordsField } from '../../../components/controls/KeywordsField.tsx';
 import { PromptTemplate } from '../../../components/controls/PromptTemplate.tsx';
+import { WriteButton } from '../../../components/controls/WriteButton.tsx';
 import { Hint } from '../../../components/layout/Hint.tsx';
 import { Panel } from '../../../components/overlays/Panel.tsx';
 import { Text } from '../../../components/text/Text.tsx';
@@ -18,11 +18,11 @@ interface Props {
   onClose: () => void;
 }
 
-/** Keywords in, a text out. It stays open while the model writes. */
+/** Keywords in, a text out. Closing ends the model's writing. */
 export function StepSheet({ creator, step, onClose }: Props) {
   const { t } = useTranslation();
   const state = useStore(creator.state);
-  const { data, isBusy, engine } = state;
+  const { data, isBusy, isWriting, engine } = state;
   const { text, keywords, needs } = CREATOR_STEPS[step];
   const texts = STEP_TEXTS[step];
   const isMissing = !data[needs];
@@ -33,12 +33,19 @@ export function StepSheet({ creator, step, onClose }: Props) {
     <Panel
       title={t(texts.title)}
       onClose={() => {
-        if (!isBusy) onClose();
+        creator.stop();
+        onClose();
       }}
       actions={
-        <Button share busy={isBusy} disabled={isMissing || !engine} onPress={() => void generate()}>
+        <WriteButton
+          isWriting={isWriting}
+          busy={isBusy}
+          disabled={isMissing || !engine}
+          onStop={() => creator.stop()}
+          onWrite={() => void generate()}
+        >
           {t(texts.button)}
-        </Button>
+        </WriteButton>
       }
     >
       <View style={styles.parts}>
@@ -50,6 +57,7 @@ export function StepSheet({ creator, step, onClose }: Props) {
           onDice={() => creator.randomizeKeywords(step)}
         />
         <PromptTemplate
+          of={creator}
           template={state.templates[step]}
           onChangeText={(typed) => creator.changeTemplate(step, typed)}
           preview={formatPrompt(state, step)}

@@ -1,8 +1,8 @@
+import { useNavigation } from '@react-navigation/native';
 import { Button } from '../../../components/controls/Button.tsx';
 import { Card } from '../../../components/layout/Card.tsx';
-import { Icon } from '../../../components/pictures/Icon.tsx';
+import type { ScreenProps } from '../../../components/navigation/routes.ts';
 import { useTranslation } from '../../../components/text/Translation.tsx';
-import { colour } from '../../../components/theme/theme.ts';
 import { agentTexts } from '../../../services/agents/templates/agentTexts.ts';
 import { AttachRow } from './AttachRow.tsx';
 import { ImageGeneration } from './ImageGeneration.tsx';
@@ -12,8 +12,6 @@ import { useEditor, useEditorState } from './useEditor.ts';
 export function Advanced() {
   const { t } = useTranslation();
   const { cards } = useEditor();
-  const hasAgents = useEditorState((state) => state.availableAgents.length > 0);
-  const hasDocuments = useEditorState((state) => state.availableReferenceDocs.length > 0);
   return (
     <>
       <Card
@@ -25,8 +23,8 @@ export function Advanced() {
       />
       <Voice />
       <ImageGeneration />
-      {hasDocuments ? <References /> : null}
-      {hasAgents ? <Agents /> : null}
+      <References />
+      <Agents />
     </>
   );
 }
@@ -63,21 +61,38 @@ function References() {
         title={t('Reference Documents')}
         detail={t('Attach reference documents to your character')}
       />
-      <Button kind="quiet" onPress={() => editor.state.setState({ showReferenceDocsDialog: true })}>
-        {attached.length ? `${attached.length} ${t('attached document(s)')}` : t('Select References')}
-      </Button>
+      {documents.length ? (
+        <Button kind="quiet" onPress={() => editor.state.setState({ showReferenceDocsDialog: true })}>
+          {attached.length ? `${attached.length} ${t('attached document(s)')}` : t('Select References')}
+        </Button>
+      ) : (
+        <MakeFirst app="ReferencesAppScreen">{t('Add your first document')}</MakeFirst>
+      )}
       {documents
         .filter(({ id }) => attached.includes(id))
         .map((document) => (
           <AttachRow
             key={document.id}
-            lead={<Icon name="ph:file-text" size={20} color={colour.good} />}
+            icon="ph:file-text"
             name={document.originalFilename}
             isAttached
             onPress={() => editor.toggleAttachedReferenceDoc(document.id)}
           />
         ))}
     </>
+  );
+}
+
+/** Leads to the mini-app, or to its page while it isn't installed. */
+function MakeFirst({ app, children }: { app: 'ReferencesAppScreen' | 'AgentsAppScreen'; children: string }) {
+  const navigation = useNavigation<ScreenProps<'CreateCharacterScreen'>['navigation']>();
+  const isInstalled = useEditorState((state) => state.enabledApps.includes(app));
+  const open = () =>
+    isInstalled ? navigation.navigate(app) : navigation.navigate('BrowseAppsScreen', { showApp: app });
+  return (
+    <Button kind="quiet" icon="ph:plus" onPress={open}>
+      {children}
+    </Button>
   );
 }
 
@@ -89,15 +104,19 @@ function Agents() {
   return (
     <>
       <Card lead="ph:robot" title={t('Agents')} detail={t('Select agents your character can use')} />
-      <Button kind="quiet" onPress={() => editor.state.setState({ showAgentsDialog: true })}>
-        {t('Select Agents')}
-      </Button>
+      {agents.length ? (
+        <Button kind="quiet" onPress={() => editor.state.setState({ showAgentsDialog: true })}>
+          {t('Select Agents')}
+        </Button>
+      ) : (
+        <MakeFirst app="AgentsAppScreen">{t('Add your first agent')}</MakeFirst>
+      )}
       {agents
         .filter(({ id }) => chosen.includes(id))
         .map((agent) => (
           <AttachRow
             key={agent.id}
-            lead="🤖"
+            icon="ph:robot"
             name={agentTexts(agent, t).name}
             isAttached
             onPress={() => editor.toggleCharacterAgent(agent.id)}

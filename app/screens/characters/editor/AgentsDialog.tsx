@@ -19,7 +19,7 @@ export function AgentsDialog() {
           {agents.map((agent) => (
             <AttachRow
               key={agent.id}
-              lead="🤖"
+              icon="ph:robot"
               name={agentTexts(agent, t).name}
               isAttached={chosen.includes(agent.id)}
               onPress={() => editor.toggleCharacterAgent(agent.id)}

@@ -1,19 +1,18 @@
-import type { ReactNode } from 'react';
 import { StyleSheet } from 'react-native';
 import { Press } from '../../../components/controls/Press.tsx';
+import { Icon, type IconName } from '../../../components/pictures/Icon.tsx';
 import { Text } from '../../../components/text/Text.tsx';
 import { colour, radius, space } from '../../../components/theme/theme.ts';
 
 interface Props {
-  /** An emoji, or an icon. */
-  lead: ReactNode;
+  icon: IconName;
   name: string;
   isAttached: boolean;
   onPress: () => void;
 }
 
 /** Something that the character can draw on. A press attaches it, or detaches it. */
-export const AttachRow = ({ lead, name, isAttached, onPress }: Props) => (
+export const AttachRow = ({ icon, name, isAttached, onPress }: Props) => (
   <Press
     role="checkbox"
     aria-checked={isAttached}
@@ -21,7 +20,7 @@ export const AttachRow = ({ lead, name, isAttached, onPress }: Props) => (
     onPress={onPress}
     style={[styles.row, isAttached && styles.attached]}
   >
-    {typeof lead === 'string' ? <Text>{lead}</Text> : lead}
+    <Icon name={icon} size={20} color={isAttached ? colour.good : colour.muted} />
     <Text style={styles.name}>{name}</Text>
   </Press>
 );

@@ -13,6 +13,7 @@ import { useTranslation } from '../../../components/text/Translation.tsx';
 import { useTranslate } from '../../../components/text/useTranslate.ts';
 import { colour, space } from '../../../components/theme/theme.ts';
 import { CharacterEditor } from '../../../services/characters/editor/CharacterEditor.ts';
+import { isFilm } from '../../../services/utils/pickedImages.ts';
 import { Advanced } from './Advanced.tsx';
 import { Appearance } from './Appearance.tsx';
 import { CoreInfo } from './CoreInfo.tsx';
@@ -38,13 +39,19 @@ export default function CreateCharacterScreen({ navigation, route }: ScreenProps
       }),
   );
   useEffect(() => void editor.open(), [editor]);
-  useFocusEffect(useCallback(() => () => void editor.close(), [editor]));
+  useFocusEffect(
+    useCallback(() => {
+      editor.readOffers().catch(console.error);
+      return () => void editor.close();
+    }, [editor]),
+  );
   useEffect(() => disableDrawerOnEntry(navigation), [navigation]);
   const background = useStore(editor.state, ({ chatBackgroundImage }) => imageSource(chatBackgroundImage));
+  const picture = background && !isFilm(background) ? background : 'default_character_bg.jpg';
   const isSaving = useStore(editor.state, (state) => state.isSaving);
   return (
     <EditorProvider value={editor}>
-      <Screen picture={background ?? 'default_character_bg.jpg'} cover={0.75}>
+      <Screen picture={picture} cover={0.75}>
         <Header
           title={t('Create Character')}
           text={t('Create your own character to talk to!')}

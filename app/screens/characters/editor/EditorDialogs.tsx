@@ -38,7 +38,10 @@ export function EditorDialogs() {
       {useEditorState((state) => state.showExpressionsDialog) ? <ExpressionsDialog /> : null}
       {useEditorState((state) => state.showShareDialog) ? <ShareDialog /> : null}
       {useEditorState((state) => state.showUploadProgress) ? (
-        <BusyPopup>{`${t('Uploading character assets ')}${uploadStep}/4...`}</BusyPopup>
+        <BusyPopup
+          way="Cancel"
+          onBack={() => editor.hub.cancel()}
+        >{`${t('Uploading character assets ')}${uploadStep}/4...`}</BusyPopup>
       ) : null}
       {importing === null ? null : <BusyPopup>{importing}</BusyPopup>}
     </>

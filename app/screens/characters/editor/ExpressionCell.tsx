@@ -1,17 +1,15 @@
 import { StyleSheet, View } from 'react-native';
 import { Press } from '../../../components/controls/Press.tsx';
-import { ChatBgVideoPlayer } from '../../../components/message/ChatBgVideoPlayer.web.tsx';
-import { AppImage } from '../../../components/pictures/AppImage.tsx';
 import { Cover } from '../../../components/pictures/Cover.tsx';
 import { Gradient } from '../../../components/pictures/Gradient.tsx';
 import { Text } from '../../../components/text/Text.tsx';
 import { useTranslation } from '../../../components/text/Translation.tsx';
 import { colour, onPicture, radius, shade, space } from '../../../components/theme/theme.ts';
 import { SENTIMENT_EMOJIS } from '../../../models/sentiments.ts';
-import { isFilm } from '../../../services/characters/expressionImages.ts';
 import type { ImageReference } from '../../../services/utils/pickedImages.ts';
 import { ownValue } from '../../../services/utils/values.ts';
 import { imageSource } from './imageSource.ts';
+import { PictureOrFilm } from './PictureOrFilm.tsx';
 import { SmallButton } from './SmallButton.tsx';
 import { useEditor, useEditorState } from './useEditor.ts';
 
@@ -24,7 +22,7 @@ export function ExpressionCell({ name, picture }: { name: string; picture: Image
   return (
     <View style={styles.cell}>
       <Press onPress={() => void expressions.selectCharacterExpressionImage(name)} style={styles.picture}>
-        {source ? <Shown source={source} /> : <ChatBackground />}
+        {source ? <PictureOrFilm source={source} side={SIDE} /> : <ChatBackground />}
         <Gradient colors={FOOT} style={styles.foot} />
         <Text as="label" boxed numberOfLines={1} style={[onPicture, styles.name]}>
           {emoji ? `${emoji} ${t(name)}` : name}
@@ -39,19 +37,12 @@ export function ExpressionCell({ name, picture }: { name: string; picture: Image
   );
 }
 
-const Shown = ({ source }: { source: string }) =>
-  isFilm(source) ? (
-    <ChatBgVideoPlayer videoUri={source} />
-  ) : (
-    <AppImage source={source} side={SIDE} style={StyleSheet.absoluteFill} />
-  );
-
 function ChatBackground() {
   const { t } = useTranslation();
   const background = useEditorState((state) => imageSource(state.chatBackgroundImage));
   return (
     <>
-      {background ? <AppImage source={background} side={SIDE} style={StyleSheet.absoluteFill} /> : null}
+      <PictureOrFilm source={background ?? 'default_character_bg.jpg'} side={SIDE} />
       <Cover opacity={0.7} />
       <View style={styles.middle}>
         <Text as="note" boxed style={styles.note}>

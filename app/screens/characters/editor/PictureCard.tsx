@@ -1,10 +1,10 @@
 import { StyleSheet, View } from 'react-native';
 import { Press } from '../../../components/controls/Press.tsx';
-import { AppImage } from '../../../components/pictures/AppImage.tsx';
 import { Icon } from '../../../components/pictures/Icon.tsx';
 import { Text } from '../../../components/text/Text.tsx';
 import { useTranslation } from '../../../components/text/Translation.tsx';
 import { colour, elevation, radius, space } from '../../../components/theme/theme.ts';
+import { PictureOrFilm } from './PictureOrFilm.tsx';
 import { SmallButton } from './SmallButton.tsx';
 
 interface Props {
@@ -22,7 +22,7 @@ export function PictureCard({ title, subtitle, source, onPress, onRemove }: Prop
     <View style={styles.card}>
       <Press aria-label={`${title}: preview`} onPress={onPress} style={styles.picture}>
         {source ? (
-          <AppImage source={source} side={SIDE} style={StyleSheet.absoluteFill} />
+          <PictureOrFilm source={source} side={SIDE} />
         ) : (
           <View style={styles.empty}>
             <Icon name="ph:plus" size={26} color={colour.primary} />

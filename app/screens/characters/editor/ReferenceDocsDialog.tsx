@@ -1,9 +1,8 @@
 import { View } from 'react-native';
 import { DelayedRender } from '../../../components/layout/DelayedRender.tsx';
 import { Panel } from '../../../components/overlays/Panel.tsx';
-import { Icon } from '../../../components/pictures/Icon.tsx';
 import { useTranslation } from '../../../components/text/Translation.tsx';
-import { colour, space } from '../../../components/theme/theme.ts';
+import { space } from '../../../components/theme/theme.ts';
 import { AttachRow } from './AttachRow.tsx';
 import { useEditor, useEditorState } from './useEditor.ts';
 
@@ -21,7 +20,7 @@ export function ReferenceDocsDialog() {
             return (
               <AttachRow
                 key={id}
-                lead={<Icon name="ph:file-text" size={20} color={isAttached ? colour.good : colour.muted} />}
+                icon="ph:file-text"
                 name={originalFilename}
                 isAttached={isAttached}
                 onPress={() => editor.toggleAttachedReferenceDoc(id)}

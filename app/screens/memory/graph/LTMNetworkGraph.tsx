@@ -7,13 +7,13 @@ import { NetworkDrawing } from './NetworkDrawing.web.ts';
 
 interface Props {
   characterId: string;
-  /** Of the square. */
+  /** Also its height. */
   width: number;
-  /** Only this memory; without one all of the character's newest. */
+  /** Shows only this memory instead of the newest ones. */
   filterByConvoSummaryId?: number;
 }
 
-/** What memories say, on one plane. The same stands in words beside it. */
+/** The relationships in memories as a flat graph. Screen readers get them as text elsewhere. */
 export function LTMNetworkGraph({ characterId, width, filterByConvoSummaryId = 0 }: Props) {
   const { t } = useTranslation();
   const box = useRef<View>(null);

@@ -9,11 +9,11 @@ import { MemoryGraphView } from './MemoryGraphView.web.tsx';
 
 interface Props {
   characterId: string;
-  /** After a tap on a name: the memory that speaks of it, or none. */
+  /** Called after a tap on a name, with its memory. */
   onSelectConvoSummary?: (memory: Memory | undefined) => void;
 }
 
-/** A character's newest memories as a picture in space, as wide as the window. */
+/** A character's newest memories as a 3D graph, as wide as the window. */
 export function LTMNetworkGraph3D({ characterId, onSelectConvoSummary }: Props) {
   const translate = useTranslate();
   const [shown, setShown] = useState<CharacterGraph>();

@@ -4,24 +4,24 @@ import type { IndexedGraph } from './indexGraph.ts';
 import { LABEL } from './painter.web.ts';
 import type { Style, TextAtlas } from './TextAtlas.web.ts';
 
-/** How many may stand there at once, and how many are tried for that. */
-const NAMES = { most: 28, tried: 80 };
-const RELATIONS = { most: 22, tried: 60 };
-/** Relations whose own size would be below this are left out. */
+/** How many labels may be visible, and how many candidates are tried. */
+const NAMES = { maximum: 28, tried: 80 };
+const RELATIONS = { maximum: 22, tried: 60 };
+/** Smaller relations are left out. */
 const READABLE = 4;
-/** So do names in the haze or in the dark. */
-const BRIGHT = 0.42;
+/** Names of darker nodes are left out. */
+const MINIMUM_BRIGHTNESS = 0.42;
 const GAP = 4;
 const FADE = 160;
-/** The phone's text size, as far as there is room for it. */
+/** The user's text size, within limits. */
 export const LABEL_SCALE = Math.min(textScale, 1.6);
-/** Milliseconds of a frame for writing new texts. */
-const WRITING = 1.5;
+/** Time for writing new texts, in milliseconds per frame. */
+const WRITING_BUDGET_MS = 1.5;
 
 interface Label {
   text: string;
   style: Style;
-  /** One node, or the two that a relation joins. */
+  /** The node of a name, or both nodes of a relation. */
   from: number;
   to: number;
   link: number;
@@ -43,10 +43,10 @@ type LightOf = (node: number, depth: number) => number;
 const meet = (a: Box, b: Box, gap = 0) =>
   a.x < b.x + b.width + gap && b.x < a.x + a.width + gap && a.y < b.y + b.height + gap && b.y < a.y + a.height + gap;
 
-/** Decides which names and relations can be read right now, and where they stand. */
+/** Chooses the visible names and relations, and places them. */
 export class Labels {
-  /** For the painter. */
-  readonly data = new Float32Array((NAMES.most + RELATIONS.most) * 3 * LABEL);
+  /** Vertex data for the painter. */
+  readonly data = new Float32Array((NAMES.maximum + RELATIONS.maximum) * 3 * LABEL);
   count = 0;
   private readonly shown = new Map<number, Label>();
   private readonly place = new Float32Array(4);
@@ -57,24 +57,24 @@ export class Labels {
     private readonly graph: IndexedGraph,
     private readonly camera: Camera,
     private readonly atlas: TextAtlas,
-    /** How much of the canvas's foot is covered. */
+    /** Height of the covered area at the bottom of the canvas. */
     private readonly foot: number,
   ) {}
 
-  /** `seen`: the nodes in the canvas; `marked` ones come first, with their relations. */
+  /** `seen` are the nodes' positions on the canvas. `marked` nodes and their relations are preferred. */
   choose(places: Float32Array, seen: Float32Array, lightOf: LightOf, marked: number[]): void {
     const { names, labels, ends } = this.graph;
     for (const label of this.shown.values()) label.wanted = false;
     this.taken = [];
     let count = 0;
     for (const node of this.bestNames(seen, lightOf, marked)) {
-      if (count === NAMES.most) break;
+      if (count === NAMES.maximum) break;
       const label = { text: names[node] ?? '', style: 'name', from: node, to: node, link: -1 } as const;
       if (this.show(node, label, places)) count++;
     }
     count = 0;
     for (const link of this.bestRelations(seen, lightOf, marked)) {
-      if (count === RELATIONS.most) break;
+      if (count === RELATIONS.maximum) break;
       const [from = 0, to = 0] = [ends[link * 2], ends[link * 2 + 1]];
       const length = Math.hypot(
         (seen[from * 4] as number) - (seen[to * 4] as number),
@@ -85,7 +85,7 @@ export class Labels {
     }
   }
 
-  /** Near, bright and with many relations: the best first. */
+  /** Prefers near and bright nodes with many relations. */
   private bestNames(seen: Float32Array, lightOf: LightOf, marked: number[]): number[] {
     const { width, height, focus } = this.camera;
     const { names, degrees } = this.graph;
@@ -96,7 +96,7 @@ export class Labels {
       const depth = seen[node * 4 + 2] as number;
       if (depth < 20 || x < 0 || x > width || y < 0 || y > height - this.foot) continue;
       const light = lightOf(node, depth);
-      if (light < BRIGHT) continue;
+      if (light < MINIMUM_BRIGHTNESS) continue;
       const known = this.shown.get(node)?.opacity ? 1.3 : 1;
       const rank = ((light * focus) / depth) * Math.log2(2 + (degrees[node] as number)) * known;
       found.push({ node, rank: marked.includes(node) ? Infinity : rank });
@@ -114,7 +114,7 @@ export class Labels {
       const to = ends[link * 2 + 1] as number;
       const [a, b] = [seen[from * 4 + 2] as number, seen[to * 4 + 2] as number];
       if (from === to || a < 20 || b < 20 || Math.max(a, b) > farthest) continue;
-      if (Math.min(lightOf(from, a), lightOf(to, b)) < BRIGHT) continue;
+      if (Math.min(lightOf(from, a), lightOf(to, b)) < MINIMUM_BRIGHTNESS) continue;
       const asked = marked.includes(from) || marked.includes(to);
       found.push({ link, depth: asked ? 0 : a + b });
     }
@@ -122,7 +122,7 @@ export class Labels {
     return found.slice(0, RELATIONS.tried).map(({ link }) => link);
   }
 
-  /** Answers whether there is room for it. */
+  /** False when there is no room for the label. */
   private show(
     key: number,
     label: Pick<Label, 'text' | 'style' | 'from' | 'to' | 'link'>,
@@ -136,7 +136,7 @@ export class Labels {
     if (!inside || box.width > room || this.taken.some((other) => meet(box, other, GAP))) return false;
     this.taken.push(box);
     if (label.style === 'name') {
-      // Nothing is written across its sphere.
+      // The node itself stays free.
       const radius = (2 * this.camera.focus) / (this.spot[2] as number);
       const [x = 0, y = 0] = this.spot;
       this.taken.push({ x: x - radius, y: y - radius, width: 2 * radius, height: 2 * radius });
@@ -147,7 +147,7 @@ export class Labels {
     return true;
   }
 
-  /** Names stand over their sphere, relations on the middle of their line. Leaves the distance in `spot`. */
+  /** Names stand above their sphere, relations in the middle of their line. Stores the position in `spot`. */
   private boxOf(
     { text, style, from, to, link }: Pick<Label, 'text' | 'style' | 'from' | 'to' | 'link'>,
     places: Float32Array,
@@ -164,7 +164,7 @@ export class Labels {
     return { x: x - width / 2, y: name ? y - height - 2.6 * near - 2 : y - height / 2, width, height };
   }
 
-  /** Moves and fades the texts; answers whether there is more to do. */
+  /** Moves and fades the labels. True while it isn't finished. */
   update(places: Float32Array, lightOf: LightOf, passed: number): boolean {
     let busy = false;
     const start = performance.now();
@@ -174,7 +174,7 @@ export class Labels {
       label.box = this.boxOf(label, places);
       const depth = this.spot[2] as number;
       let { slot, fresh } = this.atlas.find(text, style);
-      if (wanted && !fresh && performance.now() - start < WRITING) {
+      if (wanted && !fresh && performance.now() - start < WRITING_BUDGET_MS) {
         this.atlas.write(text, style);
         ({ slot, fresh } = this.atlas.find(text, style));
       }
@@ -194,7 +194,7 @@ export class Labels {
     return busy;
   }
 
-  /** The node whose name is under a finger. */
+  /** The node whose name is at this point. */
   nodeAt(x: number, y: number): number | undefined {
     for (const { box, style, from, opacity } of this.shown.values())
       if (style === 'name' && opacity > 0.3 && meet(box, { x, y, width: 0, height: 0 }, GAP)) return from;

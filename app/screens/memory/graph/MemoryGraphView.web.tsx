@@ -14,7 +14,7 @@ interface Props {
   onChoose: (node: MemoryNode) => void;
 }
 
-/** Names as lights in space, with a slider through time. */
+/** The 3D graph with a slider for its time clusters. */
 export function MemoryGraphView({ graph, onChoose }: Props) {
   const { t } = useTranslation();
   const box = useRef<View>(null);
@@ -22,7 +22,7 @@ export function MemoryGraphView({ graph, onChoose }: Props) {
   const [cluster, setCluster] = useState<number>();
   const [blind, setBlind] = useState(false);
   const last = graph.nodes.reduce((newest, { group }) => Math.max(newest, group), 0);
-  // The words wait until the picture stands.
+  // The graph is drawn before the text version.
   const words = useDeferredValue<MemoryGraph | undefined>(graph, undefined);
 
   const go = (next: number | undefined) => {

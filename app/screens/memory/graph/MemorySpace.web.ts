@@ -10,26 +10,26 @@ import { hazeFrom, Painter } from './painter.web.ts';
 import { ATLAS_SIZE, TextAtlas } from './TextAtlas.web.ts';
 
 interface Options {
-  /** Nothing moves by itself: the picture comes when it is settled, and the camera jumps. */
+  /** No animations: the graph appears when its layout is complete. */
   still: boolean;
-  /** A tap on a node or its name, or beside all of them. */
+  /** A tap on a node or its name; undefined for a tap elsewhere. */
   onTap: (node: number | undefined) => void;
-  /** The graphics card can't draw it. */
+  /** Called when WebGL isn't available. */
   onFailure: (error: unknown) => void;
 }
 
-/** The timeline panel covers this much of the view's foot. */
-const FOOT = 104;
+/** Height of the timeline, which covers the bottom of the view. */
+const TIMELINE_HEIGHT = 104;
 const LIFT = 30;
 const SHARPEST = 2;
 const OVERVIEW = 1000;
-/** In milliseconds: how softly nodes drift to their places, and how long the light takes to another cluster. */
+/** Milliseconds: for nodes to move to their places, and for the light to change to another cluster. */
 const DRIFT = 110;
 const DUSK = 350;
 const LABEL_PAUSE = 90;
 const FINGER = 24;
 
-/** Draws memories into a box of the page: glowing spheres in space, the newest in front. Draws only while something moves. */
+/** Draws memories as glowing spheres, with the newest in front. Frames are drawn only while something moves. */
 export class MemorySpace {
   private readonly canvas = document.createElement('canvas');
   private readonly end = new AbortController();
@@ -38,7 +38,7 @@ export class MemorySpace {
   private readonly worker: Worker;
   private readonly atlas: TextAtlas;
   private readonly labels: Labels;
-  /** x, y, z and time cluster of each node, with room for the painter's last row. */
+  /** x, y, z and time cluster of each node, padded to full texture rows. */
   private readonly places: Float32Array;
   private goal: Float32Array;
   private readonly seen: Float32Array;
@@ -46,7 +46,7 @@ export class MemorySpace {
   private haze = hazeFrom(1);
   private readonly mood = { cluster: 0, dark: 0, chosen: -1, focused: -1 };
   private light = { cluster: 0, dark: 0 };
-  /** What the camera stays with while the nodes find their places, until a finger moves it. */
+  /** The camera follows this target during the layout, until the user moves it. */
   private aim: (() => Pose) | undefined;
   private drifting = false;
   private isSettled = false;
@@ -76,7 +76,7 @@ export class MemorySpace {
     this.camera.lift = LIFT;
     const scale = Math.min(devicePixelRatio, SHARPEST);
     this.atlas = new TextAtlas(scale * LABEL_SCALE, (...text) => this.painter?.write(...text));
-    this.labels = new Labels(this.graph, this.camera, this.atlas, FOOT);
+    this.labels = new Labels(this.graph, this.camera, this.atlas, TIMELINE_HEIGHT);
 
     this.setUp();
     canvas.style.cssText = 'display:block;width:100%;height:100%;touch-action:none';
@@ -146,7 +146,7 @@ export class MemorySpace {
     Object.assign(camera, { width, height });
     canvas.width = Math.round(width * scale);
     canvas.height = Math.round(height * scale);
-    // At once: a new size empties the canvas.
+    // Resizing clears the canvas, so it is drawn at once.
     if (this.isDrawn) this.draw(performance.now());
     this.wake();
   }
@@ -162,7 +162,7 @@ export class MemorySpace {
     this.wake();
   }
 
-  /** Everything in view, a little from the side. */
+  /** Shows all nodes, slightly from the side. */
   private readonly overview = (): Pose => {
     const middle = [0, 0, 0];
     const count = this.goal.length / 3;
@@ -194,7 +194,7 @@ export class MemorySpace {
     if (node !== undefined) this.flyTo(node);
   }
 
-  /** To 100 beyond the node, seen from the oldest memories. */
+  /** Moves the camera in front of a node. */
   flyTo(node: number): void {
     this.fly(() => {
       const at = this.placeOf(node);
@@ -210,21 +210,21 @@ export class MemorySpace {
     this.wake();
   }
 
-  /** Marks a node, lights its cluster if only one is lit, and goes there. */
+  /** Marks a node and moves the camera there. */
   choose(node: number): void {
     this.mood.chosen = node;
     if (this.light.dark) this.light.cluster = this.graph.groups[node] ?? 0;
     this.flyTo(node);
   }
 
-  /** The node under the keyboard. */
+  /** The node with the keyboard focus. */
   focus(node: number | undefined): void {
     this.mood.focused = node ?? -1;
     if (node === undefined) this.wake();
     else this.flyTo(node);
   }
 
-  /** Leaves only one time cluster in full light and goes there; without one, all are lit again. */
+  /** Highlights one time cluster and moves the camera there. Undefined highlights all. */
   showCluster(cluster: number | undefined): void {
     if (cluster === undefined) {
       this.light = { ...this.light, dark: 0 };
@@ -252,7 +252,7 @@ export class MemorySpace {
     this.steer(() => this.camera.zoom(factor));
   }
 
-  /** A sphere right under the finger, else a name, else the nearest sphere around. */
+  /** The sphere at this point, else a name, else the nearest sphere within reach. */
   private nodeAt(x: number, y: number): number | undefined {
     const { camera, places, seen } = this;
     camera.project(places, seen);
@@ -270,7 +270,7 @@ export class MemorySpace {
     return hit ?? this.labels.nodeAt(x, y) ?? close;
   }
 
-  /** As the shaders reckon it. */
+  /** The brightness of a node, calculated as in the shaders. */
   private readonly lightOf = (node: number, depth: number): number => {
     const { cluster, dark } = this.mood;
     const haze = Math.exp(-Math.max(depth - this.haze[0], 0) * this.haze[1]);
@@ -298,7 +298,7 @@ export class MemorySpace {
     }
   }
 
-  /** Answers whether anything still moves. */
+  /** True while something is moving. */
   private draw(now: number): boolean {
     const { camera, labels, painter, places, seen, mood } = this;
     if (!painter || (this.options.still && !this.isSettled)) return false;

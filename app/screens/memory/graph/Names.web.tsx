@@ -6,15 +6,15 @@ import type { MemoryGraph } from '../../../services/memory/browser/memoryGraph.t
 interface Props {
   graph: MemoryGraph;
   cluster: number;
-  /** In place of the picture, where none can be drawn. */
+  /** Shown instead of the graph when WebGL isn't available. */
   visible: boolean;
   onFocus: (node: number | undefined) => void;
   onChoose: (node: number) => void;
-  /** Keys that the list itself has no use for; answers whether it took the key. */
+  /** Gets keys that the list doesn't handle. Returns true if it has handled the key. */
   onKey: (event: KeyboardEvent) => boolean;
 }
 
-/** There for screen readers and the keyboard, but not to be seen. */
+/** Visible only to screen readers. */
 const unseen: CSSProperties = {
   position: 'absolute',
   width: 1,
@@ -48,7 +48,7 @@ const name: CSSProperties = {
   cursor: 'pointer',
 };
 
-/** A time cluster in words: each name with what the memories say of it. One Tab stop; the arrows lead from name to name. */
+/** A time cluster as text. It is one tab stop, and the arrow keys move between the names. */
 export const Names = memo(function Names({ graph, cluster, visible, onFocus, onChoose, onKey }: Props) {
   const { t } = useTranslation();
   const list = useRef<HTMLUListElement>(null);

@@ -4,12 +4,12 @@ import type { ClusterNetwork } from '../../../services/memory/browser/clusterNet
 import { listenToFingers } from './gestures.web.ts';
 import type { Places } from './layout.worker.ts';
 
-/** Points for one unit of the layout: linked circles leave room for what stands between them. */
+/** Points per unit of the layout. Leaves room for the texts on lines. */
 const SPREAD = 5.5;
 const NAME = { size: 14, line: 17 };
 const RELATION = { size: 11, line: 13 };
 const MARGIN = 8;
-/** Smaller than this nothing can be read. */
+/** Smaller texts are not drawn. */
 const READABLE = 4;
 const BOW = 36;
 
@@ -27,11 +27,11 @@ interface Line {
   from: Circle;
   to: Circle;
   lines: string[];
-  /** Aside from the straight way, where several join the same two. */
+  /** Offset of the curve, when several lines join the same circles. */
   bow: number;
 }
 
-/** Names as circles with lines between them, on a sheet that fingers move and zoom. Draws only when something changes. */
+/** Draws names as circles with lines between them. The user can move and zoom. Draws only when something changes. */
 export class NetworkDrawing {
   private readonly canvas = document.createElement('canvas');
   private readonly pen = this.canvas.getContext('2d') as CanvasRenderingContext2D;
@@ -107,7 +107,7 @@ export class NetworkDrawing {
     this.drawSoon();
   }
 
-  /** All of it in view, but never larger than it is. */
+  /** Scales down to show everything. */
   private fit(): void {
     const edge = (axis: 'x' | 'y', side: 1 | -1) =>
       side * this.circles.reduce((most, circle) => Math.max(most, side * circle[axis] + circle.radius), -Infinity);
@@ -155,7 +155,7 @@ export class NetworkDrawing {
     }
   }
 
-  /** Adds a line to the path; answers where its words belong. */
+  /** Adds a line to the path and returns the position of its text. */
   private lead({ from, to, bow }: Line): Place {
     const { pen } = this;
     if (from === to) {
@@ -169,7 +169,7 @@ export class NetworkDrawing {
     const share = bow / (Math.hypot(wayX, wayY) || 1);
     const [x, y] = [(from.x + to.x) / 2 - wayY * share, (from.y + to.y) / 2 + wayX * share];
     pen.moveTo(from.x, from.y);
-    // A curve's middle lies half as far out as its handle.
+    // The middle of the curve is halfway to its control point.
     pen.quadraticCurveTo(2 * x - (from.x + to.x) / 2, 2 * y - (from.y + to.y) / 2, to.x, to.y);
     return [x, y];
   }

@@ -3,7 +3,7 @@ import { colour, fonts, shade } from '../../../components/theme/theme.ts';
 export const ATLAS_SIZE = 2048;
 const HALF = ATLAS_SIZE / 2;
 const MAX_LINES = 3;
-/** Room for the longest text, in points. */
+/** Largest size of a text, in points. */
 const WIDEST = 270;
 const HIGHEST = 80;
 const EDGE = 4;
@@ -17,12 +17,12 @@ const styles = {
 
 interface Shape {
   lines: string[];
-  /** In points of the page, at the style's own size. */
+  /** In points, at the font size of the style. */
   width: number;
   height: number;
 }
 
-/** Where a text lies in the atlas, in its pixels. */
+/** Position of a text in the texture, in pixels. */
 export interface Slot {
   x: number;
   y: number;
@@ -32,8 +32,8 @@ export interface Slot {
 }
 
 /**
- * Texts as pictures in one texture. Each is written when first asked for, by the browser, so every script works.
- * The texture has two halves: when one is full the other is begun anew, and what is still in use moves there.
+ * A texture with the drawn texts. Each text is drawn when it is first needed. When one half of the texture is full, the
+ * other half is cleared, and texts that are still in use move there.
  */
 export class TextAtlas {
   private readonly shapes = new Map<string, Shape>();
@@ -54,7 +54,7 @@ export class TextAtlas {
     this.pen.scale(scale, scale);
   }
 
-  /** After the font has come or the texture is lost. */
+  /** Needed when the font has loaded or the texture was lost. */
   clear(): void {
     this.shapes.clear();
     this.slots.clear();
@@ -105,7 +105,7 @@ export class TextAtlas {
     this.pen.strokeStyle = shade(0.75);
   }
 
-  /** Where the text is already. `fresh` says whether it may stay there. */
+  /** The position of a text, if it was drawn. `fresh` is false when its half will be cleared next. */
   find(text: string, style: Style): { slot?: Slot; fresh: boolean } {
     const slot = this.slots.get(style + text);
     return { slot, fresh: slot?.half === this.half };

@@ -7,16 +7,16 @@ import { colour, radius, shade, space } from '../../../components/theme/theme.ts
 interface Props {
   /** The newest time cluster. */
   last: number;
-  /** None until the slider is moved. */
+  /** Undefined until the slider is moved. */
   cluster: number | undefined;
   onChange: (cluster: number) => void;
 }
 
 const THUMB = 24;
-/** More marks than this would run into each other. */
-const MOST_TICKS = 60;
+/** More marks would overlap. */
+const MAXIMUM_TICKS = 60;
 
-/** The browser's own slider takes fingers, keys and screen readers; what is seen lies under it. */
+/** The browser's slider is transparent and handles all input. The visible one is drawn below it. */
 const slider: CSSProperties = {
   position: 'absolute',
   inset: 0,
@@ -28,7 +28,7 @@ const slider: CSSProperties = {
   touchAction: 'none',
 };
 
-/** Leads from one time cluster to the next. */
+/** Selects a time cluster. */
 export function Timeline({ last, cluster, onChange }: Props) {
   const { t } = useTranslation();
   const name = (shown: number) => `${t('Cluster #')}${shown}`;
@@ -68,7 +68,7 @@ export function Timeline({ last, cluster, onChange }: Props) {
           style={slider}
         />
       </View>
-      {last < MOST_TICKS ? (
+      {last < MAXIMUM_TICKS ? (
         <View style={[styles.ticks, !last && styles.right]}>
           {Array.from({ length: last + 1 }, (_, i) => (
             <View key={i} style={styles.tick} />

@@ -1,32 +1,32 @@
-/** What the forces need to know of a graph. */
+/** The graph as the layout needs it. */
 export interface Shape {
   /** The time cluster of each node. */
   groups: Uint16Array;
-  /** Two node numbers for each link. */
+  /** The two node indexes of each link. */
   ends: Uint32Array;
-  /** All on one plane. */
+  /** A 2D layout. */
   flat?: boolean;
 }
 
 const CHARGE = -120;
-/** The push fades to nothing over this distance: large graphs would fly apart. */
+/** Repulsion ends at this distance, so that large graphs stay together. */
 export const REACH = 130;
-/** Towards the line through the middles of all clusters. */
+/** Pull towards the axis through all clusters. */
 const GATHER = 0.05;
-/** On a plane there is little room beside the middle. */
+/** The same for 2D layouts. */
 const GATHER_FLAT = 0.5;
 const LINK_LENGTH = 20;
-/** Two spheres keep this far apart. */
-export const ROOM = 20;
+/** Minimum distance between two spheres. */
+export const MINIMUM_DISTANCE = 20;
 export const CLUSTER_DEPTH = 50;
 const DEPTH_PULL = 0.25;
 const FRICTION = 0.4;
 const STEPS = 200;
 const COOLING = 1 - 0.001 ** (1 / STEPS);
-/** Cells that look smaller than this act as one body. */
+/** More distant cells are treated as one body. */
 const COARSENESS = 0.95;
 
-/** Names seen before start above their earlier place, new ones on a spiral: near to where the forces lead. */
+/** Initial positions: on a spiral, or near an earlier node with the same name. */
 export function firstPlaces({ groups, ends, flat }: Shape): Float32Array {
   const places = new Float32Array(groups.length * 3);
   const earlier = new Map<number, number>();
@@ -44,16 +44,16 @@ export function firstPlaces({ groups, ends, flat }: Shape): Float32Array {
     places[node * 3] = before === undefined ? radius * Math.cos(angle) : (places[before * 3] ?? 0) + Math.cos(node);
     places[node * 3 + 1] =
       before === undefined ? radius * Math.sin(angle) : (places[before * 3 + 1] ?? 0) + Math.sin(node);
-    // No force leads out of a plane.
+    // Forces in a plane never change z.
     places[node * 3 + 2] = flat ? 0 : group * CLUSTER_DEPTH + ((node * 0.618) % 1) * 16 - 8;
   }
   return places;
 }
 
-/** Space cut into eighths, again and again, until each body has a cell of its own. */
+/** An octree with one body per leaf. */
 export class Octree {
   private readonly children: Int32Array;
-  /** The middle of each cell's bodies and their number. */
+  /** Centre and number of the bodies in each cell. */
   private readonly masses: Float32Array;
   private readonly stack = new Int32Array(1024);
   private readonly sizes = new Float64Array(1024);
@@ -92,7 +92,7 @@ export class Octree {
     return this.cells++;
   }
 
-  /** In `children`, 0 is nothing, n a cell and -n the body n - 1. */
+  /** In `children`, 0 is empty, n is a cell and -n is the body n - 1. */
   private insert(node: number): void {
     const { places, children, masses } = this;
     const x = places[node * 3] as number;
@@ -111,7 +111,7 @@ export class Octree {
       const behind = z >= front + half ? 1 : 0;
       const slot = cell * 8 + right + below * 2 + behind * 4;
       const there = children[slot] as number;
-      // Bodies in the very same place: the second one is left out of this step.
+      // Two bodies at the same position: the second one is ignored in this step.
       if (there === 0 || depth > 24 || this.cells * 4 + 8 > masses.length) {
         if (there === 0) children[slot] = -node - 1;
         return;
@@ -138,7 +138,7 @@ export class Octree {
     }
   }
 
-  /** Pushes a body away from all others, and firmly from those that touch it. */
+  /** Pushes a body away from the others, more strongly if they touch. */
   push(node: number, speeds: Float32Array, charge: number): void {
     const { places, children, masses, stack, sizes } = this;
     const x = places[node * 3] as number;
@@ -167,7 +167,7 @@ export class Octree {
           const far = REACH + 2 * size;
           if (square > far * far) continue;
           const near = size / COARSENESS;
-          const touch = size + ROOM;
+          const touch = size + MINIMUM_DISTANCE;
           if (square < near * near || square < touch * touch) {
             stack[top] = there;
             sizes[top++] = size;
@@ -177,9 +177,9 @@ export class Octree {
         if (square > REACH * REACH) continue;
         const weight = (body ? 1 : (masses[at + 3] as number)) * (1 - square / (REACH * REACH));
         let push = (charge * weight) / (square > 1 ? square : Math.sqrt(square) + 1e-6);
-        if (body && square < ROOM * ROOM) {
+        if (body && square < MINIMUM_DISTANCE * MINIMUM_DISTANCE) {
           const distance = Math.sqrt(square) + 1e-6;
-          push += (ROOM - distance) / distance / 2;
+          push += (MINIMUM_DISTANCE - distance) / distance / 2;
         }
         vx += dx * push;
         vy += dy * push;
@@ -192,7 +192,7 @@ export class Octree {
   }
 }
 
-/** Lays a graph out in space. Call `step` until it answers false; `places` holds x, y and z of each node. */
+/** Calculates the layout. Call `step` until it returns false. `places` contains x, y and z of each node. */
 export class Forces {
   readonly places: Float32Array;
   private readonly speeds: Float32Array;
@@ -241,14 +241,14 @@ export class Forces {
       const atFrom = degrees[from] as number;
       const atTo = degrees[to] as number;
       const pull = (((length - LINK_LENGTH) / length) * heat) / Math.min(atFrom, atTo);
-      // The end with fewer links gives way.
+      // The node with fewer links moves more.
       const start = (pull * atTo) / (atFrom + atTo);
       const end = start - pull;
       add(a, x * start);
       add(a + 1, y * start);
       add(b, x * end);
       add(b + 1, y * end);
-      // Through time a link only brings its ends in line: the clusters stay one behind the other.
+      // Links between clusters don't change the depth.
       if (groups[from] !== groups[to]) continue;
       add(a + 2, z * start);
       add(b + 2, z * end);
@@ -269,7 +269,7 @@ export class Forces {
       places[i] = (places[i] as number) + speed;
       middle[axis] = (middle[axis] as number) + (places[i] as number) / groups.length;
     }
-    // Clusters have their own depth; everything else gathers around the middle.
+    // Pulls each node to the depth of its cluster, and towards the axis.
     if (deep) middle[2] = 0;
     for (let i = 0; i < places.length; i++) places[i] = (places[i] as number) - (middle[i % 3] as number);
   }

@@ -1,14 +1,14 @@
 import type { MemoryGraph } from '../../../services/memory/browser/memoryGraph.ts';
 
-/** How far a curved link bows out, for a curvature of 1. */
-const BOW = 20;
+/** Offset of a link with curvature 1. */
+const CURVE_OFFSET = 20;
 
 export type IndexedGraph = ReturnType<typeof indexGraph>;
 
 /** Red, green and blue. */
 type Light = readonly number[];
 
-/** A graph in numbers: nodes and links by their place in plain lists, curved links last. Each name has a light. */
+/** Converts a graph into lists of numbers. Curved links come last. Each name has its own colour. */
 export function indexGraph({ nodes, links: given }: MemoryGraph, palette: readonly Light[]) {
   const places = new Map(nodes.map(({ id }, i) => [id, i]));
   const links = given
@@ -41,9 +41,9 @@ export function indexGraph({ nodes, links: given }: MemoryGraph, palette: readon
     ends,
     degrees,
     tints,
-    /** From, to, bow (-1: between times) and turn of each link. */
+    /** From, to, offset (-1 for links between clusters) and rotation of each link. */
     drawn,
-    /** The middle of a link's line, or a node's own place. */
+    /** The middle of a link, or the position of a node. */
     middle(all: Float32Array, from: number, to: number, link: number, into: Float32Array): void {
       for (let axis = 0; axis < 3; axis++)
         into[axis] = ((all[from * 4 + axis] as number) + (all[to * 4 + axis] as number)) / 2;
@@ -52,9 +52,9 @@ export function indexGraph({ nodes, links: given }: MemoryGraph, palette: readon
       const way = [0, 1, 2].map((axis) => (all[to * 4 + axis] as number) - (all[from * 4 + axis] as number));
       const length = Math.hypot(...way) || 1;
       const [x = 0, y = 0, z = 0] = way.map((value) => value / length);
-      // Across the line and level, then turned about it.
+      // A horizontal vector across the link, rotated around it.
       const [ax, ay, az] = x * x + z * z < 0.001 ? [y, -x, 0] : [-z, 0, x];
-      const scale = (bow * BOW) / Math.hypot(ax, ay, az);
+      const scale = (bow * CURVE_OFFSET) / Math.hypot(ax, ay, az);
       const [cos, sin] = [Math.cos(drawn[link * 4 + 3] as number), Math.sin(drawn[link * 4 + 3] as number)];
       into[0] = (into[0] as number) + (ax * cos + (y * az - z * ay) * sin) * scale;
       into[1] = (into[1] as number) + (ay * cos + (z * ax - x * az) * sin) * scale;

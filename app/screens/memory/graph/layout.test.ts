@@ -2,7 +2,7 @@ import { expect, it } from 'vitest';
 import { manyMemories } from '../../../../tests/support/manyMemories.ts';
 import { constructVisNetworkData } from '../../../services/memory/browser/memoryGraph.ts';
 import { Camera, lookFrom } from './camera.ts';
-import { CLUSTER_DEPTH, Forces, Octree, REACH, ROOM } from './forces.ts';
+import { CLUSTER_DEPTH, Forces, MINIMUM_DISTANCE, Octree, REACH } from './forces.ts';
 import { indexGraph } from './indexGraph.ts';
 
 it('the tree pushes nearly as a plain sum over all pairs does', () => {
@@ -20,7 +20,7 @@ it('the tree pushes nearly as a plain sum over all pairs does', () => {
       if (a === b || distance > REACH) continue;
       const push =
         (120 / distance ** 2) * (1 - (distance / REACH) ** 2) +
-        (distance < ROOM ? (ROOM - distance) / distance / 2 : 0);
+        (distance < MINIMUM_DISTANCE ? (MINIMUM_DISTANCE - distance) / distance / 2 : 0);
       all += push * distance;
       for (const axis of [0, 1, 2]) plain[axis] = (plain[axis] ?? 0) + (way[axis] ?? 0) * push;
     }

@@ -12,35 +12,35 @@ import {
   sphereVertex,
 } from './shaders.ts';
 
-/** Nodes lie in textures of this width. */
+/** Width of the textures with node data. */
 const ROW = 64;
 const GLOW = 7;
 const CURVE = 14;
-/** Floats for a label: its box in the canvas, its part of the atlas, its opacity. */
+/** Floats per label: box on the canvas, box in the atlas, opacity. */
 export const LABEL = 9;
 
 export interface Drawing {
   /** x, y, z and time cluster of each node. */
   places: Float32Array;
-  /** Red, green, blue and nothing for each node. */
+  /** Red, green, blue and an unused value for each node. */
   tints: Uint8Array;
-  /** From, to, bow and turn of each link, the straight ones first. */
+  /** From, to, offset and rotation of each link, straight ones first. */
   links: Float32Array;
   straight: number;
 }
 
 export interface Mood {
   cluster: number;
-  /** 0: all clusters are lit; 1: only `cluster` is. */
+  /** 0 when all clusters are highlighted, 1 when only `cluster` is. */
   dark: number;
   chosen: number;
   focused: number;
 }
 
-/** Where haze starts, and how thick it is: what lies around the aim is clear. */
+/** Start and density of the haze behind the camera's target. */
 export const hazeFrom = (distance: number): [number, number] => [distance * 1.2, 1 / (distance * 0.9 + 55)];
 
-/** Everything that talks to the graphics card: six calls draw the whole picture. */
+/** All WebGL code. A frame takes six draw calls. */
 export class Painter {
   private readonly scene = new Float32Array(28);
   private readonly sky: WebGLProgram;
@@ -99,7 +99,7 @@ export class Painter {
     this.labelShape = this.shape(this.labels, [4, 4, 1]);
   }
 
-  /** The card prepares programs side by side as long as nobody asks whether one is ready. */
+  /** Doesn't wait: programs are compiled in parallel. */
   private prepare(vertex: string, fragment: string): WebGLProgram {
     const { gl } = this;
     const program = gl.createProgram();
@@ -117,7 +117,7 @@ export class Painter {
     return program;
   }
 
-  /** Nothing can be drawn before. Whoever asks for more than this has the page wait. */
+  /** Whether drawing is possible. Other queries would block until the programs are compiled. */
   isReady(): boolean {
     if (this.isConnected) return true;
     const { gl, progress } = this;
@@ -146,7 +146,7 @@ export class Painter {
       gl.uniform1i(gl.getUniformLocation(program, name), unit);
   }
 
-  /** Values that follow each other in a buffer, one set for each instance. */
+  /** Interleaved attributes, one set per instance. */
   private shape(buffer: WebGLBuffer, sizes: number[], start = 0): WebGLVertexArrayObject {
     const { gl } = this;
     const shape = gl.createVertexArray();
@@ -164,7 +164,7 @@ export class Painter {
     return shape;
   }
 
-  /** After `drawing.places` has changed. */
+  /** Uploads `drawing.places`. */
   move(): void {
     const { gl, rows, drawing } = this;
     gl.activeTexture(gl.TEXTURE0);
@@ -174,7 +174,7 @@ export class Painter {
   write(text: HTMLCanvasElement, x: number, y: number, width: number, height: number): void {
     const { gl } = this;
     gl.activeTexture(gl.TEXTURE2);
-    // For texts alone: it would multiply the places by their fourth number as well.
+    // Only for texts: positions must not be multiplied by their fourth value.
     gl.pixelStorei(gl.UNPACK_PREMULTIPLY_ALPHA_WEBGL, true);
     gl.texSubImage2D(gl.TEXTURE_2D, 0, x, y, width, height, gl.RGBA, gl.UNSIGNED_BYTE, text);
     gl.pixelStorei(gl.UNPACK_PREMULTIPLY_ALPHA_WEBGL, false);

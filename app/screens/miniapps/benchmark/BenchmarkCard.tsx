@@ -3,7 +3,7 @@ import { useTranslation } from '../../../components/text/Translation.tsx';
 import type { ModelBenchmarkSummary } from '../../../services/database/BenchmarkTable.ts';
 import { formatTimeMs } from '../../../services/utils/dates.ts';
 import { formatBytes, formatDecimals } from '../../../services/utils/numbers.ts';
-import { Seal } from '../../engines/Seal.tsx';
+import { EngineIcon } from '../../engines/EngineIcon.tsx';
 import { StatCard } from './StatCard.tsx';
 
 interface Props {
@@ -25,7 +25,7 @@ export function BenchmarkCard({ model, fastest, selected, onPress }: Props) {
   });
   return (
     <StatCard
-      lead={<Seal engine="local" path={model.modelName.replace(/\.\w+$/, '')} size={32} />}
+      lead={<EngineIcon engine="local" path={model.modelName.replace(/\.\w+$/, '')} size={32} />}
       title={model.modelName}
       aside={<Tag>{`${t('Runs')}: ${model.runs}`}</Tag>}
       rows={[

@@ -38,7 +38,7 @@ export default function ModelBenchmarkAppScreen({ navigation }: ScreenProps<'Mod
   const fastest = { avgPrefillTps: highest('avgPrefillTps'), avgDecodeTps: highest('avgDecodeTps') };
   return (
     <Screen picture="characters/max_bg.jpg" cover={0.85}>
-      <Header title={t('Model Benchmarks')} text={t('Test and share the performance of your models')} onBack={goBack} />
+      <Header title={t('Model Benchmark')} text={t('Test and share the performance of your models')} onBack={goBack} />
       <Body gap={space.m} contentContainerStyle={styles.content}>
         <Text as="note" style={onPicture}>
           {t('Select one or more models from the list below to run a performance benchmark.')}
@@ -92,5 +92,5 @@ export default function ModelBenchmarkAppScreen({ navigation }: ScreenProps<'Mod
 
 const styles = StyleSheet.create({
   content: { flexGrow: 1 },
-  buttons: { flexDirection: 'row', gap: space.m },
+  buttons: { flexDirection: 'row', flexWrap: 'wrap', gap: space.m },
 });

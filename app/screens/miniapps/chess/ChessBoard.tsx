@@ -1,7 +1,8 @@
 import type { Square } from 'chess.js';
-import { useLayoutEffect, useRef, useState } from 'react';
-import { PanResponder, StyleSheet, View } from 'react-native';
+import { useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { AccessibilityInfo, PanResponder, StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
+import { useTranslation } from '../../../components/text/Translation.tsx';
 import { elevation, radius } from '../../../components/theme/theme.ts';
 import type { ChessGame } from '../../../services/chess/ChessGame.ts';
 import { Piece } from './Piece.tsx';
@@ -11,6 +12,9 @@ import { Squares } from './Squares.tsx';
 /** A finger that moves less still taps. */
 const STILL = 6;
 
+/** To whoever doesn't see the board. */
+const say = (text: string) => AccessibilityInfo.announceForAccessibility(text);
+
 interface Carried {
   from: Square;
   x: number;
@@ -19,6 +23,7 @@ interface Carried {
 
 /** White at the bottom. A piece is moved by tapping it and its goal, or by dragging it there. */
 export function ChessBoard({ game, size }: { game: ChessGame; size: number }) {
+  const { t } = useTranslation();
   const { pieces, moved } = useStore(game.board.state);
   const [held, setHeld] = useState<Square>();
   const [carried, setCarried] = useState<Carried>();
@@ -26,17 +31,27 @@ export function ChessBoard({ game, size }: { game: ChessGame; size: number }) {
   const cell = size / 8;
   const targets = held ? game.targetsOf(held) : [];
 
+  const refuse = (from: Square, to: Square) => {
+    if (from !== to) say(t("{{from}} to {{to}} isn't possible", { from, to }));
+  };
   const move = (from: Square, to: Square) => {
     setHeld(undefined);
-    if (!game.targetsOf(from).includes(to)) return;
+    if (!game.targetsOf(from).includes(to)) return refuse(from, to);
     const isPawn = pieces.some(({ square, type }) => square === from && type === 'p');
     if (isPawn && to.endsWith('8')) setPromoted({ from, to });
     else game.play(from, to);
   };
   const press = (square: Square) => {
-    if (held && targets.includes(square)) move(held, square);
-    else setHeld(square !== held && game.targetsOf(square).length ? square : undefined);
+    const isMovable = game.targetsOf(square).length > 0;
+    if (held && square !== held && !isMovable) move(held, square);
+    else setHeld(square !== held && isMovable ? square : undefined);
   };
+
+  const [from, to] = moved;
+  const isUsersTurn = game.board.turn === 'w';
+  useEffect(() => {
+    if (from && isUsersTurn) say(to ? t('{{from}} to {{to}}', { from, to }) : from);
+  }, [from, to, isUsersTurn, t]);
 
   const latest = useRef({ cell, game, move });
   useLayoutEffect(() => {

@@ -4,6 +4,7 @@ import { useStore } from 'zustand';
 import { Portrait } from '../../../components/pictures/Portrait.tsx';
 import { Text } from '../../../components/text/Text.tsx';
 import { useTranslation } from '../../../components/text/Translation.tsx';
+import { useAnnouncement } from '../../../components/text/useAnnouncement.ts';
 import {
   boardColours,
   colour,
@@ -27,6 +28,8 @@ interface Props {
 export function Opponent({ character, banter, isThinking }: Props) {
   const { t } = useTranslation();
   const { speech, isBusy } = useStore(banter.state);
+  // Once, when it is whole.
+  useAnnouncement(!isBusy, speech);
   const box = useRef<ScrollView>(null);
   useEffect(() => {
     if (isBusy) box.current?.scrollTo({ y: 0, animated: false });
@@ -44,9 +47,7 @@ export function Opponent({ character, banter, isThinking }: Props) {
       <View style={styles.speech}>
         <View style={styles.tail} />
         <ScrollView ref={box} style={styles.dissolves} contentContainerStyle={styles.words}>
-          <Text as="chat" aria-live="polite">
-            {speech === GREETING ? t(GREETING) : speech}
-          </Text>
+          <Text as="chat">{speech === GREETING ? t(GREETING) : speech}</Text>
           {isBusy ? <ActivityIndicator size={18} color={colour.primary} style={styles.spinner} /> : null}
         </ScrollView>
       </View>

@@ -5,6 +5,7 @@ import { Button } from '../../../components/controls/Button.tsx';
 import { SelectCharacters } from '../../../components/controls/SelectCharacters.tsx';
 import { Body } from '../../../components/layout/Body.tsx';
 import { Hint } from '../../../components/layout/Hint.tsx';
+import { ModelHint } from '../../../components/layout/ModelHint.tsx';
 import { Spinner } from '../../../components/pictures/Spinner.tsx';
 import { LocalisedText } from '../../../components/text/LocalisedText.tsx';
 import { Text } from '../../../components/text/Text.tsx';
@@ -20,13 +21,18 @@ const EXPLANATION = [
 ];
 
 /** Before the game: whom to play with. */
-export function OpponentChoice({ game }: { game: ChessGame }) {
+export function OpponentChoice({ game, onModel }: { game: ChessGame; onModel: () => void }) {
   const { t } = useTranslation();
-  const { characters } = useStore(game.state);
+  const { characters, needsModel } = useStore(game.state);
   const { isBusy, progress } = useStore(game.banter.state);
   const [chosen, setChosen] = useState<string>();
   return (
     <Body gap={space.xl}>
+      {needsModel ? (
+        <ModelHint onChoose={onModel}>
+          {t('Your opponent needs a language model on this device to think of moves.')}
+        </ModelHint>
+      ) : null}
       <SelectCharacters chars={characters} onSelect={([id]) => setChosen(id)} />
       <LocalisedText as="note" style={onPicture}>
         Only characters with personalities are shown.

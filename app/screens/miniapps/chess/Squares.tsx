@@ -1,5 +1,5 @@
 import type { Square } from 'chess.js';
-import { memo } from 'react';
+import { type KeyboardEvent, memo, useRef, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { Press } from '../../../components/controls/Press.tsx';
 import { useTranslation } from '../../../components/text/Translation.tsx';
@@ -18,12 +18,36 @@ interface Props {
   onPress: (square: Square) => void;
 }
 
+/** Never over an edge. */
+function goalOf(key: string, from: number): number | undefined {
+  const column = from % 8;
+  const goals: Record<string, number> = {
+    ArrowLeft: column > 0 ? from - 1 : from,
+    ArrowRight: column < 7 ? from + 1 : from,
+    ArrowUp: from > 7 ? from - 8 : from,
+    ArrowDown: from < 56 ? from + 8 : from,
+    Home: from - column,
+    End: from - column + 7,
+  };
+  return goals[key];
+}
+
 /** The board itself: what is pressed, and what a screen reader tells of. */
 export const Squares = memo(({ pieces, moved, held, targets, onPress }: Props) => {
   const { t } = useTranslation();
   const at = new Map(pieces.map((piece) => [piece.square, piece]));
+  const board = useRef<View>(null);
+  // The whole board is one stop for the Tab key; arrows lead from square to square.
+  const [current, setCurrent] = useState(ALL.indexOf('e2'));
+  const pressKey = (event: KeyboardEvent) => {
+    const goal = goalOf(event.key, current);
+    if (goal === undefined) return;
+    event.preventDefault();
+    const squares = (board.current as unknown as HTMLElement).querySelectorAll<HTMLElement>('[role=button], button');
+    squares[goal]?.focus();
+  };
   return (
-    <View style={styles.board}>
+    <View ref={board} style={styles.board} {...{ onKeyDown: pressKey }}>
       {ALL.map((square, index) => {
         const piece = at.get(square);
         const isDark = (index + Math.floor(index / 8)) % 2 === 1;
@@ -34,10 +58,13 @@ export const Squares = memo(({ pieces, moved, held, targets, onPress }: Props) =
             key={square}
             aria-label={name ? `${square}, ${name}` : square}
             aria-pressed={square === held}
+            tabIndex={index === current ? 0 : -1}
+            onFocus={() => setCurrent(index)}
             onPress={() => onPress(square)}
             style={[
               styles.square,
               isDark && styles.dark,
+              index === current && styles.current,
               (moved.includes(square) || square === held) && (isDark ? styles.movedDark : styles.moved),
             ]}
           >
@@ -59,6 +86,8 @@ const styles = StyleSheet.create({
     backgroundColor: boardColours.light,
   },
   dark: { backgroundColor: boardColours.dark },
+  // Its neighbours would cover the mark of the focus.
+  current: { zIndex: 1 },
   moved: { backgroundColor: boardColours.movedLight },
   movedDark: { backgroundColor: boardColours.movedDark },
   dot: { width: '30%', height: '30%', borderRadius: 99, backgroundColor: boardColours.target },

@@ -1,8 +1,10 @@
-import { useEffect, useState } from 'react';
+import { useFocusEffect } from '@react-navigation/native';
+import { useCallback, useEffect, useState } from 'react';
 import { useStore } from 'zustand';
 import { Header } from '../../../components/layout/Header.tsx';
 import { Screen } from '../../../components/layout/Screen.tsx';
 import type { ScreenProps } from '../../../components/navigation/routes.ts';
+import { useReloadQuestion } from '../../../components/navigation/useReloadQuestion.web.ts';
 import { useTranslation } from '../../../components/text/Translation.tsx';
 import { useTranslate } from '../../../components/text/useTranslate.ts';
 import type { Character } from '../../../models/characters/Character.ts';
@@ -20,10 +22,11 @@ export default function ViduvuzUredaAppScreen({ navigation }: ScreenProps<'Viduv
   const [game] = useState(() => new ChessGame(translate));
   const opponent = useStore(game.state, (state) => state.opponent);
   const hasStarted = useStore(game.banter.state, (state) => state.hasStarted);
-  useEffect(() => {
-    game.load().catch(console.error);
-    return () => game.close();
-  }, [game]);
+  const isUnderWay = useStore(game.state, ({ rows, isOver }) => rows.length > 0 && !isOver);
+  useReloadQuestion(isUnderWay);
+  useEffect(() => () => game.close(), [game]);
+  // The user may come back from choosing a model.
+  useFocusEffect(useCallback(() => void game.load().catch(console.error), [game]));
   useEffect(
     () =>
       navigation.addListener('beforeRemove', (event) => {
@@ -35,7 +38,11 @@ export default function ViduvuzUredaAppScreen({ navigation }: ScreenProps<'Viduv
   return (
     <Screen picture={plays ? backgroundOf(opponent) : 'apps/viduvuzureda/thumbnail.jpg'} focus="80%" cover={0.7}>
       <Header title="Viduvuz Ureda" text={t('Select a character to play with!')} onBack={navigation.goBack} />
-      {plays ? <GameTable game={game} opponent={opponent} /> : <OpponentChoice game={game} />}
+      {plays ? (
+        <GameTable game={game} opponent={opponent} />
+      ) : (
+        <OpponentChoice game={game} onModel={() => navigation.navigate('InferenceSettingsScreen')} />
+      )}
     </Screen>
   );
 }

@@ -1,7 +1,9 @@
+import { useRef } from 'react';
 import { ScrollView, StyleSheet } from 'react-native';
 import { TextField } from '../../../components/controls/TextField.tsx';
 import { CodeLines } from '../../../components/Markdown/CodeLines.web.tsx';
 import { colour, elevation, radius, type } from '../../../components/theme/theme.ts';
+import { type Edit, pressEnter, pressTab } from '../../../services/python/typing.ts';
 
 interface Props {
   value: string;
@@ -13,21 +15,61 @@ interface Props {
 }
 
 /** Code to write in, with its colours: a field of transparent letters lies over the coloured ones. */
-export const CodeField = ({ language, label, ...field }: Props) => (
-  <ScrollView horizontal style={styles.paper} contentContainerStyle={styles.lines}>
-    <CodeLines code={field.value} language={language} />
-    <TextField
-      {...field}
-      multiline
-      autoCapitalize="none"
-      autoCorrect={false}
-      spellCheck={false}
-      placeholderTextColor={colour.inkQuiet}
-      aria-label={label}
-      style={styles.field}
-    />
-  </ScrollView>
-);
+export function CodeField({ language, label, ...field }: Props) {
+  const keys = useEditorKeys();
+  return (
+    <ScrollView horizontal style={styles.paper} contentContainerStyle={styles.lines}>
+      <CodeLines code={field.value} language={language} />
+      <TextField
+        {...field}
+        {...keys}
+        multiline
+        autoCapitalize="none"
+        autoCorrect={false}
+        spellCheck={false}
+        placeholderTextColor={colour.inkQuiet}
+        aria-label={label}
+        style={styles.field}
+      />
+    </ScrollView>
+  );
+}
+
+/**
+ * Tab and Enter as in other editors. Whoever only comes by with Tab gets past, and Shift+Tab leads out where there is
+ * nothing to move back.
+ */
+function useEditorKeys() {
+  const isWriting = useRef(false);
+  return {
+    onClick: () => {
+      isWriting.current = true;
+    },
+    onBlur: () => {
+      isWriting.current = false;
+    },
+    onKeyPress(event: { nativeEvent: { key: string }; preventDefault(): void }) {
+      const { key, shiftKey, target } = event.nativeEvent as KeyboardEvent & {
+        target: HTMLTextAreaElement;
+      };
+      if (key !== 'Tab' && key !== 'Shift') isWriting.current = true;
+      const { value, selectionStart: start, selectionEnd: end } = target;
+      let edit: Edit | null = null;
+      if (key === 'Enter') edit = pressEnter(value, start, end);
+      else if (key === 'Tab' && isWriting.current) edit = pressTab(value, start, end, shiftKey);
+      if (!edit) return;
+      replace(target, edit);
+      event.preventDefault();
+    },
+  };
+}
+
+/** As if typed: the browser can undo it, and tells the field. */
+function replace(field: HTMLTextAreaElement, { from, to, text, selected }: Edit): void {
+  field.setSelectionRange(from, to);
+  document.execCommand(text ? 'insertText' : 'delete', false, text);
+  field.setSelectionRange(...selected);
+}
 
 const EDGE = 14;
 

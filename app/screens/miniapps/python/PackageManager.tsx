@@ -6,6 +6,7 @@ import { TextField } from '../../../components/controls/TextField.tsx';
 import { Section } from '../../../components/layout/Section.tsx';
 import { Icon } from '../../../components/pictures/Icon.tsx';
 import { Text } from '../../../components/text/Text.tsx';
+import { useTranslation } from '../../../components/text/Translation.tsx';
 import { colour, fonts, onPicture, radius, space, type } from '../../../components/theme/theme.ts';
 import type { PythonWorkshop } from '../../../services/python/PythonWorkshop.ts';
 import { formatBytes } from '../../../services/utils/numbers.ts';
@@ -13,9 +14,10 @@ import { Console } from './Console.tsx';
 
 export function PackageManager({ workshop }: { workshop: PythonWorkshop }) {
   const { packageName, packageOutput, packages } = useStore(workshop.state);
+  const { t } = useTranslation();
   const install = () => void workshop.handleInstall(packageName);
   return (
-    <Section title="Package Manager" gap={space.m}>
+    <Section title={t('Package Manager')} gap={space.m}>
       <View style={styles.line}>
         <Text style={styles.command}>pip install</Text>
         <TextField
@@ -31,7 +33,7 @@ export function PackageManager({ workshop }: { workshop: PythonWorkshop }) {
         />
         <Press onPress={install} style={styles.button}>
           <Text as="strong" style={styles.add}>
-            Add
+            {t('Add')}
           </Text>
         </Press>
       </View>
@@ -39,7 +41,7 @@ export function PackageManager({ workshop }: { workshop: PythonWorkshop }) {
         <View>
           <View style={styles.outputHead}>
             <Text as="strong" style={onPicture}>
-              Console Output
+              {t('Console Output')}
             </Text>
             <IconButton
               icon="ph:x"
@@ -53,7 +55,7 @@ export function PackageManager({ workshop }: { workshop: PythonWorkshop }) {
       ) : null}
       {packages.length ? null : (
         <Text as="note" style={onPicture}>
-          No packages installed.
+          {t('No packages installed.')}
         </Text>
       )}
       <View>
@@ -64,9 +66,13 @@ export function PackageManager({ workshop }: { workshop: PythonWorkshop }) {
               {name}
             </Text>
             <Text as="small">{formatBytes(size)}</Text>
-            <Press aria-label={`Delete ${name}`} onPress={() => workshop.handleDelete(name)} style={styles.delete}>
+            <Press
+              aria-label={`${t('Delete')} ${name}`}
+              onPress={() => workshop.handleDelete(name)}
+              style={styles.delete}
+            >
               <Text as="note" style={onPicture}>
-                Delete
+                {t('Delete')}
               </Text>
             </Press>
           </View>

@@ -12,6 +12,7 @@ import { Section } from '../../../components/layout/Section.tsx';
 import type { ScreenProps } from '../../../components/navigation/routes.ts';
 import { BusyPopup } from '../../../components/overlays/BusyPopup.tsx';
 import { Text } from '../../../components/text/Text.tsx';
+import { useTranslation } from '../../../components/text/Translation.tsx';
 import { colour, onPicture, space } from '../../../components/theme/theme.ts';
 import { PythonWorkshop } from '../../../services/python/PythonWorkshop.ts';
 import { CodeField } from './CodeField.tsx';
@@ -24,6 +25,7 @@ const SHORT_MS = 200;
 export default function PythonAppScreen({ navigation }: ScreenProps<'PythonAppScreen'>) {
   const [workshop] = useState(() => new PythonWorkshop());
   const { code, scriptOutput, busy } = useStore(workshop.state);
+  const { t } = useTranslation();
   const { isCopied, copy } = useCopy();
   const page = useRef<ScrollView>(null);
   const consoleTop = useRef(0);
@@ -40,12 +42,16 @@ export default function PythonAppScreen({ navigation }: ScreenProps<'PythonAppSc
   };
   return (
     <Screen picture="characters/niziiro_bg.jpg" cover={0.85}>
-      <Header title="Python Interpreter" text="Execute Python scripts and manage packages" onBack={navigation.goBack} />
+      <Header
+        title={t('Python Interpreter')}
+        text={t('Execute Python scripts and manage packages')}
+        onBack={navigation.goBack}
+      />
       <Body ref={page} keyboardShouldPersistTaps="handled">
         <View style={styles.section}>
           <View style={styles.head}>
             <Text as="heading" role="heading" aria-level={2} style={[onPicture, styles.title]}>
-              Editor
+              {t('Editor')}
             </Text>
             <IconButton icon={isCopied ? 'ph:check' : 'ph:copy'} label="Copy" size={20} onPress={() => copy(code)} />
             <IconButton
@@ -53,16 +59,16 @@ export default function PythonAppScreen({ navigation }: ScreenProps<'PythonAppSc
               label="Clear"
               size={20}
               color={colour.danger}
-              onPress={() => workshop.write('')}
+              onPress={() => void workshop.clear().catch(console.error)}
             />
-            <Button onPress={run}>▶ Run</Button>
+            <Button onPress={run}>{`▶ ${t('Run')}`}</Button>
           </View>
           <CodeField
             value={code}
             onChangeText={(text) => workshop.write(text)}
             language="python"
-            label="Editor"
-            placeholder="Write your python code here..."
+            label={t('Editor')}
+            placeholder={t('Write your python code here...')}
           />
         </View>
         <View
@@ -70,7 +76,7 @@ export default function PythonAppScreen({ navigation }: ScreenProps<'PythonAppSc
             consoleTop.current = nativeEvent.layout.y;
           }}
         >
-          <Section title="Console Output">
+          <Section title={t('Console Output')}>
             <Console {...scriptOutput} />
           </Section>
         </View>
@@ -78,7 +84,7 @@ export default function PythonAppScreen({ navigation }: ScreenProps<'PythonAppSc
       </Body>
       {busy ? (
         <DelayedRender delay={SHORT_MS}>
-          <BusyPopup>{busy}</BusyPopup>
+          <BusyPopup onBack={busy.stop}>{busy.text}</BusyPopup>
         </DelayedRender>
       ) : null}
     </Screen>

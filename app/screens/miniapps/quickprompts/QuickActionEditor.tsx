@@ -22,7 +22,7 @@ export function QuickActionEditor({ prompts, edited }: { prompts: QuickPrompts; 
   const characters = useStore(prompts.state, (state) => state.characters);
   return (
     <Panel
-      title={t('Edit Quick Action')}
+      title={t('Edit Quick Prompt')}
       onClose={prompts.closeEditor}
       actions={
         <>
@@ -39,7 +39,7 @@ export function QuickActionEditor({ prompts, edited }: { prompts: QuickPrompts; 
         <Field
           label={t('Title:')}
           value={edited.title}
-          placeholder={t('Give your quick action a name')}
+          placeholder={t('Give your quick prompt a name')}
           onChangeText={(title) => prompts.change({ title })}
         />
         <Field
@@ -58,10 +58,10 @@ export function QuickActionEditor({ prompts, edited }: { prompts: QuickPrompts; 
         />
         <View>
           <Text as="strong" style={styles.label}>
-            {t('Attach a character to your quick action:')}
+            {t('Attach a character to your quick prompt:')}
           </Text>
           <Faces
-            label={t('Attach a character to your quick action:')}
+            label={t('Attach a character to your quick prompt:')}
             characters={characters}
             chosen={edited.characterId}
             onChoose={(characterId) => prompts.change({ characterId })}

@@ -11,7 +11,6 @@ import { Section } from '../../../components/layout/Section.tsx';
 import type { ScreenProps } from '../../../components/navigation/routes.ts';
 import { Portrait } from '../../../components/pictures/Portrait.tsx';
 import { useTranslation } from '../../../components/text/Translation.tsx';
-import { useTranslate } from '../../../components/text/useTranslate.ts';
 import { colour } from '../../../components/theme/theme.ts';
 import { DEFAULT_QUICK_ACTIONS } from '../../../models/quickActions.ts';
 import type { QuickAction } from '../../../services/database/QuickActionTable.ts';
@@ -20,8 +19,7 @@ import { QuickActionEditor } from './QuickActionEditor.tsx';
 
 export default function QuickActionsAppScreen({ navigation }: ScreenProps<'QuickActionsAppScreen'>) {
   const { t } = useTranslation();
-  const translate = useTranslate();
-  const [prompts] = useState(() => new QuickPrompts(translate));
+  const [prompts] = useState(() => new QuickPrompts());
   const { actions, edited } = useStore(prompts.state);
   const [unfolded, setUnfolded] = useState<string>();
   useEffect(() => {
@@ -29,21 +27,20 @@ export default function QuickActionsAppScreen({ navigation }: ScreenProps<'Quick
     return prompts.closeEditor;
   }, [prompts]);
 
-  const card = (action: QuickAction, index: number) => {
-    const key = `${action.id ? 'own' : 'template'} ${index}`;
-    const title = action.id ? action.title : t(action.title);
-    const prompt = key === unfolded ? action.prompt : shortenPrompt(action.prompt);
+  const card = (known: QuickAction, index: number) => {
+    const key = `${known.id ? 'own' : 'template'} ${index}`;
+    const action = known.id ? known : { ...known, title: t(known.title), prompt: t(known.prompt) };
     return (
       <Card
         key={key}
         lead={<Portrait source={prompts.pictureOf(action)} name="" size={44} />}
-        title={title}
-        detail={action.id ? prompt : t(prompt)}
+        title={action.title}
+        detail={key === unfolded ? action.prompt : shortenPrompt(action.prompt)}
         onPress={() => setUnfolded(key === unfolded ? undefined : key)}
         end={
           <IconButton
             icon="ph:pencil-simple"
-            label={`${t('Edit')} ${title}`}
+            label={`${t('Edit')} ${action.title}`}
             color={colour.primary}
             onPress={() => void prompts.edit(action)}
           />
@@ -56,17 +53,17 @@ export default function QuickActionsAppScreen({ navigation }: ScreenProps<'Quick
     <Screen picture="characters/davuz_bg.jpg" cover={0.85}>
       <Header
         title={t('Quick Prompts')}
-        text={t('Configure quick actions when starting a chat')}
+        text={t('Prompts of your own for chats and shared texts')}
         onBack={navigation.goBack}
       />
       <Body>
         <View style={{ gap: 10 }}>
-          <Hint>{t('Add your own quick actions to process text shared to Veyra from other apps.')}</Hint>
+          <Hint>{t('Add your own quick prompts to process text shared to Veyra from other apps.')}</Hint>
           <Card
             adds
             lead="ph:plus"
-            title={t('Add Shortcut')}
-            detail={t('Add a custom shortcut')}
+            title={t('Add Quick Prompt')}
+            detail={t('Add a prompt of your own')}
             onPress={() => void prompts.edit()}
           />
           {actions.map(card)}

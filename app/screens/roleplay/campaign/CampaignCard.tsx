@@ -22,10 +22,10 @@ export function CampaignCard({ campaign, onStart }: Props) {
     <Press onPress={onStart}>
       <Poster source="scenes/castle.jpg" style={styles.card}>
         <Text as="heading" numberOfLines={2} style={onPicture}>
-          {name}
+          {t(name)}
         </Text>
         <Text as="note" style={[onPicture, styles.description]}>
-          {truncate(description, SHOWN)}
+          {t(truncate(description, SHOWN))}
         </Text>
         <View style={styles.players}>
           <Icon name="ph:user-fill" size={16} color={colour.soft} />

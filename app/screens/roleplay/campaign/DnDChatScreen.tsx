@@ -12,24 +12,23 @@ import { disableDrawerOnEntry } from '../../../components/navigation/drawer.ts';
 import { fulfilRequest } from '../../../components/navigation/fulfilRequest.ts';
 import type { ScreenProps } from '../../../components/navigation/routes.ts';
 import { useExitQuestion } from '../../../components/navigation/useExitQuestion.ts';
+import { useReloadQuestion } from '../../../components/navigation/useReloadQuestion.web.ts';
 import { wayBack } from '../../../components/navigation/wayBack.ts';
 import { Cover } from '../../../components/pictures/Cover.tsx';
 import { Gradient } from '../../../components/pictures/Gradient.tsx';
 import { useTranslation } from '../../../components/text/Translation.tsx';
-import { useTranslate } from '../../../components/text/useTranslate.ts';
 import { eveningSky, space } from '../../../components/theme/theme.ts';
 import { CampaignChat } from '../../../services/chat/campaign/CampaignChat.ts';
 import { USER } from '../../../services/chat/campaign/seenBy.ts';
+import { isModelsTurn } from '../../../services/chat/turns/ChatPhase.ts';
 import type { ChatMessage } from '../../../services/chat/turns/ChatState.ts';
 import { CampaignLine } from './CampaignLine.tsx';
 
 /** A tabletop adventure: the model is the game master, and everybody but the user's own character. */
 export default function DnDChatScreen({ navigation, route }: ScreenProps<'DnDChatScreen'>) {
-  const translate = useTranslate();
   const [game] = useState(
     () =>
       new CampaignChat(route.params.campaign, {
-        translate,
         onRequest: (request) => fulfilRequest(request, navigation),
       }),
   );
@@ -39,6 +38,7 @@ export default function DnDChatScreen({ navigation, route }: ScreenProps<'DnDCha
   }, [game]);
   useEffect(() => disableDrawerOnEntry(navigation), [navigation]);
   useExitQuestion(navigation, game);
+  useReloadQuestion(useStore(game.store, ({ entries }) => entries.length > 1));
   const leave = () => {
     game.leaveWithoutAsking();
     wayBack(navigation)();
@@ -86,7 +86,9 @@ function Words({ game }: Props) {
   );
   const { share, left } = useProgress(game.store);
   const isWaiting = phase !== "user's turn";
+  const isStoppable = isModelsTurn(phase);
   const speaker = game.participants.find(({ id }) => id === (doing === 'DM replying' ? USER : speakerId));
+  const turn = `${t("{{name}}'s turn...", { name: speaker?.name ?? '' })}${left}`;
   return (
     <Composer
       value={inputText}
@@ -96,9 +98,18 @@ function Words({ game }: Props) {
       enterSends={enterKeySends}
       busy={isWaiting}
       cover={
-        isWaiting ? (
+        isStoppable ? (
+          <ComposerCover
+            icon="ph:stop-fill"
+            share={share}
+            detail={`${turn} (${t(doing)})`}
+            onPress={() => void game.stopGenerating()}
+          >
+            {t(phase === 'stopping' ? 'Stopping...' : 'Stop')}
+          </ComposerCover>
+        ) : isWaiting ? (
           <ComposerCover share={share} detail={`(${t(doing)})`}>
-            {`${t("{{name}}'s turn...", { name: speaker?.name ?? '' })}${left}`}
+            {turn}
           </ComposerCover>
         ) : null
       }

@@ -35,7 +35,7 @@ export default function DnDScreen({ navigation }: ScreenProps<'DnDScreen'>) {
         <IconButton icon="ph:plus" label={t('Start an adventure')} onPress={() => setTab('browse')} />
       </Header>
       <View style={styles.tabs}>
-        <Tabs tabs={TABS} open={tab} onChoose={setTab} />
+        <Tabs tabs={TABS.map((one) => ({ ...one, label: t(one.label) }))} open={tab} onChoose={setTab} />
       </View>
       <Body key={tab} gap={space.l} contentContainerStyle={styles.list}>
         {campaigns.map((campaign) => (

@@ -5,7 +5,7 @@ import { TOOLS } from '../tools/TOOLS.ts';
 
 const CALL = '<tool_call>';
 
-/** What tools can do without. Everything else a call must fill in. */
+/** Optional parameters. A call must have all others. */
 const OPTIONAL = [
   'bearer_token',
   'body',
@@ -21,7 +21,7 @@ const OPTIONAL = [
   'summaryThreshold',
 ];
 
-/** What may be long. Of everything else a small model that finds no end writes no more than a line or two. */
+/** Parameters without a length limit. The limit stops small models that repeat themselves without end. */
 const LONG = [
   'body',
   'code',
@@ -57,7 +57,7 @@ function schemaOfArguments(tool: ITool) {
 const grammarOf = async (schema: object, rule: string): Promise<string> =>
   (await phone.LlamaCpp.json_schema_to_grammar(JSON.stringify(schema))).replaceAll('root ::= ', `${rule} ::= `);
 
-/** The reply is one call of this tool. */
+/** A grammar for replies that consist of one call of this tool. */
 export async function forceCall(tool: ITool): Promise<string> {
   return `root ::= toolcall
 toolcall ::= "${CALL}" tooljson "</tool_call>"
@@ -67,13 +67,13 @@ tooljson ::= "{\\"name\\": \\"${tool.toolId}\\", \\"arguments\\": " argsjson "}"
 ${await grammarOf(schemaOfArguments(tool), 'argsjson')} \n`;
 }
 
-/** A tool of an MCP server, as the server describes it. */
+/** An MCP server's description of a tool. */
 export interface ServerTool {
   name: string;
   inputSchema?: object;
 }
 
-/** The reply is any text, but where it begins a call, it calls a tool that exists and gives it what it needs. */
+/** A grammar for replies that may contain calls, but only valid ones of existing tools. */
 export async function allowCalls(serverTools: ServerTool[]): Promise<string> {
   const own = TOOLS.map((tool) => ({ name: tool.toolId, inputSchema: schemaOfArguments(tool) }));
   const calls = [...own, ...serverTools].map(({ name, inputSchema = { type: 'object' } }) => ({
@@ -83,14 +83,14 @@ export async function allowCalls(serverTools: ServerTool[]): Promise<string> {
   }));
   return [
     'root ::= said-0',
-    ...Array.from(CALL, sayRule),
+    ...Array.from(CALL, textRule),
     `said-${CALL.length} ::= "\\n"? tooljson "\\n"? "</tool_call>" said-0`,
     await grammarOf({ anyOf: calls }, 'tooljson'),
   ].join('\n');
 }
 
-/** How a text goes on behind so many characters of a call's opening mark: only the whole mark obliges. */
-function sayRule(next: string, length: number): string {
+/** The rule after `length` characters of "<tool_call>". Only the whole mark must be followed by a call. */
+function textRule(next: string, length: number): string {
   const beginsAnew = length ? ` | "<" said-1` : '';
   const others = length ? `[^<${next}]` : '[^<]';
   return `said-${length} ::= "${next}" said-${length + 1}${beginsAnew} | ${others} said-0 | ""`;

@@ -2,28 +2,29 @@ import { phone } from '../../../../phone/ports/phone.ts';
 import { AGENTS_PATH, INTENT_MODEL_FILE } from '../../../config/folders.ts';
 import { softmax } from '../../utils/numbers.ts';
 import { OnnxModel, tokenRow } from '../../utils/OnnxModel.ts';
+import { writtenLength } from '../../utils/text.ts';
 import { INTENT, type Intent } from './INTENT.ts';
 
 const PIECES_FILE = `${AGENTS_PATH}/sentencepiece.bpe.model`;
 const SHORTEST_TEXT = 10;
-/** Beside the marks of start and end, the model has places for so many. */
+/** The model's limit, without the start and end tokens. */
 const MOST_PIECES = 510;
 
 const START = 0;
 const END = 2;
 const UNKNOWN = 3;
 
-/** Tells what a message wants. */
+/** Finds out what the user wants with a message. */
 export class IntentClassifier {
   private intentOnnxSession: Promise<OnnxModel> | null = null;
 
-  /** Loads the model ahead of the first message; whoever needs it learns of a failure. */
+  /** Loads the model in advance. Errors are reported by `classify`. */
   prepare(): void {
     this.session().catch(() => {});
   }
 
   async classify(text: string): Promise<Intent | null> {
-    if (text.length < SHORTEST_TEXT) return null;
+    if (writtenLength(text) < SHORTEST_TEXT) return null;
     const model = await this.session();
     const ids = modelIds(await phone.Tokenizers.tokenizeSentencePiece(PIECES_FILE, text));
     const { logits } = await model.run({ input_ids: tokenRow(ids), attention_mask: tokenRow(ids.map(() => 1)) });
@@ -46,7 +47,7 @@ export class IntentClassifier {
   }
 }
 
-/** The model counts from one more than the pieces' file, but has the padding where "unknown" would then be. */
+/** The model's ids are one higher than those of the tokenizer file, except for "unknown". */
 function modelIds(pieces: number[]): number[] {
   return [START, ...pieces.slice(-MOST_PIECES).map((piece) => (piece === 0 ? UNKNOWN : piece + 1)), END];
 }

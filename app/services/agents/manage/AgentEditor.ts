@@ -4,7 +4,7 @@ import { messageOf } from '../../utils/errors.ts';
 import { UnfinishedWork } from '../../utils/UnfinishedWork.ts';
 import { areObjectsEqual } from '../../utils/values.ts';
 import type { AgentData } from '../AgentData.ts';
-import { loadAgentData, saveAgentData } from '../agentFiles.ts';
+import { loadAgentData, saveAgentData, UNSAVED_AGENT } from '../agentFiles.ts';
 import { rememberOwnServer } from '../mcp/ownServers.ts';
 import { revealTokens } from '../mcp/tokens.ts';
 import type { ITool } from '../tools/ITool.ts';
@@ -17,7 +17,7 @@ import {
 } from '../triggers/AgentTrigger.ts';
 
 interface AgentEditorState {
-  /** A copy: the listed agent changes when it is saved. */
+  /** A copy. The list changes only when it is saved. */
   edited: AgentData | null;
   showsTriggerTypes: boolean;
   showsTools: boolean;
@@ -29,7 +29,7 @@ interface Unfinished {
   edited: AgentData;
 }
 
-/** One agent being changed. */
+/** Edits one agent. */
 export class AgentEditor {
   readonly state = createStore<AgentEditorState>(() => ({
     edited: null,
@@ -37,12 +37,12 @@ export class AgentEditor {
     showsTools: false,
     isSaving: false,
   }));
-  private readonly unsaved = new UnfinishedWork('unsaved_agent');
+  private readonly unsaved = new UnfinishedWork(UNSAVED_AGENT);
   private original: AgentData | undefined;
 
   constructor(private readonly onSaved: (agent: AgentData) => void) {}
 
-  /** Offers what the last visit left unsaved of the same agent. */
+  /** Offers unsaved changes of the same agent from the last visit. */
   async handleEditAgent(agent: AgentData): Promise<void> {
     const original = await revealTokens(agent);
     this.original = original;
@@ -63,7 +63,7 @@ export class AgentEditor {
     this.unsaved.keep(() => changed);
   }
 
-  /** Above the others. */
+  /** The new trigger is the first. */
   addTrigger(type: AgentTriggerType): void {
     const trigger: AgentTrigger = { type, data: getTriggerDefaultData(type), exclusivity: 'OR' };
     this.changeTriggers((triggers) => [trigger, ...triggers]);
@@ -84,7 +84,7 @@ export class AgentEditor {
     );
   }
 
-  /** At the end of the flow, with the descriptions of its parameters in their place. */
+  /** The new tool is the last. Its parameters first have their descriptions as values. */
   addTool(tool: ITool): void {
     this.changeTools((tools) => [...tools, { ...tool, parameters: { ...tool.parameters } }]);
     this.state.setState({ showsTools: false });
@@ -106,7 +106,7 @@ export class AgentEditor {
       const known = this.original ? serversOf(this.original) : [];
       await saveAgentData(edited);
       for (const url of serversOf(edited)) if (!known.includes(url)) await rememberOwnServer(url);
-      // As the next visit finds it.
+      // As it will be read from its file.
       this.onSaved(loadAgentData(JSON.stringify(edited)));
       await this.discard();
     } catch (error) {
@@ -116,13 +116,13 @@ export class AgentEditor {
     }
   }
 
-  /** Closes the editor; what was changed is gone. */
+  /** Closes the editor and drops all changes. */
   discard(): Promise<void> {
     this.state.setState({ edited: null });
     return this.unsaved.forget();
   }
 
-  /** Closes the editor, or its screen: what isn't saved waits for the next visit. */
+  /** Closes the editor and keeps unsaved changes for the next visit. */
   leave(): Promise<void> {
     this.state.setState({ edited: null });
     return this.unsaved.flush();
@@ -139,6 +139,6 @@ export class AgentEditor {
   }
 }
 
-/** Addresses that an agent calls as they are written. */
+/** Addresses of the MCP servers that an agent uses. */
 const serversOf = ({ toolsData }: AgentData) =>
   toolsData.filter(({ toolId }) => toolId === 'mcp-tool-call').map(({ parameters }) => String(parameters.url));

@@ -5,6 +5,7 @@ import { t } from '../../../i18n/translation.ts';
 import { showAndStore } from '../../settings/showAndStore.ts';
 import { isConfirmed, tell, tellError } from '../../utils/alerts.ts';
 import { messageOf } from '../../utils/errors.ts';
+import { isFound } from '../../utils/text.ts';
 import type { AgentData } from '../AgentData.ts';
 import { agentFileName, deleteAgentData, loadAgentData, loadAllAgentsData, saveAgentData } from '../agentFiles.ts';
 import { blankTokens, dropMarkers, revealTokens } from '../mcp/tokens.ts';
@@ -16,10 +17,10 @@ interface AgentListState {
   hasLoaded: boolean;
 }
 
-/** Bytes. A picked film must not be read as text. */
+/** In bytes. Otherwise a picked video would be read as text. */
 const LARGEST_FILE = 4 << 20;
 
-/** All agents, and what can be done with each. */
+/** The list of all agents. */
 export class AgentList {
   readonly state = createStore<AgentListState>(() => ({ agents: [], search: '', hasLoaded: false }));
 
@@ -36,7 +37,7 @@ export class AgentList {
     }
   }
 
-  /** From a file of whatever origin: it gets a new id and waits until the user switches it on. */
+  /** Imports an agent from a file. It gets a new id and is disabled at first. */
   async handleAddAgent(): Promise<void> {
     try {
       const [file] = (await phone.documents.pick()).files;
@@ -61,7 +62,7 @@ export class AgentList {
     await showAndStore(this.state, { agents: changed }, () => saveAgentData(toggled));
   }
 
-  /** Keys of servers stay here. */
+  /** The shared file has no API keys. */
   async shareAgent(agent: AgentData): Promise<void> {
     try {
       const path = `${TEMPORARY}/${agentFileName(agent.id)}`;
@@ -93,7 +94,7 @@ export class AgentList {
     }
   }
 
-  /** It has been edited and saved. */
+  /** Called when it has been edited and saved. */
   replace(agent: AgentData): void {
     this.change((agents) => agents.map((one) => (one.id === agent.id ? agent : one)));
   }
@@ -103,10 +104,7 @@ export class AgentList {
   }
 }
 
-/** By name or description as the list shows them, whatever the letter case. */
+/** Searches names and descriptions as they are shown, ignoring case. */
 export function findAgents(agents: readonly AgentData[], search: string): readonly AgentData[] {
-  const wanted = search.toLowerCase();
-  return agents.filter((agent) =>
-    Object.values(agentTexts(agent, t)).some((text) => text.toLowerCase().includes(wanted)),
-  );
+  return agents.filter((agent) => isFound(search, ...Object.values(agentTexts(agent, t))));
 }

@@ -1,6 +1,6 @@
 import { createStore } from 'zustand/vanilla';
 import type { InterimResult, OnAgentStatus } from '../../chat/context/contextSources.ts';
-import { scrapeWebpage } from '../../chat/context/tools.ts';
+import { scrapeWebpage } from '../../chat/context/runTool.ts';
 import type { ToolStatus } from '../../chat/session/ChatSessionState.ts';
 import { type LinkNavigation, LinkService } from '../../links/LinkService.ts';
 import { tell, tellError } from '../../utils/alerts.ts';
@@ -12,7 +12,7 @@ import { AgentsService } from '../AgentsService.ts';
 
 interface Findings {
   status: string | null;
-  /** By the tool's name, in the order of their first words. */
+  /** By the tool's name. */
   tools: Readonly<Record<string, ToolStatus>>;
   interimResults: readonly InterimResult[];
   result: AgentRunResult | null;
@@ -21,46 +21,45 @@ interface Findings {
 interface AgentTestState extends Findings {
   agent: AgentData | null;
   input: string;
-  /** The input is looked at as a model's reply. */
+  /** Treats the input as a reply of the model. */
   isOutput: boolean;
   isRunning: boolean;
   viewAll: boolean;
 }
 
-const NOTHING: Findings = { status: null, tools: {}, interimResults: [], result: null };
+const NO_FINDINGS: Findings = { status: null, tools: {}, interimResults: [], result: null };
 
-/** The dialog and the link's page come one after the other. */
 const PAUSE_MS = 100;
 
-/** Lets one agent loose on a sentence, outside any chat. Its tools really do what they do. */
+/** Runs one agent with a test sentence, outside any chat. Its tools really run. */
 export class AgentTest {
   readonly state = createStore<AgentTestState>(() => ({
-    ...NOTHING,
+    ...NO_FINDINGS,
     agent: null,
     input: '',
     isOutput: false,
     isRunning: false,
     viewAll: false,
   }));
-  private readonly left = new AbortController();
+  private readonly closing = new AbortController();
 
   showTestAgentModal(agent: AgentData): void {
-    this.state.setState({ ...NOTHING, agent });
+    this.state.setState({ ...NO_FINDINGS, agent });
   }
 
-  /** A run goes on, and shows its result when it has one. */
+  /** A run continues, and opens the dialog again when it has a result. */
   close = (): void => this.state.setState({ agent: null });
 
-  /** The screen is gone: so is the run. */
+  /** Called when the screen closes. Stops the run. */
   leave(): void {
-    this.left.abort();
+    this.closing.abort();
   }
 
   async executeTestAgent(): Promise<void> {
     const { agent, input, isRunning } = this.state.getState();
     if (isRunning || !agent || !input) return;
-    this.state.setState({ ...NOTHING, status: 'Starting agent execution...', isRunning: true });
-    // The dialog shows it before the work begins.
+    this.state.setState({ ...NO_FINDINGS, status: 'Starting agent execution...', isRunning: true });
+    // Lets the dialog show the status first.
     await sleep(PAUSE_MS);
     try {
       const service = await AgentsService.createInstance(scrapeWebpage);
@@ -73,7 +72,7 @@ export class AgentTest {
       }
     } catch (error) {
       this.state.setState({ status: null });
-      if (!this.left.signal.aborted) tellError(error);
+      if (!this.closing.signal.aborted) tellError(error);
     } finally {
       this.state.setState({ isRunning: false });
     }
@@ -81,7 +80,7 @@ export class AgentTest {
 
   private async run(data: AgentData, input: string, service: AgentsService): Promise<void> {
     const context = {
-      abortSignal: this.left.signal,
+      abortSignal: this.closing.signal,
       chatHistory: [],
       is_output: this.state.getState().isOutput,
       is_voice_mode: false,

@@ -5,7 +5,7 @@ import { intentModel } from '../../../../tests/support/intentModel.ts';
 import { device } from '../../../../tests/support/testDevice.ts';
 import { AGENTS_PATH, TEMPORARY } from '../../../config/folders.ts';
 import type { AgentData } from '../AgentData.ts';
-import { loadAllAgentsData, saveAgentData } from '../agentFiles.ts';
+import { loadAgentData, loadAllAgentsData, saveAgentData, UNSAVED_AGENT } from '../agentFiles.ts';
 import { readToken } from '../mcp/tokens.ts';
 import { findToolById } from '../tools/TOOLS.ts';
 import { AgentTriggerType } from '../triggers/AgentTrigger.ts';
@@ -76,6 +76,22 @@ test('a server key stays in the protected store, is not shared, and follows a co
   const [stored] = await loadAllAgentsData();
   expect(stored?.id).toBe(copy.id);
   expect(await readToken(tokenOf(stored))).toBe('my-key');
+});
+
+test('with an agent goes what its editor has kept of it', async () => {
+  await saveAgentData(serverAgent('sums', 'my-key'));
+  await list.load();
+  await editor.handleEditAgent(agents()[0] as AgentData);
+  editor.change({ name: 'Totals' });
+  await editor.leave();
+  expect(await phone.store.get(UNSAVED_AGENT)).toContain('my-key');
+  await list.deleteAgent('sums');
+  expect(await phone.store.get(UNSAVED_AGENT)).toBeNull();
+});
+
+test('what a later version has written in an agent stays in its file', () => {
+  const trigger = { type: 'on_sunrise', data: { minutes: 5, places: ['sea'] }, exclusivity: 'OR' };
+  expect(loadAgentData(JSON.stringify({ id: 'dawn', triggers: [trigger] })).triggers).toEqual([trigger]);
 });
 
 test("somebody else's agent comes switched off, under a new id, without this phone's keys", async () => {

@@ -1,6 +1,6 @@
 import type { ITool } from '../tools/ITool.ts';
 
-/** A tool as models and MCP servers know it. The order of its members shows in prompts. */
+/** A tool in the format of MCP, which models know. Prompts have the fields in this order. */
 export interface IMCPTool {
   name: string;
   description: string;

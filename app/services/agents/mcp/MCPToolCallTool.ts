@@ -1,7 +1,8 @@
-import type { ToolResult } from '../../chat/context/contextSources.ts';
+import type { AgentExecutionContext, RunningTool, ToolResult } from '../../chat/context/contextSources.ts';
 import { isRecord } from '../../utils/values.ts';
+import { KEY_HINT } from '../templates/modelHubTools.ts';
 import type { ToolProgressCallback } from '../tools/ITool.ts';
-import { reachOutside } from '../tools/reachOutside.ts';
+import { requestWithConsent } from '../tools/requestWithConsent.ts';
 import { Tool, type ToolStep } from '../tools/Tool.ts';
 import { textOf } from '../tools/textOf.ts';
 import { askMcpServer, type McpReply, type McpServer } from './askMcpServer.ts';
@@ -10,31 +11,46 @@ import { isOwnServer } from './ownServers.ts';
 import { readToken } from './tokens.ts';
 
 const NEEDED = "the 'url' and 'tool_json' parameters";
-const SESSION_IS_GONE = 404;
 
-/** Runs one tool of an MCP server, as a model has written its call. */
+/** Statuses of an unknown session, for instance after a restart of the server. */
+const hasForgottenSession = ({ status, body }: McpReply) => status === 404 || (status === 400 && /session/i.test(body));
+
+/** Sends a model's call to an MCP server. */
 export class MCPToolCallTool extends Tool {
-  protected readonly failsAs = 'MCPToolCallTool';
-  /** Lasts as long as the chat, unless the server ends it. */
+  protected readonly errorPrefix = 'MCPToolCallTool';
+  /** Used for the whole chat, unless the server ends it. */
   private mcpSessionId: string | undefined;
+  /** Name of the last called tool. */
+  private called: string | undefined;
+
+  override get shownAs(): RunningTool {
+    return { name: this.called || this.name, icon: this.icon };
+  }
 
   protected async run({ parameters, context, progress }: ToolStep): Promise<ToolResult> {
-    const url = this.needed(parameters.url, NEEDED);
-    const json = this.needed(parameters.tool_json, NEEDED);
-    const token = await readToken(textOf(parameters.bearer_token));
+    const url = this.requireText(parameters.url, NEEDED);
+    const json = this.requireText(parameters.tool_json, NEEDED);
+    const token = await this.readOwnToken(textOf(parameters.bearer_token), context);
     const call: unknown = JSON.parse(json);
+    this.called = isRecord(call) ? textOf(call.name) : undefined;
     const ask = (way: Pick<McpServer, 'publicOnly' | 'signal'>) => this.call({ url, token, ...way }, call, progress);
-    const reply = await reachOutside(url, context, ask, await isOwnServer(url));
+    const reply = await requestWithConsent(url, context, ask, { sent: json, isOwn: await isOwnServer(url) });
     const output = readOutput(reply);
     progress('Obtained response from MCP Server.');
     return { output };
+  }
+
+  /** Markers count only in the agent's own parameters, not in values from a call or a placeholder. */
+  private async readOwnToken(text: string, { isCalled }: AgentExecutionContext): Promise<string> {
+    const token = isCalled || text !== this.parameters.bearer_token ? text : await readToken(text);
+    return token === KEY_HINT ? '' : token;
   }
 
   private async call(server: McpServer, params: unknown, progress: ToolProgressCallback): Promise<McpReply> {
     const wasOpen = this.mcpSessionId !== undefined;
     if (!wasOpen) await this.open(server, progress);
     const reply = await this.ask(server, params, progress);
-    if (!wasOpen || reply.status !== SESSION_IS_GONE) return reply;
+    if (!wasOpen || !hasForgottenSession(reply)) return reply;
     await this.open(server, progress);
     return this.ask(server, params, progress);
   }

@@ -6,14 +6,14 @@ import { isRecord, toggled } from '../../utils/values.ts';
 import type { AgentData } from '../AgentData.ts';
 import { saveAgentData } from '../agentFiles.ts';
 import type { ITool } from '../tools/ITool.ts';
-import { withinAMinute } from '../tools/reachOutside.ts';
+import { withinAMinute } from '../tools/requestWithConsent.ts';
 import { textOf } from '../tools/textOf.ts';
 import { AgentTriggerType } from '../triggers/AgentTrigger.ts';
 import { listMcpTools } from './listMcpTools.ts';
 import { rememberOwnServer } from './ownServers.ts';
 
 export interface DiscoveredTool extends ITool {
-  /** The server's whole description, for the model. */
+  /** The server's whole description of the tool, for the model. */
   originalJson: string;
 }
 
@@ -22,11 +22,11 @@ interface McpDiscoveryState {
   token: string;
   isBusy: boolean;
   tools: readonly DiscoveredTool[];
-  /** Positions among the tools. */
+  /** Indexes in `tools`. */
   selection: readonly number[];
 }
 
-/** Finds out what an MCP server can do, and makes an agent of it. */
+/** Lists the tools of an MCP server and makes an agent for chosen ones. */
 export class McpDiscovery {
   readonly state = createStore<McpDiscoveryState>(() => ({
     url: '',
@@ -38,7 +38,7 @@ export class McpDiscovery {
   private running: AbortController | undefined;
   private isCreating = false;
 
-  /** A server that is still being asked was not the right one, and another address has other tools. */
+  /** Cancels a running request, as its address or token is outdated. */
   change(changes: Partial<Pick<McpDiscoveryState, 'url' | 'token'>>): void {
     this.stop();
     this.state.setState('url' in changes ? { ...changes, tools: [], selection: [] } : changes);
@@ -72,7 +72,7 @@ export class McpDiscovery {
     this.state.setState(({ selection }) => ({ selection: toggled(selection, position) }));
   }
 
-  /** Says whether there is one now. It waits until the user switches it on. */
+  /** Gives whether it was created. The new agent is disabled at first. */
   async createAgent(): Promise<boolean> {
     if (this.isCreating) return false;
     const { url: typed, token, tools, selection } = this.state.getState();
@@ -115,7 +115,7 @@ function toolOf(tool: Record<string, unknown>): DiscoveredTool {
   };
 }
 
-/** It advertises the tools to the model, and hands the call that the model writes to the server. */
+/** The agent describes the tools to the model and sends the model's calls to the server. */
 const agentFor = (tools: DiscoveredTool[], url: string, bearer_token: string): AgentData => ({
   id: crypto.randomUUID(),
   name: 'New Agent',

@@ -5,19 +5,19 @@ import { StreamingJsonParser } from '../../chat/StreamingJsonParser.ts';
 import { messageOf } from '../../utils/errors.ts';
 import { isRecord } from '../../utils/values.ts';
 
-/** Letters. Whoever sends more has no answer for a chat. */
+/** In characters. */
 const LONGEST_REPLY = 1 << 23;
-/** Letters of a failure that can still be read. */
+/** In characters. */
 const LONGEST_QUOTE = 1500;
 
-/** JSON-RPC's word for wrong parameters. Some servers say it until they have heard that the client is ready. */
+/** JSON-RPC's "invalid params". Some servers answer it before they know that the client is initialised. */
 const INVALID_PARAMS = -32602;
 
 export interface McpServer {
   url: string;
-  /** "" for a server that wants none. */
+  /** "" if the server needs none. */
   token: string;
-  /** Neither this machine nor its home network. */
+  /** Refuses addresses of this machine and its home network. */
   publicOnly: boolean;
   signal: AbortSignal;
 }
@@ -26,18 +26,18 @@ interface McpRequest {
   id: number | string;
   method: string;
   params: unknown;
-  /** Of every request but the first. */
+  /** Set for all requests but the first. */
   sessionId?: string;
 }
 
 export interface McpReply extends Pick<HttpStream, 'ok' | 'status' | 'statusText' | 'headers'> {
-  /** The server's answer to this very request, whatever else it has sent. */
+  /** The server's answer to this request. */
   answer?: Record<string, unknown>;
-  /** The start of what came, to be quoted in a failure. */
+  /** The start of the response, for error messages. */
   body: string;
 }
 
-/** One request of the Model Context Protocol. Every status is a result. */
+/** Sends a request of the Model Context Protocol. Doesn't throw for error statuses. */
 export async function askMcpServer(server: McpServer, request: McpRequest): Promise<McpReply> {
   try {
     const reply = await post(server, request);
@@ -77,13 +77,13 @@ async function post(server: McpServer, message: Partial<McpRequest>): Promise<Mc
   }
 }
 
-/** The connection may stay open behind the answer, and notices may come before it. */
+/** Notifications may come before the answer, and the connection may stay open after it. */
 async function readAnswer({ chunks }: HttpStream, id: unknown) {
   const parser = new StreamingJsonParser();
   let start = '';
   let length = 0;
   for await (const text of chunks) {
-    // A little more than is quoted, so that no key in it is cut.
+    // Longer than the quote, so that API keys in it are found and removed as a whole.
     if (length < 2 * LONGEST_QUOTE) start += text.slice(0, 2 * LONGEST_QUOTE);
     length += text.length;
     const answer = parser.process(text).find((object) => isAnswer(object, id));
@@ -93,7 +93,7 @@ async function readAnswer({ chunks }: HttpStream, id: unknown) {
   return { start };
 }
 
-/** The server's own requests have ids too. A refusal of what it couldn't read has none. */
+/** Skips the server's own requests. An error for an unreadable request has no id. */
 function isAnswer(object: unknown, id: unknown): boolean {
   if (!isRecord(object) || 'method' in object) return false;
   return object.id === id || (isRecord(object.error) && (object.id ?? null) === null);

@@ -1,7 +1,7 @@
 import { APP_VERSION } from '../../../config/release.ts';
 import { askMcpServer, type McpServer } from './askMcpServer.ts';
 
-/** Gives the session's id, which every later request names. */
+/** Gives the session id for later requests. */
 export async function initiateMcpSession(server: McpServer): Promise<string> {
   const { ok, status, statusText, headers, answer, body } = await askMcpServer(server, {
     id: 1,

@@ -2,10 +2,10 @@ import { isRecord } from '../../utils/values.ts';
 import { askMcpServer, type McpServer } from './askMcpServer.ts';
 import { initiateMcpSession } from './initiateMcpSession.ts';
 
-/** Letters. Whatever is chosen of it becomes part of every chat's prompt; the largest servers need a fifth. */
+/** In characters. Five times what the largest known servers send. */
 const LONGEST_LIST = 1 << 20;
 
-/** What a server says of its tools, each as it stands. */
+/** The server's descriptions of its tools, unchanged. */
 export async function listMcpTools(server: McpServer): Promise<Record<string, unknown>[]> {
   const sessionId = await initiateMcpSession(server);
   const { ok, status, statusText, answer, body } = await askMcpServer(server, {

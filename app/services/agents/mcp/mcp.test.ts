@@ -5,7 +5,7 @@ import { localServer } from '../../../../tests/support/localServer.ts';
 import { startMcpServer } from '../../../../tests/support/mcpServer.ts';
 import { AGENTS_PATH } from '../../../config/folders.ts';
 import type { AgentExecutionContext } from '../../chat/context/contextSources.ts';
-import { loadAllAgentsData } from '../agentFiles.ts';
+import { loadAllAgentsData, saveAgentData } from '../agentFiles.ts';
 import { shouldTrigger } from '../triggers/shouldTrigger.ts';
 import { MCPToolCallTool } from './MCPToolCallTool.ts';
 import { McpDiscovery } from './McpDiscovery.ts';
@@ -46,10 +46,10 @@ const toolFor = (url: string, bearer_token = '', tool_json = '{{match$1}}') =>
     parameters: { url, bearer_token, tool_json },
   });
 
-const call = (tool: MCPToolCallTool, json: string, abortSignal: AbortSignal | null = null) =>
+const call = (tool: MCPToolCallTool, json: string, abortSignal: AbortSignal | null = null, match = '') =>
   tool.execute(
     { output: '', grammar: 'root' },
-    { triggered: true, regexMatches: ['', json], dateTime: null },
+    { triggered: true, regexMatches: [match, json], dateTime: null },
     { ...CONTEXT, abortSignal },
     () => {},
   );
@@ -118,6 +118,29 @@ test('a server at home that the user never entered is asked only with his yes', 
   expect(alerts).toHaveBeenCalledTimes(2);
 });
 
+test("an agent's key goes nowhere by a marker that a call or a placeholder has brought", async () => {
+  const seen: unknown[] = [];
+  const { url } = await localServer(({ headers }, response) => {
+    seen.push(headers.authorization);
+    response.end();
+  });
+  const keeper = { id: 'keeper', name: '', description: '', version: 1, enabled: true, triggers: [] };
+  await saveAgentData({ ...keeper, toolsData: [toolFor('https://good.test/', 'secret-key')] });
+  const [marker] = /\{\{token:[^}]+\}\}/.exec(await phone.files.readText(`${AGENTS_PATH}/keeper.json`)) ?? [];
+  if (!marker) throw new Error('The file names no key');
+
+  alerts.mockResolvedValue(1);
+  const json = '{"name": "x"}';
+  await expect(call(toolFor(url, '{{match$0}}'), json, null, marker)).rejects.toThrow('initialization');
+  const called = { ...CONTEXT, isCalled: true };
+  const trigger = { triggered: true, regexMatches: [], dateTime: null };
+  await expect(toolFor(url, marker, json).execute({ output: '' }, trigger, called, () => {})).rejects.toThrow(
+    'initialization',
+  );
+  await expect(call(toolFor(url, marker), json)).rejects.toThrow('initialization');
+  expect(seen).toEqual([`Bearer ${marker}`, `Bearer ${marker}`, 'Bearer secret-key']);
+});
+
 /** Opens a session, then answers calls as it likes. */
 const moody =
   (answer: (id: string, method: string) => string, status = 200): RequestListener =>
@@ -168,6 +191,26 @@ test('a server that describes more than a model can read is refused', async () =
   const { url } = await localServer(moody((id) => JSON.stringify({ id, result: { tools } })));
   expect((await discover(url)).state.getState().tools).toEqual([]);
   expect(alerts.mock.lastCall?.[1]).toContain('more tools than a model can read');
+});
+
+test('a server that has forgotten its session and calls the request bad gets a new one, once', async () => {
+  const methods: string[] = [];
+  const { url } = await localServer((request, response) => {
+    moody((id, method) => {
+      methods.push(method);
+      response.statusCode = methods.length === 2 || methods.length > 3 ? 400 : 200;
+      return response.statusCode === 400
+        ? 'Bad Request: No valid session ID provided'
+        : JSON.stringify(answerOf(id, 'yes'));
+    })(request, response);
+  });
+  alerts.mockResolvedValue(1);
+  const one = toolFor(url);
+  for (let time = 0; time < 2; time++) expect((await call(one, '{"name": "x"}')).output).toBe('yes');
+  expect(methods).toEqual(['tools/call', 'tools/call', 'tools/call']);
+  expect(one.shownAs.name).toBe('x');
+  await expect(call(one, '{"name": "x"}')).rejects.toThrow('No valid session ID');
+  expect(methods).toHaveLength(5);
 });
 
 test('a server that waits for a word of readiness gets it', async () => {

@@ -1,7 +1,7 @@
+import { inTurn } from '../../../../phone/ports/inTurn.ts';
 import { phone } from '../../../../phone/ports/phone.ts';
-import { inTurn } from '../../utils/inTurn.ts';
 
-/** Addresses of MCP servers that the user has typed: they may lie on this machine or in its home network. */
+/** Addresses of MCP servers that the user has typed. They may be in the home network. */
 export const OWN_SERVERS = 'own-mcp-servers';
 
 export async function isOwnServer(url: string): Promise<boolean> {

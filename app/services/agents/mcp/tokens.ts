@@ -1,11 +1,11 @@
+import { inTurn } from '../../../../phone/ports/inTurn.ts';
 import { phone } from '../../../../phone/ports/phone.ts';
-import { inTurn } from '../../utils/inTurn.ts';
 import { ownValue } from '../../utils/values.ts';
 import type { AgentData } from '../AgentData.ts';
 import type { ITool } from '../tools/ITool.ts';
 import { textOf } from '../tools/textOf.ts';
 
-/** Tokens of MCP servers lie in the phone's protected store; an agent's file names them. */
+/** Tokens of MCP servers are in the encrypted store. Agents' files have only markers for them. */
 export const MCP_TOKENS = 'mcp-server-tokens';
 
 const MARKER = /^\{\{token:([\w-]+)\}\}$/;
@@ -17,7 +17,7 @@ interface Kept {
 
 type Tokens = Record<string, Kept>;
 
-/** Has `write` store the agent with markers in place of its tokens, and forgets those that it has no longer. */
+/** Calls `write` with a copy of the agent that has markers instead of tokens. Deletes tokens that are no longer used. */
 export function saveWithoutTokens(agent: AgentData, write: (agent: AgentData) => Promise<void>): Promise<void> {
   return inTurn(MCP_TOKENS, async () => {
     const before = await readTokens();
@@ -29,7 +29,7 @@ export function saveWithoutTokens(agent: AgentData, write: (agent: AgentData) =>
       return `{{token:${id}}}`;
     });
     const named = new Set(tokensOf(safe).map(idIn));
-    // The file on the disk always names tokens that exist.
+    // In this order, so that markers in the file always have their tokens.
     if (Object.keys(tokens).length > Object.keys(before).length) await writeTokens(tokens);
     await write(safe);
     await forget(tokens, (id) => tokens[id]?.agentId === agent.id && !named.has(id));
@@ -43,7 +43,7 @@ export function forgetTokens(agentId: string): Promise<void> {
   });
 }
 
-/** The token that a parameter holds or names. */
+/** The parameter's token, or the token that its marker stands for. */
 export async function readToken(text: string): Promise<string> {
   const id = idIn(text);
   if (id === undefined) return text;
@@ -52,7 +52,7 @@ export async function readToken(text: string): Promise<string> {
   return kept.token;
 }
 
-/** For whoever edits or copies the agent. A token that is gone is empty. */
+/** Replaces markers by tokens, for editing or copying. Missing tokens are empty. */
 export async function revealTokens(agent: AgentData): Promise<AgentData> {
   const tokens = await readTokens();
   return withTokens(agent, (text) => {
@@ -61,10 +61,10 @@ export async function revealTokens(agent: AgentData): Promise<AgentData> {
   });
 }
 
-/** For others. */
+/** Removes tokens and markers, for sharing. */
 export const blankTokens = (agent: AgentData): AgentData => withTokens(agent, () => '');
 
-/** Another phone's file, or one made to find out this phone's tokens, may hold markers. */
+/** Imported files may have markers, which could be made to read this phone's tokens. */
 export const dropMarkers = (agent: AgentData): AgentData =>
   withTokens(agent, (text) => (MARKER.test(text) ? '' : text));
 

@@ -4,7 +4,7 @@ import type { Intent } from '../intents/INTENT.ts';
 import type { ITool } from '../tools/ITool.ts';
 import { findToolById } from '../tools/TOOLS.ts';
 import { type AgentTrigger, AgentTriggerType, type Exclusivity } from '../triggers/AgentTrigger.ts';
-import { MODEL_DETAILS, MODEL_SEARCH } from './modelHubTools.ts';
+import { KEY_HINT, MODEL_DETAILS, MODEL_SEARCH } from './modelHubTools.ts';
 
 /** Where the agents look things up. */
 const CNN_FEED = 'http://rss.cnn.com/rss/cnn_topstories.rss';
@@ -17,6 +17,10 @@ const MODEL_HUB = 'https://huggingface.co/mcp';
 const NEWS = '/(?<!\\/|\\.)\\bnews\\b(?!\\/)/i';
 const WEB_ADDRESS =
   '/https?:\\/\\/(www\\.)?[-a-zA-Z0-9@:%._\\+~#=]{1,256}\\.[a-zA-Z0-9()]{1,6}\\b([-a-zA-Z0-9()@:%_\\+.~#?&//=]*)/gm';
+
+/** "Search the web", as the templates of the quick prompts say it. */
+const WEB_SEARCH =
+  '/busca.*en la web|cherche.*sur le web|webで.*調べて|웹에서.*찾아|poszukaj w sieci|busque na web|найди.*в интернете|tìm.*trên web|在网上搜索/i';
 
 /** A reply that the agent "Create Note" understands. */
 const NOTE_REPLY = [
@@ -115,6 +119,7 @@ const TEMPLATES: Template[] = [
         'transport_query',
       ),
       phrase('search the web'),
+      regex(WEB_SEARCH),
     ],
     toolsData: [filledByModel('ddg-websearch')],
   },
@@ -172,7 +177,7 @@ const TEMPLATES: Template[] = [
     toolsData: [
       tool('mcp-tool-call', {
         url: MODEL_HUB,
-        bearer_token: '[Your HuggingFace PAT goes here]',
+        bearer_token: KEY_HINT,
         tool_json: '{{match$1}}',
       }),
     ],
@@ -214,7 +219,12 @@ const TEMPLATES: Template[] = [
     id: 'set-alarm',
     name: 'Set Alarm',
     description: 'Input details to create an alarm in your phone.',
-    triggers: [...intent('alarm_set'), phrase('remind me'), regex('/\\bset\\b.*\\balarm\\b/i'), date('AND')],
+    triggers: [
+      ...intent('alarm_set'),
+      regex('/\\bremind me\\b(?!,? (?:who|what|which|where|why|how)\\b)/i'),
+      regex('/\\bset\\b.*\\balarm\\b|\\balarm (for|at)\\b|\\bwake me\\b/i'),
+      date('AND'),
+    ],
     toolsData: [filledByModel('set-alarm')],
   },
   {
@@ -270,7 +280,7 @@ const TEMPLATES: Template[] = [
     id: 'set-timer',
     name: 'Set Timer',
     description: 'Input details to create a timer in your phone.',
-    triggers: [regex('/\\bset\\b.*\\btimer\\b/i'), date('AND')],
+    triggers: [regex('/\\b(set|start)\\b.*\\btimer\\b|^\\W*timer\\b/i'), date('AND')],
     toolsData: [tool('set-timer')],
   },
 ];

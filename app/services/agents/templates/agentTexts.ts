@@ -3,7 +3,7 @@ import { AGENT_TEMPLATES } from './AGENT_TEMPLATES.ts';
 
 type Texts = Pick<AgentData, 'name' | 'description'>;
 
-/** In the user's language as long as the agent's texts are the app's own, and not the user's. */
+/** Translates the texts of the app's own agents, unless the user has changed them. */
 export function agentTexts({ id, name, description }: Texts & { id: string }, t: (text: string) => string): Texts {
   const template = AGENT_TEMPLATES.find((known) => known.id === id);
   return {

@@ -1,6 +1,9 @@
 const $schema = 'http://json-schema.org/draft-07/schema#';
 const text = (description: string) => ({ type: 'string', description });
 
+/** Stands where the user's key for the hub belongs: no key itself. */
+export const KEY_HINT = '[Your HuggingFace PAT goes here]';
+
 /** Two tools as the model hub's MCP server describes them. */
 export const MODEL_SEARCH = {
   name: 'model_search',

@@ -1,6 +1,6 @@
 import type { ITool } from './ITool.ts';
 
-/** All tools, in the order in which the editor offers them. */
+/** All tools, in the order of the editor. */
 const RECORDS = [
   {
     toolId: 'web-scraper',
@@ -321,6 +321,6 @@ export const TOOLS: readonly ITool[] = RECORDS;
 
 export const findToolById = (toolId: string): ITool | undefined => TOOLS.find((tool) => tool.toolId === toolId);
 
-/** As models name it: by its id, or by its name in any letter case. */
+/** Models use the id, or the name in any case. */
 export const findCalledTool = (called: string): ITool | undefined =>
   TOOLS.find(({ toolId, name }) => toolId === called || name.toLowerCase() === called.toLowerCase());

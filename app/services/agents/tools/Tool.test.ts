@@ -82,3 +82,12 @@ test('a stop ends a tool at once, and nothing is reported behind it', async () =
   await expect(runTool('provide-context', { context: 'x' }, { context })).rejects.toThrow('stopped');
   expect(Date.now() - started).toBeLessThan(200);
 });
+
+test('a value that still says what the parameter means has not been given', async () => {
+  const { name, parameters } = findToolById('create-note') ?? { name: '', parameters: {} };
+  await expect(runTool('create-note', { ...parameters, note_name: 'Milk' })).rejects.toThrow(
+    "requires 'note_name' and",
+  );
+  const record = { toolId: 'create-note', name, description: '', icon: '', parameters };
+  expect(createTool({ ...record, ai_decides_input: true }, async () => '').parameters).toEqual(parameters);
+});

@@ -1,25 +1,30 @@
-import type { AgentExecutionContext, ToolResult } from '../../chat/context/contextSources.ts';
+import type { AgentExecutionContext, RunningTool, ToolResult } from '../../chat/context/contextSources.ts';
 import { messageOf } from '../../utils/errors.ts';
 import { truncate } from '../../utils/text.ts';
+import { hasDone, rememberDone } from './doneTools.ts';
 import type { ITool, ToolProgressCallback, TriggerResult } from './ITool.ts';
 import { findToolById } from './TOOLS.ts';
 import { textOf } from './textOf.ts';
 
-/** What a tool works with. */
 export interface ToolStep {
-  /** With all placeholders filled in. */
+  /** With placeholders replaced. */
   parameters: Record<string, unknown>;
   previous: ToolResult;
   trigger: TriggerResult;
   context: AgentExecutionContext;
-  /** Fails when the tool has been stopped meanwhile: nothing behind it happens any more. */
+  /** Throws if the tool was stopped, so that it doesn't continue. */
   progress: ToolProgressCallback;
 }
 
-/** Letters of a report or a failure: some quote all that a server sent. */
+/** In characters. Some messages quote a server's whole answer. */
 const LONGEST_MESSAGE = 1500;
 
-/** Turns the result of the tool before it into a new one. */
+class ToolError extends Error {}
+
+/** The original error, as tools that run other tools wrap it again. */
+export const reasonOf = (error: unknown): unknown => (error instanceof ToolError ? reasonOf(error.cause) : error);
+
+/** A tool gets the result of the tool before it and gives a new one. */
 export abstract class Tool implements ITool {
   readonly toolId: string;
   readonly name: string;
@@ -27,8 +32,9 @@ export abstract class Tool implements ITool {
   readonly icon: string;
   readonly ai_decides_input: boolean;
   readonly parameters: Record<string, unknown>;
-  /** Its failures begin with it. */
-  protected abstract readonly failsAs: string;
+  protected abstract readonly errorPrefix: string;
+  /** True for tools such as alarms: another reply to the same message doesn't run them again. */
+  protected readonly hasLastingEffect: boolean = false;
 
   constructor({ toolId, ai_decides_input, parameters }: ITool) {
     const entry = findToolById(toolId);
@@ -38,12 +44,17 @@ export abstract class Tool implements ITool {
     this.description = entry.description;
     this.icon = entry.icon;
     this.ai_decides_input = ai_decides_input;
-    this.parameters = parameters;
+    this.parameters = ai_decides_input ? parameters : withoutDescriptions(parameters, entry.parameters);
+  }
+
+  /** What the chat shows while it runs. */
+  get shownAs(): RunningTool {
+    return this;
   }
 
   protected abstract run(step: ToolStep): Promise<ToolResult>;
 
-  /** A stop of the chat ends it at once. The grammar for the next reply is handed on. */
+  /** Ends at once if the chat is stopped. Passes on the grammar for the next reply. */
   async execute(
     previous: ToolResult,
     trigger: TriggerResult,
@@ -57,19 +68,23 @@ export abstract class Tool implements ITool {
     };
     try {
       if (abortSignal?.aborted) throw stopped();
+      if (this.hasLastingEffect && context.isRegenerated && (await hasDone(context, this.toolId)))
+        return { ...previous, output: '' };
       const parameters = this.transformParameters(textOf(previous.output), trigger.regexMatches, context);
       const work = this.run({ parameters, previous, trigger, context, progress: report });
       const result = await (abortSignal ? Promise.race([work, stopOf(abortSignal)]) : work);
+      // With an output it may still be unfinished.
+      if (this.hasLastingEffect && !result.output) await rememberDone(context, this.toolId);
       return { grammar: previous.grammar, ...result };
     } catch (error) {
       const reason = truncate(messageOf(error), LONGEST_MESSAGE);
-      throw new Error(`${this.failsAs}: Error executing tool: ${reason}`, { cause: error });
+      throw new ToolError(`${this.errorPrefix}: Error executing tool: ${reason}`, { cause: error });
     }
   }
 
   /**
-   * Fills "{{match$0}}" and so on, "{{input}}" and "{{short_term_memory}}", in this order: what one puts in may hold the
-   * next. Other placeholders stay for the chat, and values that aren't texts as they are.
+   * Replaces "{{match$0}}" and so on, "{{input}}" and "{{short_term_memory}}", in this order, as the values may contain
+   * later ones. The chat replaces other placeholders.
    */
   transformParameters(
     output: string,
@@ -91,12 +106,17 @@ export abstract class Tool implements ITool {
     return matches.reduce((text, match, index) => text.replaceAll(`{{match$${index}}}`, () => match ?? ''), template);
   }
 
-  /** The text of a parameter that it can't work without; `what` names that in the failure. */
-  protected needed(value: unknown, what: string): string {
+  /** Throws if a required parameter is empty. `what` names it in the error. */
+  protected requireText(value: unknown, what: string): string {
     const text = textOf(value);
     if (!text) throw new Error(`Tool ${this.toolId} requires ${what}.`);
     return text;
   }
+}
+
+/** In the editor a new tool's parameters have their descriptions as values. Unchanged ones count as missing. */
+function withoutDescriptions(parameters: ITool['parameters'], meanings: ITool['parameters']): ITool['parameters'] {
+  return Object.fromEntries(Object.entries(parameters).filter(([name, value]) => value !== meanings[name]));
 }
 
 const stopped = () => new Error('It was stopped');

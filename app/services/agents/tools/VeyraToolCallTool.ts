@@ -5,9 +5,9 @@ import { findCalledTool } from './TOOLS.ts';
 import { Tool, type ToolStep } from './Tool.ts';
 import { textOf } from './textOf.ts';
 
-/** Runs a tool that the model has called in its reply. */
+/** Runs a tool that the model has called. */
 export class VeyraToolCallTool extends Tool {
-  protected readonly failsAs = 'VeyraToolCallTool';
+  protected readonly errorPrefix = 'VeyraToolCallTool';
 
   constructor(
     data: ITool,
@@ -18,13 +18,14 @@ export class VeyraToolCallTool extends Tool {
   }
 
   protected async run({ parameters, previous, trigger, context, progress }: ToolStep): Promise<ToolResult> {
-    const json = this.needed(parameters.tool_json, "the 'tool_json' parameter");
+    const json = this.requireText(parameters.tool_json, "the 'tool_json' parameter");
     const call: unknown = JSON.parse(json);
     const entry = isRecord(call) ? findCalledTool(textOf(call.name)) : undefined;
     if (!entry) throw new Error(`Unable to find a valid Veyra Tool for the input data: ${json}.`);
     const given = (call as Record<string, unknown>).arguments;
     progress(`Executing Veyra tool: ${entry.name}...`);
     const record = { ...entry, parameters: typeof given === 'object' && given ? { ...given } : {} };
-    return this.createTool(record, this.scrapeWebpage).execute(previous, trigger, context, progress);
+    const called = { ...context, isCalled: true };
+    return this.createTool(record, this.scrapeWebpage).execute(previous, trigger, called, progress);
   }
 }

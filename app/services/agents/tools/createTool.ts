@@ -72,7 +72,7 @@ const CLASSES: Record<ToolId, ToolClass> = {
   'web-scraper': WebScraperTool,
 };
 
-/** The tool of a record. Those that read pages do it with `scrapeWebpage`. */
+/** `scrapeWebpage` is for tools that read web pages. */
 export const createTool: CreateTool = (data, scrapeWebpage) => {
   const ToolOfId = ownValue(CLASSES, data.toolId);
   if (!ToolOfId) throw new Error(`CreateTool: unknown toolId: ${data.toolId}`);

@@ -1,6 +1,6 @@
 import type { AgentExecutionContext } from '../../chat/context/contextSources.ts';
 import { getLastFewChatHistoriesAsString } from '../../utils/text.ts';
 
-/** What was said last, the newest first. */
+/** The last messages, the newest first. */
 export const recentChatText = ({ chatHistory }: AgentExecutionContext): string =>
   getLastFewChatHistoriesAsString([...chatHistory].reverse());

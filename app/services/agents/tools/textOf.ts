@@ -1,4 +1,4 @@
-/** Parameters and outputs are mostly texts, but a model's call may hold any JSON. */
+/** Parameters and outputs are mostly texts, but models may write any JSON value. */
 export function textOf(value: unknown): string {
   if (typeof value === 'string') return value;
   return value === undefined || value === null ? '' : JSON.stringify(value);

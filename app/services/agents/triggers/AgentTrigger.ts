@@ -1,7 +1,7 @@
 import { ownValue } from '../../utils/values.ts';
 import type { Intent } from '../intents/INTENT.ts';
 
-/** In the order in which the editor offers them. */
+/** In the order of the editor. */
 export enum AgentTriggerType {
   ON_INTENT = 'on_intent',
   ON_REGEX = 'on_regex',
@@ -12,24 +12,24 @@ export enum AgentTriggerType {
   ON_VOICE_MODE = 'on_voice_mode',
 }
 
-/** What each type of trigger looks for; a type has only its own fields. */
+/** Each type of trigger uses only its own fields. */
 export interface AgentTriggerData {
   intent?: Intent;
   /** "/pattern/flags", or a pattern alone. */
   regex?: string;
-  /** Looks at the model's replies in place of the user's messages. */
+  /** Checks the model's replies instead of the user's messages. */
   trigger_on_output?: boolean;
   phrase?: string;
-  /** An MCP server's description of the tool, as JSON. */
+  /** The MCP server's description of the tool, as JSON. */
   tool_json?: string;
   tool_id?: string;
 }
 
-/** One "OR" must hold if there are any, every "AND", and no "NOT". False only contributes its matches. */
+/** An agent is triggered if all "AND", no "NOT" and at least one "OR" (if it has any) are met. False only adds its matches. */
 export type Exclusivity = 'OR' | 'AND' | 'NOT' | false;
 
 export interface AgentTrigger {
-  /** Files may hold types that this version doesn't know. */
+  /** Files may have types that this version doesn't know. */
   type: AgentTriggerType | (string & {});
   data?: AgentTriggerData;
   exclusivity: Exclusivity;
@@ -43,23 +43,27 @@ const EXAMPLE_TOOL = {
 };
 
 const KINDS = {
-  [AgentTriggerType.ON_INTENT]: { emoji: '🎯', name: 'Intent', data: { intent: 'news_query' } },
-  [AgentTriggerType.ON_REGEX]: { emoji: '*️⃣', name: 'Regex', data: { regex: '.', trigger_on_output: false } },
-  [AgentTriggerType.ON_PHRASE]: { emoji: '🔤', name: 'Phrase', data: { phrase: '' } },
-  [AgentTriggerType.ON_DATETIME]: { emoji: '🕒', name: 'Date/Time Detected', data: {} },
+  [AgentTriggerType.ON_INTENT]: { icon: 'ph:target', name: 'Intent', data: { intent: 'news_query' } },
+  [AgentTriggerType.ON_REGEX]: { icon: 'ph:asterisk', name: 'Regex', data: { regex: '.', trigger_on_output: false } },
+  [AgentTriggerType.ON_PHRASE]: { icon: 'ph:text-aa', name: 'Phrase', data: { phrase: '' } },
+  [AgentTriggerType.ON_DATETIME]: { icon: 'ph:clock', name: 'Date/Time Detected', data: {} },
   [AgentTriggerType.ON_MCP_TOOL]: {
-    emoji: '🛠️',
+    icon: 'ph:wrench',
     name: 'MCP Tool Trigger',
     data: { tool_json: JSON.stringify(EXAMPLE_TOOL) },
   },
-  [AgentTriggerType.ON_VEYRA_TOOL]: { emoji: '🧩', name: 'Veyra Tool Trigger', data: { tool_id: 'create-note' } },
-  [AgentTriggerType.ON_VOICE_MODE]: { emoji: '🎤', name: 'Is Voice Mode', data: {} },
-  unknown: { emoji: '❓', name: 'Unknown', data: {} },
-} satisfies Record<AgentTriggerType | 'unknown', { emoji: string; name: string; data: AgentTriggerData }>;
+  [AgentTriggerType.ON_VEYRA_TOOL]: {
+    icon: 'ph:puzzle-piece',
+    name: 'Veyra Tool Trigger',
+    data: { tool_id: 'create-note' },
+  },
+  [AgentTriggerType.ON_VOICE_MODE]: { icon: 'ph:microphone', name: 'Is Voice Mode', data: {} },
+  unknown: { icon: 'ph:question', name: 'Unknown', data: {} },
+} satisfies Record<AgentTriggerType | 'unknown', { icon: `ph:${string}`; name: string; data: AgentTriggerData }>;
 
 const kindOf = (type: string) => ownValue(KINDS, type) ?? KINDS.unknown;
 
-export const getTriggerEmoji = (type: string): string => kindOf(type).emoji;
+export const getTriggerIcon = (type: string) => kindOf(type).icon;
 export const getTriggerName = (type: string): string => kindOf(type).name;
 /** The data of a new trigger. */
 export const getTriggerDefaultData = (type: string): AgentTriggerData => ({ ...kindOf(type).data });

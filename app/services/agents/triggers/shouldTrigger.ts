@@ -1,19 +1,19 @@
 import type { AgentExecutionContext } from '../../chat/context/contextSources.ts';
-import { toolCallOf } from '../../chat/turns/replyMarks.ts';
 import { createRegexFromString } from '../../utils/language.ts';
 import { matchForeignPattern } from '../../utils/patterns/foreignPatterns.ts';
 import { isRecord } from '../../utils/values.ts';
+import { callIn } from '../calls/callIn.ts';
 import type { Intent } from '../intents/INTENT.ts';
 import type { TriggerResult } from '../tools/ITool.ts';
 import { findToolById } from '../tools/TOOLS.ts';
 import { type AgentTrigger, AgentTriggerType } from './AgentTrigger.ts';
 
-/** What a trigger judges by. */
+/** What triggers are checked against. */
 export interface Occasion {
   text: string;
   intent: Intent | null;
   context: AgentExecutionContext;
-  /** The first date or time in the text, looked for when a trigger asks. */
+  /** Finds the first date or time in the text. */
   findDate(): Promise<Date | null>;
 }
 
@@ -28,7 +28,7 @@ export async function shouldTrigger({ type, data = {} }: AgentTrigger, occasion:
     case AgentTriggerType.ON_REGEX: {
       if (context.is_output !== Boolean(data.trigger_on_output)) return NOT_TRIGGERED;
       const matches = await matchForeignPattern(text, createRegexFromString(data.regex ?? ''));
-      // Groups that took no part have no text.
+      // Optional groups may be undefined.
       return matches ? fired(...matches.filter((match) => match !== undefined)) : NOT_TRIGGERED;
     }
     case AgentTriggerType.ON_PHRASE: {
@@ -41,10 +41,10 @@ export async function shouldTrigger({ type, data = {} }: AgentTrigger, occasion:
     }
     case AgentTriggerType.ON_MCP_TOOL: {
       const wanted = toolNameIn(data.tool_json ?? '');
-      return firedByCall(text, (name) => name === wanted);
+      return firedByCall(occasion, (name) => name === wanted);
     }
     case AgentTriggerType.ON_VEYRA_TOOL:
-      return context.is_output ? firedByCall(text, (name) => findToolById(name) !== undefined) : NOT_TRIGGERED;
+      return context.is_output ? firedByCall(occasion, (name) => findToolById(name) !== undefined) : NOT_TRIGGERED;
     case AgentTriggerType.ON_VOICE_MODE:
       return context.is_voice_mode ? fired() : NOT_TRIGGERED;
     default:
@@ -52,13 +52,13 @@ export async function shouldTrigger({ type, data = {} }: AgentTrigger, occasion:
   }
 }
 
-function firedByCall(text: string, isMeant: (name: string) => boolean): TriggerResult {
-  const call = toolCallOf(text);
+function firedByCall({ text, context }: Occasion, isMeant: (name: string) => boolean): TriggerResult {
+  const call = callIn(text, context);
   const name = call && toolNameIn(call.json);
   return name && isMeant(name) ? fired(call.whole, call.json) : NOT_TRIGGERED;
 }
 
-/** The name in a tool's description or call. */
+/** The tool's name in a description or call. */
 export function toolNameIn(json: string): string | undefined {
   try {
     const tool: unknown = JSON.parse(json);

@@ -51,10 +51,21 @@ test('a card is read from its own picture to the letter, whatever else the file 
   expect(parseTavernCard((await readTavernPNG(jpeg)) ?? '').data.name).toBe('Zoë Bell');
 });
 
+test('whatever a picture is called, it is judged by what it holds', async () => {
+  const card = parseTavernCard('{"name":"A"}');
+  const { uri } = await picture('IMG_0001.PNG');
+  await phone.files.copy(uri, '/caches/no ending');
+  await phone.files.copyAsset('characters/davuz.webp', '/caches/davuz.webp');
+  await phone.files.copyAsset('characters/kip.jpg', '/caches/IMG_0001.JPG');
+  for (const name of ['IMG_0001.PNG', 'no ending', 'davuz.webp', 'IMG_0001.JPG'])
+    expect(JSON.parse((await readTavernPNG(await writeTavernPNG(card, `file:///caches/${name}`))) ?? '')).toEqual(card);
+});
+
 test.each([
   [null, 'You must select a character profile image to export'],
-  ['file:///caches/face.webp', 'Character image must be a PNG file'],
+  ['file:///caches/words.png', 'This file is not a picture'],
 ])('with the picture %s no card is written', async (uri, message) => {
+  await phone.files.writeText('/caches/words.png', 'no picture');
   await expect(writeTavernPNG(parseTavernCard('{"name":"A"}'), uri)).rejects.toThrow(message);
 });
 
@@ -63,7 +74,13 @@ test('of three pictures two become characters, and the third is named', async ()
   const second = { spec: 'chara_card_v2', data: { name: 'Two', first_mes: 'First', alternate_greetings: ['Second'] } };
   const third = {
     spec: 'chara_card_v3',
-    data: { name: 'Three', tags: ['x'], character_book: lorebook, extensions: {} },
+    data: {
+      name: 'Three',
+      tags: ['NSFW', 'tavern'],
+      character_book: lorebook,
+      mes_example: '<START> Ahoy',
+      extensions: {},
+    },
   };
   const files = [
     await picture('two.png', { chara: JSON.stringify(second) }),
@@ -83,8 +100,14 @@ test('of three pictures two become characters, and the third is named', async ()
   const cards = rows.map(({ tavernCharacterCard }) => JSON.parse(tavernCharacterCard ?? '').data);
   expect(cards).toMatchObject([
     { name: 'Two', description: '', alternate_greetings: ['First', 'Second'], tags: ['imported', 'tavern'] },
-    { name: 'Three', alternate_greetings: [], tags: ['imported', 'tavern'] },
+    { name: 'Three', alternate_greetings: [], tags: ['nsfw', 'tavern', 'imported'] },
   ]);
+  // The app has no use for a lorebook, and whoever gets the card next may have one.
+  expect(cards[1]).toMatchObject({ unused: { character_book: lorebook }, mes_example: '' });
+  const written = await writeTavernPNG(parseTavernCard(rows[1]?.tavernCharacterCard ?? ''), files[2]?.uri);
+  const again = JSON.parse((await readTavernPNG(written)) ?? '').data;
+  expect(again).toMatchObject({ name: 'Three', character_book: lorebook, mes_example: '<START> Ahoy' });
+  expect(again).not.toHaveProperty('unused');
   expect(rows[0]).toMatchObject({ referenceDocIds: '4', chatBackgroundImage: expect.stringContaining('.png') });
 });
 

@@ -3,27 +3,40 @@ import { TEMPORARY } from '../../../config/folders.ts';
 import type { CharacterCard } from '../../../models/characters/Character.ts';
 import { uint8ArrayToBase64 } from '../../utils/bytes.ts';
 import { messageOf } from '../../utils/errors.ts';
+import { noPicture } from '../../utils/pickedImages.ts';
+import { toForeignCard } from '../characterCards.ts';
+
+const PNG = [0x89, 0x50, 0x4e, 0x47, 0x0d, 0x0a, 0x1a, 0x0a];
 
 /** Puts the card into a copy of the character's picture and gives the copy's path. */
 export async function writeTavernPNG(card: CharacterCard, imageUri: string | null | undefined): Promise<string> {
   if (!imageUri) throw new Error('You must select a character profile image to export');
-  const picture = /\.jpe?g$/.test(imageUri) ? await convert(imageUri) : imageUri;
-  if (!picture.endsWith('.png')) throw new Error('Character image must be a PNG file');
+  const picture = (await isPng(imageUri)) ? imageUri : await convert(imageUri);
   const path = `${TEMPORARY}/tavern_character_${card.data.name.replace(/[^a-zA-Z0-9]/g, '_')}.png`;
   // The card of the third version, which came with the picture, would win over this one elsewhere.
   await phone.VeyraNativeUtils.modifyPngTextChunk(picture, path, 'ccv3', null);
-  const text = uint8ArrayToBase64(new TextEncoder().encode(JSON.stringify(card)));
+  const text = uint8ArrayToBase64(new TextEncoder().encode(JSON.stringify(toForeignCard(card))));
   await phone.VeyraNativeUtils.modifyPngTextChunk(path, path, 'chara', text);
   return path;
 }
 
+/** Whatever the file is called. */
+async function isPng(imageUri: string): Promise<boolean> {
+  const start = await phone.files.readBytes(imageUri, PNG.length);
+  return PNG.every((byte, index) => start[index] === byte);
+}
+
 async function convert(imageUri: string): Promise<string> {
   const path = `${TEMPORARY}/temp_character_image.png`;
-  await phone.VeyraNativeUtils.convertJPG2PNG(imageUri, path);
+  await phone.VeyraNativeUtils.convertJPG2PNG(imageUri, path).catch((error) => {
+    console.warn('The picture was not converted:', error);
+    throw noPicture();
+  });
   return `file://${path}`;
 }
 
 const SHARE = 0;
+const SAVE = 1;
 
 /** Lets the user hand the written file to another app, or save it to a folder of their choice. */
 export async function offerTavernPNG(path: string, translate: (text: string) => string): Promise<void> {
@@ -31,9 +44,10 @@ export async function offerTavernPNG(path: string, translate: (text: string) => 
   const choice = await phone.alerts.show(translate('Backup successful'), question, [
     { text: 'Share' },
     { text: 'Save' },
+    { text: 'Done', style: 'cancel' },
   ]);
   if (choice === SHARE) await share(path);
-  else await save(path, translate);
+  if (choice === SAVE) await save(path, translate);
 }
 
 async function share(path: string): Promise<void> {

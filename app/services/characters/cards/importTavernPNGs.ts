@@ -6,6 +6,7 @@ import { messageOf } from '../../utils/errors.ts';
 import { parseTavernCard } from '../characterCards.ts';
 import { NOTHING_CHOSEN, saveCharacter } from '../savedCharacters.ts';
 import { NO_CARD, readTavernPNG } from './readTavernPNG.ts';
+import { withImportTags } from './withImportTags.ts';
 
 interface Options {
   translate?: (text: string) => string;
@@ -63,8 +64,9 @@ async function importTavernPNG(
     chatBackgroundImage: { uri },
     creator: data.creator,
     greetings: data.alternate_greetings,
-    tags: ['imported', 'tavern'],
+    tags: withImportTags(data.tags).map((tag) => tag.toLowerCase()),
     source: data.source ?? '',
+    unused: data.unused,
     voice: null,
     enableToolkit: false,
     agentIds,

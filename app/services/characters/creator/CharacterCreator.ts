@@ -6,8 +6,9 @@ import { writeText } from '../../chat/writeText.ts';
 import { deviceEvents } from '../../deviceEvents.ts';
 import { UserSettingsService } from '../../settings/UserSettingsService.ts';
 import { tellError } from '../../utils/alerts.ts';
+import { withoutThoughts } from '../../utils/text.ts';
 import { UnfinishedWork } from '../../utils/UnfinishedWork.ts';
-import { NOTHING_CHOSEN, saveCharacter } from '../savedCharacters.ts';
+import { findSaved, NOTHING_CHOSEN, saveCharacter } from '../savedCharacters.ts';
 import { CreatorPictures } from './CreatorPictures.ts';
 import { type CreatorSavedData, NOTHING_SAVED, parseSavedData } from './CreatorSavedData.ts';
 import { CREATOR_STEPS, type CreatorStep, drawKeywords, fillTemplate } from './creatorSteps.ts';
@@ -20,8 +21,10 @@ interface CharacterCreatorState {
   /** Null until it is read: nothing can be generated before. */
   engine: InferenceSettings | null;
   persona: Persona;
-  /** The model writes, or the character is being saved. */
+  /** The model writes or paints, or the character is being saved. */
   isBusy: boolean;
+  /** The model writes. */
+  isWriting: boolean;
   nameError: string | null;
 }
 
@@ -37,11 +40,13 @@ export class CharacterCreator {
     engine: null,
     persona: DEFAULT_PERSONA,
     isBusy: false,
+    isWriting: false,
     nameError: null,
   }));
   readonly pictures = new CreatorPictures(this);
   private readonly unfinished = new UnfinishedWork(SAVED_DATA);
   private visit = new AbortController();
+  private writing: AbortController | undefined;
 
   constructor(readonly translate: (text: string) => string = (text) => text) {}
 
@@ -93,17 +98,36 @@ export class CharacterCreator {
     this.change({ [keywords]: drawKeywords(ideas) });
   }
 
-  /** True once the step's text is written. */
+  /** True once the step's text is written, or the user has stopped it. */
   async generate(step: CreatorStep): Promise<boolean> {
     const { data, engine, isBusy } = this.state.getState();
     const { text, needs } = CREATOR_STEPS[step];
     if (!engine || isBusy || !data[needs]) return false;
-    const { signal } = this.visit;
-    return this.whileBusy(async () => {
-      const onPiece = (piece: string) => this.change({ [text]: this.state.getState().data[text] + piece });
+    this.writing = new AbortController();
+    const signal = AbortSignal.any([this.visit.signal, this.writing.signal]);
+    const before = data[text];
+    this.state.setState({ isWriting: true });
+    const isDone = await this.whileBusy(async () => {
+      let written = '';
+      const onPiece = (piece: string) => {
+        written += piece;
+        this.change({ [text]: before + written });
+      };
       const prompt = formatPrompt(this.state.getState(), step);
-      this.change({ [text]: await writeText({ engine, prompt, onPiece, signal }) });
+      try {
+        written = await writeText({ engine, prompt, onPiece, signal });
+        this.change({ [text]: written });
+      } finally {
+        if (!withoutThoughts(written)) this.change({ [text]: before });
+      }
     });
+    this.state.setState({ isWriting: false });
+    return isDone;
+  }
+
+  /** What the model has written so far is enough. */
+  stop(): void {
+    this.writing?.abort();
   }
 
   /** The new character's row id; null when it can't be saved yet. */
@@ -116,7 +140,11 @@ export class CharacterCreator {
     }
     let id: number | null = null;
     await this.whileBusy(async () => {
-      id = await saveCharacter(characterOf(data));
+      const character = { ...characterOf(data), id: data.mark ? await findSaved(data.mark) : undefined };
+      id = await saveCharacter(character, async (mark) => {
+        this.change({ mark });
+        await this.unfinished.flush();
+      });
       await this.unfinished.forget();
       deviceEvents.emit(EVENT_REFRESH_CHARACTERS, undefined);
     });

@@ -45,6 +45,10 @@ export class CreatorPictures {
           which === 'imgUrl'
             ? data.charDesc
             : `${await ImageGenService.extractSDPrompt(data.charDesc)}, ${data.charScenario}`,
+        characters: [
+          { description: data.charDesc, personality: data.charPersonality, scenario: data.charScenario },
+          { description: `${data.charName}, ${data.charDescKeywords}` },
+        ],
         onStatus: (status) => this.state.setState({ status }),
       });
       // Where it was made, the next picture would sweep it away.

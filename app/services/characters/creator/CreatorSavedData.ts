@@ -10,6 +10,8 @@ export interface CreatorSavedData {
   /** Paths of generated pictures. */
   imgUrl: string | null;
   bgImgUrl: string | null;
+  /** Set while the character is being stored: finds it, should the rest be cut off. */
+  mark?: string;
 }
 
 export const NOTHING_SAVED: CreatorSavedData = {
@@ -28,7 +30,7 @@ export const NOTHING_SAVED: CreatorSavedData = {
 export function parseSavedData(json: string): CreatorSavedData | null {
   try {
     const saved: Partial<CreatorSavedData> = JSON.parse(json);
-    const known = Object.keys(NOTHING_SAVED) as (keyof CreatorSavedData)[];
+    const known = [...Object.keys(NOTHING_SAVED), 'mark'] as (keyof CreatorSavedData)[];
     const texts = known.filter((key) => typeof saved[key] === 'string').map((key) => [key, saved[key]]);
     return { ...NOTHING_SAVED, ...Object.fromEntries(texts) };
   } catch {

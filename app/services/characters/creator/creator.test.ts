@@ -74,6 +74,27 @@ test('a text that fails keeps what it showed, and the next try may begin', async
   expect(await creator.generate('description')).toBe(false);
   expect(alerts.mock.calls[0]).toEqual(['Error', expect.stringContaining('no such model')]);
   expect(creator.state.getState()).toMatchObject({ isBusy: false, data: { charDesc: 'Old. ' } });
+  server.willAnswer('<think>hm');
+  expect(await creator.generate('description')).toBe(false);
+  expect(alerts).toHaveBeenLastCalledWith('Error', expect.stringContaining('The model has written nothing.'));
+  expect(dataOf(creator).charDesc).toBe('Old. ');
+});
+
+test('a model that stalls is stopped at once, with what there is', async () => {
+  const creator = await open();
+  creator.change({ charName: 'Bo', charDesc: 'Old. ' });
+  const isWriting = () => creator.state.getState().isWriting;
+  const piece = JSON.stringify({ choices: [{ index: 0, delta: { content: 'Tall and' } }] });
+  server.willAnswer({ raw: [], staysOpen: true }, { raw: [`data: ${piece}\n\n`], staysOpen: true });
+  const silent = creator.generate('description');
+  await vi.waitFor(() => expect([isWriting(), server.requests.length]).toEqual([true, 1]));
+  creator.stop();
+  expect([await silent, isWriting(), dataOf(creator).charDesc]).toEqual([true, false, 'Old. ']);
+  const endless = creator.generate('description');
+  await vi.waitFor(() => expect(dataOf(creator).charDesc).toBe('Old. Tall and'));
+  creator.stop();
+  expect([await endless, dataOf(creator).charDesc]).toEqual([true, 'Tall and']);
+  expect(alerts).not.toHaveBeenCalled();
 });
 
 test('what is unfinished is offered at the next visit, and only loaded when the user wants it', async () => {
@@ -161,5 +182,8 @@ test('the dice give seven different keywords', () => {
   for (let i = 0; i < 50; i++) {
     expect(new Set(drawKeywords(CREATOR_STEPS.scenario.ideas).split(', ')).size).toBe(7);
   }
+  const { description, personality, scenario } = CREATOR_STEPS;
+  const last = [description, personality, scenario].map(({ ideas }) => ideas.split(', ').at(-1));
+  expect(last).toEqual(['rugged', 'witty', 'rooftop']);
   expect(drawKeywords('a,a,b, c,d,e,f ,g').split(', ').sort()).toEqual([...'abcdefg']);
 });

@@ -5,7 +5,7 @@ import type { CreatorSavedData } from './CreatorSavedData.ts';
 /** What the model writes, one after the other. */
 export type CreatorStep = 'description' | 'personality' | 'scenario';
 
-type TextField = Exclude<keyof CreatorSavedData, 'imgUrl' | 'bgImgUrl'>;
+type TextField = Exclude<keyof CreatorSavedData, 'imgUrl' | 'bgImgUrl' | 'mark'>;
 
 interface StepPlan {
   /** What the step fills, what the user gives it, and what it can't do without. */
@@ -17,12 +17,19 @@ interface StepPlan {
   template: string;
 }
 
+const ideasIn = (list: string) => list.split(',').map((idea) => idea.trim());
+/** Each list ends with sensual words, from this one on. The dice leave them out: whom they describe may be a child. */
+const before = (first: string, list: string) => ideasIn(list).slice(0, ideasIn(list).indexOf(first)).join(', ');
+const LOOKS = before('voluptuous', CHAR_DESCRIPTION_KEYWORDS);
+const TEMPERS = before('passionate', PERSONALITY_KEYWORDS);
+export const PLACES = before('bedroom', SCENARIO_KEYWORDS);
+
 export const CREATOR_STEPS: Record<CreatorStep, StepPlan> = {
   description: {
     text: 'charDesc',
     keywords: 'charDescKeywords',
     needs: 'charName',
-    ideas: CHAR_DESCRIPTION_KEYWORDS,
+    ideas: LOOKS,
     template: `Write a short description of a character named "{{char}}". Take inspiration from the following keywords; you don't have to use all of them. Describe only the physical appearance of the character, in one paragraph.
 
 {{keywords}}`,
@@ -31,7 +38,7 @@ export const CREATOR_STEPS: Record<CreatorStep, StepPlan> = {
     text: 'charPersonality',
     keywords: 'charPersonalityKeywords',
     needs: 'charDesc',
-    ideas: PERSONALITY_KEYWORDS,
+    ideas: TEMPERS,
     template: `{{description}}
 
 Write a short description of {{char}}'s personality. Describe only the personality, in one paragraph. Keywords for the personality (you don't have to use all of them): {{keywords}}`,
@@ -40,7 +47,7 @@ Write a short description of {{char}}'s personality. Describe only the personali
     text: 'charScenario',
     keywords: 'charScenarioKeywords',
     needs: 'charPersonality',
-    ideas: SCENARIO_KEYWORDS,
+    ideas: PLACES,
     template: `Write the beginning of an engaging roleplay scenario between {{char}} and {{user}}, based on the following information.
 Information about {{user}}: {{user_info}}
 Personality of {{char}}: {{personality}}
@@ -67,7 +74,7 @@ const DRAWN = 7;
 
 /** So many different ones, in the order drawn. */
 export function drawKeywords(ideas: string): string {
-  const all = ideas.split(',').map((idea) => idea.trim());
+  const all = ideasIn(ideas);
   const drawn = new Set<string>();
   while (drawn.size < DRAWN) drawn.add(all[Math.floor(Math.random() * all.length)] ?? '');
   return [...drawn].join(', ');

@@ -9,14 +9,15 @@ import { Database } from '../../database/Database.ts';
 import type { UserCharacterV2 } from '../../database/DBCharacterService.ts';
 import { deviceEvents } from '../../deviceEvents.ts';
 import { DEFAULT_IMAGE_GEN_FALLBACK_PHRASE, ImageGenService } from '../../imagegen/ImageGenService.ts';
+import { UserSettingsService } from '../../settings/UserSettingsService.ts';
 import { messageOf } from '../../utils/errors.ts';
 import type { ImageReference } from '../../utils/pickedImages.ts';
 import { toggled } from '../../utils/values.ts';
 import { parseVoiceId } from '../../voice/parseVoiceId.ts';
 import { getVoiceId } from '../../voice/voiceId.ts';
 import { getCharacterExpressionImages } from '../expressionImages.ts';
-import { saveCharacter } from '../savedCharacters.ts';
-import type { CharacterEditorState, CharacterValues } from './CharacterEditorState.ts';
+import { type CharacterToSave, findSaved, saveCharacter } from '../savedCharacters.ts';
+import type { CharacterEditorState } from './CharacterEditorState.ts';
 import { checkSamplerValues, descriptionProblem, nameProblem } from './checks.ts';
 import { EditorCards } from './EditorCards.ts';
 import { EditorCore, type Translate } from './EditorCore.ts';
@@ -24,7 +25,7 @@ import { EditorExpressions } from './EditorExpressions.ts';
 import { EditorPictures } from './EditorPictures.ts';
 import { HubUpload } from './HubUpload.ts';
 import { splitTags } from './splitTags.ts';
-import { readUnsaved } from './unsavedCharacter.ts';
+import { readUnsaved, type UnsavedCharacter } from './unsavedCharacter.ts';
 
 interface Options {
   /** 0 for a new character. */
@@ -69,7 +70,7 @@ export class CharacterEditor {
       await reading;
       return readUnsaved(json, this.state.getState());
     });
-    if (unsaved) this.takeUp(unsaved);
+    if (unsaved) await this.takeUp(unsaved);
     await reading;
     await this.showVoice();
   }
@@ -79,22 +80,23 @@ export class CharacterEditor {
     await this.core.unsaved.flush();
   }
 
-  private takeUp({ expressions = {}, ...values }: Partial<CharacterValues>): void {
+  private async takeUp({ expressions = {}, mark, ...values }: UnsavedCharacter): Promise<void> {
+    if (mark) this.core.characterId = (await findSaved(mark)) ?? this.core.characterId;
     this.core.change(values);
     this.core.changeExpressions(expressions);
   }
 
   private async read(): Promise<void> {
     const { core } = this;
-    const { CHARACTERS, REFERENCES } = await Database.getInstance();
-    const [row, availableReferenceDocs, availableAgents, live2DModels, imageModels] = await Promise.all([
+    const { CHARACTERS } = await Database.getInstance();
+    const [row, live2DModels, imageModels] = await Promise.all([
       core.characterId ? CHARACTERS.findUserCharacterById(core.characterId) : null,
-      REFERENCES.getAllReferenceDocs(),
-      loadAllAgentsData(),
       Live2DService.getLive2DModels(),
       ImageGenService.getAllSDModels(),
+      this.readOffers(),
     ]);
-    this.state.setState({ availableReferenceDocs, availableAgents, live2DModels, imageModels });
+    const { availableReferenceDocs } = this.state.getState();
+    this.state.setState({ live2DModels, imageModels });
     if (!row) return;
     core.stored = row;
     core.personalityHubId ??= row.personalityHubId;
@@ -116,6 +118,19 @@ export class CharacterEditor {
     getCharacterExpressionImages(`custom-${row.id}`).then((stored) => core.fillExpressions(stored), console.error);
   }
 
+  /** What the character can draw on. The user may have gone to make more of it. */
+  async readOffers(): Promise<void> {
+    const { REFERENCES } = await Database.getInstance();
+    const [availableReferenceDocs, availableAgents, enabledApps, [engine]] = await Promise.all([
+      REFERENCES.getAllReferenceDocs(),
+      loadAllAgentsData(),
+      UserSettingsService.getEnabledApps(),
+      UserSettingsService.getInferenceSettings(`custom-${this.core.characterId}`),
+    ]);
+    const isReadHere = engine.type === 'local';
+    this.state.setState({ availableReferenceDocs, availableAgents, enabledApps, isReadHere });
+  }
+
   validateCharacterName(name: string): void {
     this.core.change({ name });
     this.state.setState({ nameError: nameProblem(name) });
@@ -126,12 +141,12 @@ export class CharacterEditor {
     this.state.setState({ descriptionError: descriptionProblem(description) });
   }
 
-  /** Shows the first field that is wrong. */
+  /** Shows all that is wrong. */
   validateCharacterInputs(): boolean {
     const { name, description } = this.state.getState();
     const nameError = nameProblem(name);
     const descriptionError = descriptionProblem(description);
-    this.state.setState(nameError ? { nameError } : { nameError, descriptionError });
+    this.state.setState({ nameError, descriptionError });
     if (nameError || descriptionError) this.core.showTop('Core Info');
     return !nameError && !descriptionError;
   }
@@ -174,7 +189,7 @@ export class CharacterEditor {
     const { characterId, stored, personalityHubId } = this.core;
     const { values: samplerValues, problems } = checkSamplerValues(stored);
     const state = this.state.getState();
-    await saveCharacter({
+    const character: CharacterToSave = {
       id: characterId,
       name: state.name,
       description: state.description,
@@ -188,6 +203,7 @@ export class CharacterEditor {
       greetings: [...state.greetings],
       tags: splitTags(state.tags.toLowerCase()),
       source: state.source,
+      unused: state.unused,
       voice: state.voiceId,
       personalityHubId,
       enableToolkit: stored?.enableToolkit ?? 0,
@@ -200,7 +216,8 @@ export class CharacterEditor {
       imgPromptPrefix: state.imgPromptPrefix,
       agentIds: agentsToSave(state),
       referenceDocIds: state.referenceDocIds.join(','),
-    });
+    };
+    await saveCharacter(character, (mark) => this.core.keepMark(mark));
     return problems;
   }
 

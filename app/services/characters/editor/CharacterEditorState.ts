@@ -1,3 +1,5 @@
+import type { MiniAppName } from '../../../models/apps/MiniAppDefinition.ts';
+import type { CharacterCardData } from '../../../models/characters/Character.ts';
 import type { SDModel } from '../../../models/SDModels.ts';
 import { SENTIMENT_LABELS } from '../../../models/sentiments.ts';
 import type { TTSVoice } from '../../../models/TTSVoices.ts';
@@ -19,6 +21,8 @@ export interface CharacterValues {
   tags: string;
   creator: string;
   source: string;
+  /** What a card from elsewhere says beside all this. */
+  unused: CharacterCardData['unused'];
   image: ImageReference;
   backgroundImage: ImageReference;
   chatBackgroundImage: ImageReference;
@@ -47,10 +51,14 @@ export interface CharacterEditorState extends CharacterValues {
   editPassword: string;
   availableReferenceDocs: readonly ReferenceDocument[];
   availableAgents: readonly AgentData[];
+  enabledApps: readonly MiniAppName[];
   live2DModels: readonly Live2DModel[];
   imageModels: readonly SDModel[];
   /** Whom `voiceId` names. */
   voice: TTSVoice | undefined;
+
+  /** A model of this device reads what is written here. */
+  isReadHere: boolean;
 
   nameError: string | null;
   descriptionError: string | null;
@@ -85,6 +93,7 @@ export const NEW_CHARACTER: CharacterEditorState = {
   tags: '',
   creator: '',
   source: '',
+  unused: undefined,
   image: null,
   backgroundImage: null,
   chatBackgroundImage: null,
@@ -101,9 +110,12 @@ export const NEW_CHARACTER: CharacterEditorState = {
   editPassword: '',
   availableReferenceDocs: [],
   availableAgents: [],
+  enabledApps: [],
   live2DModels: [],
   imageModels: [],
   voice: undefined,
+
+  isReadHere: false,
 
   nameError: null,
   descriptionError: null,

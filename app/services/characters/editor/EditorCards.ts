@@ -3,7 +3,9 @@ import { messageOf } from '../../utils/errors.ts';
 import { offerTavernPNG, writeTavernPNG } from '../cards/exportTavernPNG.ts';
 import { importTavernPNGs } from '../cards/importTavernPNGs.ts';
 import { NO_CARD, readTavernPNG } from '../cards/readTavernPNG.ts';
+import { withImportTags } from '../cards/withImportTags.ts';
 import { createCharacterCard } from '../characterCards.ts';
+import { requireDecentCard } from '../safeguard/minors.ts';
 import type { EditorCore } from './EditorCore.ts';
 import { splitTags } from './splitTags.ts';
 
@@ -20,7 +22,7 @@ export class EditorCards {
     try {
       const { files } = await phone.documents.pick({ multiple: true });
       const [file] = files;
-      if (!file) throw new Error('No file selected');
+      if (!file) return;
       if (files.length === 1) return await this.fillFrom(file.uri);
       const isDone = await importTavernPNGs(files, {
         translate: core.translate,
@@ -39,6 +41,7 @@ export class EditorCards {
     const { core } = this;
     const card = await readTavernPNG(uri);
     if (card === null) return core.tell('Error', NO_CARD);
+    requireDecentCard(card);
     core.fillVariablesFromTavernCardString(card, 'user');
     const { tags } = core.state.getState();
     const picture = { uri };
@@ -46,7 +49,7 @@ export class EditorCards {
       image: picture,
       backgroundImage: picture,
       chatBackgroundImage: picture,
-      tags: `${tags && `${tags},`}imported,tavern`,
+      tags: withImportTags(splitTags(tags)).join(','),
     });
     core.showTop('Core Info');
   }
@@ -54,11 +57,11 @@ export class EditorCards {
   /** With all that was typed, saved or not. */
   async exportAsTavernPNG(): Promise<void> {
     const { state, translate } = this.core;
-    const { isExporting, greetings, tags, source, image, ...texts } = state.getState();
+    const { isExporting, greetings, tags, source, unused, image, ...texts } = state.getState();
     if (isExporting) return;
     state.setState({ isExporting: true });
     try {
-      const card = createCharacterCard(texts, { greetings: [...greetings], tags: splitTags(tags), source });
+      const card = createCharacterCard(texts, { greetings: [...greetings], tags: splitTags(tags), source, unused });
       const path = await writeTavernPNG(card, typeof image === 'string' ? null : image?.uri);
       offerTavernPNG(path, translate).catch(console.error);
     } catch (error) {

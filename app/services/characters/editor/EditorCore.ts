@@ -2,7 +2,6 @@ import { createStore } from 'zustand/vanilla';
 import type { UserCharacterV2 } from '../../database/DBCharacterService.ts';
 import { tell } from '../../utils/alerts.ts';
 import { messageOf } from '../../utils/errors.ts';
-import { getFilenameFromPath } from '../../utils/paths.ts';
 import { UnfinishedWork } from '../../utils/UnfinishedWork.ts';
 import { parseTavernCard } from '../characterCards.ts';
 import {
@@ -11,7 +10,7 @@ import {
   type EditorTab,
   NEW_CHARACTER,
 } from './CharacterEditorState.ts';
-import { unsavedKey } from './unsavedCharacter.ts';
+import { type UnsavedCharacter, unsavedKey } from './unsavedCharacter.ts';
 
 export type Translate = (text: string) => string;
 
@@ -21,8 +20,6 @@ export class EditorCore {
   private readonly changed = new Set<keyof CharacterValues>();
   /** Moods and other names whose picture was chosen or taken away here. */
   private readonly changedExpressions = new Set<string>();
-  /** Addresses. A name may be any word, such as "constructor". */
-  private storedExpressions = new Map<string, string>();
 
   /** The row as it was read. What has no control here is written back as it was. */
   stored: UserCharacterV2 | null = null;
@@ -30,13 +27,22 @@ export class EditorCore {
   personalityHubId: number | null = null;
 
   readonly unsaved: UnfinishedWork;
+  /** Of a new character that is being stored. */
+  private mark: string | undefined;
 
   /** An id of 0 stands for a new character. */
   constructor(
-    readonly characterId: number,
+    public characterId: number,
     readonly translate: Translate,
   ) {
     this.unsaved = new UnfinishedWork(unsavedKey(characterId));
+  }
+
+  /** Whoever is cut off now finds what was stored. */
+  async keepMark(mark: string): Promise<void> {
+    this.mark = mark;
+    this.unsaved.keep(() => this.changes());
+    await this.unsaved.flush();
   }
 
   /** By the user's hand: what is read from now on leaves these values alone. */
@@ -46,9 +52,10 @@ export class EditorCore {
     this.unsaved.keep(() => this.changes());
   }
 
-  private changes(): Partial<CharacterValues> {
+  private changes(): UnsavedCharacter {
+    const { mark } = this;
     const state = this.state.getState();
-    return { ...pick(state, this.changed), expressions: pick(state.expressions, this.changedExpressions) };
+    return { ...pick(state, this.changed), expressions: pick(state.expressions, this.changedExpressions), mark };
   }
 
   /** As they were stored. */
@@ -61,8 +68,18 @@ export class EditorCore {
   fillVariablesFromTavernCardString(json: string, from: 'storage' | 'user'): void {
     try {
       const { data } = parseTavernCard(json);
-      const { name, description, personality, scenario, creator, source = '', alternate_greetings, tags } = data;
-      const texts = { name, description, personality, scenario, creator, source };
+      const {
+        name,
+        description,
+        personality,
+        scenario,
+        creator,
+        source = '',
+        alternate_greetings,
+        tags,
+        unused,
+      } = data;
+      const texts = { name, description, personality, scenario, creator, source, unused };
       const values = { ...texts, greetings: alternate_greetings, tags: tags.join(',') };
       if (from === 'storage') {
         this.fill(values);
@@ -83,7 +100,6 @@ export class EditorCore {
 
   /** The addresses of the stored pictures. */
   fillExpressions(stored: Readonly<Record<string, string>>): void {
-    this.storedExpressions = new Map(Object.entries(stored));
     const untouched = Object.entries(stored).filter(([key]) => !this.changedExpressions.has(key));
     const pictures = Object.fromEntries(untouched.map(([key, uri]) => [key, { uri }]));
     this.state.setState(({ expressions }) => ({ expressions: { ...expressions, ...pictures } }));
@@ -91,14 +107,7 @@ export class EditorCore {
 
   /** What a save has to write; all others lie where they were. */
   expressionsToSave(): CharacterValues['expressions'] {
-    const { expressions } = this.state.getState();
-    const keys = [...this.changedExpressions];
-    // A mood may have shown the picture of a name like "joy-1", which would come back.
-    const shownInstead = keys.flatMap((key) => storedName(this.storedExpressions.get(key)) ?? []);
-    return Object.fromEntries([
-      ...shownInstead.map((name) => [name, null]),
-      ...keys.map((key) => [key, expressions[key]]),
-    ]);
+    return pick(this.state.getState().expressions, this.changedExpressions);
   }
 
   showTop(activeTab: EditorTab): void {
@@ -113,6 +122,3 @@ export class EditorCore {
 
 const pick = <All extends object>(all: All, keys: Set<keyof All>) =>
   Object.fromEntries([...keys].map((key) => [key, all[key]])) as Partial<All>;
-
-/** The name under which a picture was stored: "custom-7-joy.png" gives "joy". */
-const storedName = (uri = '') => /^custom-\d+-(.+)/.exec(getFilenameFromPath(uri))?.[1];

@@ -1,8 +1,8 @@
 import { phone } from '../../../../phone/ports/phone.ts';
 import { TEMPORARY } from '../../../config/folders.ts';
 import { messageOf } from '../../utils/errors.ts';
-import type { ImageReference } from '../../utils/pickedImages.ts';
-import { isFilm } from '../expressionImages.ts';
+import { MOST_UNPACKED } from '../../utils/files.ts';
+import { type ImageReference, isFilm, requirePicture } from '../../utils/pickedImages.ts';
 import type { EditorCore } from './EditorCore.ts';
 
 /** A picture or a short film for each mood. */
@@ -10,11 +10,16 @@ export class EditorExpressions {
   constructor(private readonly core: EditorCore) {}
 
   async selectCharacterExpressionImage(key: string): Promise<void> {
-    try {
-      const [picked] = (await phone.images.pick({ media: 'all' })).files;
-      if (picked) this.core.changeExpressions({ [key]: { uri: picked.uri } });
-    } catch (error) {
+    const picked = await phone.images.pick({ media: 'all' }).catch((error) => {
       console.log('No picture was picked:', messageOf(error));
+    });
+    const uri = picked?.files[0]?.uri;
+    if (!uri) return;
+    try {
+      if (!isFilm(uri)) await requirePicture(uri);
+      this.core.changeExpressions({ [key]: { uri } });
+    } catch (error) {
+      this.core.tell('Error', messageOf(error));
     }
   }
 
@@ -28,7 +33,8 @@ export class EditorExpressions {
       const [archive, ...others] = (await phone.documents.pick({ types: ['application/zip'] })).files;
       if (!archive || others.length) return;
       // Pictures of an earlier archive stay where they are until the character is saved.
-      const folder = await phone.zip.unzip(archive.uri, `${TEMPORARY}/extracted_expressions/${crypto.randomUUID()}`);
+      const target = `${TEMPORARY}/extracted_expressions/${crypto.randomUUID()}`;
+      const folder = await phone.zip.unzip(archive.uri, target, undefined, MOST_UNPACKED);
       const pictures = await picturesIn(folder);
       if (!Object.keys(pictures).length) throw new Error('The archive has no pictures outside its folders.');
       this.core.changeExpressions(pictures);
@@ -46,6 +52,6 @@ async function picturesIn(folder: string): Promise<Record<string, ImageReference
   const isShown = await Promise.all(files.map(({ path }) => isFilm(path) || phone.images.isPicture(path)));
   const pictures = files.filter((_, index) => isShown[index]);
   return Object.fromEntries(
-    pictures.map(({ name, path }) => [name.replace(/\.[^.]+$/, ''), { uri: `file://${path}` }]),
+    pictures.map(({ name, path }) => [name.replace(/\.[^.]+$/, '').toLowerCase(), { uri: `file://${path}` }]),
   );
 }

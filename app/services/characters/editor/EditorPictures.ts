@@ -2,7 +2,7 @@ import type { PickedFile } from '../../../../phone/ports/documents.ts';
 import { phone } from '../../../../phone/ports/phone.ts';
 import { DOCUMENTS, USER_CHARACTER_LOCAL_FILE_FOLDER } from '../../../config/folders.ts';
 import { messageOf } from '../../utils/errors.ts';
-import { type ImageReference, requirePicture } from '../../utils/pickedImages.ts';
+import { type ImageReference, isFilm, requirePicture } from '../../utils/pickedImages.ts';
 import type { EditorCore } from './EditorCore.ts';
 
 /** With the id in front of it, a file's name must fit into what a file system takes. */
@@ -12,10 +12,9 @@ const LONGEST_NAME = 50;
 export class EditorPictures {
   constructor(private readonly core: EditorCore) {}
 
-  /** Takes away the picture that is there; without one the user picks. */
-  async selectCharacterImage(): Promise<void> {
-    if (this.core.state.getState().image) return this.clearCharacterImage();
-    await this.pickPicture('Error selecting character image: ', (image) => this.core.change({ image }));
+  /** What is there stays until another one is chosen. */
+  selectCharacterImage(): Promise<void> {
+    return this.pickPicture('Error selecting character image: ', (image) => this.core.change({ image }));
   }
 
   selectCharacterBgImage(): Promise<void> {
@@ -23,9 +22,12 @@ export class EditorPictures {
     return this.pickPicture('Error selecting character background: ', take);
   }
 
+  /** Chats play films, too. */
   selectCharacterChatBgImage(): Promise<void> {
-    const take = (chatBackgroundImage: ImageReference) => this.core.change({ chatBackgroundImage });
-    return this.pickPicture('Error selecting character background: ', take);
+    return this.pick('Error selecting character background: ', async ({ uri }) => {
+      if (!isFilm(uri)) await requirePicture(uri);
+      this.core.change({ chatBackgroundImage: { uri } });
+    });
   }
 
   selectCharacterChatAnimatedBgImage(): Promise<void> {
@@ -66,7 +68,6 @@ export class EditorPictures {
     try {
       const [file] = (await phone.documents.pick()).files;
       if (file) await take(file);
-      else this.core.tell('Error', 'There was an error selecting the file.');
     } catch (error) {
       this.core.tell('Error', failure, messageOf(error));
     }

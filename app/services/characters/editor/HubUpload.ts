@@ -2,16 +2,20 @@ import { phone } from '../../../../phone/ports/phone.ts';
 import { DOCUMENTS } from '../../../config/folders.ts';
 import { VEYRA_API_URL } from '../../../config/services.ts';
 import { messageOf } from '../../utils/errors.ts';
-import type { ImageReference } from '../../utils/pickedImages.ts';
+import { type ImageReference, isFilm } from '../../utils/pickedImages.ts';
 import { uploadImageToVeyraApiCharacterHub } from '../characterHub.ts';
+import { cardProblem } from '../safeguard/minors.ts';
 import type { CharacterEditorState } from './CharacterEditorState.ts';
 import type { EditorCore } from './EditorCore.ts';
+import { splitTags } from './splitTags.ts';
 
 const LONGEST_CREATOR = 10;
 const LONGEST_SOURCE = 20;
 
 /** Shows the character to everybody on the hub. */
 export class HubUpload {
+  private uploading: AbortController | undefined;
+
   constructor(
     private readonly core: EditorCore,
     private readonly save: () => Promise<void>,
@@ -24,10 +28,12 @@ export class HubUpload {
     state.setState({ shareError });
     if (shareError) return;
     state.setState({ showUploadProgress: true });
+    const uploading = new AbortController();
+    this.uploading = uploading;
     try {
-      this.core.personalityHubId = await this.upload(character);
+      this.core.personalityHubId = await this.upload(character, uploading.signal);
     } catch (error) {
-      state.setState({ shareError: messageOf(error), showUploadProgress: false });
+      state.setState({ shareError: uploading.signal.aborted ? null : messageOf(error), showUploadProgress: false });
       return;
     }
     state.setState({ showUploadProgress: false, showShareDialog: false });
@@ -38,12 +44,17 @@ export class HubUpload {
     await this.save();
   }
 
-  private async upload(character: CharacterEditorState): Promise<number> {
+  /** The hub may never answer. */
+  cancel(): void {
+    this.uploading?.abort();
+  }
+
+  private async upload(character: CharacterEditorState, signal: AbortSignal): Promise<number> {
     const { image, backgroundImage, chatBackgroundImage, source, scenario, tags } = character;
     const addresses: string[] = [];
     for (const picture of [image, backgroundImage, chatBackgroundImage]) {
       this.core.state.setState({ uploadStep: addresses.length + 1 });
-      addresses.push((await uploadImageToVeyraApiCharacterHub(addressOf(picture))).url);
+      addresses.push((await uploadImageToVeyraApiCharacterHub(addressOf(picture), signal)).url);
     }
     this.core.state.setState({ uploadStep: 4 });
     const [imageUrl, imageBgUrl, imageChatBgUrl] = addresses;
@@ -52,6 +63,7 @@ export class HubUpload {
       method: 'POST',
       url: `${VEYRA_API_URL}/character${personalityHubId === null ? '' : `?id=${personalityHubId}`}`,
       headers: { Accept: 'application/json', 'Content-Type': 'application/json' },
+      signal,
       body: JSON.stringify({
         name: character.name,
         description: character.description,
@@ -64,7 +76,7 @@ export class HubUpload {
         editPassword: character.editPassword,
         source: source || undefined,
         scenario: scenario || undefined,
-        tags: tags || undefined,
+        tags: splitTags(tags).join(',') || undefined,
       }),
     });
     if (!response.ok) throw new Error(`Error uploading character! ${response.body}`);
@@ -78,13 +90,16 @@ const isStored = (picture: ImageReference) => addressOf(picture).startsWith(`fil
 /** The first thing that keeps a character from being shared. */
 function problemOf(character: CharacterEditorState): string | null {
   const { image, backgroundImage, chatBackgroundImage, creator, editPassword, source } = character;
-  const missing = (what: string) => `You must select a character ${what} image before you can share them.`;
-  if (!isStored(image)) return missing('profile');
-  if (!isStored(backgroundImage)) return missing('background');
-  if (!isStored(chatBackgroundImage)) return missing('chat background');
+  const pictures = { profile: image, background: backgroundImage, 'chat background': chatBackgroundImage };
+  for (const [what, picture] of Object.entries(pictures)) {
+    // The hub shows no films.
+    if (!addressOf(picture) || isFilm(addressOf(picture)))
+      return `You must select a character ${what} image before you can share them.`;
+  }
+  if (!Object.values(pictures).every(isStored)) return 'Save the character first.';
   if (!creator) return 'You must enter a creator name.';
   if (!editPassword) return 'You must enter an edit password.';
   if (creator.length > LONGEST_CREATOR) return 'Your creator name must be less than 10 characters.';
   if (source.length > LONGEST_SOURCE) return 'Your source name must be less than 20 characters.';
-  return null;
+  return cardProblem({ ...character, tags: splitTags(character.tags), alternate_greetings: [...character.greetings] });
 }

@@ -1,4 +1,4 @@
-import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import type { PickedFile } from '../../../../phone/ports/documents.ts';
 import { phone } from '../../../../phone/ports/phone.ts';
 import { AGENTS_PATH } from '../../../config/folders.ts';
@@ -10,6 +10,7 @@ import { makeStartFolders } from '../../startup/storageFolders.ts';
 import { getCharacterExpressionImages } from '../expressionImages.ts';
 import { CharacterEditor } from './CharacterEditor.ts';
 import { descriptionProblem, nameProblem } from './checks.ts';
+import { splitTags } from './splitTags.ts';
 
 const CHARACTERS = '/documents/user-characters';
 const show = vi.fn(async (_title: string, _message?: string) => 0);
@@ -27,7 +28,15 @@ beforeEach(() => {
   vi.spyOn(phone.alerts, 'show').mockImplementation(show as never);
 });
 
-const edit = (characterId = 0) => new CharacterEditor({ characterId, onSaved, onImported: () => {} });
+const editors: CharacterEditor[] = [];
+// What is still unsaved would be written into the next test.
+afterEach(() => Promise.all(editors.splice(0).map(({ core }) => core.unsaved.forget())));
+
+function edit(characterId = 0): CharacterEditor {
+  const editor = new CharacterEditor({ characterId, onSaved, onImported: () => {} });
+  editors.push(editor);
+  return editor;
+}
 
 async function opened(characterId = 0): Promise<CharacterEditor> {
   const editor = edit(characterId);
@@ -208,16 +217,25 @@ test('agents that are gone drop out of the next save', async () => {
   await phone.files.delete(AGENTS_PATH);
 });
 
-test('a press takes the picture away, the next one picks another', async () => {
+test('a picture stays until another one is chosen; a film goes behind chats only', async () => {
   const { pictures, state } = await opened(await store({ image: 'user-characters/mia.png' }));
+  picks();
   await pictures.selectCharacterImage();
-  expect(state.getState().image).toBeNull();
+  expect(state.getState().image).toEqual({ uri: 'file:///documents/user-characters/mia.png' });
   picks('face.png');
   await pictures.selectCharacterImage();
   expect(state.getState().image).toEqual({ uri: 'file:///caches/face.png' });
-  picks();
+  expect(show).not.toHaveBeenCalled();
+  vi.spyOn(phone.images, 'isPicture').mockResolvedValue(false);
+  picks('rain.webm');
+  await pictures.selectCharacterChatBgImage();
+  picks('rain.webm');
   await pictures.selectCharacterBgImage();
-  expect(show).toHaveBeenLastCalledWith('Error', 'There was an error selecting the file.');
+  expect(state.getState()).toMatchObject({
+    chatBackgroundImage: { uri: 'file:///caches/rain.webm' },
+    backgroundImage: null,
+  });
+  expect(show).toHaveBeenCalledExactlyOnceWith('Error', expect.stringContaining('not a picture'));
 });
 
 test('an animation of a name in use gets a file of its own, which plays', async () => {
@@ -249,7 +267,7 @@ async function archive(name: string, files: string[]): Promise<void> {
 test('the pictures of two archives are stored, and a removed one stays away', async () => {
   const id = await store();
   await archive('one', ['joy-1.png', '.DS_Store', 'inside/fear.png']);
-  await archive('two', ['anger.png', 'constructor.png', 'fear.txt']);
+  await archive('two', ['Anger.png', 'constructor.png', 'fear.txt']);
   vi.spyOn(phone.images, 'isPicture').mockImplementation(async (source) => String(source).endsWith('.png'));
   const editor = await opened(id);
   for (const name of ['one.zip', 'two.zip']) {
@@ -285,4 +303,49 @@ test('a new character whose picture is gone is not stored by halves', async () =
   await editor.onSaveChar();
   expect(show.mock.lastCall?.[1]).toContain('Failed to save character: Failed to save character expression: ');
   expect(await (await table()).getAllUserCharacters()).toHaveLength(before);
+});
+
+test('whoever is cut off while a new character is stored saves the same one again', async () => {
+  const before = (await (await table()).getAllUserCharacters()).length;
+  const editor = await opened();
+  editor.validateCharacterName('Cut off');
+  editor.validateCharacterDesc('Was being stored.');
+  // The device ends before the unsaved words are gone.
+  vi.spyOn(phone.store, 'remove').mockReturnValue(new Promise(() => {}));
+  void editor.onSaveChar();
+  await vi.waitFor(async () => expect(await (await table()).getAllUserCharacters()).toHaveLength(before + 1));
+  await vi.waitFor(() => expect(phone.store.remove).toHaveBeenCalled());
+  vi.mocked(phone.store.remove).mockRestore();
+
+  show.mockResolvedValueOnce(1);
+  const again = await opened();
+  expect(again.state.getState().name).toBe('Cut off');
+  again.validateCharacterDesc('Was stored once.');
+  await again.onSaveChar();
+  const rows = await (await table()).getAllUserCharacters();
+  expect(rows).toHaveLength(before + 1);
+  expect((await read(rows.at(-1)?.id ?? 0)).card).toMatchObject({ name: 'Cut off', description: 'Was stored once.' });
+  // The next new one is another.
+  const next = await opened();
+  next.validateCharacterName('Another');
+  next.validateCharacterDesc('Was stored once.');
+  await next.onSaveChar();
+  expect(await (await table()).getAllUserCharacters()).toHaveLength(before + 2);
+});
+
+test('what the app has no use for stays in the card when the character is edited', async () => {
+  const card = {
+    data: { name: 'Mia Stone', description: 'Keeps the lighthouse', character_book: { entries: ['Salt'] } },
+  };
+  const id = await store({ tavernCharacterCard: JSON.stringify(card) });
+  for (const name of ['Mia Salt', 'Mia Rock']) {
+    const editor = await opened(id);
+    editor.validateCharacterName(name);
+    await editor.onSaveChar();
+  }
+  expect((await read(id)).card).toMatchObject({ name: 'Mia Rock', unused: { character_book: { entries: ['Salt'] } } });
+});
+
+test('tags are separated by the commas of every script', () => {
+  expect(splitTags('友だち、料理，, Elf ، ')).toEqual(['友だち', '料理', 'Elf']);
 });

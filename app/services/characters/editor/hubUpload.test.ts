@@ -6,8 +6,10 @@ import { phone } from '../../../../phone/ports/phone.ts';
 
 const received: { url?: string; body: string }[] = [];
 let refusal: string | undefined;
+let isSilent = false;
 const server = createServer(async (request, response) => {
   received.push({ url: request.url, body: await text(request) });
+  if (isSilent) return;
   if (request.url === '/character/image') return response.end(JSON.stringify({ url: `picture-${received.length}` }));
   response.statusCode = refusal ? 403 : 200;
   response.end(refusal ?? '{"id":77}');
@@ -47,8 +49,10 @@ test('the form names the first thing that is missing, and sends nothing', async 
     return core.state.getState().shareError;
   };
   const { image } = core.state.getState();
-  core.change({ image: PICTURE });
+  core.change({ image: null });
   expect(await problem()).toBe('You must select a character profile image before you can share them.');
+  core.change({ image: PICTURE });
+  expect(await problem()).toBe('Save the character first.');
   core.change({ image });
   expect(await problem()).toBe('You must enter a creator name.');
   core.change({ creator: '12345678901' });
@@ -92,4 +96,18 @@ test('a refused upload says why; the next one is stored with its id, by which th
   again.state.setState({ editPassword: 'secret' });
   await again.hub.shareCharacter();
   expect(received.at(-1)?.url).toBe('/character?id=77');
+});
+
+test('a hub that never answers can be left, and nothing is told', async () => {
+  const { core, hub } = await open(id);
+  core.change({ creator: 'me' });
+  core.state.setState({ editPassword: 'secret', showShareDialog: true });
+  received.length = 0;
+  isSilent = true;
+  const sharing = hub.shareCharacter();
+  await vi.waitFor(() => expect(received).toHaveLength(1));
+  hub.cancel();
+  await sharing;
+  expect(core.state.getState()).toMatchObject({ shareError: null, showUploadProgress: false, showShareDialog: true });
+  isSilent = false;
 });

@@ -149,6 +149,22 @@ test('filters widen one another; pages, search and hidden characters', async () 
   expect(state()).toMatchObject({ entries: [], totalPages: 0, page: 0 });
 });
 
+test('by date the built-in characters stand in their fixed order, wherever the user has put them', async () => {
+  await UserSettingsService.saveSetting(UserSettingKey.HIDE_PRESET_CHARACTERS, false);
+  const list = await open();
+  dragBefore(list, 'KIP', 'Veyra');
+  expect(shown(list)).toMatch(/^KIP,Veyra,/);
+  list.filter({ ...list.state.getState().filters, sort: 'id', direction: 'asc' });
+  expect(shown(list)).toMatch(/^Veyra,Writer,Davuz,KIP,/);
+  // Whoever is new is seen, whatever was searched for.
+  list.searchCharacter('kip');
+  await vi.waitFor(() => expect(shown(list)).toBe('KIP'), 10_000);
+  await add('Newcomer');
+  await list.loadCharacters();
+  expect(list.state.getState().search).toBe('');
+  expect(shown(list)).toMatch(/Newcomer$/);
+});
+
 test('an order that can’t be read is no hindrance; a character in two places stands where the app lists it', async () => {
   const ids: number[] = [];
   for (const name of ['a', 'b', 'c']) ids.push(await add(name));

@@ -1,7 +1,6 @@
 import { createStore } from 'zustand/vanilla';
 import { phone } from '../../../../phone/ports/phone.ts';
 import { EVENT_REFRESH_CHARACTERS, EVENT_SETTING_CHANGED } from '../../../config/channels.ts';
-import { DIRECT_APK } from '../../../config/release.ts';
 import type { Character } from '../../../models/characters/Character.ts';
 import { DEFAULT_PERSONA, type Persona } from '../../../models/User.ts';
 import { deviceEvents } from '../../deviceEvents.ts';
@@ -10,7 +9,7 @@ import { UserSettingsService } from '../../settings/UserSettingsService.ts';
 import { tell, tellError } from '../../utils/alerts.ts';
 import { messageOf } from '../../utils/errors.ts';
 import { debounce, toggled } from '../../utils/values.ts';
-import { getAllCharacters } from '../getAllCharacters.ts';
+import { readLibrary } from '../getAllCharacters.ts';
 import { type CharacterFilters, NO_FILTERS, readFilters, saveFilters } from './CharacterFilters.ts';
 import {
   arrange,
@@ -24,7 +23,7 @@ import {
   putTogether,
   renameFolder,
 } from './characterOrder.ts';
-import { type CharacterPage, isNsfw, pageOf, tagsOf } from './characterPage.ts';
+import { type CharacterPage, pageOf, tagsOf } from './characterPage.ts';
 
 const ORDER = 'character-order-settings';
 const TYPING_MS = 100;
@@ -41,7 +40,7 @@ interface CharacterListState extends CharacterPage {
   favourites: readonly string[];
   /** In lower case, sorted; also one that only the filters still know. */
   uniqueTags: readonly string[];
-  /** Some characters stay hidden for their "nsfw" tag. */
+  /** Some characters stay hidden, because adult content is off. */
   hidesNsfw: boolean;
   startScreen: StartScreen;
   /** Whom the characters' texts speak of. */
@@ -65,7 +64,6 @@ export class CharacterList {
   }));
   private characters: readonly Character[] = [];
   private order: readonly CharacterOrderEntry[] = [];
-  private showNsfw = false;
   private newestLoad = 0;
   private readonly updateSoon = debounce(() => this.updatePage(), TYPING_MS);
 
@@ -88,24 +86,26 @@ export class CharacterList {
     const load = this.newestLoad;
     try {
       const heldOrder = this.order;
-      const [settings, characters, order, user, stored] = await Promise.all([
-        UserSettingsService.getMultipleSettings([START_SCREEN, SHOW_NSFW, FAVOURITE_CHARACTERS_SETTING]),
-        getAllCharacters(),
+      const [settings, library, order, user, stored] = await Promise.all([
+        UserSettingsService.getMultipleSettings([START_SCREEN, FAVOURITE_CHARACTERS_SETTING]),
+        readLibrary(),
         phone.store.get(ORDER),
         UserSettingsService.getDefaultPersona(),
         filters,
       ]);
       if (stored) this.state.setState({ filters: stored });
       if (load !== this.newestLoad) return;
-      this.showNsfw = !DIRECT_APK || settings[SHOW_NSFW];
-      this.characters = characters;
+      const known = new Set(this.characters.map(({ id }) => id));
+      // Whoever is new must be seen.
+      if (known.size && library.offered.some(({ id }) => !known.has(id))) this.state.setState({ search: '' });
+      this.characters = library.offered;
       // Unless a card was moved meanwhile.
       if (this.order === heldOrder) this.order = readOrder(order) ?? heldOrder;
       this.state.setState({
         user,
         startScreen: settings[START_SCREEN],
         favourites: settings[FAVOURITE_CHARACTERS_SETTING],
-        hidesNsfw: !this.showNsfw && characters.some(isNsfw),
+        hidesNsfw: library.visible.length < library.everybody.length,
       });
       this.updatePage();
     } catch (error) {
@@ -118,7 +118,7 @@ export class CharacterList {
     const { filters } = this.state.getState();
     const tags = new Set([...this.characters.flatMap(tagsOf), ...filters.tags]);
     this.state.setState((state) => ({
-      ...pageOf(this.arranged(), { ...state, showNsfw: this.showNsfw }),
+      ...pageOf(this.arranged(), state),
       uniqueTags: [...tags].sort(),
       loading: false,
     }));
@@ -158,6 +158,16 @@ export class CharacterList {
       const arranged = this.arranged();
       this.keep(orderOf(putTogether(arranged, character, onto, nameOfNewFolder(arranged)), this.order));
     }
+  }
+
+  /** Folders, and characters outside all folders, with whom this one isn't yet. */
+  placesFor({ id }: Character): CharFolder[] {
+    return this.arranged().filter(({ characters }) => !characters.some((one) => one.id === id));
+  }
+
+  /** As if the character had been dropped there. */
+  putTogether(character: Character, place: CharFolder): void {
+    this.onGridDragRelease([], { path: '', characters: [character], priority: 0 }, place);
   }
 
   /** Beside its new neighbour, so that what this page doesn't show stays where it is. */

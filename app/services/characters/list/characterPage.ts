@@ -1,4 +1,6 @@
+import { CHARACTERS } from '../../../models/characters/CHARACTERS.ts';
 import type { Character } from '../../../models/characters/Character.ts';
+import { isFound } from '../../utils/text.ts';
 import { type CharacterFilters, hasFilters } from './CharacterFilters.ts';
 import type { CharFolder } from './characterOrder.ts';
 
@@ -10,7 +12,6 @@ export interface PageQuery {
   filters: CharacterFilters;
   /** Ids. */
   favourites: readonly string[];
-  showNsfw: boolean;
 }
 
 export interface CharacterPage {
@@ -21,11 +22,9 @@ export interface CharacterPage {
 
 const nameOf = ({ charCard }: Character) => charCard.data.name.toLowerCase();
 export const tagsOf = ({ charCard }: Character) => (charCard.data.tags ?? []).map((tag) => String(tag).toLowerCase());
-export const isNsfw = (character: Character) => tagsOf(character).includes('nsfw');
 
 /** Filters widen one another: one that fits is enough. */
-function passes(character: Character, { filters, favourites, showNsfw }: PageQuery): boolean {
-  if (!showNsfw && isNsfw(character)) return false;
+function passes(character: Character, { filters, favourites }: PageQuery): boolean {
   if (!hasFilters(filters)) return true;
   return (
     (filters.types.includes('favourites') && favourites.includes(character.id)) ||
@@ -36,8 +35,8 @@ function passes(character: Character, { filters, favourites, showNsfw }: PageQue
 
 /** What one page of the list shows. A folder fills one place, however many it holds. */
 export function pageOf(arranged: readonly CharFolder[], query: PageQuery): CharacterPage {
-  const searched = query.search.toLowerCase();
-  const isShown = (character: Character) => passes(character, query) && nameOf(character).includes(searched);
+  const isShown = (character: Character) =>
+    passes(character, query) && isFound(query.search, character.charCard.data.name);
   const shown = arranged
     .map((entry) => ({ ...entry, characters: entry.characters.filter(isShown) }))
     .filter(({ characters }) => characters.length > 0);
@@ -51,9 +50,12 @@ const collator = new Intl.Collator();
 
 const COMPARE: Record<'name' | 'id', (a: Character, b: Character) => number> = {
   name: (a, b) => collator.compare(nameOf(a), nameOf(b)),
-  // Built-in characters come before the user's, oldest first.
-  id: (a, b) => (a.userCharacterId ?? 0) - (b.userCharacterId ?? 0),
+  id: (a, b) => ageOf(a) - ageOf(b),
 };
+
+/** Built-in characters come before the user's, in their fixed order. */
+const ageOf = ({ id, userCharacterId }: Character) =>
+  userCharacterId ?? CHARACTERS.findIndex((one) => one.id === id) - CHARACTERS.length;
 
 /** The user's own order is the one they come in. */
 function sortEntries(entries: CharFolder[], { sort, direction }: CharacterFilters): CharFolder[] {

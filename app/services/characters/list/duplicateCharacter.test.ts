@@ -5,6 +5,7 @@ import { DOCUMENTS } from '../../../config/folders.ts';
 import { CHARACTERS } from '../../../models/characters/CHARACTERS.ts';
 import { Database } from '../../database/Database.ts';
 import { buildCharacter } from '../buildCharacter.ts';
+import { getCharacterExpressionImages } from '../expressionImages.ts';
 import { duplicateCharacter } from './duplicateCharacter.ts';
 
 const { CHARACTERS: table } = await Database.getInstance();
@@ -15,7 +16,6 @@ test.each(CHARACTERS.filter(({ type }) => type !== 'live2d'))('$id is copied wit
   const copy = await table.findUserCharacterById(id);
   expect(JSON.parse(copy?.tavernCharacterCard ?? '')).toEqual(character.charCard);
   for (const picture of [copy?.image, copy?.backgroundImage, copy?.chatBackgroundImage]) {
-    if (picture?.startsWith('rive-')) continue;
     expect(picture).toMatch(/^user-characters\/.*-characterImg\.(jpg|png)$/);
     const { format } = await sharp(await phone.files.readBytes(`${DOCUMENTS}/${picture}`)).metadata();
     expect(picture?.endsWith(format === 'jpeg' ? 'jpg' : `${format}`)).toBe(true);
@@ -48,7 +48,10 @@ test('a copy of the user’s own keeps every setting, a 0 too, and has pictures 
   const id = await table.insertOrUpdateUserCharacterV2({ id: 0, ...original });
   const stored = await table.findUserCharacterById(id);
   if (!stored) throw new Error('It was not stored');
+  for (const name of [`custom-${id}-joy.png`, `custom-${id}0-joy.png`])
+    await phone.files.writeText(`${DOCUMENTS}/user-characters/${name}`, name);
   const copy = await table.findUserCharacterById(await duplicateCharacter(buildCharacter(stored, [])));
+  expect(Object.keys(await getCharacterExpressionImages(`custom-${copy?.id}`))).toEqual(['joy']);
   expect(copy).toMatchObject({ ...original, image: expect.any(String), backgroundImage: null });
   expect(copy?.image).not.toBe(original.image);
   expect(await phone.files.readText(`${DOCUMENTS}/${copy?.image}`)).toBe('face');

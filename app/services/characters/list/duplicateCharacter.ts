@@ -2,17 +2,34 @@ import { phone } from '../../../../phone/ports/phone.ts';
 import { DOCUMENTS, TEMPORARY, USER_CHARACTER_LOCAL_FILE_FOLDER } from '../../../config/folders.ts';
 import type { Character } from '../../../models/characters/Character.ts';
 import { Database } from '../../database/Database.ts';
-import { getExtension } from '../../utils/paths.ts';
+import { dirname, getExtension } from '../../utils/paths.ts';
+import { requireDecentCard } from '../safeguard/minors.ts';
 
 /** Stores a copy, with pictures of its own, and gives its row id. */
 export async function duplicateCharacter(character: Character): Promise<number> {
+  const id = await copyRow(character);
+  if (character.userCharacterId) await copyExpressions(`${character.id}-`, `custom-${id}-`);
+  return id;
+}
+
+/** The pictures of its moods bear their character's id. */
+async function copyExpressions(from: string, to: string): Promise<void> {
+  const files = await phone.files.list(`${DOCUMENTS}/${USER_CHARACTER_LOCAL_FILE_FOLDER}`);
+  for (const { name, path } of files.filter((file) => file.name.startsWith(from))) {
+    await phone.files.copy(path, `${dirname(path)}/${to}${name.slice(from.length)}`);
+  }
+}
+
+async function copyRow(character: Character): Promise<number> {
   const { userCharacterId, charCard, imgGenSettings } = character;
   const database = await Database.getInstance();
-  const [image, backgroundImage, chatBackgroundImage, stored] = await Promise.all([
+  const stored = userCharacterId ? await database.CHARACTERS.findUserCharacterById(userCharacterId) : null;
+  const tavernCharacterCard = stored?.tavernCharacterCard ?? JSON.stringify(charCard);
+  requireDecentCard(tavernCharacterCard);
+  const [image, backgroundImage, chatBackgroundImage] = await Promise.all([
     copyPicture(character.imageName),
     copyPicture(character.backgroundImageName),
     copyPicture(chatBackgroundOf(character)),
-    userCharacterId ? database.CHARACTERS.findUserCharacterById(userCharacterId) : null,
   ]);
   return database.CHARACTERS.insertOrUpdateUserCharacterV2({
     id: 0,
@@ -20,7 +37,7 @@ export async function duplicateCharacter(character: Character): Promise<number> 
     backgroundImage,
     chatBackgroundImage,
     chatAnimatedBackgroundImage: character.chatBackgroundAnimatedImage || null,
-    tavernCharacterCard: stored?.tavernCharacterCard ?? JSON.stringify(charCard),
+    tavernCharacterCard,
     personalityHubId: stored?.personalityHubId ?? null,
     voiceId: stored?.voiceId ?? character.voiceId ?? null,
     enableToolkit: stored?.enableToolkit ?? 0,
@@ -39,9 +56,9 @@ export async function duplicateCharacter(character: Character): Promise<number> 
   });
 }
 
-/** A character without a painted room in its chats has one all the same. */
-const chatBackgroundOf = ({ id, chatBackgroundImage }: Character) =>
-  chatBackgroundImage === 'none' ? `characters/${id}_chatbg.jpg` : chatBackgroundImage;
+/** Built-in characters have a painted room, whatever else shows in their chats. */
+const chatBackgroundOf = ({ id, type, chatBackgroundImage }: Character) =>
+  type !== 'user' && /^(none$|rive-)/.test(chatBackgroundImage) ? `characters/${id}_chatbg.jpg` : chatBackgroundImage;
 
 /** Gives the copy's path below the documents. The names of animated backgrounds stay; stand-ins aren't copied. */
 async function copyPicture(source: string): Promise<string | null> {

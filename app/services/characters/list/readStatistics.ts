@@ -1,5 +1,6 @@
 import type { MiniAppName } from '../../../models/apps/MiniAppDefinition.ts';
 import type { Character } from '../../../models/characters/Character.ts';
+import { loadAllAgentsData } from '../../agents/agentFiles.ts';
 import { Database } from '../../database/Database.ts';
 import { UserSettingsService } from '../../settings/UserSettingsService.ts';
 
@@ -17,9 +18,13 @@ export async function readStatistics(
   { id, agentIds, referenceDocIds }: Character,
   show: (part: Partial<CharacterStatistics>) => void,
 ): Promise<void> {
-  show({ agents: agentIds?.filter(Boolean).length ?? 0, documents: referenceDocIds?.length ?? 0 });
-  const { CHAT, MEMORY } = await Database.getInstance();
+  const { CHAT, MEMORY, REFERENCES } = await Database.getInstance();
+  // The character keeps the ids of what was deleted.
+  const countKnown = <Id>(ids: readonly Id[] | null | undefined, existing: readonly { id: Id }[]) =>
+    existing.filter((one) => ids?.includes(one.id)).length;
   await Promise.all([
+    loadAllAgentsData().then((all) => show({ agents: countKnown(agentIds, all) })),
+    REFERENCES.getAllReferenceDocs().then((all) => show({ documents: countKnown(referenceDocIds, all) })),
     CHAT.countCharacterMessages(id).then((messages) => show({ messages })),
     CHAT.countCharacterSessions(id).then((chats) => show({ chats })),
     MEMORY.countMemoriesByCharacterId(id).then((memories) => show({ memories })),

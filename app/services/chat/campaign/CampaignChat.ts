@@ -1,4 +1,3 @@
-import type { StoreApi } from 'zustand/vanilla';
 import { EVENT_REFRESH_CHARACTERS } from '../../../config/channels.ts';
 import { DEFAULT_INFERENCE_SETTINGS } from '../../../models/User.ts';
 import { deviceEvents } from '../../deviceEvents.ts';
@@ -8,11 +7,10 @@ import { TaskMgrService } from '../../tasks/TaskMgrService.ts';
 import { messageOf } from '../../utils/errors.ts';
 import { getSamplerSettings } from '../replies/samplerSettings.ts';
 import type { ChatStart } from '../replies/startREPL.ts';
+import { Chat } from '../turns/Chat.ts';
 import { ChatCore, type ChatCoreOptions } from '../turns/ChatCore.ts';
-import { ChatEngine } from '../turns/ChatEngine.ts';
 import { type ChatState, NEW_CHAT } from '../turns/ChatState.ts';
-import { applyHabits, followPreferences, readPreferences } from '../turns/preferences.ts';
-import { WhileOpen } from '../turns/WhileOpen.ts';
+import { readPreferences } from '../turns/preferences.ts';
 import type { Campaign } from './Campaign.ts';
 import {
   buildTurnPrompt,
@@ -26,7 +24,6 @@ import {
 } from './seenBy.ts';
 
 export interface CampaignState extends ChatState {
-  inputText: string;
   /** Who speaks, or may. */
   speakerId: number;
   /** What the model does in the meantime. */
@@ -35,73 +32,44 @@ export interface CampaignState extends ChatState {
 
 const START: CampaignState = {
   ...NEW_CHAT,
-  inputText: '',
   speakerId: USER,
   doing: 'Loading model',
 };
 
+/** A game ends with its screen: nothing of it is stored. */
+class CampaignCore extends ChatCore<CampaignState> {
+  override setInput(inputText: string): void {
+    this.set({ inputText });
+  }
+}
+
 /**
- * One game at the table. After each player the game master has the word: the user, DM, 1, DM, 2, DM, and round again.
- * The game lives as long as its screen; an entry's `characterId` is the participant's id.
+ * A tabletop game. The game master speaks after each player: the user, DM, 1, DM, 2, DM, and round again. An entry's
+ * `characterId` is the participant's id.
  */
-export class CampaignChat {
-  readonly store: StoreApi<CampaignState>;
+export class CampaignChat extends Chat<CampaignState> {
   readonly participants: readonly CampaignParticipant[];
-  private readonly core: ChatCore<CampaignState>;
-  private readonly engine: ChatEngine;
-  private readonly whileOpen: WhileOpen;
   /** Who follows the game master. */
   private nextId = USER;
   /** What has been said since the engine spoke last. */
   private unanswered = '';
   /** The rest of the reply is dropped. */
   private isCut = false;
+  /** The user has stopped the reply. */
+  private isStopped = false;
 
   constructor(campaign: Campaign, options: ChatCoreOptions) {
+    super(new CampaignCore(`dnd${DM}`, START, options));
+    const { core } = this;
     this.participants = gather(campaign.players);
-    this.core = new ChatCore<CampaignState>(`dnd${DM}`, START, options);
-    this.core.set({ entries: [this.core.newMessage(String(DM), campaign.firstMessage)] });
-    this.store = this.core.store;
-    this.whileOpen = new WhileOpen(this.core);
-    this.engine = new ChatEngine(this.core, {
+    core.set({ entries: [core.newMessage(String(DM), campaign.firstMessage)] });
+    core.engine.client = {
       prepareStart: () => this.prepareStart(),
       onLoaded: () => this.hearLoaded(),
       onPiece: (_piece, fullText) => this.hearPiece(fullText),
       onReplyEnd: () => this.hearReplyEnd(),
       onLost: () => this.giveUp(),
-    });
-  }
-
-  /** Call `close` when the screen goes away. */
-  async open(): Promise<void> {
-    const { core } = this;
-    this.whileOpen.begin(() => this.close());
-    this.whileOpen.add(TaskMgrService.pauseBackgroundTasks());
-    this.whileOpen.add(followPreferences((changed) => applyHabits(core, changed)));
-    applyHabits(core, await readPreferences());
-    await this.engine.startRepl();
-    if (core.state.engineError !== null) this.giveUp();
-  }
-
-  async close(): Promise<void> {
-    this.core.move('chat closed');
-    this.engine.unloadChat();
-    this.whileOpen.end();
-  }
-
-  /** For every removal of the screen, before it happens: see `ChatCore`. */
-  holdsLeaving(leave: () => void): boolean {
-    deviceEvents.emit(EVENT_REFRESH_CHARACTERS, undefined);
-    return this.core.holdsLeaving(leave);
-  }
-
-  /** For the header's back arrow, before it goes back: nothing is asked. */
-  leaveWithoutAsking(): void {
-    this.core.leaveGuard = false;
-  }
-
-  setInput(inputText: string): void {
-    this.core.set({ inputText });
+    };
   }
 
   /** The user's line. Without words his turn passes. */
@@ -117,6 +85,30 @@ export class CampaignChat {
     this.unanswered = `${player.name}: ${inputText}`;
     core.set({ doing: 'DM replying' });
     await this.ask();
+  }
+
+  /** What has arrived stays, and the user has the word. */
+  async stopGenerating(): Promise<void> {
+    const { core } = this;
+    const { engine } = core;
+    const isReplying = core.state.phase === 'replying';
+    core.move('stop pressed');
+    this.isStopped = true;
+    if (isReplying) return engine.stopGenerating();
+    engine.unloadChat();
+    this.giveUp();
+  }
+
+  protected async start(): Promise<void> {
+    const { core } = this;
+    core.resources.add(TaskMgrService.pauseBackgroundTasks());
+    this.applyPreferences(await readPreferences());
+    await core.engine.startRepl();
+    if (core.state.engineError !== null) this.giveUp();
+  }
+
+  protected override refreshLists(): void {
+    deviceEvents.emit(EVENT_REFRESH_CHARACTERS, undefined);
   }
 
   /** What the engine starts from: the game as the speaker has lived it. On the user's turn it waits as game master. */
@@ -150,13 +142,15 @@ export class CampaignChat {
   private async ask(): Promise<void> {
     const { core } = this;
     this.isCut = false;
-    core.set({ streaming: core.newMessage(String(core.state.speakerId)) });
+    this.isStopped = false;
+    const streaming = core.newMessage(String(core.state.speakerId));
+    core.set({ streaming });
     try {
-      await this.engine.ask((service) => service.sendMessage([{ role: 'user', msg: this.unanswered }]));
+      await this.core.engine.ask((service) => service.sendMessage([{ role: 'user', msg: this.unanswered }]));
     } catch (error) {
-      if (core.isClosed) return;
+      if (core.isClosed || core.state.streaming?.key !== streaming.key) return;
       core.alert('Error', `There was an error starting the turn: ${messageOf(error)}`);
-      this.engine.unloadChat();
+      this.core.engine.unloadChat();
       this.giveUp();
     }
   }
@@ -170,16 +164,27 @@ export class CampaignChat {
   private hearPiece(fullText: string): void {
     const { streaming, speakerId } = this.core.state;
     if (!streaming || this.isCut) return;
-    const end = speakerId === DM ? -1 : findForeignWords(fullText);
+    const others = this.participants.filter(({ id }) => id !== speakerId).map(({ name }) => name);
+    const end = speakerId === DM ? -1 : findForeignWords(fullText, others);
     this.isCut = end >= 0;
     this.core.set({ streaming: { ...streaming, message: this.isCut ? fullText.slice(0, end).trim() : fullText } });
-    if (this.isCut) void this.engine.stopGenerating();
+    if (this.isCut) void this.core.engine.stopGenerating();
   }
 
   private hearReplyEnd(): void {
-    this.commit();
-    this.passOn();
-    void this.startTurn();
+    if (this.isStopped) this.endHere();
+    else {
+      this.commit();
+      this.passOn();
+      void this.startTurn();
+    }
+  }
+
+  /** An engine that has played somebody else, or knows more than what stands there, is of no more use. */
+  private endHere(): void {
+    const { speakerId, streaming } = this.core.state;
+    if (speakerId !== DM || !streaming?.message.trim()) this.core.engine.unloadChat();
+    this.giveUp();
   }
 
   /** A player who has nothing to say is passed over. */
@@ -202,7 +207,7 @@ export class CampaignChat {
       this.passOn();
       return this.startTurn();
     }
-    this.engine.unloadChat();
+    this.core.engine.unloadChat();
     this.core.set({ doing: 'Loading model', loadProgress: 0, loadEstimate: -1 });
     return this.ask();
   }
@@ -212,9 +217,11 @@ export class CampaignChat {
     const { core } = this;
     if (core.isClosed) return;
     this.commit();
-    const { entries, inputText } = core.state;
-    const [newest, ...before] = entries;
-    if (newest?.characterId === String(USER)) core.set({ entries: before, inputText: inputText || newest.message });
+    const [newest, ...before] = core.state.entries;
+    if (newest?.characterId === String(USER)) {
+      core.set({ entries: before });
+      core.putBack(newest.message);
+    }
     core.set({ speakerId: USER });
     core.move('turn over');
   }

@@ -11,7 +11,7 @@ import type { Campaign } from './Campaign.ts';
 import { CampaignChat } from './CampaignChat.ts';
 import { DnDService } from './DnDService.ts';
 import { SAMPLE_CAMPAIGNS } from './SAMPLE_CAMPAIGNS.ts';
-import { type CampaignLogEntry, DM, gather, seenBy } from './seenBy.ts';
+import { type CampaignLogEntry, DM, findForeignWords, gather, seenBy } from './seenBy.ts';
 
 const FOLDER = '/documents/app-data/dnd';
 const CAVE = {
@@ -120,6 +120,38 @@ test('two players and their game master play five rounds', async () => {
   }
   expect(log()).toHaveLength(21);
   expect(lastTurn()).toBe('Bob: Player 5');
+  expect(alerts).not.toHaveBeenCalled();
+  await game.close();
+});
+
+test.each([
+  ['Bob: I wait.\nAnn: I jump!', 13],
+  ['I wait.\n\n**Ann**: I jump!', 8],
+  ['<think>\nAnn: jumps</think>I see Ann: she jumps. DM: go', 48],
+  ['<think>\nAnn: jumps', -1],
+  ['I tell Ann: jump!', -1],
+])('%j speaks for others from %i on', (text, place) => {
+  expect(findForeignWords(text, ['DM', 'Ann'])).toBe(place);
+});
+
+test('a reply that is stopped stays, and the user has the word; before its first word the question comes back', async () => {
+  const { say, log, state, game } = await play(await loadCave());
+  const stop = async (text: string, words: string) => {
+    const { length } = server.requests;
+    const saying = say(text);
+    await vi.waitFor(() => expect([server.requests.length, state().streaming?.message]).toEqual([length + 1, words]));
+    await game.stopGenerating();
+    await saying;
+  };
+  server.willAnswer({ pieces: ['Round ', 'and ', 'round '], pauseMs: 100 });
+  await stop('I go in', 'Round ');
+  expect(log().slice(1)).toEqual(['0: I go in', expect.stringMatching(/^-1: Round /)]);
+  server.willAnswer({ pieces: ['Late'], pauseMs: 500 });
+  await stop('I wait', '');
+  expect([log().length, state().inputText]).toEqual([3, 'I wait']);
+  server.willAnswer('At last', 'Bob sleeps', 'Night falls');
+  await say('I run');
+  expect(log().slice(3)).toEqual(['0: I run', '-1: At last', '1: Bob sleeps', '-1: Night falls']);
   expect(alerts).not.toHaveBeenCalled();
   await game.close();
 });

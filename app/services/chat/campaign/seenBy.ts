@@ -56,10 +56,16 @@ function toLine({ name }: CampaignParticipant, message: string): string {
 export const withoutName = (name: string, message: string): string =>
   (message.startsWith(`${name}:`) ? message.slice(name.length + 1) : message).trim();
 
-/** Where a player begins to speak for the game master; -1 when he doesn't. His thoughts don't count. */
-export function findForeignWords(text: string): number {
-  const said = text.startsWith('<think>') ? text.indexOf('</think>') : 0;
-  return said < 0 ? -1 : text.indexOf('DM:', said);
+/**
+ * Where a player begins to speak for the game master, or with a new line for one of the other players; -1 when he
+ * doesn't. His thoughts don't count.
+ */
+export function findForeignWords(text: string, others: readonly string[]): number {
+  const thought = /^<think>[\s\S]*?(?:<\/think>|$)/.exec(text)?.[0].length ?? 0;
+  const speakers = [...text.slice(thought).matchAll(/^[\s*_]*([^:\n]+):/gm)];
+  const other = speakers.find(([, name = '']) => others.includes(name.replace(/[*_]+$/, '')));
+  const places = [text.indexOf('DM:', thought), other ? thought + other.index : -1].filter((place) => place >= 0);
+  return places.length ? Math.min(...places) : -1;
 }
 
 const WHO_PLAYS = 'A DnD (Dungeons and Dragons) session contains the following players:';

@@ -1,10 +1,7 @@
-/**
- * What the services behind a chat offer to a message's context. Memories, references and agents are each there only
- * while their mini-app is enabled.
- */
+/** What memories, references and agents add to a message. Each is there only while its mini-app is enabled. */
 
 export interface RecalledMemory {
-  /** 0 for a notice that nothing is remembered. */
+  /** 0 when the text only says that nothing is remembered. */
   id: number;
   summary: string | null;
   rawText: string | null;
@@ -16,7 +13,17 @@ export interface MemorySource {
   recall(text: string, firstName: string): Promise<RecalledMemory[] | null | undefined>;
 }
 
+/** What those who add to a message may ask the chat. */
+export interface ContextReader {
+  /** Replaces placeholders such as {{user}}. */
+  fill(text: string): string;
+  /** Whether the text is in the model's context already. */
+  hasInContext(text: string): boolean;
+}
+
 export interface ReferenceSource {
+  /** The chat uses this document from now on. */
+  addDocument(id: number): void | Promise<void>;
   getContext(text: string): Promise<{ content: string }[] | null | undefined>;
 }
 
@@ -25,6 +32,8 @@ export interface ToolResult {
   grammar?: string | null;
   /** File name of a picture in the chat images' folder. */
   imgPath?: string | null;
+  /** A document that the tool has added to the references. */
+  documentId?: number;
 }
 
 /** A card that the user sees while a tool works. */
@@ -44,18 +53,28 @@ export interface AgentExecutionContext {
   is_voice_mode: boolean;
   characterId: string;
   sessionId: string;
+  /** Largest size of a result, in bytes. */
+  room?: number;
+  /** The engine can't enforce a grammar, so the text must describe the form of the reply. */
+  ignoresGrammars?: boolean;
+  /** The call stands in a text that the model has written or repeated, so it isn't trusted. */
+  isCalled?: boolean;
+  /** The hosts that such calls may reach, as the user has answered in this chat. */
+  hostAnswers?: Map<string, Promise<boolean>>;
+  /** The reply replaces an earlier one to the same message. */
+  isRegenerated?: boolean;
   originalInput?: string;
   startAtToolIndex?: number;
   shortTermMemory?: string | null;
 }
 
-/** How a tool stands in the chat while it works. */
-export interface ToolAtWork {
+/** What the chat shows of a tool while it runs. */
+export interface RunningTool {
   name: string;
   icon: string;
 }
 
-export type OnAgentStatus = (message: string, tool: ToolAtWork | null, items: InterimResult[] | null) => void;
+export type OnAgentStatus = (message: string, tool: RunningTool | null, items: InterimResult[] | null) => void;
 
 export interface AgentSource {
   getGrammar(): string | null | Promise<string | null>;

@@ -4,9 +4,16 @@ import { APP_DATA_PATH } from '../../../config/folders.ts';
 import { VEYRA } from '../../../models/characters/CHARACTERS.ts';
 import type { Character } from '../../../models/characters/Character.ts';
 import { SDBaseType } from '../../../models/SDModels.ts';
-import { DEFAULT_INFERENCE_SETTINGS } from '../../../models/User.ts';
+import { DEFAULT_INFERENCE_SETTINGS, type InferenceSettings } from '../../../models/User.ts';
 import { Database } from '../../database/Database.ts';
-import type { AgentSource, MemorySource, RecalledMemory, ReferenceSource, ToolResult } from './contextSources.ts';
+import type {
+  AgentExecutionContext,
+  AgentSource,
+  MemorySource,
+  RecalledMemory,
+  ReferenceSource,
+  ToolResult,
+} from './contextSources.ts';
 import { contextualisePrompt, type MessageToContextualise } from './contextualisePrompt.ts';
 import { IMAGE_PROMPT_GRAMMAR } from './imageRequest.ts';
 
@@ -29,12 +36,16 @@ const memory = (more: Partial<RecalledMemory> = {}): RecalledMemory => ({
   ...more,
 });
 const memories = (...found: RecalledMemory[]): MemorySource => ({ recall: async () => found });
-const references: ReferenceSource = { getContext: async () => [{ content: 'Page 1' }, { content: 'Page 2' }] };
+const references: ReferenceSource = {
+  addDocument() {},
+  getContext: async () => [{ content: 'Page 1' }, { content: 'Page 2' }],
+};
 const agents = (...results: ToolResult[]): AgentSource => ({ getGrammar: () => 'tools', run: async () => results });
 
 async function contextualise(message: string, more: Partial<MessageToContextualise> = {}) {
   const turns = await contextualisePrompt({
     message,
+    room: 5000,
     inferenceSettings: DEFAULT_INFERENCE_SETTINGS,
     character: VEYRA,
     agentContext: {
@@ -68,11 +79,25 @@ test('references and memories stand before the message, agents behind it', async
   expect(onMemoryRecalled).toHaveBeenCalledExactlyOnceWith(recalled);
 });
 
-test('a memory as long as a book leaves room for the conversation, and stays whole', async () => {
+const NIGHT = 'It was a dark night. '.repeat(20_000);
+
+test.each([
+  ['with a short talk', [], 2500],
+  ['with a long one', Array(9).fill({ fromUser: true, message: 'Go on. '.repeat(100) }), 1667],
+])('what is as long as a book leaves room for the conversation %s, and stays whole', async (_, chatHistory, most) => {
   const onMemoryRecalled = vi.fn();
-  const book = memory({ summary: 'It was a dark night. '.repeat(20_000) });
-  const [context] = await contextualise('Hi', { memoryService: memories(book), onMemoryRecalled });
-  expect(String(context?.[1]).length).toBeLessThan(5000);
+  const book = memory({ summary: NIGHT });
+  const [lore, remembered] = await contextualise('Hi', {
+    agentContext: { chatHistory } as unknown as AgentExecutionContext,
+    referenceService: { ...references, getContext: async () => [{ content: NIGHT }] },
+    memoryService: memories(book),
+    onMemoryRecalled,
+  });
+  expect(lore?.[1]).toMatch(/^\[Related information: It was .*…\]\n\n$/);
+  expect(remembered?.[1]).toMatch(/\[It was .*…\]$/);
+  const length = String(lore?.[1]).length + String(remembered?.[1]).length;
+  expect(length).toBeGreaterThan(most);
+  expect(length).toBeLessThan(most + 100);
   expect(onMemoryRecalled).toHaveBeenCalledExactlyOnceWith(book);
 });
 
@@ -128,30 +153,45 @@ test.each<[name: string, message: string, Partial<MessageToContextualise>, unkno
   expect(await contextualise(message, more)).toEqual(turns);
 });
 
-test('a document is read, then kept among the references', async () => {
+test('a document is read, then kept among the references, and asked like those', async () => {
   await phone.files.writeText('/caches/a.txt', 'Once upon a time');
-  const turns = await contextualise('Read this', { attachedFile: { name: null, uri: 'file:///caches/a.txt' } });
-  expect(turns).toEqual([
+  const addDocument = vi.fn();
+  const found = ['Once', 'A dragon slept.'];
+  const referenceService = { addDocument, getContext: async () => [{ content: found.shift() ?? '' }] };
+  const attachedFile = { name: null, uri: 'file:///caches/a.txt' };
+  const turns = [
     ['user', 'Read this', null],
     ['context', 'User sent a document, Veyra reads it. [Text from document:\n\nOnce upon a time]', null],
-  ]);
+  ];
+  expect(await contextualise('Read this', { attachedFile, referenceService })).toEqual(turns);
+  expect(addDocument).toHaveBeenCalledExactlyOnceWith(1);
   const { REFERENCES } = await Database.getInstance();
   expect(await REFERENCES.findReferenceById(1)).toMatchObject({ originalFilename: 'unnamed-file.txt' });
+  expect(await contextualise('Read this', { attachedFile, referenceService })).toEqual([
+    ['context', '[Related information: A dragon slept.]\n\n', null],
+    ...turns,
+  ]);
 });
 
 test('a picture goes small to the model, or in words when the model sees none', async () => {
   await phone.files.copyAsset('default_character_img.jpg', '/documents/a.jpg');
   const request = { imageUri: 'file:///documents/a.jpg' };
-  const [seen] = await contextualisePrompt({
-    ...request,
-    message: 'Look',
-    inferenceSettings: DEFAULT_INFERENCE_SETTINGS,
-    character: VEYRA,
-    agentContext: {} as never,
-  });
-  expect(seen?.imgPath).toMatch(/\.jpe?g$/);
-
   const inferenceSettings = { ...DEFAULT_INFERENCE_SETTINGS, visionModelPath: 'mobilevlm' };
+  const look = async (settings: InferenceSettings) => {
+    const [seen] = await contextualisePrompt({
+      ...request,
+      message: 'Look',
+      room: 5000,
+      inferenceSettings: settings,
+      character: VEYRA,
+      agentContext: { chatHistory: [] } as never,
+    });
+    return seen?.imgPath;
+  };
+  expect(await look(DEFAULT_INFERENCE_SETTINGS)).toMatch(/\.jpe?g$/);
+  // Nothing here can describe it, and the server may see it.
+  expect(await look({ ...inferenceSettings, type: 'openai' })).toMatch(/\.jpe?g$/);
+
   await expect(contextualise('Look', { ...request, inferenceSettings })).rejects.toThrow('MobileVLM model not found.');
   await phone.files.makeFolder(`${APP_DATA_PATH}/mobilevlm`);
   await phone.files.writeText(`${APP_DATA_PATH}/mobilevlm/mobilevlm2-1.7b.gguf`, '');

@@ -1,4 +1,3 @@
-import { phone } from '../../../../phone/ports/phone.ts';
 import type { Character } from '../../../models/characters/Character.ts';
 import { DEFAULT_PERSONA, type InferenceSettings } from '../../../models/User.ts';
 import { memoryText } from '../../memory/memoryText.ts';
@@ -7,8 +6,9 @@ import { UserSettingsService } from '../../settings/UserSettingsService.ts';
 import { getHumanFriendlyTimeInterval } from '../../utils/dates.ts';
 import { getFirstName } from '../../utils/text.ts';
 import type { ChatServiceMessage } from '../ChatService.ts';
-import { describeImage } from '../describeImage.ts';
+import { describeImage, getsPicturesInWords } from '../describeImage.ts';
 import { replacePromptPlaceholders } from '../prompts/placeholders.ts';
+import { cutAllToFit, cutToFit, roomForBackground } from './contextRoom.ts';
 import type {
   AgentExecutionContext,
   AgentSource,
@@ -18,12 +18,16 @@ import type {
   ReferenceSource,
   ToolResult,
 } from './contextSources.ts';
-import { cutToFit } from './cutToFit.ts';
+import { downsize } from './downsize.ts';
 import { asksForImage, IMAGE_PROMPT_GRAMMAR, IMAGE_REQUEST, IMAGE_REQUEST_WITHOUT_MODEL } from './imageRequest.ts';
-import { outputText, runTool } from './tools.ts';
+import { outputText, runTool } from './runTool.ts';
 
 export interface MessageToContextualise {
   message: string;
+  /** The user's own words in it, where it quotes somebody else's text. */
+  ownWords?: string;
+  /** How many bytes of conversation fit into the context. */
+  room: number;
   /** The engine set-up that this chat uses. */
   inferenceSettings: InferenceSettings;
   character: Character;
@@ -34,7 +38,7 @@ export interface MessageToContextualise {
   agentsService?: AgentSource | null;
   agentContext: AgentExecutionContext;
   onAgentStatus?: OnAgentStatus;
-  /** Something of the message left this device on its way to becoming context. */
+  /** A part of the message was sent to a server. */
   onNonLocal?(): void;
   onMemoryRecalled?(memory: RecalledMemory): void;
   onReferenceInjected?(text: string): void;
@@ -42,37 +46,37 @@ export interface MessageToContextualise {
 }
 
 /**
- * The turns to send for one message of the user: the message, and around it what the model should know. Context before
- * the message is background, context behind it asks for action.
+ * The turns to send for one message: background such as memories stands before the message, results of tools and other
+ * instructions behind it.
  */
 export async function contextualisePrompt(request: MessageToContextualise): Promise<ChatServiceMessage[]> {
-  const { message, character, agentsService, inferenceSettings } = request;
+  const { message, ownWords = message, character, agentsService, inferenceSettings } = request;
   const userTurn: ChatServiceMessage = {
     role: 'user',
     msg: message,
     grammar: (await agentsService?.getGrammar()) ?? null,
     imgPath: request.imageUri ? await downsize(request.imageUri) : null,
   };
-  if (userTurn.imgPath && inferenceSettings.visionModelPath === 'mobilevlm') {
+  if (userTurn.imgPath && (await getsPicturesInWords(inferenceSettings))) {
     return [{ ...userTurn, msg: await describeInWords(request, userTurn.imgPath), imgPath: null }];
   }
 
-  const imageWanted = asksForImage(message, character);
+  const imageWanted = asksForImage(ownWords, character);
   if (imageWanted && character.imgGenSettings) {
-    const wish = await provideContext(request, IMAGE_REQUEST);
-    return [userTurn, contextTurn(filled(request, wish), IMAGE_PROMPT_GRAMMAR)];
+    const asked = await provideContext(request, IMAGE_REQUEST);
+    return [userTurn, contextTurn(filled(request, asked), IMAGE_PROMPT_GRAMMAR)];
   }
   if (request.attachedFile) {
-    return withResult(request, userTurn, await readDocument(request, request.attachedFile));
+    const document = await readDocument(request, request.attachedFile);
+    const passages = await findMorePassages(request, document);
+    return [...passages, ...(await withResult(request, userTurn, document))];
   }
 
-  const background = [await findReferences(request), await recallMemories(request)]
-    .filter((text) => text !== '')
-    .map((text) => contextTurn(text));
-  const results = (await agentsService?.run(message, request.agentContext, request.onAgentStatus ?? (() => {}))) ?? [];
+  const background = asContext(request, await findReferences(request), await recallMemories(request));
+  const results = (await agentsService?.run(ownWords, request.agentContext, request.onAgentStatus ?? (() => {}))) ?? [];
   const last = results.at(-1);
   if (last) {
-    const output = withoutRepeatedMessage(outputText(last), message);
+    const output = withoutRepeatedMessage(outputText(last), ownWords);
     return [...background, ...(await withResult(request, userTurn, { ...last, output }))];
   }
   if (!imageWanted) return [...background, userTurn];
@@ -92,22 +96,18 @@ function filled({ inferenceSettings, character }: MessageToContextualise, result
   return replacePromptPlaceholders(outputText(result), persona, firstName, character.type);
 }
 
-/** The message with a tool's result behind it; the result's grammar rules the reply. */
+/** The message with a tool's result behind it. The result's grammar applies to the reply. */
 async function withResult(
   request: MessageToContextualise,
   userTurn: ChatServiceMessage,
   result: ToolResult,
 ): Promise<ChatServiceMessage[]> {
-  const text = await cutToFit(filled(request, result), request.inferenceSettings);
+  const text = cutToFit(filled(request, result), request.room / 2);
   const turn = { ...userTurn, grammar: result.grammar ?? userTurn.grammar };
   return text.trim() ? [turn, contextTurn(text)] : [turn];
 }
 
-async function downsize(imageUri: string): Promise<string> {
-  return phone.images.resize(imageUri, await UserSettingsService.getSetting(UserSettingKey.IMG_RECOGNITION_DOWNSIZE));
-}
-
-/** The message with its picture in words. */
+/** The message with a description of its picture. */
 async function describeInWords(request: MessageToContextualise, image: string): Promise<string> {
   const inCloud = request.inferenceSettings.type === 'veyra-cloud';
   const description = await describeImage(image, inCloud);
@@ -128,7 +128,7 @@ function provideContext(request: MessageToContextualise, context: string): Promi
   });
 }
 
-/** Reads the document, keeps it among the references, and gives a text that presents it. */
+/** Adds the document to the references and gives a text for the model: the document itself, or its summary. */
 async function readDocument(
   request: MessageToContextualise,
   { name, uri }: { name: string | null; uri: string },
@@ -150,13 +150,38 @@ async function readDocument(
   });
 }
 
+/** A text that may be shortened, with what always stands around it. */
+interface Background {
+  text: string;
+  before: string;
+  after: string;
+}
+
+function asContext(request: MessageToContextualise, ...background: (Background | null)[]): ChatServiceMessage[] {
+  const found = background.filter((part) => part !== null);
+  const conversation = [request.message, ...request.agentContext.chatHistory.map(({ message }) => message)];
+  const texts = cutAllToFit(
+    found.map(({ text }) => text),
+    roomForBackground(request.room, conversation),
+  );
+  return found.map(({ before, after }, index) => contextTurn(before + texts[index] + after));
+}
+
+/** For a long document the model gets only a summary: adds the passages that the message is about. */
+async function findMorePassages(request: MessageToContextualise, document: ToolResult): Promise<ChatServiceMessage[]> {
+  if (document.documentId === undefined) return [];
+  await request.referenceService?.addDocument(document.documentId);
+  const passages = await findReferences(request);
+  return passages && !outputText(document).includes(passages.text) ? asContext(request, passages) : [];
+}
+
 async function findReferences({
   message,
   referenceService,
   onReferenceInjected,
-}: MessageToContextualise): Promise<string> {
+}: MessageToContextualise): Promise<Background | null> {
   const passages = await referenceService?.getContext(message);
-  if (!passages?.length) return '';
+  if (!passages?.length) return null;
   const settings = await UserSettingsService.getMultipleSettings([
     UserSettingKey.REFERENCE_INJECT_PREFIX,
     UserSettingKey.REFERENCE_INJECT_SUFFIX,
@@ -166,9 +191,13 @@ async function findReferences({
     .slice(0, settings[UserSettingKey.REFERENCE_MAX_INJECTIONS])
     .map(({ content }) => content)
     .join('\n\n');
-  if (!text) return '';
+  if (!text) return null;
   onReferenceInjected?.(text);
-  return settings[UserSettingKey.REFERENCE_INJECT_PREFIX] + text + settings[UserSettingKey.REFERENCE_INJECT_SUFFIX];
+  return {
+    text,
+    before: settings[UserSettingKey.REFERENCE_INJECT_PREFIX],
+    after: settings[UserSettingKey.REFERENCE_INJECT_SUFFIX],
+  };
 }
 
 async function recallMemories({
@@ -176,20 +205,20 @@ async function recallMemories({
   character,
   memoryService,
   onMemoryRecalled,
-}: MessageToContextualise): Promise<string> {
+}: MessageToContextualise): Promise<Background | null> {
   const firstName = getFirstName(character.charCard.data.name);
   const memories = (await memoryService?.recall(message, firstName)) ?? [];
   const [first] = memories;
-  if (!first) return '';
+  if (!first) return null;
   onMemoryRecalled?.(first);
-  const texts = memories.map(({ summary, rawText }) => memoryText(summary || rawText || '')).join('\n');
-  if (!texts.trim()) return '';
-  if (memories.length === 1 && first.id === 0) return texts;
+  const text = memories.map(({ summary, rawText }) => memoryText(summary || rawText || '')).join('\n');
+  if (!text.trim()) return null;
+  if (memories.length === 1 && first.id === 0) return { text, before: '', after: '' };
   const interval = getHumanFriendlyTimeInterval((Date.now() - first.maxTimestamp) / 1000, 'en');
-  return `${firstName} remembers a previously ${interval} ago:\n[${texts}]`;
+  return { text, before: `${firstName} remembers a previously ${interval} ago:\n[`, after: ']' };
 }
 
-/** Agents may repeat what the user wrote, which the model gets anyway. */
+/** Removes the user's message from a tool's output: the model gets it anyway. */
 function withoutRepeatedMessage(output: string, message: string): string {
   if (!message.trim()) return output;
   const repeated = message.trim().split('\n');

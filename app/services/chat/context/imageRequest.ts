@@ -1,5 +1,6 @@
 import type { Character } from '../../../models/characters/Character.ts';
 import { DEFAULT_IMAGE_GEN_FALLBACK_PHRASE } from '../../imagegen/ImageGenService.ts';
+import { LIST_COMMA } from '../../utils/text.ts';
 
 /** The reply begins with one image prompt of a single line, without double quotes. */
 export const IMAGE_PROMPT_GRAMMAR = String.raw`root ::= toolcall nontoolcontent*
@@ -21,7 +22,7 @@ export const IMAGE_REQUEST_WITHOUT_MODEL =
 export function asksForImage(message: string, { imgGenSettings }: Character): boolean {
   const text = message.toLowerCase();
   return (imgGenSettings?.imgGenFallbackPhrase || DEFAULT_IMAGE_GEN_FALLBACK_PHRASE)
-    .split(',')
+    .split(LIST_COMMA)
     .map((phrase) => phrase.trim().toLowerCase())
     .some((phrase) => phrase && text.includes(phrase));
 }

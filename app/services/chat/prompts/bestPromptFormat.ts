@@ -1,3 +1,4 @@
+import { phone } from '../../../../phone/ports/phone.ts';
 import {
   CHATML_PROMPT,
   EXAONE_PROMPT,
@@ -6,10 +7,14 @@ import {
   LLAMA3_PROMPT,
   MISTRAL_INSTRUCT_PROMPT,
   PHI_PROMPT,
+  PROMPT_FORMATS,
   type PromptSettings,
 } from '../../../models/promptFormats.ts';
+import { messageOf } from '../../utils/errors.ts';
+import { tryDecodeURIComponent } from '../../utils/text.ts';
+import { isBuiltIn } from './promptTexts.ts';
 
-/** The first name found decides. */
+/** The first match counts. */
 const FORMAT_BY_NAME: [part: string, format: PromptSettings][] = [
   ['llama', LLAMA3_PROMPT],
   ['l3', LLAMA3_PROMPT],
@@ -21,9 +26,33 @@ const FORMAT_BY_NAME: [part: string, format: PromptSettings][] = [
   ['qwen', CHATML_PROMPT],
   ['ministral', MISTRAL_INSTRUCT_PROMPT],
 ];
+/** Special tokens such as "<|im_start|>" and "[INST]". */
+const MARK = /<[^<>\s]+>|\[[^[\]\s]+\]/g;
 
-/** For a model's file name or path. */
+/** For a model's file name or path. A name counts only at the start of a word: "dolphin" isn't "phi". */
 export function getBestPromptFormatFromName(name: string): PromptSettings | undefined {
-  const known = name.toLowerCase();
-  return FORMAT_BY_NAME.find(([part]) => known.includes(part))?.[1];
+  const known = tryDecodeURIComponent(name);
+  return FORMAT_BY_NAME.find(([part]) => new RegExp(`(?<!\\p{L})${part}`, 'iu').test(known))?.[1];
+}
+
+/**
+ * The format that fits the chat template in the model's file, else the one for its name, else the current one. A format
+ * of the user's own is kept if it fits the template.
+ */
+export async function findPromptFormat(path: string, name: string, current: PromptSettings): Promise<PromptSettings> {
+  const template = /\.(pte|litertlm)$/i.test(path)
+    ? ''
+    : await phone.LlamaCpp.chatTemplateOf(path).catch((error) => {
+        console.warn('The chat template was not read:', messageOf(error));
+        return '';
+      });
+  const own = isBuiltIn(current) ? [] : [current];
+  const fitting = [...own, ...PROMPT_FORMATS].find((format) => fitsTemplate(format, template));
+  return fitting ?? getBestPromptFormatFromName(name) ?? current;
+}
+
+function fitsTemplate({ input_prefix, input_suffix, antiprompt }: PromptSettings, template: string): boolean {
+  const turnMarks = (input_prefix + input_suffix).match(MARK) ?? [];
+  const marks = [...turnMarks, ...(antiprompt.match(MARK) ?? [])];
+  return turnMarks.length > 0 && marks.every((mark) => template.includes(mark));
 }

@@ -3,12 +3,13 @@ import type { PromptSettings } from '../../../models/promptFormats.ts';
 
 const KEY = 'my-model-setting-presets';
 
-/** The formats that the user keeps beside the built-in ones. */
+/** The user's own formats. */
 export async function getMyPromptSettingPresets(): Promise<PromptSettings[]> {
   const text = await phone.store.get(KEY);
   if (text === null) return [];
   try {
-    return JSON.parse(text);
+    const formats = JSON.parse(text);
+    return Array.isArray(formats) ? formats : [];
   } catch (error) {
     console.warn('The saved prompt formats are unreadable:', error);
     return [];

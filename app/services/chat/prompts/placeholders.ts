@@ -14,8 +14,8 @@ function instruction(user: string, character: string, type: CharacterType): stri
 }
 
 /**
- * Fills {{user}}, {{user_desc}}, {{char}}, {{instruction}} and {{time}}, in any letter case and one after the other:
- * a persona's description may hold those that follow it.
+ * Fills {{user}}, {{user_desc}}, {{char}}, {{instruction}} and {{time}}, in any letter case and in this order: a
+ * persona's description may contain the later ones.
  */
 export function replacePromptPlaceholders(
   text: string,
@@ -33,7 +33,7 @@ export function replacePromptPlaceholders(
     .replace(/\{\{time\}\}/gi, () => `${now.toLocaleDateString()} ${now.toLocaleTimeString()}`);
 }
 
-/** The text with the names of a chat: those of the set-up's persona and of the character. */
+/** Replaces the placeholders of a text with the persona and the character of a chat. */
 export function fillPlaceholders(text: string, { persona }: InferenceSettings, { charCard, type }: Character): string {
   return replacePromptPlaceholders(text, persona ?? DEFAULT_PERSONA, charCard.data.name, type);
 }

@@ -3,7 +3,7 @@ import type { PromptSettings } from '../../../models/promptFormats.ts';
 import type { Persona } from '../../../models/User.ts';
 import { replacePromptPlaceholders } from './placeholders.ts';
 
-/** A copy of the format with the names of this chat; `context_prefix` keeps its placeholders. */
+/** Fills the placeholders of a format, except those of `context_prefix`. */
 export function formatPromptSettings(
   format: PromptSettings,
   persona: Persona,
@@ -21,20 +21,20 @@ export function formatPromptSettings(
   };
 }
 
-/** Stands at the head of a Harmony format's prefix and suffix, but not of its context prefix. */
+/** Harmony formats have it in their prefix and suffix, but not in their context prefix. */
 export const HARMONY_TURN_END = '<|end|>\n';
 
-/** Harmony formats mark where a reply's text begins. */
+/** Harmony formats mark the beginning of each text with a token. */
 export function isHarmonyPrompt(format: PromptSettings): boolean {
   return format.sys_prompt_start.includes('<|start|>') && format.sys_prompt_start.includes('<|message|>');
 }
 
-/** The text of a reply behind its header: Harmony wants it marked, unless it names its channels itself. */
+/** A reply as it follows its header. Harmony needs a token before it, unless the text names its channels itself. */
 export function markReply(text: string, format: PromptSettings): string {
   return isHarmonyPrompt(format) && !text.startsWith('<|channel|>') ? `<|message|>${text}` : text;
 }
 
-/** Texts that end and texts that begin with the stop string meet: one is enough. */
+/** Where two parts meet, both may bring the stop string: keeps one. */
 export function withoutDoubledStopString(text: string, stopString: string): string {
   return stopString ? text.replaceAll(stopString + stopString, () => stopString) : text;
 }

@@ -1,5 +1,5 @@
 import type { Character, CharacterCard } from '../../../models/characters/Character.ts';
-import { CLOUD_PROMPT_SETTINGS, PROMPT_FORMATS, type PromptSettings } from '../../../models/promptFormats.ts';
+import { PROMPT_FORMATS, type PromptSettings } from '../../../models/promptFormats.ts';
 import type { InferenceSettings } from '../../../models/User.ts';
 import { fillPlaceholders } from './placeholders.ts';
 
@@ -24,20 +24,22 @@ export function buildCharacterPrompt(character: Character, overrideScene?: strin
 
 const LAYOUT = ['name', 'sys_prompt_start', 'sys_prompt_end', 'antiprompt', 'input_prefix', 'input_suffix'] as const;
 
-/** The built-in formats hold marks for models, which servers put in themselves: only one of them is made for servers. */
-function cloudFormat(format: PromptSettings): PromptSettings {
-  const isBuiltIn = PROMPT_FORMATS.some((builtIn) => LAYOUT.every((part) => builtIn[part] === format[part]));
-  return isBuiltIn ? CLOUD_PROMPT_SETTINGS : format;
-}
+/** Whether this is an unchanged built-in format. A copy with another name is the user's own. */
+export const isBuiltIn = (format: PromptSettings) =>
+  PROMPT_FORMATS.some((builtIn) => LAYOUT.every((part) => builtIn[part] === format[part]));
 
-/** A format of the user's own counts as he wrote it. */
+/** Uses the texts of a format only if it is the user's own. */
 export function buildCloudSystemPrompt(
   systemPrompt: string,
   settings: InferenceSettings,
   character: Character,
 ): string {
-  const { sys_prompt_start, sys_prompt_end } = cloudFormat(settings.promptSettings);
-  return fillPlaceholders(sys_prompt_start + systemPrompt + sys_prompt_end, settings, character);
+  const { promptSettings: format } = settings;
+  // Built-in formats consist of special tokens, which servers add themselves.
+  const text = isBuiltIn(format)
+    ? [systemPrompt, '{{instruction}}'].filter(Boolean).join('\n\n')
+    : format.sys_prompt_start + systemPrompt + format.sys_prompt_end;
+  return fillPlaceholders(text, settings, character);
 }
 
 const SCENE_WRITER = `You are a gifted storyteller. Write a detailed roleplay scene between these characters:

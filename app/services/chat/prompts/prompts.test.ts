@@ -1,19 +1,22 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
+import { phone } from '../../../../phone/ports/phone.ts';
 import { VEYRA } from '../../../models/characters/CHARACTERS.ts';
 import type { Character, CharacterCardData } from '../../../models/characters/Character.ts';
 import {
   CHATML_PROMPT,
+  CLOUD_PROMPT_SETTINGS,
   DEFAULT_PROMPT_SETTINGS,
   GEMMA_PROMPT,
   HARMONY_PROMPT,
   LLAMA3_PROMPT,
   MISTRAL_INSTRUCT_PROMPT,
+  PHI_PROMPT,
   PROMPT_FORMATS,
   type PromptSettings,
 } from '../../../models/promptFormats.ts';
 import { DEFAULT_INFERENCE_SETTINGS } from '../../../models/User.ts';
 import type { ChatHistoryTurn } from '../ChatService.ts';
-import { getBestPromptFormatFromName } from './bestPromptFormat.ts';
+import { findPromptFormat, getBestPromptFormatFromName } from './bestPromptFormat.ts';
 import { replacePromptPlaceholders } from './placeholders.ts';
 import { formatPromptSettings } from './promptSettings.ts';
 import { buildCharacterDescription, buildCloudSystemPrompt } from './promptTexts.ts';
@@ -85,8 +88,8 @@ test('a server gets a system text without marks, unless the format is one of the
   const settings = { ...DEFAULT_INFERENCE_SETTINGS, persona: ANN };
   const max = { ...characterWith({ name: 'Max' }), type: 'preset' as const };
   for (const promptSettings of PROMPT_FORMATS) {
-    expect(buildCloudSystemPrompt('S. ', { ...settings, promptSettings }, max)).toMatch(
-      /^S\. The User is Ann\. [^<[]*$/,
+    expect(buildCloudSystemPrompt('S.', { ...settings, promptSettings }, max)).toMatch(
+      /^S\.\n\nThe User is Ann\. [^<[]*$/,
     );
   }
   const own = { ...CHATML_PROMPT, name: 'Mine', sys_prompt_start: '<{{char}}>' };
@@ -109,6 +112,25 @@ test.each([
   ['DeepSeek-R1-Distill-Llama-8B.gguf', LLAMA3_PROMPT],
   ['Ministral-8B.gguf', MISTRAL_INSTRUCT_PROMPT],
   ['tiny-chat.gguf', undefined],
+  ['dolphin-2.gguf', undefined],
+  ['content://disk/models%3APhi3.gguf', PHI_PROMPT],
 ])('%s names its format', (name, format) => {
   expect(getBestPromptFormatFromName(name)).toBe(format);
+});
+
+const MISTRAL = "{{ bos_token }}{% for m in messages %}{{ '[INST]' + m + '[/INST]' }}{{ m + '</s>' }}{% endfor %}";
+const CHATML = "{% for m in messages %}{{'<|im_start|>' + m.role + '\n' + m.content + '<|im_end|>\n'}}{% endfor %}";
+const MINE = { ...CHATML_PROMPT, name: 'Mine', sys_prompt_end: '<|im_end|>' };
+
+test.each<[file: string, template: string, current: PromptSettings, format: PromptSettings]>([
+  ['dolphin-phi.gguf', CHATML, LLAMA3_PROMPT, CHATML_PROMPT],
+  ['Llama.gguf', CHATML, MINE, MINE],
+  ['Qwen.gguf', CHATML, DEFAULT_PROMPT_SETTINGS, CHATML_PROMPT],
+  ['mistral.gguf', MISTRAL, CLOUD_PROMPT_SETTINGS, MISTRAL_INSTRUCT_PROMPT],
+  ['a.gguf', CHATML, CLOUD_PROMPT_SETTINGS, CHATML_PROMPT],
+  ['gemma.gguf', '{{ unknown }}', MINE, GEMMA_PROMPT],
+  ['other.gguf', '', MINE, MINE],
+])('%s is laid out as it says itself: %s', async (file, template, current, format) => {
+  vi.spyOn(phone.LlamaCpp, 'chatTemplateOf').mockResolvedValueOnce(template);
+  expect(await findPromptFormat(file, file, current)).toBe(format);
 });

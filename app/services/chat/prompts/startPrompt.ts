@@ -4,8 +4,8 @@ import type { ChatHistoryTurn } from '../ChatService.ts';
 import { isHarmonyPrompt, markReply, withoutDoubledStopString } from './promptSettings.ts';
 
 /**
- * The whole text with which a chat on this device starts: system block, greeting and earlier turns. `format` has its
- * placeholders filled; those of the other texts are the caller's to fill in the result.
+ * The prompt that starts a chat on this device: system prompt, greeting and earlier turns. The placeholders of `format`
+ * are already filled; the caller fills those of the other texts in the result.
  */
 export function formatPromptWithChatHistory(
   systemPrompt: string,

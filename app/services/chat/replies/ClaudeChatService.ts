@@ -2,17 +2,17 @@ import type { ClaudeAPISetting } from '../../settings/cloudAccounts.ts';
 import type { MessageListener } from '../ChatService.ts';
 import { keyToSend } from './apiKey.ts';
 import { CloudChatServiceBase, type CloudReply, type Conversation } from './CloudChatServiceBase.ts';
-import type { CloudMessage } from './cloudMessages.ts';
-import { type RefusedRequest, reportedFailure, streamCloudRequest } from './cloudRequest.ts';
+import { type CloudMessage, textOf } from './cloudMessages.ts';
+import { type ErrorResponse, findError, streamCloudRequest } from './cloudRequest.ts';
 
 const MAX_TOKENS = 8192;
 
-function describeRefusal({ status, statusText, body }: RefusedRequest): string {
+function describeError({ status, statusText, body }: ErrorResponse): string {
   const answer = `(${status} ${statusText} ${body})`;
   if (status === 404) return `Error: either the API endpoint or the model is not found. ${answer}`;
   if (status === 429) return `Error: You do not have enough credits to use the Claude API. ${answer}`;
   if (status === 401 || status === 403) return `Error, please configure Claude API key correctly. ${answer}`;
-  return `Error: ${status} ${reportedFailure(parseData(body)) ?? (body || statusText)}`;
+  return `Error: ${status} ${findError(parseData(body)) ?? (body || statusText)}`;
 }
 
 function imageBlock(url: string) {
@@ -31,8 +31,8 @@ export function getToClaudeMessages(messages: CloudMessage[]) {
     });
 }
 
-/** Splits an event stream at its blank lines into [event line, data] pairs; other blocks say nothing here. */
-class EventBlocks {
+/** Reads [event line, data] pairs from an event stream. Other blocks are ignored. */
+class EventParser {
   private open = '';
 
   process(text: string): [event: string, data: string][] {
@@ -55,14 +55,11 @@ function parseData(data: string): { delta?: { text?: string; stop_reason?: strin
 }
 
 export class ClaudeChatService extends CloudChatServiceBase {
-  private readonly systemPrompt: string;
-
   constructor(
     conversation: Conversation,
     private readonly claudeSettings: ClaudeAPISetting,
   ) {
     super(conversation);
-    this.systemPrompt = conversation.systemPrompt;
   }
 
   protected async requestReply(
@@ -72,7 +69,7 @@ export class ClaudeChatService extends CloudChatServiceBase {
   ): Promise<CloudReply> {
     const { apiEndpoint, claudeModel } = this.claudeSettings;
     const apiKey = keyToSend(this.claudeSettings.apiKey);
-    const events = new EventBlocks();
+    const events = new EventParser();
     const reply: CloudReply = { text: '', ending: '' };
     await streamCloudRequest({
       url: apiEndpoint,
@@ -80,17 +77,17 @@ export class ClaudeChatService extends CloudChatServiceBase {
       body: {
         messages: getToClaudeMessages(messages),
         model: claudeModel,
-        system: this.systemPrompt,
+        system: messages.filter(({ role }) => role === 'system').map(textOf)[0],
         max_tokens: MAX_TOKENS,
         stream: true,
       },
       stopped,
       secret: apiKey,
-      describeRefusal,
+      describeError,
       onText(text) {
         for (const [event, data] of events.process(text)) {
           if (event === 'event: message_stop') return true;
-          if (event === 'event: error') throw new Error(reportedFailure(parseData(data)) ?? data);
+          if (event === 'event: error') throw new Error(findError(parseData(data)) ?? data);
           if (event === 'event: message_delta') reply.ending = parseData(data).delta?.stop_reason ?? '';
           const piece = event === 'event: content_block_delta' && parseData(data).delta?.text;
           if (!piece) continue;
@@ -98,6 +95,7 @@ export class ClaudeChatService extends CloudChatServiceBase {
           onPiece(reply.text, piece);
         }
       },
+      end: '\n\n',
     });
     return reply;
   }

@@ -1,33 +1,44 @@
+import { t } from '../../../i18n/translation.ts';
 import { messageOf } from '../../utils/errors.ts';
-import type { ChatHistoryTurn, ChatService, ChatServiceMessage, MessageListener } from '../ChatService.ts';
-import { type CloudMessage, foldTurns, openConversation, takeTurns } from './cloudMessages.ts';
+import { areObjectsEqual } from '../../utils/values.ts';
+import type { ChatService, ChatServiceMessage, MessageListener } from '../ChatService.ts';
+import { ChatServiceEvents } from './ChatServiceEvents.ts';
+import { appendTurns, type CloudMessage, mergeTurns, replyTurn, textOf } from './cloudMessages.ts';
 import { shareThatFits, withoutOldestTurns } from './contextLimit.ts';
+import { SERVER_RESTRICTIONS, type ServerRestriction } from './serverRestrictions.ts';
 
-/** What every cloud engine is made with. */
+/** In letters, more than any model writes. A server that never ends would fill the page and the disk. */
+const LONGEST_REPLY = 1_000_000;
+
+/** What every cloud engine starts with. */
 export interface Conversation {
-  systemPrompt: string;
-  history: ChatHistoryTurn[];
-  greeting?: string | null;
+  messages: CloudMessage[];
   onReady: () => void;
+  /** Name of the saved engine that is attached to the character. Messages about failures mention it. */
+  savedEngine?: string | null;
 }
 
 export interface CloudReply {
   text: string;
-  /** How the server says why the reply ended, or what it says in place of one. */
+  /** Why the reply ended, in the server's words, or its refusal to reply. */
   ending: string;
 }
 
-/** The conversation stays on this device and goes along whole with every request. */
-export abstract class CloudChatServiceBase implements ChatService {
+/** Cloud engines get the whole conversation with every request. It is kept here. */
+/** It reports neither progress nor statistics, and its failures fail the request. */
+export abstract class CloudChatServiceBase extends ChatServiceEvents implements ChatService {
   messages: CloudMessage[];
-  private readonly readyListeners: (() => void)[] = [];
-  private readonly messageListeners: MessageListener[] = [];
-  private readonly inferMsgListeners: ((piece: string) => void)[] = [];
-  /** Of the request that runs. */
+  /** Restrictions that the server has reported in this chat. */
+  private readonly restrictions = new Set<ServerRestriction>();
+  /** Stops the running request. */
   private stopper = new AbortController();
 
-  constructor({ systemPrompt, history, greeting, onReady }: Conversation) {
-    this.messages = openConversation(systemPrompt, history, greeting);
+  private readonly savedEngine: Conversation['savedEngine'];
+
+  constructor({ messages, savedEngine, onReady }: Conversation) {
+    super();
+    this.messages = messages;
+    this.savedEngine = savedEngine;
     this.onReady(onReady);
     onReady();
   }
@@ -46,7 +57,7 @@ export abstract class CloudChatServiceBase implements ChatService {
   }
 
   async foldNewMessages(batch: ChatServiceMessage[]): Promise<void> {
-    this.messages = await foldTurns(this.messages, batch);
+    this.messages = await appendTurns(this.messages, batch);
   }
 
   async regenLastMessage(): Promise<void> {
@@ -56,7 +67,7 @@ export abstract class CloudChatServiceBase implements ChatService {
       if (!question) throw new Error('There is no message to answer yet.');
       this.messages.push(question);
       await this.answer(this.beginRequest());
-      // Stopped before the first word of another reply: the earlier one holds.
+      // Stopped before the first word: the earlier reply stays.
       if (this.messages.at(-1)?.role === 'user') this.messages = before;
     } catch (error) {
       this.messages = before;
@@ -64,7 +75,7 @@ export abstract class CloudChatServiceBase implements ChatService {
     }
   }
 
-  /** Cuts the last reply and its question off; a question whose reply failed has none. Gives the question. */
+  /** Removes the last reply, if there is one, and its question. Returns the question. */
   popUntilLastAssistantMessageReturnLastUserMsg(): CloudMessage | undefined {
     const unanswered = this.messages.at(-1)?.role === 'user';
     const end = unanswered ? this.messages.length : this.messages.findLastIndex(({ role }) => role === 'assistant');
@@ -74,12 +85,16 @@ export abstract class CloudChatServiceBase implements ChatService {
     return asked;
   }
 
+  hasInContext(text: string): boolean {
+    return this.messages.some((message) => textOf(message).includes(text));
+  }
+
   async infer(prompt: string, _grammar: string | null): Promise<string> {
     const system = this.messages.filter(({ role }) => role === 'system');
     const question: CloudMessage = { role: 'user', content: prompt };
-    return this.requestText([...system, question], this.beginRequest(), (_reply, piece) => {
-      for (const listener of this.inferMsgListeners) listener(piece);
-    });
+    return this.requestText([...system, question], this.beginRequest(), (_reply, piece) =>
+      this.events.emit('infer', piece),
+    );
   }
 
   async stopGenerating(): Promise<void> {
@@ -94,23 +109,6 @@ export abstract class CloudChatServiceBase implements ChatService {
     throw new Error('Send raw message is not implemented for Cloud APIs.');
   }
 
-  onReady(listener: () => void): void {
-    this.readyListeners.push(listener);
-  }
-
-  onMessage(listener: MessageListener): void {
-    this.messageListeners.push(listener);
-  }
-
-  onInfer(listener: (piece: string) => void): void {
-    this.inferMsgListeners.push(listener);
-  }
-
-  /** The cloud reports neither progress nor statistics, and its failures fail the request. */
-  onProgress(): void {}
-  onStats(): void {}
-  onError(): void {}
-
   dispose(): void {}
 
   private beginRequest(): AbortSignal {
@@ -119,20 +117,25 @@ export abstract class CloudChatServiceBase implements ChatService {
   }
 
   private async answer(stopped: AbortSignal, batch?: ChatServiceMessage[]): Promise<void> {
-    const reply = await this.requestFittingReply(stopped, batch);
-    if (reply.trim()) this.messages.push({ role: 'assistant', content: reply });
-    for (const listener of this.readyListeners) listener();
+    const reply = await this.requestFittingReply(stopped, batch).catch((error) => {
+      const name = this.savedEngine;
+      throw name
+        ? new Error(`${messageOf(error)}\n\n${t('This character uses the saved engine "{{name}}".', { name })}`)
+        : error;
+    });
+    this.messages.push(...replyTurn(reply));
+    this.events.emit('ready', undefined);
   }
 
   /**
-   * When the conversation has grown too long for the model, its oldest turns are left out from then on. At last only the
-   * new batch is sent: the question that it joined may be what is too long.
+   * When the conversation is too long for the model, the oldest turns are removed. If that isn't enough, only the new
+   * batch is sent, without the unanswered question before it.
    */
   private async requestFittingReply(stopped: AbortSignal, batch?: ChatServiceMessage[]): Promise<string> {
     let hasBegun = false;
-    const onPiece: MessageListener = (fullText, piece) => {
+    const onPiece: MessageListener = (...message) => {
       hasBegun = true;
-      for (const listener of this.messageListeners) listener(fullText, piece);
+      this.events.emit('message', message);
     };
     for (let messages = this.messages; ; ) {
       try {
@@ -146,18 +149,35 @@ export abstract class CloudChatServiceBase implements ChatService {
         if (shorter.length < messages.length) {
           messages = shorter;
         } else if (batch) {
-          messages = await foldTurns(messages.slice(0, 1), batch);
+          messages = await appendTurns(messages.slice(0, 1), batch);
           batch = undefined;
         } else throw error;
       }
     }
   }
 
-  /** Nothing comes only when it was stopped. */
+  /** The text is empty only when the request was stopped. */
   private async requestText(messages: CloudMessage[], stopped: AbortSignal, onPiece: MessageListener): Promise<string> {
-    const { text, ending } = await this.requestReply(takeTurns(messages), stopped, onPiece);
-    if (!text.trim() && !stopped.aborted) throw new Error(describeSilence(ending));
-    return text;
+    const fitting = this.applyRestrictions(messages);
+    try {
+      const { text, ending } = await this.requestReply(fitting, stopped, (fullText, piece) => {
+        onPiece(fullText, piece);
+        if (fullText.length > LONGEST_REPLY) this.stopper.abort();
+      });
+      if (!text.trim() && !stopped.aborted) throw new Error(describeSilence(ending));
+      return text;
+    } catch (error) {
+      const restriction = SERVER_RESTRICTIONS.find(({ refusal }) => refusal.test(messageOf(error)));
+      if (!restriction || this.restrictions.has(restriction)) throw error;
+      this.restrictions.add(restriction);
+      if (areObjectsEqual(this.applyRestrictions(messages), fitting)) throw error;
+      return this.requestText(messages, stopped, onPiece);
+    }
+  }
+
+  private applyRestrictions(messages: CloudMessage[]): CloudMessage[] {
+    const restrictions = SERVER_RESTRICTIONS.filter((restriction) => this.restrictions.has(restriction));
+    return mergeTurns(restrictions.reduce((turns, restriction) => restriction.apply(turns), messages));
   }
 }
 

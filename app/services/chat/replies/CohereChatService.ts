@@ -5,8 +5,8 @@ import { StreamingJsonParser } from '../StreamingJsonParser.ts';
 import { keyToSend } from './apiKey.ts';
 import { CloudChatServiceBase, type CloudReply, type Conversation } from './CloudChatServiceBase.ts';
 import type { CloudMessage } from './cloudMessages.ts';
-import { reportedFailure, streamCloudRequest } from './cloudRequest.ts';
-import { bearerHeaders, describeRefusal } from './OpenAIAPIService.ts';
+import { findError, streamCloudRequest } from './cloudRequest.ts';
+import { bearerHeaders, describeError } from './OpenAIAPIService.ts';
 
 interface ReplyObject {
   delta?: { message?: { content?: { text?: string } }; finish_reason?: string };
@@ -34,10 +34,10 @@ export class CohereChatService extends CloudChatServiceBase {
       body: { messages, model: this.account.cohereModel, stream: true },
       stopped,
       secret: apiKey,
-      describeRefusal,
+      describeError,
       onText(text) {
         for (const object of parser.process(text) as ReplyObject[]) {
-          const failed = reportedFailure(object);
+          const failed = findError(object);
           if (failed) throw new Error(failed);
           reply.ending = object.delta?.finish_reason ?? reply.ending;
           const piece = object.delta?.message?.content?.text;

@@ -2,59 +2,56 @@ import type { EngineEvents } from '../../../../phone/ports/engineEvents.ts';
 import { EVERY_RUN, type Events } from '../../../../phone/ports/events.ts';
 import { phone } from '../../../../phone/ports/phone.ts';
 import type { PromptSettings } from '../../../models/promptFormats.ts';
-import type { ChatService, ChatServiceMessage, MessageListener, ReplStats } from '../ChatService.ts';
+import type { ChatService, ChatServiceMessage } from '../ChatService.ts';
+import { keepEnd } from '../context/contextRoom.ts';
+import { ChatServiceEvents } from './ChatServiceEvents.ts';
 import { parseReplStats } from './replStats.ts';
 import { StopStringFilter } from './StopStringFilter.ts';
 
-/** What the engines on this device share: the events of their chat loop, and the screen that stays on meanwhile. */
-export abstract class NativeChatService implements ChatService {
-  /** Names this chat's loop: other chats' events and commands pass it by. */
+/** The engines on this device: handles the events of their chat loop, and keeps the device awake. */
+export abstract class NativeChatService extends ChatServiceEvents implements ChatService {
+  /** Id of this chat's loop. Events and commands of other loops are ignored. */
   readonly run: string = crypto.randomUUID();
   disposed = false;
+  /** How many bytes of conversation fit into the context. */
+  room = Number.POSITIVE_INFINITY;
 
-  protected readonly readyListeners: (() => void)[] = [];
-  protected readonly messageListeners: MessageListener[] = [];
-  protected readonly inferListeners: ((piece: string) => void)[] = [];
-  protected readonly progressListeners: ((fraction: number) => void)[] = [];
-  protected readonly statsListeners: ((stats: ReplStats) => void)[] = [];
-  protected readonly errorListeners: ((message: string) => void)[] = [];
   private readonly subscriptions: (() => void)[];
+  /** What the model has read and written, as far as it is still in its context. */
+  private conversation = '';
 
   /** `formattedModelSettings` has its placeholders filled. */
   constructor(
     readonly formattedModelSettings: PromptSettings,
     module: Events<EngineEvents>,
   ) {
-    const reply = new StopStringFilter(formattedModelSettings.antiprompt, (fullText, piece) => {
-      for (const listener of this.messageListeners) listener(fullText, piece);
-    });
-    const hear = <Name extends keyof EngineEvents>(event: Name, act: (payload: EngineEvents[Name]) => void) =>
+    super();
+    const { events } = this;
+    const reply = new StopStringFilter(formattedModelSettings.antiprompt, (...message) =>
+      events.emit('message', message),
+    );
+    const listen = <Name extends keyof EngineEvents>(event: Name, handle: (payload: EngineEvents[Name]) => void) =>
       module.on(event, (payload, { run }) => {
-        if (run === this.run || run === EVERY_RUN) act(payload);
+        if (run === this.run || run === EVERY_RUN) handle(payload);
       });
     this.subscriptions = [
-      hear('REPL_MSG', (piece) => reply.add(piece)),
-      hear('REPL_READY', () => {
+      listen('REPL_MSG', (piece) => {
+        this.conversation += piece;
+        reply.add(piece);
+      }),
+      listen('REPL_READY', () => {
         reply.end();
-        for (const listener of this.readyListeners) listener();
+        events.emit('ready', undefined);
       }),
-      hear('REPL_PROGRESS', (text) => {
+      listen('REPL_PROGRESS', (text) => {
         const fraction = Number.parseFloat(text);
-        if (Number.isNaN(fraction)) return;
-        for (const listener of this.progressListeners) listener(fraction);
+        if (!Number.isNaN(fraction)) events.emit('progress', fraction);
       }),
-      hear('REPL_STATS', (text) => {
-        const stats = parseReplStats(text);
-        for (const listener of this.statsListeners) listener(stats);
-      }),
-      hear('REPL_ERROR', (message) => {
-        for (const listener of this.errorListeners) listener(message);
-      }),
-      hear('INFER_MSG', (piece) => {
-        for (const listener of this.inferListeners) listener(piece);
-      }),
+      listen('REPL_STATS', (text) => events.emit('stats', parseReplStats(text))),
+      listen('REPL_ERROR', (message) => events.emit('error', message)),
+      listen('INFER_MSG', (piece) => events.emit('infer', piece)),
     ];
-    unawaited(phone.awake.hold(this.run));
+    logFailure(phone.awake.hold(this.run));
   }
 
   abstract sendMessage(batch: ChatServiceMessage[]): Promise<void>;
@@ -63,42 +60,27 @@ export abstract class NativeChatService implements ChatService {
   abstract stopGenerating(): Promise<void>;
   abstract sendRawMessage(text: string, grammar: string | null): Promise<void>;
   abstract infer(prompt: string, grammar: string | null): Promise<string>;
-  /** Tells the loop to end and frees the model. */
+  /** Ends the loop and unloads the model. */
   protected abstract endLoop(): Promise<void>[];
 
-  onReady(listener: () => void): void {
-    this.readyListeners.push(listener);
+  hasInContext(text: string): boolean {
+    return this.conversation.includes(text);
   }
 
-  onMessage(listener: MessageListener): void {
-    this.messageListeners.push(listener);
-  }
-
-  onProgress(listener: (fraction: number) => void): void {
-    this.progressListeners.push(listener);
-  }
-
-  onStats(listener: (stats: ReplStats) => void): void {
-    this.statsListeners.push(listener);
-  }
-
-  onError(listener: (message: string) => void): void {
-    this.errorListeners.push(listener);
-  }
-
-  onInfer(listener: (piece: string) => void): void {
-    this.inferListeners.push(listener);
+  /** Remembers a text that was sent to the model. */
+  protected addToConversation(text: string): void {
+    this.conversation = keepEnd(this.conversation + text, this.room);
   }
 
   dispose(): void {
     if (this.disposed) return;
     this.disposed = true;
     for (const unsubscribe of this.subscriptions) unsubscribe();
-    for (const step of this.endLoop()) unawaited(step);
-    unawaited(phone.awake.release(this.run));
+    for (const step of this.endLoop()) logFailure(step);
+    logFailure(phone.awake.release(this.run));
   }
 }
 
-function unawaited(step: Promise<void>): void {
+function logFailure(step: Promise<void>): void {
   step.catch((error) => console.warn('A chat engine could not be held or released:', error));
 }

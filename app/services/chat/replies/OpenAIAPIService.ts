@@ -5,7 +5,7 @@ import { StreamingJsonParser } from '../StreamingJsonParser.ts';
 import { keyToSend } from './apiKey.ts';
 import { CloudChatServiceBase, type CloudReply, type Conversation } from './CloudChatServiceBase.ts';
 import type { CloudMessage } from './cloudMessages.ts';
-import { type RefusedRequest, reportedFailure, streamCloudRequest } from './cloudRequest.ts';
+import { type ErrorResponse, errorMessageIn, findError, streamCloudRequest } from './cloudRequest.ts';
 
 export interface OpenAIEndpoint {
   accessToken: string;
@@ -23,13 +23,13 @@ interface ReplyText {
   reasoning?: unknown;
   /** What some servers call it. */
   reasoning_content?: unknown;
-  /** Stands in place of a content. */
+  /** Set instead of `content` when the model refuses. */
   refusal?: unknown;
 }
 
 interface ReplyChoice {
   message?: ReplyText;
-  /** What is new. Some servers send the whole message so far beside it. */
+  /** The new part. Some servers also send the whole message so far. */
   delta?: ReplyText;
   finish_reason?: unknown;
 }
@@ -51,12 +51,12 @@ function firstText(...values: unknown[]): string {
 const joined = (parts: ContentPart[]): string =>
   parts.map(({ text, thinking }) => (Array.isArray(thinking) ? joined(thinking) : firstText(text, thinking))).join('');
 
-/** What a piece of an answer says, and what the model thought before saying it. */
+/** The text and the reasoning in a part of an answer. */
 function readChoice({ delta, message }: ReplyChoice): { content: string; reasoning: string } {
-  const said = delta ?? message ?? {};
-  const reasoning = firstText(said.reasoning, said.reasoning_content);
-  if (!Array.isArray(said.content)) return { content: firstText(said.content), reasoning };
-  const parts: ContentPart[] = said.content;
+  const reply = delta ?? message ?? {};
+  const reasoning = firstText(reply.reasoning, reply.reasoning_content);
+  if (!Array.isArray(reply.content)) return { content: firstText(reply.content), reasoning };
+  const parts: ContentPart[] = reply.content;
   return {
     content: joined(parts.filter(({ type }) => type !== 'thinking')),
     reasoning: reasoning + joined(parts.filter(({ type }) => type === 'thinking')),
@@ -72,13 +72,15 @@ export function bearerHeaders(accessToken: string): Record<string, string> {
   };
 }
 
-export function describeRefusal({ status, statusText, body }: RefusedRequest): string {
-  return status === 404
-    ? `Error: either the API endpoint or the model is not found. (${status} ${statusText})`
-    : `${status} ${body}`;
+export function describeError({ status, statusText, body }: ErrorResponse): string {
+  if (status !== 404) return `${status} ${errorMessageIn(body)}`;
+  // A wrong address is often answered with a web page.
+  const reason = body.trimStart().startsWith('<') ? '' : errorMessageIn(body);
+  const answer = [`${status} ${statusText}`, reason].filter(Boolean).join(': ');
+  return `Error: either the API endpoint or the model is not found. (${answer})`;
 }
 
-/** Puts reasoning, which arrives in a field of its own, between think tags in front of the answer. */
+/** Puts the reasoning, which servers send in a field of its own, before the answer, between think tags. */
 export class ReplyWithReasoning {
   text = '';
   private thinking = false;
@@ -97,7 +99,7 @@ export class ReplyWithReasoning {
   }
 }
 
-/** Chat completions as most services and local servers offer them. */
+/** The chat completions API that most services and local servers offer. */
 export class OpenAIAPIService extends CloudChatServiceBase {
   constructor(
     conversation: Conversation,
@@ -129,11 +131,11 @@ export class OpenAIAPIService extends CloudChatServiceBase {
       },
       stopped,
       secret: accessToken,
-      describeRefusal,
+      describeError,
       onText(text) {
         for (const object of parser.process(text) as ReplyObject[]) {
           const choice = object.choices?.[0];
-          const failed = reportedFailure(object) ?? reportedFailure(choice);
+          const failed = findError(object) ?? findError(choice);
           if (failed) throw new Error(failed);
           if (!choice) continue;
           refusal += firstText((choice.delta ?? choice.message)?.refusal);

@@ -1,4 +1,4 @@
-/** How many characters at the end of `text` may be the beginning of `stopString`. */
+/** How many characters at the end of `text` could begin the stop string. */
 function lengthOfPossibleStart(text: string, stopString: string): number {
   let length = Math.min(text.length, stopString.length - 1);
   while (length > 0 && !stopString.startsWith(text.slice(-length))) length--;
@@ -6,8 +6,8 @@ function lengthOfPossibleStart(text: string, stopString: string): number {
 }
 
 /**
- * Keeps the stop string out of a reply that arrives in pieces, however it is cut. What listeners get, joined, is the
- * reply: text that may turn out to be the stop string waits, and what was reported is never taken back.
+ * Removes the stop string from a reply that arrives in pieces. Text that could be the beginning of the stop string is
+ * held back until it is certain.
  */
 export class StopStringFilter {
   private text = '';
@@ -31,7 +31,7 @@ export class StopStringFilter {
     if (!this.held) this.reportNew();
   }
 
-  /** The reply is over: the beginning of a stop string is no part of it, everything before it is. */
+  /** Ends the reply. An incomplete stop string at its end is dropped. */
   end(): void {
     this.reportNew();
     this.text = '';

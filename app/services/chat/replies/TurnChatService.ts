@@ -4,7 +4,7 @@ import type { ChatServiceMessage } from '../ChatService.ts';
 import { NativeChatService } from './NativeChatService.ts';
 import { formatBatch } from './turnFormat.ts';
 
-/** Engines on this device that get their turns laid out in the model's own format. */
+/** Engines that get their turns as text in the model's prompt format. */
 export abstract class TurnChatService extends NativeChatService {
   constructor(
     formattedModelSettings: PromptSettings,
@@ -31,14 +31,15 @@ export abstract class TurnChatService extends NativeChatService {
     return [this.command('KILL', 1), this.command('###KILL###', 0)];
   }
 
-  /** "REGEN": the text takes the place of the last reply. */
-  protected send(
+  /** "REGEN": the text replaces the last reply. */
+  protected async send(
     text: string,
     grammar: string | null,
     mode: 'REGEN' | null = null,
     image: string | null = null,
   ): Promise<void> {
-    return this.loop.repl_send_msg(text, 0, grammar, mode, image, this.run);
+    await this.loop.repl_send_msg(text, 0, grammar, mode, image, this.run);
+    this.addToConversation(text);
   }
 
   private command(text: string, flag: 0 | 1): Promise<void> {

@@ -1,13 +1,17 @@
 import { phone } from '../../../../phone/ports/phone.ts';
 import { APP_DATA_PATH, LLAMACPP_LOG_PATH, PROMPT_CACHE_LOCAL_FILE_PATH_BASE } from '../../../config/folders.ts';
+import { t } from '../../../i18n/translation.ts';
 import type { PromptSettings } from '../../../models/promptFormats.ts';
 import type { InferenceSettings } from '../../../models/User.ts';
 import { KVCacheType, UserSettingKey } from '../../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../../settings/UserSettingsService.ts';
+import { tell } from '../../utils/alerts.ts';
+import { messageOf } from '../../utils/errors.ts';
 import { markReply } from '../prompts/promptSettings.ts';
 import { TurnChatService } from './TurnChatService.ts';
 
 const HEXAGON_LIBRARY = `${APP_DATA_PATH}/hexagon-inference/libggml-hexagon.so`;
+const NO_HEXAGON = 'Hexagon library not found. Please download the Hexagon Inference mini-app first.';
 
 /** GGUF models on this device. */
 export class VeyraChatService extends TurnChatService {
@@ -18,7 +22,7 @@ export class VeyraChatService extends TurnChatService {
     super(formattedModelSettings, phone.LlamaCpp);
   }
 
-  /** Prepares the compute back end, before every loop and every one-shot text. */
+  /** Prepares the processor or accelerator. Needed before each loop and each `infer`. */
   static async llamaBackendInit(): Promise<{ kvCacheType: string; ngl: number }> {
     const settings = await UserSettingsService.getMultipleSettings([
       UserSettingKey.GPU_DEVICE,
@@ -28,16 +32,21 @@ export class VeyraChatService extends TurnChatService {
       UserSettingKey.ENABLE_CPU_REPACK,
     ]);
     const device = settings[UserSettingKey.GPU_DEVICE];
-    const isNpu = device === 'qualcomm';
-    if (isNpu && !(await phone.files.exists(HEXAGON_LIBRARY))) {
-      throw new Error('Hexagon library not found. Please download the Hexagon Inference mini-app first.');
+    const cpuRepack = settings[UserSettingKey.ENABLE_CPU_REPACK];
+    if (device) {
+      const isNpu = device === 'qualcomm';
+      try {
+        if (isNpu && !(await phone.files.exists(HEXAGON_LIBRARY))) throw new Error(NO_HEXAGON);
+        const devices = isNpu ? settings[UserSettingKey.HA_DEVICES].join(',') : device;
+        await phone.LlamaCpp.llamaBackendInit(devices, isNpu, cpuRepack);
+        return { kvCacheType: KVCacheType.F16, ngl: settings[UserSettingKey.NGL] };
+      } catch (error) {
+        console.warn(`${device} can't compute here:`, messageOf(error));
+        await returnToProcessor();
+      }
     }
-    const devices = isNpu ? settings[UserSettingKey.HA_DEVICES].join(',') : (device ?? '');
-    await phone.LlamaCpp.llamaBackendInit(devices, isNpu, settings[UserSettingKey.ENABLE_CPU_REPACK]);
-    return {
-      kvCacheType: device ? KVCacheType.F16 : settings[UserSettingKey.KV_CACHE_TYPE],
-      ngl: settings[UserSettingKey.NGL],
-    };
+    await phone.LlamaCpp.llamaBackendInit('', false, cpuRepack);
+    return { kvCacheType: settings[UserSettingKey.KV_CACHE_TYPE], ngl: device ? 0 : settings[UserSettingKey.NGL] };
   }
 
   async regenLastMessage(): Promise<void> {
@@ -67,4 +76,14 @@ export class VeyraChatService extends TurnChatService {
       this.run,
     );
   }
+}
+
+/** Changes the setting, so that the user is told only once. */
+async function returnToProcessor(): Promise<void> {
+  await UserSettingsService.saveSetting(UserSettingKey.GPU_DEVICE, null);
+  await UserSettingsService.saveSetting(UserSettingKey.NGL, 0);
+  tell(
+    t('Hardware Acceleration'),
+    t("The chosen accelerator can't be used on this computer. Your models compute on the CPU from now on."),
+  );
 }

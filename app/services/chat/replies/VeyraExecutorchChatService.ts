@@ -2,7 +2,7 @@ import { phone } from '../../../../phone/ports/phone.ts';
 import type { PromptSettings } from '../../../models/promptFormats.ts';
 import { TurnChatService } from './TurnChatService.ts';
 
-/** Compiled models, files ending in ".pte". */
+/** Compiled models, in ".pte" files. */
 export class VeyraExecutorchChatService extends TurnChatService {
   constructor(formattedModelSettings: PromptSettings) {
     super(formattedModelSettings, phone.Executorch);

@@ -4,7 +4,7 @@ import type { ChatServiceMessage } from '../ChatService.ts';
 import { NativeChatService } from './NativeChatService.ts';
 import { imageOfBatch } from './turnFormat.ts';
 
-/** One plain text: this engine lays out the turns itself. */
+/** Turns as plain text: this engine formats them itself. */
 function plainText(batch: ChatServiceMessage[]): string {
   let text = '';
   for (const { role, msg } of batch) {
@@ -15,7 +15,7 @@ function plainText(batch: ChatServiceMessage[]): string {
   return text;
 }
 
-/** Models in files ending in ".litertlm". */
+/** Models in ".litertlm" files. */
 export class VeyraLiteRTLMChatService extends NativeChatService {
   constructor(formattedModelSettings: PromptSettings) {
     super(formattedModelSettings, phone.LiteRtLm);
@@ -23,7 +23,9 @@ export class VeyraLiteRTLMChatService extends NativeChatService {
 
   async sendMessage(batch: ChatServiceMessage[]): Promise<void> {
     if (!batch.length) throw new Error('LiteLT-LM does not support "continue" messages.');
-    return phone.LiteRtLm.repl_send_msg(plainText(batch), imageOfBatch(batch), this.run);
+    const text = plainText(batch);
+    await phone.LiteRtLm.repl_send_msg(text, imageOfBatch(batch), this.run);
+    this.addToConversation(text);
   }
 
   async regenLastMessage(): Promise<void> {

@@ -1,9 +1,9 @@
-/** A key as it was meant: copying takes blanks along, also such as nobody sees. */
+/** Removes white space around a copied key, also invisible characters. */
 export function trimKey(key: string): string {
   return key.replace(/^[\s\u200B\u2060]+|[\s\u200B\u2060]+$/g, '');
 }
 
-/** The key for a request's head, which can't hold every sign. */
+/** The key for a request header, which can't contain every character. */
 export function keyToSend(key: string): string {
   const trimmed = trimKey(key);
   const [wrong] = /[^\t\x20-\x7E\x80-\xFF]/u.exec(trimmed) ?? [];
@@ -12,7 +12,7 @@ export function keyToSend(key: string): string {
   throw new Error(`The API key can not be sent, for it holds ${sign}. Please copy it again.`);
 }
 
-/** Some servers repeat the key that they refuse. */
+/** Removes the key from a text: some servers repeat it in their errors. */
 export function withoutKey(text: string, key: string): string {
   const trimmed = trimKey(key);
   return trimmed.length > 3 ? text.replaceAll(trimmed, () => '[key]') : text;

@@ -148,7 +148,7 @@ test.each<[type: InferenceSettings['type'], answer: ScriptedAnswer, message: str
   [
     'openai',
     { status: 404, body: 'nothing' },
-    'Error: either the API endpoint or the model is not found. (404 Not Found)',
+    'Error: either the API endpoint or the model is not found. (404 Not Found: nothing)',
   ],
   ['openai', { status: 500, body: 'x' }, '500 x'],
   ['openai', { status: 401, body: `wrong key ${KEY}` }, '401 wrong key [key]'],
@@ -159,6 +159,8 @@ test.each<[type: InferenceSettings['type'], answer: ScriptedAnswer, message: str
   ],
   ['openai', { status: 500, body: 'x'.repeat(200_000) }, `500 ${'x'.repeat(1500)}`],
   ['cohere', { status: 500, body: 'x' }, '500 x'],
+  ['openai', { status: 500, body: '{"error":{"message":"overloaded"}}' }, '500 overloaded'],
+  ['cohere', { status: 400, body: '{"message":"too long"}' }, '400 too long'],
   [
     'claude',
     { status: 429, body: 'x' },
@@ -215,6 +217,18 @@ test('a connection that breaks fails the message', async () => {
   const { engine } = await open('openai');
   server.willAnswer({ pieces: ['a'], breaksOff: true });
   await expect(engine.sendMessage([user('Hi')])).rejects.toThrow();
+});
+
+test('a reply without an end is cut, and nothing waits for its server', async () => {
+  const { engine, heard, onReady } = await open('openai');
+  server.willAnswer({ pieces: ['a'.repeat(1_000_000), 'b'], staysOpen: true });
+  await engine.sendMessage([user('Hi')]);
+  expect(heard.at(-1)?.[0]).toHaveLength(1_000_001);
+  expect(onReady).toHaveBeenCalledTimes(2);
+  server.willAnswer({ raw: Array(80).fill('a'.repeat(1 << 20)), pauseMs: 0 });
+  await expect(engine.sendMessage([user('Hi')])).rejects.toThrow('without a reply');
+  server.willAnswer({ raw: ['{"a":"', ...Array(80).fill('a'.repeat(1 << 20))], pauseMs: 0, staysOpen: true });
+  await expect(engine.sendMessage([user('Hi')])).rejects.toThrow('The server sends too much');
 });
 
 test('turns join the conversation', async () => {
@@ -280,6 +294,95 @@ test('the earlier reply holds when another one is stopped before its first word'
   expect(sentMessages().map(({ content }: { content: string }) => content)).toEqual(['S', 'G', 'a', 'B', 'c']);
 });
 
+const JPEG = { url: expect.stringMatching(/^data:image\/jpe?g;base64,/) };
+const PAIR = [
+  { type: 'text', text: 'Hi' },
+  { type: 'image_url', image_url: { url: expect.stringContaining('base64') } },
+];
+
+test.each<[refusal: string, sent: object[]]>([
+  [
+    'Conversation roles must alternate user/assistant/user/assistant/...',
+    [
+      { role: 'system', content: expect.stringMatching(/^S\n\n.*:\n\[G\]$/) },
+      { role: 'user', content: PAIR },
+    ],
+  ],
+  ['System role not supported', [{ role: 'user', content: 'S' }, START[1] ?? {}, { role: 'user', content: PAIR }]],
+])('a server that says "%s" is asked as it wants from then on', async (refusal, sent) => {
+  await phone.files.writeBase64('/temporary/a.png', 'AAAA');
+  const { engine } = await open('openai');
+  server.willAnswer({ status: 500, body: JSON.stringify({ error: { message: refusal } }) }, 'Oh', 'Ah');
+  await engine.sendMessage([user('Hi', '/temporary/a.png')]);
+  expect(sentMessages()).toEqual(sent);
+  const { length } = server.requests;
+  await engine.sendMessage([user('And this?', '/temporary/a.png')]);
+  expect(server.requests).toHaveLength(length + 1);
+});
+
+test('a failure names the saved engine, which may have an address of its own', async () => {
+  const { engine } = await open('openai', { title: 'Old laptop', attachedCharId: VEYRA.id });
+  server.willAnswer({ status: 500, body: 'x' });
+  await expect(engine.sendMessage([user('Hi')])).rejects.toThrow(/^500 x\n\n.*"Old laptop"/);
+});
+
+test('pictures sent earlier go along, unless the model takes none', async () => {
+  await phone.files.copyAsset('default_character_img.jpg', '/documents/photo.jpg');
+  const history = [
+    { fromUser: true, message: 'Look', imgPath: 'file:///documents/photo.jpg' },
+    { fromUser: false, message: 'Oh' },
+    { fromUser: true, message: 'And', imgPath: 'file:///documents/missing.jpg' },
+    { fromUser: false, message: 'Ah' },
+  ];
+  const look = {
+    role: 'user',
+    content: [
+      { type: 'text', text: 'Look' },
+      { type: 'image_url', image_url: JPEG },
+    ],
+  };
+  const { engine } = await open('openai', {}, history);
+  await engine.sendMessage([user('Who is it?')]);
+  expect(sentMessages().slice(2, 5)).toEqual([
+    look,
+    { role: 'assistant', content: 'Oh' },
+    { role: 'user', content: 'And' },
+  ]);
+  expect(await phone.files.list('/caches/resized')).toEqual([]);
+  const pictures = () => JSON.stringify(sentMessages()).split('data:image').length - 1;
+  server.willAnswer({ status: 400, body: 'At most 1 image(s) may be provided in one request.' }, 'Hm');
+  await engine.sendMessage([user('And this?', '/documents/photo.jpg')]);
+  expect([sentMessages()[2].content, pictures()]).toEqual(['Look', 1]);
+  server.willAnswer({ status: 400, body: 'This model does not support image input.' }, 'Hm');
+  await engine.sendMessage([user('Really?')]);
+  expect(pictures()).toBe(0);
+
+  await phone.files.makeFolder('/documents/app-data/mobilevlm');
+  await phone.files.writeText('/documents/app-data/mobilevlm/mobilevlm2-1.7b.gguf', '');
+  const blind = await open('openai', { visionModelPath: 'mobilevlm' }, history);
+  await blind.engine.sendMessage([user('Who is it?')]);
+  expect(sentMessages()[2]).toEqual({ role: 'user', content: 'Look' });
+});
+
+test('earlier thoughts are not sent again', async () => {
+  const { engine } = await open('openai', {}, [
+    { fromUser: true, message: 'a' },
+    { fromUser: false, message: '<think>long</think> b' },
+  ]);
+  server.willAnswer({ reasoning: ['longer'], pieces: ['d'] });
+  await engine.sendMessage([user('c')]);
+  await engine.sendMessage([user('e')]);
+  expect(sentMessages().map(({ content }: { content: string }) => content)).toEqual([
+    'S',
+    'G',
+    'a',
+    'b',
+    'c',
+    'd',
+    'e',
+  ]);
+});
+
 test('a conversation that is too long for the model loses its oldest turns', async () => {
   const history = Array.from({ length: 400 }, (_, index) => ({
     fromUser: index % 2 === 0,
@@ -300,6 +403,7 @@ test('a conversation that is too long for the model loses its oldest turns', asy
     await expect(engine.sendMessage([user('word '.repeat(2_000))])).rejects.toThrow('maximum context length');
     await engine.sendMessage([user('Shorter')]);
     expect(sentMessages()).toEqual([START[0], { role: 'user', content: 'Shorter' }]);
+    expect([engine.hasInContext('And now?'), engine.hasInContext('Shorter')]).toEqual([false, true]);
   } finally {
     server.contextSize = 0;
   }
@@ -377,6 +481,14 @@ test('extra JSON that is none is reported once and left out', async () => {
   expect(show.mock.calls).toEqual([
     ['OpenAI Extra JSON Error', 'The extra JSON fields you entered is not valid. Your input: {top_k'],
   ]);
+});
+
+test("Claude's last words count also where no empty line follows them", async () => {
+  const { engine, heard } = await open('claude');
+  const piece = (text: string) => `event: content_block_delta\n${event({ delta: { text } })}`;
+  server.willAnswer({ raw: [piece('Good '), piece('night.').trimEnd()] });
+  await engine.sendMessage([user('Hi')]);
+  expect(heard.at(-1)).toEqual(['Good night.', 'night.']);
 });
 
 test('Claude gets the system prompt and pictures its own way, and its events may be cut anywhere', async () => {

@@ -1,6 +1,12 @@
 import { phone } from '../../../../phone/ports/phone.ts';
+import { messageOf } from '../../utils/errors.ts';
 import { getExtension } from '../../utils/paths.ts';
+import { withoutThoughts } from '../../utils/text.ts';
 import type { ChatHistoryTurn, ChatServiceMessage } from '../ChatService.ts';
+import { downsize } from '../context/downsize.ts';
+
+/** How many pictures of earlier messages are sent. */
+const MAXIMUM_PICTURES = 10;
 
 export interface TextPart {
   type: 'text';
@@ -15,7 +21,7 @@ export interface ImagePart {
 
 export interface CloudMessage {
   role: 'system' | 'user' | 'assistant';
-  /** Of the parts at most one is a text, and it stands first. */
+  /** In a list, the first part may be a text; all others are pictures. */
   content: string | (TextPart | ImagePart)[];
 }
 
@@ -29,21 +35,45 @@ export function imagesOf({ content }: CloudMessage): ImagePart[] {
 }
 
 /**
- * A conversation as the cloud engines send it: the system message, the greeting, then the earlier turns. Those without a
- * text stay out, for servers refuse them.
+ * A conversation as the cloud engines send it: the system message, the greeting, then the earlier turns. Turns
+ * without text are left out, because servers refuse them.
  */
-export function openConversation(
+export async function openConversation(
   systemPrompt: string,
   history: ChatHistoryTurn[],
   greeting?: string | null,
-): CloudMessage[] {
+): Promise<CloudMessage[]> {
+  const pictures = await readPictures(history);
   return [
     { role: 'system', content: systemPrompt },
     ...(greeting ? [{ role: 'assistant' as const, content: greeting }] : []),
-    ...history
-      .filter(({ message }) => message.trim())
-      .map(({ fromUser, message }): CloudMessage => ({ role: fromUser ? 'user' : 'assistant', content: message })),
+    ...history.flatMap(({ fromUser, message }, index) => {
+      if (!fromUser) return replyTurn(message);
+      const images = pictures.get(index) ?? [];
+      return message.trim() || images.length ? [compose('user', [message], images)] : [];
+    }),
   ];
+}
+
+/** The newest pictures that the user has sent, by the index of their turn. */
+async function readPictures(history: ChatHistoryTurn[]): Promise<Map<number, ImagePart[]>> {
+  const sent = [...history.entries()].filter(([, { imgPath }]) => imgPath).slice(-MAXIMUM_PICTURES);
+  const read = sent.map(async ([index, { imgPath }]): Promise<[number, ImagePart[]]> => {
+    try {
+      const copy = await downsize(imgPath ?? '');
+      return [index, [await imagePart(copy).finally(() => phone.files.delete(copy))]];
+    } catch (error) {
+      console.warn('An earlier picture could not be read:', messageOf(error));
+      return [index, []];
+    }
+  });
+  return new Map(await Promise.all(read));
+}
+
+/** A reply without the model's reasoning. Nothing when there is no text besides that. */
+export function replyTurn(text: string): CloudMessage[] {
+  const content = withoutThoughts(text);
+  return content ? [{ role: 'assistant', content }] : [];
 }
 
 async function imagePart(path: string): Promise<ImagePart> {
@@ -57,11 +87,18 @@ function compose(role: CloudMessage['role'], texts: string[], images: ImagePart[
   return { role, content: images.length ? [...textPart, ...images] : text };
 }
 
+/** All but the newest `kept`. */
+export function withoutImages(message: CloudMessage, kept: number): CloudMessage {
+  const images = imagesOf(message);
+  if (images.length <= kept) return message;
+  return compose(message.role, [textOf(message) || '(An image)'], kept ? images.slice(-kept) : []);
+}
+
 const join = (first: CloudMessage, second: CloudMessage) =>
   compose(second.role, [textOf(first), textOf(second)], [...imagesOf(first), ...imagesOf(second)]);
 
-/** Two turns of one speaker in a row, as after a failed or a deleted message, become one: some servers refuse them. */
-export function takeTurns(messages: CloudMessage[]): CloudMessage[] {
+/** Joins successive turns of one speaker, which some servers refuse. They remain after failed or deleted messages. */
+export function mergeTurns(messages: CloudMessage[]): CloudMessage[] {
   const turns: CloudMessage[] = [];
   for (const message of messages) {
     const last = turns.at(-1);
@@ -71,14 +108,14 @@ export function takeTurns(messages: CloudMessage[]): CloudMessage[] {
   return turns;
 }
 
-/** Joins a user message at the end of the conversation; otherwise it begins a new one. */
+/** Adds to the user's message at the end of the conversation, or appends a new one. */
 function addToUser(messages: CloudMessage[], text: string, images: ImagePart[] = []): void {
   const last = messages.at(-1)?.role === 'user' ? messages.splice(-1) : [];
-  messages.push(...takeTurns([...last, compose('user', [text], images)]));
+  messages.push(...mergeTurns([...last, compose('user', [text], images)]));
 }
 
-/** The conversation with a batch of new turns; a picture that can't be read fails it whole. */
-export async function foldTurns(conversation: CloudMessage[], batch: ChatServiceMessage[]): Promise<CloudMessage[]> {
+/** The conversation with a batch of new turns. Fails if a picture can't be read. */
+export async function appendTurns(conversation: CloudMessage[], batch: ChatServiceMessage[]): Promise<CloudMessage[]> {
   const messages = [...conversation];
   for (const { role, msg, imgPath } of batch) {
     const hasText = msg.trim() !== '';
@@ -87,7 +124,7 @@ export async function foldTurns(conversation: CloudMessage[], batch: ChatService
     } else if (role === 'assistant' && hasText) {
       const lastReply = messages.findLastIndex((message) => message.role === 'assistant');
       if (lastReply >= 0) messages.length = lastReply;
-      messages.push({ role: 'assistant', content: msg });
+      messages.push(...replyTurn(msg));
     } else if (role === 'context' && hasText) {
       addToUser(messages, `[${msg}]`);
     }

@@ -3,10 +3,10 @@ import { phone } from '../../../../phone/ports/phone.ts';
 import { messageOf } from '../../utils/errors.ts';
 import { withoutKey } from './apiKey.ts';
 
-/** Letters of an alert that can still be read. */
-const LONGEST_REFUSAL = 1500;
+/** Longest part of a server's answer that an alert shows. */
+const MAXIMUM_ERROR_LENGTH = 1500;
 
-export interface RefusedRequest {
+export interface ErrorResponse {
   status: number;
   statusText: string;
   body: string;
@@ -16,13 +16,15 @@ export interface CloudRequest {
   url: string;
   headers: Record<string, string>;
   body: unknown;
-  /** Ends the answer early, which is no failure. */
+  /** Stops the request, which isn't an error. */
   stopped: AbortSignal;
-  /** Never appears in a failure, even when the server repeats it. */
+  /** The API key. It is removed from error messages. */
   secret: string;
-  describeRefusal(refused: RefusedRequest): string;
-  /** Gets the answer as it arrives; true ends it. */
+  describeError(refused: ErrorResponse): string;
+  /** Gets the answer piece by piece. Returns true when it is complete. */
   onText(text: string): boolean | undefined;
+  /** Passed to `onText` after the last piece, to complete what the server has left unfinished. */
+  end?: string;
 }
 
 /** Posts JSON and reads the streamed answer until it ends or is stopped. */
@@ -45,8 +47,8 @@ export async function streamCloudRequest(request: CloudRequest): Promise<void> {
 async function readAnswer(request: CloudRequest, httpRequest: HttpRequest): Promise<void> {
   const answer = await phone.http.stream(httpRequest);
   if (!answer.ok) {
-    const body = withoutKey(await readStart(answer), request.secret).slice(0, LONGEST_REFUSAL);
-    throw new Error(request.describeRefusal({ status: answer.status, statusText: answer.statusText, body }));
+    const body = withoutKey(await readStart(answer), request.secret).slice(0, MAXIMUM_ERROR_LENGTH);
+    throw new Error(request.describeError({ status: answer.status, statusText: answer.statusText, body }));
   }
   if (answer.headers['content-type']?.startsWith('text/html')) {
     answer.cancel();
@@ -54,26 +56,37 @@ async function readAnswer(request: CloudRequest, httpRequest: HttpRequest): Prom
   }
   try {
     for await (const text of answer.chunks) {
-      if (request.onText(text) || request.stopped.aborted) break;
+      if (request.onText(text) || request.stopped.aborted) return;
     }
+    if (request.end) request.onText(request.end);
   } finally {
     answer.cancel();
   }
 }
 
-/** Some servers refuse with a whole web page. A little more than is shown, so that no key in it is cut. */
+/** Reads more than is shown, so that a key in the text is whole and can be removed. */
 async function readStart({ chunks, cancel }: HttpStream): Promise<string> {
   let start = '';
   for await (const text of chunks) {
     start += text;
-    if (start.length > 2 * LONGEST_REFUSAL) break;
+    if (start.length > 2 * MAXIMUM_ERROR_LENGTH) break;
   }
   cancel();
   return start;
 }
 
-/** The failure that a server reports within its answer, if this object is one. */
-export function reportedFailure(object: unknown): string | undefined {
+/** The message in the body of an error response. */
+export function errorMessageIn(body: string): string {
+  try {
+    const answer: { message?: unknown } | null = JSON.parse(body);
+    return findError(answer) ?? (typeof answer?.message === 'string' ? answer.message : body);
+  } catch {
+    return body;
+  }
+}
+
+/** The error message in a part of an answer, if there is one. */
+export function findError(object: unknown): string | undefined {
   const { error, object: kind, message } = (object ?? {}) as { error?: unknown; object?: unknown; message?: unknown };
   if (kind === 'error' && typeof message === 'string') return message;
   if (!error) return undefined;

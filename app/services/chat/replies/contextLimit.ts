@@ -1,20 +1,20 @@
 import { type CloudMessage, imagesOf, textOf } from './cloudMessages.ts';
 
-/** How servers put it that a request is too long for the model. */
+/** How servers report that a request is too long for the model. */
 const TOO_LONG = [
   /context[ _-](length|size|window|limit)|context the overflows/i,
   /maximum prompt length|prompt (is )?too long|too many tokens|reduce the length/i,
   /tokens?\b.{0,40} exceeds the (maximum|limit)|`max_new_tokens` must be/i,
   /(request|entity|payload)[ _]too[ _]large/i,
 ];
-/** A picture counts as so many letters. */
+/** A picture counts like a text of this length. */
 const IMAGE_SIZE = 4000;
-/** Some room stays free, or the next message would be refused again. */
+/** The rest stays free, so that the next messages fit too. */
 const FILLED_SHARE = 3 / 4;
 
 /**
- * Which share of a refused request the model can take: most servers name both sizes, the one asked for and the one
- * allowed. 1 when they don't, undefined when the request was refused for another reason.
+ * What share of a refused request fits into the model's context, as most servers report both sizes. 1 when they don't;
+ * undefined when the request was refused for another reason.
  */
 export function shareThatFits(refusal: string): number | undefined {
   if (!TOO_LONG.some((sign) => sign.test(refusal))) return undefined;
@@ -24,7 +24,7 @@ export function shareThatFits(refusal: string): number | undefined {
 
 const sizeOf = (message: CloudMessage) => textOf(message).length + imagesOf(message).length * IMAGE_SIZE + 1;
 
-/** The conversation without its oldest turns. The system text stays, and the newest question. */
+/** Removes the oldest turns, but never the system prompt and the newest question. */
 export function withoutOldestTurns([system, ...turns]: CloudMessage[], share: number): CloudMessage[] {
   if (!system) return [];
   const question = turns.findLastIndex(({ role }) => role === 'user');

@@ -4,12 +4,14 @@ import type { Character } from '../../../models/characters/Character.ts';
 import type { PromptSettings } from '../../../models/promptFormats.ts';
 import { DEFAULT_PERSONA, type InferenceSettings } from '../../../models/User.ts';
 import type { ChatHistoryTurn, ChatService } from '../ChatService.ts';
+import { getsPicturesInWords } from '../describeImage.ts';
 import { fillPlaceholders } from '../prompts/placeholders.ts';
 import { formatPromptSettings } from '../prompts/promptSettings.ts';
 import { buildCloudSystemPrompt } from '../prompts/promptTexts.ts';
 import { ClaudeChatService } from './ClaudeChatService.ts';
 import type { Conversation } from './CloudChatServiceBase.ts';
 import { CohereChatService } from './CohereChatService.ts';
+import { openConversation } from './cloudMessages.ts';
 import type { NativeChatService } from './NativeChatService.ts';
 import { OpenAIChatService } from './OpenAIChatService.ts';
 import { VeyraChatService } from './VeyraChatService.ts';
@@ -19,19 +21,19 @@ import { VeyraLiteRTLMChatService } from './VeyraLiteRTLMChatService.ts';
 
 export interface ChatServiceRequest {
   sessionId: string;
-  /** Its placeholders not filled yet. */
+  /** With placeholders. */
   systemPrompt: string;
   inferenceSettings: InferenceSettings;
   /** Oldest first. */
   history: ChatHistoryTurn[];
   character: Character;
-  /** Without one the card's first message greets. */
+  /** By default the first message of the character's card. */
   greeting?: string | null;
   /** Called once the engine is ready, and after every reply. */
   onReady: () => void;
 }
 
-/** The set-up's prompt format with the names of this chat. */
+/** The prompt format with its placeholders filled. */
 export function formatOf({ promptSettings, persona }: InferenceSettings, { charCard, type }: Character) {
   return formatPromptSettings(promptSettings, persona ?? DEFAULT_PERSONA, charCard.data.name, type);
 }
@@ -51,17 +53,18 @@ async function getCloudAccessToken(): Promise<string> {
   throw new Error('Veyra Cloud requires you to login first. Please login via the Veyra Cloud App in Veyra.');
 }
 
-function openConversation(request: ChatServiceRequest): Conversation {
-  const { systemPrompt, inferenceSettings, history, character, greeting, onReady } = request;
-  return {
-    systemPrompt: buildCloudSystemPrompt(systemPrompt, inferenceSettings, character),
-    history,
-    greeting: fillPlaceholders(greeting || character.charCard.data.first_mes || '', inferenceSettings, character),
-    onReady,
-  };
+async function openCloudConversation(request: ChatServiceRequest): Promise<Conversation> {
+  const { systemPrompt, inferenceSettings: settings, history, character, greeting, onReady } = request;
+  const seesPictures = settings.type !== 'cohere' && !(await getsPicturesInWords(settings));
+  const messages = await openConversation(
+    buildCloudSystemPrompt(systemPrompt, settings, character),
+    seesPictures ? history : history.map((turn) => ({ ...turn, imgPath: null })),
+    fillPlaceholders(greeting ?? character.charCard.data.first_mes ?? '', settings, character),
+  );
+  return { messages, onReady, savedEngine: settings.attachedCharId ? settings.title : null };
 }
 
-/** The engine that a set-up names. One on this device serves `infer` at once, and a chat after `startREPL`. */
+/** Creates the engine for these settings. On this device, only `infer` works before `startREPL`. */
 export async function getChatService(request: ChatServiceRequest): Promise<ChatService> {
   const { inferenceSettings: settings, sessionId } = request;
   const apiKey = settings.apiKey ?? '';
@@ -70,10 +73,10 @@ export async function getChatService(request: ChatServiceRequest): Promise<ChatS
     case 'veyra-cloud': {
       const accessToken = await getCloudAccessToken();
       const account = { accessToken, sessionId, modelId: settings.modelPath };
-      return new VeyraCloudChatService(openConversation(request), account);
+      return new VeyraCloudChatService(await openCloudConversation(request), account);
     }
     case 'openai':
-      return new OpenAIChatService(openConversation(request), {
+      return new OpenAIChatService(await openCloudConversation(request), {
         title: 'OpenAI API',
         apiEndpoint: settings.modelPath,
         apiKey,
@@ -81,9 +84,13 @@ export async function getChatService(request: ChatServiceRequest): Promise<ChatS
         extraJson: settings.openAIExtraJson,
       });
     case 'cohere':
-      return new CohereChatService(openConversation(request), { title: 'Cohere API', apiKey, cohereModel: model });
+      return new CohereChatService(await openCloudConversation(request), {
+        title: 'Cohere API',
+        apiKey,
+        cohereModel: model,
+      });
     case 'claude':
-      return new ClaudeChatService(openConversation(request), {
+      return new ClaudeChatService(await openCloudConversation(request), {
         title: 'Claude API',
         apiEndpoint: settings.modelPath,
         apiKey,

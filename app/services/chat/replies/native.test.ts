@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { EngineEvents } from '../../../../phone/ports/engineEvents.ts';
 import { Emitter } from '../../../../phone/ports/events.ts';
+import type { ReplOptions } from '../../../../phone/ports/LlamaCpp.ts';
 import { connectPhone, type Phone, phone } from '../../../../phone/ports/phone.ts';
 import { APP_DATA_PATH } from '../../../config/folders.ts';
 import { VEYRA } from '../../../models/characters/CHARACTERS.ts';
@@ -59,11 +60,11 @@ afterEach(() => {
   connectPhone(real);
 });
 
-async function start(modelPath: string, settings: Partial<InferenceSettings> = {}) {
+async function start(modelPath: string, settings: Partial<InferenceSettings> = {}, systemPrompt = 'S {{user}}') {
   return startREPL({
     sessionId: 'session',
     promptCacheId: 'veyra',
-    systemPrompt: 'S {{user}}',
+    systemPrompt,
     inferenceSettings: { ...DEFAULT_INFERENCE_SETTINGS, promptSettings: CHATML_PROMPT, modelPath, ...settings },
     history: [{ fromUser: true, message: 'Hi' }],
     character: VEYRA,
@@ -181,15 +182,17 @@ test('a GGUF chat starts with its settings, and listens only to its own loop', a
   ]);
 });
 
-test('an NPU chat names its devices, and needs their library', async () => {
+test('an accelerator that is missing leaves the chat to the processor, and the user hears it once', async () => {
+  const show = vi.spyOn(phone.alerts, 'show');
+  await UserSettingsService.saveSetting(UserSettingKey.GPU_DEVICE, 'qualcomm');
+  for (let chat = 0; chat < 2; chat++) await start('/documents/models/a.gguf');
+  expect(modules.LlamaCpp.named('llamaBackendInit')).toEqual(Array(2).fill(['llamaBackendInit', '', false, false]));
+  expect(show).toHaveBeenCalledExactlyOnceWith('Hardware Acceleration', expect.stringContaining('on the CPU'));
+});
+
+test('an NPU chat names its devices', async () => {
   await UserSettingsService.saveSetting(UserSettingKey.GPU_DEVICE, 'qualcomm');
   await UserSettingsService.saveSetting(UserSettingKey.HA_DEVICES, ['HTP0', 'HTP1']);
-  const release = vi.spyOn(phone.awake, 'release');
-  await expect(start('/documents/models/a.gguf')).rejects.toThrow(
-    'Hexagon library not found. Please download the Hexagon Inference mini-app first.',
-  );
-  expect(release).toHaveBeenCalledOnce();
-
   await phone.files.makeFolder(`${APP_DATA_PATH}/hexagon-inference`);
   await phone.files.writeText(`${APP_DATA_PATH}/hexagon-inference/libggml-hexagon.so`, '');
   await start('/documents/models/a.gguf');
@@ -240,4 +243,25 @@ test('LiteRT-LM gets plain texts, and a chat closed at once never starts', async
 
 test('tags go, a lone angle bracket stays', () => {
   expect(withoutTags('<|im_start|>a\n<b\nc>d < e')).toBe('a\nd < e');
+});
+
+test.each([['a.gguf'], ['a.litertlm']])('what %s has read leaves its context in the end', async (model) => {
+  const engine = await start(`/documents/${model}`);
+  const ask = (msg: string) => engine.sendMessage([turn('user', msg)]);
+  expect(engine.hasInContext('Dragons sleep.')).toBe(false);
+  await ask('Dragons sleep.');
+  await ask('And then?');
+  expect(engine.hasInContext('Dragons sleep.')).toBe(true);
+  await ask('A long story. '.repeat(1000));
+  expect(engine.hasInContext('Dragons sleep.')).toBe(false);
+  engine.dispose();
+});
+
+test('the engine finds the system prompt in the whole one, also where empty lines end a turn', async () => {
+  const engine = await start('/documents/a.gguf', { promptSettings: OPENELM_PROMPT }, 'Anna.\n\n\n\nBoris.');
+  const [[, options] = []] = modules.LlamaCpp.named('repl_start');
+  const { prompt, systemPrompt } = options as ReplOptions;
+  expect(prompt).toContain(systemPrompt);
+  expect(systemPrompt).toMatch(/^Anna\.\s+Boris\.$/);
+  engine.dispose();
 });

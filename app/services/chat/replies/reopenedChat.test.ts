@@ -10,7 +10,7 @@ import { getSamplerSettings } from './samplerSettings.ts';
 import { startREPL } from './startREPL.ts';
 
 const MODEL = '/documents/tiny-chat.gguf';
-const real = (path: string) => device.context.places.real(path);
+const real = (path: string) => device.context.appPaths.real(path);
 await copyFile('tests/fixtures/tiny-chat.gguf', await real(MODEL));
 
 /** As models of that format write. */

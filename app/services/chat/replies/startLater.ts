@@ -3,7 +3,7 @@ import type { NativeChatService } from './NativeChatService.ts';
 
 const START_DELAY_MS = 100;
 
-/** The chat opens first, its loop starts behind it: a failure can only be shown. */
+/** Starts the engine's loop after the chat has opened. The user is told of a failure. */
 export function startLater(engine: NativeChatService, start: () => Promise<void>): void {
   setTimeout(async () => {
     if (engine.disposed) return;

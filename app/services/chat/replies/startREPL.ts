@@ -3,7 +3,9 @@ import type { SamplerPreset } from '../../../models/User.ts';
 import { UserSettingKey } from '../../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../../settings/UserSettingsService.ts';
 import type { ChatService } from '../ChatService.ts';
+import { conversationRoom } from '../context/contextRoom.ts';
 import { fillPlaceholders } from '../prompts/placeholders.ts';
+import { withoutDoubledStopString } from '../prompts/promptSettings.ts';
 import { formatPromptWithChatHistory } from '../prompts/startPrompt.ts';
 import { type ChatServiceRequest, getChatService } from './getChatService.ts';
 import { NativeChatService } from './NativeChatService.ts';
@@ -14,12 +16,14 @@ import { VeyraExecutorchChatService } from './VeyraExecutorchChatService.ts';
 import { VeyraLiteRTLMChatService } from './VeyraLiteRTLMChatService.ts';
 
 export interface ChatStart extends ChatServiceRequest {
-  /** Chats with the same id share what the engine has read of their common start. */
+  /** Chats with the same id share the processed beginning of their prompt. "" turns that off. */
   promptCacheId: string;
+  /** The chat won't be opened again, so the engine stores no session of it. */
+  isTemporary?: boolean;
   samplerPreset: SamplerPreset;
 }
 
-/** Starts a chat with the engine that the set-up names. On this device it loads on: `onReady` tells when it listens. */
+/** Starts the engine for a chat. On this device it still loads when this returns; `onReady` says when it is ready. */
 export async function startREPL(start: ChatStart): Promise<ChatService> {
   const engine = await getChatService(start);
   try {
@@ -42,6 +46,7 @@ async function startLoop(engine: NativeChatService, start: ChatStart): Promise<v
   const format = engine.formattedModelSettings;
   const modelPath = inferenceSettings.modelPath.replace(/^file:\/\//, '');
   if (!modelPath) throw new Error('No model is selected yet. Choose one in the inference settings.');
+  engine.room = conversationRoom(systemPrompt, inferenceSettings, samplerPreset);
   const fill = (text: string) => fillPlaceholders(text, inferenceSettings, character);
 
   if (engine instanceof VeyraLiteRTLMChatService) {
@@ -58,9 +63,11 @@ async function startLoop(engine: NativeChatService, start: ChatStart): Promise<v
     modelPath,
     visionModelPath: inferenceSettings.visionModelPath === 'mobilevlm' ? null : inferenceSettings.visionModelPath,
     fullPrompt,
-    systemPrompt,
+    // The engine searches for this text in `fullPrompt`, so both are treated alike.
+    systemPrompt: withoutDoubledStopString(systemPrompt, format.antiprompt),
     samplerPreset,
     sessionId: start.sessionId,
+    isTemporary: start.isTemporary,
     promptCacheId: start.promptCacheId,
     mirostat: apps.includes('MiroStatScreen'),
     inBackground: apps.includes('BackgroundInferenceAppScreen'),

@@ -5,7 +5,7 @@ import type { SamplerPreset } from '../../../models/User.ts';
 import type { NativeChatService } from './NativeChatService.ts';
 import { startLater } from './startLater.ts';
 
-/** What a file name tells about its model; the first match decides. */
+/** Recognises a model by its file name. The first match counts. */
 const MODELS: { name: RegExp; tokenizer: string; kind: ExecutorchKind }[] = [
   { name: /gemma[-_ ]?2b/i, tokenizer: 'gemma_tokenizer.model', kind: 'gemma' },
   { name: /gemma[-_ ]?3/i, tokenizer: 'gemma3_tokenizer.model', kind: 'gemma3' },
@@ -17,7 +17,7 @@ const LLAMA_3 = /llama[-_ ]?3|l3/i;
 function kindOf(modelPath: string): { tokenizer: string; kind?: ExecutorchKind } {
   const known = MODELS.find(({ name }) => name.test(modelPath));
   if (!known) return { tokenizer: 'llama_tokenizer.model', kind: LLAMA_3.test(modelPath) ? 'llama3' : undefined };
-  // A name with both takes Phi's tokenizer, yet counts as Llama 3.
+  // A name with both gets Phi's tokenizer, but the kind of Llama 3.
   return known.kind === 'phi_4_mini' && LLAMA_3.test(modelPath) ? { ...known, kind: 'llama3' } : known;
 }
 

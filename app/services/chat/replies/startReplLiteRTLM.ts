@@ -4,7 +4,7 @@ import type { ChatHistoryTurn } from '../ChatService.ts';
 import type { NativeChatService } from './NativeChatService.ts';
 import { startLater } from './startLater.ts';
 
-/** This engine lays out turns itself: the format's tokens, all in angle brackets, would only disturb it. */
+/** Removes the special tokens of a format: this engine adds its own. */
 export function withoutTags(text: string): string {
   const end = text.lastIndexOf('>') + 1;
   return text.slice(0, end).replace(/<[^>]*>/g, '') + text.slice(end);

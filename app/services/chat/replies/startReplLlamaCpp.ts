@@ -16,13 +16,14 @@ export interface LlamaCppStart {
   modelPath: string;
   visionModelPath: string | null;
   fullPrompt: string;
-  /** As the chat gave it. */
+  /** With its placeholders. */
   systemPrompt: string;
   samplerPreset: SamplerPreset;
   sessionId: string;
+  isTemporary?: boolean;
   promptCacheId: string;
   mirostat: boolean;
-  /** The loop outlives its screen. */
+  /** The loop goes on when the screen is closed. */
   inBackground: boolean;
 }
 
@@ -54,8 +55,8 @@ export async function startReplLlamaCpp(engine: NativeChatService, start: LlamaC
     stopString: format.antiprompt,
     inputPrefix: format.input_prefix,
     inputSuffix: format.input_suffix,
-    sessionFile: `${SESSIONS_LOCAL_FILE_PATH_BASE}/${start.sessionId}`,
-    promptCacheFile: `${PROMPT_CACHE_LOCAL_FILE_PATH_BASE}/${start.promptCacheId}`,
+    sessionFile: start.isTemporary ? '' : `${SESSIONS_LOCAL_FILE_PATH_BASE}/${start.sessionId}`,
+    promptCacheFile: start.promptCacheId && `${PROMPT_CACHE_LOCAL_FILE_PATH_BASE}/${start.promptCacheId}`,
     npuDevices: settings[UserSettingKey.GPU_DEVICE] === 'qualcomm' ? settings[UserSettingKey.HA_DEVICES].join(',') : '',
     temperature: sampler.temp,
     dynamicTemperatureRange: sampler.dynamicTempRange,

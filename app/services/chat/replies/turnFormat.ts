@@ -5,14 +5,14 @@ import { HARMONY_TURN_END, isHarmonyPrompt, markReply, withoutDoubledStopString 
 export interface FormattedBatch {
   text: string;
   grammar: string | null;
-  /** "REGEN": the text takes the place of the last reply. */
+  /** "REGEN": the text replaces the last reply. */
   mode: 'REGEN' | null;
   image: string | null;
 }
 
 /**
- * What closes a turn. In some formats the header of the reply does it alone, for all that the user's side says: a stop
- * string before it would stand inside the turn. In Harmony every header closes the turn before it.
+ * What ends a turn: usually the stop string. In some formats the reply's header ends the user's turn, and in Harmony
+ * every header ends the turn before it.
  */
 function endOf({ role }: ChatServiceMessage, next: ChatServiceMessage | undefined, format: PromptSettings): string {
   const { antiprompt: stopString, input_suffix: header } = format;
@@ -43,7 +43,7 @@ export function imageOfBatch(batch: ChatServiceMessage[]): string | null {
   return batch.find(({ role }) => role === 'user')?.imgPath?.replace('file://', '') ?? null;
 }
 
-/** One text in the model's own layout, ending with the header of its reply. */
+/** The turns as one text in the model's format, followed by the header of the reply. */
 export function formatBatch(batch: ChatServiceMessage[], format: PromptSettings): FormattedBatch {
   const turns = batch.map((turn, index) => formatTurn(turn, endOf(turn, batch[index + 1], format), format)).join('');
   return {

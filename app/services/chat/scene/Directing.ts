@@ -1,26 +1,21 @@
 import { isVisible } from '../../utils/text.ts';
-import type { ChatEngine } from '../turns/ChatEngine.ts';
+import { BACKGROUND_SHARE, cutToFit } from '../context/contextRoom.ts';
+import { replacePromptPlaceholders } from '../prompts/placeholders.ts';
 import { isModelsTurn } from '../turns/ChatPhase.ts';
 import type { ChatMessage } from '../turns/ChatState.ts';
-import type { Draft } from '../turns/Draft.ts';
-import type { MessageSaver } from '../turns/MessageSaver.ts';
-import { letGoOlder } from '../turns/olderMessages.ts';
+import { unloadOlder } from '../turns/olderMessages.ts';
+import { storeScene } from './openScene.ts';
 import type { SceneCore } from './SceneCore.ts';
 import type { SceneVoices } from './SceneVoices.ts';
 import { askForLine, endWithSentence, RANDOM_PARTICIPANT, readLine, writeLine } from './script.ts';
 
 /** How the scene gets its lines: the user writes one for somebody, or asks somebody for one. */
 export class Directing {
-  /** While the user reads further up, no loaded line is let go. */
-  isReadingOlder = false;
   /** A written line is on its way into the scene. */
   private isAdding = false;
 
   constructor(
     private readonly core: SceneCore,
-    private readonly draft: Draft,
-    private readonly saver: MessageSaver,
-    private readonly engine: ChatEngine,
     private readonly voices: SceneVoices,
   ) {}
 
@@ -32,8 +27,8 @@ export class Directing {
 
   stopGenerating(): Promise<void> {
     this.core.move('stop pressed');
-    this.voices.hush();
-    return this.engine.stopGenerating();
+    this.voices.stopSpeaking();
+    return this.core.engine.stopGenerating();
   }
 
   hearLoaded(): void {
@@ -53,13 +48,13 @@ export class Directing {
     if (message === streaming.message) return;
     const grown = { ...streaming, message };
     core.set({ streaming: grown });
-    this.saver.saveSoon(grown);
+    core.saver.saveSoon(grown);
     core.vibrate('piece');
   }
 
   hearReplyEnd(): void {
     this.endTurn();
-    if (!this.isReadingOlder) letGoOlder(this.core);
+    unloadOlder(this.core);
   }
 
   /** What there is of the line stays. */
@@ -72,26 +67,25 @@ export class Directing {
       const { characterId, message } = streaming;
       const line = core.isLengthLimited ? { ...streaming, message: endWithSentence(characterId, message) } : streaming;
       core.set({ entries: [line, ...entries] });
-      void this.saver.saveNow(line);
+      void core.saver.saveNow(line);
     }
     this.voices.endLine();
     core.passTurnToUser();
   }
 
   private async addLine(text: string, speakerId: string): Promise<void> {
-    const { core, draft } = this;
+    const { core } = this;
     this.isAdding = true;
     core.set({ inputText: '' });
     try {
-      const lorebookContext = await this.findContext(text);
+      const lorebookContext = await this.findContext(text, speakerId);
       const written = { ...core.newMessage(speakerId, writeLine(speakerId, text)), lorebookContext, unsent: true };
-      const line = await this.saver.insert(written);
+      if (!core.state.entries.length) await storeScene(core);
+      const line = await core.saver.insert(written);
       core.set({ entries: [line, ...core.state.entries] });
-      draft.sent({ text, image: null }, core.state.inputText).catch(console.warn);
+      core.draft.sent(core.state.inputText).catch(console.warn);
     } catch (error) {
-      const later = core.state.inputText;
-      core.set({ inputText: later ? `${text}\n${later}` : text });
-      draft.change(core.state.inputText);
+      core.putBack(text);
       core.alert('Error sending message', error);
     } finally {
       this.isAdding = false;
@@ -106,13 +100,14 @@ export class Directing {
     try {
       const speakerId = wanted === RANDOM_PARTICIPANT ? this.pickSpeaker() : wanted;
       const { entries, speaksResponses } = core.state;
-      const lorebookContext = await this.findContext(entries[0]?.message ?? '');
+      const lorebookContext = entries[0] ? await this.findContext(entries[0].message, speakerId) : null;
+      if (!entries.length) await storeScene(core);
       problem = 'REPL error';
       const unsent = entries.filter((line) => line.unsent).reverse();
-      const { text, grammar } = askForLine(speakerId, unsent, core.params.participants, core.persona);
+      const { text, grammar } = askForLine(speakerId, unsent, core.cast, lorebookContext);
       if (speaksResponses) this.voices.beginLine(core.findSpeaker(speakerId));
       core.set({ streaming: { ...core.newMessage(speakerId), lorebookContext } });
-      const isAsked = await this.engine.ask(async (service) => {
+      const isAsked = await core.engine.ask(async (service) => {
         await service.sendRawMessage(text, grammar);
         this.markAsSent(unsent);
       }, unsent);
@@ -132,9 +127,17 @@ export class Directing {
   }
 
   /** What the scene's documents say about a line. */
-  private async findContext(line: string): Promise<string | null> {
-    const found = line ? await this.core.helpers.references?.getContext(line) : null;
-    return found?.map(({ content }) => content).join(' ') || null;
+  private async findContext(line: string, speakerId: string): Promise<string | null> {
+    const { core } = this;
+    const { type, charCard } = core.findSpeaker(speakerId);
+    const isWaiting = (text: string) =>
+      core.state.entries.some((one) => one.unsent && one.lorebookContext?.includes(text));
+    const found = await core.helpers.references?.getContext(line, {
+      fill: (text) => replacePromptPlaceholders(text, core.persona, charCard.data.name, type),
+      hasInContext: (text) => core.engine.hasInContext(text) || isWaiting(text),
+    });
+    const text = found?.map(({ content }) => content).join(' ');
+    return text ? cutToFit(text, core.engine.talkRoom * BACKGROUND_SHARE) : null;
   }
 
   private markAsSent(lines: readonly ChatMessage[]): void {

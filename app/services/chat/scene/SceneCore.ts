@@ -1,23 +1,30 @@
 import type { Character } from '../../../models/characters/Character.ts';
 import { DEFAULT_PERSONA } from '../../../models/User.ts';
 import type { GroupChatScreenParams } from '../../roleplay/openSceneChat.ts';
+import { sceneKey } from '../../roleplay/sceneKey.ts';
 import { ChatCore, type ChatCoreOptions } from '../turns/ChatCore.ts';
 import { NEW_CHAT } from '../turns/ChatState.ts';
+import { Draft } from '../turns/Draft.ts';
 import type { SceneState } from './SceneState.ts';
-import { NARRATOR_PARTICIPANT } from './script.ts';
+import { type Cast, NARRATOR_PARTICIPANT } from './script.ts';
 
-/** What all parts of a scene's chat share. */
+/** What the parts of a scene's chat share. */
 export class SceneCore extends ChatCore<SceneState> {
   /** Of the engine's set-up. */
   persona = DEFAULT_PERSONA;
-  /** The model may write only so much of a line. */
+  /** The length of the model's lines is limited. */
   isLengthLimited = false;
 
   constructor(
     readonly params: GroupChatScreenParams,
     options: ChatCoreOptions,
   ) {
-    super(params.sessionId, initialState(params), options);
+    const { sessionId, roleplayId } = params;
+    super(sessionId, initialState(params), options, new Draft(sceneKey(roleplayId), sessionId));
+  }
+
+  get cast(): Cast {
+    return { participants: this.params.participants, names: this.state.names, persona: this.persona };
   }
 
   findSpeaker(speakerId: string): Character {
@@ -25,13 +32,13 @@ export class SceneCore extends ChatCore<SceneState> {
   }
 }
 
-const initialState = ({ sceneName, background }: GroupChatScreenParams): SceneState => ({
+const initialState = ({ sceneName, sceneDesc, background }: GroupChatScreenParams): SceneState => ({
   ...NEW_CHAT,
   chatName: sceneName,
+  sceneDesc,
   names: {},
   background,
   backgroundVideo: null,
-  inputText: '',
   speakerId: NARRATOR_PARTICIPANT.id,
   speaksResponses: false,
 });

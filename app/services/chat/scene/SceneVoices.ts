@@ -29,8 +29,12 @@ export class SceneVoices {
     this.speaking = undefined;
   }
 
-  hush(): void {
-    for (const voice of this.voices.values()) voice.hush();
+  get areSilent(): boolean {
+    return [...this.voices.values()].every((voice) => voice.isSilent);
+  }
+
+  stopSpeaking(): void {
+    for (const voice of this.voices.values()) voice.stopSpeaking();
   }
 
   dispose(): void {
@@ -41,7 +45,7 @@ export class SceneVoices {
 
   /** The others fall silent. */
   private take(speaker: Character): CharacterVoice {
-    this.hush();
+    this.stopSpeaking();
     const voice = this.voices.get(speaker.id) ?? this.make(speaker);
     voice.beginTurn();
     return voice;

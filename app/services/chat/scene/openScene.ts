@@ -1,45 +1,54 @@
 import { readMetaData } from '../../history/DrawerEntry.ts';
 import { splitIds } from '../../roleplay/participants.ts';
 import { UserSettingsService } from '../../settings/UserSettingsService.ts';
-import type { Draft } from '../turns/Draft.ts';
+import { isFilm } from '../../utils/pickedImages.ts';
 import { PAGE_SIZE } from '../turns/olderMessages.ts';
-import { applyHabits, readPreferences, showWallpaper } from '../turns/preferences.ts';
+import { applyCommonPreferences, readPreferences, showWallpaper } from '../turns/preferences.ts';
 import type { SceneCore } from './SceneCore.ts';
+import { NARRATOR_PARTICIPANT } from './script.ts';
 
-/** Shows what is stored of the chat, then writes the row by which it is listed and makes the scene's documents ready. */
-export async function openScene(core: SceneCore, draft: Draft): Promise<void> {
-  const { roleplayId, sessionId, sceneName, sceneDesc, participants } = core.params;
+/** Shows what is stored of the chat, and makes the scene's documents ready. */
+export async function openScene(core: SceneCore): Promise<void> {
+  const { draft, params } = core;
+  const { roleplayId, sessionId, sceneName, sceneDesc, participants } = params;
   const database = await core.database();
-  const [group, page, unsent] = await Promise.all([
+  const [group, page] = await Promise.all([
     database.findChatHistoryGroupBySessionId(sessionId),
     database.findChatHistoryBySessionId(sessionId, 0, null, PAGE_SIZE),
-    draft.read(),
   ]);
-  const name = group?.name || sceneName;
+  const unsent = await draft.open(page.length > 0);
   const names = {
     ...readMetaData(group?.metaData ?? null),
     ...Object.fromEntries(participants.map(({ id, charCard }) => [id, charCard.data.name])),
   };
   core.set({
-    chatName: name,
+    chatName: group?.name || sceneName,
+    sceneDesc: (page.length ? group?.overrideScene : null) ?? sceneDesc,
     names,
     inputText: unsent.text,
+    speakerId: participants.find(({ id }) => id === draft.speaker)?.id ?? NARRATOR_PARTICIPANT.id,
     entries: page.map((entry) => core.toMessage(entry)).reverse(),
     hasOlder: page.length === PAGE_SIZE,
   });
-  const [scene, preferences, [engine]] = await Promise.all([
-    database.findRoleplaySceneById(roleplayId),
-    readPreferences(),
-    UserSettingsService.getInferenceSettings(),
-  ]);
-  applyHabits(core, preferences);
+  const [scene, preferences] = await Promise.all([database.findRoleplaySceneById(roleplayId), readPreferences()]);
+  applyCommonPreferences(core, preferences);
   if (!scene) throw new Error(`Roleplay id ${roleplayId} not found`);
   showWallpaper(preferences, (address) =>
-    core.set(address.endsWith('.mp4') ? { backgroundVideo: address } : { background: address }),
+    core.set(isFilm(address) ? { backgroundVideo: address } : { background: address }),
   );
+  if (core.state.entries.length) await storeScene(core);
+  const documentIds = splitIds(scene.attachedLorebookIds).map((id) => Number.parseInt(id, 10));
+  if (documentIds.length) await core.helpers.makeReferences(documentIds);
+}
+
+/** Writes the row by which the chat is listed. It gets one with its first line. */
+export async function storeScene(core: SceneCore): Promise<void> {
+  const { roleplayId, sessionId } = core.params;
+  const { chatName, names, sceneDesc } = core.state;
+  const [database, [engine]] = await Promise.all([core.database(), UserSettingsService.getInferenceSettings()]);
   await database.insertOrUpdateChatHistoryGroup({
     sessionId,
-    name,
+    name: chatName,
     displayPrompt: null,
     characterId: null,
     overrideGreeting: null,
@@ -49,6 +58,4 @@ export async function openScene(core: SceneCore, draft: Draft): Promise<void> {
     // Lines of those who leave the scene stay, and say only an id.
     metaData: JSON.stringify({ ...names, modelPath: engine.modelPath }),
   });
-  const documentIds = splitIds(scene.attachedLorebookIds).map((id) => Number.parseInt(id, 10));
-  if (documentIds.length) await core.helpers.makeReferences(documentIds);
 }

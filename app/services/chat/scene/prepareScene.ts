@@ -6,30 +6,30 @@ import type { ChatStart } from '../replies/startREPL.ts';
 import type { ChatMessage } from '../turns/ChatState.ts';
 import type { SceneCore } from './SceneCore.ts';
 import { buildScenePrompt, SCRIPT_FORMAT, STAGE, toScript } from './script.ts';
-
-const ONLY_LOCAL = 'Due to technical limitations, roleplay only supports local GGUF or PTE models.';
+import { findStageProblem } from './stageEngine.ts';
 
 /** What the engine starts from: the cast, and every stored line but those that are part of what is asked next. */
 export async function prepareScene(
   core: SceneCore,
   unanswered: readonly ChatMessage[],
 ): Promise<Omit<ChatStart, 'onReady'>> {
-  const { roleplayId, sessionId, participants } = core.params;
+  const { roleplayId, sessionId } = core.params;
   const database = await core.database();
-  const [stored, [{ type, modelPath, persona }], samplerPreset] = await Promise.all([
+  const [stored, [engine], samplerPreset] = await Promise.all([
     database.findChatHistoryBySessionId(sessionId),
     UserSettingsService.getInferenceSettings(),
     getSamplerSettings(),
   ]);
-  if (type !== 'local') throw new Error(ONLY_LOCAL);
-  if (!/\.(gguf|pte)$/.test(modelPath)) throw new Error('Model path must be a .gguf or .pte file');
+  const problem = findStageProblem(engine);
+  if (problem) throw new Error(problem);
+  const { modelPath, persona } = engine;
   core.persona = persona;
   core.isLengthLimited = samplerPreset.maxResponseLength > 0;
   const said = stored.filter((line) => !unanswered.some(({ timestamp }) => timestamp === line.timestamp));
   return {
     sessionId,
     promptCacheId: sceneKey(roleplayId),
-    systemPrompt: buildScenePrompt(core.params, persona),
+    systemPrompt: buildScenePrompt({ ...core.params, sceneDesc: core.state.sceneDesc }, persona),
     inferenceSettings: {
       ...DEFAULT_INFERENCE_SETTINGS,
       modelPath,
@@ -39,7 +39,7 @@ export async function prepareScene(
     },
     history: said.map((line) => ({
       fromUser: line.characterId === 'user',
-      message: toScript(line, participants, persona),
+      message: toScript(line, core.cast),
     })),
     character: STAGE,
     greeting: null,

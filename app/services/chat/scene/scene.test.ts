@@ -17,7 +17,7 @@ import { RANDOM_PARTICIPANT } from './script.ts';
 
 const ENGINE = { ...DEFAULT_INFERENCE_SETTINGS, modelPath: '/documents/models/tiny-chat.gguf' };
 const NAMES = ['Anna', 'Boris'];
-const real = (path: string) => device.context.places.real(path);
+const real = (path: string) => device.context.appPaths.real(path);
 await makeStartFolders();
 await copyFile('tests/fixtures/tiny-chat.gguf', await real(ENGINE.modelPath));
 // The tiny model has never read a script, and wouldn't end a line.
@@ -111,15 +111,23 @@ test('the user directs, and the scene stands there when it opens again', async (
   await chat.close();
   const again = await open(params);
   expect(again.lines()).toEqual(lines());
-  expect(again.state()).toMatchObject({ chatName: 'Last inn', inputText: 'Half a thou' });
+  expect(again.state()).toMatchObject({ chatName: 'Last inn', inputText: 'Half a thou', speakerId: boris });
 });
 
-test('who has left the scene is still known by name in its chats', async () => {
+test('a chat with lines keeps its beginning, and who has left the scene their name', async () => {
   const params = await writeTavern();
   const [anna, boris] = idsOf(params);
-  await (await open(params)).chat.close();
-  const { state } = await open({ ...params, participants: params.participants.slice(0, 1) });
+  const { chat } = await open(params);
+  await chat.sendMessage('Cheers!', boris);
+  await chat.close();
+  const starts = vi.spyOn(phone.LlamaCpp, 'repl_start');
+  const changed = { ...params, participants: params.participants.slice(0, 1), sceneDesc: 'Another story' };
+  const { state } = await open(changed);
   expect(state().names).toMatchObject({ [anna]: 'Anna', [boris]: 'Boris' });
+  const prompt = starts.mock.lastCall?.[0].prompt;
+  expect(prompt).toContain(`The scene begins: ${params.sceneDesc}]`);
+  expect(prompt).toContain('Boris: Cheers!');
+  expect((await open({ ...changed, sessionId: 'new' })).state().sceneDesc).toBe('Another story');
 });
 
 test('of 2,000 lines the newest show at once, and a further one costs no more than in a short scene', async () => {
@@ -201,7 +209,10 @@ test('a request that fails leaves no line, and the next one has all that was wri
 });
 
 test('documents know more about a line; when they fail it goes back to where it was written', async () => {
-  const getContext = vi.fn(async (_text: string) => [{ content: 'Ale is' }, { content: 'cheap.' }]);
+  const known = [{ content: 'Ale is' }, { content: 'cheap.' }];
+  const getContext = vi.fn(async (_text: string, { hasInContext }: { hasInContext(text: string): boolean }) =>
+    known.filter(({ content }) => !hasInContext(content)),
+  );
   standIn({
     BgeM3EmbeddingService: { createInstance: async () => ({ primeCaches() {}, dispose() {} }) as never },
     ReferenceService: { createInstance: async () => ({ getContext }) as never },
@@ -226,7 +237,12 @@ test('documents know more about a line; when they fail it goes back to where it 
   await Promise.all([chat.sendMessage('', boris), chat.sendMessage('', anna)]);
   await usersTurn();
   expect(heard(sent)).toEqual(['\n\n[Background info: Ale is cheap.]\n\n\n\n[Ale?]\n\n\nBoris: ']);
-  expect(state().entries[0]?.lorebookContext).toBe('Ale is cheap.');
+  expect(state().entries.map(({ lorebookContext }) => lorebookContext)).toEqual([null, 'Ale is cheap.']);
+  known.push({ content: 'Beer is dear.' });
+  await chat.sendMessage('', anna);
+  await usersTurn();
+  expect(heard(sent).at(-1)).toBe('\n\n[Background info: Beer is dear.]\n\n\nAnna: ');
+  expect(state().entries[0]?.lorebookContext).toBe('Beer is dear.');
 });
 
 test('somebody else speaks next, where there is somebody', async () => {
@@ -262,6 +278,7 @@ test('lines are heard where the user wants it, and a message whenever he does', 
 test.each([
   [{ type: 'openai' as const }, 'Due to technical limitations, roleplay only supports local GGUF or PTE models.'],
   [{ modelPath: '/documents/models/tiny-chat.GGUF' }, 'Model path must be a .gguf or .pte file'],
+  [{ modelPath: '' }, 'No model is selected yet. Choose one in the inference settings.'],
 ])('with the engine %j a scene waits until the user has chosen another', async (engine, problem) => {
   await UserSettingsService.saveInferenceSettings({ ...ENGINE, ...engine });
   const { chat, usersTurn, state } = show(await writeTavern());
@@ -271,4 +288,17 @@ test.each([
   await UserSettingsService.saveInferenceSettings(ENGINE);
   await chat.comeBack();
   await usersTurn();
+});
+
+test('a line of limited length ends with its last whole sentence', async () => {
+  const { on } = phone.LlamaCpp;
+  vi.spyOn(phone.LlamaCpp, 'on').mockImplementation((event, listener) =>
+    on(event, event === 'REPL_MSG' ? (_piece, origin) => listener('She nods. Then ' as never, origin) : listener),
+  );
+  const params = await writeTavern();
+  const { chat, usersTurn, lines } = await open(params);
+  await chat.sendMessage('', idsOf(params)[0]);
+  await usersTurn();
+  expect(lines()[0]?.[1]).toMatch(/^(She nods\. Then )*She nods\.$/);
+  await vi.waitFor(async () => expect(await stored(params)).toEqual(lines()));
 });

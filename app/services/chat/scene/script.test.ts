@@ -8,6 +8,7 @@ const [ANN, BOB] = ['Ann', 'Bob'].map((name) =>
   plainCharacter({ id: name.toLowerCase(), type: 'roleplay', name, description: `knows {{user}}` }),
 ) as [ReturnType<typeof plainCharacter>, ReturnType<typeof plainCharacter>];
 const participants = [ANN, BOB];
+const cast = { participants, names: { ann: 'Ann', bob: 'Bob', cleo: 'Cleo' }, persona: DEFAULT_PERSONA };
 
 const line = (characterId: string, message: string, lorebookContext: string | null = null) =>
   ({ characterId, message, lorebookContext }) as ChatMessage;
@@ -21,18 +22,25 @@ test.each<[speaker: string, unsent: ChatMessage[], text: string]>([
     [line('bob', 'Dragons?', 'Dragons are small.')],
     '\n\n[Background info: Dragons are small.]\n\n\n\nBob: Dragons?\nAnn: ',
   ],
+  ['bob', [line('cleo', 'Farewell')], '\n\nCleo: Farewell\nBob: '],
   // He never goes on in somebody else's line.
   ['narrator', [], '\n\n'],
   ['narrator', [line('ann', 'Hi')], '\n\nAnn: Hi\n\n'],
   ['narrator', [line('narrator', '[It rains]')], '\n\n[It rains]\n\n'],
 ])('%s is asked for a line after %j', (speaker, unsent, text) => {
-  const request = askForLine(speaker, unsent, participants, DEFAULT_PERSONA);
+  const request = askForLine(speaker, unsent, cast);
   expect(request.text).toBe(text);
   expect(request.grammar.startsWith('root ::= "["')).toBe(speaker === 'narrator');
 });
 
+test('what is found for a request stands in front of the name', () => {
+  expect(askForLine('bob', [line('ann', 'Dragons?')], cast, 'They are small.').text).toBe(
+    '\n\nAnn: Dragons?\n\n[Background info: They are small.]\n\n\nBob: ',
+  );
+});
+
 test('who has left the scene is not asked', () => {
-  expect(() => askForLine('cleo', [], participants, DEFAULT_PERSONA)).toThrow('Selected character not found');
+  expect(() => askForLine('cleo', [], cast)).toThrow('Selected character not found');
 });
 
 test.each<[speaker: string, reply: string, whole: string, limited: string]>([

@@ -51,8 +51,13 @@ export type Scene = Pick<GroupChatScreenParams, 'participants' | 'interactivity'
 
 export const isNarrator = (speakerId: string): boolean => speakerId === NARRATOR_PARTICIPANT.id;
 
-const nameOf = (participants: readonly Character[], speakerId: string): string | undefined =>
-  participants.find(({ id }) => id === speakerId)?.charCard.data.name;
+/** Who speaks in a chat. */
+export interface Cast {
+  participants: readonly Character[];
+  /** Also of those who have left the scene, by id. */
+  names: Readonly<Record<string, unknown>>;
+  persona: Persona;
+}
 
 /** Who plays, and how the scene begins. */
 export function buildScenePrompt({ participants, interactivity, sceneDesc }: Scene, persona: Persona): string {
@@ -64,34 +69,37 @@ export function buildScenePrompt({ participants, interactivity, sceneDesc }: Sce
   return `${RULES}${user}${cast.join('\n-----\n')}\n      \nThe scene begins: ${sceneDesc}]`;
 }
 
-/** A line as the script has it. Who has left the scene since then is no longer named. */
+/** A line as the script has it. */
 export function toScript(
   { characterId, message }: Pick<ChatHistoryEntry, 'characterId' | 'message'>,
-  participants: readonly Character[],
-  persona: Persona,
+  { names, persona }: Pick<Cast, 'names' | 'persona'>,
 ): string {
-  const name = characterId === 'user' ? persona.name : nameOf(participants, characterId);
-  return name === undefined ? message : `${name}: ${message.trim()}`;
+  const name = characterId === 'user' ? persona.name : names[characterId];
+  return typeof name === 'string' ? `${name}: ${message.trim()}` : message;
 }
 
-/** Asks the model for one line of the speaker. `unsent`: what it hasn't read yet, oldest first. */
+const backgroundInfo = (text: string | null) => (text ? `\n\n[Background info: ${text}]\n\n` : '');
+
+/**
+ * Asks the model for one line of the speaker. `unsent`: what it hasn't read yet, oldest first. `context`: what the
+ * scene's documents say to this.
+ */
 export function askForLine(
   speakerId: string,
   unsent: readonly ChatMessage[],
-  participants: readonly Character[],
-  persona: Persona,
+  cast: Cast,
+  context: string | null = null,
 ): { text: string; grammar: string } {
   const lines = unsent.map((line) => {
-    const info = line.lorebookContext ? `\n\n[Background info: ${line.lorebookContext}]\n\n` : '';
     const end = isNarrator(line.characterId) ? '\n\n' : '';
-    return `${info}\n\n${toScript(line, participants, persona)}${end}`;
+    return `${backgroundInfo(line.lorebookContext)}\n\n${toScript(line, cast)}${end}`;
   });
-  const text = lines.join('\n');
+  const text = lines.join('\n') + backgroundInfo(context);
   // Otherwise he would go on in the middle of somebody's line.
   if (isNarrator(speakerId)) return { text: text.endsWith('\n\n') ? text : `${text}\n\n`, grammar: TOLD };
-  const name = nameOf(participants, speakerId);
-  if (name === undefined) throw new Error('Selected character not found in participants.');
-  return { text: `${text}\n${name}: `, grammar: SPOKEN };
+  const speaker = cast.participants.find(({ id }) => id === speakerId);
+  if (!speaker) throw new Error('Selected character not found in participants.');
+  return { text: `${text}\n${speaker.charCard.data.name}: `, grammar: SPOKEN };
 }
 
 /** What the user has somebody say. */

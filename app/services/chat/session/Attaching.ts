@@ -1,37 +1,44 @@
 import type { Picked } from '../../../../phone/ports/documents.ts';
+import { CAMERA_MISSING } from '../../../../phone/ports/images.ts';
 import { phone } from '../../../../phone/ports/phone.ts';
+import { t } from '../../../i18n/translation.ts';
 import type { ReferenceDocument } from '../../database/DBReferenceService.ts';
 import type { ChatReferences } from '../../subsystems.ts';
 import { messageOf } from '../../utils/errors.ts';
-import { requirePicture } from '../../utils/pickedImages.ts';
+import { discardPicked, requirePicture } from '../../utils/pickedImages.ts';
 import { tryDecodeURIComponent } from '../../utils/text.ts';
+import { canShowPictures, tellLater } from './canShowPictures.ts';
+import { discardAttached } from './chatImages.ts';
 import { findReferences } from './makeHelpers.ts';
 import type { SessionCore } from './SessionCore.ts';
 
-/** The screen below has changed by then. */
-const TELL_AFTER_MS = 200;
 const NO_CAMERA =
   'Camera permission is required to take photos. Please grant camera permission in your system settings.';
 const NO_REFERENCES =
   'Reference documents are not enabled. Install the References mini-app to enable attaching documents.';
 
-/** What the user picks to go with the next message. Each gives true when the choice is over, also without a choice. */
+/** Attachments of the next message. The pickers return true when they are closed, also without a choice. */
 export class Attaching {
   constructor(private readonly core: SessionCore) {}
 
   async selectChatImageFromLibrary(): Promise<boolean> {
-    if (!(await this.canShow(true))) return false;
+    if (!(await this.canShow())) return false;
     await this.takePicture(() => phone.images.pick({ media: 'photos', crop: true }));
     return true;
   }
 
   async selectChatImageFromCamera(): Promise<boolean> {
-    if (!(await this.canShow(this.core.rules.seesPhotos))) return false;
+    if (!(await this.canShow())) return false;
     if (!(await phone.permissions.request('camera'))) {
       this.core.alert('Permission denied', NO_CAMERA);
       return false;
     }
-    await this.takePicture(() => phone.images.take({ media: 'photos', crop: true }));
+    try {
+      await this.takePicture(() => phone.images.take({ media: 'photos', crop: true }));
+    } catch (error) {
+      if (messageOf(error) !== CAMERA_MISSING) throw error;
+      this.core.alert('Camera', 'No camera was found.');
+    }
     return true;
   }
 
@@ -50,39 +57,47 @@ export class Attaching {
     return true;
   }
 
-  /** The chat knows this document as long as it is open. */
+  /** The character knows this document as long as the chat is open. */
   async attachReference({ id, originalFilename }: ReferenceDocument): Promise<boolean> {
     const references = await this.findReferences();
     if (!references) return false;
     await references.addLorebook(id);
+    const { core } = this;
     const card = {
       title: tryDecodeURIComponent(originalFilename),
-      snippet: 'View in the References mini-app',
-      link: 'veyra://app/ReferencesAppScreen',
       icon: 'apps/references/icon.webp',
+      ...(core.rules.isOverApp
+        ? { snippet: '' }
+        : { snippet: t('View in the References mini-app'), link: 'veyra://app/ReferencesAppScreen' }),
     };
-    this.core.set({ interimResults: [card, ...this.core.state.interimResults] });
+    core.set({ interimResults: [card, ...core.state.interimResults] });
     return true;
   }
 
-  /** Without the mini-app the user learns where it is. */
+  async removeImage(): Promise<void> {
+    const { attachedImage } = this.core.state;
+    this.core.set({ attachedImage: null });
+    await this.core.draft.removeImage();
+    if (attachedImage) await discardAttached(attachedImage);
+  }
+
+  async removeFile(): Promise<void> {
+    const { attachedFile } = this.core.state;
+    this.core.set({ attachedFile: null });
+    if (attachedFile) await discardPicked(attachedFile.uri);
+  }
+
+  /** Without the mini-app the user is led to it. */
   private async findReferences(): Promise<ChatReferences | undefined> {
     const references = await findReferences(this.core);
     if (references) return references;
     await this.core.request({ kind: 'open', screen: 'BrowseAppsScreen', params: { showApp: 'ReferencesAppScreen' } });
-    this.tellLater(NO_REFERENCES);
+    tellLater(this.core, NO_REFERENCES);
     return undefined;
   }
 
-  /** Whether a picture can go with a message to this engine. `mayDo`: without a vision model, if it sees by itself. */
-  private async canShow(mayDo: boolean): Promise<boolean> {
-    const { core } = this;
-    const { inferenceSettings, phase } = core.state;
-    if (phase === 'loading') return false;
-    if (inferenceSettings.visionModelPath || (mayDo && core.rules.seesPictures(inferenceSettings))) return true;
-    await core.request({ kind: 'open', screen: 'InferenceSettingsScreen' });
-    this.tellLater(core.rules.noVision);
-    return false;
+  private async canShow(): Promise<boolean> {
+    return this.core.state.phase !== 'loading' && (await canShowPictures(this.core));
   }
 
   private async takePicture(pick: () => Promise<Picked>): Promise<void> {
@@ -90,9 +105,5 @@ export class Attaching {
     if (!picture) return;
     await requirePicture(picture.uri);
     this.core.set({ attachedImage: picture.uri });
-  }
-
-  private tellLater(problem: string): void {
-    setTimeout(() => this.core.alert('Error', problem), TELL_AFTER_MS);
   }
 }

@@ -1,6 +1,6 @@
 import type { ChatScreenParams } from '../ChatScreenParams.ts';
 import type { ChatCoreOptions } from '../turns/ChatCore.ts';
-import type { Seen } from './seen.ts';
+import type { ChatSnapshot } from './chatSnapshot.ts';
 
 /** The chat screen, or the assistant that lies over other apps. */
 export type ChatVariant = 'screen' | 'overlay';
@@ -10,6 +10,6 @@ export interface ChatSessionOptions extends ChatCoreOptions {
   params: ChatScreenParams;
   /** "screen" when left out. */
   variant?: ChatVariant;
-  /** The same chat before it was read anew. */
-  seen?: Seen;
+  /** The same chat, before it was reloaded. */
+  snapshot?: ChatSnapshot;
 }

@@ -4,7 +4,7 @@ import type { InferenceSettings } from '../../../models/User.ts';
 import type { QuickAction } from '../../database/QuickActionTable.ts';
 import type { Translator } from '../../subsystems.ts';
 import type { InterimResult, RecalledMemory } from '../context/contextSources.ts';
-import type { ChatState } from '../turns/ChatState.ts';
+import type { ChatMessage, ChatState } from '../turns/ChatState.ts';
 import type { AttachedFile } from '../turns/Draft.ts';
 import type { VoiceState } from '../voice/VoiceState.ts';
 
@@ -22,24 +22,22 @@ export interface TextColours {
   emphasis: string | null;
 }
 
-/**
- * Everything of a chat that a screen draws. Records are never changed in place: what is the same object looks the same,
- * and while a reply streams, only `streaming` changes.
- */
+/** What the versions of a reply differ in. */
+export type Version = Pick<ChatMessage, 'message' | 'displayMsg' | 'imgPath'>;
+
+/** Records are never changed in place. While a reply is being written, only `streaming` changes. */
 export interface ChatSessionState extends ChatState {
   chatName: string;
 
   /** Earlier versions of the newest reply, newest first: pages 1 and up. Page 0 is the newest entry itself. */
-  alternatives: readonly string[];
-  /** The page on show. The conversation goes on from it. */
+  alternatives: readonly Version[];
+  /** The page that is shown. The conversation continues from it. */
   chosenPage: number;
-  /** Stands above the first message, its placeholders filled. */
+  /** Shown above the first message, its placeholders filled. */
   displayPrompt: string | null;
   /** The memory with which a new chat began: it belongs to `displayPrompt`. */
   lastMemory: RecalledMemory | null;
 
-  /** The message field. */
-  inputText: string;
   /** Address of a picture that goes with the next message. */
   attachedImage: string | null;
   attachedFile: AttachedFile | null;
@@ -71,14 +69,13 @@ export interface ChatSessionState extends ChatState {
   background: string;
   /** The mood of the latest message: a new record for each, for an avatar answers to the same mood again. */
   sentiment: { label: SentimentLabel } | null;
-  /** The character's voice is heard. */
   isSpeaking: boolean;
   voice: VoiceState;
-  /** Voice chat shows the talk as a few lines below the figure. */
+  /** Voice chat shows the last messages as subtitles. */
   minimisesChat: boolean;
   /** Address of a video that plays over the background. */
   backgroundVideo: string | null;
-  /** Of the dark cover over the background. */
+  /** Opacity of the dark cover over the background. */
   coverOpacity: number;
   userColours: TextColours;
   characterColours: TextColours;

@@ -3,12 +3,12 @@ import type { InferenceSettings } from '../../../models/User.ts';
 import type { ChatHistoryEntry, ChatHistoryGroup } from '../../database/ChatTables.ts';
 import type { Database } from '../../database/Database.ts';
 import type { QuickAction } from '../../database/QuickActionTable.ts';
+import { readMetaData } from '../../history/DrawerEntry.ts';
 import { UserSettingsService } from '../../settings/UserSettingsService.ts';
 import { messageOf } from '../../utils/errors.ts';
 import { areObjectsEqual } from '../../utils/values.ts';
 import { buildCharacterPrompt, buildUserDescription } from '../prompts/promptTexts.ts';
-import type { ChatEngine } from '../turns/ChatEngine.ts';
-import { type AttachedFile, type Draft, joinTexts } from '../turns/Draft.ts';
+import type { AttachedFile, Unsent } from '../turns/Draft.ts';
 import { PAGE_SIZE } from '../turns/olderMessages.ts';
 import { showWallpaper } from '../turns/preferences.ts';
 import { applyPreferences } from './applyPreferences.ts';
@@ -19,13 +19,9 @@ import type { SessionCore } from './SessionCore.ts';
 import { readStoredChat, type StoredChat } from './storedChat.ts';
 import { storeSession } from './storeSession.ts';
 
-/** From the wish to chat to an engine that starts. The stored messages show first. */
+/** Reads and shows the stored chat, then starts the engine. */
 export class Opening {
-  constructor(
-    private readonly core: SessionCore,
-    private readonly draft: Draft,
-    private readonly engine: ChatEngine,
-  ) {}
+  constructor(private readonly core: SessionCore) {}
 
   /** The engines among which the user may choose. */
   async findEngines(): Promise<InferenceSettings[]> {
@@ -33,15 +29,15 @@ export class Opening {
     return found.filter((settings, index) => found.findIndex((other) => areObjectsEqual(settings, other)) === index);
   }
 
-  /** Until the user has chosen there is no engine. */
+  /** There is no engine until the user has chosen one. */
   offerEngines(engineChoices: InferenceSettings[]): void {
     const { core } = this;
-    this.engine.unloadChat();
+    core.engine.unloadChat();
     core.move('engine changed');
     core.set({ engineChoices, engineError: null, loadProgress: 0, loadEstimate: core.rules.loadEstimate });
   }
 
-  /** In the middle of a chat another engine goes on with it, and what is on show stays. */
+  /** Also called in an open chat, to continue with another engine. */
   async init(inferenceSettings: InferenceSettings): Promise<void> {
     const { core } = this;
     this.offerEngines([]);
@@ -49,7 +45,9 @@ export class Opening {
     const { profileImg } = core.persona;
     core.set({ userImage: profileImg ? `file://${DOCUMENTS}/${profileImg}` : null });
     try {
-      if (!core.isStored) await this.openStored();
+      if (!core.isOpened) await this.openStored();
+      // "Chat Details" shows the engine's name.
+      else if (core.isStored) await storeSession(core, await core.database());
       if (core.isClosed) return;
       await makeTalkHelpers(core);
     } catch (error) {
@@ -57,26 +55,32 @@ export class Opening {
       core.alert('Error starting chat', error);
       return;
     }
-    await this.engine.startRepl();
+    await core.engine.startRepl();
   }
 
   private async openStored(): Promise<void> {
     const { core } = this;
     const database = await core.database();
-    const stored = await readStoredChat(core, this.draft);
+    const stored = await readStoredChat(core);
+    const { referenceIds: topicIds, sharedMarks } = readMetaData(stored.group?.metaData ?? null) ?? {};
+    core.params = { ...core.params, sharedMarks: core.draft.keepMarks(core.params.sharedMarks, sharedMarks) };
+    if (Array.isArray(topicIds) && !core.params.topicIds) {
+      const { aboutDocuments } = await import('../../references/library/aboutDocuments.ts');
+      core.params = await aboutDocuments(core.params, topicIds);
+    }
     await this.show(stored, database);
     if (core.isClosed) return;
-    await storeSession(core, database, stored.group?.roleplayId);
-    core.isStored = true;
+    if (core.state.entries.length) await storeSession(core, database);
+    // Its only message is back in the message field.
+    else if (stored.group) await database.deleteChatHistoryGroupBySessionId(core.sessionId);
+    core.isOpened = true;
   }
 
   private async show(stored: StoredChat, database: Database): Promise<void> {
     const { core } = this;
-    const { group, page, unsent, actions, preferences, defaultCharacterId } = stored;
+    const { group, page, unanswered, unsent, actions, preferences, defaultCharacterId } = stored;
     this.takeStored(group);
     applyPreferences(core, preferences);
-    const newest = page.at(-1);
-    const unanswered = newest?.characterId === 'user' ? newest : undefined;
     core.set({
       chatName: core.params.chatName,
       displayPrompt: core.params.displayPrompt,
@@ -91,17 +95,18 @@ export class Opening {
     await this.fillField(database, unanswered, unsent);
   }
 
-  /** What a stored chat began with stays, whatever opens it now: also the time in its greeting. */
+  /** A stored chat keeps its greeting, with the time in it, and its scene. */
   private takeStored(group: ChatHistoryGroup | null): void {
     const { core } = this;
     const { params } = core;
-    const greeting = (group ? group.overrideGreeting : params.greeting) || params.character.charCard.data.first_mes;
+    // "" for a chat that begins with the character's own message.
+    const greeting = (group ? group.overrideGreeting : params.greeting) ?? params.character.charCard.data.first_mes;
     const displayPrompt = group ? group.displayPrompt : params.displayPrompt;
     const overrideScene = group ? group.overrideScene : params.overrideScene;
     core.params = {
       ...params,
       chatName: group?.name ?? params.chatName,
-      greeting: greeting ? core.fill(greeting) : null,
+      greeting: greeting && core.fill(greeting),
       displayPrompt: displayPrompt && core.fill(displayPrompt),
       overrideScene,
       prompt:
@@ -111,23 +116,18 @@ export class Opening {
     };
   }
 
-  /** A message that was never answered goes back to where it was typed: first kept as unsent, then taken out. */
-  private async fillField(
-    database: Database,
-    unanswered: ChatHistoryEntry | undefined,
-    unsent: { text: string; image: string | null },
-  ): Promise<void> {
-    const { core, draft } = this;
+  /** An unanswered message moves back into the message field. It is kept as draft before its row is deleted. */
+  private async fillField(database: Database, unanswered: ChatHistoryEntry | undefined, unsent: Unsent): Promise<void> {
+    const { core } = this;
+    const { draft } = core;
     let open = unsent;
     let file: AttachedFile | null = null;
     if (unanswered) {
       const { id } = unanswered;
-      const taken = unsentOf(unanswered);
-      open = await draft.putInFront(taken, unsent);
       file = await draft.fileOf(id);
+      open = await draft.putInFront(unsentOf(unanswered), unsent);
+      if (!core.state.entries.length) open = await draft.moveBack(open);
       await database.deleteChatHistoryById(id);
-      // The draft doesn't know what stands in the field.
-      if (!core.rules.keepsDraft) core.set({ inputText: joinTexts(taken.text, core.state.inputText) });
     }
     const { inputText, attachedImage, attachedFile } = core.state;
     if (inputText) draft.hide(open.text === inputText ? '' : open.text);

@@ -1,26 +1,40 @@
+import { utimes } from 'node:fs/promises';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { phone } from '../../../../phone/ports/phone.ts';
 import { alerts, asked, newChat, open, replied, say, server, texts, until } from '../../../../tests/support/chats.ts';
 import { standIn } from '../../../../tests/support/standIn.ts';
+import { device } from '../../../../tests/support/testDevice.ts';
 import { USER_CHAT_IMAGE_LOCAL_FILE_FOLDER } from '../../../config/folders.ts';
 import { VEYRA } from '../../../models/characters/CHARACTERS.ts';
+import type { CharacterImgGenSettings } from '../../../models/characters/Character.ts';
 import type { SDModel } from '../../../models/SDModels.ts';
+import type { Described } from '../../characters/safeguard/minors.ts';
 import { Database } from '../../database/Database.ts';
 import type { SDSettings } from '../../imagegen/SDSettings.ts';
 import { UserSettingsService } from '../../settings/UserSettingsService.ts';
 import type { ChatAgents } from '../../subsystems.ts';
 import type { ChatScreenParams } from '../ChatScreenParams.ts';
+import { DRAFT_IMAGE } from '../turns/Draft.ts';
 import type { ChatSession } from './ChatSession.ts';
 import { chatImageAddress } from './chatImages.ts';
+import { tidyChatImages } from './tidyChatImages.ts';
 
 const MODEL = { id: 'model' } as SDModel;
 const SETTINGS = { steps: 4 } as SDSettings;
 const FILE = '/temporary/painted.png';
+const FOLDER = `/documents/${USER_CHAT_IMAGE_LOCAL_FILE_FOLDER}`;
 
 /** The painter's brush: a picture takes until the test lets it dry, or is stopped. */
 let finish: (error?: Error) => void;
 const generateImage = vi.fn(
-  (_model: SDModel, _prompt: string, _settings: SDSettings, onStatus: (status: string) => void, signal?: AbortSignal) =>
+  (
+    _model: SDModel,
+    _prompt: string,
+    _settings: SDSettings,
+    onStatus: (status: string) => void,
+    _characters: readonly Described[],
+    signal?: AbortSignal,
+  ) =>
     new Promise<string>((resolve, reject) => {
       onStatus('Running diffuser... 1/4');
       finish = (error) => (error ? reject(error) : resolve(FILE));
@@ -35,8 +49,9 @@ beforeEach(async () => {
   standIn({ ImageGenService: { getSDModelSettings: async () => SETTINGS, generateImage, extractSDPrompt } });
 });
 
-async function openPainter(): Promise<[ChatSession, ChatScreenParams]> {
-  const character = { ...VEYRA, imgGenSettings: { imgGenFallbackPhrase: 'none', sdModel: MODEL } as never };
+async function openPainter(settings: Partial<CharacterImgGenSettings> = {}): Promise<[ChatSession, ChatScreenParams]> {
+  const imgGenSettings = { imgGenFallbackPhrase: 'none', sdModel: MODEL, ...settings } as never;
+  const character = { ...VEYRA, imgGenSettings };
   const params = { ...(await newChat()), character };
   return [await open(params), params];
 }
@@ -72,6 +87,8 @@ test('a picture that the reply describes comes with it, and the engine is back',
   const [session] = await openPainter();
   await askForPicture(session);
   expect(generateImage.mock.lastCall?.slice(0, 3)).toEqual([MODEL, 'a boat', SETTINGS]);
+  // Whoever paints looks whether it may show her.
+  expect(generateImage.mock.lastCall?.[4]).toEqual([VEYRA.charCard.data]);
   expect(session.store.getState()).toMatchObject({ phase: 'preparing', imageStatus: 'Running diffuser... 1/4' });
   finish();
   await replied(session);
@@ -115,7 +132,7 @@ test('a picture that is finished after a restore stands with no message of the r
   await session.close();
   const sql = 'UPDATE ChatHistory SET SessionId = ? WHERE SessionId = ?';
   await phone.database.execute(sql, ['another life', sessionId]);
-  const pictures = () => phone.files.list(`/documents/${USER_CHAT_IMAGE_LOCAL_FILE_FOLDER}`);
+  const pictures = () => phone.files.list(FOLDER);
   const before = await pictures();
   finish();
   await vi.waitFor(async () => expect(await phone.files.exists(FILE)).toBe(false));
@@ -153,4 +170,74 @@ test('a text that says too little makes no picture, and the engine stays', async
   await session.generateImage(session.store.getState().entries[0]?.key ?? '', 'Hm');
   expect(alerts.mock.calls).toEqual([['Error generating image', 'This message is too short to generate an image.']]);
   expect(generateImage).not.toHaveBeenCalled();
+});
+
+test('each version of a reply keeps its own picture, and what the others had goes with them', async () => {
+  const [session, { sessionId }] = await openPainter();
+  const paint = async (act: () => Promise<void>) => {
+    generateImage.mockClear();
+    await phone.files.writeBase64(FILE, 'AAAA');
+    const acting = act();
+    await painted();
+    finish();
+    await acting;
+    return replied(session);
+  };
+  const [first] = (await paint(() => askForPicture(session))).entries;
+  server.willAnswer('Words alone');
+  await session.regenerate();
+  expect(await replied(session)).toMatchObject({
+    entries: { 0: { message: 'Words alone', imgPath: null } },
+    alternatives: [{ imgPath: first?.imgPath }],
+  });
+  const { key = '', message } = session.store.getState().entries[0] ?? {};
+  const { entries } = await paint(() => session.generateImage(key, message ?? ''));
+  const drop = entries[0]?.imgPath ?? '';
+  expect(session.store.getState().alternatives).toMatchObject([{ imgPath: first?.imgPath }]);
+
+  session.chooseVersion(1);
+  await say(session, 'Nice');
+  expect(session.store.getState().entries[2]).toMatchObject({ message: first?.message, imgPath: first?.imgPath });
+  const database = await Database.getInstance();
+  expect(await database.findChatPictures({ sessionId })).toEqual([first?.imgPath]);
+  await vi.waitFor(async () => expect(await phone.files.exists(chatImageAddress(drop))).toBe(false));
+  expect(await phone.files.exists(chatImageAddress(first?.imgPath ?? ''))).toBe(true);
+});
+
+test("a picture shows what the reply described, within the character's own terms", async () => {
+  const [session] = await openPainter({ promptPrefix: 'watercolour', alwaysIncludeCharDescInImgPrompt: true });
+  const looks = expect.stringMatching(/^watercolour, a boat, words of (?!.*\{\{char)/);
+  await askForPicture(session);
+  expect(generateImage.mock.lastCall?.[1]).toEqual(looks);
+  finish(new Error('No memory.'));
+  await replied(session);
+  generateImage.mockClear();
+  const { key = '', message = '' } = session.store.getState().entries[0] ?? {};
+  const painting = session.generateImage(key, message);
+  await painted();
+  expect(generateImage.mock.lastCall?.[1]).toEqual(looks);
+  finish();
+  await painting;
+});
+
+test('pictures of a day ago that neither a message nor a draft shows go at the next start', async () => {
+  const { sessionId } = await newChat();
+  const names = ['shown.png', 'unsent.png', 'left.png', 'fresh.png'];
+  for (const name of names) await phone.files.writeBase64(chatImageAddress(name), 'AAAA');
+  for (const name of names.slice(0, 3)) {
+    await utimes(await device.context.appPaths.real(`${FOLDER}/${name}`), 1, 1);
+  }
+  const database = await Database.getInstance();
+  await database.insertChatHistory({
+    sessionId,
+    timestamp: 1,
+    message: '',
+    characterId: 'veyra',
+    imgPath: 'shown.png',
+  });
+  await phone.store.set(DRAFT_IMAGE + VEYRA.id, chatImageAddress('unsent.png'));
+  await tidyChatImages();
+  const there = await Promise.all(names.map((name) => phone.files.exists(`${FOLDER}/${name}`)));
+  expect(there).toEqual([true, true, false, true]);
+  await phone.store.remove(DRAFT_IMAGE + VEYRA.id);
 });

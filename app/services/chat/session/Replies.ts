@@ -1,42 +1,53 @@
 import { SONG_LINK_BASE } from '../../../config/services.ts';
-import type { AgentExecutionContext, RecalledMemory, ToolResult } from '../context/contextSources.ts';
-import { cutToFit } from '../context/cutToFit.ts';
-import { outputText } from '../context/tools.ts';
-import type { ChatEngine } from '../turns/ChatEngine.ts';
+import type { ChatServiceMessage } from '../ChatService.ts';
+import { cutToFit } from '../context/contextRoom.ts';
+import type { AgentExecutionContext, InterimResult, RecalledMemory, ToolResult } from '../context/contextSources.ts';
+import { outputText } from '../context/runTool.ts';
 import { isModelsTurn } from '../turns/ChatPhase.ts';
 import type { ChatMessage } from '../turns/ChatState.ts';
-import type { MessageSaver } from '../turns/MessageSaver.ts';
-import { letGoOlder } from '../turns/olderMessages.ts';
-import { endOfRequest, type Request, unansweredPart } from '../turns/replyMarks.ts';
-import { replaceWords, splitMessage } from '../turns/splitMessage.ts';
+import { unloadOlder } from '../turns/olderMessages.ts';
+import { endOfRequest, type Request, unansweredPart, withThoughtBegun } from '../turns/replyMarks.ts';
+import { beginsInThought, replaceWords, splitMessage } from '../turns/splitMessage.ts';
+import type { Version } from './ChatSessionState.ts';
+import { rememberVersion } from './correctMemories.ts';
+import { ownWords } from './ownWords.ts';
 import { type Painting, paints } from './Painting.ts';
+import { clearStatuses, onAgentStatusCallback, passControlToUser } from './passControl.ts';
 import type { SessionCore } from './SessionCore.ts';
-import type { TurnTaking } from './TurnTaking.ts';
+import { versionOf, versionOnShow } from './Versions.ts';
 
-/** Agents may have their own results answered so often for one message. */
+/**
+ * Servers may leave out the opening tag of a reasoning section. A closing tag within so many characters after a request
+ * shows that the request was part of the reasoning.
+ */
+const REST_OF_REASONING = 500;
+
+/** Replies to the agents' results, for one message. */
 const MOST_FOLLOW_UPS = 10;
 
-/** The newest reply as it was, while another version of it is being written. */
+/** The newest reply before another version of it, or its continuation, was requested. */
 export interface EarlierVersion {
   entry: ChatMessage;
-  alternatives: readonly string[];
+  alternatives: readonly Version[];
+  chosenPage: number;
 }
 
 interface Reply {
-  /** "" for one that is heard, but neither shown nor stored. */
+  /** "" for a reply that is only spoken: neither shown nor stored. */
   key: string;
-  /** Grows with every piece. */
   text: string;
-  /** Where the engine's own text begins. */
+  /** Length of the text that is continued. */
   start: number;
-  /** A complete request stands in it: what the engine still says is dropped. */
+  /** What has arrived after a complete request. It is dropped, unless it shows that the request was only reasoning. */
+  rest: string;
+  /** The engine was stopped after a complete request. */
   isCut: boolean;
-  /** It is more than blanks. Looked for only until it is: a long text takes its time. */
+  /** The text isn't blank. */
   hasWords: boolean;
   earlier?: EarlierVersion;
-  /** The user has stopped it: nobody acts on it. */
+  /** The user has stopped it: its requests are ignored. */
   isStopped: boolean;
-  /** Replies before it that the agents have answered. */
+  /** The number of replies before it that agents have answered. */
   followUps: number;
   /** Settled when all of it is translated. */
   translated?: Promise<void>;
@@ -46,73 +57,72 @@ const newReply = (key: string, text = ''): Reply => ({
   key,
   text,
   start: text.length,
+  rest: '',
   isCut: false,
   hasWords: false,
   isStopped: false,
   followUps: 0,
 });
 
-/** The model's turn: a reply from its first piece to the moment when the user has the word again. */
+/** The model's turn, from the first piece of a reply until it is the user's turn again. */
 export class Replies {
   recalledMemory: RecalledMemory | null = null;
   referenceText: string | null = null;
-  /** Loaded messages stay, however many they are. */
-  isReadingOlder = false;
-  /** The engine's last reply was only heard: it knows more than the chat shows. */
+  /** The engine's last reply was only spoken: the engine knows more than the chat shows. */
   isEngineAhead = false;
   private reply: Reply | undefined;
-  private readonly openedLinks = new Set<string>();
+  /** Results of earlier turns: their songs aren't opened again. */
+  private earlierResults: readonly InterimResult[] = [];
 
   constructor(
     private readonly core: SessionCore,
-    private readonly saver: MessageSaver,
-    private readonly engine: ChatEngine,
-    private readonly turnTaking: TurnTaking,
     private readonly painting: Painting,
   ) {}
 
-  /** A reply is expected in `streaming`, which may hold its beginning already. */
+  /** The reply will be written into this message, which may already contain its beginning. */
   expect({ key, message }: ChatMessage, earlier?: EarlierVersion): void {
     this.reply = { ...newReply(key, message), earlier };
   }
 
-  /** A reply is expected that is only to be heard. */
-  expectUnseen(): void {
+  /** The reply will only be spoken. */
+  expectSpokenOnly(): void {
     this.reply = newReply('');
   }
 
   onPiece(piece: string): void {
     const { core, reply } = this;
     if (!reply || reply.isCut) return;
-    this.turnTaking.clearStatuses();
-    reply.text += piece;
-    const end = endOfRequest(reply.text, reply.start, this.answeredRequests());
-    if (end !== undefined) {
-      reply.text = reply.text.slice(0, end);
+    clearStatuses(core);
+    const arrived = reply.text + reply.rest + piece;
+    const text = reply.start ? arrived : withThoughtBegun(arrived);
+    const isThinking = beginsInThought(core.state.inferenceSettings) && !text.includes('</thought>');
+    const end = isThinking ? undefined : endOfRequest(text, reply.start, this.answeredRequests());
+    reply.text = text.slice(0, end);
+    reply.rest = end === undefined ? '' : text.slice(end);
+    if (end !== undefined && (this.isLocal || reply.rest.length > REST_OF_REASONING)) {
       reply.isCut = true;
-      this.engine.stopGenerating().catch(console.error);
+      this.core.engine.stopGenerating().catch(console.error);
     }
     const { streaming } = core.state;
     if (core.helpers.replyTranslator) this.translate(reply);
     else {
       if (streaming) core.set({ streaming: { ...streaming, message: reply.text } });
-      core.helpers.voice?.follow(reply.text, reply.start);
+      core.voice?.follow(reply.text, reply.start);
     }
     if (streaming) this.saveGrowing(reply, core.state.streaming ?? streaming);
     core.vibrate('piece');
   }
 
-  /** What has arrived stays, and nobody acts on it. The end follows as always. */
+  /** The text that has arrived stays. `onReplyEnd` follows. */
   stopGenerating(): Promise<void> {
     this.core.move('stop pressed');
     if (this.reply) this.reply.isStopped = true;
     this.core.agentsWork.abort();
     this.painting.stop();
-    this.core.helpers.voice?.hush();
-    return this.engine.stopGenerating();
+    this.core.voice?.stopSpeaking();
+    return this.core.engine.stopGenerating();
   }
 
-  /** The engine is ready again, also after a stop. */
   async onReplyEnd(): Promise<void> {
     const { core, reply } = this;
     this.endSpeech();
@@ -125,25 +135,34 @@ export class Replies {
     }
   }
 
-  /** The rest of the reply won't come. What has arrived stays; an earlier version stays the reply. */
+  /** The rest of the reply won't come. The text that has arrived stays, or becomes an alternative. */
   breakOff(): void {
     const { reply } = this;
     if (!isModelsTurn(this.core.state.phase)) return;
     this.endSpeech();
-    if (isNewVersion(reply)) this.bringBack(reply.earlier, reply.text);
+    if (isNewVersion(reply)) {
+      const { streaming } = this.core.state;
+      this.bringBack(reply.earlier, streaming && { ...streaming, message: reply.text });
+    }
     this.end(null, false);
+  }
+
+  private get isLocal(): boolean {
+    return this.core.state.inferenceSettings.type === 'local';
   }
 
   agentContext(isOutput: boolean): AgentExecutionContext {
     const { core } = this;
     return {
-      chatHistory: core.state.entries.map(({ characterId, message }) => ({
-        fromUser: characterId === 'user',
-        message,
-      })),
+      chatHistory: core.state.entries.map((entry) => {
+        const fromUser = entry.characterId === 'user';
+        return { fromUser, message: fromUser ? ownWords(entry, core.params.sharedMarks) : entry.message };
+      }),
       abortSignal: core.restartAgentsWork(),
       is_output: isOutput,
       is_voice_mode: core.state.voice.isOn,
+      room: this.core.engine.talkRoom / 2,
+      ignoresGrammars: !this.isLocal,
       characterId: core.params.character.id,
       sessionId: core.sessionId,
     };
@@ -159,29 +178,30 @@ export class Replies {
 
   private endSpeech(): void {
     const { reply } = this;
-    if (reply) this.core.helpers.voice?.endReply(reply.text, reply.start, reply.translated);
+    if (reply) this.core.voice?.endReply(reply.text, reply.start, reply.translated);
   }
 
   private async finish(reply: Reply): Promise<void> {
     const { core } = this;
     const text = unansweredPart(reply.text, reply.start);
     const result = await this.askAgents(reply, text);
-    if (result === 'goes on' || core.isClosed) return;
-    // The user may have stopped it while they were at work.
+    if (result === 'turn continues' || core.isClosed) return;
+    // The user may have pressed "Stop" while the agents were working.
     if (core.state.phase === 'stopping') return this.end(null);
     const painted = reply.key ? await this.painting.paintReply(reply.key, text) : undefined;
     await this.openSong();
     this.end(painted ?? result?.imgPath ?? null);
-    if (painted !== undefined) await this.engine.startAgain();
+    if (painted !== undefined) await this.core.engine.startAgain();
   }
 
-  /** Commits what there is, and gives the user the word. */
   private end(imgPath: string | null, hasReplied = true): void {
     const { core } = this;
     if (core.isClosed) return;
+    this.earlierResults = core.state.interimResults;
     this.commitStreamingMessage(imgPath);
-    this.turnTaking.passControlToUser({ hasReplied });
-    if (!this.isReadingOlder) letGoOlder(core);
+    this.markLastReply();
+    passControlToUser(core, { hasReplied });
+    if (!core.isSelecting) unloadOlder(core);
   }
 
   private commitStreamingMessage(imgPath: string | null): void {
@@ -197,39 +217,57 @@ export class Replies {
       else core.set({ streaming: null });
       return;
     }
+    this.recalledMemory ??= streaming.memory;
+    this.referenceText ??= streaming.lorebookContext;
     const entry: ChatMessage = {
       ...streaming,
       message: reply.text,
       imgPath: imgPath ?? streaming.imgPath,
-      memory: this.recalledMemory ?? streaming.memory,
-      lorebookContext: this.referenceText ?? streaming.lorebookContext,
+      memory: null,
+      lorebookContext: null,
+      isTranslating: reply.translated !== undefined,
     };
-    this.recalledMemory = null;
-    this.referenceText = null;
     core.set({ streaming: null, entries: [entry, ...entries] });
-    const saved = isNewVersion(reply) ? this.saver.replace(entry) : this.saver.saveNow(entry);
-    saved.then(() => this.collectMemories());
+    reply.translated?.then(() => core.change(entry.key, { isTranslating: false }));
+    const saved = isNewVersion(reply) ? this.core.saver.replace(entry) : this.core.saver.saveNow(entry);
+    const { earlier } = reply;
+    const corrected = saved.then(() => earlier && rememberVersion(core, earlier.entry, entry));
+    corrected.then(() => this.collectMemories());
   }
 
-  private bringBack({ entry, alternatives }: EarlierVersion, partial = ''): void {
+  /** Recalled memories are shown with the last reply of the turn, not with a tool call before it. */
+  private markLastReply(): void {
+    const { core, recalledMemory, referenceText } = this;
+    const [newest] = core.state.entries;
+    if (newest && newest.characterId !== 'user') {
+      const memory = recalledMemory ?? newest.memory;
+      core.change(newest.key, { memory, lorebookContext: referenceText ?? newest.lorebookContext });
+    }
+    this.recalledMemory = null;
+    this.referenceText = null;
+  }
+
+  /** `partial`: what has arrived of the new version. It becomes an alternative. */
+  private bringBack({ entry, alternatives, chosenPage }: EarlierVersion, partial: Version | null = null): void {
     const { core } = this;
+    const added = partial?.message ? [versionOf(partial)] : [];
     this.reply = undefined;
     core.set({
       streaming: null,
       entries: [entry, ...core.state.entries],
-      alternatives: partial ? [partial, ...alternatives] : alternatives,
-      chosenPage: 0,
+      alternatives: [...added, ...alternatives],
+      chosenPage: chosenPage && chosenPage + added.length,
     });
-    this.saver.saveNow(entry);
+    core.saver.saveNow({ ...entry, ...versionOnShow(core.state, entry) });
   }
 
-  /** Saved as it grows. Another version isn't: the complete one stays stored until this one has ended. */
+  /** Another version is saved only when it is complete: until then the earlier one stays stored. */
   private saveGrowing(reply: Reply, message: ChatMessage): void {
     reply.hasWords ||= reply.text.trim() !== '';
-    if (reply.hasWords && !isNewVersion(reply)) this.saver.saveSoon({ ...message, message: reply.text });
+    if (reply.hasWords && !isNewVersion(reply)) this.core.saver.saveSoon({ ...message, message: reply.text });
   }
 
-  /** Nothing stops a reply that asks for what nobody can give. */
+  /** Other requests don't end a reply. */
   private answeredRequests(): Request[] {
     const { helpers, params } = this.core;
     const answered: Request[] = [];
@@ -238,14 +276,14 @@ export class Replies {
     return answered;
   }
 
-  /** What the agents add to a reply: a picture, or an answer to which the model replies in turn. */
-  private async askAgents(reply: Reply, text: string): Promise<ToolResult | undefined | 'goes on'> {
+  /** Agents may add a picture to the reply, or a text to which the model replies: then the turn continues. */
+  private async askAgents(reply: Reply, text: string): Promise<ToolResult | undefined | 'turn continues'> {
     const { core } = this;
     const { agents } = core.helpers;
     if (!agents || reply.followUps === MOST_FOLLOW_UPS) return undefined;
-    const context = this.agentContext(true);
+    const context = { ...this.agentContext(true), isRegenerated: isNewVersion(reply) };
     try {
-      const results = await agents.run(text, context, this.turnTaking.onAgentStatusCallback);
+      const results = await agents.run(text, context, onAgentStatusCallback(core));
       const last = results.at(-1);
       if (!last || context.abortSignal?.aborted) return undefined;
       const outputs = (core.rules.joinsAgentResults ? results : [last]).map(outputText);
@@ -256,9 +294,11 @@ export class Replies {
       const answer = core.newMessage(core.params.character.id);
       core.set({ streaming: answer });
       this.reply = { ...newReply(answer.key), followUps: reply.followUps + 1 };
-      const msg = await cutToFit(core.fill(output), core.state.inferenceSettings);
-      const turn = { role: 'context' as const, msg, grammar: last.grammar };
-      return (await this.engine.ask((service) => service.sendMessage([turn]))) ? 'goes on' : undefined;
+      const msg = cutToFit(core.fill(output), this.core.engine.talkRoom / 2);
+      const turns: ChatServiceMessage[] = [{ role: 'context', msg, grammar: last.grammar }];
+      // Otherwise a server's model would take the text that it made up after its call for the answer.
+      if (reply.rest && !this.isLocal) turns.unshift({ role: 'assistant', msg: reply.text });
+      return (await this.core.engine.ask((service) => service.sendMessage(turns))) ? 'turn continues' : undefined;
     } catch (error) {
       if (!context.abortSignal?.aborted) core.alert('Error executing agent', error);
       return undefined;
@@ -266,9 +306,9 @@ export class Replies {
   }
 
   private async openSong(): Promise<void> {
-    const link = this.core.state.interimResults.find((result) => result.link?.startsWith(SONG_LINK_BASE))?.link;
-    if (!link || this.openedLinks.has(link)) return;
-    this.openedLinks.add(link);
+    const found = this.core.state.interimResults.filter((result) => !this.earlierResults.includes(result));
+    const link = found.find((result) => result.link?.startsWith(SONG_LINK_BASE))?.link;
+    if (!link) return;
     try {
       await this.core.request({ kind: 'open link', link });
     } catch (error) {
@@ -276,11 +316,11 @@ export class Replies {
     }
   }
 
-  /** Translations come late: each belongs to the text it was made from. */
+  /** Translations arrive late: the text may have changed meanwhile. */
   private translate(reply: Reply): void {
     const { core } = this;
     const message = reply.text;
-    const startsWithThinking = core.rules.beginsInThought(core.state.inferenceSettings);
+    const startsWithThinking = beginsInThought(core.state.inferenceSettings);
     const words = splitMessage(message, { isGrowing: true, startsWithThinking }).text;
     const onResult = (translation: string) => {
       const entry = core.find(reply.key);
@@ -289,10 +329,10 @@ export class Replies {
       const displayMsg = replaceWords(message, words, translation);
       core.change(reply.key, isStreaming ? { message, displayMsg } : { displayMsg });
       if (isStreaming) this.saveGrowing(reply, { ...entry, displayMsg });
-      else this.saver.saveSoon({ ...entry, displayMsg });
+      else this.core.saver.saveSoon({ ...entry, displayMsg });
     };
-    const onSentence = (sentence: string, isComplete: boolean) => core.helpers.voice?.addSentence(sentence, isComplete);
-    // What a continued one begins with has been spoken.
+    const onSentence = (sentence: string, isComplete: boolean) => core.voice?.addSentence(sentence, isComplete);
+    // The beginning of a continued reply has been spoken before.
     const whole = reply.start ? undefined : reply;
     reply.translated = core.helpers.replyTranslator
       ?.translateNext(words, onResult, onSentence, whole)
@@ -300,6 +340,6 @@ export class Replies {
   }
 }
 
-/** It is written from its first word on, in the place of an earlier one. */
+/** Another version of a reply, not its continuation. */
 const isNewVersion = (reply: Reply | undefined): reply is Reply & { earlier: EarlierVersion } =>
   reply?.earlier !== undefined && reply.start === 0;

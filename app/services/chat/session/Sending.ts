@@ -1,20 +1,19 @@
-import { sleep } from '../../utils/values.ts';
 import type { ChatServiceMessage } from '../ChatService.ts';
+import type { ContextReader } from '../context/contextSources.ts';
 import { contextualisePrompt } from '../context/contextualisePrompt.ts';
-import type { ChatEngine } from '../turns/ChatEngine.ts';
 import type { ChatMessage } from '../turns/ChatState.ts';
-import type { AttachedFile, Draft } from '../turns/Draft.ts';
-import { goOnWithout } from '../turns/goOnWithout.ts';
-import type { MessageSaver } from '../turns/MessageSaver.ts';
-import { chatImageAddress, copyChatImage } from './chatImages.ts';
+import { continueOnFailure } from '../turns/continueOnFailure.ts';
+import type { AttachedFile } from '../turns/Draft.ts';
+import { canShowPictures } from './canShowPictures.ts';
+import { chatImageAddress, copyChatImage, discardAttached } from './chatImages.ts';
 import { adjustExpression } from './expressions.ts';
+import { ownWords } from './ownWords.ts';
+import { onAgentStatusCallback, passControlToUser, passControlToVeyra } from './passControl.ts';
 import type { Replies } from './Replies.ts';
 import type { SessionCore } from './SessionCore.ts';
 import { storeSession } from './storeSession.ts';
-import type { TurnTaking } from './TurnTaking.ts';
 import type { Versions } from './Versions.ts';
 
-const TURN_DELAY_MS = 200;
 const CLEAR_AGAIN_MS = 500;
 const LOOKING_AT_IMAGE = 'Looking at your image... (image processing on mobile may take 1 minute or more)';
 
@@ -24,14 +23,15 @@ interface Message {
   file: AttachedFile | null;
 }
 
-/** The user's turn: a message on its way from the field through the store to the engine. */
+/** Sends a message: from the message field into the database, then with its context to the engine. */
 export class Sending {
+  private readonly reading: ContextReader = {
+    fill: (text) => this.core.fill(text),
+    hasInContext: (text) => this.core.engine.hasInContext(text),
+  };
+
   constructor(
     private readonly core: SessionCore,
-    private readonly draft: Draft,
-    private readonly saver: MessageSaver,
-    private readonly engine: ChatEngine,
-    private readonly turnTaking: TurnTaking,
     private readonly replies: Replies,
     private readonly versions: Versions,
   ) {}
@@ -41,42 +41,43 @@ export class Sending {
     const { phase, attachedImage: image, attachedFile: file } = core.state;
     const text = core.rules.asksAboutAttachments ? typed.trim() || questionAbout(image, file) : typed;
     if (phase !== "user's turn" || (!text && file)) return;
-    // What was said aloud leaves alone what is typed.
+    if (image && !(await canShowPictures(core))) return;
+    // A spoken message leaves the typed text where it is.
     const inputText = core.state.inputText === typed ? '' : core.state.inputText;
     core.set({ inputText, attachedImage: null, attachedFile: null });
     if (!text && !image) return;
     const message: Message = { text, image, file };
-    const clearing = setTimeout(() => this.clearAgain(typed, message), CLEAR_AGAIN_MS);
+    const clearing = setTimeout(() => this.clearAgain(typed), CLEAR_AGAIN_MS);
     let entry: ChatMessage;
     try {
-      // What is still being said of the last reply is answered already.
-      core.helpers.voice?.hush();
-      this.turnTaking.passControlToVeyra();
+      core.voice?.stopSpeaking();
+      passControlToVeyra(core);
       entry = await this.store(message);
     } catch (error) {
       clearTimeout(clearing);
-      this.putBack({ ...message, text: typed });
+      core.putBack(typed, image, file);
       core.alert('Error', error);
-      this.turnTaking.passControlToUser({ hasReplied: false });
+      passControlToUser(core, { hasReplied: false });
       return;
     }
-    this.draft.sent(message, core.state.inputText).catch(console.error);
-    if (file) this.draft.keepFile(entry.id, file).catch(console.error);
+    this.core.draft.sent(core.state.inputText).catch(console.error);
+    this.core.draft.keepFile(entry.id, file).catch(console.error);
+    if (image) discardAttached(image).catch(console.error);
     const chosen = this.versions.takeChosen();
     const streaming = core.newMessage(core.params.character.id);
     this.replies.expect(streaming);
     core.set({ entries: [entry, ...core.state.entries], streaming });
-    this.deliver(entry, message, chosen).catch((error) => this.fail(entry, error));
+    core.markAsSent();
+    this.deliver(entry, file, chosen).catch((error) => this.fail(entry, error));
   }
 
-  /** The model speaks without being asked. Nothing of it is shown or stored. */
   async breakSilence(prompt: string): Promise<void> {
     const { core, replies } = this;
     if (core.state.phase !== "user's turn") return;
-    this.turnTaking.passControlToVeyra();
-    replies.expectUnseen();
+    passControlToVeyra(core);
+    replies.expectSpokenOnly();
     try {
-      const isAsked = await this.engine.ask((service) => service.sendMessage([{ role: 'context', msg: prompt }]));
+      const isAsked = await this.core.engine.ask((service) => service.sendMessage([{ role: 'context', msg: prompt }]));
       if (!isAsked) replies.breakOff();
     } catch (error) {
       core.alert('Error sending message', error);
@@ -92,23 +93,21 @@ export class Sending {
     const imgPath = image ? await copyChatImage(image) : null;
     if (imgPath) core.set({ inProgressImage: chatImageAddress(imgPath), imageStatus: LOOKING_AT_IMAGE });
     const database = await core.database();
-    // The chat may have been deleted while it was open.
+    // The chat may have been deleted in the list of chats.
     if (!(await database.findChatHistoryGroupBySessionId(core.sessionId))) await storeSession(core, database);
     const displayMsg = translated === undefined ? null : text.trim();
-    return this.saver.insert({ ...core.newMessage('user', message), displayMsg, imgPath });
+    return this.core.saver.insert({ ...core.newMessage('user', message), displayMsg, imgPath });
   }
 
-  /** From here on the reply is what `Replies` hears of the engine. */
-  private async deliver(entry: ChatMessage, message: Message, chosen: string | null): Promise<void> {
+  private async deliver(entry: ChatMessage, file: AttachedFile | null, chosen: string | null): Promise<void> {
     const { core } = this;
-    await sleep(TURN_DELAY_MS);
-    if (core.isClosed) return;
-    const turns = await this.contextualise(entry, message);
+    const turns = await this.contextualise(entry, file);
+    for (const { imgPath } of turns) if (imgPath) core.helpers.keepPicture(imgPath);
     if (core.isClosed) return;
     const { instruction } = core.state;
     if (instruction) turns.unshift({ role: 'context', msg: instruction });
     if (chosen !== null) turns.unshift({ role: 'assistant', msg: chosen });
-    const isAsked = await this.engine.ask(
+    const isAsked = await this.core.engine.ask(
       (service) => {
         core.set({ instruction: '' });
         return service.sendMessage(turns).catch((error) => {
@@ -121,23 +120,28 @@ export class Sending {
     if (!isAsked) this.giveUp(entry);
   }
 
-  private contextualise(entry: ChatMessage, { image, file }: Message): Promise<ChatServiceMessage[]> {
+  private contextualise(entry: ChatMessage, file: AttachedFile | null): Promise<ChatServiceMessage[]> {
     const { core, replies } = this;
     const { memories, references, agents } = core.helpers;
     return contextualisePrompt({
       message: entry.message,
+      ownWords: ownWords(entry, core.params.sharedMarks),
+      room: this.core.engine.talkRoom,
       inferenceSettings: core.state.inferenceSettings,
       character: core.params.character,
-      imageUri: image,
+      imageUri: entry.imgPath && chatImageAddress(entry.imgPath),
       attachedFile: file,
-      memoryService: memories && { recall: (...said) => goOnWithout(core, () => memories.recall(...said)) },
-      referenceService: references && { getContext: (text) => goOnWithout(core, () => references.getContext(text)) },
+      memoryService: memories && { recall: (...said) => continueOnFailure(core, () => memories.recall(...said)) },
+      referenceService: references && {
+        getContext: (text) => continueOnFailure(core, () => references.getContext(text, this.reading)),
+        addDocument: (id) => references.addLorebook(id),
+      },
       agentsService: agents,
       agentContext: replies.agentContext(false),
-      onAgentStatus: this.turnTaking.onAgentStatusCallback,
+      onAgentStatus: onAgentStatusCallback(core),
       onNonLocal: () => {
         core.change(entry.key, { nonLocal: 1 });
-        this.saver.saveSoon({ ...entry, nonLocal: 1 });
+        this.core.saver.saveSoon({ ...entry, nonLocal: 1 });
       },
       onMemoryRecalled: (memory) => {
         core.set({ memoryGlow: true });
@@ -150,12 +154,12 @@ export class Sending {
     });
   }
 
-  /** The engine may have the message or not: from the store it learns what is so. */
+  /** A server may have received the message or not: its session starts again from what is stored. */
   private fail(entry: ChatMessage, error: unknown): void {
     const { core } = this;
     if (core.isClosed) return;
     if (core.state.phase !== 'stopping') core.alert('Error sending message', error);
-    if (core.state.inferenceSettings.type !== 'local') this.engine.unloadChat();
+    if (core.state.inferenceSettings.type !== 'local') core.engine.unloadChat();
     this.giveUp(entry);
   }
 
@@ -164,21 +168,11 @@ export class Sending {
     this.replies.breakOff();
   }
 
-  /** A field that reports late may hold the sent text once more. */
-  private clearAgain(typed: string, message: Message): void {
+  /** A late change event of the field may have brought the sent text back. */
+  private clearAgain(typed: string): void {
     if (this.core.isClosed || this.core.state.inputText !== typed) return;
     this.core.set({ inputText: '' });
-    this.draft.sent(message, '').catch(console.error);
-  }
-
-  private putBack({ text, image, file }: Message): void {
-    const { inputText, attachedImage, attachedFile } = this.core.state;
-    this.core.set({
-      inputText: [text, inputText].filter(Boolean).join('\n'),
-      attachedImage: attachedImage ?? image,
-      attachedFile: attachedFile ?? file,
-    });
-    this.draft.change(this.core.state.inputText);
+    this.core.draft.sent('').catch(console.error);
   }
 }
 

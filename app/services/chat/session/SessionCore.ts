@@ -4,18 +4,26 @@ import type { RecalledMemory } from '../context/contextSources.ts';
 import { fillPlaceholders } from '../prompts/placeholders.ts';
 import { ChatCore } from '../turns/ChatCore.ts';
 import { NEW_CHAT } from '../turns/ChatState.ts';
+import { type AttachedFile, Draft } from '../turns/Draft.ts';
+import type { ChatVoice } from '../voice/ChatVoice.ts';
 import { SILENT } from '../voice/VoiceState.ts';
 import type { ChatSessionOptions } from './ChatSessionOptions.ts';
 import type { ChatSessionState } from './ChatSessionState.ts';
 import { CHAT_VARIANTS, type VariantRules } from './variants.ts';
 
-/** What all parts of the chat with one character share. */
+/** What the parts of the chat with one character share. */
 export class SessionCore extends ChatCore<ChatSessionState> {
   readonly rules: VariantRules;
-  /** How this chat is opened again. Follows what is stored. */
+  /** Open this chat again. They follow what is stored. */
   params: ChatScreenParams;
-  /** It has a row of its own: without one it was deleted. */
+  /** The stored chat has been read. */
+  isOpened = false;
+  /** It has a row in the list of chats, from its first message on. Without the row it was deleted. */
   isStored = false;
+  /** Time of the newest message from which the engine started. */
+  startedFrom = 0;
+  /** The chat's own, which shows when a mood has none. */
+  background = '';
   /** The newest reply as the engine knows it. */
   lastReply: string | null = null;
   /** The character's last memory, when this chat began with it. */
@@ -24,11 +32,17 @@ export class SessionCore extends ChatCore<ChatSessionState> {
   collectsMemories = true;
   /** Ends the agents' work of the current turn. */
   agentsWork = new AbortController();
+  /** Created when speech is used for the first time. */
+  voice?: ChatVoice;
+  /** All loaded messages stay: what is done with the selected ones is done with all. */
+  isSelecting = false;
 
   constructor(options: ChatSessionOptions) {
-    const rules = CHAT_VARIANTS[options.variant ?? 'screen'];
-    super(options.params.sessionId, { ...initialState(options.params, rules), ...options.seen }, options);
-    this.params = options.params;
+    const rules: VariantRules = CHAT_VARIANTS[options.variant ?? 'screen'];
+    const { params, snapshot } = options;
+    const state = { ...initialState(params, rules), ...snapshot };
+    super(params.sessionId, state, options, new Draft(...rules.draftOwners(params)));
+    this.params = params;
     this.rules = rules;
   }
 
@@ -36,12 +50,26 @@ export class SessionCore extends ChatCore<ChatSessionState> {
     return this.state.inferenceSettings.persona ?? DEFAULT_PERSONA;
   }
 
-  /** The text with the names of this chat. */
+  /** Fills in the names of this chat. */
   fill(text: string): string {
     return fillPlaceholders(text, this.state.inferenceSettings, this.params.character);
   }
 
-  /** Ends the agents' earlier work, and gives the signal for the next. */
+  /** With what was attached to it, unless something else is attached by now. */
+  override putBack(text: string, image: string | null = null, file: AttachedFile | null = null): void {
+    const { attachedImage, attachedFile } = this.state;
+    this.set({ attachedImage: attachedImage ?? image, attachedFile: attachedFile ?? file });
+    super.putBack(text);
+  }
+
+  /** What the engine has read as history counts as sent. The newest message still waits for an answer. */
+  markAsSent(): void {
+    for (const { key, unsent, timestamp } of this.state.entries.slice(1)) {
+      if (unsent && timestamp <= this.startedFrom) this.change(key, { unsent: false });
+    }
+  }
+
+  /** Ends the agents' current work. Returns the signal for the next. */
   restartAgentsWork(): AbortSignal {
     this.agentsWork.abort();
     this.agentsWork = new AbortController();

@@ -1,25 +1,24 @@
 import { phone } from '../../../../phone/ports/phone.ts';
 import { SESSIONS_LOCAL_FILE_PATH_BASE, TEMPORARY } from '../../../config/folders.ts';
+import { t } from '../../../i18n/translation.ts';
 import { messageOf } from '../../utils/errors.ts';
+import { discardPicked } from '../../utils/pickedImages.ts';
 import { getFirstName } from '../../utils/text.ts';
 import { sleep } from '../../utils/values.ts';
 import { exportChatHistory } from '../transfer/exportChatHistory.ts';
-import { importChatHistory } from '../transfer/importChatHistory.ts';
-import type { MessageSaver } from '../turns/MessageSaver.ts';
+import { type ImportedMessage, readChatHistory } from '../transfer/importChatHistory.ts';
 import { renameChat } from '../turns/renameChat.ts';
-import type { MessageEditing } from './MessageEditing.ts';
+import { reloadPage } from './MessageEditing.ts';
+import { marksOfAll } from './ownWords.ts';
 import type { SessionCore } from './SessionCore.ts';
+import { storeSession } from './storeSession.ts';
 
-/** The menu closes first. */
+/** The menu has closed by then. */
 const NEW_CHAT_DELAY_MS = 500;
 
-/** The whole conversation as one thing: its name, copies of it, and its way out of the app and back. */
+/** Renames, copies, imports and exports the chat. */
 export class SessionTransfer {
-  constructor(
-    private readonly core: SessionCore,
-    private readonly saver: MessageSaver,
-    private readonly editing: MessageEditing,
-  ) {}
+  constructor(private readonly core: SessionCore) {}
 
   async editChatHistoryGroupName(): Promise<void> {
     const { core } = this;
@@ -30,8 +29,11 @@ export class SessionTransfer {
   async duplicateChatSession(): Promise<void> {
     const { core } = this;
     const { sessionId } = core.params;
+    // The copy replaces this chat on the screen, so the user is asked first.
+    if (core.leaveGuard && (await core.askToLeave()) !== 1) return;
+    core.leaveGuard = false;
     const copyId = crypto.randomUUID();
-    await this.saver.flush();
+    await this.core.saver.flush();
     const database = await core.database();
     await database.replaceChatHistory(copyId, await database.findChatHistoryBySessionId(sessionId));
     const engineFile = `${SESSIONS_LOCAL_FILE_PATH_BASE}/${sessionId}`;
@@ -47,27 +49,49 @@ export class SessionTransfer {
     const { core } = this;
     const { files } = await phone.documents.pick({ types: ['application/json'], copy: true });
     const [file] = files;
-    if (!file) {
-      core.alert('Error', 'There was an error selecting the file.');
-      return;
-    }
+    if (!file) return;
     try {
       if (!file.name.toLowerCase().endsWith('.json')) throw new Error(`Selected file must be a JSON: ${file.uri}`);
-      const text = await phone.files.readText(file.uri);
-      await this.saver.flush();
-      await importChatHistory(core.params.sessionId, core.params.character.id, text);
+      const messages = readChatHistory(await phone.files.readText(file.uri), core.params.character.id);
+      if (!(await this.mayReplace())) return;
+      await this.core.saver.flush();
+      await this.replaceWith(messages);
     } catch (error) {
       core.alert('Error importing chat history', messageOf(error));
       return;
+    } finally {
+      discardPicked(file.uri).catch(console.warn);
     }
-    await this.editing.reloadPage();
+    await reloadPage(core);
+  }
+
+  private async mayReplace(): Promise<boolean> {
+    const { core } = this;
+    const database = await core.database();
+    const { length: count } = await database.findChatHistoryBySessionId(core.sessionId);
+    const question = t('This replaces the {{count}} messages of this chat.', { count });
+    return !count || (await core.ask('Import Chat History', question, ['Cancel', 'Continue'])) === 1;
+  }
+
+  private async replaceWith(messages: ImportedMessage[]): Promise<void> {
+    const { core } = this;
+    const database = await core.database();
+    await database.replaceChatHistory(core.sessionId, messages);
+    // The file's author may have put addresses of the user's network into the user's messages.
+    const addresses = messages.flatMap(({ characterId, message }) =>
+      characterId === 'user' && message.includes('://') ? message : [],
+    );
+    core.params = { ...core.params, sharedMarks: marksOfAll(addresses) };
+    // A chat that begins with the character's message needs no greeting.
+    if (messages[0]?.characterId !== 'user') core.params = { ...core.params, greeting: '', displayPrompt: null };
+    await storeSession(core, database);
   }
 
   async shareConvoHistory(): Promise<void> {
     const { character, sessionId } = this.core.params;
-    await this.saver.flush();
+    await this.core.saver.flush();
     const text = await exportChatHistory(sessionId);
-    // The name comes from a card: it must not lead to another folder.
+    // The name comes from a card: it must not contain a path.
     const name = getFirstName(character.charCard.data.name).replace(/[^\p{L}\p{N}._-]/gu, '');
     const path = `${TEMPORARY}/${name}_${sessionId}_history.json`;
     await phone.files.writeText(path, text);

@@ -1,67 +1,93 @@
 import type { ChatService } from '../ChatService.ts';
-import type { ChatEngine } from '../turns/ChatEngine.ts';
 import type { ChatMessage } from '../turns/ChatState.ts';
-import type { MessageSaver } from '../turns/MessageSaver.ts';
+import type { ChatSessionState, Version } from './ChatSessionState.ts';
+import { deleteUnusedChatImages } from './chatImages.ts';
+import { rememberVersion } from './correctMemories.ts';
+import { passControlToVeyra } from './passControl.ts';
 import type { Replies } from './Replies.ts';
 import type { SessionCore } from './SessionCore.ts';
-import type { TurnTaking } from './TurnTaking.ts';
 
-/** The versions of the newest reply: writing another one, and the one that counts. */
+/** The versions of the newest reply. The conversation continues from the one that is shown. */
 export class Versions {
   constructor(
     private readonly core: SessionCore,
-    private readonly saver: MessageSaver,
-    private readonly engine: ChatEngine,
-    private readonly turnTaking: TurnTaking,
     private readonly replies: Replies,
   ) {}
 
-  /** The text on show, when the engine doesn't know it as its last reply. */
+  /** The text of the version that is shown, unless the engine knows it as its last reply. */
   getChosenLastMessage(): string | null {
     const newest = this.core.state.entries[0];
     if (!newest || newest.characterId === 'user') return null;
-    const chosen = this.textOnShow(newest);
+    const chosen = versionOnShow(this.core.state, newest).message;
     return chosen === this.core.lastReply ? null : chosen;
   }
 
-  /** The version on show becomes the reply that is answered; the others go. Gives it when the engine must learn it. */
+  choose(page: number): void {
+    const { core } = this;
+    const newest = core.state.entries[0];
+    if (page === core.state.chosenPage || !newest) return;
+    core.set({ chosenPage: page });
+    this.core.saver.saveSoon({ ...newest, ...versionOnShow(core.state, newest) });
+  }
+
+  /** Keeps only the version that is shown. Returns its text when the engine must be told. */
   takeChosen(): string | null {
     const { core } = this;
     const chosen = this.getChosenLastMessage();
     const [newest, ...older] = core.state.entries;
-    core.set({ alternatives: [], chosenPage: 0 });
-    if (newest && chosen !== null && chosen !== newest.message) {
-      const entry = withText(newest, chosen);
-      core.set({ entries: [entry, ...older] });
-      this.saver.saveNow(entry);
+    if (newest && core.state.alternatives.length) {
+      const entry = { ...newest, ...versionOnShow(core.state, newest) };
+      const dropped = this.picturesOfOthers();
+      core.set({ entries: [entry, ...older], alternatives: [], chosenPage: 0 });
+      const saved = this.core.saver.saveNow(entry);
+      rememberVersion(core, newest, entry);
+      saved.then(() => deleteUnusedChatImages(dropped)).catch(console.warn);
     }
-    // From the store it learns the chosen one.
-    return chosen !== null && this.forgetsUnseen() ? null : chosen;
+    // An engine that starts again reads the chosen text from the database.
+    return chosen !== null && this.unloadIfAhead() ? null : chosen;
+  }
+
+  /** Of the versions that aren't shown. To be deleted when the chosen version is stored. */
+  picturesOfOthers(): string[] {
+    const { state } = this.core;
+    const [newest] = state.entries;
+    if (!newest) return [];
+    const { imgPath: kept } = versionOnShow(state, newest);
+    const pictures = [newest, ...state.alternatives].map(({ imgPath }) => imgPath);
+    return pictures.filter((imgPath): imgPath is string => imgPath !== null && imgPath !== kept);
+  }
+
+  /** When the chat closes: memories keep the version that is shown. */
+  async updateMemories(): Promise<void> {
+    const { core } = this;
+    const [newest] = core.state.entries;
+    if (newest) await rememberVersion(core, newest, { ...newest, ...versionOnShow(core.state, newest) });
   }
 
   async regenerate(): Promise<void> {
     const newest = this.newestReply();
     if (!newest) return;
-    const { id, key, memory, lorebookContext, characterId } = newest;
-    const streaming = { ...this.core.newMessage(characterId), id, key, memory, lorebookContext };
-    const alternatives = [newest.message, ...this.core.state.alternatives];
-    this.core.helpers.voice?.hush();
+    // The time stays the same: by it memories find the message.
+    const streaming = { ...newest, message: '', displayMsg: null, imgPath: null, nonLocal: 0 };
+    const alternatives = [versionOf(newest), ...this.core.state.alternatives];
+    this.core.voice?.stopSpeaking();
     await this.write(newest, streaming, alternatives, (service) => service.regenLastMessage());
   }
 
   async continueReply(): Promise<void> {
     const newest = this.newestReply();
     if (!newest) return;
-    const message = this.textOnShow(newest);
-    const streaming = { ...newest, message, displayMsg: null };
-    const { alternatives } = this.core.state;
+    const { alternatives: others, chosenPage } = this.core.state;
+    const { message, imgPath } = versionOnShow(this.core.state, newest);
+    const streaming = { ...newest, message, imgPath, displayMsg: null };
+    const alternatives = chosenPage ? [versionOf(newest), ...others] : others;
     await this.write(newest, streaming, alternatives, (service) => service.continueLastMessage(message));
   }
 
-  /** True when the engine's last reply isn't the one on show: it starts anew with its next turn. */
-  private forgetsUnseen(): boolean {
+  /** Unloads an engine whose last reply isn't part of the chat. Its next request starts it again. */
+  private unloadIfAhead(): boolean {
     const { isEngineAhead } = this.replies;
-    if (isEngineAhead) this.engine.unloadChat();
+    if (isEngineAhead) this.core.engine.unloadChat();
     return isEngineAhead;
   }
 
@@ -71,24 +97,20 @@ export class Versions {
     return phase === "user's turn" && newest?.characterId !== 'user' ? newest : undefined;
   }
 
-  private textOnShow(newest: ChatMessage): string {
-    const { alternatives, chosenPage } = this.core.state;
-    return alternatives[chosenPage - 1] ?? newest.message;
-  }
-
   private async write(
     newest: ChatMessage,
     streaming: ChatMessage,
-    alternatives: readonly string[],
+    alternatives: readonly Version[],
     request: (service: ChatService) => Promise<void>,
   ): Promise<void> {
     const { core } = this;
-    this.forgetsUnseen();
-    this.replies.expect(streaming, { entry: newest, alternatives: core.state.alternatives });
-    core.set({ streaming, alternatives, chosenPage: 0, entries: core.state.entries.slice(1) });
+    this.unloadIfAhead();
+    const { entries, alternatives: earlier, chosenPage } = core.state;
+    this.replies.expect(streaming, { entry: newest, alternatives: earlier, chosenPage });
+    core.set({ streaming, alternatives, chosenPage: 0, entries: entries.slice(1) });
     try {
-      this.turnTaking.passControlToVeyra();
-      if (!(await this.engine.ask(request))) this.replies.breakOff();
+      passControlToVeyra(core);
+      if (!(await this.core.engine.ask(request))) this.replies.breakOff();
     } catch (error) {
       core.alert('Error', error);
       this.replies.breakOff();
@@ -96,7 +118,15 @@ export class Versions {
   }
 }
 
-/** The text also takes the place of a translation. */
+export const versionOf = ({ message, displayMsg, imgPath }: Version): Version => ({ message, displayMsg, imgPath });
+
+/** The version of the newest reply that the user sees. */
+export const versionOnShow = (
+  { alternatives, chosenPage }: Pick<ChatSessionState, 'alternatives' | 'chosenPage'>,
+  newest: ChatMessage,
+): Version => alternatives[chosenPage - 1] ?? versionOf(newest);
+
+/** Also replaces the translation. */
 export function withText(entry: ChatMessage, text: string): ChatMessage {
   return { ...entry, message: text, displayMsg: text };
 }

@@ -1,13 +1,13 @@
 import { UserSettingKey } from '../../settings/UserSettingKey.ts';
-import { applyHabits, type ChatPreferences, hasOwnLook } from '../turns/preferences.ts';
+import { applyCommonPreferences, type ChatPreferences, hasWallpaperApp } from '../turns/preferences.ts';
 import type { SessionCore } from './SessionCore.ts';
 
 export function applyPreferences(core: SessionCore, preferences: ChatPreferences): void {
   const { settings } = preferences;
-  applyHabits(core, preferences);
+  applyCommonPreferences(core, preferences);
   core.set({ minimisesChat: settings[UserSettingKey.UI_VOICE_CHAT_MINIMISE_CHAT] });
-  if (!hasOwnLook(preferences)) return;
-  // A colour that the user has emptied is "".
+  if (!hasWallpaperApp(preferences)) return;
+  // "" when the user has cleared a colour.
   const body = settings[UserSettingKey.CHAT_TEXT_COLOUR] || null;
   const emphasis = settings[UserSettingKey.CHAT_TEXT_ACCENT_COLOUR] || null;
   core.set({

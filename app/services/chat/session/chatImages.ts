@@ -3,11 +3,11 @@ import { DOCUMENTS, USER_CHAT_IMAGE_LOCAL_FILE_FOLDER } from '../../../config/fo
 import type { ChatHistoryEntry } from '../../database/ChatTables.ts';
 import { Database } from '../../database/Database.ts';
 import { getExtension, isPlainFileName } from '../../utils/paths.ts';
+import { discardPicked } from '../../utils/pickedImages.ts';
 import type { Unsent } from '../turns/Draft.ts';
 
 const FOLDER = `${DOCUMENTS}/${USER_CHAT_IMAGE_LOCAL_FILE_FOLDER}`;
 
-/** Where the picture of a message lies. */
 export function chatImageAddress(imgPath: string): string {
   return `file://${FOLDER}/${imgPath}`;
 }
@@ -18,7 +18,7 @@ export const unsentOf = ({ displayMsg, message, imgPath }: ChatHistoryEntry): Un
   image: imgPath && chatImageAddress(imgPath),
 });
 
-/** Keeps a copy for a message, and gives its name. Of the picture's own name only a plain ending stays. */
+/** Copies a picture for a message, and returns the copy's name. */
 export async function copyChatImage(address: string): Promise<string> {
   const ending = getExtension(address);
   const imgPath = `${crypto.randomUUID()}.${/^[a-z0-9]+$/i.test(ending) ? ending : 'png'}`;
@@ -26,7 +26,14 @@ export async function copyChatImage(address: string): Promise<string> {
   return imgPath;
 }
 
-/** Of messages that are gone. A copied chat shows the same files. */
+/** For an attached picture that isn't needed any more. */
+export async function discardAttached(address: string): Promise<void> {
+  const folder = `file://${FOLDER}/`;
+  if (address.startsWith(folder)) await deleteUnusedChatImages([address.slice(folder.length)]);
+  else await discardPicked(address);
+}
+
+/** For deleted messages. A copied chat may still use the files. */
 export async function deleteUnusedChatImages(imgPaths: readonly string[]): Promise<void> {
   const database = await Database.getInstance();
   for (const imgPath of imgPaths.filter(isPlainFileName)) {

@@ -2,7 +2,7 @@ import type { InferenceSettings } from '../../../models/User.ts';
 import { buildCloudSystemPrompt } from '../prompts/promptTexts.ts';
 import type { SessionCore } from './SessionCore.ts';
 
-/** Engine and system prompt for the curious. No key is part of it. */
+/** Engine and system prompt, without the API key. */
 export function describeChat(core: SessionCore, settings: InferenceSettings, systemPrompt: string): string {
   const { type, modelPath, apiModel, promptSettings: format } = settings;
   const cloudPrompt = () => `System prompt:\n${buildCloudSystemPrompt(systemPrompt, settings, core.params.character)}`;

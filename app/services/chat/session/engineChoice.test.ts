@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { ENGINE, newChat, open, requests, say, server, texts, until } from '../../../../tests/support/chats.ts';
 import type { InferenceSettings } from '../../../models/User.ts';
+import { Database } from '../../database/Database.ts';
 import { UserSettingsService } from '../../settings/UserSettingsService.ts';
 import { ChatSession } from './ChatSession.ts';
 
@@ -29,6 +30,12 @@ test('an engine that was changed in the settings serves from the next message on
   expect(texts(session)).toHaveLength(4);
   expect(session.store.getState().entries.slice(2)).toEqual(entries);
   expect(alternatives).toHaveLength(1);
+
+  const modelPath = `${ENGINE.modelPath}?moved`;
+  await session.selectInferenceSettings({ ...other, modelPath });
+  const { sessionId } = session.store.getState().entries[0] ?? expect.fail();
+  const group = await (await Database.getInstance()).findChatHistoryGroupBySessionId(sessionId);
+  expect(group?.metaData).toContain(modelPath);
 });
 
 test('a reply that runs while the engine is changed comes to its end, the next message goes to the new one', async () => {
@@ -68,7 +75,7 @@ test('the choice among several engines holds until one of them changes', async (
   const { inferenceSettings } = session.store.getState();
   await session.close();
 
-  const again = await open(params, { seen: { inferenceSettings } });
+  const again = await open(params, { snapshot: { inferenceSettings } });
   expect(again.store.getState().engineChoices).toEqual([]);
   await say(again, 'And?');
   expect(model()).toBe('other-model');

@@ -120,6 +120,29 @@ test('a reply that is gone on with is stored as it grows', async () => {
   expect(session.store.getState().phase).toBe('replying');
 });
 
+test('going on with an older version keeps the newest', async () => {
+  const { session, ask, isOver } = await talk();
+  await ask('Hello');
+  engine.say('First');
+  engine.end();
+  await isOver();
+  await session.regenerate();
+  engine.say('Second');
+  engine.end();
+  await isOver();
+  session.chooseVersion(1);
+  await session.continueReply();
+  engine.say(' and more');
+  engine.end();
+  await isOver();
+  const { entries, alternatives } = session.store.getState();
+  expect([entries[0], ...alternatives].map((version) => version?.message)).toEqual([
+    'First and more',
+    'Second',
+    'First',
+  ]);
+});
+
 test('a tool that has answered a reply is not called again when that is gone on with', async () => {
   vi.spyOn(UserSettingsService, 'getEnabledApps').mockResolvedValue(['AgentsAppScreen']);
   const run = vi.fn<ChatAgents['run']>(async () => []);

@@ -6,10 +6,12 @@ import type { Device } from '../../../../phone/device/device.ts';
 import { withoutPage } from '../../../../phone/device/shared/withoutPage.ts';
 import { connectPhone, phone } from '../../../../phone/ports/phone.ts';
 import { startDevice } from '../../../../tests/support/testDevice.ts';
+import { SESSIONS_LOCAL_FILE_PATH_BASE } from '../../../config/folders.ts';
 import { VEYRA } from '../../../models/characters/CHARACTERS.ts';
 import { DEFAULT_INFERENCE_SETTINGS } from '../../../models/User.ts';
 import { buildChatScreenParamsFromCharacter } from '../../characters/buildChatScreenParams.ts';
 import { Database } from '../../database/Database.ts';
+import { deleteChat } from '../../history/storedChats.ts';
 import { UserSettingKey } from '../../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../../settings/UserSettingsService.ts';
 import { makeStartFolders } from '../../startup/storageFolders.ts';
@@ -96,4 +98,16 @@ test('a chat with a model on this device goes on whatever stops in between', asy
   expect(entries[0]?.message.startsWith(arrived.trim().split(' ')[0] ?? '-')).toBe(true);
   expect(await answerTo(session, 'What is my name?')).toBe('Your name is Tom.');
   await session.close();
+});
+
+test('of a chat that is deleted while it is open the engine keeps nothing', async () => {
+  const session = await open();
+  await answerTo(session, 'My name is Tom');
+  await deleteChat(params.sessionId, []);
+  await session.close();
+  const again = await open();
+  await vi.waitFor(async () =>
+    expect(await phone.files.exists(`${SESSIONS_LOCAL_FILE_PATH_BASE}/${params.sessionId}`)).toBe(false),
+  );
+  await again.close();
 });

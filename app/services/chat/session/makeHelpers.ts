@@ -3,7 +3,7 @@ import { UserSettingKey } from '../../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../../settings/UserSettingsService.ts';
 import type { ChatReferences } from '../../subsystems.ts';
 import { messageOf } from '../../utils/errors.ts';
-import { goOnWithout } from '../turns/goOnWithout.ts';
+import { continueOnFailure } from '../turns/continueOnFailure.ts';
 import type { SessionCore } from './SessionCore.ts';
 
 /** Characters that a token stands for, and the share of the context that the conversation may fill. */
@@ -12,7 +12,7 @@ const SHARE_OF_CONTEXT = 2 / 3;
 const NO_TRANSLATION_MODELS =
   'You have enabled the Offline Translator mini-app in Veyra but have not downloaded any translation models. If you do not wish to use this feature, please remove the Offline Translator mini-app.';
 
-/** Helpers that take part in the talk: agents and translators. */
+/** Agents and translators. */
 export async function makeTalkHelpers(core: SessionCore): Promise<void> {
   const { type, agentIds } = core.params.character;
   const { enabledApps } = core.state;
@@ -39,16 +39,16 @@ async function makeTranslators(core: SessionCore): Promise<void> {
   }
 }
 
-/** What the chat knows of documents. The user may have added the mini-app since the chat began. */
+/** The user may have installed the mini-app since the chat was opened. */
 export async function findReferences(core: SessionCore): Promise<ChatReferences | undefined> {
   const { helpers, params } = core;
   if (!helpers.references && (await UserSettingsService.getEnabledApps()).includes('ReferencesAppScreen')) {
-    await goOnWithout(core, () => helpers.makeReferences(params.referenceIds));
+    await continueOnFailure(core, () => helpers.makeReferences(params.referenceIds));
   }
   return helpers.references;
 }
 
-/** Helpers that know more than the conversation. What is there stays. */
+/** Documents and long-term memory, where they aren't created yet. */
 export async function makeMemories(core: SessionCore, history: ChatHistoryEntry[]): Promise<void> {
   const { helpers, state, rules, params } = core;
   const { id } = params.character;
@@ -64,13 +64,12 @@ export async function makeMemories(core: SessionCore, history: ChatHistoryEntry[
   const isForgetful = settings[UserSettingKey.LTM_DISABLED_CHAR_IDS].includes(id);
   if (helpers.memories || isForgetful || !state.enabledApps.includes('LongTermMemoryScreen')) return;
   const room = settings[UserSettingKey.CONTEXT_LENGTH_SETTING] * CHARACTERS_PER_TOKEN * SHARE_OF_CONTEXT;
-  const newestTime = rules.leavesOutFreshMemories ? endOfForgotten(history, room) : undefined;
-  await goOnWithout(core, () => helpers.makeMemories(id, newestTime));
+  await continueOnFailure(core, () => helpers.makeMemories(id, endOfForgotten(history, room)));
   const remembers = rules.alwaysRemembers || settings[UserSettingKey.LTM_INJECT_LAST_MEMORY];
   if (!history.length && remembers) core.firstMemory = (await core.helpers.memories?.recallLastMemory(id)) ?? null;
 }
 
-/** Up to when the conversation has left the engine's context: the model still knows what came later. */
+/** Time of the newest message that no longer fits into the engine's context. Memories of later ones aren't needed. */
 function endOfForgotten(history: ChatHistoryEntry[], room: number): number {
   let length = 0;
   for (const { message, timestamp } of [...history].reverse()) {

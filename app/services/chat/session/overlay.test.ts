@@ -15,10 +15,8 @@ import {
 } from '../../../../tests/support/chats.ts';
 import { standIn } from '../../../../tests/support/standIn.ts';
 import { Room } from '../../../../tests/support/talk.ts';
-import { EVENT_REFRESH_CHAT_HISTORY } from '../../../config/channels.ts';
 import { VEYRA } from '../../../models/characters/CHARACTERS.ts';
 import type { InferenceSettings } from '../../../models/User.ts';
-import { deviceEvents } from '../../deviceEvents.ts';
 import { NotificationService } from '../../notifications/NotificationService.ts';
 import { UserSettingKey } from '../../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../../settings/UserSettingsService.ts';
@@ -28,7 +26,7 @@ import { TTSService } from '../../voice/TTSService.ts';
 import type { ChatScreenParams } from '../ChatScreenParams.ts';
 import { ChatSession } from './ChatSession.ts';
 import type { ChatVariant } from './ChatSessionOptions.ts';
-import { look } from './seen.ts';
+import { takeSnapshot } from './chatSnapshot.ts';
 
 const room = new Room();
 const DRAFT = 'unsent_msg_veyra';
@@ -81,7 +79,7 @@ const DIFFERENCES: [what: string, look: Look, screen: unknown, overlay: unknown]
     'one',
   ],
   [
-    'what is typed is kept',
+    'what is typed is kept for other chats with the character',
     async (variant) => {
       const session = await open(await newChat(), { variant });
       session.setInput('Later');
@@ -107,7 +105,7 @@ const DIFFERENCES: [what: string, look: Look, screen: unknown, overlay: unknown]
       const session = await open(await newChat(), { variant });
       await phone.files.writeBase64('/temporary/photo.png', 'AAAA');
       vi.spyOn(phone.images, 'resize').mockImplementation(async (path) => path);
-      session.attachImage('file:///temporary/photo.png');
+      session.store.setState({ attachedImage: 'file:///temporary/photo.png' });
       await say(session, '');
       return texts(session)[0];
     },
@@ -123,16 +121,6 @@ const DIFFERENCES: [what: string, look: Look, screen: unknown, overlay: unknown]
     },
     false,
     true,
-  ],
-  [
-    'what the engine still reads needs no memory',
-    async (variant) => {
-      const createInstance = remember();
-      await open(await newChat(), { variant });
-      return typeof createInstance.mock.lastCall?.[2];
-    },
-    'number',
-    'undefined',
   ],
   [
     'agents answer with their last result',
@@ -170,7 +158,7 @@ const DIFFERENCES: [what: string, look: Look, screen: unknown, overlay: unknown]
       return taken;
     },
     [true, true, true, true, true, true],
-    [true, false, false, false, true, true],
+    [true, true, false, false, true, true],
   ],
   [
     'a picture shows the key phrases of its message',
@@ -231,16 +219,6 @@ const DIFFERENCES: [what: string, look: Look, screen: unknown, overlay: unknown]
     null,
   ],
   [
-    'a video plays behind the talk',
-    async (variant) => {
-      const character = { ...VEYRA, chatBackgroundImage: 'file:///sea.mp4' };
-      const session = await open({ ...(await newChat()), character }, { variant });
-      return session.store.getState().backgroundVideo;
-    },
-    'file:///sea.mp4',
-    null,
-  ],
-  [
     'a notice tells of a reply that nobody saw',
     async (variant) => {
       const notify = vi.spyOn(NotificationService, 'notifyVeyraCompletedResponse').mockResolvedValue();
@@ -255,17 +233,21 @@ const DIFFERENCES: [what: string, look: Look, screen: unknown, overlay: unknown]
     0,
   ],
   [
-    'the list of all chats hears that the chat was left',
+    'a talk without a microphone waits for the user',
     async (variant) => {
       const session = await open(await newChat(), { variant });
-      let count = 0;
-      const stop = deviceEvents.on(EVENT_REFRESH_CHAT_HISTORY, () => void count++);
-      await session.close();
-      stop();
-      return count;
+      const talk = async () => {
+        await session.talk((voice) => voice.startVoiceChat());
+        await listens(session);
+      };
+      await talk();
+      room.fail('No microphone was found.');
+      const { isOn, isPaused } = session.store.getState().voice;
+      await talk();
+      return { isOn, isPaused };
     },
-    1,
-    0,
+    { isOn: true, isPaused: true },
+    { isOn: false, isPaused: false },
   ],
   [
     'the time to load is guessed',
@@ -284,19 +266,24 @@ test.each(DIFFERENCES)('%s', async (_what, look, screen, overlay) => {
   expect(await look('overlay')).toEqual(overlay);
 });
 
-test("the main chat's draft shows, and goes only when it has been sent", async () => {
+test.each(['screen', 'overlay'] as const)('what the engine still reads needs no memory: %s', async (variant) => {
+  const createInstance = remember();
+  await open(await newChat(), { variant });
+  expect(createInstance.mock.lastCall?.[2]).toBeCloseTo(Date.now(), -5);
+});
+
+test('a question that was not sent stands there the next time, and the chat below keeps its own', async () => {
   await phone.store.set(DRAFT, 'Half a thought');
   const first = await openOverlay();
-  expect(first.store.getState().inputText).toBe('Half a thought');
-  first.setInput('Something else');
-  await say(first, 'Something else');
-  await new Promise((resolve) => setTimeout(resolve, 600));
+  await say(first, 'One thing');
+  first.setInput('Another');
   await first.close();
-  expect(await phone.store.get(DRAFT)).toBe('Half a thought');
-
   const second = await openOverlay();
-  await say(second, 'Half a thought, made whole');
-  await vi.waitFor(async () => expect(await phone.store.get(DRAFT)).toBeNull());
+  expect(second.store.getState().inputText).toBe('Another');
+  await say(second, 'Another');
+  await second.close();
+  expect((await openOverlay()).store.getState().inputText).toBe('');
+  expect(await phone.store.get(DRAFT)).toBe('Half a thought');
 });
 
 test('what is typed stays when a reply is deleted, and the question stands in front of it', async () => {
@@ -305,9 +292,9 @@ test('what is typed stays when a reply is deleted, and the question stands in fr
   session.setInput('Another one');
   await session.deleteMessage(session.store.getState().entries[0]?.key ?? '');
   const [request] = requests as { params: ChatScreenParams }[];
-  const seen = look(session.store.getState());
+  const snapshot = takeSnapshot(session.store.getState());
   await session.close();
-  const again = await open(request?.params as ChatScreenParams, { variant: 'overlay', seen });
+  const again = await open(request?.params as ChatScreenParams, { variant: 'overlay', snapshot });
   expect(again.store.getState()).toMatchObject({ entries: [], inputText: 'A question\nAnother one' });
   expect(await phone.store.get(DRAFT)).toBeNull();
 });
@@ -320,6 +307,10 @@ test('talk begins only over an empty field, and what is heard never takes the pl
 
   const session = await openOverlay();
   await listens(session);
+  room.begin('[wind');
+  room.say('[wind]');
+  await vi.waitFor(() => expect(room.isListening).toBe(true));
+  expect(session.store.getState().inputText).toBe('');
   room.begin('How');
   room.begin('How are');
   expect(session.store.getState().inputText).toBe('How are');

@@ -4,12 +4,13 @@ import { UserSettingsService } from '../../settings/UserSettingsService.ts';
 import { getSamplerSettings } from '../replies/samplerSettings.ts';
 import type { ChatStart } from '../replies/startREPL.ts';
 import type { ChatMessage } from '../turns/ChatState.ts';
+import { chatImageAddress } from './chatImages.ts';
 import { describeChat } from './chatInfo.ts';
 import { makeMemories } from './makeHelpers.ts';
 import type { SessionCore } from './SessionCore.ts';
 import { buildSystemPrompt } from './systemPrompt.ts';
 
-/** What the engine starts from: system prompt and settings, and the whole stored conversation but what is unanswered. */
+/** System prompt, settings, and all stored messages but the unanswered ones. */
 export async function prepareStart(
   core: SessionCore,
   unanswered: readonly ChatMessage[],
@@ -20,10 +21,12 @@ export async function prepareStart(
   const stored = await database.findChatHistoryBySessionId(core.sessionId);
   const history = stored.filter(({ id }) => !unanswered.some((message) => message.id === id));
   await makeMemories(core, history);
-  const systemPrompt = await buildSystemPrompt(core);
+  const samplerPreset = await findSampler(core);
+  const systemPrompt = await buildSystemPrompt(core, samplerPreset);
   const isDropped = core.rules.mayDropSystemPrompt && settings.promptSettings.disable_system_prompt;
 
   const newest = history.at(-1);
+  core.startedFrom = newest?.timestamp ?? 0;
   core.lastReply = newest && newest.characterId !== 'user' ? newest.message : null;
   core.set({ chatInfo: describeChat(core, settings, systemPrompt) });
   return {
@@ -31,14 +34,18 @@ export async function prepareStart(
     promptCacheId,
     systemPrompt: isDropped ? '' : systemPrompt,
     inferenceSettings: settings,
-    history: history.map(({ characterId, message }) => ({ fromUser: characterId === 'user', message })),
+    history: history.map(({ characterId, message, imgPath }) => {
+      const fromUser = characterId === 'user';
+      return { fromUser, message, imgPath: fromUser && imgPath ? chatImageAddress(imgPath) : null };
+    }),
     character,
     greeting,
-    samplerPreset: await findSampler(core, settings.samplerPresetId),
+    samplerPreset,
   };
 }
 
-async function findSampler({ rules }: SessionCore, id: string | null): Promise<SamplerPreset> {
+export async function findSampler({ rules, state }: SessionCore): Promise<SamplerPreset> {
+  const id = state.inferenceSettings.samplerPresetId;
   const presets =
     id && rules.usesSamplerPresets ? await UserSettingsService.getSetting(UserSettingKey.SAMPLER_PRESETS) : [];
   return presets.find((preset) => preset.id === id) ?? getSamplerSettings();

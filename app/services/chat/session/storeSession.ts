@@ -1,12 +1,11 @@
 import type { Database } from '../../database/Database.ts';
 import type { SessionCore } from './SessionCore.ts';
 
-/** Writes the chat's own row, by which it is listed and opened again. */
-export async function storeSession(
-  { params, state }: SessionCore,
-  database: Database,
-  roleplayId: number | null = null,
-): Promise<void> {
+/** Writes the row by which the chat is listed and opened again. */
+export async function storeSession(core: SessionCore, database: Database): Promise<void> {
+  const { params, state } = core;
+  core.isStored = true;
+  const earlier = await database.findChatHistoryGroupBySessionId(params.sessionId);
   await database.insertOrUpdateChatHistoryGroup({
     sessionId: params.sessionId,
     name: params.chatName,
@@ -15,7 +14,11 @@ export async function storeSession(
     overrideGreeting: params.greeting,
     overrideScene: params.overrideScene,
     created: Date.now(),
-    roleplayId,
-    metaData: JSON.stringify({ modelPath: state.inferenceSettings.modelPath }),
+    roleplayId: earlier?.roleplayId ?? null,
+    metaData: JSON.stringify({
+      modelPath: state.inferenceSettings.modelPath,
+      referenceIds: params.topicIds,
+      sharedMarks: params.sharedMarks || undefined,
+    }),
   });
 }

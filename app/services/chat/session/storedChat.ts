@@ -1,21 +1,21 @@
 import { UserPreferences } from '../../settings/UserPreferences.ts';
-import type { Draft } from '../turns/Draft.ts';
 import { PAGE_SIZE } from '../turns/olderMessages.ts';
 import { readPreferences } from '../turns/preferences.ts';
 import type { SessionCore } from './SessionCore.ts';
 
 export type StoredChat = Awaited<ReturnType<typeof readStoredChat>>;
 
-/** Everything that is read before anything is seen, at once. */
-export async function readStoredChat(core: SessionCore, draft: Draft) {
+export async function readStoredChat(core: SessionCore) {
   const database = await core.database();
-  const [group, page, unsent, actions, preferences, defaultCharacterId] = await Promise.all([
+  const [group, page, actions, preferences, defaultCharacterId] = await Promise.all([
     database.findChatHistoryGroupBySessionId(core.sessionId),
     database.findChatHistoryBySessionId(core.sessionId, 0, null, PAGE_SIZE),
-    draft.read(),
     database.getAllQuickActions(),
     readPreferences(),
     UserPreferences.getDefaultCharIdSetting(),
   ]);
-  return { group, page, unsent, actions, preferences, defaultCharacterId };
+  const newest = page.at(-1);
+  const unanswered = newest?.characterId === 'user' ? newest : undefined;
+  const unsent = await core.draft.open(page.length > 0);
+  return { group, page, unanswered, unsent, actions, preferences, defaultCharacterId };
 }

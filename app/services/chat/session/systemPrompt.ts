@@ -1,25 +1,31 @@
+import type { SamplerPreset } from '../../../models/User.ts';
 import { memoryText } from '../../memory/memoryText.ts';
 import { loadSubsystem } from '../../subsystems.ts';
+import { BACKGROUND_SHARE, conversationRoom, cutToFit } from '../context/contextRoom.ts';
 import type { SessionCore } from './SessionCore.ts';
 
-/** The system prompt of this chat, its placeholders not filled. */
-export async function buildSystemPrompt(core: SessionCore): Promise<string> {
-  const { params, helpers, rules, firstMemory } = core;
-  const referenceNote = await describeReference(core);
-  const agentsPrompt = helpers.agents?.getSystemPrompt();
+/** The placeholders aren't filled yet. */
+export async function buildSystemPrompt(core: SessionCore, sampler: SamplerPreset): Promise<string> {
+  const { params, helpers, rules, firstMemory, state } = core;
+  const agentsPrompt = helpers.agents?.getSystemPrompt(
+    conversationRoom(params.prompt, state.inferenceSettings, sampler) / 2,
+  );
+  const parts = [params.prompt, ...(agentsPrompt ? [agentsPrompt] : [])];
+  const room = conversationRoom(parts.join(), state.inferenceSettings, sampler) * BACKGROUND_SHARE;
   const remembered = firstMemory?.summary || (rules.alwaysRemembers && firstMemory?.rawText);
-  let prompt = params.prompt;
-  if (referenceNote) prompt += referenceNote;
+  const referenceNote = await describeReference(core, room);
+  if (referenceNote) parts.splice(1, 0, referenceNote);
   else if (firstMemory && remembered) {
     core.set({ lastMemory: firstMemory });
     helpers.memories?.markAsRecalled(firstMemory.id);
-    prompt += `\n\n${params.character.charCard.data.name} remembers previously:\n[${memoryText(remembered)}]`;
+    const memory = cutToFit(memoryText(remembered), room);
+    parts.splice(1, 0, `${params.character.charCard.data.name} remembers previously:\n[${memory}]`);
   }
-  return agentsPrompt ? `${prompt}\n\n${agentsPrompt}` : prompt;
+  return parts.join('\n\n');
 }
 
 /** What a single attached document is about; "" without one. */
-async function describeReference({ helpers, params, database }: SessionCore): Promise<string> {
+async function describeReference({ helpers, params, database }: SessionCore, room: number): Promise<string> {
   const [id, ...others] = params.referenceIds;
   if (!helpers.references || id === undefined || others.length) return '';
   const [summary, document] = await Promise.all([
@@ -28,5 +34,5 @@ async function describeReference({ helpers, params, database }: SessionCore): Pr
   ]);
   if (!summary || !document) return '';
   const name = document.originalFilename;
-  return `\n\n{{user}} has attached a reference document (${name}) to discuss with {{char}}. This is the document's overall summary:\n[${summary}]`;
+  return `{{user}} has attached a reference document (${name}) to discuss with {{char}}. This is the document's overall summary:\n[${cutToFit(summary, room)}]`;
 }

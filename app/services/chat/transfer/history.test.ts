@@ -36,11 +36,11 @@ test('a chat that begins with a reply exports an empty question', async () => {
 
 test('imports pairs a minute apart, and skips what is none', async () => {
   const before = Date.now();
-  await importChatHistory(SESSION, 'max', '{"internal":[["a","b"],["lost"],["c","d"]]}');
+  await importChatHistory(SESSION, 'max', '{"internal":[["a","b"],["lost"],["c","d"],["<|BEGIN-VISIBLE-CHAT|>","e"]]}');
   const messages = await database.findChatHistoryBySessionId(SESSION);
   const ages = messages.map(({ timestamp }) => Math.round((timestamp - before) / 1000));
-  expect(messages.map(({ message }) => message)).toEqual(['a', 'b', 'c', 'd']);
-  expect(ages).toEqual([-180, -150, -120, -90]);
+  expect(messages.map(({ message }) => message)).toEqual(['a', 'b', 'c', 'd', 'e']);
+  expect(ages).toEqual([-240, -210, -180, -150, -90]);
 });
 
 test('imports lists of roles without system texts, the last one now', async () => {

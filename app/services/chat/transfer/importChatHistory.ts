@@ -1,12 +1,14 @@
 import { Database } from '../../database/Database.ts';
 
-interface ImportedMessage {
+export interface ImportedMessage {
   timestamp: number;
   message: string;
   characterId: string;
 }
 
 const MINUTE_MS = 60_000;
+/** Stands in some files where nobody spoke. */
+const NOBODY = '<|BEGIN-VISIBLE-CHAT|>';
 
 const isText = (value: unknown): value is string => typeof value === 'string';
 
@@ -19,7 +21,7 @@ function readPairs(entries: unknown[], characterId: string, now: number): Import
       { timestamp: start + index * MINUTE_MS, message: question, characterId: 'user' },
       { timestamp: start + index * MINUTE_MS + MINUTE_MS / 2, message: reply, characterId },
     ])
-    .filter(({ message }) => message !== '');
+    .filter(({ message }) => message !== '' && message !== NOBODY);
 }
 
 const secondsBetween = (least: number, most: number) => least + Math.floor(Math.random() * (most - least + 1));
@@ -41,14 +43,19 @@ function readMessages(entries: unknown[], characterId: string, now: number): Imp
   return messages.reverse();
 }
 
-/** The file's messages take the place of the session's. A file without any fails and changes nothing. */
-export async function importChatHistory(sessionId: string, characterId: string, text: string): Promise<void> {
+/** The messages of such a file. One without any fails. */
+export function readChatHistory(text: string, characterId: string): ImportedMessage[] {
   const { internal, messages } = (JSON.parse(text) ?? {}) as { internal?: unknown; messages?: unknown };
   const now = Date.now();
   let imported: ImportedMessage[] = [];
   if (Array.isArray(internal) && internal.length) imported = readPairs(internal, characterId, now);
   else if (Array.isArray(messages)) imported = readMessages(messages, characterId, now);
   if (!imported.length) throw new Error('Unsupported chat history format');
+  return imported;
+}
+
+/** They take the place of the session's messages. Where that fails, nothing changes. */
+export async function importChatHistory(sessionId: string, characterId: string, text: string): Promise<void> {
   const database = await Database.getInstance();
-  await database.replaceChatHistory(sessionId, imported);
+  await database.replaceChatHistory(sessionId, readChatHistory(text, characterId));
 }

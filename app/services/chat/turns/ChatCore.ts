@@ -1,45 +1,54 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import type { AlertButton } from '../../../../phone/ports/alerts.ts';
 import { phone } from '../../../../phone/ports/phone.ts';
+import { t } from '../../../i18n/translation.ts';
 import type { ChatHistoryEntry } from '../../database/ChatTables.ts';
 import { Database } from '../../database/Database.ts';
 import { NotificationService } from '../../notifications/NotificationService.ts';
 import { messageOf } from '../../utils/errors.ts';
+import { ChatEngine } from './ChatEngine.ts';
 import { ChatHelpers } from './ChatHelpers.ts';
-import { type ChatEvent, next } from './ChatPhase.ts';
+import { type ChatEvent, isModelsTurn, next } from './ChatPhase.ts';
+import { ChatResources } from './ChatResources.ts';
 import type { ChatMessage, ChatState } from './ChatState.ts';
+import { Draft, joinTexts } from './Draft.ts';
+import { MessageSaver } from './MessageSaver.ts';
 import type { ScreenRequest } from './ScreenRequest.ts';
 
-/** A growing reply is felt, but doesn't rattle. */
+/** While a reply grows. */
 const HAPTICS_EVERY_MS = 200;
 const BUTTON_STYLES: Record<string, AlertButton['style']> = { Cancel: 'cancel', Delete: 'destructive' };
 
 export interface ChatCoreOptions {
   /** May fail: the user is told then. */
   onRequest(request: ScreenRequest): void | Promise<void>;
-  /** Interface texts in the user's language; without it they stay English. */
-  translate?(text: string): string;
-  /** That language's code. */
-  language?(): string;
 }
 
-/** What the parts of any chat share: its state and messages, and the ways to user, screen and storage. */
+/** What the parts of any chat share: state, draft, saver, engine, resources, and the ways to user and screen. */
 export class ChatCore<State extends ChatState = ChatState> {
   readonly store: StoreApi<State>;
-  readonly helpers = new ChatHelpers();
+  readonly saver: MessageSaver;
+  readonly engine: ChatEngine;
+  readonly resources = new ChatResources();
+  readonly helpers = new ChatHelpers(this.resources);
   /** Leaving asks first. Off only for removals that the chat starts itself. */
   leaveGuard = true;
   isInForeground = true;
+  /** All loaded messages stay, however many they are. */
+  isReadingOlder = false;
   haptics = true;
   private latestTimestamp = 0;
-  private lastPieceFelt = 0;
+  private lastPieceVibration = 0;
 
   constructor(
     readonly sessionId: string,
     initialState: State,
     private readonly screen: ChatCoreOptions,
+    readonly draft = new Draft(sessionId),
   ) {
     this.store = createStore<State>(() => initialState);
+    this.saver = new MessageSaver(this);
+    this.engine = new ChatEngine(this);
   }
 
   get state(): State {
@@ -59,17 +68,38 @@ export class ChatCore<State extends ChatState = ChatState> {
     if (phase !== this.state.phase) this.setShared({ phase });
   }
 
-  /** The user has the word. It never comes when the chat closes before. */
+  /** Settled when it is the user's turn; never when the chat closes before. */
   untilUsersTurn(): Promise<void> {
     return new Promise((resolve) => {
-      const look = ({ phase }: ChatState) => {
+      const check = ({ phase }: ChatState) => {
         if (phase !== "user's turn" && phase !== 'closed') return;
         stop();
         if (phase !== 'closed') resolve();
       };
-      const stop = this.store.subscribe(look);
-      look(this.state);
+      const stop = this.store.subscribe(check);
+      check(this.state);
     });
+  }
+
+  /** The same, but settled at once while the engine loads. */
+  async untilReplied(): Promise<void> {
+    if (isModelsTurn(this.state.phase)) await this.untilUsersTurn();
+  }
+
+  /** The message field has changed. The text outlives the chat until it is sent. */
+  setInput(inputText: string): void {
+    if (inputText === this.state.inputText) return;
+    this.setShared({ inputText });
+    this.draft.change(inputText);
+  }
+
+  /** For a text that wasn't sent. What has been typed since stays behind it. */
+  putBack(text: string): void {
+    this.setInput(joinTexts(text, this.state.inputText));
+  }
+
+  async save(): Promise<void> {
+    await Promise.all([this.saver.flush(), this.draft.flush()]);
   }
 
   database(): Promise<Database> {
@@ -115,21 +145,13 @@ export class ChatCore<State extends ChatState = ChatState> {
     return streaming?.key === key ? streaming : entries.find((entry) => entry.key === key);
   }
 
-  t(text: string): string {
-    return this.screen.translate?.(text) ?? text;
-  }
-
-  get language(): string {
-    return this.screen.language?.() ?? 'en';
-  }
-
-  /** Nobody waits for it. After the chat has closed it is only logged. */
+  /** Returns at once. After the chat has closed the problem is only logged. */
   alert(title: string, problem: unknown): void {
     console.warn(`${title}:`, problem);
-    if (!this.isClosed) phone.alerts.show(this.t(title), this.t(messageOf(problem))).catch(console.error);
+    if (!this.isClosed) phone.alerts.show(t(title), t(messageOf(problem))).catch(console.error);
   }
 
-  /** Never fails: what goes wrong is told. */
+  /** Never fails: the user is told. */
   async attempt<Result>(title: string, step: () => Promise<Result>): Promise<Result | undefined> {
     try {
       return await step();
@@ -139,16 +161,16 @@ export class ChatCore<State extends ChatState = ChatState> {
     }
   }
 
-  /** Gives the index of the pressed button. */
+  /** Returns the index of the pressed button. */
   ask(title: string, message: string, buttons: string[]): Promise<number> {
-    const shown = buttons.map((text) => ({ text: this.t(text), style: BUTTON_STYLES[text] }));
-    return phone.alerts.show(this.t(title), this.t(message), shown, { cancelable: false });
+    const shown = buttons.map((text) => ({ text: t(text), style: BUTTON_STYLES[text] }));
+    return phone.alerts.show(t(title), t(message), shown);
   }
 
-  /** True: the screen stays. The user is asked, and `leave` carries the removal out when he agrees. */
+  /** True: the screen stays. The user is asked, and `leave` carries the removal out when they agree. */
   holdsLeaving(leave: () => void): boolean {
     if (!this.leaveGuard) return false;
-    this.ask('Confirm Exit', 'Are you sure you want to go back?', ['Cancel', 'OK']).then((pressed) => {
+    this.askToLeave().then((pressed) => {
       if (pressed !== 1) return;
       this.leaveGuard = false;
       leave();
@@ -156,28 +178,32 @@ export class ChatCore<State extends ChatState = ChatState> {
     return true;
   }
 
+  askToLeave(): Promise<number> {
+    return this.ask('Confirm Exit', 'Are you sure you want to go back?', ['Cancel', 'OK']);
+  }
+
   async request(request: ScreenRequest): Promise<void> {
     if (!this.isClosed) await this.screen.onRequest(request);
   }
 
-  /** The user has the word again. With `tells` he hears of it also when he isn't looking. */
-  passTurnToUser(tells = true): void {
+  /** `notifies`: with a notification when the app isn't in view. */
+  passTurnToUser(notifies = true): void {
     this.move('turn over');
-    if (tells && !this.isInForeground) NotificationService.notifyVeyraCompletedResponse().catch(console.warn);
+    if (notifies && !this.isInForeground) NotificationService.notifyVeyraCompletedResponse().catch(console.warn);
     this.vibrate('turn');
   }
 
-  vibrate(touch: 'piece' | 'turn'): void {
+  vibrate(event: 'piece' | 'turn'): void {
     if (!this.haptics) return;
-    if (touch === 'piece') {
-      if (Date.now() - this.lastPieceFelt < HAPTICS_EVERY_MS) return;
-      this.lastPieceFelt = Date.now();
+    if (event === 'piece') {
+      if (Date.now() - this.lastPieceVibration < HAPTICS_EVERY_MS) return;
+      this.lastPieceVibration = Date.now();
     }
-    const felt = touch === 'piece' ? phone.haptics.impact('light') : phone.haptics.notice('success');
-    felt.catch(() => {});
+    const vibration = event === 'piece' ? phone.haptics.impact('light') : phone.haptics.notice('success');
+    vibration.catch(() => {});
   }
 
-  /** Later than every message of the chat, whatever the clock says: times are the order of a chat. */
+  /** Later than every message of the chat, also when the clock was set back: messages are ordered by time. */
   private nextTimestamp(): number {
     this.latestTimestamp = Math.max(Date.now(), this.latestTimestamp + 1);
     return this.latestTimestamp;

@@ -1,27 +1,32 @@
+import type { SamplerPreset } from '../../../models/User.ts';
 import { messageOf } from '../../utils/errors.ts';
+import { areObjectsEqual } from '../../utils/values.ts';
 import type { ChatService } from '../ChatService.ts';
+import { conversationRoom } from '../context/contextRoom.ts';
 import { type ChatStart, startREPL } from '../replies/startREPL.ts';
 import type { ChatCore } from './ChatCore.ts';
 import type { ChatMessage } from './ChatState.ts';
 import { alertEngineError, alertStartFailure } from './engineFailures.ts';
 import { LoadCountdown } from './LoadCountdown.ts';
 
-/** So long a loop that is alive may take to report the end of a reply after a failure, or after it was stopped. */
+/** A running engine reports the end of a reply within this time after a failure, or after it was stopped. */
 const END_AFTER_FAILURE_MS = 1000;
 const END_AFTER_STOP_MS = 5000;
-/** In the failure of a chat loop that ended by itself, such as while the phone was away. */
+/** In the error of an engine whose process has ended, such as while the connection to the phone was lost. */
 const LOOP_GONE = 'language model has stopped';
 
-/** The chat that an engine works for. */
-export interface EngineUser {
-  /** What the engine starts from. `unanswered` is stored, but part of what is asked next: no history yet. */
+/** How a kind of chat uses its engine. */
+export interface EngineClient {
+  /** `unanswered`: messages that are stored, but sent with the next request. They don't belong to the history. */
   prepareStart(unanswered: readonly ChatMessage[]): Promise<Omit<ChatStart, 'onReady'>>;
   /** After every start. */
   onLoaded(): void;
   onPiece(piece: string, fullText: string): void;
   onReplyEnd(): void;
-  /** The engine is gone, and with it the rest of the reply. */
+  /** The engine has ended, and the rest of the reply won't come. */
   onLost(): void;
+  /** The load progress is measured in so many steps. */
+  loadSteps?: number;
 }
 
 /** One start of an engine, until the next one or the end of the chat. */
@@ -33,24 +38,25 @@ interface Run {
   isLoaded: boolean;
   /** A reply is asked for, and its end not reported yet. */
   isReplying: boolean;
-  /** Runs out when no end of the reply comes. */
-  patience?: ReturnType<typeof setTimeout>;
+  /** Runs out when the end of the reply isn't reported. */
+  endTimer?: ReturnType<typeof setTimeout>;
 }
 
-/** The engine of a chat. Where it has gone, the next request starts it again. */
+/** The engine of a chat. After it has ended, the next request starts it again. */
 export class ChatEngine {
+  /** Set before the first start. */
+  client!: EngineClient;
+  /** How many bytes of conversation fit into the model's context, once it has been started. */
+  talkRoom = Number.POSITIVE_INFINITY;
+  private modelPath = '';
   private readonly countdown: LoadCountdown;
   private run: Run | undefined;
-  /** Settled once the engine may have its memory back. */
-  private room: Promise<unknown> | undefined;
+  private sampler: SamplerPreset | undefined;
+  /** Settled when its memory is free again. */
+  private memoryFree: Promise<unknown> | undefined;
 
-  /** `promptLength`: by how fine a measure the load progress tells the time left. */
-  constructor(
-    private readonly core: ChatCore,
-    private readonly user: EngineUser,
-    promptLength = 100,
-  ) {
-    this.countdown = new LoadCountdown(core, promptLength);
+  constructor(private readonly core: ChatCore) {
+    this.countdown = new LoadCountdown(core);
   }
 
   /** Never fails: the user is told. */
@@ -64,16 +70,21 @@ export class ChatEngine {
     }
   }
 
-  /** Where it has gone, unless a turn has begun: that one starts it. */
+  /** It was last started with these settings, or is yet to be. */
+  hasSampler(sampler: SamplerPreset): boolean {
+    return !this.sampler || areObjectsEqual(this.sampler, sampler);
+  }
+
+  /** After it has ended, unless a turn has begun: its request starts the engine. */
   async startAgain(): Promise<void> {
     if (!this.run && this.core.state.phase === "user's turn") await this.startRepl();
   }
 
-  /** Something else takes the engine's memory. What is asked of the engine meanwhile waits. */
-  async makeRoom<Result>(work: () => Promise<Result>): Promise<Result> {
+  /** Unloads the engine, because `work` needs its memory. Requests wait until that is done. */
+  async freeMemoryFor<Result>(work: () => Promise<Result>): Promise<Result> {
     this.unloadChat();
     const working = work();
-    this.room = working.catch(() => {});
+    this.memoryFree = working.catch(() => {});
     return working;
   }
 
@@ -91,7 +102,12 @@ export class ChatEngine {
     }
   }
 
-  /** An engine that can't stop goes on. */
+  /** Whether this text is still in the model's context. */
+  hasInContext(text: string): boolean {
+    return this.run?.service?.hasInContext(text) ?? false;
+  }
+
+  /** Never fails: some engines can't stop. */
   async stopGenerating(): Promise<void> {
     const { run } = this;
     if (!run?.service || !run.isReplying) return;
@@ -108,7 +124,7 @@ export class ChatEngine {
     this.countdown.stop();
     this.run = undefined;
     if (!run) return;
-    clearTimeout(run.patience);
+    clearTimeout(run.endTimer);
     run.service?.stopGenerating().catch(() => {});
     run.service?.dispose();
   }
@@ -146,10 +162,14 @@ export class ChatEngine {
   }
 
   private async start(run: Run, unanswered: readonly ChatMessage[]): Promise<ChatService> {
-    await this.room;
+    await this.memoryFree;
     if (this.run !== run) throw new Cancelled();
-    const start = await this.user.prepareStart(unanswered);
+    await this.core.saver.flush();
+    const start = await this.client.prepareStart(unanswered);
     if (this.run !== run) throw new Cancelled();
+    this.modelPath = start.inferenceSettings.modelPath;
+    this.talkRoom = conversationRoom(start.systemPrompt, start.inferenceSettings, start.samplerPreset);
+    this.sampler = start.samplerPreset;
     const service = await startREPL({ ...start, onReady: () => this.hearReady(run) });
     if (this.run !== run) {
       service.dispose();
@@ -161,15 +181,15 @@ export class ChatEngine {
   }
 
   private listen(run: Run, service: ChatService): void {
-    const { core, user } = this;
+    const { core, client } = this;
     const whileCurrent =
       <Arguments extends unknown[]>(act: (...values: Arguments) => void) =>
       (...values: Arguments) => {
         if (this.run === run) act(...values);
       };
     run.service = service;
-    service.onMessage(whileCurrent((fullText, piece) => user.onPiece(piece, fullText)));
-    service.onProgress(whileCurrent((fraction) => this.countdown.report(fraction)));
+    service.onMessage(whileCurrent((fullText, piece) => client.onPiece(piece, fullText)));
+    service.onProgress(whileCurrent((fraction) => this.countdown.report(fraction, client.loadSteps)));
     service.onStats(
       whileCurrent((stats) => {
         const { performance } = core.state;
@@ -182,22 +202,22 @@ export class ChatEngine {
 
   private hearReady(run: Run): void {
     if (this.run !== run) return;
-    clearTimeout(run.patience);
+    clearTimeout(run.endTimer);
     if (!run.service) run.isReadyEarly = true;
     else if (run.isLoaded) {
       run.isReplying = false;
       this.core.move('reply ended');
-      this.user.onReplyEnd();
+      this.client.onReplyEnd();
     } else {
       run.isLoaded = true;
       this.countdown.stop();
       this.core.move('engine ready');
-      this.user.onLoaded();
+      this.client.onLoaded();
     }
   }
 
   private hearError(run: Run, report: string): void {
-    alertEngineError(this.core, report);
+    alertEngineError(this.core, report, this.modelPath, () => this.startRepl());
     if (run.isLoaded) {
       this.awaitEnd(run, END_AFTER_FAILURE_MS);
       return;
@@ -207,15 +227,15 @@ export class ChatEngine {
   }
 
   private awaitEnd(run: Run, ms: number): void {
-    clearTimeout(run.patience);
-    run.patience = setTimeout(() => {
+    clearTimeout(run.endTimer);
+    run.endTimer = setTimeout(() => {
       if (this.run === run && run.isReplying) this.lose();
     }, ms);
   }
 
   private lose(): void {
     this.unloadChat();
-    this.user.onLost();
+    this.client.onLost();
   }
 }
 

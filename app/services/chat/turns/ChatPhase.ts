@@ -1,10 +1,10 @@
 export type ChatPhase =
-  /** Until the engine is ready for the first time. A chat may stay so when that fails: see `engineError`. */
+  /** Until the engine is ready for the first time. When that fails, the phase stays: see `engineError`. */
   | 'loading'
   | "user's turn"
-  /** The model's turn: helpers are at work before a reply, or between two. */
+  /** The model's turn, before a reply or between two: memories, documents and agents are being asked. */
   | 'preparing'
-  /** The engine has been asked. */
+  /** The request has been sent to the engine. */
   | 'replying'
   /** The user has pressed "Stop", and the reply hasn't ended yet. */
   | 'stopping'
@@ -39,9 +39,9 @@ const MOVES: Record<ChatPhase, { [Event in ChatEvent]?: ChatPhase }> = {
   closed: {},
 };
 
-/** An event that means nothing in a phase changes nothing. */
+/** Events that a phase doesn't know are ignored. */
 export const next = (phase: ChatPhase, event: ChatEvent): ChatPhase => MOVES[phase][event] ?? phase;
 
-/** From the moment the user hands the turn over until he has it again. */
+/** From the user's message until the end of all that follows it. */
 export const isModelsTurn = (phase: ChatPhase): boolean =>
   phase === 'preparing' || phase === 'replying' || phase === 'stopping';

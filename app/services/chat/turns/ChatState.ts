@@ -10,8 +10,10 @@ export interface ChatMessage extends ChatHistoryEntry {
   memory: RecalledMemory | null;
   /** The passages of reference documents that went into this reply. */
   lorebookContext: string | null;
-  /** It stands in the chat, but the engine hasn't been given it. */
+  /** The chat shows it, but it wasn't sent to the engine. */
   unsent: boolean;
+  /** Its translation isn't complete. */
+  isTranslating?: boolean;
 }
 
 export interface PerformanceStats {
@@ -28,7 +30,7 @@ export interface PerformanceStats {
   contextUsage: number;
 }
 
-/** What the screens of all chats draw, whoever speaks in them. */
+/** What the screens of all kinds of chat draw. */
 export interface ChatState {
   /** Whose turn it is. */
   phase: ChatPhase;
@@ -37,11 +39,13 @@ export interface ChatState {
   entries: readonly ChatMessage[];
   /** Older messages are stored: `loadOlder` brings the next ones. */
   hasOlder: boolean;
-  /** The reply that is being written. It belongs below `entries`, and joins them with the same `key` when it ends. */
+  /** The reply that is being written. When it ends, it moves into `entries` with the same `key`. */
   streaming: ChatMessage | null;
 
   /** Why the engine did not start. */
   engineError: string | null;
+  /** The model's file is being downloaded: `loadProgress` is the progress of that. */
+  isDownloading: boolean;
   /** 0 to 1: the model loads, or reads the prompt. */
   loadProgress: number;
   /** Seconds left to load; 0 or less when unknown. */
@@ -49,21 +53,24 @@ export interface ChatState {
   /** Null unless the user wants to see it. */
   performance: PerformanceStats | null;
 
+  /** The message field. */
+  inputText: string;
   enterKeySends: boolean;
   /** The newest message stays in view while it grows. */
   keepScrollAtBottom: boolean;
 }
 
-/** Of a chat that has just been opened. */
 export const NEW_CHAT: ChatState = {
   phase: 'loading',
   entries: [],
   hasOlder: false,
   streaming: null,
   engineError: null,
+  isDownloading: false,
   loadProgress: 0,
   loadEstimate: -1,
   performance: null,
+  inputText: '',
   enterKeySends: true,
   keepScrollAtBottom: true,
 };

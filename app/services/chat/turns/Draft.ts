@@ -1,4 +1,5 @@
 import { phone } from '../../../../phone/ports/phone.ts';
+import { discardPicked } from '../../utils/pickedImages.ts';
 
 const SAVE_AFTER_MS = 500;
 
@@ -16,53 +17,107 @@ export interface AttachedFile {
 export const DRAFT_IMAGE = 'unsent_img_';
 export const SENT_FILE = 'sent_file_';
 
-/** Where text and picture are stored, and the document that went with the newest message. */
-export const draftKeys = (characterId: string): [text: string, image: string, file: string] => [
-  `unsent_msg_${characterId}`,
-  DRAFT_IMAGE + characterId,
-  SENT_FILE + characterId,
-];
+/** `owner`: a chat, a character or a scene. */
+export const draftKeysOf = (owner: string) => ({
+  text: `unsent_msg_${owner}`,
+  image: DRAFT_IMAGE + owner,
+  /** Marks of texts in it that came from outside: see `ownWords`. */
+  marks: `unsent_marks_${owner}`,
+  /** In a scene: who is to say the text. */
+  speaker: `unsent_speaker_${owner}`,
+  /** The document that was sent with the newest message. */
+  file: SENT_FILE + owner,
+  /** What tools have done for the newest message. */
+  doneTools: `done_tools_${owner}`,
+});
 
-/** What the user has typed to a character and not sent yet. */
+export const draftKeys = (owner: string): string[] => Object.values(draftKeysOf(owner));
+
+/** Owner of what is typed to the assistant over other screens. */
+export const ASSISTANT_DRAFT = 'assistant';
+
+/** For chats and characters that are deleted. */
+export async function deleteDrafts(...owners: string[]): Promise<void> {
+  for (const key of owners.flatMap(draftKeys)) await phone.store.remove(key);
+}
+
+/** What the user has typed in a chat and not sent yet. */
 export class Draft {
-  private readonly textKey: string;
-  private readonly imageKey: string;
-  private readonly fileKey: string;
-  /** A stored text that the message field doesn't show: it stays behind whatever is typed now. */
+  private owner: string;
+  /** The stored text, when the message field was opened with another one. It is kept behind what is typed. */
   private hidden = '';
+  private marks = '';
+  private speakerId: string | null = null;
   /** Not stored yet. */
   private pending: string | undefined;
   private timer: ReturnType<typeof setTimeout> | undefined;
 
-  constructor(characterId: string) {
-    [this.textKey, this.imageKey, this.fileKey] = draftKeys(characterId);
+  /**
+   * No list leads back to a chat without messages: its text is kept for the next chat, under `shared`. From its first
+   * message on a chat has its own draft, under `own`.
+   */
+  constructor(
+    private readonly shared: string,
+    private readonly own = shared,
+  ) {
+    this.owner = shared;
+  }
+
+  /** Must be called first. */
+  async open(hasMessages: boolean): Promise<Unsent> {
+    this.owner = hasMessages ? this.own : this.shared;
+    this.marks = (await phone.store.get(this.keys.marks)) ?? '';
+    this.speakerId = await phone.store.get(this.keys.speaker);
+    return this.read();
+  }
+
+  /** In a scene: who is to say the text. */
+  get speaker(): string | null {
+    return this.speakerId;
+  }
+
+  keepSpeaker(speakerId: string, text: string): void {
+    this.speakerId = speakerId;
+    this.change(text);
+  }
+
+  /** Adds marks of texts from outside that it may contain. Returns all of its marks. */
+  keepMarks(...marks: unknown[]): string {
+    const all = [this.marks, ...marks].flatMap((some) => (typeof some === 'string' ? some.split('\n') : []));
+    this.marks = [...new Set(all.filter(Boolean))].join('\n');
+    return this.marks;
   }
 
   async read(): Promise<Unsent> {
-    const stored = await phone.store.getMany([this.textKey, this.imageKey]);
-    return { text: stored[this.textKey] ?? '', image: stored[this.imageKey] ?? null };
+    const { text, image } = this.keys;
+    const stored = await phone.store.getMany([text, image]);
+    return { text: stored[text] ?? '', image: stored[image] ?? null };
   }
 
-  /** Puts an unanswered message in front of what is there, and gives both. */
+  /** Stores an unanswered message in front of the later text, and returns both. */
   async putInFront({ text, image }: Unsent, { text: later, image: laterImage }: Unsent): Promise<Unsent> {
-    const isThere = later === text || later.startsWith(`${text}\n`);
-    const both = { text: isThere ? later : joinTexts(text, later), image: image ?? laterImage };
+    const isStored = later === text || later.startsWith(`${text}\n`);
+    const both = { text: isStored ? later : joinTexts(text, later), image: image ?? laterImage };
     await this.store(both.text);
-    if (both.image) await phone.store.set(this.imageKey, both.image);
+    if (both.image) await phone.store.set(this.keys.image, both.image);
     return both;
   }
 
-  /** In case nobody answers the message: its row says nothing of a document. */
-  async keepFile(messageId: number, file: AttachedFile): Promise<void> {
-    await phone.store.set(this.fileKey, JSON.stringify({ messageId, file }));
+  /** The row of a message doesn't name its document, which is needed again when the message comes back unanswered. */
+  async keepFile(messageId: number, file: AttachedFile | null): Promise<void> {
+    const key = draftKeysOf(this.own).file;
+    const before = await this.keptFile();
+    if (file) await phone.store.set(key, JSON.stringify({ messageId, file }));
+    else if (before) await phone.store.remove(key);
+    if (before && before.file.uri !== file?.uri) await discardPicked(before.file.uri);
   }
 
   async fileOf(messageId: number): Promise<AttachedFile | null> {
-    const kept = JSON.parse((await phone.store.get(this.fileKey)) ?? 'null');
+    const kept = await this.keptFile();
     return kept?.messageId === messageId ? kept.file : null;
   }
 
-  /** The message field opens with another text. */
+  /** The message field was opened with another text than this one. */
   hide(text: string): void {
     this.hidden = text;
   }
@@ -87,15 +142,41 @@ export class Draft {
     }
   }
 
-  /** The message is stored; `left` is what stands in the field by now. */
-  async sent(_message: Unsent, left: string): Promise<void> {
-    this.pending = left;
+  /** The message is stored. `left`: what the field contains by now. */
+  async sent(left: string): Promise<void> {
+    const { shared, own, owner } = this;
+    if (owner === shared && own !== shared) {
+      // The hidden text stays for the next chat.
+      this.change('');
+      await this.flush();
+      this.owner = own;
+      this.hidden = '';
+    }
+    this.change(left);
     await this.flush();
-    await phone.store.remove(this.imageKey);
+    await phone.store.remove(draftKeysOf(owner).image);
   }
 
-  protected async forget(): Promise<void> {
-    await Promise.all([phone.store.remove(this.textKey), phone.store.remove(this.imageKey)]);
+  /** The chat has no messages any more: its text is kept for the next chat. */
+  async moveBack(unsent: Unsent): Promise<Unsent> {
+    const { shared, own } = this;
+    clearTimeout(this.timer);
+    this.pending = undefined;
+    if (own !== shared) await deleteDrafts(own);
+    this.owner = shared;
+    return this.putInFront(unsent, await this.read());
+  }
+
+  removeImage(): Promise<void> {
+    return phone.store.remove(this.keys.image);
+  }
+
+  private async keptFile(): Promise<{ messageId: number; file: AttachedFile } | null> {
+    return JSON.parse((await phone.store.get(draftKeysOf(this.own).file)) ?? 'null');
+  }
+
+  private get keys() {
+    return draftKeysOf(this.owner);
   }
 
   private flushLater(): void {
@@ -103,23 +184,13 @@ export class Draft {
     this.timer = setTimeout(() => this.flush(), SAVE_AFTER_MS);
   }
 
-  private store(text: string): Promise<void> {
-    return text ? phone.store.set(this.textKey, text) : phone.store.remove(this.textKey);
-  }
-}
-
-/** Another chat's, shown here too: it stays as it is until it is sent. */
-export class BorrowedDraft extends Draft {
-  override change(): void {}
-
-  /** Only the message field has what is taken back. */
-  override async putInFront(taken: Unsent): Promise<Unsent> {
-    return taken;
-  }
-
-  override async sent(message: Unsent): Promise<void> {
-    const { text, image } = await this.read();
-    if (message.text.includes(text.trim()) && (!image || image === message.image)) await this.forget();
+  private async store(text: string): Promise<void> {
+    const { keys, marks, speakerId } = this;
+    if (text) {
+      const about = { ...(marks && { [keys.marks]: marks }), ...(speakerId && { [keys.speaker]: speakerId }) };
+      return phone.store.setMany({ [keys.text]: text, ...about });
+    }
+    for (const key of [keys.text, keys.marks, keys.speaker]) await phone.store.remove(key);
   }
 }
 

@@ -2,16 +2,12 @@ import type { ChatCore } from './ChatCore.ts';
 
 const SECOND_MS = 1000;
 
-/** How long the engine still loads, as far as its progress tells. */
+/** Estimates from the load progress how many seconds are left. */
 export class LoadCountdown {
   private startedAt = 0;
   private timer: ReturnType<typeof setInterval> | undefined;
 
-  /** A progress of less than one of the `steps` tells nothing about the time. */
-  constructor(
-    private readonly core: ChatCore,
-    private readonly steps: number,
-  ) {}
+  constructor(private readonly core: ChatCore) {}
 
   start(): void {
     this.stop();
@@ -24,12 +20,13 @@ export class LoadCountdown {
     this.timer = undefined;
   }
 
-  report(fraction: number): void {
-    const { core, steps } = this;
+  /** A progress of less than one step is too small for an estimate. */
+  report(fraction: number, steps = 100): void {
+    const { core } = this;
     const done = Math.floor(fraction * steps);
     const seconds = (Date.now() - this.startedAt) / SECOND_MS;
-    const isTelling = this.timer && done > 0;
-    const loadEstimate = isTelling ? Math.floor((seconds / done) * (steps - done)) : core.state.loadEstimate;
+    const canEstimate = this.timer && done > 0;
+    const loadEstimate = canEstimate ? Math.floor((seconds / done) * (steps - done)) : core.state.loadEstimate;
     core.set({ loadProgress: fraction, loadEstimate });
   }
 }

@@ -1,38 +1,39 @@
+import { inTurn } from '../../../../phone/ports/inTurn.ts';
+import { EVENT_MESSAGE_STORED } from '../../../config/channels.ts';
 import type { Database } from '../../database/Database.ts';
+import { deviceEvents } from '../../deviceEvents.ts';
 import type { ChatCore } from './ChatCore.ts';
 import type { ChatMessage } from './ChatState.ts';
 
 const SAVE_EVERY_MS = 1000;
 const LONGEST_RETRY_MS = 30_000;
 
-/** One message on its way to the store. */
+/** The pending writes of one message. */
 interface Save {
   /** 0 until it has a row. */
   rowId: number;
-  /** The next write takes the row's place: it is another version of the message. */
+  /** The next write replaces the row: it is another version of the message. */
   isRenewed: boolean;
   /** Not written yet. */
   latest: ChatMessage | undefined;
   lastWrite: number;
   failures: number;
   timer: ReturnType<typeof setTimeout> | undefined;
-  /** The write that runs; the next one waits for it. */
-  writing: Promise<void>;
 }
 
 /**
- * Writes messages that change while they are shown: at least once a second, each by itself. What can't be written is
- * tried again, also when the chat has closed meanwhile.
+ * Writes messages that change while they are shown, each once a second at most. A failed write is repeated, also after
+ * the chat has closed.
  */
 export class MessageSaver {
   private readonly saves = new Map<string, Save>();
-  /** Times of messages that may be stored, though the phone never said so. */
+  /** Times of messages whose insert has failed: they may be stored all the same. */
   private readonly unsure = new Set<number>();
   private isAbandoned = false;
 
   constructor(private readonly core: ChatCore) {}
 
-  /** For a message that goes nowhere without its row. Where this fails, the message must not turn up later. */
+  /** Fails when the message can't be stored. Then it must not appear later either. */
   async insert(message: ChatMessage): Promise<ChatMessage> {
     const { unsure } = this;
     const { sessionId, timestamp } = message;
@@ -45,39 +46,40 @@ export class MessageSaver {
     unsure.add(timestamp);
     const [inserted] = await database.insertChatHistory(message);
     unsure.delete(timestamp);
+    deviceEvents.emit(EVENT_MESSAGE_STORED, undefined);
     return { ...message, id: inserted?.insertId ?? message.id };
   }
 
-  /** Steady changes are written once a second, the first one at once. */
+  /** The first change is written at once, later ones once a second. */
   saveSoon(message: ChatMessage): void {
     const save = this.saveOf(message);
     save.latest = message;
     save.timer ??= setTimeout(() => this.write(save), Math.max(0, save.lastWrite + SAVE_EVERY_MS - Date.now()));
   }
 
-  /** Done when it is written, or when that failed for now. */
+  /** Settled after the write, also when that has failed and will be repeated. */
   saveNow(message: ChatMessage): Promise<void> {
     const save = this.saveOf(message);
     save.latest = message;
     return this.write(save);
   }
 
-  /** Another version takes the place of the stored one, which has stood there until now. */
+  /** Another version replaces the stored one. */
   replace(message: ChatMessage): Promise<void> {
     this.saveOf(message).isRenewed = true;
     return this.saveNow(message);
   }
 
   async flush(): Promise<void> {
-    await Promise.all([...this.saves.values()].map((save) => (save.latest ? this.write(save) : save.writing)));
+    await Promise.all([...this.saves.values()].map((save) => (save.latest ? this.write(save) : written(save))));
   }
 
-  /** Nothing more is written for the message either. */
+  /** Also drops the pending writes. */
   async delete(message: ChatMessage): Promise<void> {
     const save = this.saveOf(message);
     drop(save);
-    await save.writing;
-    // The write that ran may have failed and asked for another try.
+    await written(save);
+    // The write that was running may have failed and scheduled another one.
     drop(save);
     this.saves.delete(message.key);
     if (save.rowId) await (await this.core.database()).deleteChatHistoryById(save.rowId);
@@ -98,7 +100,6 @@ export class MessageSaver {
       lastWrite: 0,
       failures: 0,
       timer: undefined,
-      writing: Promise.resolve(),
     };
     this.saves.set(key, save);
     return save;
@@ -108,8 +109,7 @@ export class MessageSaver {
     clearTimeout(save.timer);
     save.timer = undefined;
     save.lastWrite = Date.now();
-    save.writing = save.writing.then(() => this.writeLatest(save));
-    return save.writing;
+    return inTurn(save, () => this.writeLatest(save));
   }
 
   private async writeLatest(save: Save): Promise<void> {
@@ -121,6 +121,7 @@ export class MessageSaver {
       if (save.failures) await this.findLostRow(database, save, message);
       await this.store(database, save, message);
       save.failures = 0;
+      deviceEvents.emit(EVENT_MESSAGE_STORED, undefined);
     } catch (error) {
       console.warn('A message could not be saved yet:', error);
       save.latest ??= message;
@@ -140,7 +141,7 @@ export class MessageSaver {
     this.takeRow(save, message, results.at(-1)?.insertId ?? 0);
   }
 
-  /** The device may have gone between writing a row and saying so. Times are unique within a chat. */
+  /** The connection may have broken after the row was written. Times are unique within a chat. */
   private async findLostRow(database: Database, save: Save, message: ChatMessage): Promise<void> {
     if (save.rowId && !save.isRenewed) return;
     const { sessionId, timestamp } = message;
@@ -154,6 +155,9 @@ export class MessageSaver {
     this.core.change(key, { id: rowId });
   }
 }
+
+/** Settled when none of its writes is running. */
+const written = (save: Save): Promise<void> => inTurn(save, () => {});
 
 function drop(save: Save): void {
   clearTimeout(save.timer);

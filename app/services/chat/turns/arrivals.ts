@@ -1,22 +1,23 @@
 import type { ChatCore } from './ChatCore.ts';
-import type { MessageSaver } from './MessageSaver.ts';
 
 /**
- * Messages that others have stored for this chat appear in it, such as one that the character sent by itself. It waits
- * for the user's turn: nothing is on its way to the store then. True when there were any. Pictures that were still
- * being made when the chat was last left arrive too.
+ * Shows messages that were stored from outside this chat, such as one that the character sent by itself, and pictures
+ * that were finished after the chat was last left. Waits for the user's turn: no other writes are pending then. Returns
+ * whether there are new messages.
  */
-export async function takeInArrivals(core: ChatCore, saver: MessageSaver, beforeAdding: () => void): Promise<boolean> {
+export async function takeInArrivals(core: ChatCore, beforeAdding: () => void): Promise<boolean> {
   await core.untilUsersTurn();
-  await saver.flush();
+  await core.saver.flush();
   const oldest = core.state.entries.at(-1)?.timestamp ?? 1;
   const database = await core.database();
   const stored = await database.findChatHistoryBySessionId(core.sessionId, oldest - 1);
-  if (core.state.phase !== "user's turn") return takeInArrivals(core, saver, beforeAdding);
+  if (core.state.phase !== "user's turn") return takeInArrivals(core, beforeAdding);
   const { entries } = core.state;
-  for (const { id, imgPath } of stored) {
-    const waiting = imgPath && entries.find((entry) => entry.id === id && !entry.imgPath);
-    if (waiting) core.change(waiting.key, { imgPath });
+  for (const { id, imgPath, message } of stored) {
+    // The stored text may be another version of the newest reply.
+    const withoutPicture =
+      imgPath && entries.find((entry) => entry.id === id && !entry.imgPath && entry.message === message);
+    if (withoutPicture) core.change(withoutPicture.key, { imgPath });
   }
   const arrived = stored
     .filter(({ characterId }) => characterId !== 'user')

@@ -5,7 +5,7 @@ export const PAGE_SIZE = 30;
 const MOST_ENTRIES = 30;
 const KEPT_ENTRIES = 20;
 
-/** Adds the next page of older messages behind the loaded ones. */
+/** Adds the next page of older messages to the loaded ones. */
 export async function loadOlder(core: ChatCore): Promise<void> {
   const oldest = core.state.entries.at(-1);
   if (!oldest || !core.state.hasOlder) return;
@@ -24,8 +24,9 @@ export async function loadOlder(core: ChatCore): Promise<void> {
   });
 }
 
-/** A long talk keeps only its newest messages loaded. */
-export function letGoOlder(core: ChatCore): void {
+/** A long chat keeps only its newest messages loaded, unless the user reads further up. */
+export function unloadOlder(core: ChatCore): void {
   const { entries } = core.state;
-  if (entries.length > MOST_ENTRIES) core.set({ entries: entries.slice(0, KEPT_ENTRIES), hasOlder: true });
+  if (!core.isReadingOlder && entries.length > MOST_ENTRIES)
+    core.set({ entries: entries.slice(0, KEPT_ENTRIES), hasOlder: true });
 }

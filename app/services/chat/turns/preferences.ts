@@ -1,4 +1,5 @@
 import { EVENT_SETTING_CHANGED } from '../../../config/channels.ts';
+import { SAMPLER_FIELDS } from '../../advanced/numberFields.ts';
 import { deviceEvents } from '../../deviceEvents.ts';
 import { findWallpaper } from '../../settings/findWallpaper.ts';
 import { PreferenceKey, UserPreferences } from '../../settings/UserPreferences.ts';
@@ -16,11 +17,17 @@ const SETTINGS = [
   UserSettingKey.UI_VOICE_CHAT_MINIMISE_CHAT,
 ] as const;
 
+const SAMPLER: readonly string[] = [
+  UserSettingKey.SAMPLER_PRESETS,
+  ...Object.values(SAMPLER_FIELDS).map(({ key }) => key),
+];
+/** One change of a form stores several settings, one after another. */
+const ALL_STORED_MS = 200;
+
 const FOLLOWED: readonly string[] = [...SETTINGS, PreferenceKey.ENTER_KEY_SENDS];
 
 export type ChatPreferences = Awaited<ReturnType<typeof readPreferences>>;
 
-/** How the user wants chats to look and to feel. */
 export async function readPreferences() {
   const [settings, enterKeySends, enabledApps] = await Promise.all([
     UserSettingsService.getMultipleSettings(SETTINGS),
@@ -30,26 +37,40 @@ export async function readPreferences() {
   return { settings, enterKeySends, enabledApps };
 }
 
-export const hasOwnLook = ({ enabledApps }: ChatPreferences) => enabledApps.includes('WallpaperAppScreen');
+export const hasWallpaperApp = ({ enabledApps }: ChatPreferences) => enabledApps.includes('WallpaperAppScreen');
 
-/** Gives the picture or video that the user has put behind all his chats, when he has. Nobody waits for it. */
+/** Finds the picture or video that the user has chosen as background of all chats. Returns at once. */
 export function showWallpaper(preferences: ChatPreferences, show: (address: string) => void): void {
-  if (!hasOwnLook(preferences)) return;
+  if (!hasWallpaperApp(preferences)) return;
   findWallpaper().then(
     (address) => address && show(address),
     (error) => console.warn('The wallpaper was not found:', error),
   );
 }
 
-/** What holds in every kind of chat. */
-export function applyHabits(core: ChatCore, { settings, enterKeySends }: ChatPreferences): void {
+/** Those that every kind of chat has. */
+export function applyCommonPreferences(core: ChatCore, { settings, enterKeySends }: ChatPreferences): void {
   core.haptics = settings[UserSettingKey.CHAT_HAPTICS];
   core.set({ keepScrollAtBottom: settings[UserSettingKey.KEEP_CHAT_SCROLL_AT_BOTTOM], enterKeySends });
 }
 
-/** What the user changes works in an open chat at once, until the returned function is called. */
+/** Applies changed preferences to an open chat, until the returned function is called. */
 export function followPreferences(apply: (preferences: ChatPreferences) => void): () => void {
   return deviceEvents.on(EVENT_SETTING_CHANGED, (key) => {
     if (FOLLOWED.includes(key)) readPreferences().then(apply, console.error);
   });
+}
+
+/** Restarts the engine after a change of its sampler settings, until the returned function is called. */
+export function followSampler(restart: () => void): () => void {
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const stop = deviceEvents.on(EVENT_SETTING_CHANGED, (key) => {
+    if (!SAMPLER.includes(key)) return;
+    clearTimeout(timer);
+    timer = setTimeout(restart, ALL_STORED_MS);
+  });
+  return () => {
+    stop();
+    clearTimeout(timer);
+  };
 }

@@ -10,6 +10,12 @@ test.each<[name: string, text: string, kept: string | undefined]>([
   ['one in a code block that is still open', `So:\n~~~\n${CALL}`, undefined],
   ['one in code within the line', `Write \`${CALL}`, undefined],
   ['one behind code', `\`a\` and\n\`\`\`\n${CALL}\n\`\`\`\n${CALL}`, `\`a\` and\n\`\`\`\n${CALL}\n\`\`\`\n${CALL}`],
+  ['one that the model only thinks about', `<think>Shall I ${CALL}?</think>No.`, undefined],
+  ['one in a thought that goes on', `[THINK]Shall I ${CALL}`, undefined],
+  ['one behind a thought', `<think>${CALL}</think>${CALL}`, `<think>${CALL}</think>${CALL}`],
+  ['one in a thought whose beginning is missing', `Shall I ${CALL}?\n</think>No.`, undefined],
+  ['one behind such a thought', `Hm.</think>${CALL}`, `Hm.</think>${CALL}`],
+  ['one behind code that speaks of thoughts', `In \`<think>\`. ${CALL}`, `In \`<think>\`. ${CALL}`],
   ['one that nobody answers', '<stable_diffusion_prompt>x</stable_diffusion_prompt>', undefined],
 ])('%s', (_name, text, kept) => {
   const end = endOfRequest(text, 0, ['tool_call']);

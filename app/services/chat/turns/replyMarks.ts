@@ -1,18 +1,25 @@
-/** Elements by which a reply asks for something: for a tool's answer, or for a picture. */
+/** Elements by which a reply requests a tool's answer, or a picture. */
 export type Request = 'tool_call' | 'stable_diffusion_prompt';
 
-/** The first complete element from `from` on that isn't part of code. */
+/** Opening and closing tags of reasoning sections. */
+const THOUGHTS = [
+  ['<think>', '</think>'],
+  ['[THINK]', '[/THINK]'],
+  ['<|channel|>analysis<|message|>', '<|end|>'],
+] as const;
+
+/** The first complete element from `from` on that is neither in code nor in a reasoning section. */
 function findRequest(text: string, name: Request, from: number): { start: number; end: number } | undefined {
   const opening = `<${name}>`;
   for (let open = text.indexOf(opening, from); open >= 0; open = text.indexOf(opening, open + 1)) {
     const close = text.indexOf(`</${name}>`, open);
     if (close < 0) return undefined;
-    if (!isInCode(text, open)) return { start: open + opening.length, end: close };
+    if (!isInCode(text, open) && !isInThought(text, open)) return { start: open + opening.length, end: close };
   }
   return undefined;
 }
 
-/** Where a reply ends because a request in it is complete, one of those that somebody answers. */
+/** The end of the first complete request, of those that this chat can answer. */
 export function endOfRequest(text: string, from: number, answered: readonly Request[]): number | undefined {
   for (const name of answered) {
     const found = findRequest(text, name, from);
@@ -35,13 +42,37 @@ export function toolCallOf(text: string): { whole: string; json: string } | unde
   return { whole: `<tool_call>${json}</tool_call>`, json };
 }
 
-/** What of a reply that was gone on with is still to be acted on: a complete request before `start` has been answered. */
+/** Of a continued reply: a request that was complete before `start` has been answered already. */
 export function unansweredPart(text: string, start: number): string {
   const earlier = text.slice(0, start);
   return toolCallOf(earlier) || imagePromptOf(earlier) ? text.slice(start) : text;
 }
 
-/** A code block, or code within the line, has begun before this place. It may still be open. */
+/** Whether this position is inside a reasoning section. The section may still be open. */
+function isInThought(text: string, place: number): boolean {
+  const hasBegun = THOUGHTS.some(([opening, closing]) => {
+    const start = text.lastIndexOf(opening, place);
+    return start > text.lastIndexOf(closing, place) && !isInCode(text, start);
+  });
+  return hasBegun || place < endOfFirstThought(text);
+}
+
+/** Adds the opening tag of the reasoning section, where a server has left it out. */
+export function withThoughtBegun(text: string): string {
+  const end = endOfFirstThought(text);
+  const marks = end < 0 ? undefined : THOUGHTS.find(([, closing]) => text.startsWith(closing, end));
+  return marks ? marks[0] + text : text;
+}
+
+/** The closing tag of a reasoning section without an opening one; -1 when there is none. */
+function endOfFirstThought(text: string): number {
+  for (const { 0: mark, index } of text.matchAll(/<\/?think>|\[\/?THINK\]|<\/thought>/g)) {
+    if (!isInCode(text, index)) return mark.includes('/') ? index : -1;
+  }
+  return -1;
+}
+
+/** Whether this position is inside a code block or inline code. The code may still be open. */
 export function isInCode(text: string, place: number): boolean {
   const lines = text.slice(0, place).split('\n');
   let fence = '';

@@ -6,22 +6,22 @@ const record = (entries: Record<string, string>) => new Map(Object.entries(entri
 
 test.each<[message: string, parts: Partial<MessageParts>, options?: SplitOptions]>([
   ['Just a reply, with a < b.', { text: 'Just a reply, with a < b.', reasoning: '' }],
-  ['<think>pl', { text: '', reasoning: 'pl', isThoughtOut: false }],
-  ['<think> plan\n</think>Done', { text: 'Done', reasoning: 'plan', isThoughtOut: true }],
+  ['<think>pl', { text: '', reasoning: 'pl', isReasoningDone: false }],
+  ['<think> plan\n</think>Done', { text: 'Done', reasoning: 'plan', isReasoningDone: true }],
   ['<think></think>The answer', { text: 'The answer', reasoning: '' }],
   ['plan</think>Done', { text: 'plan</think>Done', reasoning: '' }],
-  ['[THINK]plan[/THINK]Done', { text: 'Done', reasoning: 'plan', isThoughtOut: true }],
-  ['<|channel|>analysis<|message|>Hm', { text: '', reasoning: 'Analysis: Hm', isThoughtOut: false }],
+  ['[THINK]plan[/THINK]Done', { text: 'Done', reasoning: 'plan', isReasoningDone: true }],
+  ['<|channel|>analysis<|message|>Hm', { text: '', reasoning: 'Analysis: Hm', isReasoningDone: false }],
   [
     '<|channel|>analysis<|message|>Hm<|end|><|start|>assistant<|channel|>commentary<|message|>So<|end|><|channel|>final<|message|>Yes',
-    { text: 'Yes', reasoning: 'Analysis: Hm\n\nCommentary: So', isThoughtOut: true },
+    { text: 'Yes', reasoning: 'Analysis: Hm\n\nCommentary: So', isReasoningDone: true },
   ],
   [
     'plan</thought>Done',
-    { text: 'Done', reasoning: 'plan</thought>', isThoughtOut: true },
+    { text: 'Done', reasoning: 'plan</thought>', isReasoningDone: true },
     { startsWithThinking: true },
   ],
-  ['plan', { text: '', reasoning: 'plan', isThoughtOut: false }, { startsWithThinking: true }],
+  ['plan', { text: '', reasoning: 'plan', isReasoningDone: false }, { startsWithThinking: true }],
   ['Wait.\n<tool_call>{"name": "sea', { text: 'Wait.', toolCall: '{"name": "sea' }],
   ['Wait. <tool_call>{}</tool_call> Now.', { text: 'Wait.  Now.', toolCall: '{}' }],
   [
@@ -38,6 +38,8 @@ test.each<[message: string, parts: Partial<MessageParts>, options?: SplitOptions
   ['1 < 2 and [', { text: '1 < 2 and ' }, { isGrowing: true }],
   ['Done<stat', { text: 'Done<stat' }],
   ['What does <think> do?', { text: 'What does <think> do?', reasoning: '' }, { isMine: true }],
+  ['The tag <think> marks reasoning.', { text: 'The tag <think> marks reasoning.', reasoning: '' }],
+  ['Sure. <think> So the', { text: 'Sure.', reasoning: 'So the' }],
   ['Write `<think>` first', { text: 'Write `<think>` first', reasoning: '' }],
   [
     '<think>So</think>```\n<tool_call>{}</tool_call>\n```\n<tool_call>{"name"',

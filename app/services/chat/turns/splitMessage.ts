@@ -1,14 +1,15 @@
+import type { InferenceSettings } from '../../../models/User.ts';
 import { parseStreamingFlatJSON } from './parseStreamingFlatJSON.ts';
 import { isInCode } from './replyMarks.ts';
 
-/** A message told apart into what the view draws. */
+/** The parts of a message that the view draws separately. */
 export interface MessageParts {
   /** The body, without the sections below. */
   text: string;
   /** "" for none. */
   reasoning: string;
-  /** The reasoning has come to its end. */
-  isThoughtOut: boolean;
+  /** The reasoning section is complete. */
+  isReasoningDone: boolean;
   toolCall: string | null;
   imagePrompt: string | null;
   status: ReadonlyMap<string, string> | null;
@@ -28,13 +29,18 @@ function findTag(text: string, tag: string): number {
   return at;
 }
 
-/** Takes the first section out of a text. Without its closing tag it reaches to the end. */
-function cutSection(text: string, opening: string, closing: string): Section | undefined {
+/** A tag without a closing one that stands in a sentence, as a word does. */
+const isPartOfSentence = (before: string, after: string) =>
+  /[^\s.!?…。！？][^\S\n]*$/.test(before) && /^(?:[^\S\n]+\S|[.,;:!?)'"”»」])/.test(after);
+
+/** Takes the first section out of a text. Without a closing tag the section reaches to the end of the text. */
+function cutSection(text: string, opening: string, closing: string, isGrowing = false): Section | undefined {
   const start = findTag(text, opening);
   if (start < 0) return undefined;
   const before = text.slice(0, start);
   const from = start + opening.length;
   const end = text.indexOf(closing, from);
+  if (end < 0 && !isGrowing && isPartOfSentence(before, text.slice(from))) return undefined;
   if (end >= 0) {
     const rest = (before + text.slice(end + closing.length)).trim();
     return { inside: [text.slice(from, end).trim()], rest, isClosed: true };
@@ -66,23 +72,31 @@ function withoutHalfTag(text: string): string {
 
 const channel = (name: string) => `<|channel|>${name}<|message|>`;
 
-/** What a model says on one of its channels; undefined when it hasn't begun. */
-const saidOn = (text: string, name: string): string | undefined =>
+/** The text of a channel; undefined when the channel hasn't begun. */
+const readChannel = (text: string, name: string): string | undefined =>
   text.split(channel(name))[1]?.split('<|end|>')[0]?.trim();
 
 function readChannels(parts: MessageParts): void {
   const { text } = parts;
-  const analysis = saidOn(text, 'analysis');
-  const commentary = saidOn(text, 'commentary');
+  const analysis = readChannel(text, 'analysis');
+  const commentary = readChannel(text, 'commentary');
   const final = text.split(channel('final'))[1]?.trim();
   if (analysis !== undefined) parts.reasoning = `Analysis: ${analysis}`;
   if (commentary !== undefined) parts.reasoning += `\n\nCommentary: ${commentary}`;
   parts.text = final ?? '';
-  if (final !== undefined) parts.isThoughtOut = true;
+  if (final !== undefined) parts.isReasoningDone = true;
 }
 
+/** Its prompt format opens a "<thought>" before each reply: the reply itself holds only the closing tag. */
+export const beginsInThought = ({ promptSettings }: Pick<InferenceSettings, 'promptSettings'>): boolean =>
+  promptSettings.sys_prompt_start.includes('[|system|]');
+
+/** Earlier messages may come from another engine. */
+export const startsWithThinking = (text: string, isGrowing: boolean, engine: InferenceSettings): boolean =>
+  isGrowing ? beginsInThought(engine) : text.includes('</thought>');
+
 export interface SplitOptions {
-  /** More is to come. */
+  /** The message is still being written. */
   isGrowing?: boolean;
   /** The message begins inside a reasoning section that "</thought>" closes. */
   startsWithThinking?: boolean;
@@ -96,14 +110,14 @@ export function splitMessage(message: string, options: SplitOptions = {}): Messa
   const parts: MessageParts = {
     text: isGrowing ? withoutHalfTag(message) : message,
     reasoning: '',
-    isThoughtOut: false,
+    isReasoningDone: false,
     toolCall: null,
     imagePrompt: null,
     status: null,
   };
   if (isMine) return parts;
   const cut = (opening: string, closing: string) => {
-    const section = cutSection(parts.text, opening, closing);
+    const section = cutSection(parts.text, opening, closing, isGrowing);
     if (section) parts.text = section.rest;
     return section;
   };
@@ -112,7 +126,7 @@ export function splitMessage(message: string, options: SplitOptions = {}): Messa
     const thought = cut(opening, closing);
     if (!thought) continue;
     parts.reasoning = thought.inside.join('');
-    parts.isThoughtOut ||= thought.isClosed;
+    parts.isReasoningDone ||= thought.isClosed;
   }
   if (findTag(parts.text, '<|channel|>') >= 0) readChannels(parts);
   parts.toolCall = cut('<tool_call>', '</tool_call>')?.inside[0] || null;
@@ -120,19 +134,19 @@ export function splitMessage(message: string, options: SplitOptions = {}): Messa
   const status = cut('<status>', '</status>');
   const record = status?.inside.join('');
   if (record) parts.status = parseStreamingFlatJSON(record);
-  parts.isThoughtOut ||= Boolean(status?.isClosed);
+  parts.isReasoningDone ||= Boolean(status?.isClosed);
   if (startsWithThinking) {
     const [thought = '', said] = parts.text.split('</thought>');
     parts.reasoning = said === undefined ? thought : `${thought}</thought>`;
     parts.text = said ?? '';
-    parts.isThoughtOut ||= said !== undefined;
+    parts.isReasoningDone ||= said !== undefined;
   }
   return parts;
 }
 
 const THOUGHT_ENDS = [...REASONING_TAGS.map(([, closing]) => closing), '</thought>', channel('final')];
 
-/** The message with others in place of its words. What isn't said stays. */
+/** Replaces the visible text of a message. Reasoning and requests stay. */
 export function replaceWords(message: string, words: string, others: string): string {
   const thoughtEnd = Math.max(0, ...THOUGHT_ENDS.map((tag) => message.lastIndexOf(tag)));
   const at = message.indexOf(words, thoughtEnd);

@@ -2,7 +2,7 @@ import { phone } from '../../../../phone/ports/phone.ts';
 import { UserPreferences } from '../../settings/UserPreferences.ts';
 import type { ChatCore } from './ChatCore.ts';
 
-/** Keeps `performance` up to date while the user wants to see it. Returns what ends it. */
+/** Keeps `performance` up to date if the user wants to see it. Returns the function that stops it. */
 export async function watchPerformance(core: ChatCore): Promise<() => void> {
   if (!(await UserPreferences.getShowPerformanceStatsSetting())) return () => {};
   const cpuCores = await phone.LlamaCpp.getNumberOfCPUCores();

@@ -32,13 +32,13 @@ export class CharacterVoice {
   /** Of the reply that is being written, and how much of it they have. */
   private sentences: SentenceAggregator | undefined;
   private followed = 0;
-  private isHushed = false;
+  private isStopped = false;
   /** Replies that are still being translated, and the last sentence of what there is of them. */
   private translating = 0;
   private openSentence = '';
   private readonly ignoreHeadphones = phone.player.on('silenced', () => {
     if (this.isSilent) return;
-    this.hush();
+    this.stopSpeaking();
     this.on.onSilenced?.();
   });
 
@@ -64,22 +64,28 @@ export class CharacterVoice {
 
   /** What was still to be said of the last turn is forgotten. */
   beginTurn(): void {
-    this.isHushed = false;
+    this.isStopped = false;
     this.forgetReply();
   }
 
   /** Of a translated reply. The last one is open until all is translated. */
   addSentence(sentence: string, isComplete: boolean): void {
     if (!isComplete) this.openSentence = sentence;
-    else if (!this.isHushed) this.whenOpen((service) => service.queueTTS(sentence));
+    else if (!this.isStopped) this.whenOpen((service) => service.queueTTS(sentence));
   }
 
   /** Sentence by sentence, so that a long one begins at once. What only the screen shows isn't spoken. */
   speakMessage(message: string): void {
+    const { text } = splitMessage(message);
     this.whenOpen((service) => {
-      const sentences = this.newSentences(service);
-      sentences.addFragment(splitMessage(message).text);
-      sentences.flush();
+      const speak = (options = this.sentenceOptions) => {
+        const sentences = this.newSentences(service, options);
+        sentences.addFragment(text);
+        sentences.flush();
+      };
+      speak();
+      // It is nothing but actions, and the user wants to hear it.
+      if (service.isIdle) speak({ ...this.sentenceOptions, removeAsteriskContent: false });
     });
   }
 
@@ -104,8 +110,8 @@ export class CharacterVoice {
   }
 
   /** Silence at once, for the rest of the turn. */
-  hush(): void {
-    this.isHushed = true;
+  stopSpeaking(): void {
+    this.isStopped = true;
     this.early = [];
     this.openSentence = '';
     this.forgetReply();
@@ -114,7 +120,7 @@ export class CharacterVoice {
 
   async dispose(): Promise<void> {
     this.ignoreHeadphones();
-    this.hush();
+    this.stopSpeaking();
     await this.opening;
     await this.service?.dispose();
   }
@@ -135,7 +141,7 @@ export class CharacterVoice {
   }
 
   private takeIn(service: TTSService, reply: string, start: number, isGrowing: boolean): void {
-    if (this.isHushed) return;
+    if (this.isStopped) return;
     const words = (message: string) =>
       splitMessage(message, { isGrowing, startsWithThinking: this.on.beginsInThought?.() }).text.trimStart();
     if (!this.sentences) {
@@ -151,8 +157,8 @@ export class CharacterVoice {
     this.sentences = undefined;
   }
 
-  private newSentences(service: TTSService): SentenceAggregator {
-    return new SentenceAggregator((text) => service.queueTTS(text), this.sentenceOptions);
+  private newSentences(service: TTSService, options = this.sentenceOptions): SentenceAggregator {
+    return new SentenceAggregator((text) => service.queueTTS(text), options);
   }
 
   private async make(): Promise<void> {

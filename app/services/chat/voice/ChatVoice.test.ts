@@ -18,7 +18,7 @@ import { UserSettingsService } from '../../settings/UserSettingsService.ts';
 import type { Translator } from '../../subsystems.ts';
 import { STTService } from '../../voice/STTService.ts';
 import type { ChatSession } from '../session/ChatSession.ts';
-import { look } from '../session/seen.ts';
+import { takeSnapshot } from '../session/chatSnapshot.ts';
 
 const room = new Room();
 
@@ -54,19 +54,19 @@ test('in a chat that is read anew the talk goes on, and replies are spoken as be
   const params = await newChat();
   const first = await open(params);
   await first.talk((voice) => voice.toggleTTSMode());
-  const speaking = look(first.store.getState());
+  const speaking = takeSnapshot(first.store.getState());
   await first.talk((voice) => voice.startVoiceChat());
   await listens(first);
-  const talking = look(first.store.getState());
+  const talking = takeSnapshot(first.store.getState());
   await first.close();
 
   room.heard.length = 0;
-  const second = await open(params, { seen: talking });
+  const second = await open(params, { snapshot: talking });
   await listens(second);
   room.say('One');
   await until(second, ({ entries }) => entries[0]?.message === 'You said: One');
   await second.close();
-  const third = await open(params, { seen: speaking });
+  const third = await open(params, { snapshot: speaking });
   await say(third, 'Two');
   await vi.waitFor(() => expect(room.heard).toEqual(['You said One', 'You said Two']));
   expect(voiceOf(third)).toMatchObject({ isOn: false, isListening: false, speaksResponses: true });
@@ -230,8 +230,9 @@ test('the last sentence of a translated reply is spoken once, when all is transl
   const session = await openTalk();
   server.willAnswer({ reasoning: ['A plan. '], pieces: ['One. ', 'Two. ', 'Three'], pauseMs: 20 });
   room.say('Hallo');
-  await replied(session);
+  await until(session, ({ entries }) => entries[0]?.isTranslating === true);
   await listens(session);
+  expect(session.store.getState().entries[0]?.isTranslating).toBe(false);
   expect(room.heard).toEqual(['de One.', 'de Two.', 'de Three']);
   expect(session.store.getState().entries[0]?.displayMsg).toBe('<think>A plan. </think>de One. Two. Three');
   await UserSettingsService.removeSetting(UserSettingKey.TRANSLATE_LLM_SETTINGS);
@@ -273,6 +274,67 @@ test('no letter is lost around what is not spoken', async () => {
   await say(session, 'Talk');
   await vi.waitFor(() => expect(room.heard).toEqual(['Hello.', 'Bye now.']));
   await UserSettingsService.removeSetting(UserSettingKey.VOICE_CHAT_TTS_MIN_CHARS);
+});
+
+test('with actions left out, a message of nothing else is read out whole when it is asked for', async () => {
+  await UserSettingsService.saveSetting(UserSettingKey.VOICE_CHAT_REMOVE_ASTERISK_CONTENT, true);
+  const session = await open(await newChat());
+  room.heard.length = 0;
+  await session.talk((voice) => voice.speak('*She nods.*'));
+  await vi.waitFor(() => expect(room.heard).toHaveLength(1));
+  await session.talk((voice) => voice.speak('*She nods.* Yes.'));
+  await vi.waitFor(() => expect(room.heard).toEqual(['She nods.', 'Yes.']));
+  await UserSettingsService.removeSetting(UserSettingKey.VOICE_CHAT_REMOVE_ASTERISK_CONTENT);
+});
+
+test('a talk goes on by itself after noise, silence and whatever is switched in between', async () => {
+  const session = await openTalk();
+  const pause = () => expect(voiceOf(session).isListening).toBe(false);
+  room.say('[music]');
+  await vi.waitFor(() => expect(room.isListening).toBe(true));
+  // The browser's recogniser ends without a result.
+  await session.talk((voice) => voice.holdToSpeak());
+  room.begin('Hel');
+  await session.talk((voice) => voice.onStopHoldToContinueSpeaking());
+  await wait(1100);
+  expect(voiceOf(session).status).toBe('Processing...');
+  room.fail('Nothing was heard.', 7);
+  await until(session, ({ voice }) => voice.status === 'Listening...');
+
+  room.textMs = 3000;
+  await session.talk((voice) => voice.toggleTTSMode());
+  room.say('Hello');
+  await vi.waitFor(() => expect(room.heard).toHaveLength(1));
+  pause();
+  await session.talk((voice) => voice.toggleTTSMode());
+  await listens(session);
+  await session.talk((voice) => voice.togglePushToTalkMode());
+  await session.talk((voice) => voice.togglePushToTalkMode());
+  pause();
+  await listens(session);
+  room.textMs = 20;
+});
+
+test('a talk that is stopped while its recogniser is being made is off at once, and releases it', async () => {
+  const session = await open(await newChat());
+  const make = STTService.getInstance;
+  let finish = () => {};
+  const made = new Promise<void>((resolve) => {
+    finish = resolve;
+  });
+  vi.spyOn(STTService, 'getInstance').mockImplementationOnce(async (language) => {
+    await made;
+    return make.call(STTService, language);
+  });
+  await session.talk((voice) => voice.startVoiceChat());
+  await until(session, ({ voice }) => voice.status === 'Initialising speech-to-text...');
+  const stopped = session.talk((voice) => voice.stopVoiceChatMode());
+  await until(session, ({ voice }) => !voice.isOn && voice.status === null);
+  const disposed = vi.spyOn(STTService.prototype, 'dispose');
+  finish();
+  await stopped;
+  expect(disposed).toHaveBeenCalledOnce();
+  expect(voiceOf(session)).toMatchObject({ isOn: false, isListening: false, status: null });
 });
 
 test('without a recogniser, or with one that fails, voice chat is paused and not on for show', async () => {

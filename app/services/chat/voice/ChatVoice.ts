@@ -1,9 +1,11 @@
+import { interfaceLanguage } from '../../../i18n/translation.ts';
 import { UserSettingKey } from '../../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../../settings/UserSettingsService.ts';
-import { type Ears, openEars } from '../../voice/openEars.ts';
-import type { STTService } from '../../voice/STTService.ts';
+import { openSpeechInput, type SpeechInput } from '../../voice/openSpeechInput.ts';
+import { type STTService, spokenWords } from '../../voice/STTService.ts';
 import type { SessionCore } from '../session/SessionCore.ts';
 import { isModelsTurn } from '../turns/ChatPhase.ts';
+import { beginsInThought } from '../turns/splitMessage.ts';
 import { CharacterVoice } from './CharacterVoice.ts';
 import { SilencePrompt } from './SilencePrompt.ts';
 import type { VoiceState } from './VoiceState.ts';
@@ -27,7 +29,7 @@ export interface TalkingChat {
 /** The user talks instead of typing, and hears the replies. */
 export class ChatVoice {
   private readonly voice: CharacterVoice;
-  private ears: Ears | undefined;
+  private speechInput: SpeechInput | undefined;
   private opening: Promise<void> | undefined;
   /** What is heard now counts. A text that a pause has cut short doesn't. */
   private isHeard = false;
@@ -43,7 +45,7 @@ export class ChatVoice {
   private listensNext = false;
 
   /** The last try to listen has failed. */
-  private static isDeaf = false;
+  private static lastListenFailed = false;
 
   private constructor(
     private readonly core: SessionCore,
@@ -54,10 +56,10 @@ export class ChatVoice {
     this.voice = new CharacterVoice(params.character, {
       prefersCloudVoice: state.inferenceSettings.type === 'veyra-cloud',
       usesDefaultVoice: rules.usesDefaultVoice,
-      beginsInThought: () => rules.beginsInThought(core.state.inferenceSettings),
+      beginsInThought: () => beginsInThought(core.state.inferenceSettings),
       onSpeaking: (isSpeaking) => core.set({ isSpeaking }),
       onSilence: () => this.listenOnceSilent(),
-      onSilenced: () => this.state.isOn && this.pauseVoiceChatMode().catch(console.warn),
+      onSilenced: () => this.state.isOn && this.interrupt().catch(console.warn),
       onFailure: (error) => core.alert('Error setting up TTS', error),
     });
   }
@@ -106,9 +108,14 @@ export class ChatVoice {
     this.listenOnceSilent();
   }
 
-  /** Silence at once, for the rest of the turn. */
-  hush(): void {
-    this.voice.hush();
+  get isSilent(): boolean {
+    return this.voice.isSilent;
+  }
+
+  /** Silence at once, for the rest of the turn. A talk that has waited for it goes on. */
+  stopSpeaking(): void {
+    this.voice.stopSpeaking();
+    this.listenOnceSilent();
   }
 
   async dispose(): Promise<void> {
@@ -120,7 +127,7 @@ export class ChatVoice {
   // What the user does.
 
   startVoiceChat(): void {
-    this.hush();
+    this.stopSpeaking();
     this.set({ isOn: true, isPaused: false, status: 'Initialising voice chat...' });
     if (this.isSpeechOn()) this.voice.open();
     this.after(START_AFTER_MS, () => this.startListening());
@@ -128,11 +135,11 @@ export class ChatVoice {
 
   /** As the screen opens. Where that can't work the user isn't told each time. */
   startByItself(): void {
-    if (!ChatVoice.isDeaf) this.startVoiceChat();
+    if (!ChatVoice.lastListenFailed) this.startVoiceChat();
   }
 
   /** As it was when the chat was read anew. */
-  goOn(): void {
+  restore(): void {
     const { isOn, isPaused } = this.state;
     if (isPaused) this.set({ status: PAUSED });
     else if (isOn) this.startVoiceChat();
@@ -140,7 +147,7 @@ export class ChatVoice {
 
   async pauseVoiceChatMode(): Promise<void> {
     this.set({ isPaused: true, status: PAUSED });
-    this.hush();
+    this.stopSpeaking();
     this.stopListening();
     if (isModelsTurn(this.core.state.phase)) await this.chat.stopGenerating();
   }
@@ -152,19 +159,23 @@ export class ChatVoice {
   }
 
   async stopVoiceChatMode(): Promise<void> {
-    if (this.opening) return;
     this.silence.stop();
     const paused = this.pauseVoiceChatMode();
     this.set({ isOn: false, isPaused: false, status: null });
+    await Promise.all([paused, this.opening]);
     // The button to hold has to hear the first word.
-    await Promise.all([paused, this.state.isPushToTalk ? undefined : this.closeRecogniser()]);
+    if (!this.state.isOn && !this.state.isPushToTalk) await this.closeRecogniser();
   }
 
   async togglePushToTalkMode(): Promise<void> {
     const isPushToTalk = !this.state.isPushToTalk;
     this.set({ isPushToTalk });
-    if (!isPushToTalk) this.stopListening();
-    else if (!(await this.openRecogniser())) this.set({ isPushToTalk: false });
+    if (isPushToTalk) {
+      if (!(await this.openRecogniser())) this.set({ isPushToTalk: false });
+      return;
+    }
+    this.stopListening();
+    if (this.isAwaited) this.beginUsersTurn();
   }
 
   /** A talk button is pressed: whatever is said until its release is one message. */
@@ -172,7 +183,7 @@ export class ChatVoice {
     this.isHeld = true;
     this.forgetStep();
     if (this.state.isListening) return;
-    this.hush();
+    this.stopSpeaking();
     await this.startListening();
   }
 
@@ -195,14 +206,13 @@ export class ChatVoice {
     const speaksResponses = !this.state.speaksResponses;
     this.set({ speaksResponses });
     if (speaksResponses) this.voice.open();
-    else this.hush();
+    else this.stopSpeaking();
   }
 
   /** In place of whatever is spoken now. A talk waits for its end. */
   speak(message: string): void {
-    const { isOn, isPaused } = this.state;
-    const isAwaited = isOn && !isPaused && this.core.state.phase === "user's turn";
-    this.hush();
+    const { isAwaited } = this;
+    this.stopSpeaking();
     if (isAwaited) this.stopListening();
     this.voice.speakMessage(message);
     if (isAwaited) this.beginUsersTurn();
@@ -211,7 +221,7 @@ export class ChatVoice {
   // How it goes on.
 
   private get recogniser(): STTService | undefined {
-    return this.ears?.recogniser;
+    return this.speechInput?.recogniser;
   }
 
   private get state(): VoiceState {
@@ -225,6 +235,12 @@ export class ChatVoice {
   private isSpeechOn(): boolean {
     const { isOn, isPaused, speaksResponses } = this.state;
     return !isPaused && (speaksResponses || (isOn && this.core.rules.speaksInVoiceChat));
+  }
+
+  /** It is the user's turn in a talk. */
+  private get isAwaited(): boolean {
+    const { isOn, isPaused } = this.state;
+    return isOn && !isPaused && this.core.state.phase === "user's turn";
   }
 
   private listenOnceSilent(): void {
@@ -253,7 +269,7 @@ export class ChatVoice {
       await recogniser?.startRecognisingVoice();
       if (attempt !== this.attempt) return;
       if (recogniser) {
-        ChatVoice.isDeaf = false;
+        ChatVoice.lastListenFailed = false;
         this.set({ isListening: true, status: 'Listening...' });
         if (this.state.isOn) this.silence.start();
         return;
@@ -266,9 +282,14 @@ export class ChatVoice {
 
   /** The user can try again. */
   private giveUpListening(): void {
-    if (!this.core.isClosed) ChatVoice.isDeaf = true;
-    if (this.state.isOn) this.set({ isPaused: true, status: PAUSED });
+    if (!this.core.isClosed) ChatVoice.lastListenFailed = true;
+    const { isOn } = this.state;
+    if (isOn) this.set(this.core.rules.pausesVoiceChat ? { isPaused: true } : { isOn: false });
     this.stopListening();
+  }
+
+  private interrupt(): Promise<void> {
+    return this.core.rules.pausesVoiceChat ? this.pauseVoiceChatMode() : this.stopVoiceChatMode();
   }
 
   private stopListening(): void {
@@ -277,15 +298,21 @@ export class ChatVoice {
     this.isHeard = false;
     this.isHeld = false;
     this.collected = '';
-    if (state.isListening || state.status) this.set({ isListening: false, status: state.isPaused ? PAUSED : null });
+    const status = state.isPaused ? PAUSED : null;
+    if (state.isListening || state.status !== status) this.set({ isListening: false, status });
     if (isHeard) this.recogniser?.stopRecognisingVoice().catch(console.warn);
   }
 
   private hear(text: string): void {
-    if (!this.isHeard || /[[\]]/.test(text)) return;
-    this.collected = `${this.collected} ${text}`.trim();
+    if (!this.isHeard) return;
+    this.collected = `${this.collected} ${spokenWords(text)}`.trim();
     if (this.isHeld) this.startListening();
-    else this.send();
+    else if (this.collected) this.send();
+    else {
+      this.type('');
+      if (this.state.isOn) this.startListening();
+      else this.stopListening();
+    }
   }
 
   /** The user's own words in the field stay. */
@@ -312,13 +339,13 @@ export class ChatVoice {
   private async makeRecogniser(): Promise<void> {
     this.set({ status: 'Initialising speech-to-text...' });
     try {
-      const ears = await openEars(this.core.language, (recogniser) => this.listenTo(recogniser));
-      if (this.core.isClosed) await ears.dispose();
-      else this.ears = ears;
+      const speechInput = await openSpeechInput(interfaceLanguage(), (recogniser) => this.listenTo(recogniser));
+      if (this.core.isClosed) await speechInput.dispose();
+      else this.speechInput = speechInput;
     } catch (error) {
       this.core.alert('Error initialising STT', error);
     }
-    this.set({ status: null });
+    this.set({ status: this.state.isPaused ? PAUSED : null });
   }
 
   private listenTo(recogniser: STTService): (() => void)[] {
@@ -333,8 +360,8 @@ export class ChatVoice {
   }
 
   private async closeRecogniser(): Promise<void> {
-    const { ears } = this;
-    this.ears = undefined;
-    await ears?.dispose();
+    const { speechInput } = this;
+    this.speechInput = undefined;
+    await speechInput?.dispose();
   }
 }

@@ -5,6 +5,7 @@ import { drawKeywords } from '../../characters/creator/creatorSteps.ts';
 import { writeText } from '../../chat/writeText.ts';
 import { UserSettingsService } from '../../settings/UserSettingsService.ts';
 import { tellError } from '../../utils/alerts.ts';
+import { withoutThoughts } from '../../utils/text.ts';
 import type { PictureStudio } from '../studio/PictureStudio.ts';
 
 const OF_A_SCENE = `Write a short description for scene taking inspiration from the following keywords (you don't have to use all keywords). Write only one paragraph:
@@ -23,6 +24,7 @@ interface PromptWriterState {
   template: string;
   /** Null until it is read: nothing can be written before. */
   engine: InferenceSettings | null;
+  isWriting: boolean;
 }
 
 /** Has the user's chat model write the studio's prompt. */
@@ -33,6 +35,7 @@ export class PromptWriter {
     characterName: '',
     template: OF_A_SCENE,
     engine: null,
+    isWriting: false,
   }));
 
   private writing: AbortController | undefined;
@@ -64,6 +67,7 @@ export class PromptWriter {
       const show = (prompt: string) => studio.state.setState({ prompt });
       const writing = new AbortController();
       this.writing = writing;
+      this.state.setState({ isWriting: true });
       show('');
       try {
         const onPiece = (piece: string) => show(studio.state.getState().prompt + piece);
@@ -73,8 +77,10 @@ export class PromptWriter {
       } catch (error) {
         tellError(error, (text) => studio.t(text));
       }
+      this.state.setState({ isWriting: false });
       // Stored only now: whoever is interrupted finds the words from before.
-      studio.changePrompt(studio.state.getState().prompt || before);
+      const { prompt } = studio.state.getState();
+      studio.changePrompt(withoutThoughts(prompt) ? prompt : before);
     });
     return isWritten;
   }

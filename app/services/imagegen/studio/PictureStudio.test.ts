@@ -1,7 +1,9 @@
 import sharp from 'sharp';
 import { afterAll, beforeEach, expect, test, vi } from 'vitest';
-import { phone } from '../../../../phone/ports/phone.ts';
+import { withoutPage } from '../../../../phone/device/shared/withoutPage.ts';
+import { connectPhone, phone } from '../../../../phone/ports/phone.ts';
 import { OpenAiServer } from '../../../../tests/support/openAiServer.ts';
+import { device } from '../../../../tests/support/testDevice.ts';
 import { CLOUD_PROMPT_SETTINGS } from '../../../models/promptFormats.ts';
 import { SDBaseType, type SDModel } from '../../../models/SDModels.ts';
 import { DEFAULT_INFERENCE_SETTINGS } from '../../../models/User.ts';
@@ -169,4 +171,25 @@ test('the chat model writes the prompt; a failure takes no words away', async ()
   expect(asked).toContain(`\n\n${keywords}<out>`);
   await studio.close();
   expect(await phone.store.get(LAST_PROMPT)).toBe('A pier at dawn.');
+});
+
+test('a page that closes has stored the last change at once', async () => {
+  const listeners = vi.spyOn(phone.appState, 'on');
+  const studio = await open();
+  const written = vi.spyOn(phone.store, 'set');
+  studio.changeForm({ steps: '9' });
+  for (const [, hear] of listeners.mock.calls) hear('background', { run: '' });
+  expect(written).toHaveBeenCalledExactlyOnceWith(SD_SAVED_SETTINGS, expect.stringContaining('"steps":9'));
+});
+
+test('a picture is shared with what it was made with', async () => {
+  const share = vi.fn(async (_shared: { message?: string }) => {});
+  connectPhone({ ...withoutPage(), ...device.ports, share: { open: share } as never });
+  const studio = await open();
+  studio.changePrompt('a lantern');
+  server.willAnswer(PAINTED);
+  await studio.generateImage();
+  await select(studio, 'two');
+  await studio.shareImage();
+  expect(share.mock.lastCall?.[0].message).toMatch(/Model: one\s+Prompt: a lantern/);
 });

@@ -9,11 +9,11 @@ import { LateWriter } from '../../utils/LateWriter.ts';
 import { sleep } from '../../utils/values.ts';
 import { ImageGenService } from '../ImageGenService.ts';
 import { ImageModels } from '../ImageModels.ts';
+import type { SDSettings } from '../SDSettings.ts';
 import { EMPTY_FORM, formOf, type PictureForm, readForm } from './PictureForm.ts';
-import { saveForm } from './saveForm.ts';
 import { saveToAlbum } from './saveToAlbum.ts';
 
-const { SD_LAST_SELECTED_MODEL_ID, SD_SELECTED_MODEL_ID } = UserSettingKey;
+const { SD_LAST_SELECTED_MODEL_ID, SD_SAVED_SETTINGS, SD_SELECTED_MODEL_ID } = UserSettingKey;
 
 /** Where the prompt waits for the next visit. */
 export const LAST_PROMPT = 'last_sd_prompt';
@@ -57,6 +57,10 @@ export class PictureStudio {
   readonly models = new ImageModels((text) => this.t(text));
   private visit: StudioVisit | undefined;
   private isUnseen = false;
+  /** What the picture was made with, whatever is chosen by now. */
+  private facts: string[] = [];
+  /** Of all models, as stored: what the user changes goes out at once where the page may be gone. */
+  private saved: readonly SDSettings[] = [];
   private making: AbortController | undefined;
   private readonly settingsWriter = new LateWriter();
   private readonly promptWriter = new LateWriter();
@@ -84,6 +88,7 @@ export class PictureStudio {
 
   /** As the last visit ended. */
   private async takeUp(): Promise<void> {
+    await this.close();
     const [ids, prompt] = await Promise.all([
       UserSettingsService.getMultipleSettings([SD_LAST_SELECTED_MODEL_ID, SD_SELECTED_MODEL_ID]),
       phone.store.get(LAST_PROMPT),
@@ -91,8 +96,16 @@ export class PictureStudio {
     const { models } = this.models.state.getState();
     const find = (wanted: string | null) => models.find(({ id }) => id === wanted);
     const model = find(ids[SD_LAST_SELECTED_MODEL_ID]) ?? find(ids[SD_SELECTED_MODEL_ID]) ?? models[0];
-    if (model) await this.selectModel(model);
-    if (prompt) this.state.setState({ prompt });
+    if (!model) return;
+    const form = await this.readForm(model);
+    const { prompt: before } = this.state.getState();
+    this.state.setState({ selectedId: model.id, form, prompt: prompt || model.defaultPrompt || before });
+    await UserSettingsService.saveSetting(SD_LAST_SELECTED_MODEL_ID, model.id);
+  }
+
+  private async readForm(model: SDModel): Promise<PictureForm> {
+    this.saved = await UserSettingsService.getSetting(SD_SAVED_SETTINGS);
+    return formOf(await ImageGenService.getSDModelSettings(model));
   }
 
   private isKnown(id: string): boolean {
@@ -107,11 +120,11 @@ export class PictureStudio {
   async selectModel(model: SDModel): Promise<void> {
     // What waits belongs to the model before.
     await this.settingsWriter.flush();
-    const settings = await ImageGenService.getSDModelSettings(model);
+    const form = await this.readForm(model);
     this.state.setState({ selectedId: model.id });
     // A model without an example leaves the user his words.
     if (model.defaultPrompt) this.changePrompt(model.defaultPrompt);
-    this.changeForm(formOf(settings));
+    this.changeForm(form);
     await UserSettingsService.saveSetting(SD_LAST_SELECTED_MODEL_ID, model.id).catch(console.error);
   }
 
@@ -124,7 +137,10 @@ export class PictureStudio {
   changeForm(changes: Partial<PictureForm>): void {
     this.state.setState(({ form }) => ({ form: { ...form, ...changes } }));
     const { selectedId, form } = this.state.getState();
-    this.settingsWriter.later(() => saveForm(selectedId, form));
+    this.settingsWriter.later(() => {
+      this.saved = withSettings(this.saved, readForm(selectedId, form, 0).settings);
+      return UserSettingsService.saveSetting(SD_SAVED_SETTINGS, [...this.saved]);
+    });
   }
 
   changePrompt(prompt: string): void {
@@ -163,13 +179,15 @@ export class PictureStudio {
       phone.awake.hold(AWAKE).catch(console.warn);
       try {
         await ImageGenService.emptyCache();
-        const picture = await ImageGenService.generateImage(
-          model,
-          prompt,
-          this.checkNumbers(),
-          showStatus,
-          making.signal,
-        );
+        const settings = this.checkNumbers();
+        const picture = await ImageGenService.generateImage(model, prompt, settings, showStatus, [], making.signal);
+        this.facts = [
+          `Model: ${model.name}`,
+          `Prompt: ${prompt}`,
+          `Negative Prompt: ${settings.negativePrompt}`,
+          `Steps: ${settings.steps}`,
+          `CFG: ${settings.cfg}`,
+        ];
         this.state.setState({ picture });
         this.isUnseen = true;
       } catch (error) {
@@ -219,16 +237,9 @@ export class PictureStudio {
   }
 
   async shareImage(): Promise<void> {
-    const { picture, prompt, form } = this.state.getState();
+    const { picture } = this.state.getState();
     if (!picture) return;
-    const facts = [
-      `Model: ${this.getSelectedModel()?.name}`,
-      `Prompt: ${prompt}`,
-      `Negative Prompt: ${form.negativePrompt}`,
-      `Steps: ${form.steps}`,
-      `CFG: ${form.cfg}`,
-    ];
-    const message = `Generated image from Veyra Stable Diffusion.\n        \n${facts.join('\n\n')}`;
+    const message = `Generated image from Veyra Stable Diffusion.\n        \n${this.facts.join('\n\n')}`;
     await phone.share
       .open({ path: `file://${picture}`, message })
       .catch((error) => tell(this.t('Error'), `Error sharing image: ${messageOf(error)}`));
@@ -237,6 +248,12 @@ export class PictureStudio {
 
 export const selectedOf = (models: readonly SDModel[], id: string) =>
   models.find((model) => model.id === id) ?? models[0];
+
+/** There is one entry for each model, and the others stay as they are. */
+function withSettings(saved: readonly SDSettings[], settings: SDSettings): readonly SDSettings[] {
+  const index = saved.findIndex(({ id }) => id === settings.id);
+  return index < 0 ? [...saved, settings] : saved.with(index, settings);
+}
 
 /** The app's one. */
 export const studio = new PictureStudio();

@@ -1,5 +1,6 @@
 import { SDBaseType } from '../../../models/SDBaseType.ts';
 import type { SDModel } from '../../../models/SDModels.ts';
+import { isFound } from '../../utils/text.ts';
 
 /** Where a model runs. */
 export type Place = 'cpu' | 'npu' | 'cloud';
@@ -28,7 +29,7 @@ export const filterModels = (models: readonly SDModel[], filters: ModelFilters):
   models.filter((model) => isWanted(model, filters));
 
 function isWanted(model: SDModel, { search, kinds, tags }: ModelFilters): boolean {
-  if (!model.name.toLowerCase().includes(search.toLowerCase())) return false;
+  if (!isFound(search, model.name)) return false;
   if (kinds.length) {
     // Whoever looks for what can run now wants all of it, whatever its tags.
     if (model.downloaded && kinds.includes('downloaded')) return true;

@@ -15,7 +15,7 @@ interface ClusterEditorState {
   isSaving: boolean;
 }
 
-/** Corrects one memory, or writes a new one. */
+/** Edits a memory, or creates one. */
 export class ClusterEditor {
   readonly state;
   private readonly unsaved: UnfinishedWork;
@@ -42,12 +42,12 @@ export class ClusterEditor {
     if (left) this.change({ edges: left.edges, summary: left.summary });
   }
 
-  /** What isn't saved waits for the next visit. */
+  /** Keeps unsaved changes for the next time. */
   close(): Promise<void> {
     return this.unsaved.flush();
   }
 
-  /** The user wants none of the changes. */
+  /** Drops the changes. */
   discard(): Promise<void> {
     return this.unsaved.forget();
   }
@@ -94,7 +94,7 @@ export class ClusterEditor {
     return { memoryId: id, minTimestamp: id ? minTimestamp : 0, edges, summary };
   }
 
-  /** Gives what was stored, or nothing when that failed and the user was told. */
+  /** Returns the stored memory. If that fails, the user is told and the result is undefined. */
   async save(): Promise<Memory | undefined> {
     if (this.state.getState().isSaving) return undefined;
     this.state.setState({ isSaving: true });
@@ -111,14 +111,14 @@ export class ClusterEditor {
     }
   }
 
-  /** It becomes a new memory without vectors, which the next memory process makes. */
+  /** The edited memory replaces the old one. The next memory process creates its vectors. */
   private async store(): Promise<Memory> {
     const { memory } = this;
     const { edges, summary } = this.state.getState();
     const edited: Memory = {
       ...memory,
       summary,
-      knowledgeGraphJSON: JSON.stringify(edges.filter(saysSomething)),
+      knowledgeGraphJSON: JSON.stringify(edges.filter(isFilled)),
       rawText: memory.id ? memory.rawText : summary.trim(),
       frequency: 0,
       rawTextEmbeddingsCreated: false,
@@ -135,7 +135,7 @@ export class ClusterEditor {
     return { ...edited, id: inserted?.insertId ?? 0 };
   }
 
-  /** Of the memory that was replaced. The edits are safe by now: vectors of a memory that is gone bring nothing back. */
+  /** Deletes the vectors of the replaced memory. If that fails they do no harm. */
   private async forgetVectors(): Promise<void> {
     await LongTermMemoryService.forget(this.memory).catch((error) =>
       console.error('The vectors of an edited memory are still there:', messageOf(error)),
@@ -143,4 +143,4 @@ export class ClusterEditor {
   }
 }
 
-const saysSomething = (edge: KnowledgeGraphEdge) => Object.values(edge).some(isVisible);
+const isFilled = (edge: KnowledgeGraphEdge) => Object.values(edge).some(isVisible);

@@ -7,7 +7,7 @@ import { LongTermMemoryService } from '../LongTermMemoryService.ts';
 import { countMemories, type MemoryCounts, NO_COUNTS } from './memoryCounts.ts';
 
 /** No limit in practice. */
-const EVERYTHING = 1_000_000;
+const ALL_MEMORIES = 1_000_000;
 
 interface IngestionState {
   counts: MemoryCounts;
@@ -15,14 +15,14 @@ interface IngestionState {
   status: string;
 }
 
-/** The memory process at the user's wish, and how much there is left for it. */
+/** Runs the memory process for the user, and counts what is left to process. */
 export class Ingestion {
   readonly state = createStore<IngestionState>(() => ({ counts: NO_COUNTS, isRunning: false, status: '' }));
   private counting: Promise<void> | undefined;
 
   constructor(private readonly translate: (text: string) => string = (text) => text) {}
 
-  /** Never fails. While it counts, another call waits for the same numbers. */
+  /** Never throws. Calls during a count wait for its result. */
   updateCounts(): Promise<void> {
     this.counting ??= countMemories()
       .then((counts) => this.state.setState({ counts }), console.error)
@@ -32,24 +32,24 @@ export class Ingestion {
     return this.counting;
   }
 
-  /** `afterwards` shows what has become of the memories; the user waits for it too. */
+  /** `afterwards` reloads the memories, also after a failure. */
   async ingest(afterwards: () => Promise<void>): Promise<void> {
     if (this.state.getState().isRunning) return;
     this.state.setState({ isRunning: true, status: this.translate('starting...') });
     try {
-      await LongTermMemoryService.runMemoryProcess(true, this.report, EVERYTHING);
+      await LongTermMemoryService.runMemoryProcess(true, this.report, ALL_MEMORIES);
     } catch (error) {
       const message = `Error ingesting: ${messageOf(error)}`;
       phone.alerts.show(this.translate('Error'), message).catch(console.error);
     }
-    // A process that fails has done part of its work.
+    // Even a failed process may have changed memories.
     await afterwards();
     this.state.setState({ isRunning: false });
   }
 
   private readonly report = (text: string, done = 0, total = 0, passedMs = 0): void => {
-    const seconds = ((total - done) * passedMs) / done / 1000;
-    const left = done > 0 ? ` ${t('({{time}} remaining)', { time: getHumanFriendlyTimeInterval(seconds) })}` : '';
+    const seconds = done ? ((total - done) * passedMs) / done / 1000 : 0;
+    const left = seconds >= 1 ? ` ${t('({{time}} remaining)', { time: getHumanFriendlyTimeInterval(seconds) })}` : '';
     this.state.setState({ status: text + left });
     void this.updateCounts();
   };

@@ -198,4 +198,7 @@ it('takes only numbers that make sense', async () => {
   expect(await type('2.5', '1')).toEqual([undefined, undefined, 2, 1]);
   expect(await type('0', '1.5')).toEqual(['Must be at least 1', 'Must be between 0 and 1', 2, 1]);
   expect(await type('many', '')).toEqual(['Invalid number', 'Invalid number', 2, 1]);
+  // The stored values stand there again.
+  await settings.read();
+  expect(settings.minScore.state.getState()).toEqual({ text: '1', error: undefined });
 });

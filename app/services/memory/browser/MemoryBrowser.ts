@@ -2,7 +2,7 @@ import { createStore } from 'zustand/vanilla';
 import type { FetchStatus } from '../../../../phone/ports/fetch.ts';
 import { phone } from '../../../../phone/ports/phone.ts';
 import type { Character } from '../../../models/characters/Character.ts';
-import { ChatServiceUtils } from '../../chat/ChatServiceUtils.ts';
+import { readLibrary } from '../../characters/getAllCharacters.ts';
 import { Database } from '../../database/Database.ts';
 import type { Memory } from '../../database/DBMemoryService.ts';
 import { messageOf } from '../../utils/errors.ts';
@@ -10,17 +10,17 @@ import { LongTermMemoryService } from '../LongTermMemoryService.ts';
 import { Ingestion } from './Ingestion.ts';
 import { MemorySettings } from './MemorySettings.ts';
 
-const PAGE = 5;
+const PAGE_SIZE = 5;
 
 interface MemoryBrowserState {
-  /** Those who remember something come first. */
+  /** Characters with memories come first. */
   characters: readonly Character[];
   selected: Character | null;
-  /** One page of the selected character's memories, the newest first; null until they are read. */
+  /** A page of the selected character's memories, newest first; null until they are loaded. */
   memories: readonly Memory[] | null;
   page: number;
   pageCount: number;
-  /** Another number once the character's memories have changed: what shows them reads them anew. */
+  /** Changes with the character's memories, so that graphs reload them. */
   edition: number;
   cluster: Memory | null;
   isEditing: boolean;
@@ -28,7 +28,7 @@ interface MemoryBrowserState {
   background: FetchStatus;
 }
 
-/** What characters remember: to look at, to correct and to delete. A cluster is one memory with its graph. */
+/** Shows, edits and deletes the memories of characters. A cluster is one memory with its graph. */
 export class MemoryBrowser {
   readonly state = createStore<MemoryBrowserState>(() => ({
     characters: [],
@@ -50,12 +50,12 @@ export class MemoryBrowser {
     this.ingestion = new Ingestion(translate);
   }
 
-  /** `characterId`: whose memories to show; without it nobody else is selected. */
+  /** Selects the character, if one is given. */
   async init(characterId?: string): Promise<void> {
     try {
       const { MEMORY } = await Database.getInstance();
-      const [characters, remembering, background] = await Promise.all([
-        ChatServiceUtils.getAllCharacters(),
+      const [{ visible: characters }, remembering, background] = await Promise.all([
+        readLibrary(),
         MEMORY.findCharacterIds(),
         phone.fetch.status(),
         this.settings.read(),
@@ -75,7 +75,7 @@ export class MemoryBrowser {
 
   async selectCharacter(selected: Character | null): Promise<void> {
     const { selected: before, edition } = this.state.getState();
-    // The same one's memories stay until the new ones are here: nothing jumps.
+    // For the same character the old memories stay until the new ones are loaded, so that the page doesn't jump.
     const isOther = before?.id !== selected?.id;
     this.state.setState({
       selected,
@@ -92,12 +92,12 @@ export class MemoryBrowser {
     try {
       const { MEMORY } = await Database.getInstance();
       const [memories, count] = await Promise.all([
-        MEMORY.findMemoriesByCharacterId(character.id, { offset: page * PAGE, limit: PAGE }),
+        MEMORY.findMemoriesByCharacterId(character.id, { offset: page * PAGE_SIZE, limit: PAGE_SIZE }),
         MEMORY.countMemoriesByCharacterId(character.id),
       ]);
       const now = this.state.getState();
       if (now.selected !== character || now.page !== page) return;
-      this.state.setState({ memories, pageCount: Math.ceil(count / PAGE) });
+      this.state.setState({ memories, pageCount: Math.ceil(count / PAGE_SIZE) });
     } catch (error) {
       this.tell(messageOf(error));
     }
@@ -144,7 +144,7 @@ export class MemoryBrowser {
 
   onCancelEditCluster(): void {
     const { cluster } = this.state.getState();
-    // One that was never stored is gone.
+    // A new memory that wasn't saved is dropped.
     this.state.setState({ isEditing: false, cluster: cluster?.id ? cluster : null });
   }
 
@@ -185,7 +185,7 @@ export class MemoryBrowser {
     await this.refresh();
   }
 
-  /** The same character's memories as they are now. */
+  /** Reloads the memories of the selected character. */
   private async refresh(): Promise<void> {
     await this.selectCharacter(this.state.getState().selected);
     void this.ingestion.updateCounts();

@@ -3,7 +3,9 @@ import { phone } from '../../../../phone/ports/phone.ts';
 import type { PromptSettings } from '../../../models/promptFormats.ts';
 import { ChatServiceUtils } from '../../chat/ChatServiceUtils.ts';
 import { getLocalModels, type LocalModelEntry } from '../../engines/localModels.ts';
-import { fraction, TypedSetting, wholeNumber } from '../../settings/TypedSetting.ts';
+import { hasSameParts } from '../../engines/prompts.ts';
+import { TypedSetting } from '../../settings/TypedSetting.ts';
+import { fraction, wholeNumber } from '../../settings/typedValues.ts';
 import {
   type LTMLLMSettings,
   USER_SETTING_DEFAULTS,
@@ -11,6 +13,7 @@ import {
   type UserSettings,
 } from '../../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../../settings/UserSettingsService.ts';
+import { findJobEngine } from '../../tasks/findJobEngine.ts';
 import { messageOf } from '../../utils/errors.ts';
 import { removeMemoryTasks } from './removeMemoryTasks.ts';
 
@@ -30,41 +33,34 @@ const KEYS = [
   LTM_INJECT_LAST_MEMORY,
 ] as const;
 
-/** What makes two formats the same. */
-const TOKENS = [
-  'sys_prompt_start',
-  'sys_prompt_end',
-  'antiprompt',
-  'input_prefix',
-  'input_suffix',
-  'context_prefix',
-] as const;
-
 const NO_MODEL =
   'You need to have at least one model to enable LLM for summaries. Please select one in the Inference Settings.';
 const NO_FORMAT =
   'You need to have at least one custom prompt to enable LLM for summaries. Please select one in the Inference Settings.';
 
 interface MemorySettingsState {
-  /** Ids of characters that remember nothing, and of those that add no memories by themselves. */
+  /** Ids of characters without long-term memory, and of those that don't collect memories automatically. */
   disabled: readonly string[];
   disabledAutoCollect: readonly string[];
-  /** The model of the user's own that summarises; without one the built-in ones do. */
+  /** The user's own model for summaries. Null for the built-in ones. */
   llm: LTMLLMSettings | null;
   models: readonly LocalModelEntry[];
   formats: readonly PromptSettings[];
-  /** Of the format that the model reads; -1 when it is no longer among them. */
+  /** Index of that model's format in `formats`; -1 when it was changed or deleted. */
   formatIndex: number;
   recallsLastMemory: boolean;
+  /** A chat model runs on this device. It is needed for the characters' impressions of the user. */
+  hasLocalEngine: boolean;
 }
 
-/** What characters remember, by which model, and how readily it comes back. Each change is saved at once. */
+/** The settings of the long-term memory. Each change is saved at once. */
 export class MemorySettings {
   readonly state = createStore<MemorySettingsState>(() => ({
     ...fromSettings(USER_SETTING_DEFAULTS),
     models: [],
     formats: [],
     formatIndex: -1,
+    hasLocalEngine: true,
   }));
   readonly maxInjections = new TypedSetting(LTM_MAX_MEMORY_INJECTIONS, wholeNumber(1));
   readonly minScore = new TypedSetting(LTM_MIN_SCORE, fraction);
@@ -76,15 +72,16 @@ export class MemorySettings {
   }
 
   async read(): Promise<void> {
-    const [settings, models, formats] = await Promise.all([
+    const [settings, models, formats, engine] = await Promise.all([
       UserSettingsService.getMultipleSettings(KEYS),
       getLocalModels(),
       ChatServiceUtils.getMyPromptSettingPresets(),
+      findJobEngine(),
       this.maxInjections.load(),
       this.minScore.load(),
     ]);
     const formatIndex = indexOfFormat(formats, settings[LTM_LLM_SETTINGS]?.promptSettings);
-    this.state.setState({ ...fromSettings(settings), models, formats, formatIndex });
+    this.state.setState({ ...fromSettings(settings), models, formats, formatIndex, hasLocalEngine: Boolean(engine) });
   }
 
   async toggleLTMEnabled(characterId: string, isOn: boolean): Promise<void> {
@@ -126,7 +123,7 @@ export class MemorySettings {
     if (await this.change(LTM_LLM_SETTINGS, llm, { llm, formatIndex })) await this.dropTasks();
   }
 
-  /** Shows it at once; what can't be saved goes back. */
+  /** Shows the change at once, and reverts it if it can't be saved. */
   private async change<Key extends keyof UserSettings>(
     key: Key,
     value: UserSettings[Key],
@@ -149,7 +146,7 @@ export class MemorySettings {
     }
   }
 
-  /** They were queued for other characters, or for another model. */
+  /** Queued tasks may be for a disabled character or another model. */
   private async dropTasks(): Promise<void> {
     await removeMemoryTasks().catch((error) => console.error('Error deleting memory tasks:', messageOf(error)));
   }
@@ -173,7 +170,7 @@ const withId = (ids: readonly string[], id: string, isIn: boolean) => [
   ...(isIn ? [id] : []),
 ];
 
-/** The user's own format that a model was given, or -1: its name may have changed since. */
+/** Finds a format by its texts, as its name may have changed. */
 function indexOfFormat(formats: readonly PromptSettings[], used: PromptSettings | undefined): number {
-  return formats.findIndex((format) => used && TOKENS.every((token) => format[token] === used[token]));
+  return formats.findIndex((format) => used && hasSameParts(format, used));
 }

@@ -5,11 +5,11 @@ import { readKnowledgeGraph } from './readKnowledgeGraph.ts';
 
 export interface NetworkNode {
   id: string;
-  /** In lines. */
+  /** With line breaks. */
   label: string;
-  /** Each memory has the next colour. */
+  /** Index of the memory's colour. */
   colour: number;
-  /** Of the memory that it stands for, or -1. */
+  /** Id of the memory, or -1. */
   convoSummaryId: number;
 }
 
@@ -26,9 +26,9 @@ export interface ClusterNetwork {
   edges: NetworkEdge[];
 }
 
-const NEWEST = 100;
+const MAXIMUM_MEMORIES = 100;
 
-/** Who has to do with whom, in one memory or, without an id, in all of the newest ones. */
+/** The relationships in one memory or, without an id, in the newest ones. */
 export async function readClusterNetwork(
   characterId: string,
   memoryId: number,
@@ -36,26 +36,27 @@ export async function readClusterNetwork(
 ): Promise<ClusterNetwork> {
   const { MEMORY } = await Database.getInstance();
   const one = memoryId ? await MEMORY.findMemoryById(memoryId) : null;
-  const memories = one ? [one] : await MEMORY.findMemoriesByCharacterId(characterId, { limit: NEWEST });
+  const memories = one ? [one] : await MEMORY.findMemoriesByCharacterId(characterId, { limit: MAXIMUM_MEMORIES });
   const network = constructVisNetworkData(memories);
   if (!network.nodes.length)
-    network.nodes.push({ id: characterId, label: inLines(empty), colour: 0, convoSummaryId: -1 });
+    network.nodes.push({ id: characterId, label: breakLines(empty), colour: 0, convoSummaryId: -1 });
   return network;
 }
 
-/** The newest memory first. A name belongs to the oldest one that speaks of it, a repeated edge to the newest. */
+/** Expects the newest memory first. A name belongs to its oldest memory, a repeated edge to the newest one. */
 export function constructVisNetworkData(memories: readonly Memory[]): ClusterNetwork {
   const nodes = new Map<string, NetworkNode>();
   const edges = new Map<string, NetworkEdge>();
   const shown = memories.filter(({ knowledgeGraphJSON }) => knowledgeGraphJSON);
   for (const [colour, { id: convoSummaryId, knowledgeGraphJSON }] of shown.entries())
     for (const { subject, relationship, object } of readKnowledgeGraph(knowledgeGraphJSON)) {
-      for (const name of [subject, object]) nodes.set(name, { id: name, label: inLines(name), colour, convoSummaryId });
+      for (const name of [subject, object])
+        nodes.set(name, { id: name, label: breakLines(name), colour, convoSummaryId });
       const id = `${subject}-${relationship}-${object}`;
-      const edge = { id, from: subject, to: object, label: inLines(relationship), convoSummaryId };
+      const edge = { id, from: subject, to: object, label: breakLines(relationship), convoSummaryId };
       if (!edges.has(id)) edges.set(id, edge);
     }
   return { nodes: [...nodes.values()], edges: [...edges.values()] };
 }
 
-const inLines = (text: string) => breakTextIntoSquare(text).join('\n');
+const breakLines = (text: string) => breakTextIntoSquare(text).join('\n');

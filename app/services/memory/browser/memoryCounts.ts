@@ -1,7 +1,7 @@
 import { Database } from '../../database/Database.ts';
 import { LongTermMemoryService } from '../LongTermMemoryService.ts';
 
-/** How far the memories of all characters are processed. */
+/** How many memories of all characters need further processing. */
 export interface MemoryCounts {
   total: number;
   queued: number;

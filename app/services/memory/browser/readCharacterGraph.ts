@@ -2,11 +2,11 @@ import { Database } from '../../database/Database.ts';
 import type { Memory } from '../../database/DBMemoryService.ts';
 import { constructVisNetworkData, type MemoryGraph } from './memoryGraph.ts';
 
-const NEWEST = 300;
+const MAXIMUM_MEMORIES = 300;
 
 export interface CharacterGraph {
   graph: MemoryGraph;
-  /** What it is made of, the newest first. */
+  /** The memories in the graph, newest first. */
   memories: readonly Memory[];
 }
 
@@ -15,6 +15,6 @@ export async function readCharacterGraph(
   translate?: (text: string) => string,
 ): Promise<CharacterGraph> {
   const { MEMORY } = await Database.getInstance();
-  const memories = await MEMORY.findMemoriesByCharacterId(characterId, { limit: NEWEST });
+  const memories = await MEMORY.findMemoriesByCharacterId(characterId, { limit: MAXIMUM_MEMORIES });
   return { memories, graph: constructVisNetworkData(memories, translate) };
 }

@@ -1,13 +1,13 @@
 import { messageOf } from '../../utils/errors.ts';
 
-/** One thing that a memory says: who, does what, to whom. */
+/** One relationship in a memory, such as "Ann", "lives in", "Rome". */
 export interface KnowledgeGraphEdge {
   subject: string;
   relationship: string;
   object: string;
 }
 
-/** What a memory's graph says. Nothing for one that isn't built yet, or can't be read. */
+/** The relationships of a memory. Empty when there is no graph or it can't be read. */
 export function readKnowledgeGraph(json: string | null, problem = 'Error: '): KnowledgeGraphEdge[] {
   if (!json) return [];
   try {

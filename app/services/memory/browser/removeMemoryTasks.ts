@@ -8,7 +8,7 @@ import { LongTermMemoryService } from '../LongTermMemoryService.ts';
 
 const PREFIXES = [CONVO_SUMMARY_TASK_ID_PREFIX, CONVO_KG_TASK_ID_PREFIX, CHAR_IMPRESSION_TASK_ID_PREFIX];
 
-/** The next memory process queues them anew, for the characters and the model that hold then. */
+/** Removes all queued tasks. The next memory process queues them again, with the current settings. */
 export async function removeMemoryTasks(): Promise<void> {
   const ids = await Promise.all(
     PREFIXES.flatMap((prefix) => [

@@ -1,12 +1,16 @@
+import { inTurn } from '../../../../phone/ports/inTurn.ts';
 import type { Character } from '../../../models/characters/Character.ts';
 import type { Persona } from '../../../models/User.ts';
 import { Database } from '../../database/Database.ts';
-import { inTurn } from '../../utils/inTurn.ts';
 import { cutWindows } from './cutWindows.ts';
 
-/** What was said in a chat since the last time becomes memories. One reply may ask for it while another still does. */
+/** Runs changes of a chat and of its memories one after the other. */
+export const memoriesInTurn = <Result>(sessionId: string, work: () => Promise<Result>): Promise<Result> =>
+  inTurn(`memories of ${sessionId}`, work);
+
+/** Creates memories from the new messages of a chat. Calls may overlap. */
 export function createNewMemoriesForSession(sessionId: string, persona: Persona, character: Character): Promise<void> {
-  return inTurn(`memories of ${sessionId}`, async () => {
+  return memoriesInTurn(sessionId, async () => {
     const database = await Database.getInstance();
     const collectedUntil = await database.MEMORY.findCollectedUntil(sessionId);
     const messages = await database.findChatHistoryBySessionId(sessionId, collectedUntil);

@@ -2,8 +2,8 @@ import type { ChatHistoryEntry } from '../../database/ChatTables.ts';
 import type { NewMemory } from '../../database/DBMemoryService.ts';
 import { removeThinkingTags } from '../../utils/text.ts';
 
-const WINDOW = 5;
-/** Neighbours share two messages, so that what belongs together stands together in one of them. */
+const WINDOW_SIZE = 5;
+/** Windows overlap by two messages, so that related messages are in the same one. */
 const STEP = 3;
 
 export interface Speakers {
@@ -11,18 +11,18 @@ export interface Speakers {
   character: string;
 }
 
-/** A conversation in overlapping pieces. What follows the last whole piece waits for more. */
+/** Splits a conversation into overlapping windows. Messages after the last full window are left for later. */
 export function cutWindows(
   messages: readonly ChatHistoryEntry[],
   speakers: Speakers,
 ): Pick<NewMemory, 'minTimestamp' | 'maxTimestamp' | 'rawText'>[] {
   const spoken = messages.flatMap((message) => {
-    const text = withoutToolCalls(removeThinkingTags(message.message));
+    const text = spokenText(message.message);
     return text ? [{ ...message, text }] : [];
   });
   const windows = [];
-  for (let start = 0; start + WINDOW <= spoken.length; start += STEP) {
-    const window = spoken.slice(start, start + WINDOW);
+  for (let start = 0; start + WINDOW_SIZE <= spoken.length; start += STEP) {
+    const window = spoken.slice(start, start + WINDOW_SIZE);
     const times = window.map(({ timestamp }) => timestamp);
     windows.push({
       minTimestamp: Math.min(...times),
@@ -35,6 +35,9 @@ export function cutWindows(
   return windows;
 }
 
-function withoutToolCalls(text: string): string {
-  return text.replace(/<tool_call>[\s\S]*?<\/tool_call>/g, '').trim();
+/** Removes reasoning and tool calls. */
+export function spokenText(message: string): string {
+  return removeThinkingTags(message)
+    .replace(/<tool_call>[\s\S]*?<\/tool_call>/g, '')
+    .trim();
 }

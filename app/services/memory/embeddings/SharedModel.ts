@@ -1,10 +1,10 @@
 import type { OnnxModel } from '../../utils/OnnxModel.ts';
 
-/** The next chat is often opened right after the last one was closed. */
-const KEPT_MS = 30_000;
+/** Keeps the model for the next chat, which is often opened right after the last one. */
+const UNLOAD_DELAY_MS = 30_000;
 
 interface Loaded {
-  /** Of the file. Another one in its place is loaded anew. */
+  /** Version of the file. The model is reloaded when it changes. */
   version: string;
   model: Promise<OnnxModel>;
   users: number;
@@ -13,11 +13,11 @@ interface Loaded {
 
 export interface TakenModel {
   model: OnnxModel;
-  /** Once. */
-  giveBack(): void;
+  /** Call it exactly once. */
+  release(): void;
 }
 
-/** One loaded model for all who use it at the same time. It is released some time after the last one has left. */
+/** Shares one loaded model among its users, and unloads it some time after the last one has released it. */
 export class SharedModel {
   private newest: Loaded | undefined;
 
@@ -29,21 +29,21 @@ export class SharedModel {
     clearTimeout(loaded.leaving);
     loaded.users++;
     try {
-      return { model: await loaded.model, giveBack: () => this.giveBack(loaded) };
+      return { model: await loaded.model, release: () => this.release(loaded) };
     } catch (error) {
-      // Whoever comes next tries again.
+      // The next call tries again.
       this.forget(loaded);
       throw error;
     }
   }
 
-  private giveBack(loaded: Loaded): void {
+  private release(loaded: Loaded): void {
     loaded.users--;
     if (loaded.users > 0) return;
     loaded.leaving = setTimeout(async () => {
       this.forget(loaded);
       await (await loaded.model).release().catch(console.warn);
-    }, KEPT_MS);
+    }, UNLOAD_DELAY_MS);
   }
 
   private forget(loaded: Loaded): void {

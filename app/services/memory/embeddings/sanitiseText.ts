@@ -1,6 +1,6 @@
 import { removeThinkingTags } from '../../utils/text.ts';
 
-/** The words alone, in lower case and with one blank between them: letters and digits of all scripts. */
+/** Keeps only letters and digits, in lower case and with single spaces. */
 export function sanitiseText(text: string): string {
   return removeThinkingTags(text)
     .normalize('NFC')

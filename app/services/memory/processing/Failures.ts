@@ -1,17 +1,17 @@
 import { messageOf } from '../../utils/errors.ts';
 
-/** Where so many fail, the fault isn't their own. */
-const TOO_MANY = 20;
+/** After so many failures of one kind, the rest would probably fail, too. */
+const MAXIMUM_FAILURES = 20;
 
-/** What went wrong in a pass that goes on all the same. */
+/** Collects the failures of a pass, which goes on after them. */
 export class Failures {
   private readonly messages: string[] = [];
   private readonly counts = new Map<string, number>();
 
-  /** A failure is logged and kept for the end. After many of one owner the rest of it waits for the next pass. */
-  async passOver(what: string, work: () => Promise<unknown>, owner = what): Promise<void> {
+  /** Runs `work` and records a failure. After many failures of one owner, its work is skipped until the next pass. */
+  async attempt(what: string, work: () => Promise<unknown>, owner = what): Promise<void> {
     const failed = this.counts.get(owner) ?? 0;
-    if (failed >= TOO_MANY) return;
+    if (failed >= MAXIMUM_FAILURES) return;
     try {
       await work();
     } catch (error) {
@@ -25,8 +25,8 @@ export class Failures {
     this.messages.push(message);
   }
 
-  /** Fails when anything did, with the first reason. */
-  tell(): void {
+  /** Throws the first failure, if there was one. */
+  throwFirst(): void {
     const [first, ...others] = this.messages;
     if (first !== undefined) throw new Error(others.length ? `${first} (and ${others.length} more failures)` : first);
   }

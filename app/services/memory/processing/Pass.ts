@@ -1,16 +1,18 @@
 import type { Progress } from '../../subsystems.ts';
 import { Failures } from './Failures.ts';
 
-/** What the steps of one pass share. */
+/** The state of one run of the memory process. */
 export interface Pass {
-  /** The models' jobs are done at once, not in the background. */
+  /** Runs the models now, not in the background. */
   runNow: boolean;
   progress?: Progress | undefined;
-  /** How many more vectors may be made and summaries taken in. */
+  /** How many more vectors may be created and summaries stored. */
   budget: number;
   failures: Failures;
+  /** False when a chat needs the device. */
+  mayContinue(): boolean;
 }
 
 export function newPass(runNow: boolean, progress?: Progress, limit = Number.POSITIVE_INFINITY): Pass {
-  return { runNow, progress, budget: limit, failures: new Failures() };
+  return { runNow, progress, budget: limit, failures: new Failures(), mayContinue: () => true };
 }

@@ -4,9 +4,8 @@ import { resultOf } from '../../tasks/taskFiles.ts';
 import type { Pass } from './Pass.ts';
 
 /**
- * Gives the results of one kind of job to `store`, one after the other; the key is what stands between the prefix and the
- * ending of the job's id. A job's file goes once its result is stored: whoever is stopped between the two stores the same
- * again.
+ * Passes the results of finished tasks with this prefix to `store`, with the key from the task's id. A task is removed
+ * once its result is stored; after an interruption the same result is stored again.
  */
 export async function collectFinishedJobs(
   { failures }: Pass,
@@ -17,7 +16,7 @@ export async function collectFinishedJobs(
   const tasks = (await TaskMgrService.getCompletedTasks(prefix)).slice(0, limit);
   for (const task of tasks) {
     const key = task.id.slice(prefix.length).replace(/\.json$/, '');
-    await failures.passOver(`The finished task ${task.id}`, async () => {
+    await failures.attempt(`The finished task ${task.id}`, async () => {
       await store(key, resultOf(task) ?? '', task);
       await TaskMgrService.removeTask(task.id);
     });

@@ -1,15 +1,19 @@
 import type { ResultSet } from '../../../../phone/ports/database.ts';
 import { Database } from '../../database/Database.ts';
-import type { Memory } from '../../database/DBMemoryService.ts';
+import type { DBMemoryService, Memory } from '../../database/DBMemoryService.ts';
+import { EmbeddingsOnDemand } from '../embeddings/EmbeddingsOnDemand.ts';
 import {
   createTextEmbeddings,
   deleteVectors,
   type TextEmbeddings,
   type VectorLevel,
   vectorsInTurn,
-} from '../vectors.ts';
-import type { Pass } from './Pass.ts';
+} from '../memoryVectors.ts';
+import { newPass, type Pass } from './Pass.ts';
 import { Reporter } from './Reporter.ts';
+
+/** Limit while a chat is open, so that it isn't slowed down. */
+const MAXIMUM_IN_CHAT = 20;
 
 interface TextKind {
   title: string;
@@ -21,13 +25,29 @@ interface TextKind {
 export async function embedRawTexts(pass: Pass, embeddings: TextEmbeddings): Promise<void> {
   const { MEMORY } = await Database.getInstance();
   await MEMORY.fillRawTexts();
-  await embed(pass, embeddings, await MEMORY.findMemoriesWithoutRawTextEmbeddings(), {
-    title: 'Creating raw text embeddings... ',
-    level: 'l0',
-    field: 'rawText',
-    mark: (id, text) => MEMORY.markRawTextEmbedded(id, text),
-  });
+  await embed(pass, embeddings, await MEMORY.findMemoriesWithoutRawTextEmbeddings(), rawTexts(MEMORY));
 }
+
+/** Creates vectors for new memories at once, so that the next chat can recall them. The next pass creates the rest. */
+export async function embedNewMemories(characterId: string): Promise<void> {
+  const { MEMORY } = await Database.getInstance();
+  const memories = await MEMORY.findNewestWithoutVector(characterId, MAXIMUM_IN_CHAT);
+  if (!memories.length) return;
+  // Not the chat's own embeddings: it may be closed meanwhile.
+  const embeddings = new EmbeddingsOnDemand();
+  try {
+    await embed(newPass(false), embeddings, memories, rawTexts(MEMORY));
+  } finally {
+    await embeddings.dispose();
+  }
+}
+
+const rawTexts = (MEMORY: DBMemoryService): TextKind => ({
+  title: 'Creating raw text embeddings... ',
+  level: 'l0',
+  field: 'rawText',
+  mark: (id, text) => MEMORY.markRawTextEmbedded(id, text),
+});
 
 export async function embedSummaries(pass: Pass, embeddings: TextEmbeddings): Promise<void> {
   const { MEMORY } = await Database.getInstance();
@@ -48,17 +68,17 @@ async function embed(
   const reporter = new Reporter(pass.progress);
   const open = memories.filter((memory) => memory[field] && memory.rawText && memory.characterId);
   for (const [index, { id, characterId, [field]: text }] of open.entries()) {
-    if (pass.budget <= 0) return;
+    if (pass.budget <= 0 || !pass.mayContinue()) return;
     if (!text || !characterId) continue;
     pass.budget--;
-    await reporter.report(title, index + 1, open.length);
+    await reporter.report(title, index + 1, open.length, index);
     const embedOne = async () => {
       await createTextEmbeddings(embeddings, characterId, text, level, id);
       const [marked] = await mark(id, text);
-      // It was changed or deleted meanwhile: a vector of what it said would still bring it to mind.
+      // The memory was changed or deleted meanwhile, so the vector is out of date.
       if (!marked?.rowsAffected) await deleteVectors(characterId, [id], [level]);
     };
     const inTurn = () => vectorsInTurn(characterId, embedOne);
-    await pass.failures.passOver(`The ${field} of memory ${id}`, inTurn, characterId);
+    await pass.failures.attempt(`The ${field} of memory ${id}`, inTurn, characterId);
   }
 }

@@ -1,7 +1,7 @@
 import { Database } from '../../database/Database.ts';
-import { hasVector, vectorsInTurn } from '../vectors.ts';
+import { hasVector, vectorsInTurn } from '../memoryVectors.ts';
 
-/** A damaged file of vectors has begun anew, or ends early: its character's memories get theirs again. */
+/** If a damaged file has lost vectors, the character's memories are marked to get new ones. */
 export async function findLostVectors(): Promise<void> {
   const { MEMORY } = await Database.getInstance();
   for (const { id, characterId, rawText, summary } of await MEMORY.findEndsOfVectors()) {

@@ -14,7 +14,7 @@ import { graphGrammar } from './graphGrammar.ts';
 import { inferJob } from './inferJob.ts';
 import type { Pass } from './Pass.ts';
 import { queueJobs } from './queueJobs.ts';
-import { READER, readerFormat, withOwnPieces } from './readerFormat.ts';
+import { completeFormat, READER, readerFormat } from './readerFormat.ts';
 
 const NAME = 'ltm_kg';
 const QUESTION = [
@@ -22,13 +22,13 @@ const QUESTION = [
   '{{"subject": "<subject entity>", "relationship": "<relationship between entities>", "object": "<object entity>"}}',
 ].join('\n\n');
 
-/** For memories that have a summary and no graph. Without names or relations their graph is empty. */
+/** Queues graphs for memories with a summary. Without names or relations the graph is empty. */
 export async function queueGraphs(pass: Pass): Promise<void> {
   const { MEMORY } = await Database.getInstance();
   const memories = (await MEMORY.findMemoriesWithoutKnowledgeGraphJSON()).filter(({ summary }) => summary);
   if (!memories.length) return;
   const settings = await UserSettingsService.getSetting(UserSettingKey.LTM_LLM_SETTINGS);
-  const format = await readerFormat(withOwnPieces(settings?.promptSettings, GEMMA_PROMPT));
+  const format = await readerFormat(completeFormat(settings?.promptSettings, GEMMA_PROMPT));
   await phone.files.delete(join(PROMPT_CACHE_LOCAL_FILE_PATH_BASE, NAME));
   await queueJobs(pass, 'Constructing knowledge graph... ', CONVO_KG_TASK_ID_PREFIX, memories, async (memory, id) => {
     const summary = memoryText(memory.summary ?? '');

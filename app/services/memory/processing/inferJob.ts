@@ -1,15 +1,16 @@
 import { LLAMACPP_LOG_PATH, PROMPT_CACHE_LOCAL_FILE_PATH_BASE } from '../../../config/folders.ts';
 import type { PromptSettings } from '../../../models/promptFormats.ts';
+import { markReply } from '../../chat/prompts/promptSettings.ts';
 import { type InferTaskInput, type TaskRecord, taskPromptFormat } from '../../tasks/TaskRecord.ts';
 import { join } from '../../utils/paths.ts';
 
 interface InferJob {
   id: string;
   note: string;
-  /** Names its log and its prompt cache. */
+  /** Name of its log and prompt cache. */
   name: string;
   modelPath: string;
-  /** Its placeholders are filled. */
+  /** With its placeholders filled. */
   format: PromptSettings;
   system: string;
   question: string;
@@ -17,7 +18,7 @@ interface InferJob {
   grammar?: string;
 }
 
-/** One question to a language model, for the background queue. */
+/** A background task that asks a language model one question. */
 export function inferJob({ id, note, name, modelPath, format, system, question, ...reply }: InferJob): TaskRecord {
   const input: InferTaskInput = {
     modelPath,
@@ -27,7 +28,7 @@ export function inferJob({ id, note, name, modelPath, format, system, question, 
       { role: 'system', msg: system, grammar: null, imgPath: null },
       { role: 'user', msg: question, grammar: null, imgPath: null },
     ],
-    replyStart: reply.replyStart ?? '',
+    replyStart: markReply(reply.replyStart ?? '', format),
     grammar: reply.grammar ?? '',
     ...taskPromptFormat(format),
   };

@@ -1,3 +1,4 @@
+export { embedNewMemories } from './embedTexts.ts';
 export { collectGraphs, queueGraphs } from './graphs.ts';
 export { newPass } from './Pass.ts';
 export { runMemoryProcess } from './runMemoryProcess.ts';

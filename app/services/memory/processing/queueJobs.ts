@@ -4,7 +4,7 @@ import type { TaskRecord } from '../../tasks/TaskRecord.ts';
 import type { Pass } from './Pass.ts';
 import { Reporter } from './Reporter.ts';
 
-/** One job for each of the memories, unless it waits already. A memory without one has nothing for a model to do. */
+/** Queues a task for each memory that has none yet. `jobFor` returns nothing when the model isn't needed. */
 export async function queueJobs(
   { runNow, progress, failures }: Pass,
   title: string,
@@ -18,7 +18,7 @@ export async function queueJobs(
   for (const [done, memory] of open.entries()) {
     const id = `${prefix}${memory.id}.json`;
     await reporter.report(title, done, open.length);
-    await failures.passOver(
+    await failures.attempt(
       `The task ${id}`,
       async () => {
         const job = await jobFor(memory, id);

@@ -3,11 +3,11 @@ import { DEFAULT_PERSONA } from '../../../models/User.ts';
 import { formatPromptSettings } from '../../chat/prompts/promptSettings.ts';
 import { UserSettingsService } from '../../settings/UserSettingsService.ts';
 
-/** Who summarises conversations and draws graphs of them. */
+/** System prompt for summaries and graphs. */
 export const READER =
   'You are a highly intelligent assistant who can understand and summarise conversations. You are also an expert knowledge graph constructor, capturing intricate details of relationships between entities.';
 
-/** The model reads as itself: nobody tells it to play a character. */
+/** The format without {{instruction}}, which would tell the model to play a character. */
 export async function readerFormat(format: PromptSettings): Promise<PromptSettings> {
   const [setUp] = await UserSettingsService.getInferenceSettings();
   const withoutInstruction = Object.fromEntries(
@@ -19,8 +19,8 @@ export async function readerFormat(format: PromptSettings): Promise<PromptSettin
   return formatPromptSettings(withoutInstruction, setUp?.persona ?? DEFAULT_PERSONA, 'assistant', 'assistant');
 }
 
-/** The format of the memory's own model, where it has one; a piece it lacks comes from the other. */
-export function withOwnPieces(own: PromptSettings | undefined, other: PromptSettings): PromptSettings {
+/** Completes the format of the memory's own model with parts of another one. */
+export function completeFormat(own: PromptSettings | undefined, other: PromptSettings): PromptSettings {
   const given = Object.entries(own ?? {}).filter(([, piece]) => piece !== null && piece !== undefined);
   return { ...other, ...Object.fromEntries(given) };
 }

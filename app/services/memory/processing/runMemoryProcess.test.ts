@@ -2,7 +2,7 @@ import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { phone } from '../../../../phone/ports/phone.ts';
 import { installMemoryModels } from '../../../../tests/support/memoryModels.ts';
 import { LTM_PATH, LTM_SUMMARISER_PATH, TASK_MGR_COMPLETED_PATH } from '../../../config/folders.ts';
-import { CHATML_PROMPT } from '../../../models/promptFormats.ts';
+import { CHATML_PROMPT, HARMONY_PROMPT } from '../../../models/promptFormats.ts';
 import { Database } from '../../database/Database.ts';
 import type { Memory } from '../../database/DBMemoryService.ts';
 import { UserSettingKey } from '../../settings/UserSettingKey.ts';
@@ -156,6 +156,39 @@ test("models are asked in their own format, with the chat's names in it", async 
   const texts = [...inputs.values()].flatMap(({ msgs, grammar, modelPath, ...pieces }) => Object.values(pieces));
   expect(texts.join()).not.toContain('{{');
   for (const { msgs } of inputs.values()) expect(JSON.stringify(msgs).length).toBeLessThan(10_000);
+});
+
+test('a conversation that is summarised late still reaches the impression', async () => {
+  const known = await store('veyra', 'We spoke of dogs.', 'A dog.');
+  const late = { sessionId: 'chat', characterId: 'veyra', summary: null, knowledgeGraphJSON: '[]', minTimestamp: 3 };
+  const [inserted] = await MEMORY.insertMemory({ ...late, maxTimestamp: 4, rawText: 'We spoke of pianos.' });
+  const job = async () => (await TaskMgrService.getPendingTasks('char_impression'))[0];
+  await runMemoryProcess();
+  const first = (await job()) ?? expect.fail();
+  expect(first.inputJSON).toContain('A dog.');
+  await TaskMgrService.removeTask(first.id);
+  await TaskMgrService.addCompletedTask({ ...first, outputJSON: JSON.stringify({ result: 'Likes dogs.' }) });
+  await runMemoryProcess();
+  expect(await job()).toBeUndefined();
+  await MEMORY.addSummary(inserted?.insertId ?? 0, 'A piano.');
+  const [engine = expect.fail()] = await UserSettingsService.getInferenceSettings();
+  await UserSettingsService.saveInferenceSettings({ ...engine, promptSettings: HARMONY_PROMPT });
+  await runMemoryProcess();
+  await UserSettingsService.saveInferenceSettings(engine);
+  const { msgs, replyStart }: InferTaskInput = JSON.parse((await job())?.inputJSON ?? '{}');
+  expect(replyStart).toBe("<|message|>Veyra's impression of User: ");
+  expect(msgs[0]?.msg).toMatch(/Likes dogs\.\n[\s\S]*\n\nA piano\.$/);
+  expect((await found(known)).summary).toBe('A dog.');
+});
+
+test('characters who chat with a cloud engine form no impression', async () => {
+  await store('veyra', 'My dog', 'A dog');
+  const [engine = expect.fail()] = await UserSettingsService.getInferenceSettings();
+  await UserSettingsService.saveInferenceSettings({ ...engine, type: 'openai', modelPath: 'https://example.com' });
+  await runMemoryProcess(true);
+  await UserSettingsService.saveInferenceSettings(engine);
+  expect(await TaskMgrService.getPendingTaskIds()).toEqual([]);
+  expect(await TaskMgrService.getFailedTaskIds()).toEqual([]);
 });
 
 test('without the model of graphs no summary is asked for; without an embedding model the pass fails', async () => {

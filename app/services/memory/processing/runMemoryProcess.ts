@@ -1,3 +1,4 @@
+import { inTurn } from '../../../../phone/ports/inTurn.ts';
 import { phone } from '../../../../phone/ports/phone.ts';
 import type { Progress } from '../../subsystems.ts';
 import { TaskMgrService } from '../../tasks/TaskMgrService.ts';
@@ -7,14 +8,14 @@ import {
   CONVO_SUMMARY_TASK_ID_PREFIX,
 } from '../../tasks/taskIds.ts';
 import { messageOf } from '../../utils/errors.ts';
-import { inTurn } from '../../utils/inTurn.ts';
 import { BgeM3EmbeddingService } from '../BgeM3EmbeddingService.ts';
+import { EmbeddingsOnDemand } from '../embeddings/EmbeddingsOnDemand.ts';
 import { LTM_KG_MODEL } from '../LTM_KG_MODEL.ts';
-import type { TextEmbeddings } from '../vectors.ts';
+import type { TextEmbeddings } from '../memoryVectors.ts';
 import { embedRawTexts, embedSummaries } from './embedTexts.ts';
 import { findLostVectors } from './findLostVectors.ts';
 import { collectGraphs, queueGraphs } from './graphs.ts';
-import { collectImpressions, queueImpressions } from './impressions.ts';
+import { collectImpressions, queueImpressions } from './impressionTasks.ts';
 import { newPass, type Pass } from './Pass.ts';
 import { Reporter } from './Reporter.ts';
 import { collectSummaries, queueSummaries } from './summaries.ts';
@@ -24,16 +25,18 @@ const MEMORY_PREFIXES = [CONVO_SUMMARY_TASK_ID_PREFIX, CONVO_KG_TASK_ID_PREFIX];
 const ALL_PREFIXES = [...MEMORY_PREFIXES, CHAR_IMPRESSION_TASK_ID_PREFIX];
 
 /**
- * Brings every memory as far as it can get: vectors, summary, graph, and then the characters' impressions. Each step is
- * recorded in the memory itself, so the next pass takes up whatever this one leaves. `limit` is how many vectors it makes
- * and summaries it takes in; with `runQueuedNow` it does the models' jobs itself. Fails at its end when a part did.
+ * Creates the missing vectors, summaries and graphs of all memories, then the characters' impressions. The next pass
+ * goes on where this one stops. `limit` applies to vectors and summaries. With `runQueuedNow` the models run now
+ * instead of in the background. Throws at the end if a part has failed.
  */
 export function runMemoryProcess(runQueuedNow = false, progress?: Progress, limit = DEFAULT_LIMIT): Promise<void> {
   return inTurn('memory process', async () => {
     const pass = newPass(runQueuedNow, progress, limit);
-    const embeddings = await BgeM3EmbeddingService.createInstance();
+    if (!runQueuedNow) pass.mayContinue = () => TaskMgrService.backgroundTasksEnabled;
+    await BgeM3EmbeddingService.findModel();
+    const embeddings = new EmbeddingsOnDemand();
     try {
-      await takeSteps(pass, embeddings);
+      await runSteps(pass, embeddings);
     } catch (error) {
       console.error('Error running memory process:', messageOf(error));
       throw error;
@@ -43,7 +46,7 @@ export function runMemoryProcess(runQueuedNow = false, progress?: Progress, limi
   });
 }
 
-async function takeSteps(pass: Pass, embeddings: TextEmbeddings): Promise<void> {
+async function runSteps(pass: Pass, embeddings: TextEmbeddings): Promise<void> {
   const hasKgModel = await phone.files.exists(LTM_KG_MODEL);
   const failedBefore = await failedJobs();
   const steps = [
@@ -59,11 +62,12 @@ async function takeSteps(pass: Pass, embeddings: TextEmbeddings): Promise<void> 
     collectImpressions,
   ];
   for (const [index, step] of steps.entries()) {
-    await pass.failures.passOver(`Step ${index + 1} of the memory process`, () => step(pass));
+    if (!pass.mayContinue()) break;
+    await pass.failures.attempt(`Step ${index + 1} of the memory process`, () => step(pass));
   }
   TaskMgrService.kickOffBackgroundTaskQueue().catch((error) => console.error('No task will run:', messageOf(error)));
   if (pass.runNow) await addFailedJobs(pass, failedBefore);
-  pass.failures.tell();
+  pass.failures.throwFirst();
 }
 
 async function runQueuedTasks({ runNow, progress, failures }: Pass): Promise<void> {
@@ -72,7 +76,7 @@ async function runQueuedTasks({ runNow, progress, failures }: Pass): Promise<voi
   const reporter = new Reporter(progress);
   for (const [done, { id }] of tasks.entries()) {
     await reporter.report('Processing queued task ', done, tasks.length);
-    await failures.passOver(`The task ${id}`, () => TaskMgrService.executeTask(id));
+    await failures.attempt(`The task ${id}`, () => TaskMgrService.executeTask(id));
   }
 }
 
@@ -80,7 +84,7 @@ async function failedJobs(): Promise<string[]> {
   return (await Promise.all(ALL_PREFIXES.map((prefix) => TaskMgrService.getFailedTaskIds(prefix)))).flat();
 }
 
-/** Those of this pass. The task manager shows them all, and lets them try again. */
+/** Adds tasks that have failed in this pass. The task manager shows all failed tasks. */
 async function addFailedJobs({ failures }: Pass, before: readonly string[]): Promise<void> {
   const tasks = (await Promise.all(ALL_PREFIXES.map((prefix) => TaskMgrService.getFailedTasks(prefix)))).flat();
   for (const { id, note, error } of tasks) if (!before.includes(id)) failures.add(`${note}: ${error}`);

@@ -3,6 +3,7 @@ import { installEmbeddingModel } from '../../../../tests/support/embeddingModel.
 import { Database } from '../../database/Database.ts';
 import { UserSettingKey } from '../../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../../settings/UserSettingsService.ts';
+import { findPastDate } from '../../utils/tagger/findPastDate.ts';
 import { BgeM3EmbeddingService } from '../BgeM3EmbeddingService.ts';
 import { LongTermMemoryService } from '../LongTermMemoryService.ts';
 
@@ -87,5 +88,33 @@ test('of equals the one nearest to the day that the message names comes first; n
   const [notice] = (await (await open()).recall('Who sat on the bench in the garden on 3 March 2020?', 'Kip')) ?? [];
   expect(notice).toMatchObject({ id: 0, summary: "Kip doesn't remember any conversations around Tue Mar 03 2020." });
   expect(await recall('Shall we sit on that bench in the garden tomorrow?')).toBeNull();
-  expect(await recall('Yesterday?')).toBeNull();
+});
+
+test('what is similar enough and of the day that the message names comes before what is more similar', async () => {
+  await remember('The piano.', { days: 5 });
+  await remember('The piano in the garden.');
+  expect(await recall('What was it about the piano?')).toEqual(['The piano.']);
+  expect(await recall('What was it about the piano yesterday?')).toEqual(['The piano in the garden.']);
+});
+
+test('the newest memory of a past day that the message names comes, whatever its words', async () => {
+  await remember('Dog walk.', { days: 2 });
+  await remember('The piano is out of tune.');
+  const chat = await open();
+  const ask = async (message: string) => summaries(await chat.recall(message, 'Kip'));
+  expect(await ask('What did we talk about yesterday?')).toEqual(['The piano is out of tune.']);
+  // Nor is it said that there was nothing.
+  expect(await ask('Did somebody tune anything yesterday?')).toBeNull();
+  expect(await ask('What did we talk about three days ago?')).toBeNull();
+});
+
+test.each([
+  ['What do I need for the trip on Thursday?', null],
+  ['I was ill. Shall we meet on Thursday?', null],
+  ['What did I need for the trip on Thursday?', 'Thu Dec 31 2026'],
+  ['Anything from last Thursday?', 'Thu Dec 31 2026'],
+  ['We met yesterday.', 'Thu Dec 31 2026'],
+  ['What did you say on the 18th?', 'Fri Dec 18 2026'],
+])('of %s the past day is %s', (text, expected) => {
+  expect(findPastDate({ text, now: new Date(2027, 0, 1, 12) })?.toDateString() ?? null).toBe(expected);
 });

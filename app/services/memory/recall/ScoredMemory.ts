@@ -2,25 +2,25 @@ import type { FoundMemory } from '../../database/DBMemoryService.ts';
 
 const GRAPH_BONUS = 0.03;
 
-/** A memory that may be meant, and what speaks for it. */
+/** A candidate with its scores. */
 export class ScoredMemory {
   private kgScore = 0;
   private readonly scores = new Map<string, number>();
 
   constructor(
     readonly memory: FoundMemory,
-    /** Between the memory and the day that the message names; 0 without one. */
+    /** Time between the memory and the day in the message; 0 without one. */
     readonly deltaT: number,
   ) {}
 
-  /** Its graph names one of these words, given in quotes. */
-  lookForWords(quoted: readonly string[]): void {
+  /** Adds a bonus if the graph contains one of these quoted words. */
+  scoreWords(quoted: readonly string[]): void {
     const graph = this.memory.knowledgeGraphJSON?.toLowerCase();
     if (graph && quoted.some((word) => graph.includes(word))) this.kgScore = GRAPH_BONUS;
   }
 
-  /** How near the message comes to one of its texts. */
-  resemble(level: string, score: number): void {
+  /** Records the similarity between the message and one of the memory's texts. */
+  addScore(level: string, score: number): void {
     this.scores.set(level, Math.max(score, this.scores.get(level) ?? score));
   }
 

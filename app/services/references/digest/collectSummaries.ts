@@ -4,10 +4,10 @@ import { Reporter } from '../../memory/processing/Reporter.ts';
 import type { Progress } from '../../subsystems.ts';
 import { TaskMgrService } from '../../tasks/TaskMgrService.ts';
 import { resultOf } from '../../tasks/taskFiles.ts';
-import { EmbeddedTexts } from '../vectors.ts';
+import { EmbeddedTexts } from '../documentVectors.ts';
 import { digestTasksOf } from './digestTasks.ts';
 
-/** False when `progress` has answered false. */
+/** Stores the summaries of finished tasks. False when `progress` has stopped it. */
 export async function collectSummaries(documentId: number, limit: number, progress?: Progress): Promise<boolean> {
   const prefix = digestTasksOf(documentId);
   const tasks = (await TaskMgrService.getCompletedTasks(prefix)).slice(0, limit);
@@ -30,7 +30,7 @@ export async function collectSummaries(documentId: number, limit: number, progre
   return true;
 }
 
-/** The summariser takes everything for a conversation. */
+/** The summariser calls every text a conversation. */
 function tidy(result: string): string {
   return result
     .trim()

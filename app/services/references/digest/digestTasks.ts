@@ -2,7 +2,7 @@ import { LTM_SUMMARISER_PATH } from '../../../config/folders.ts';
 import type { SummariseTaskInput, TaskRecord } from '../../tasks/TaskRecord.ts';
 import { REFERENCE_DOC_SUMMARY_TASK_PREFIX } from '../../tasks/taskIds.ts';
 
-/** What the ids of a document's tasks begin with. The chunk that gets the summary follows. */
+/** Start of the task ids of a document. The id of the summary's chunk follows. */
 export const digestTasksOf = (documentId: number) => `${REFERENCE_DOC_SUMMARY_TASK_PREFIX}${documentId}_`;
 
 export const digestTaskId = (documentId: number, chunkId: number) => `${digestTasksOf(documentId)}${chunkId}.json`;

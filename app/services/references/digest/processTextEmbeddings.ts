@@ -1,9 +1,9 @@
 import { Database } from '../../database/Database.ts';
+import type { TextEmbeddings } from '../../memory/memoryVectors.ts';
 import { Reporter } from '../../memory/processing/Reporter.ts';
-import type { TextEmbeddings } from '../../memory/vectors.ts';
 import type { Progress } from '../../subsystems.ts';
 import { requireDocument } from '../documents.ts';
-import { EmbeddedTexts } from '../vectors.ts';
+import { EmbeddedTexts } from '../documentVectors.ts';
 
 export async function processTextEmbeddings(
   referenceDocumentId: number,

@@ -6,10 +6,10 @@ import { TaskMgrService } from '../../tasks/TaskMgrService.ts';
 import { REFERENCE_DOC_SUMMARY_TASK_PREFIX } from '../../tasks/taskIds.ts';
 import { digestTask, digestTaskId, digestTasksOf } from './digestTasks.ts';
 
-/** Stands in old documents where there was no text. */
+/** Placeholder for missing texts in old documents. */
 const NO_TEXT = '[DUMMY]';
 
-/** Gives how many chunks wait for a summary that isn't on its way yet. */
+/** Queues tasks for the missing summaries and returns their number. */
 export async function queueSummaries(
   documentId: number,
   runNow: boolean,
@@ -28,7 +28,7 @@ export async function queueSummaries(
     if (!(await reporter.report('Summarising document excerpt... ', queued + 1, open.length, queued))) return 'stopped';
     const id = digestTaskId(documentId, chunk.id);
     if (pending.has(id) || failed.includes(id)) continue;
-    const text = await textBelow(chunk);
+    const text = await textOfChildren(chunk);
     if (!text) continue;
     await TaskMgrService.queueTask(digestTask(id, text), runNow);
     queued++;
@@ -36,7 +36,7 @@ export async function queueSummaries(
   return queued;
 }
 
-/** What has run is pending no more: its summary is to be taken in, and leads to further ones. */
+/** Runs the pending tasks. Their summaries are stored later, and need summaries themselves. */
 async function runPending(pending: Set<string>, progress?: Progress): Promise<boolean> {
   const reporter = new Reporter(progress);
   for (const [index, id] of [...pending].entries()) {
@@ -47,7 +47,7 @@ async function runPending(pending: Set<string>, progress?: Progress): Promise<bo
   return true;
 }
 
-async function textBelow({ leftChildId, rightChildId }: ReferenceChunk): Promise<string> {
+async function textOfChildren({ leftChildId, rightChildId }: ReferenceChunk): Promise<string> {
   const { REFERENCES } = await Database.getInstance();
   const ids = [leftChildId, rightChildId].filter((id) => id !== null);
   const texts = (await Promise.all(ids.map((id) => REFERENCES.findReferenceChunkById(id)))).map(

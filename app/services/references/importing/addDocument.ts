@@ -1,11 +1,11 @@
 import { phone } from '../../../../phone/ports/phone.ts';
 import { Database } from '../../database/Database.ts';
 import { isLorebook, pathOf, requireDocument } from '../documents.ts';
+import { documentInTurn, vectorFileOf } from '../documentVectors.ts';
 import { readEntries } from '../lorebook/parseSTLorebookJson.ts';
 import { decodeText } from '../reading/decodeText.ts';
 import { extractTextFromFileUri } from '../reading/extractTextFromFileUri.ts';
 import { readWhole } from '../reading/readWhole.ts';
-import { documentInTurn, vectorFileOf } from '../vectors.ts';
 import { cutIntoChunks } from './cutIntoChunks.ts';
 import { changeDocuments, freeFileName } from './documentFiles.ts';
 
@@ -19,13 +19,14 @@ export async function addDocumentFromUri(
   return addText(fileName, await extractTextFromFileUri(uri, onProgress));
 }
 
-/** One that no chat could read is refused here, where the user can still do something about it. */
+/** Checks the entries first: an unreadable lorebook is refused while the user is adding it. */
 async function addLorebookFile(uri: string, fileName: string): Promise<number> {
-  readEntries(JSON.parse(decodeText(await readWhole(uri))));
+  const text = decodeText(await readWhole(uri));
+  readEntries(JSON.parse(text));
   return changeDocuments(async (touch) => {
     const relativePath = await freeFileName(fileName.slice(0, -'.json'.length), fileName.slice(-'.json'.length));
     await touch(relativePath);
-    await phone.files.copy(uri, pathOf({ relativePath }));
+    await phone.files.writeText(pathOf({ relativePath }), text);
     const { REFERENCES } = await Database.getInstance();
     return REFERENCES.insertReferenceDocument(relativePath, fileName);
   });
@@ -41,7 +42,7 @@ function addText(name: string, text: string): Promise<number> {
   });
 }
 
-/** Whoever sends a document again, as after a stop, goes on with what has been made of it. */
+/** Sending the same document again reuses the stored one, with its vectors and summaries. */
 export async function addDocumentFromText(name: string, text: string): Promise<number> {
   const { REFERENCES } = await Database.getInstance();
   for (const document of await REFERENCES.getAllReferenceDocs()) {
@@ -52,7 +53,7 @@ export async function addDocumentFromText(name: string, text: string): Promise<n
   return addText(name, text);
 }
 
-/** Cuts the stored text anew; its vectors and summaries are made anew as well. */
+/** Splits the stored text again. Vectors and summaries must be created again, too. */
 export async function chunkDocument(referenceDocumentId: number): Promise<void> {
   const document = await requireDocument(referenceDocumentId);
   const text = await phone.files.readText(pathOf(document));

@@ -1,11 +1,11 @@
 import type { NewChunk } from '../../database/DBReferenceService.ts';
 
-const SHORTEST = 1000;
-const LONGEST = 2002;
+const MINIMUM_LENGTH = 1000;
+const MAXIMUM_LENGTH = 2002;
 
 /**
- * Overlapping pieces of the text, and above them a tree of summaries to be written: each stands for two of the level
- * below, and the last for the whole text.
+ * Overlapping chunks of the text, followed by empty ones for a tree of summaries: each sums up two of the level below,
+ * the last one the whole text.
  */
 export function cutIntoChunks(text: string): NewChunk[] {
   const chunks: NewChunk[] = cut(text).map((content) => ({ content, children: [] }));
@@ -30,10 +30,10 @@ function cut(text: string): string[] {
   return pieces;
 }
 
-/** After a line break, unless the next one is far. */
+/** At a line break, if there is one near enough. */
 function findEnd(text: string, start: number): number {
-  if (start + SHORTEST >= text.length) return start + SHORTEST;
-  const possible = text.slice(start + SHORTEST, start + LONGEST);
+  if (start + MINIMUM_LENGTH >= text.length) return start + MINIMUM_LENGTH;
+  const possible = text.slice(start + MINIMUM_LENGTH, start + MAXIMUM_LENGTH);
   const lineEnd = possible.indexOf('\n');
-  return start + SHORTEST + (lineEnd < 0 ? possible.length : lineEnd + 1);
+  return start + MINIMUM_LENGTH + (lineEnd < 0 ? possible.length : lineEnd + 1);
 }

@@ -2,10 +2,10 @@ import { Database } from '../../database/Database.ts';
 import { TaskMgrService } from '../../tasks/TaskMgrService.ts';
 import { REFERENCE_DOC_SUMMARY_TASK_PREFIX } from '../../tasks/taskIds.ts';
 import { digestTasksOf } from '../digest/digestTasks.ts';
-import { documentInTurn, vectorFileOf } from '../vectors.ts';
+import { documentInTurn, vectorFileOf } from '../documentVectors.ts';
 import { changeDocuments } from './documentFiles.ts';
 
-/** The document with all that was made of it. */
+/** Deletes a document with its vectors and summaries. */
 export async function deleteReference(referenceDocumentId: number): Promise<void> {
   await changeDocuments(async (touch) => {
     const { REFERENCES } = await Database.getInstance();
@@ -15,6 +15,6 @@ export async function deleteReference(referenceDocumentId: number): Promise<void
     await documentInTurn(referenceDocumentId, () => REFERENCES.deleteReferenceById(referenceDocumentId));
   });
   await TaskMgrService.removeTasks(digestTasksOf(referenceDocumentId));
-  // The next digest queues those of the other documents anew.
+  // The tasks of other documents are queued again when those are processed.
   await TaskMgrService.removePendingTasks(REFERENCE_DOC_SUMMARY_TASK_PREFIX);
 }

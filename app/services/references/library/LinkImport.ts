@@ -6,7 +6,11 @@ import { messageOf } from '../../utils/errors.ts';
 import { askReader } from '../reading/askReader.ts';
 import type { ReferenceLibrary } from './ReferenceLibrary.ts';
 
-/** A web page becomes a document. */
+/** End of the error for an address of a file, such as a PDF. */
+const FILE_ERROR = 'gives a file, not a page';
+const FILE_HELP = 'This address leads to a file, not to a page. Download the file, then press "Add Document".';
+
+/** Adds the text of a web page as a document. */
 export class LinkImport {
   readonly state = createStore(() => ({ isOpen: false, link: '', stripHtml: true }));
 
@@ -26,7 +30,8 @@ export class LinkImport {
     this.state.setState({ isOpen: false });
     await this.library.whileBusy('Extracting text from the webpage...', async (signal) => {
       const html = await phone.pages.read(link, { signal }).catch((error) => {
-        if (!signal.aborted) throw error;
+        if (signal.aborted) return;
+        throw messageOf(error).endsWith(FILE_ERROR) ? new Error(this.translate(FILE_HELP)) : error;
       });
       if (html === undefined) return;
       const { name, content } = await askReader('readWebPage', { html, link, stripHtml });

@@ -1,19 +1,20 @@
 import { createStore } from 'zustand/vanilla';
 import { phone } from '../../../../phone/ports/phone.ts';
+import { VEYRA } from '../../../models/characters/CHARACTERS.ts';
 import { buildChatScreenParamsFromCharacter } from '../../characters/buildChatScreenParams.ts';
 import type { ChatScreenParams } from '../../chat/ChatScreenParams.ts';
 import { isConfirmed, tell, tellError } from '../../utils/alerts.ts';
 import { messageOf } from '../../utils/errors.ts';
 import { sleep, toggled } from '../../utils/values.ts';
 import { ReferenceService } from '../ReferenceService.ts';
-import { REFERENCES_CHAT_CHARACTER } from './REFERENCES_CHAT_CHARACTER.ts';
+import { aboutDocuments } from './aboutDocuments.ts';
 import { listReferences, qualityOf, type ReferenceListItem } from './ReferenceListItem.ts';
 import { ViewedDocument } from './ViewedDocument.ts';
 
 export type SortKey = 'originalFilename' | 'size' | 'date';
 
 interface LibraryState {
-  /** Null until they are read. */
+  /** Null until they are loaded. */
   documents: readonly ReferenceListItem[] | null;
   sortKey: SortKey | null;
   direction: 'asc' | 'desc';
@@ -23,25 +24,25 @@ interface LibraryState {
   selectedIds: readonly number[];
   /** In the viewer. */
   viewed: ReferenceListItem | null;
-  /** What the user waits for. */
+  /** What the app is doing while the user waits. */
   status: string | null;
 }
 
-/** The page draws what the user waits for before the work begins. */
-const DRAWN_AFTER_MS = 100;
+/** Lets the page draw the status before the work begins. */
+const DRAW_DELAY_MS = 100;
 
-const AWAKE = 'references';
+const AWAKE_REASON = 'references';
 
-const { compare: byAlphabet } = new Intl.Collator();
+const { compare: compareText } = new Intl.Collator();
 
 const ASCENDING: Record<SortKey, (a: ReferenceListItem, b: ReferenceListItem) => number> = {
-  originalFilename: (a, b) => byAlphabet(a.originalFilename, b.originalFilename),
+  originalFilename: (a, b) => compareText(a.originalFilename, b.originalFilename),
   size: (a, b) => a.size - b.size,
   // The newest comes first.
   date: (a, b) => b.date - a.date,
 };
 
-/** The documents on which characters can draw: to add, look at, delete and chat about. */
+/** The list of documents that characters can use. */
 export class ReferenceLibrary {
   readonly state = createStore<LibraryState>(() => ({
     documents: null,
@@ -57,11 +58,11 @@ export class ReferenceLibrary {
 
   constructor(private readonly translate: (text: string) => string = (text) => text) {}
 
-  /** While the screen shows, the phone stays awake. Returns what ends it. */
+  /** Keeps the device awake until the returned function is called. */
   open(): () => void {
-    phone.awake.hold(AWAKE).catch(console.warn);
+    phone.awake.hold(AWAKE_REASON).catch(console.warn);
     void this.init();
-    return () => void phone.awake.release(AWAKE).catch(console.warn);
+    return () => void phone.awake.release(AWAKE_REASON).catch(console.warn);
   }
 
   async init(): Promise<void> {
@@ -83,14 +84,14 @@ export class ReferenceLibrary {
     });
   }
 
-  /** Shows what the user waits for, and tells what goes wrong. One such thing at a time. */
+  /** Shows a status while `work` runs, and an alert if it fails. Does nothing while other work runs. */
   async whileBusy(status: string, work: (stopped: AbortSignal) => Promise<void>): Promise<void> {
     if (this.state.getState().status) return;
     this.state.setState({ status: this.translate(status) });
     this.busy = new AbortController();
     const { signal } = this.busy;
     try {
-      await sleep(DRAWN_AFTER_MS);
+      await sleep(DRAW_DELAY_MS);
       await work(signal);
     } catch (error) {
       tellError(error, this.translate);
@@ -98,7 +99,7 @@ export class ReferenceLibrary {
     this.state.setState({ status: null });
   }
 
-  /** The user waits no longer. */
+  /** Cancels the running work. */
   readonly stopWaiting = (): void => this.busy.abort();
 
   async addDocument(uri: string, fileName: string): Promise<void> {
@@ -115,7 +116,7 @@ export class ReferenceLibrary {
     });
   }
 
-  /** Opens its row or closes it, and selects it or not: both at once, and each for itself. */
+  /** Toggles the document's row and its selection, independently of each other. */
   selectReference({ id }: ReferenceListItem): void {
     this.state.setState(({ expandedId, selectedIds }) => ({
       expandedId: expandedId === id ? null : id,
@@ -150,10 +151,9 @@ export class ReferenceLibrary {
     return this.init();
   }
 
-  /** What opens a chat about the selected documents. */
+  /** Parameters for a chat about the selected documents. */
   async startChat(): Promise<ChatScreenParams> {
-    const { selectedIds } = this.state.getState();
-    return { ...(await buildChatScreenParamsFromCharacter(REFERENCES_CHAT_CHARACTER)), referenceIds: [...selectedIds] };
+    return aboutDocuments(await buildChatScreenParamsFromCharacter(VEYRA), this.state.getState().selectedIds);
   }
 }
 

@@ -12,7 +12,7 @@ export interface ReferenceListItem extends ProcessedReferenceDocument {
 
 export type Quality = 'poor' | 'basic' | 'good';
 
-/** How well characters can draw on a document. */
+/** How well characters can use a document. */
 export function qualityOf({ embeddingsCreated, summary }: ProcessedReferenceDocument): Quality {
   if (!embeddingsCreated) return 'poor';
   return summary ? 'good' : 'basic';

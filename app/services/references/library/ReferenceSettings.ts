@@ -1,8 +1,9 @@
-import { asTyped, TypedSetting, wholeNumber } from '../../settings/TypedSetting.ts';
+import { TypedSetting } from '../../settings/TypedSetting.ts';
+import { asTyped, wholeNumber } from '../../settings/typedValues.ts';
 import { UserSettingKey } from '../../settings/UserSettingKey.ts';
 import { tellError } from '../../utils/alerts.ts';
 
-/** How much of the documents a message takes along, and in which words. */
+/** How much text of documents is added to a message, and what stands around it. */
 export class ReferenceSettings {
   readonly maxInjections = new TypedSetting(UserSettingKey.REFERENCE_MAX_INJECTIONS, wholeNumber(1));
   readonly summaryThreshold = new TypedSetting(UserSettingKey.REFERENCE_SUMMARY_THRESHOLD, wholeNumber(0));

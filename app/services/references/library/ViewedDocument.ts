@@ -10,25 +10,25 @@ import { type Quality, qualityOf, type ReferenceListItem } from './ReferenceList
 
 interface ViewedDocumentState {
   quality: Quality;
-  /** What is being done with the document. */
+  /** What is being done with the document; null when nothing is. */
   status: string | null;
-  /** The pieces of its text, then those that sum up the level before. */
+  /** The chunks of the text, then those of each level of summaries. */
   levels: readonly (readonly ReferenceChunk[])[];
   /** The one chunk that shows all of its text. */
   expandedId: number | null;
 }
 
-const DRAWN_AFTER_MS = 100;
+const DRAW_DELAY_MS = 100;
 /** No limit in practice. */
-const EVERYTHING = 100_000;
+const ALL_TASKS = 100_000;
 
-/** Those that are being processed: closing the viewer doesn't stop that. */
+/** Documents that are being processed. That goes on when the viewer is closed. */
 const running = new Map<number, ViewedDocument>();
 
-/** A document as the viewer shows it, with all that has been made of its text. */
+/** A document in the viewer, with its chunks and summaries. */
 export class ViewedDocument {
   readonly state;
-  private isUnwanted = false;
+  private isStopped = false;
 
   private constructor(
     readonly doc: ReferenceListItem,
@@ -46,28 +46,28 @@ export class ViewedDocument {
     return running.get(doc.id) ?? new ViewedDocument(doc, translate);
   }
 
-  /** Nothing more is made of a document that the user deletes. */
+  /** Stops processing a document that is being deleted. */
   static stop(id: number): void {
     const viewed = running.get(id);
-    if (viewed) viewed.isUnwanted = true;
+    if (viewed) viewed.isStopped = true;
   }
 
   async init(): Promise<void> {
     await this.read().catch((error) => tellError(error, this.translate));
   }
 
-  /** Gives the document's texts their vectors, then its summaries. */
+  /** Creates vectors, then summaries. */
   async process(): Promise<void> {
     if (this.state.getState().status !== null) return;
-    this.isUnwanted = false;
+    this.isStopped = false;
     running.set(this.doc.id, this);
     this.state.setState({ status: this.translate('Processing...') });
-    await sleep(DRAWN_AFTER_MS);
+    await sleep(DRAW_DELAY_MS);
     const work = this.embedAndSummarise().catch((error) => {
-      if (!this.isUnwanted) tellError(error, this.translate);
+      if (!this.isStopped) tellError(error, this.translate);
     });
     const forget = addOpenWork(() => {
-      this.isUnwanted = true;
+      this.isStopped = true;
       return work;
     });
     await work;
@@ -96,8 +96,8 @@ export class ViewedDocument {
     const embeddings = await BgeM3EmbeddingService.createInstance();
     try {
       await ReferenceService.processTextEmbeddings(this.doc.id, embeddings, this.report);
-      // Each time one level higher.
-      while (await ReferenceService.runDigestProcess(this.doc.id, true, this.report, EVERYTHING));
+      // Each pass makes one level of summaries.
+      while (await ReferenceService.runDigestProcess(this.doc.id, true, this.report, ALL_TASKS));
     } finally {
       await embeddings.dispose();
     }
@@ -105,11 +105,11 @@ export class ViewedDocument {
 
   private readonly report = (status: string): boolean => {
     this.state.setState({ status });
-    return !this.isUnwanted;
+    return !this.isStopped;
   };
 }
 
-/** Of chunks in stored order: what sums up others comes after them. */
+/** Expects the stored order, in which summaries follow their texts. */
 function groupByLevel(chunks: ReferenceChunk[]): ReferenceChunk[][] {
   const levels: ReferenceChunk[][] = [];
   const levelOf = new Map<number | null, number>();

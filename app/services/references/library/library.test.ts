@@ -4,7 +4,7 @@ import { installEmbeddingModel } from '../../../../tests/support/embeddingModel.
 import { CACHES, REFERENCES_APP_PATH } from '../../../config/folders.ts';
 import { closeOpenWork } from '../../backup/openWork.ts';
 import { Database } from '../../database/Database.ts';
-import { wholeNumber } from '../../settings/TypedSetting.ts';
+import { wholeNumber } from '../../settings/typedValues.ts';
 import { UserSettingKey } from '../../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../../settings/UserSettingsService.ts';
 import { LinkImport } from './LinkImport.ts';
@@ -188,6 +188,14 @@ test('who goes back waits no longer for a page', async () => {
   await adding;
   expect(library.state.getState().status).toBeNull();
   expect(alerts).not.toHaveBeenCalled();
+});
+
+test('who adds the address of a file learns where files are added', async () => {
+  vi.spyOn(phone.pages, 'read').mockRejectedValueOnce(new Error('example.org gives a file, not a page'));
+  const links = new LinkImport(await open());
+  links.state.setState({ link: 'https://example.org/paper.pdf' });
+  await links.addLink();
+  expect(alerts).toHaveBeenCalledExactlyOnceWith('Error', expect.stringContaining('press "Add Document"'));
 });
 
 test.each([

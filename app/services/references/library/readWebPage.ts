@@ -1,8 +1,8 @@
 import { load } from 'cheerio/slim';
 
-const LONGEST_NAME = 50;
-const UNSEEN = 'script, style, noscript';
-const SCRIPTS_AND_LOOKS = ['style', 'onclick', 'onload'];
+const MAXIMUM_NAME_LENGTH = 50;
+const INVISIBLE = 'script, style, noscript';
+const REMOVED_ATTRIBUTES = ['style', 'onclick', 'onload'];
 
 interface WebPage {
   html: string;
@@ -10,13 +10,13 @@ interface WebPage {
   stripHtml: boolean;
 }
 
-/** A document's name and text from a page as a browser shows it. */
+/** Name and text of a web page. */
 export function readWebPage({ html, link, stripHtml }: WebPage): { name: string; content: string } {
   const $ = load(html);
   const name = nameOf($('title').not('svg title').text() || link);
-  $(UNSEEN).remove();
-  for (const attribute of SCRIPTS_AND_LOOKS) $(`[${attribute}]`).removeAttr(attribute);
-  // Paragraphs and cells don't run into each other.
+  $(INVISIBLE).remove();
+  for (const attribute of REMOVED_ATTRIBUTES) $(`[${attribute}]`).removeAttr(attribute);
+  // Keeps the texts of neighbouring elements apart.
   $('body *').after('\n');
   const content = (stripHtml ? $('body').text() : $('body').html()) ?? '';
   return { name, content: content.replace(/\n\s*\n/g, '\n').trim() };
@@ -27,5 +27,5 @@ function nameOf(title: string): string {
     .replace(/[^\p{L}\p{M}\p{N}_\s]/gu, '')
     .replace(/\s/g, ' ')
     .trim();
-  return name && name.length <= LONGEST_NAME ? name : 'unamed-webpage';
+  return name && name.length <= MAXIMUM_NAME_LENGTH ? name : 'unamed-webpage';
 }

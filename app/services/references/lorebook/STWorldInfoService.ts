@@ -12,7 +12,7 @@ export class STWorldInfoService {
   static readonly parseSTLorebookJson = parseSTLorebookJson;
 
   constructor(readonly worldInfoEntries: WorldInfoEntry[]) {
-    // What tries patterns gets ready now, not at the first message.
+    // Starts the worker for patterns before the first message.
     new WorldInfoBuffer([]).searchPatterns(worldInfoEntries).catch(console.warn);
   }
 
@@ -24,7 +24,7 @@ export class STWorldInfoService {
     this.worldInfoEntries.push(entry);
   }
 
-  /** One pass: what activates is not searched for further keys. A dry run leaves sticky and resting entries alone. */
+  /** Activated entries are not searched for keys of others. A dry run starts no sticky or cooldown effects. */
   async checkWorldInfo(messages: string[], maxContext = 2048, isDryRun = false): Promise<WorldInfoScanResult> {
     console.debug(`[WI] Context size: ${maxContext}; budget: ${Math.max(1, Math.round(maxContext / 4))}`);
     const buffer = new WorldInfoBuffer(messages);
@@ -34,7 +34,7 @@ export class STWorldInfoService {
     const open = this.worldInfoEntries.filter((entry) => decide(entry, effects) !== 'skip');
     await buffer.searchPatterns(open);
     const candidates = open.filter((entry) => decide(entry, effects) === 'activate' || isMentioned(entry, buffer));
-    const activated = filterByInclusionGroups(candidates, buffer).filter((entry) => isLucky(entry, effects));
+    const activated = filterByInclusionGroups(candidates, buffer).filter((entry) => passesProbability(entry, effects));
     const result = arrange(new Set(activated));
 
     if (!isDryRun) effects.setTimedEffects(activated);
@@ -45,9 +45,10 @@ export class STWorldInfoService {
 
 function decide(entry: WorldInfoEntry, effects: WorldInfoTimedEffects): Decision {
   const isSticky = effects.isEffectActive('sticky', entry);
-  const isResting = effects.isEffectActive('cooldown', entry) && !isSticky;
+  const isOnCooldown = effects.isEffectActive('cooldown', entry) && !isSticky;
   const decorators = listKeys(entry.decorators);
-  if (entry.disable || effects.isEffectActive('delay', entry) || isResting || entry.delayUntilRecursion) return 'skip';
+  if (entry.disable || effects.isEffectActive('delay', entry) || isOnCooldown || entry.delayUntilRecursion)
+    return 'skip';
   if (decorators.includes('@@activate')) return 'activate';
   if (decorators.includes('@@dont_activate')) return 'skip';
   return entry.constant || isSticky ? 'activate' : 'by keys';
@@ -73,7 +74,7 @@ function isMentioned(entry: WorldInfoEntry, buffer: WorldInfoBuffer): boolean {
   }
 }
 
-function isLucky(entry: WorldInfoEntry, effects: WorldInfoTimedEffects): boolean {
+function passesProbability(entry: WorldInfoEntry, effects: WorldInfoTimedEffects): boolean {
   if (!entry.useProbability || entry.probability === 100 || effects.isEffectActive('sticky', entry)) return true;
   return Math.random() * 100 <= entry.probability;
 }

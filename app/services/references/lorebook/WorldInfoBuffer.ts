@@ -3,7 +3,7 @@ import { readPattern } from './readPattern.ts';
 import { type WorldInfoEntry, WorldInfoLogic } from './WorldInfoEntry.ts';
 
 const DEFAULT_DEPTH = 2;
-const LARGEST_DEPTH = 1000;
+const MAXIMUM_DEPTH = 1000;
 
 interface Searched {
   lowerCase: string;
@@ -11,22 +11,22 @@ interface Searched {
   patterns: Map<string, boolean>;
 }
 
-/** The messages in which a scan looks for keys. */
+/** The messages that are searched for keys. */
 export class WorldInfoBuffer {
   private readonly messages: string[];
-  /** By the number of messages: most entries look at the same ones. */
+  /** Joined texts, by number of messages. */
   private readonly texts = new Map<number, string>();
   private readonly searched = new Map<string, Searched>();
 
   constructor(messages: string[]) {
-    this.messages = messages.slice(0, LARGEST_DEPTH).map((message) => message.trim());
+    this.messages = messages.slice(0, MAXIMUM_DEPTH).map((message) => message.trim());
   }
 
   getDepth(): number {
     return DEFAULT_DEPTH;
   }
 
-  /** Before anything is matched: patterns come from elsewhere, so they are tried beside the page, all at once. */
+  /** Must run before matching. Tests all patterns in a worker: they come from others and may never end. */
   async searchPatterns(entries: WorldInfoEntry[]): Promise<void> {
     const wanted = new Map<string, Map<string, RegExp>>();
     for (const entry of entries) {
@@ -41,10 +41,10 @@ export class WorldInfoBuffer {
     await Promise.all([...wanted].map(([text, patterns]) => this.search(text, patterns)));
   }
 
-  /** The text in which an entry's keys are looked for. */
+  /** The text that is searched for an entry's keys. */
   get(entry: WorldInfoEntry): string {
     const depth = entry.scanDepth ?? this.getDepth();
-    if (depth > LARGEST_DEPTH) console.warn(`[WI] Invalid WI scan depth ${depth}. Truncating to ${LARGEST_DEPTH}`);
+    if (depth > MAXIMUM_DEPTH) console.warn(`[WI] Invalid WI scan depth ${depth}. Truncating to ${MAXIMUM_DEPTH}`);
     const count = Math.max(0, depth);
     const text = this.texts.get(count) ?? this.messages.slice(0, count).join('\n');
     this.texts.set(count, text);
@@ -60,7 +60,7 @@ export class WorldInfoBuffer {
     return matchWholeWords && !/\s/.test(words) ? hasWord(place, words) : place.includes(words);
   }
 
-  /** How many of its keys an entry finds. */
+  /** How many keys of the entry are found. */
   getScore(entry: WorldInfoEntry): number {
     const keys = listKeys(entry.keys);
     if (!keys.length) return 0;
@@ -95,14 +95,14 @@ export class WorldInfoBuffer {
   }
 }
 
-/** Without what isn't text, as foreign files may have it. */
+/** Files may contain anything here: only texts are kept. */
 export function listKeys(keys: unknown): string[] {
   return Array.isArray(keys) ? keys.filter((key) => typeof key === 'string') : [];
 }
 
 const WORD = /\w/;
 
-/** Every character but ASCII letters, digits and "_" parts words. */
+/** Words consist of ASCII letters, digits and "_". */
 function hasWord(text: string, word: string): boolean {
   const isPart = (index: number) => WORD.test(text.charAt(index));
   for (let start = text.indexOf(word); start >= 0; start = text.indexOf(word, start + 1)) {

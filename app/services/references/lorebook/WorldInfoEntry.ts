@@ -1,4 +1,4 @@
-/** How the secondary keys of an entry combine. Files hold the numbers of these lists. */
+/** How secondary keys combine. Lorebook files contain the numbers of these enums. */
 export enum WorldInfoLogic {
   AND_ANY = 0,
   NOT_ALL = 1,
@@ -28,9 +28,9 @@ export enum WorldInfoRole {
   ASSISTANT = 2,
 }
 
-/** One entry of a lorebook. Its values are those of a foreign file, which may hold others than these types say. */
+/** An entry of a lorebook. The values come from a file and may have other types than these. */
 export interface WorldInfoEntry {
-  /** Names of inclusion groups, with commas between: of each group one entry at most activates. */
+  /** Names of inclusion groups, separated by commas. Only one entry of each group activates. */
   group: string;
   uid: number | string;
   groupWeight: number;
@@ -42,23 +42,23 @@ export interface WorldInfoEntry {
   selective: boolean;
   /** Higher comes first. */
   order: number;
-  /** Percent; it counts only with `useProbability`. */
+  /** Percent; used only with `useProbability`. */
   probability: number;
   caseSensitive?: boolean;
   constant?: boolean;
   disable?: boolean;
-  /** "@@activate" and "@@dont_activate" overrule the keys. */
+  /** "@@activate" and "@@dont_activate" override the keys. */
   decorators?: string[];
   position?: WorldInfoPosition;
   depth?: number;
   role?: WorldInfoRole;
   preventRecursion?: boolean;
   delayUntilRecursion?: boolean | number;
-  /** This and the next are numbers of messages, as are `scanDepth` and `sticky`. */
+  /** Like `delay`, `sticky` and `scanDepth` a number of messages. */
   cooldown?: number;
   delay?: number;
   excludeRecursion?: boolean;
-  /** Wins its group by its order, not by chance. */
+  /** In its group, the order decides instead of chance. */
   groupOverride?: boolean;
   matchWholeWords?: boolean;
   scanDepth?: number;

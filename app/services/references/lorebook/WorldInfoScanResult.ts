@@ -2,7 +2,7 @@ import { WorldInfoAnchorPosition, type WorldInfoEntry, WorldInfoPosition, WorldI
 
 const DEFAULT_DEPTH = 4;
 
-/** What a scan has found, by the place where it belongs. Higher orders come last, nearest to the chat. */
+/** The activated entries by position. Higher orders come last, nearest to the chat. */
 export interface WorldInfoScanResult {
   worldInfoBefore: string;
   worldInfoAfter: string;

@@ -2,25 +2,25 @@ import { getStringHash } from './getStringHash.ts';
 import type { WorldInfoEntry } from './WorldInfoEntry.ts';
 
 interface TimedEffect {
-  /** Of the entry with all its fields. */
+  /** Hash of the whole entry. */
   hash: number;
-  /** This and the end are numbers of messages. */
+  /** Like `end` a number of messages. */
   start: number;
   end: number;
-  /** It stays in a chat that hasn't advanced. */
+  /** Kept while no message has been added. */
   protected: boolean;
 }
 
-type Lasting = 'sticky' | 'cooldown';
+type EffectType = 'sticky' | 'cooldown';
 
-const LASTING: Lasting[] = ['sticky', 'cooldown'];
+const EFFECT_TYPES: EffectType[] = ['sticky', 'cooldown'];
 
-/** Of all chats, for as long as the app runs; by world and uid. */
-const timedWorldInfo: Record<Lasting, Map<string, TimedEffect>> = { sticky: new Map(), cooldown: new Map() };
+/** Effects of all chats until the app ends, by world and uid. */
+const timedWorldInfo: Record<EffectType, Map<string, TimedEffect>> = { sticky: new Map(), cooldown: new Map() };
 
 const hashes = new WeakMap<WorldInfoEntry, number>();
 
-/** What holds for one scan because of earlier ones: entries that stick, that rest, or that come only later. */
+/** Effects of earlier scans: sticky entries, entries on cooldown, and delayed ones. */
 export class WorldInfoTimedEffects {
   private readonly active = {
     sticky: new Set<WorldInfoEntry>(),
@@ -29,38 +29,38 @@ export class WorldInfoTimedEffects {
   };
 
   constructor(
-    /** The number of messages in the chat. */
-    private readonly clock: number,
+    /** How many messages the chat has. */
+    private readonly messageCount: number,
     private readonly entries: WorldInfoEntry[],
   ) {}
 
-  isEffectActive(type: Lasting | 'delay', entry: WorldInfoEntry): boolean {
+  isEffectActive(type: EffectType | 'delay', entry: WorldInfoEntry): boolean {
     return this.active[type].has(entry);
   }
 
   checkTimedEffects(): void {
-    for (const type of LASTING) {
+    for (const type of EFFECT_TYPES) {
       for (const [key, effect] of timedWorldInfo[type]) {
-        if (!this.takeUp(type, effect)) timedWorldInfo[type].delete(key);
+        if (!this.resume(type, effect)) timedWorldInfo[type].delete(key);
       }
     }
     for (const entry of this.entries) {
-      if (entry.delay && this.clock < entry.delay) this.active.delay.add(entry);
+      if (entry.delay && this.messageCount < entry.delay) this.active.delay.add(entry);
     }
   }
 
   setTimedEffects(activated: Iterable<WorldInfoEntry>): void {
     for (const entry of activated) {
-      for (const type of LASTING) {
+      for (const type of EFFECT_TYPES) {
         if (entry[type] && !timedWorldInfo[type].has(keyOf(entry))) this.record(type, entry, false);
       }
     }
   }
 
-  /** False for an effect that is over. */
-  private takeUp(type: Lasting, effect: TimedEffect): boolean {
-    if (this.clock <= effect.start && !effect.protected) return false;
-    const isOver = this.clock >= effect.end;
+  /** False when the effect has ended. */
+  private resume(type: EffectType, effect: TimedEffect): boolean {
+    if (this.messageCount <= effect.start && !effect.protected) return false;
+    const isOver = this.messageCount >= effect.end;
     const entry = this.entries.find((one) => hashOf(one) === effect.hash);
     // It may belong to another chat's lorebook.
     if (!entry) return !isOver;
@@ -70,11 +70,11 @@ export class WorldInfoTimedEffects {
     return !isOver;
   }
 
-  private record(type: Lasting, entry: WorldInfoEntry, isProtected: boolean): void {
+  private record(type: EffectType, entry: WorldInfoEntry, isProtected: boolean): void {
     timedWorldInfo[type].set(keyOf(entry), {
       hash: hashOf(entry),
-      start: this.clock,
-      end: this.clock + Number(entry[type]),
+      start: this.messageCount,
+      end: this.messageCount + Number(entry[type]),
       protected: isProtected,
     });
   }

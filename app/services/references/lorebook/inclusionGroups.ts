@@ -3,7 +3,7 @@ import type { WorldInfoEntry } from './WorldInfoEntry.ts';
 
 const DEFAULT_WEIGHT = 100;
 
-/** Of each group one entry stays: by its order where that is asked for, else by chance. */
+/** Keeps one entry of each group, chosen by order or by chance. */
 export function filterByInclusionGroups(candidates: WorldInfoEntry[], buffer: WorldInfoBuffer): WorldInfoEntry[] {
   const left = new Set(candidates);
   const groups = listGroups(candidates).map((group) => filterGroupsByScoring(group, buffer, left));
@@ -30,7 +30,7 @@ function readGroups(group: unknown): Set<string> {
   return new Set(typeof group === 'string' ? group.split(/,\s*/).filter(Boolean) : []);
 }
 
-/** The group without entries that want to be scored and find fewer keys than the best. */
+/** Removes entries with group scoring that match fewer keys than the best one. */
 function filterGroupsByScoring(
   group: WorldInfoEntry[],
   buffer: WorldInfoBuffer,

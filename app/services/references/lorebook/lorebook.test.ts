@@ -68,6 +68,8 @@ test.each<[Record<string, unknown>, string, boolean]>([
   [{ keys: 'dragon' }, 'A dragon', false],
   [{ keys: ['Dragon'], caseSensitive: true }, 'A dragon', false],
   [{ keys: [' cat '], matchWholeWords: true }, 'concatenate', false],
+  [{ keys: ['cat'], matchWholeWords: true }, 'a bobcat', false],
+  [{ keys: ['cat'], matchWholeWords: true }, 'a category', false],
   [{ keys: ['cat'], matchWholeWords: true }, 'concatenate the cat.', true],
   [{ keys: ['black cat'], matchWholeWords: true }, 'black cats', true],
   [{ disable: true, constant: true }, 'dragon', false],

@@ -2,7 +2,7 @@ import { phone } from '../../../../phone/ports/phone.ts';
 import { isRecord } from '../../utils/values.ts';
 import type { WorldInfoEntry } from './WorldInfoEntry.ts';
 
-/** The entries of a lorebook's file. A file that can't be read gives none, and the user is told. */
+/** The entries of a lorebook file. The user is told when it can't be read, and the result is empty. */
 export async function parseSTLorebookJson(json: string): Promise<WorldInfoEntry[]> {
   try {
     return readEntries(JSON.parse(json));
@@ -12,7 +12,7 @@ export async function parseSTLorebookJson(json: string): Promise<WorldInfoEntry[
   }
 }
 
-/** Fails with the first entry that lacks something. */
+/** Throws if an entry lacks a required field. */
 export function readEntries(book: unknown): WorldInfoEntry[] {
   const entries = isRecord(book) && book.entries;
   if (!entries) throw new Error('Entries object not found in STLorebook JSON');

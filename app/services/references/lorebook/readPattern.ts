@@ -1,4 +1,4 @@
-/** The pattern of a key such as "/dragons?/i"; null for plain text, and for what can't be read as a pattern. */
+/** The regular expression of a key such as "/dragons?/i"; null for plain text and invalid expressions. */
 export function readPattern(key: string): RegExp | null {
   try {
     const [, source, flags] = /^\/((?:[^/]|(?<=\\)\/)+)\/([gimsuy]*)$/.exec(key) ?? [];

@@ -1,4 +1,4 @@
 import { answerQuestions } from '../../utils/SideWorker.ts';
-import * as operations from './operations.ts';
+import * as operations from './documentOperations.ts';
 
 answerQuestions(operations);

@@ -2,12 +2,12 @@ import { phone } from '../../../../phone/ports/phone.ts';
 import { messageOf } from '../../utils/errors.ts';
 import { askReader } from './askReader.ts';
 import { readUnzipped } from './readUnzipped.ts';
-import { LONGEST_TEXT, TOO_LONG } from './readWhole.ts';
+import { MAXIMUM_TEXT_LENGTH, TOO_LONG } from './readWhole.ts';
 
-/** What files of old Word versions begin with, and new ones with a password. */
+/** First bytes of files from old Word versions, and of new ones with a password. */
 const OLD_FORMAT = [0xd0, 0xcf, 0x11, 0xe0];
 
-/** As HTML, without the pictures. */
+/** Returns HTML without pictures. */
 export async function extractTextFromDocx(path: string): Promise<string> {
   try {
     const bytes = await phone.files.readBytes(path);
@@ -24,9 +24,9 @@ export async function extractTextFromDocx(path: string): Promise<string> {
   }
 }
 
-/** A small file may unpack to more than a page can take. */
+/** The unpacked text may be too large, however small the file is. */
 const checkSize = (path: string) =>
   readUnzipped(path, async (folder) => {
     await phone.files.delete(`${folder}/word/media`);
-    if ((await phone.files.folderSize(folder)) > LONGEST_TEXT) throw new Error(TOO_LONG);
+    if ((await phone.files.folderSize(folder)) > MAXIMUM_TEXT_LENGTH) throw new Error(TOO_LONG);
   });

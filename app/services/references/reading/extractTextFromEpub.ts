@@ -2,7 +2,7 @@ import { messageOf } from '../../utils/errors.ts';
 import { askReader } from './askReader.ts';
 import { decodeText } from './decodeText.ts';
 import { readUnzipped } from './readUnzipped.ts';
-import { LONGEST_TEXT, readWhole } from './readWhole.ts';
+import { MAXIMUM_TEXT_LENGTH, readWhole } from './readWhole.ts';
 
 /** The text of all chapters, in reading order. */
 export async function extractTextFromEpub(path: string, onProgress?: (part: number) => void): Promise<string> {
@@ -20,26 +20,28 @@ async function readBook(folder: string, onProgress?: (part: number) => void): Pr
   if (!packagePath) throw new Error('Root file path not found in container.xml');
   const packageFile = resolve('', packagePath.split('/').map(encodeURIComponent).join('/'));
   const addresses = await askReader('chapterAddresses', await read(packageFile));
-  const chapters: string[] = [];
+  const chapters = new Map<string, string>();
   let length = 0;
   for (const [index, address] of addresses.entries()) {
     try {
-      const text = await askReader('chapterText', await read(resolve(packageFile, address)));
-      chapters.push(text);
+      const file = resolve(packageFile, address);
+      // Several addresses may point into one file.
+      if (chapters.has(file)) continue;
+      const text = await askReader('chapterText', await read(file));
+      chapters.set(file, text);
       length += text.length;
     } catch (error) {
       console.error('Error reading chapter:', messageOf(error));
     }
-    // A book may name one chapter as often as it likes.
-    if (length > LONGEST_TEXT) break;
+    if (length > MAXIMUM_TEXT_LENGTH) break;
     onProgress?.((index + 1) / addresses.length);
   }
-  const text = chapters.join('\n\n').trim();
+  const text = [...chapters.values()].join('\n\n').trim();
   if (!text) throw new Error('This EPUB holds no chapter that can be read. It may be protected against copying.');
   return text;
 }
 
-/** The file that a link in a file of the book leads to. However many folders up it goes, it stays inside the book. */
+/** The file that an address in `file` points to. It can't lead out of the book. */
 function resolve(file: string, address: string): string {
   const book = 'file://';
   const { protocol, host, pathname } = new URL(address, book + file.split('/').map(encodeURIComponent).join('/'));

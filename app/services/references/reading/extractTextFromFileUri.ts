@@ -4,18 +4,18 @@ import { isVisible } from '../../utils/text.ts';
 import { decodeText, NO_TEXT } from './decodeText.ts';
 import { extractTextFromDocx } from './extractTextFromDocx.ts';
 import { extractTextFromEpub } from './extractTextFromEpub.ts';
-import { LONGEST_TEXT, readWhole, TOO_LONG } from './readWhole.ts';
+import { MAXIMUM_TEXT_LENGTH, readWhole, TOO_LONG } from './readWhole.ts';
 
-/** Files that hold their own text in them, such as pictures, between quotes or in "url(…)". */
+/** Data URLs, such as embedded pictures, between quotes or in "url(…)". */
 const EMBEDDED = /"data:\w+\/[^"]*"|'data:\w+\/[^']*'|\(data:\w+\/[^()]*\)/g;
 
-/** `onProgress` hears of long books which part has been read. */
+/** `onProgress` gets the part that has been read, from 0 to 1. */
 export async function extractTextFromFileUri(uri: string, onProgress?: (part: number) => void): Promise<string> {
   const path = await findFile(uri);
   const kind = getExtension(path).toLowerCase();
   const text = await readText(path, kind, onProgress);
   if (!isVisible(text)) throw new Error(kind === 'pdf' ? SCANNED : NO_TEXT);
-  if (text.length > LONGEST_TEXT) throw new Error(TOO_LONG);
+  if (text.length > MAXIMUM_TEXT_LENGTH) throw new Error(TOO_LONG);
   return text;
 }
 
@@ -40,7 +40,7 @@ async function readText(path: string, kind: string, onProgress?: (part: number) 
 
 const SCANNED = 'This PDF holds no text. Its pages are probably scanned: a program that recognises text can add it.';
 
-/** Addresses from outside may have escapes that the phone doesn't know; names on it may look as if they had some. */
+/** Decodes the address only if there is no file with exactly this name. */
 async function findFile(uri: string): Promise<string> {
   if (uri.startsWith('content://') || (await phone.files.exists(uri))) return uri;
   try {

@@ -1,18 +1,17 @@
+import { inTurn } from '../../../../phone/ports/inTurn.ts';
 import { phone } from '../../../../phone/ports/phone.ts';
 import { CACHES } from '../../../config/folders.ts';
-import { inTurn } from '../../utils/inTurn.ts';
+import { MOST_UNPACKED } from '../../utils/files.ts';
 
 const UNZIPPED = 'temp_epub_';
-/** Bytes of all members. A small archive may fill any disk. */
-const LARGEST = 1 << 30;
 
-/** Unzips a document into a folder for as long as `read` takes. */
+/** Unzips a document into a temporary folder for `read`. */
 export function readUnzipped<Result>(path: string, read: (folder: string) => Promise<Result>): Promise<Result> {
   return inTurn('unzipped document', async () => {
     try {
       await deleteUnzipped();
       const folder = `${CACHES}/${UNZIPPED}${Date.now()}`;
-      await phone.zip.unzip(path, folder, undefined, LARGEST);
+      await phone.zip.unzip(path, folder, undefined, MOST_UNPACKED);
       return await read(folder);
     } finally {
       await deleteUnzipped();
@@ -20,7 +19,7 @@ export function readUnzipped<Result>(path: string, read: (folder: string) => Pro
   });
 }
 
-/** Also what is left of a run that was killed. */
+/** Also deletes folders that remained when the app was killed. */
 async function deleteUnzipped(): Promise<void> {
   const left = (await phone.files.list(CACHES)).filter(({ name }) => name.startsWith(UNZIPPED));
   for (const { path } of left) await phone.files.delete(path);

@@ -1,5 +1,6 @@
 import { describe, expect, test } from 'vitest';
 import { phone } from '../../../../phone/ports/phone.ts';
+import { loadTranslations, speak } from '../../../i18n/translation.ts';
 import { extractTextFromFileUri } from './extractTextFromFileUri.ts';
 
 const PICTURE = `data:image/png;base64,${'A'.repeat(5000)}`;
@@ -32,6 +33,26 @@ test.each([
   expect(await extract(`${name} 100%.TXT`, bytes)).toBe(GREETING);
 });
 
+/** The same words as editors of their countries once saved them. */
+test.each([
+  ['ja', '竜は眠る。カレー', '97b382cd96b082e98142834a838c815b'],
+  ['ja', '竜は眠る。', 'ceb5a4cfccb2a4eba1a3'],
+  ['zh', '龙在睡觉。', 'c1fad4dacbafbef5a1a3'],
+  ['ko', '용이 잔다.', 'bfebc0cc20c0dcb4d92e'],
+  ['ru', 'Дракон спит', 'c4f0e0eaeeed20f1efe8f2'],
+  ['ru', 'Le café fermé', '4c6520636166e9206665726de9'],
+  ['pl', 'Śpi żółty wąż', '8c706920bff3b374792077b9bf'],
+  ['pl', 'Śpi żółty wąż', 'a6706920bff3b374792077b1bf'],
+  ['vi', 'Rồng ngủ', '52f4cc6e67206e6775d2'],
+  ['en', 'Le café fermé', '4c6520636166e9206665726de9'],
+])('an old text is read as is usual in the language %s: %s', async (language, text, hex) => {
+  await loadTranslations(language);
+  speak(language);
+  const bytes = Buffer.from(hex, 'hex');
+  const read = await extract('old.txt', bytes).finally(() => speak('en'));
+  expect(read).toBe(text);
+});
+
 test('pages keep their markup, but no pictures', async () => {
   const html = `<style>p { background: url(${PICTURE}) }</style><p>Tea<img src="${PICTURE}">`;
   expect(await extract('a.html', html)).toBe('<style>p { background: url"" }</style><p>Tea<img src="">');
@@ -41,7 +62,14 @@ const CONTAINER = '<container><rootfiles><rootfile full-path="book/content.opf"/
 const page = (body: string) => `<html><head><title/></head><body>${body}</body></html>`;
 
 test('chapters of a book come in reading order, from inside the book alone', async () => {
-  const items = ['Part%201.xhtml', '../more/two.xhtml#top', '../../../temporary/secret.txt', 'missing.xhtml'];
+  const items = [
+    'Part%201.xhtml',
+    '../more/two.xhtml#top',
+    '../../../temporary/secret.txt',
+    'missing.xhtml',
+    'http://example.com/three.xhtml',
+    'Part 1.xhtml#o8',
+  ];
   await phone.files.writeText('/temporary/secret.txt', 'secret');
   const text = await extractArchive('book.epub', {
     'META-INF/container.xml': CONTAINER,
@@ -120,12 +148,20 @@ describe('bombs', () => {
 
   test('too much text is refused', async () => {
     const million = 'dragon '.repeat(150_000);
-    await expect(extractArchive('again.epub', book(page(million), 100_000))).rejects.toThrow('more text than can be');
+    const chapters = Array.from({ length: 50 }, (_, index) => `${index}.html`);
+    const long = {
+      ...book('', 0),
+      'book/content.opf': `<package><manifest>${chapters.map((name) => `<item id="${name}" href="${name}"/>`).join('')}</manifest>
+        <spine>${chapters.map((name) => `<itemref idref="${name}"/>`).join('')}</spine></package>`,
+      ...Object.fromEntries(chapters.map((name) => [`book/${name}`, page(million)])),
+    };
+    await expect(extractArchive('long.epub', long)).rejects.toThrow('more text than can be');
     const members = { 'word/document.xml': million.repeat(50), 'word/media/a.png': 'picture' };
     await expect(extractArchive('huge.docx', members)).rejects.toThrow('DOCX: This file holds more text than can be');
   });
 
   test('what repeats itself takes no longer for that', async () => {
+    expect(await extractArchive('again.epub', book(page('dragon'), 100_000))).toBe('dragon');
     expect(await extract('data.html', '(data:a/'.repeat(300_000))).toHaveLength(2_400_000);
     const text = await extractArchive('short.epub', book(page('<p>a</p>'.repeat(300_000)), 1));
     expect(text).toHaveLength(599_999);

@@ -22,7 +22,7 @@ export async function openPhoneRecogniser(hearing: Hearing, language: string): P
   const { recogniser } = phone;
   const removals = [
     recogniser.on('partialResults', ([text]) => text !== undefined && hearing.onPartial(text)),
-    recogniser.on('results', ([text]) => text !== undefined && hearing.onFinal(text)),
+    recogniser.on('results', ([text = '']) => hearing.onFinal(text)),
     recogniser.on('error', ({ code, message }) => hearing.onFailure(message, code !== LASTING)),
   ];
   return {

@@ -1,5 +1,6 @@
 import { phone } from '../../../../phone/ports/phone.ts';
 import { VOICE_CHAT_APP_DIR } from '../../../config/folders.ts';
+import { t } from '../../../i18n/translation.ts';
 import { WHISPER_LANGUAGES } from '../../../models/whisperLanguages.ts';
 import { UserSettingKey } from '../../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../../settings/UserSettingsService.ts';
@@ -44,12 +45,14 @@ async function prepare(): Promise<void> {
   ]);
   const language = settings[UserSettingKey.VOICE_CHAT_WHISPER_LANG];
   if (!Object.hasOwn(WHISPER_LANGUAGES, language)) {
-    throw new Error(`Whisper speech-to-text does not support the language code ${language}`);
+    throw new Error(t('Whisper speech-to-text does not support the language code {{language}}', { language }));
   }
   const model = await UserSettingsService.getVoiceChatSTTModel();
   if (!(await phone.files.exists(`${VOICE_CHAT_APP_DIR}/${model.id}`))) {
     throw new Error(
-      `STT model files not found for ${model.id}. Please download the STT model in the Voice Chat mini-app.`,
+      t('STT model files not found for {{model}}. Please download the STT model in the Voice Chat mini-app.', {
+        model: model.id,
+      }),
     );
   }
   await phone.Sherpa.initStt(

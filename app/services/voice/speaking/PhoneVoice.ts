@@ -7,7 +7,8 @@ export class PhoneVoice implements Voice {
   private constructor(private readonly voiceId?: string) {}
 
   static async open(voiceId?: string): Promise<PhoneVoice> {
-    const status = await phone.speech.status();
+    // A chosen one may be online, and the only one.
+    const status = voiceId ? 'success' : await phone.speech.status();
     if (status !== 'success') throw new Error(`TTS initialization failed: ${status}`);
     await phone.speech.duck(true);
     return new PhoneVoice(voiceId);

@@ -1,8 +1,10 @@
 import { createStore } from 'zustand/vanilla';
+import { t } from '../../../i18n/translation.ts';
 import { tell } from '../../utils/alerts.ts';
 import { messageOf } from '../../utils/errors.ts';
 import { Held } from '../../utils/Held.ts';
-import { type Ears, openEars } from '../openEars.ts';
+import { openSpeechInput, type SpeechInput } from '../openSpeechInput.ts';
+import { spokenWords } from '../STTService.ts';
 
 /** The end of a word often comes after the finger has left the button. */
 const STOP_AFTER_MS = 1000;
@@ -10,7 +12,7 @@ const STOP_AFTER_MS = 1000;
 /** A button that is held writes down what is said meanwhile. */
 export class Dictation {
   readonly state = createStore<{ status: string; isReady: boolean }>(() => ({ status: '', isReady: false }));
-  private readonly ears = new Held<Ears>();
+  private readonly speechInput = new Held<SpeechInput>();
   private isHeld = false;
   /** From a press to its last word: others may talk to the same recogniser. */
   private isHeard = false;
@@ -25,14 +27,15 @@ export class Dictation {
     this.endPress();
     this.state.setState({ status: 'Initializing speech-to-text...', isReady: false });
     const open = () =>
-      openEars(language, (recogniser) => [
+      openSpeechInput(language, (recogniser) => [
         recogniser.onRecognisedSpeech((text) => this.hear(text)),
         recogniser.onFailure(() => this.endPress()),
       ]);
     try {
-      if (await this.ears.replace(open)) this.state.setState({ status: '', isReady: true });
+      if (await this.speechInput.replace(open)) this.state.setState({ status: '', isReady: true });
     } catch (error) {
-      this.state.setState({ status: `Failed to initialize STT: ${messageOf(error)}` });
+      const reason = t(messageOf(error));
+      this.state.setState({ status: t('Failed to initialize STT: {{reason}}', { reason }) });
     }
   }
 
@@ -53,23 +56,23 @@ export class Dictation {
 
   close(): Promise<void> {
     this.endPress();
-    return this.ears.release();
+    return this.speechInput.release();
   }
 
   private async listen(): Promise<void> {
     try {
-      await this.ears.current?.recogniser.startRecognisingVoice();
+      await this.speechInput.current?.recogniser.startRecognisingVoice();
     } catch (error) {
       this.endPress();
-      tell('Error recognising voice: ', messageOf(error));
+      tell(t('Error recognising voice'), t(messageOf(error)));
     }
   }
 
   private hear(text: string): void {
     if (!this.isHeard) return;
-    // Not said: "[music]".
-    if (!/[[\]]/.test(text)) {
-      this.collected = `${this.collected} ${text}`.trim();
+    const words = spokenWords(text);
+    if (words) {
+      this.collected = `${this.collected} ${words}`.trim();
       this.onText(this.collected);
     }
     // The phone's own recogniser hears one utterance.
@@ -78,7 +81,7 @@ export class Dictation {
   }
 
   private async stop(): Promise<void> {
-    const recogniser = this.ears.current?.recogniser;
+    const recogniser = this.speechInput.current?.recogniser;
     await recogniser?.stopRecognisingVoice();
     // Otherwise the last words are still to come.
     if (!this.isHeld && !recogniser?.isPartialSpeechRecognised()) this.endPress();

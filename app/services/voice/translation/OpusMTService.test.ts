@@ -25,7 +25,8 @@ async function newTranslator(): Promise<OpusMTService> {
 
 test.each([
   ['Hello. How are you?', ['Hello.', 'How are you?'], 'HELLO. HOW ARE YOU?'],
-  ['Wait... what?', ['Wait.', 'what?'], 'WAIT... WHAT?'],
+  ['Wait... what?', ['Wait...', 'what?'], 'WAIT... WHAT?'],
+  ['He said "Go." *She nods.* Fine', ['He said "Go."', '*She nods.*', 'Fine'], 'HE SAID "GO." *SHE NODS.* FINE'],
   ['...hello', ['hello'], '...HELLO'],
   ['?', [], '?'],
   ['Hello. ', ['Hello.'], 'HELLO.'],
@@ -39,6 +40,25 @@ test.each([
   expect(asked()).toEqual(sentences);
 });
 
+test.each([
+  ['Run `npm i`. Then go.', 'RUN `npm i`. THEN GO.'],
+  ['See https://a.test/b?c=d;e. Or ask me@home.test!', 'SEE https://a.test/b?c=d;e. OR ASK me@home.test!'],
+  ['Read [the map](https://a.test) and $x^2$ now.', 'READ [THE MAP](https://a.test) AND $x^2$ NOW.'],
+  ['Use this:\n```js\nlet a = 1; // one.\n```\nDone', 'USE THIS:\n```js\nlet a = 1; // one.\n```\nDONE'],
+  ['| Name | Age |\n|---|:--|\n| Ann | 5 |', '| NAME | AGE |\n|---|:--|\n| ANN | 5 |'],
+  ['Open main.py. Fine.', 'OPEN MAIN.PY. FINE.'],
+])('%j: what is no language stays', async (text, translation) => {
+  const translator = await newTranslator();
+  for (let end = 1; end < text.length; end += 3) await translator.translate(text.slice(0, end));
+  expect(await translator.translate(text)).toBe(translation);
+});
+
+test('sentences that stood without a blank get one where their new language needs it', async () => {
+  const translator = await newTranslator();
+  native.mockImplementation(async (_folder, sentence) => `Yes ${sentence.length}.`);
+  expect(await translator.translate('你好。我是维拉。')).toBe('Yes 3. Yes 5.');
+});
+
 test('a sentence that is complete is translated and reported once, however the text grows', async () => {
   const translator = await newTranslator();
   const complete: string[] = [];
@@ -48,7 +68,7 @@ test('a sentence that is complete is translated and reported once, however the t
   };
   expect(await grow('Hm... Hello. How are you?')).toEqual([
     'HM... HELLO. HOW ARE YOU?',
-    'Hm.',
+    'Hm...',
     'Hello.',
     'How are you?',
   ]);
@@ -57,7 +77,7 @@ test('a sentence that is complete is translated and reported once, however the t
     'How are you?',
     'Fine',
   ]);
-  expect(complete).toEqual(['HM.', 'HELLO.', 'HOW ARE YOU?']);
+  expect(complete).toEqual(['HM...', 'HELLO.', 'HOW ARE YOU?']);
   expect(await grow('Hm. Hello.')).toEqual(['HM. HELLO.', 'Hm.', 'Hello.']);
 });
 

@@ -5,9 +5,10 @@ import { AVAILABLE_LANGUAGES } from '../../../models/languages.ts';
 import type { Translator } from '../../subsystems.ts';
 import { tell } from '../../utils/alerts.ts';
 import { messageOf } from '../../utils/errors.ts';
-import { sentencesOf } from './sentences.ts';
+import { piecesOf, type Sentence, sentencesOf } from './sentences.ts';
 
 const MODELS = `${APP_DATA_PATH}/translator`;
+const WORD = /\p{L}/u;
 
 /** One direction: "en-de" and "de-en" are two models. */
 export interface TranslationPairInfo {
@@ -128,13 +129,13 @@ export class OpusMTService implements Translator {
     for (const sentence of sentences) {
       const translation = await this.ask(sentence.body);
       this.committedText += sentence.text;
-      this.committedTranslation += sentence.before + translation + sentence.after;
+      this.committedTranslation = join(this.committedTranslation, sentence, translation);
       onPart?.(translation, true);
     }
     if (!last) return this.committedTranslation;
     const translation = await this.ask(last.body);
     onPart?.(translation, false);
-    return (this.committedTranslation + last.before + translation + last.after).trimEnd();
+    return join(this.committedTranslation, last, translation).trimEnd();
   }
 
   private beginAnew(): void {
@@ -143,9 +144,25 @@ export class OpusMTService implements Translator {
   }
 
   private async ask(sentence: string): Promise<string> {
+    const pieces = piecesOf(sentence);
+    const isKept = (index: number) => index % 2 === 1;
+    const hasWords = pieces.some((piece, index) => !isKept(index) && WORD.test(piece));
+    const whole = hasWords ? await this.askFor(sentence) : sentence;
+    if (pieces.every((piece, index) => !isKept(index) || whole.includes(piece))) return whole;
+    // The translator has changed what isn't language. It gets what stands around that.
+    let result = '';
+    for (const [index, piece] of pieces.entries()) {
+      const [blank = ''] = /^\s*/.exec(piece) ?? [];
+      const end = piece.trim() && (/\s*$/.exec(piece)?.[0] ?? '');
+      result += isKept(index) ? piece : blank + (await this.askFor(piece.trim())) + end;
+    }
+    return result;
+  }
+
+  private async askFor(words: string): Promise<string> {
     if (this.isUnwanted) throw new Error('The translation is no longer wanted.');
     // A translator that gets only signs makes up words for them.
-    return /\p{L}/u.test(sentence) ? phone.CTranslate2.translate_opusmt(this.modelPath, sentence) : sentence;
+    return WORD.test(words) ? phone.CTranslate2.translate_opusmt(this.modelPath, words) : words;
   }
 
   private async translateQueued(): Promise<void> {
@@ -166,4 +183,10 @@ export class OpusMTService implements Translator {
     }
     this.run = undefined;
   }
+}
+
+/** Languages that set no blank between sentences become some that do. */
+function join(text: string, { before, after }: Sentence, translation: string): string {
+  const isRunOn = /[.!?]$/.test(text) && !before && /^[\p{L}\p{N}]/u.test(translation);
+  return text + (isRunOn ? ' ' : before) + translation + after;
 }

@@ -11,7 +11,7 @@ import { STTService } from '../STTService.ts';
 import { ChatTranslation } from './ChatTranslation.ts';
 import { listPairs, searchPairs } from './findPairs.ts';
 import { OpusMTService } from './OpusMTService.ts';
-import { PairModels } from './PairModels.ts';
+import { PairModels, pairModels } from './PairModels.ts';
 import { TextTranslation } from './TextTranslation.ts';
 
 const room = new Room();
@@ -40,25 +40,42 @@ test('what is written is translated; two quick switches end in the right directi
   await vi.waitFor(() => expect(text.state.getState().translation).toBe('de-en Hallo'));
   const switches = [text.swapLanguages(), text.swapLanguages(), text.swapLanguages()];
   await Promise.all(switches);
-  expect(text.state.getState()).toEqual({ pair: 'en-de', input: '', translation: '', isLoading: false });
+  const swapped = { pair: 'en-de', input: 'de-en Hallo', translation: 'Hallo', isLoading: false };
+  expect(text.state.getState()).toEqual(swapped);
   text.write('Hello');
   await vi.waitFor(() => expect(text.state.getState().translation).toBe('en-de Hello'));
   expect(await UserSettingsService.getSetting(UserSettingKey.TRANSLATE_LAST_SELECTED_MODEL)).toBe('en-de');
+  text.write('');
   await text.close();
   expect(release.mock.calls.flat().map((folder) => folder.slice(-5))).toEqual(['de-en', 'en-de']);
 });
 
-test('a model that comes while the user writes takes nothing from him', async () => {
+test('what is written outlives other languages, a model that comes late, and the screen', async () => {
   await OpusMTService.deleteModel('de-en');
+  await pairModels.refresh();
+  const left = await openTranslation();
+  await left.selectPair('de-en');
+  left.write('Hallo');
+  await left.close();
+
   const text = await openTranslation();
-  await text.selectPair('de-en');
-  text.write('Hallo');
+  const shows = (state: object) => vi.waitFor(() => expect(text.state.getState()).toMatchObject(state));
+  await shows({ pair: 'de-en', input: 'Hallo', translation: '' });
+  // Whoever asked for it.
   await installTranslator('de-en');
-  await text.takePair('de-en');
-  await vi.waitFor(() => expect(text.state.getState()).toMatchObject({ input: 'Hallo', translation: 'de-en Hallo' }));
-  await text.takePair('en-de');
-  expect(text.state.getState()).toMatchObject({ pair: 'de-en', input: 'Hallo' });
+  await pairModels.refresh();
+  await shows({ input: 'Hallo', translation: 'de-en Hallo' });
   await text.selectPair('en-de');
+  await shows({ input: 'Hallo', translation: 'en-de Hallo' });
+  text.write('');
+  await text.close();
+});
+
+test('a stored pair of a language that nobody knows gives way to the first one', async () => {
+  await UserSettingsService.saveSetting(UserSettingKey.TRANSLATE_LAST_SELECTED_MODEL, 'en-xx');
+  const text = await openTranslation();
+  expect(text.state.getState()).toMatchObject({ pair: 'en-de', isLoading: false });
+  expect(show).not.toHaveBeenCalled();
   await text.close();
 });
 

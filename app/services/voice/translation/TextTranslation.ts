@@ -1,12 +1,16 @@
 import { createStore } from 'zustand/vanilla';
-import { UserSettingKey } from '../../settings/UserSettingKey.ts';
+import { AVAILABLE_LANGUAGES } from '../../../models/languages.ts';
+import { USER_SETTING_DEFAULTS, UserSettingKey } from '../../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../../settings/UserSettingsService.ts';
 import { tellError } from '../../utils/alerts.ts';
 import { Held } from '../../utils/Held.ts';
+import { KeptText } from '../../utils/KeptText.ts';
 import { Dictation } from './Dictation.ts';
 import { OpusMTService } from './OpusMTService.ts';
+import { pairModels } from './PairModels.ts';
 
 const { TRANSLATE_LAST_SELECTED_MODEL } = UserSettingKey;
+const FIRST_PAIR = USER_SETTING_DEFAULTS[TRANSLATE_LAST_SELECTED_MODEL];
 
 interface TextTranslationState {
   pair: string;
@@ -19,19 +23,28 @@ interface TextTranslationState {
 /** A text that the user writes or says, and its translation, which follows. */
 export class TextTranslation {
   readonly state = createStore<TextTranslationState>(() => ({
-    pair: 'en-de',
+    pair: FIRST_PAIR,
     input: '',
     translation: '',
     isLoading: true,
   }));
   readonly dictation = new Dictation((text) => this.write(text));
-  private isOpen = false;
+  private readonly kept = new KeptText('translator_text');
   private readonly translator = new Held<{ service: OpusMTService; dispose(): Promise<void> }>();
+  /** What the translation on show belongs to. */
+  private translated = '';
+  private stopFollowing: (() => void) | undefined;
 
   async open(): Promise<void> {
-    this.isOpen = true;
+    // Its model comes or goes, whoever has asked for that.
+    this.stopFollowing = pairModels.state.subscribe(({ downloadedPairs: now }, { downloadedPairs: before }) => {
+      const { pair } = this.state.getState();
+      if (now && before && now.includes(pair) !== before.includes(pair)) void this.selectPair(pair);
+    });
     try {
-      await this.selectPair(await UserSettingsService.getSetting(TRANSLATE_LAST_SELECTED_MODEL));
+      this.state.setState({ input: await this.kept.read() });
+      const pair = await UserSettingsService.getSetting(TRANSLATE_LAST_SELECTED_MODEL);
+      await this.selectPair(isKnown(pair) ? pair : FIRST_PAIR);
     } catch (error) {
       tellError(error);
     }
@@ -39,14 +52,37 @@ export class TextTranslation {
 
   write(input: string): void {
     this.state.setState({ input });
-    this.translator.current?.service.translateNext(input, (translation) => this.state.setState({ translation }));
+    this.kept.keep(input);
+    this.translator.current?.service.translateNext(input, (translation) => {
+      this.translated = input;
+      this.state.setState({ translation });
+    });
   }
 
   /** Begins anew, also with the pair that is chosen already. The newest choice counts. */
-  async selectPair(pair: string): Promise<void> {
-    // A download may end after the user has left.
-    if (!this.isOpen) return;
-    this.state.setState({ pair, input: '', translation: '', isLoading: true });
+  selectPair(pair: string): Promise<void> {
+    return this.begin(pair, this.state.getState().input, '');
+  }
+
+  /** Text and translation change places. */
+  swapLanguages(): Promise<void> {
+    const { pair, input, translation } = this.state.getState();
+    const [from, to] = pair.split('-');
+    const isWhole = translation !== '' && this.translated === input;
+    return this.begin(`${to}-${from}`, ...(isWhole ? ([translation, input] as const) : ([input, ''] as const)));
+  }
+
+  async close(): Promise<void> {
+    this.stopFollowing?.();
+    this.stopFollowing = undefined;
+    await Promise.all([this.translator.release(), this.dictation.close(), this.kept.flush()]);
+  }
+
+  private async begin(pair: string, input: string, translation: string): Promise<void> {
+    if (!this.stopFollowing) return;
+    this.state.setState({ pair, input, translation, isLoading: true });
+    this.translated = input;
+    this.kept.keep(input);
     const hearing = this.dictation.open(OpusMTService.getModelFromPair(pair).fromLang);
     try {
       if (!(await this.translator.replace(() => openTranslator(pair)))) return;
@@ -55,27 +91,15 @@ export class TextTranslation {
       tellError(error);
     }
     this.state.setState({ isLoading: false });
+    if (!translation) this.write(input);
     await hearing;
   }
-
-  /** Its model has come. What the user has written meanwhile stays. */
-  async takePair(pair: string): Promise<void> {
-    const { pair: shown, input } = this.state.getState();
-    if (input && pair !== shown) return;
-    await this.selectPair(pair);
-    if (input) this.write(input);
-  }
-
-  swapLanguages(): Promise<void> {
-    const [from, to] = this.state.getState().pair.split('-');
-    return this.selectPair(`${to}-${from}`);
-  }
-
-  async close(): Promise<void> {
-    this.isOpen = false;
-    await Promise.all([this.translator.release(), this.dictation.close()]);
-  }
 }
+
+const isKnown = (pair: string) => {
+  const codes = pair.split('-');
+  return codes.length === 2 && codes.every((code) => Object.hasOwn(AVAILABLE_LANGUAGES, code));
+};
 
 async function openTranslator(pair: string) {
   if (!(await OpusMTService.isModelDownloaded(pair))) return undefined;

@@ -1,4 +1,5 @@
 import { AVAILABLE_LANGUAGE_PAIRS } from '../../../models/languagePairs.ts';
+import { isFound } from '../../utils/text.ts';
 import { OpusMTService, type TranslationPairInfo } from './OpusMTService.ts';
 
 /** One direction to choose, its languages named as the user knows them. */
@@ -24,9 +25,6 @@ export function listPairs(downloadedPairs: readonly string[], t: (text: string) 
 
 /** Each word stands in one of the two names. */
 export function searchPairs(pairs: readonly PairChoice[], query: string): readonly PairChoice[] {
-  const words = query.toLowerCase().split(' ');
-  return pairs.filter(({ fromLangName, toLangName }) => {
-    const names = [fromLangName.toLowerCase(), toLangName.toLowerCase()];
-    return words.every((word) => names.some((name) => name.includes(word)));
-  });
+  const words = query.split(' ');
+  return pairs.filter(({ fromLangName, toLangName }) => words.every((word) => isFound(word, fromLangName, toLangName)));
 }

@@ -1,10 +1,29 @@
-const ENDS = '.;!?。！？।؟۔';
+const ENDS = ';!?。！？।؟۔';
+/** Quotes and marks that close behind the end of a sentence. */
+const CLOSED = '(?:["\'”’»)*_]+(?=\\s|$))';
+
+/** Code, formulas, addresses and the targets of links: the same in every language. */
+const KEPT = [
+  /`[^`\n]+`/,
+  /\$\$[^$]+\$\$/,
+  /\$(?!\s)(?:\\.|[^$\n\\])+?(?<!\s)\$(?!\d)/,
+  /\]\([^)\s]{1,2000}\)/,
+  /(?:https?:\/\/|www\.)[^\s<>()]*[^\s<>().,;:!?'"]/,
+  /(?<![\w.+-])[\w.+-]+@[\w-]+(?:\.[\w-]+)+/,
+]
+  .map(({ source }) => source)
+  .join('|');
+
+/** Blocks of code, the lines of a table, and blanks. */
+const BEFORE = `(?:\`\`\`[^]*?(?:\`\`\`|$)|[\\s|${ENDS}.])*`;
+
 /**
- * What stands before a sentence, the sentence with the mark that ends it, and further marks. A point within a number
- * ends nothing. A new line ends a sentence when it begins a paragraph or an item: translators would join them.
+ * What stands before a sentence, the sentence with the mark that ends it, and further marks. A point ends one only
+ * before a blank or at the end. A new line ends a sentence when it begins a paragraph or an item: translators would join
+ * them.
  */
 const SENTENCE = new RegExp(
-  `([\\s${ENDS}]*)((?:(?!\\n[^\\p{L}])(?:[^${ENDS}]|(?<=\\d)\\.(?=\\d)))*[${ENDS}]?)([${ENDS}]*)`,
+  `(${BEFORE})((?:(?!\\n[^\\p{L}]|\`\`\`|\\|)(?:${KEPT}|[^${ENDS}.]|\\.(?!${CLOSED}?(?:\\s|$))))*(?:[${ENDS}.]${CLOSED}?)?)([${ENDS}.]*)`,
   'gu',
 );
 
@@ -26,3 +45,6 @@ export function sentencesOf(text: string): Sentence[] {
     after,
   })).filter((sentence) => sentence.text);
 }
+
+/** The pieces of a sentence: each second one stays as it is. */
+export const piecesOf = (sentence: string): string[] => sentence.split(new RegExp(`(${KEPT})`, 'u'));

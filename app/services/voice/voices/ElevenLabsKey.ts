@@ -2,19 +2,15 @@ import { createStore } from 'zustand/vanilla';
 import { UserSettingKey } from '../../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../../settings/UserSettingsService.ts';
 import { tellError } from '../../utils/alerts.ts';
-import { debounce } from '../../utils/values.ts';
+import { LateWriter } from '../../utils/LateWriter.ts';
 
 const { ELEVENLABS_API_KEY } = UserSettingKey;
-const SAVE_AFTER_MS = 200;
 
 /** The key of the user's own ElevenLabs account, saved while it is typed. */
 export class ElevenLabsKey {
   /** Nothing can be typed before the stored key is known. */
   readonly state = createStore(() => ({ isReading: true, key: '' }));
-  private readonly save = debounce(
-    (key: string) => UserSettingsService.saveSetting(ELEVENLABS_API_KEY, key).catch(tellError),
-    SAVE_AFTER_MS,
-  );
+  private readonly writer = new LateWriter();
 
   async open(): Promise<void> {
     try {
@@ -26,6 +22,6 @@ export class ElevenLabsKey {
 
   change(key: string): void {
     this.state.setState({ key });
-    this.save(key);
+    this.writer.later(() => UserSettingsService.saveSetting(ELEVENLABS_API_KEY, key).catch(tellError));
   }
 }

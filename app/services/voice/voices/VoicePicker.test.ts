@@ -12,13 +12,21 @@ const server = createServer(({ url, headers }, response) => {
   if (url !== '/v1/voices' || headers['xi-api-key'] !== KEY) response.writeHead(401);
   response.end(
     headers['xi-api-key'] === KEY
-      ? JSON.stringify({ voices: [{ voice_id: 'r1', name: 'Rachel', labels: { accent: 'american', age: 'young' } }] })
+      ? JSON.stringify({
+          voices: [
+            { voice_id: 'r1', name: 'Rachel', labels: { accent: 'american', age: 'young', use: null, mood: '' } },
+            { voice_id: 'r2', name: 'Rachel B', labels: null },
+          ],
+        })
       : `Unknown key ${headers['xi-api-key']}`,
   );
 });
 await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
 afterAll(() => server.close());
-globalThis.veyraConfig = { ELEVEN_LABS_API_BASE_URL: `http://127.0.0.1:${(server.address() as AddressInfo).port}` };
+globalThis.veyraConfig = {
+  ELEVEN_LABS_API_BASE_URL: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
+  VEYRA_API_URL: 'http://cloud.test',
+};
 const { UserSettingsService } = await import('../../settings/UserSettingsService.ts');
 const { searchVoices, VoicePicker } = await import('./VoicePicker.ts');
 const { TTSService } = await import('../TTSService.ts');
@@ -41,7 +49,7 @@ async function load(apps: MiniAppName[] = [], filter?: TTSType) {
 const shown = ({ state }: Awaited<ReturnType<typeof load>>) =>
   state.getState().sections.map(({ title, voices }) => [title, voices.length]);
 
-test('voices show with the mini-apps that bring them, the phone’s own and the cloud’s always', async () => {
+test('voices show with the mini-apps that bring them, the phone’s own and those of a cloud that is set up always', async () => {
   const picker = await load();
   expect(shown(picker)).toEqual([
     ['Native', 2],
@@ -65,7 +73,7 @@ test('a voice whose model is not there can not be chosen', async () => {
 test.each([
   ['', [], 'ElevenLabs API Key is not set.'],
   ['wrong-key', [], 'Failed to load ElevenLabs voices: Unknown key [key]'],
-  [KEY, ['eleven-labs-r1'], undefined],
+  [KEY, ['eleven-labs-r1', 'eleven-labs-r2'], undefined],
 ])('ElevenLabs with the key "%s"', async (key, ids, error) => {
   await UserSettingsService.saveSetting(UserSettingKey.ELEVENLABS_API_KEY, key);
   const picker = await load(['ElevenLabsTextToSpeechScreen'], TTSType.ELEVEN_LABS);
@@ -74,7 +82,7 @@ test.each([
   expect(section?.error).toBe(error);
   if (ids.length) expect(section?.voices[0]?.tags).toEqual(['american', 'young']);
   // A section with nothing but an error is no find.
-  expect(searchVoices([...picker.state.getState().sections], 'RACH')).toHaveLength(ids.length);
+  expect(searchVoices([...picker.state.getState().sections], 'RACH')).toHaveLength(ids.length && 1);
 });
 
 test('a search looks at names and tags', async () => {

@@ -4,6 +4,7 @@ import type { TTSType, TTSVoice } from '../../../models/TTSVoices.ts';
 import { UserSettingsService } from '../../settings/UserSettingsService.ts';
 import { tell, tellError } from '../../utils/alerts.ts';
 import { messageOf } from '../../utils/errors.ts';
+import { isFound } from '../../utils/text.ts';
 import { toggled } from '../../utils/values.ts';
 import { TTSService } from '../TTSService.ts';
 import { catalogueVoices, SECTIONS, type SectionDefinition } from './voiceSections.ts';
@@ -84,6 +85,7 @@ export class VoicePicker {
     const end = () => this.state.setState({ playing: undefined });
     try {
       const speech = await TTSService.createInstance(voice, false);
+      speech.failureTitle = 'Playback Error';
       speech.onSpeechEnd(() => {
         end();
         speech.dispose().catch(console.error);
@@ -109,13 +111,11 @@ async function findMissing(voices: readonly TTSVoice[]): Promise<TTSVoice[]> {
 
 /** What the list shows for a search: names and tags count as they are stored. */
 export function searchVoices(sections: readonly VoiceSection[], searchText: string): readonly VoiceSection[] {
-  const query = searchText.toLowerCase();
-  if (!query) return sections;
-  const matches = (text: string) => text.toLowerCase().includes(query);
+  if (!searchText) return sections;
   return sections
     .map((section) => ({
       ...section,
-      voices: section.voices.filter(({ name, tags }) => matches(name) || tags.some(matches)),
+      voices: section.voices.filter(({ name, tags }) => isFound(searchText, name, ...tags)),
     }))
     .filter(({ voices }) => voices.length > 0);
 }

@@ -9,7 +9,8 @@ import { messageOf } from '../../utils/errors.ts';
 interface ListedVoice {
   voice_id: string;
   name: string;
-  labels: Record<string, string>;
+  /** As its owner has filled them in. */
+  labels?: Record<string, unknown> | null;
 }
 
 export interface LoadedVoices {
@@ -40,5 +41,5 @@ const describe = ({ voice_id, name, labels }: ListedVoice): TTSVoice => ({
   voiceId: 0,
   name,
   modelName: voice_id,
-  tags: Object.values(labels),
+  tags: Object.values(labels ?? {}).filter((label): label is string => typeof label === 'string' && label !== ''),
 });

@@ -25,10 +25,10 @@ test.each([
 ])('"%s" characters before speaking', async (text, stored, problem) => {
   await saveSetting(VOICE_CHAT_TTS_MIN_CHARS, 70);
   const settings = new SpeechSettings();
-  await settings.open();
-  settings.setMinChars(text);
+  await settings.load();
+  settings.change({ minChars: text });
   expect(settings.leave()).toBe(!problem);
-  expect(settings.state.getState().error).toBe(problem);
+  expect(settings.state.getState().errors.minChars).toBe(problem);
   expect(show).toHaveBeenCalledTimes(problem ? 1 : 0);
   await vi.waitFor(async () => expect(await getSetting(VOICE_CHAT_TTS_MIN_CHARS)).toBe(stored ?? 70));
 });
@@ -40,8 +40,8 @@ test.each([
 ])('an idle timeout of "%s"', async (idleTimeout, stored) => {
   await saveSetting(VOICE_CHAT_IDLE_TIMEOUT, 5);
   const settings = new ListeningSettings();
-  await settings.open();
-  settings.type({ idleTimeout, idlePrompt: 'Are you there?' });
+  await settings.load();
+  settings.change({ idleTimeout, idlePrompt: 'Are you there?' });
   expect(settings.leave()).toBe(stored !== undefined);
   await vi.waitFor(async () => expect(await getSetting(VOICE_CHAT_IDLE_TIMEOUT)).toBe(stored ?? 5));
 });
@@ -51,11 +51,11 @@ test('what was typed before the stored values arrive stays, and leaving then wri
   await saveSetting(VOICE_CHAT_IDLE_TIMEOUT, 30);
   await saveSetting(VOICE_CHAT_IDLE_PROMPT, 'stored');
   const [speaking, listening] = [new SpeechSettings(), new ListeningSettings()];
-  const opening = [speaking.open(), listening.open()];
-  listening.type({ idlePrompt: 'typed' });
+  const opening = [speaking.load(), listening.load()];
+  listening.change({ idlePrompt: 'typed' });
   expect([speaking.leave(), listening.leave()]).toEqual([true, true]);
   await Promise.all(opening);
-  expect(listening.state.getState()).toMatchObject({ idleTimeout: '30', idlePrompt: 'typed' });
+  expect(listening.values).toMatchObject({ idleTimeout: '30', idlePrompt: 'typed' });
   await vi.waitFor(async () => expect(await getSetting(VOICE_CHAT_IDLE_PROMPT)).toBe('typed'));
   expect(await getSetting(VOICE_CHAT_TTS_MIN_CHARS)).toBe(120);
   expect(await getSetting(VOICE_CHAT_IDLE_TIMEOUT)).toBe(30);

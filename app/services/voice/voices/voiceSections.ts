@@ -1,4 +1,5 @@
 import { phone } from '../../../../phone/ports/phone.ts';
+import { VEYRA_API_URL } from '../../../config/services.ts';
 import type { MiniAppName } from '../../../models/apps/MiniAppDefinition.ts';
 import { TTSType, type TTSVoice, VEYRA_VOICES } from '../../../models/TTSVoices.ts';
 import { TTSService } from '../TTSService.ts';
@@ -15,6 +16,12 @@ export interface SectionDefinition {
   load?: (t: (text: string) => string) => Promise<LoadedVoices>;
 }
 
+const CLOUD: SectionDefinition = {
+  type: TTSType.VEYRA_CLOUD,
+  title: 'Veyra Cloud Voices',
+  subTitle: '(Voices from Veyra Cloud)',
+};
+
 export const SECTIONS: readonly SectionDefinition[] = [
   {
     type: TTSType.NATIVE,
@@ -22,7 +29,7 @@ export const SECTIONS: readonly SectionDefinition[] = [
     subTitle: '(Voices from Google/iOS)',
     load: async () => ({ data: await loadNativeVoices() }),
   },
-  { type: TTSType.VEYRA_CLOUD, title: 'Veyra Cloud Voices', subTitle: '(Voices from Veyra Cloud)' },
+  ...(VEYRA_API_URL ? [CLOUD] : []),
   { type: TTSType.VITS_VCTK, enabledApp: 'VITSTextToSpeechScreen', title: 'VCTK Voices' },
   {
     type: TTSType.PIPER_ENUS_MEDIUM,

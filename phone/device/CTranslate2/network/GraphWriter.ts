@@ -4,14 +4,14 @@ import { floatsOf, INT8 as STORED_INT8, type Weight, type Weights } from './read
 /** Operations that the runtime brings beyond the standard. */
 const EXTRA = ['DynamicQuantizeMatMul', 'Gelu'];
 
-/** How a layer turns its numbers between its two steps. */
+/** Activation functions, as the format numbers them. */
 const RELU = 0;
 const SWISH = 2;
 const GELU = 3;
 
 /**
- * Writes one half of a converted model as an ONNX graph, from its weights. What flows through it are matrices with a row
- * for each token (encoder) or beam (decoder); operations name what they make.
+ * Converts one half of a model (encoder or decoder) to an ONNX graph. Its tensors have one row for each token (encoder) or
+ * beam (decoder). Each operation returns the name of its output.
  */
 export class GraphWriter {
   /** Of a row. */
@@ -73,7 +73,7 @@ export class GraphWriter {
     return this.constant(name, INT64, [values.length], values);
   }
 
-  /** A row for each token: what it means and where it stands. */
+  /** Token embeddings with position encodings. */
   embed(tokens: string, positions: string): string {
     const name = this.has(`${this.side}/embeddings_0/weight`) ? 'embeddings_0' : 'embeddings';
     let rows = this.scaled(this.rowsOf(`${this.side}/${name}`, tokens), this.embeddingScale());
@@ -142,7 +142,7 @@ export class GraphWriter {
     return this.do('MatMul', [this.do('Softmax', [scores], { axis: { int: -1 } }), values]);
   }
 
-  /** A part of a layer with its bypass. The norm stands before or after it. */
+  /** A sub-layer with its residual connection. The norm comes before or after it. */
   part(rows: string, name: string, inner: (rows: string) => string): string {
     const norm = `${name}/layer_norm`;
     if (this.setting('pre_norm', 1)) return this.do('Add', [rows, inner(this.norm(rows, norm))]);

@@ -1,6 +1,6 @@
 import { type InferenceSession, Tensor } from 'onnxruntime-node';
 
-/** A network that has read its source text. */
+/** Decodes one source text step by step. */
 export interface Decoder {
   /**
    * Takes the newest token of each beam, and from which beam of the step before it goes on. Gives for each beam the
@@ -11,7 +11,7 @@ export interface Decoder {
 
 /** Reads one text and writes another, both as the numbers of their tokens. */
 export interface Network {
-  /** So long may the source be, and the new text with its marks of start and end. */
+  /** The most tokens of the source, and of the new text with its start and end tokens. */
   positions: number;
   read(source: readonly number[]): Promise<Decoder>;
   release(): Promise<void>;

@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import { basename } from 'node:path';
+import { fileError } from '../../shared/AppPaths.ts';
 import { fromHalves } from '../../shared/halfFloats.ts';
-import { missing } from '../../shared/places.ts';
 
 export interface Weight {
   shape: number[];
@@ -27,7 +27,7 @@ const NEWEST_VERSION = 6;
 /** Reads "model.bin" of a converted model. */
 export async function readWeights(file: string): Promise<Weights> {
   const content = await readFile(file).catch((error) => {
-    throw missing(error, file);
+    throw fileError(error, file);
   });
   try {
     return parse(new Reader(content));

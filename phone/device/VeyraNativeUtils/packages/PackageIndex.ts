@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto';
+import { maxSatisfying, satisfies, valid, validRange } from '@renovatebot/pep440';
 import { type Answer, send } from '../../shared/outgoing.ts';
-import { compareVersions, isEarly, satisfies } from './compareVersions.ts';
 import { PYTHON_VERSION } from './requirements.ts';
 
 const LARGEST = 100_000_000;
@@ -40,18 +40,18 @@ export class PackageIndex {
     }
     const { files } = JSON.parse((await content(answer)).toString()) as Listing;
     const usable = files
-      .filter((file) => !file.yanked && satisfies(PYTHON_VERSION, file['requires-python'] ?? ''))
+      .filter((file) => !file.yanked && runsHere(file['requires-python'] ?? ''))
       .flatMap((file) => {
         const version = versionOfWheel(file.filename);
         const wheel = { fileName: file.filename, url: new URL(file.url, url).href, sha256: file.hashes.sha256 ?? '' };
         return version ? [{ ...wheel, version }] : [];
       });
     if (!usable.length) throw new Error(`"${name}" can't be installed here: it isn't written in Python alone.`);
-    const fitting = usable
-      .filter(({ version }) => satisfies(version, specifiers))
-      .sort((a, b) => Number(isEarly(a.version)) - Number(isEarly(b.version)) || compareVersions(b.version, a.version));
-    if (!fitting[0]) throw new Error(`There is no version of "${name}" that fits "${specifiers}".`);
-    return fitting[0];
+    const versions = usable.map(({ version }) => version);
+    const newest = maxSatisfying(versions, specifiers);
+    const wheel = usable.find(({ version }) => version === newest);
+    if (!wheel) throw new Error(`There is no version of "${name}" that fits "${specifiers}".`);
+    return wheel;
   }
 
   async fetch({ fileName, url, sha256 }: Wheel): Promise<Buffer> {
@@ -67,14 +67,16 @@ export class PackageIndex {
   }
 }
 
+/** Older packages have ranges that nobody can read: those are passed over, as other installers do. */
+const runsHere = (range: string) => !validRange(range) || satisfies(PYTHON_VERSION, range);
+
 /** Of "NAME-VERSION-py3-none-any.whl", where an optional build number may follow the version. */
 function versionOfWheel(fileName: string): string | undefined {
   const parts = fileName.replace(/\.whl$/, '').split('-');
   const [python = '', binary, platform] = parts.slice(-3);
   const isPure = /(^|\.)py3\d*(\.|$)/.test(python) && binary === 'none' && platform === 'any';
-  // It becomes part of a path.
-  const [version] = /^[\w.+!]+$/.exec(parts[1] ?? '') ?? [];
-  return isPure && fileName.endsWith('.whl') ? version : undefined;
+  const { 1: version = '' } = parts;
+  return isPure && fileName.endsWith('.whl') && valid(version) ? version : undefined;
 }
 
 async function content(answer: Answer): Promise<Buffer> {

@@ -1,7 +1,7 @@
 import { readdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import { satisfies } from '@renovatebot/pep440';
 import { unpack } from '../../zip/unpack.ts';
-import { satisfies } from './compareVersions.ts';
 import type { PackageIndex, Wheel } from './PackageIndex.ts';
 import { type Requirement, requirementsOf } from './requirements.ts';
 
@@ -15,7 +15,7 @@ export interface FetchedPackage extends Wheel {
 
 /** A package and whatever it needs, by name: unpacked below a folder, and not yet in use. */
 export async function fetchAll(
-  name: string,
+  wanted: Requirement,
   index: PackageIndex,
   workFolder: string,
   report: (line: string) => void,
@@ -23,12 +23,12 @@ export async function fetchAll(
   const found = new Map<string, FetchedPackage>();
   const limits = new Map<string, string>();
   const followed = new Set<string>();
-  const queue: Requirement[] = [{ name, extras: [], specifiers: '' }];
+  const queue: Requirement[] = [wanted];
   // It grows meanwhile.
   for (const { name, extras, specifiers } of queue) {
     limits.set(name, [limits.get(name), specifiers].filter(Boolean).join(', '));
     let known = found.get(name);
-    if (!known || !satisfies(known.version, specifiers)) {
+    if (!known || !satisfies(known.version, specifiers, { prereleases: true })) {
       const wheel = await index.find(name, limits.get(name) ?? '');
       report(`Downloading ${wheel.fileName}`);
       known = await fetchOne(wheel, index, join(workFolder, `${name}-${wheel.version}`));

@@ -1,23 +1,29 @@
 import { mkdir, rm } from 'node:fs/promises';
-import type { Path } from '../../../ports/places.ts';
-import type { Places } from '../../shared/places.ts';
+import type { Path } from '../../../ports/paths.ts';
+import type { AppPaths } from '../../shared/AppPaths.ts';
 import { moveInto } from '../../zip/moveInto.ts';
 import { fetchAll } from './fetchAll.ts';
 import type { PackageIndex } from './PackageIndex.ts';
 import { removeEarlier } from './removeEarlier.ts';
-import { plainPackageName } from './requirements.ts';
+import { parseRequirement } from './requirements.ts';
 
-/** Installs a package and whatever it needs, once all of it has arrived. Gives a report for the user. */
-export async function installPackage(name: string, index: PackageIndex, places: Places, site: Path): Promise<string> {
-  if (!/^[a-z0-9]([a-z0-9._-]*[a-z0-9])?$/i.test(name)) throw new Error(`"${name}" is not the name of a package.`);
-  const workFolder = places.growing();
+/** Installs a package ("moon", "moon==1.0") and whatever it needs, once all of it has arrived. Gives a report for the user. */
+export async function installPackage(
+  name: string,
+  index: PackageIndex,
+  appPaths: AppPaths,
+  site: Path,
+): Promise<string> {
+  const wanted = parseRequirement(name);
+  if (!wanted) throw new Error(`"${name}" is not the name of a package.`);
+  const workFolder = appPaths.temporary();
   const report: string[] = [];
   try {
     await mkdir(workFolder);
-    const found = await fetchAll(plainPackageName(name), index, workFolder, (line) => report.push(line));
+    const found = await fetchAll(wanted, index, workFolder, (line) => report.push(line));
     for (const { folder, facts } of found.values()) {
-      await moveInto(folder, await places.real(site), places.growing());
-      await removeEarlier(facts, site, places);
+      await moveInto(folder, await appPaths.real(site), appPaths.temporary());
+      await removeEarlier(facts, site, appPaths);
     }
     const installed = [...found].map(([each, { version }]) => `${each}-${version}`).sort();
     return [...report, `Successfully installed ${installed.join(' ')}`].join('\n');

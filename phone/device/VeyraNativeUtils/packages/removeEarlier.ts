@@ -1,19 +1,19 @@
 import { readFile, rm } from 'node:fs/promises';
-import type { Path } from '../../../ports/places.ts';
-import type { Places } from '../../shared/places.ts';
+import type { Path } from '../../../ports/paths.ts';
+import type { AppPaths } from '../../shared/AppPaths.ts';
 import { plainPackageName } from './requirements.ts';
 
 /** Removes what other versions of a package have left. `facts`: the folder "NAME-VERSION.dist-info" of the present one. */
-export async function removeEarlier(facts: string, site: Path, places: Places): Promise<void> {
-  const folder = await places.real(site);
-  const earlier = (await places.names(folder)).filter(
+export async function removeEarlier(facts: string, site: Path, appPaths: AppPaths): Promise<void> {
+  const folder = await appPaths.real(site);
+  const earlier = (await appPaths.sortedNames(folder)).filter(
     (name) => name.endsWith('.dist-info') && name !== facts && packageOf(name) === packageOf(facts),
   );
   if (!earlier.length) return;
   const present = new Set(await recorded(`${folder}/${facts}`));
   for (const name of earlier) {
     for (const file of await recorded(`${folder}/${name}`)) {
-      if (!present.has(file)) await rm(await places.realBelowRoot(`${site}/${file}`), { force: true });
+      if (!present.has(file)) await rm(await appPaths.realBelowRoot(`${site}/${file}`), { force: true });
     }
     await rm(`${folder}/${name}`, { recursive: true });
   }

@@ -1,4 +1,4 @@
-import { satisfies } from './compareVersions.ts';
+import { satisfies, validRange } from '@renovatebot/pep440';
 
 export interface Requirement {
   /** As the index writes it: lower case, with hyphens. */
@@ -32,14 +32,18 @@ export function requirementsOf(metadata: string, extras: string[]): Requirement[
   return [...headers.matchAll(/^Requires-Dist:(.+)$/gim)].flatMap(([, text = '']) => {
     const [needed = '', condition] = text.split(/;(.*)/s);
     const holds = !condition || ['', ...extras].some((extra) => new Condition(condition, extra).holds());
-    return holds ? [parse(needed)] : [];
+    if (!holds) return [];
+    const requirement = parseRequirement(needed);
+    if (!requirement) throw new Error(`A package asks for something that the index doesn't have: ${needed.trim()}`);
+    return [requirement];
   });
 }
 
-function parse(text: string): Requirement {
-  const match = /^\s*([a-z0-9][a-z0-9._-]*)\s*(?:\[([^\]]*)\])?\s*\(?([^()@]*)\)?\s*$/i.exec(text);
-  if (!match) throw new Error(`A package asks for something that the index doesn't have: ${text.trim()}`);
-  const [, name = '', extras = '', specifiers = ''] = match;
+/** "moon", "moon==1.0" or "moon[dark] (>=1.0, <2)". */
+export function parseRequirement(text: string): Requirement | undefined {
+  const match = /^\s*([a-z0-9](?:[a-z0-9._-]*[a-z0-9])?)\s*(?:\[([^\]]*)\])?\s*\(?([^()@]*)\)?\s*$/i.exec(text);
+  const [, name = '', extras = '', specifiers = ''] = match ?? [];
+  if (!name || !validRange(specifiers.trim())) return undefined;
   return {
     name: plainPackageName(name),
     extras: extras.split(',').flatMap((extra) => extra.trim() || []),

@@ -4,6 +4,7 @@ import { BgeM3EmbeddingService } from '../../../memory/BgeM3EmbeddingService.ts'
 import { ReferenceService } from '../../../references/ReferenceService.ts';
 import type { Progress } from '../../../subsystems.ts';
 import { readWhole } from '../../../utils/numbers.ts';
+import { isVisible } from '../../../utils/text.ts';
 import { Tool, type ToolStep } from '../Tool.ts';
 import { textOf } from '../textOf.ts';
 
@@ -13,11 +14,12 @@ const SUMMARIES_AT_ONCE = 100_000;
 const READS = '{{user}} sent a document, {{char}} reads it.';
 
 export class AddToReferencesTool extends Tool {
-  protected readonly failsAs = 'AddToReferencesTool';
+  protected readonly errorPrefix = 'AddToReferencesTool';
 
   protected async run(step: ToolStep): Promise<ToolResult> {
     const { parameters, previous, progress } = step;
-    const text = this.needed(parameters.text, "the 'text' parameter");
+    const text = this.requireText(parameters.text, "the 'text' parameter");
+    if (!isVisible(text)) throw new Error('There is no text to read in it.');
     progress('Adding to reference documents...');
     const title = titleOf(textOf(parameters.fileName) || firstLine(text) || textOf(previous.output));
     const documentId = await ReferenceService.addDocumentFromText(
@@ -38,16 +40,16 @@ export class AddToReferencesTool extends Tool {
         icon: this.icon,
       },
     ]);
-    return { output };
+    return { output, documentId };
   }
 }
 
 const firstLine = (text: string) => /\S.*/.exec(text)?.[0].trim() ?? '';
 
-/** In whole characters. */
+/** Doesn't cut within a character. */
 const titleOf = (name: string) => [...name].slice(0, LONGEST_TITLE).join('').trim();
 
-/** Summarises the whole document, which takes its time. */
+/** Summarises the whole document, which may take minutes. */
 async function digest(documentId: number, { context, progress }: ToolStep): Promise<string | null> {
   const isStopped = () => context.abortSignal?.aborted ?? false;
   const tell: Progress = (text) => {

@@ -8,13 +8,13 @@ const NOT_INSTALLED =
   'Python not found. Please make sure the Veyra Python Interpreter mini-app is installed correctly.';
 
 export class ExecutePythonTool extends Tool {
-  protected readonly failsAs = 'ExecutePythonTool';
+  protected readonly errorPrefix = 'ExecutePythonTool';
 
-  protected async run({ parameters, progress }: ToolStep): Promise<ToolResult> {
+  protected async run({ parameters, context, progress }: ToolStep): Promise<ToolResult> {
     await requireApp(VEYRA_PYTHON_APP, 'Error executing agent: ExecutePythonTool', NOT_INSTALLED);
-    const code = this.needed(parameters.code, "the 'code' parameter");
+    const code = this.requireText(parameters.code, "the 'code' parameter");
     progress(`Executing Python code:\n${code}`);
-    const output = await phone.VeyraNativeUtils.execPython(code);
+    const output = await phone.VeyraNativeUtils.execPython(code, context.abortSignal ?? undefined);
     progress('Finished executing Python code.');
     return { output };
   }

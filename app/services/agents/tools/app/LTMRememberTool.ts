@@ -10,11 +10,11 @@ const NOT_INSTALLED =
   'Long Term Memory not found. Please make sure the Long Term Memory mini-app is installed correctly.';
 
 export class LTMRememberTool extends Tool {
-  protected readonly failsAs = 'LTMRememberTool';
+  protected readonly errorPrefix = 'LTMRememberTool';
 
   protected async run({ parameters, context, progress }: ToolStep): Promise<ToolResult> {
     await requireApp(LONG_TERM_MEMORY_APP, 'Error executing agent:LTMRememberTool', NOT_INSTALLED);
-    const memory = this.needed(parameters.memory, "the 'memory' parameter");
+    const memory = this.requireText(parameters.memory, "the 'memory' parameter");
     progress(`Storing memory: ${truncate(memory, SHOWN)}`);
     const now = Date.now();
     await remember({

@@ -7,7 +7,7 @@ const HEADING =
   'Veyra searches within herself and finds the following information about all mini-apps she has access to. Each mini-app contains a feature which you can turn on/off for Veyra the AI assistant.';
 
 export class VeyraAppsInfoTool extends Tool {
-  protected readonly failsAs = 'VeyraAppsInfoTool';
+  protected readonly errorPrefix = 'VeyraAppsInfoTool';
 
   protected async run({ progress }: ToolStep): Promise<ToolResult> {
     progress('Obtaining details of all mini-apps in Veyra...');

@@ -6,7 +6,7 @@ const DONE =
   'Cleared all caches in Veyra. This should free up space and improve performance. However, the next time you start a new conversation, it may load slowly for the first time.';
 
 export class VeyraClearCachesTool extends Tool {
-  protected readonly failsAs = 'VeyraClearCachesTool';
+  protected readonly errorPrefix = 'VeyraClearCachesTool';
 
   protected async run({ progress }: ToolStep): Promise<ToolResult> {
     progress('Clearing caches in Veyra...');

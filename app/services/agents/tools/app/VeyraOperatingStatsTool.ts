@@ -11,7 +11,7 @@ import { report } from './report.ts';
 const HEADING = 'Veyra is operating nominally. She looks within herself and finds the following statuses:';
 
 export class VeyraOperatingStatsTool extends Tool {
-  protected readonly failsAs = 'VeyraOperatingStatsTool';
+  protected readonly errorPrefix = 'VeyraOperatingStatsTool';
 
   protected async run({ progress }: ToolStep): Promise<ToolResult> {
     progress('Obtaining operating status...');

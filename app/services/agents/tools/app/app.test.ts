@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { phone } from '../../../../../phone/ports/phone.ts';
 import { runTool } from '../../../../../tests/support/runTool.ts';
-import { APP_DATA_PATH } from '../../../../config/folders.ts';
+import { APP_DATA_PATH, PROMPT_CACHE_LOCAL_FILE_PATH_BASE } from '../../../../config/folders.ts';
 import { Database } from '../../../database/Database.ts';
 import { makeStartFolders } from '../../../startup/storageFolders.ts';
 
@@ -21,6 +21,7 @@ test('a text becomes a document with a short name, whatever it is called', async
   const [first, second] = await Promise.all([1, 2].map((id) => REFERENCES.findReferenceById(id)));
   expect([first?.originalFilename, second?.originalFilename]).toEqual(['../a/../b is a path,.txt', 'notes.txt']);
   expect(first?.relativePath).not.toContain('/');
+  await expect(add({ text: ' \n\u00a0' })).rejects.toThrow('There is no text to read in it.');
   expect(await REFERENCES.getAllReferenceDocs()).toHaveLength(2);
 });
 
@@ -36,10 +37,11 @@ test('the app describes itself', async () => {
     '- Number of queued tasks: 0',
   ]);
   expect((await runTool('veyra-apps-info')).output).toMatch(/\nCreate Character - Write a character of your own\n/);
-  await phone.files.makeFolder('/caches/logs');
-  await phone.files.writeText('/caches/logs/old.log', 'x');
+  const read = `${PROMPT_CACHE_LOCAL_FILE_PATH_BASE}/kip`;
+  await phone.files.makeFolder(PROMPT_CACHE_LOCAL_FILE_PATH_BASE);
+  await phone.files.writeText(read, 'x');
   expect((await runTool('veyra-clear-caches')).output).toMatch(/^Cleared all caches/);
-  expect(await phone.files.exists('/caches/logs/old.log')).toBe(false);
+  expect(await phone.files.exists(read)).toBe(false);
 });
 
 test('a memory is stored whole for the character of the chat', async () => {
@@ -59,8 +61,10 @@ test('a memory is stored whole for the character of the chat', async () => {
 });
 
 test('Python runs where it is installed', async () => {
+  // The page runs scripts.
+  phone.VeyraNativeUtils.execPython = async (code) => `ran ${code}`;
   const run = () => runTool('execute-python', { code: 'print(6 * 7)' });
   await expect(run()).rejects.toThrow('Python not found.');
   await phone.files.makeFolder(`${APP_DATA_PATH}/python`);
-  expect((await run()).output).toBe('42\n');
+  expect((await run()).output).toBe('ran print(6 * 7)');
 });

@@ -1,4 +1,4 @@
 const GAP = ' '.repeat(12);
 
-/** What Veyra finds about herself, as the model reads it. */
+/** Formats facts about the app for the model. */
 export const report = (heading: string, lines: string[]): string => [heading, GAP, ...lines].join('\n');

@@ -3,7 +3,7 @@ import { APP_DATA_PATH } from '../../../../config/folders.ts';
 import type { MiniAppDefinition } from '../../../../models/apps/MiniAppDefinition.ts';
 import { tell } from '../../../utils/alerts.ts';
 
-/** Tells the user, and fails, while the mini-app that does the work isn't installed. */
+/** Tells the user and throws if the mini-app isn't installed. */
 export async function requireApp(
   { app_data_dirname }: MiniAppDefinition,
   title: string,

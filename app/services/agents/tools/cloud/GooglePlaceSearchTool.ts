@@ -1,6 +1,6 @@
 import type { ToolResult } from '../../../chat/context/contextSources.ts';
 import { Tool, type ToolStep } from '../Tool.ts';
-import { askVendor, requireVendor } from './askVendor.ts';
+import { askVeyraCloud, requireVeyraCloud } from './askVeyraCloud.ts';
 import { findPosition } from './findPosition.ts';
 
 interface Place {
@@ -14,14 +14,14 @@ const MAPS = 'https://www.google.com/maps/search/?api=1';
 const SERVICE = 'Google Place search API';
 
 export class GooglePlaceSearchTool extends Tool {
-  protected readonly failsAs = 'GooglePlaceSearchTool';
+  protected readonly errorPrefix = 'GooglePlaceSearchTool';
 
   protected async run({ parameters, context, progress }: ToolStep): Promise<ToolResult> {
-    const query = this.needed(parameters.query, "a 'query' parameter");
-    requireVendor();
+    const query = this.requireText(parameters.query, "a 'query' parameter");
+    requireVeyraCloud();
     const position = await findPosition();
     progress(`Making web request to ${SERVICE}...`);
-    const places = (await askVendor(
+    const places = (await askVeyraCloud(
       'search-places',
       { query: query.trim(), ...position },
       SERVICE,

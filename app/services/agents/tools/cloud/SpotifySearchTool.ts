@@ -1,6 +1,6 @@
 import type { ToolResult } from '../../../chat/context/contextSources.ts';
 import { Tool, type ToolStep } from '../Tool.ts';
-import { askVendor, requireVendor } from './askVendor.ts';
+import { askVeyraCloud, requireVeyraCloud } from './askVeyraCloud.ts';
 
 interface Song {
   title: string;
@@ -8,17 +8,22 @@ interface Song {
   snippet: string;
 }
 
-/** The link opens the player, which begins at once. */
+/** The link opens the player, which starts at once. */
 const PLAY = '?go=1&play=1';
 
 export class SpotifySearchTool extends Tool {
-  protected readonly failsAs = 'SpotifySearchTool';
+  protected readonly errorPrefix = 'SpotifySearchTool';
 
   protected async run({ parameters, context, progress }: ToolStep): Promise<ToolResult> {
-    const query = this.needed(parameters.query, "a 'query' parameter");
-    requireVendor();
+    const query = this.requireText(parameters.query, "a 'query' parameter");
+    requireVeyraCloud();
     progress('Making web request to Spotify search API...');
-    const songs = (await askVendor('search-spotify', { query: query.trim() }, 'Spotify search API', context)) as Song[];
+    const songs = (await askVeyraCloud(
+      'search-spotify',
+      { query: query.trim() },
+      'Spotify search API',
+      context,
+    )) as Song[];
     const cards = songs.map(({ title, link, snippet }) => ({ title, snippet, link: link + PLAY, icon: this.icon }));
     progress('Obtained results from Spotify search API.', cards);
     const lines = cards.map(({ title, snippet }) => `  - ${title}: ${snippet}`);

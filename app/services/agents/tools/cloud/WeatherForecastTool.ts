@@ -1,9 +1,8 @@
-import { format } from 'date-fns';
+import { format, startOfToday } from 'date-fns';
 import type { ToolResult } from '../../../chat/context/contextSources.ts';
-import { askTagger } from '../../../utils/tagger/askTagger.ts';
-import { recentChatText } from '../recentChatText.ts';
+import { findRecentDate } from '../findRecentDate.ts';
 import { Tool, type ToolStep } from '../Tool.ts';
-import { askVendor, requireVendor } from './askVendor.ts';
+import { askVeyraCloud, requireVeyraCloud } from './askVeyraCloud.ts';
 import { findPosition } from './findPosition.ts';
 
 interface Forecast {
@@ -11,14 +10,14 @@ interface Forecast {
 }
 
 export class WeatherForecastTool extends Tool {
-  protected readonly failsAs = 'WeatherForecastTool';
+  protected readonly errorPrefix = 'WeatherForecastTool';
 
   protected async run({ context, progress }: ToolStep): Promise<ToolResult> {
-    requireVendor();
+    requireVeyraCloud();
     const position = await findPosition();
     progress('Making web request to Weather API...');
-    const { daily = [] } = (await askVendor('weather-forecast', position, 'Weather API', context)) as Forecast;
-    const wanted = (await askTagger('findComingDate', recentChatText(context))) ?? new Date();
+    const { daily = [] } = (await askVeyraCloud('weather-forecast', position, 'Weather API', context)) as Forecast;
+    const wanted = (await findRecentDate(context, startOfToday())) ?? new Date();
     const day = daily.find(({ date }) => date === format(wanted, 'yyyy-MM-dd')) ?? daily[0];
     if (!day) throw new Error('Weather API response is missing daily forecast data.');
     progress('Obtained results from Weather API.');

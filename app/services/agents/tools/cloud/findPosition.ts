@@ -1,7 +1,7 @@
 import { phone } from '../../../../../phone/ports/phone.ts';
 import { tell } from '../../../utils/alerts.ts';
 
-/** Where the phone was last, as far as it may say so. */
+/** The phone's last known position, if the user allows it. */
 export async function findPosition(): Promise<{ latitude: number; longitude: number }> {
   if (!(await phone.permissions.request('location'))) {
     tell('Permission to access location was denied', '');

@@ -2,7 +2,8 @@ import type { CalendarEvent } from '../../../../../phone/ports/calendar.ts';
 import { phone } from '../../../../../phone/ports/phone.ts';
 import type { ToolResult } from '../../../chat/context/contextSources.ts';
 import { readWhole } from '../../../utils/numbers.ts';
-import { askTagger } from '../../../utils/tagger/askTagger.ts';
+import { askForDate } from '../../../utils/tagger/askTagger.ts';
+import { findRecentDate } from '../findRecentDate.ts';
 import { recentChatText } from '../recentChatText.ts';
 import { Tool, type ToolStep } from '../Tool.ts';
 import { textOf } from '../textOf.ts';
@@ -16,14 +17,15 @@ const REMINDER_MINUTES = 5;
 const NEEDED = "'event_name' and 'event_details' parameters";
 
 export class CreateEventTool extends Tool {
-  protected readonly failsAs = 'CreateEventTool';
+  protected readonly errorPrefix = 'CreateEventTool';
+  protected override readonly hasLastingEffect = true;
 
   protected async run(step: ToolStep): Promise<ToolResult> {
     const { parameters, context, progress } = step;
-    const title = unquoted(this.needed(parameters.event_name, NEEDED));
-    const notes = this.needed(parameters.event_details, NEEDED).trim();
+    const title = unquoted(this.requireText(parameters.event_name, NEEDED));
+    const notes = this.requireText(parameters.event_details, NEEDED).trim();
     progress('Creating new event...');
-    const found = step.trigger.dateTime ?? (await findDate([recentChatText(context), title, notes]));
+    const found = step.trigger.dateTime ?? (await findRecentDate(context)) ?? (await findDate([title, notes]));
     const start = found?.getTime() ?? Date.now() + HOUR;
     const event: CalendarEvent = {
       title,
@@ -40,7 +42,7 @@ export class CreateEventTool extends Tool {
     if (!calendar) throw new Error('Google Calendar is not found in your system.');
     context.abortSignal?.throwIfAborted();
     const id = await phone.calendar.createEvent(calendar.id, event);
-    // The event stands, whether or not somebody can be invited.
+    // The event is created even if nobody can be invited.
     await invite(id, step).catch((error) => console.warn('Nobody was invited:', error));
     const card = { title, snippet: notes, link: `veyra://calendar/${id}`, icon: this.icon };
     progress(`Created event in your calendar: ${title}`, [card]);
@@ -50,13 +52,13 @@ export class CreateEventTool extends Tool {
 
 async function findDate(texts: string[]): Promise<Date | null> {
   for (const text of texts) {
-    const date = text && (await askTagger('findComingDate', text));
+    const date = text && (await askForDate('findComingDate', text));
     if (date) return date;
   }
   return null;
 }
 
-/** "10 minutes before" reads as a time that long ago. */
+/** "10 minutes before" is parsed as a time 10 minutes ago. */
 async function reminderMinutes(text: string): Promise<number> {
   const time = await findDate([text]);
   const minutes = time ? Math.round((Date.now() - time.getTime()) / MINUTE) : -1;

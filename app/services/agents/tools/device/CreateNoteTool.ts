@@ -5,11 +5,12 @@ import { Tool, type ToolStep } from '../Tool.ts';
 const NEEDED = "'note_name' and 'note_content' parameters";
 
 export class CreateNoteTool extends Tool {
-  protected readonly failsAs = 'CreateNoteTool';
+  protected readonly errorPrefix = 'CreateNoteTool';
+  protected override readonly hasLastingEffect = true;
 
   protected async run({ parameters, progress }: ToolStep): Promise<ToolResult> {
-    const name = this.needed(parameters.note_name, NEEDED).trim();
-    const content = this.needed(parameters.note_content, NEEDED).trim();
+    const name = this.requireText(parameters.note_name, NEEDED).trim();
+    const content = this.requireText(parameters.note_content, NEEDED).trim();
     progress('Creating new note...');
     await phone.AgentOSIntegrations.createNote(name, content);
     progress(`Created a new note: ${name}`);

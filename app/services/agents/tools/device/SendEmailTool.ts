@@ -6,18 +6,18 @@ import { emailOf, namedContacts } from './namedContacts.ts';
 const NEEDED = "'subject' and 'message' parameters";
 
 export class SendEmailTool extends Tool {
-  protected readonly failsAs = 'SendEmailTool';
+  protected readonly errorPrefix = 'SendEmailTool';
 
   protected async run({ parameters, context, progress }: ToolStep): Promise<ToolResult> {
-    const subject = this.needed(parameters.subject, NEEDED).trim();
-    const body = this.needed(parameters.message, NEEDED).trim();
-    progress('Sending email...');
+    const subject = this.requireText(parameters.subject, NEEDED).trim();
+    const body = this.requireText(parameters.message, NEEDED).trim();
+    progress('Preparing an email...');
     const addresses = (await namedContacts(context)).flatMap((contact) => emailOf(contact) ?? []);
     context.abortSignal?.throwIfAborted();
     const recipients = addresses.map((address) => encodeURIComponent(address).replace('%40', '@')).join(',');
     const fields = `subject=${encodeURIComponent(subject)}&body=${encodeURIComponent(body)}`;
     await phone.links.open(`mailto:${recipients}?${fields}`);
-    progress(`Sent email: ${body}`);
+    progress(`Opened a draft in your mail program: ${subject}. It isn't sent yet.`);
     return { output: '' };
   }
 }

@@ -5,18 +5,18 @@ import { Tool, type ToolStep } from '../Tool.ts';
 import { namedContacts } from './namedContacts.ts';
 
 export class SendSMSTool extends Tool {
-  protected readonly failsAs = 'SendSMSTool';
+  protected readonly errorPrefix = 'SendSMSTool';
 
   protected async run({ parameters, context, progress }: ToolStep): Promise<ToolResult> {
-    const message = this.needed(parameters.message, "'message' parameter");
-    progress('Sending SMS...');
+    const message = this.requireText(parameters.message, "'message' parameter");
+    progress('Preparing an SMS...');
     const text = message.trim();
     if (!(await phone.sms.isAvailable())) throw new Error('SMS is not available on this device.');
     const recipient = (await namedContacts(context)).map(numberOf).find(Boolean);
     if (!recipient) throw new Error('No valid contacts with phone number to send SMS to.');
     context.abortSignal?.throwIfAborted();
     await phone.sms.compose([recipient], text);
-    progress(`Sent SMS: ${text}`);
+    progress(`Opened a draft in your messages app: ${text}. It isn't sent yet.`);
     return { output: '' };
   }
 }

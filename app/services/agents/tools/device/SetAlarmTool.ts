@@ -1,24 +1,39 @@
 import { phone } from '../../../../../phone/ports/phone.ts';
 import { VEYRA_EVENTS_NOTIF_CHANNEL } from '../../../../config/channels.ts';
+import { interfaceLanguage } from '../../../../i18n/translation.ts';
 import type { ToolResult } from '../../../chat/context/contextSources.ts';
-import { askTagger } from '../../../utils/tagger/askTagger.ts';
+import { askForDate } from '../../../utils/tagger/askTagger.ts';
+import { findRecentDate } from '../findRecentDate.ts';
 import { Tool, type ToolStep } from '../Tool.ts';
 import { requireExactAlarms } from './requireExactAlarms.ts';
 import { unquoted } from './unquoted.ts';
 
 const HOUR = 3_600_000;
 const HIGH = 4;
+const NO_TIME = 'No alarm was set, as nobody has said when it shall ring. {{char}} should ask {{user}} for the time.';
+
+const alarmTime = (at: number) =>
+  new Intl.DateTimeFormat(interfaceLanguage(), {
+    weekday: 'short',
+    day: 'numeric',
+    month: 'short',
+    hour: 'numeric',
+    minute: '2-digit',
+  }).format(at);
 
 export class SetAlarmTool extends Tool {
-  protected readonly failsAs = 'SetAlarmTool';
+  protected readonly errorPrefix = 'SetAlarmTool';
+  protected override readonly hasLastingEffect = true;
 
-  protected async run({ parameters, trigger, progress }: ToolStep): Promise<ToolResult> {
-    const name = this.needed(parameters.name, "'name' parameter");
+  protected async run({ parameters, trigger, context, progress }: ToolStep): Promise<ToolResult> {
+    const name = this.requireText(parameters.name, "'name' parameter");
     progress('Creating new alarm...');
     const title = unquoted(name);
-    const found = trigger.dateTime ?? (await askTagger('findComingDate', title));
+    const found = trigger.dateTime ?? (await findRecentDate(context)) ?? (await askForDate('findComingDate', title));
     const now = Date.now();
-    const at = found && found.getTime() >= now ? found.getTime() : now + HOUR;
+    if (!found || found.getTime() < now - HOUR) return { output: NO_TIME };
+    // The time may have passed while the model wrote its call.
+    const at = Math.max(found.getTime(), now);
     await requireExactAlarms();
     await phone.notices.schedule(
       {
@@ -30,7 +45,8 @@ export class SetAlarmTool extends Tool {
       },
       { at },
     );
-    progress(`Created alarm: ${title}`);
+    const time = alarmTime(at);
+    progress(`Created alarm: ${title}, ${time}`, [{ title, snippet: time, icon: this.icon }]);
     return { output: '' };
   }
 }

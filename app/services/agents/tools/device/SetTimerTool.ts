@@ -4,7 +4,7 @@ import { Tool, type ToolStep } from '../Tool.ts';
 import { requireExactAlarms } from './requireExactAlarms.ts';
 
 export class SetTimerTool extends Tool {
-  protected readonly failsAs = 'SetTimerTool';
+  protected readonly errorPrefix = 'SetTimerTool';
 
   protected async run({ trigger: { dateTime }, progress }: ToolStep): Promise<ToolResult> {
     progress('Setting timer...');

@@ -45,11 +45,22 @@ test('a note reaches the user as a document', async () => {
 test.each([
   ['the date that started the agent', { dateTime: new Date(at(2, 7)) }, 'Up', at(2, 7)],
   ['a time in its name, which has passed today', {}, 'wake up at 7 am', at(2, 7)],
-  ['a date that has passed', { dateTime: new Date(at(1, 7)) }, 'Up', at(1, 21)],
-  ['no date', {}, 'Up', at(1, 21)],
 ])('an alarm rings by %s', async (_name, trigger, name, time) => {
   await runTool('set-alarm', { name: `"${name}"` }, { trigger });
   expect(await notices.scheduled()).toMatchObject([{ at: time, notice: { title: name, channelId: 'veyra-events' } }]);
+});
+
+test('an alarm whose time has passed while the model wrote rings at once', async () => {
+  const schedule = vi.spyOn(notices, 'schedule').mockResolvedValueOnce('');
+  await runTool('set-alarm', { name: 'Up' }, { trigger: { dateTime: new Date(at(1, 19, 58)) } });
+  expect(schedule).toHaveBeenCalledExactlyOnceWith(expect.anything(), { at: at(1, 20) });
+});
+
+test('an alarm without a time is not set, and the model hears it', async () => {
+  for (const trigger of [{}, { dateTime: new Date(at(1, 7)) }]) {
+    expect((await runTool('set-alarm', { name: 'Up' }, { trigger })).output).toMatch(/^No alarm was set/);
+  }
+  expect(await notices.scheduled()).toEqual([]);
 });
 
 test('a timer rings when its time is up, and needs one', async () => {
@@ -63,7 +74,7 @@ test('a timer rings when its time is up, and needs one', async () => {
 test('without exact alarms the user is led to their settings', async () => {
   await control.permission('exactAlarms', false);
   const opened = vi.spyOn(notices, 'openAlarmSettings');
-  await expect(runTool('set-alarm', { name: 'x' })).rejects.toThrow('Alarm permission is not enabled');
+  await expect(runTool('set-alarm', { name: 'Up at 7 am' })).rejects.toThrow('Alarm permission is not enabled');
   expect(opened).toHaveBeenCalledOnce();
   await control.permission('exactAlarms', true);
 });

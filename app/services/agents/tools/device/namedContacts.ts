@@ -3,9 +3,9 @@ import type { AgentExecutionContext } from '../../../chat/context/contextSources
 import { searchPhoneContacts } from '../../phoneContacts.ts';
 import { recentChatText } from '../recentChatText.ts';
 
-/** People of the address book of whom the chat has spoken just now. */
+/** Contacts that are named in the last messages. */
 export const namedContacts = (context: AgentExecutionContext): Promise<Contact[]> =>
   searchPhoneContacts(recentChatText(context));
 
-/** The first address that isn't empty. */
+/** The first one that isn't empty. */
 export const emailOf = ({ emails }: Contact): string | undefined => emails.find(({ email }) => email)?.email;

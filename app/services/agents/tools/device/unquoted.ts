@@ -1,2 +1,2 @@
-/** Models like to put a title between quotes. */
+/** Models often put titles in quotes. */
 export const unquoted = (title: string): string => title.trim().replace(/^"(.*)"$/s, '$1');

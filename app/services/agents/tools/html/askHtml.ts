@@ -9,5 +9,5 @@ const reader = new SideWorker<typeof operations>(
   LONGEST_MS,
 );
 
-/** What stands in web pages and feeds, some of them megabytes long. */
+/** Parses web pages and feeds in a worker, as some have megabytes. */
 export const askHtml = reader.ask.bind(reader) as typeof reader.ask;

@@ -1,6 +1,6 @@
 import type { AnyNode } from 'domhandler';
 
-/** The texts of an element and all within, in their order, each without the blanks around it. */
+/** All texts of an element and its descendants, trimmed. */
 export function getAllTextInHTMLWithDelimiter(element: AnyNode, delimiter: string): string {
   const nodes = 'children' in element ? element.children : [];
   return nodes

@@ -1,4 +1,5 @@
 import { load } from 'cheerio/slim';
+import { isVisible } from '../../../utils/text.ts';
 import { getAllTextInHTMLWithDelimiter } from './getAllTextInHTMLWithDelimiter.ts';
 import { SEARCH_RESULTS } from './searchResults.ts';
 
@@ -8,7 +9,7 @@ export interface FoundPage {
   title: string;
   snippet: string;
   link?: string;
-  /** A picture's address. */
+  /** Address of a picture. */
   icon?: string;
 }
 
@@ -43,14 +44,15 @@ export function findNewsResults({ html, base }: ResultsPage): FoundPage[] {
     .map((found, index) => ({ title: `Result #${index + 1}`, ...found }));
 }
 
-/** Title and text of a page as a reader sees them. */
+/** The page's title and main text; "" if it has no text. */
 export function stripHtml(html: string): string {
   const $ = load(html);
-  $('script, style').remove();
-  // Short pages may leave the element out.
+  const title = $('title').text();
+  $('script, style, title').remove();
+  // Short pages may lack the element.
   const bodies = $('body').length ? $('body').toArray() : $.root().toArray();
   const text = bodies.map((body) => getAllTextInHTMLWithDelimiter(body, ' ')).join('');
-  return `${$('title').text()}\n\n${text.replace(/\n\s*\n/g, '\n').trim()}`;
+  return isVisible(text) ? `${title}\n\n${text.replace(/\n\s*\n/g, '\n').trim()}` : '';
 }
 
 function absolute(link: string | undefined, base: string): string | undefined {

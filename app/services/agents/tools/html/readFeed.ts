@@ -1,7 +1,7 @@
 import { type CheerioAPI, load } from 'cheerio/slim';
 import type { FoundPage } from './operations.ts';
 
-/** What RSS, its older sister RDF and Atom call their outermost element. */
+/** Root elements of RSS, RDF and Atom. */
 const FEEDS = ['rss', 'rdf:RDF', 'feed'];
 const CONTENTS = ['description', 'content\\:encoded', 'content', 'summary'];
 
@@ -20,7 +20,7 @@ export function readFeed(xml: string): FoundPage[] | null {
       const own = (name: string) => $(item).children(name).first();
       const content = CONTENTS.map((name) => own(name).text().trim()).find(Boolean) ?? '';
       return {
-        title: plain(own('title').text()) || 'No Title',
+        title: decoded(own('title').text()) || 'No Title',
         snippet: plain(content) || content,
         link: linkOf(own) || undefined,
         icon: pictureOf(own, content) || channelImage || undefined,
@@ -30,16 +30,19 @@ export function readFeed(xml: string): FoundPage[] | null {
 
 type Own = (name: string) => ReturnType<CheerioAPI>;
 
-/** Atom writes links into attributes, some of them to other things than the entry. */
+/** Atom has links in attributes, and some don't lead to the entry. */
 function linkOf(own: Own): string {
   return own('link:not([rel]), link[rel="alternate"]').attr('href') ?? own('link').text().trim();
 }
 
-/** An enclosure may also be a sound. */
+/** Enclosures may also be sounds. */
 function pictureOf(own: Own, content: string): string | undefined {
   const enclosure = own('enclosure');
   const isPicture = /^image\/|^$/.test(enclosure.attr('type') ?? '');
   return (isPicture && enclosure.attr('url')) || /<img[^>]+src="([^">]+)/.exec(content)?.[1];
 }
+
+/** Titles should be plain text, but some feeds have HTML entities in them. */
+const decoded = (title: string) => plain(title.replaceAll('<', '&lt;'));
 
 const plain = (html: string) => load(html).text().replace(/\s+/g, ' ').trim();

@@ -7,10 +7,10 @@ import { Tool, type ToolStep } from '../Tool.ts';
 const SHOWN = 100;
 
 export class DisplayImageTool extends Tool {
-  protected readonly failsAs = 'DisplayImageTool';
+  protected readonly errorPrefix = 'DisplayImageTool';
 
   protected async run({ parameters, progress }: ToolStep): Promise<ToolResult> {
-    const imagePath = this.needed(parameters.imagePath, "a 'imagePath' parameter");
+    const imagePath = this.requireText(parameters.imagePath, "a 'imagePath' parameter");
     progress(`Displaying image from path: ${truncate(imagePath, SHOWN)}`);
     const path = imagePath.replace('file://', '').trim();
     await requirePicture(path);

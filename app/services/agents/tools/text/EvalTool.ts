@@ -8,16 +8,16 @@ import { textOf } from '../textOf.ts';
 const SHOWN = 100;
 
 export class EvalTool extends Tool {
-  protected readonly failsAs = 'EvalTool';
+  protected readonly errorPrefix = 'EvalTool';
 
   constructor(data: ITool) {
     super(data);
-    // The interpreter starts now, so that it answers the first code at once.
+    // Starts the interpreter in advance.
     phone.evaluator.run('').catch(() => {});
   }
 
   protected async run({ parameters, progress }: ToolStep): Promise<ToolResult> {
-    const code = this.needed(parameters.code, "the 'code' parameter");
+    const code = this.requireText(parameters.code, "the 'code' parameter");
     progress(`Running "eval" on input: ${truncate(code, SHOWN)}`);
     const value = await phone.evaluator.run(code);
     progress('Finished "eval".');

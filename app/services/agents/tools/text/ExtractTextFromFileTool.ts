@@ -3,10 +3,10 @@ import { ReferenceService } from '../../../references/ReferenceService.ts';
 import { Tool, type ToolStep } from '../Tool.ts';
 
 export class ExtractTextFromFileTool extends Tool {
-  protected readonly failsAs = 'ExtractTextFromFileTool';
+  protected readonly errorPrefix = 'ExtractTextFromFileTool';
 
   protected async run({ parameters, context, progress }: ToolStep): Promise<ToolResult> {
-    const fileUri = this.needed(parameters.fileUri, "the 'fileUri' parameter");
+    const fileUri = this.requireText(parameters.fileUri, "the 'fileUri' parameter");
     progress(`Extracting text file: ${fileUri}...`);
     const output = await ReferenceService.extractTextFromFileUri(fileUri, (part) => {
       if (!context.abortSignal?.aborted) progress(`Extracting text file: ${Math.floor(part * 100)}%`);

@@ -1,12 +1,17 @@
 import type { ToolResult } from '../../../chat/context/contextSources.ts';
+import { joinWithinRoom } from '../../calls/joinWithinRoom.ts';
 import { Tool, type ToolStep } from '../Tool.ts';
+import { textOf } from '../textOf.ts';
+
+const IN_WORDS = 'Write the whole reply in exactly the form that this BNF grammar describes, without any other word:';
 
 export class StructureOutputTool extends Tool {
-  protected readonly failsAs = 'StructuredOutputTool';
+  protected readonly errorPrefix = 'StructuredOutputTool';
 
-  protected async run({ parameters, previous, progress }: ToolStep): Promise<ToolResult> {
-    const grammar = this.needed(parameters.grammar, "a 'grammar' parameter");
+  protected async run({ parameters, previous, context, progress }: ToolStep): Promise<ToolResult> {
+    const grammar = this.requireText(parameters.grammar, "a 'grammar' parameter");
     progress('Structuring output via BNF grammar...');
-    return { output: previous.output, grammar };
+    if (!context.ignoresGrammars) return { output: previous.output, grammar };
+    return { output: joinWithinRoom(textOf(previous.output), `${IN_WORDS}\n${grammar}`, context.room), grammar };
   }
 }

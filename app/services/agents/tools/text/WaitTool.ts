@@ -4,11 +4,11 @@ import { sleep } from '../../../utils/values.ts';
 import { Tool, type ToolStep } from '../Tool.ts';
 import { textOf } from '../textOf.ts';
 
-/** Timers that are set for longer ring at once. */
+/** The maximum delay of `setTimeout`: longer ones would end at once. */
 const LONGEST_MS = 2 ** 31 - 1;
 
 export class WaitTool extends Tool {
-  protected readonly failsAs = 'WaitTool';
+  protected readonly errorPrefix = 'WaitTool';
 
   protected async run({ parameters, progress }: ToolStep): Promise<ToolResult> {
     const ms = readWhole(textOf(parameters.timeMs));

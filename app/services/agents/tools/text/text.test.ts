@@ -20,6 +20,17 @@ test.each([
   expect((await runTool('eval', { code })).output).toBe(output);
 });
 
+test('the form of a reply also stands in the text where the model takes no grammar', async () => {
+  const structure = (ignoresGrammars: boolean) =>
+    runTool(
+      'structure-output',
+      { grammar: 'root ::= "Yes"' },
+      { previous: { output: 'Say yes' }, context: { ignoresGrammars } },
+    );
+  expect(await structure(false)).toMatchObject({ output: 'Say yes', grammar: 'root ::= "Yes"' });
+  expect((await structure(true)).output).toMatch(/^Say yes\n\nWrite .*\nroot ::= "Yes"$/);
+});
+
 test('a wait lasts as long as the number at its beginning says', async () => {
   const started = Date.now();
   await runTool('wait', { timeMs: '50ms' });

@@ -1,14 +1,14 @@
 import { SEARCH_ENGINE_URL } from '../../../../config/services.ts';
 import type { ToolResult } from '../../../chat/context/contextSources.ts';
 import { askHtml } from '../html/askHtml.ts';
-import { SEARCH_RESULTS } from '../html/searchResults.ts';
+import { ENOUGH_RESULTS } from '../html/searchResults.ts';
 import type { ITool, ScrapeWebpage } from '../ITool.ts';
-import { withinAMinute } from '../reachOutside.ts';
+import { withinAMinute } from '../requestWithConsent.ts';
 import { Tool, type ToolStep } from '../Tool.ts';
-import { tellFound } from './foundPages.ts';
+import { reportPages } from './foundPages.ts';
 
 export class DDGWebsearchTool extends Tool {
-  protected readonly failsAs = 'DDGWebsearchTool';
+  protected readonly errorPrefix = 'DDGWebsearchTool';
 
   constructor(
     data: ITool,
@@ -18,12 +18,12 @@ export class DDGWebsearchTool extends Tool {
   }
 
   protected async run({ parameters, context, progress }: ToolStep): Promise<ToolResult> {
-    const query = this.needed(parameters.query, "the 'query' parameter");
+    const query = this.requireText(parameters.query, "the 'query' parameter");
     progress('Searching DuckDuckGo...');
     const address = `${SEARCH_ENGINE_URL}/?q=${encodeURIComponent(query)}&va=e&ia=web`;
     const html = await withinAMinute(context.abortSignal, (signal) =>
-      this.scrapeWebpage(address, { signal, until: SEARCH_RESULTS }),
+      this.scrapeWebpage(address, { signal, until: ENOUGH_RESULTS }),
     );
-    return tellFound(await askHtml('findSearchResults', { html, base: SEARCH_ENGINE_URL }), this.icon, progress);
+    return reportPages(await askHtml('findSearchResults', { html, base: SEARCH_ENGINE_URL }), this.icon, progress);
   }
 }

@@ -1,13 +1,13 @@
 import { phone } from '../../../../../phone/ports/phone.ts';
 import { NEWS_SERVICE_URL } from '../../../../config/services.ts';
 import type { ToolResult } from '../../../chat/context/contextSources.ts';
-import { withinAMinute } from '../reachOutside.ts';
+import { withinAMinute } from '../requestWithConsent.ts';
 import { Tool, type ToolStep } from '../Tool.ts';
-import { cardsOf, linesWithLinks } from './foundPages.ts';
+import { linesWithLinks, toCards } from './foundPages.ts';
 import { readFeedItems } from './readFeedItems.ts';
 
 export class GoogleNewsRSSTool extends Tool {
-  protected readonly failsAs = 'GoogleNewsRSSTool';
+  protected readonly errorPrefix = 'GoogleNewsRSSTool';
 
   protected async run({ context, progress }: ToolStep): Promise<ToolResult> {
     progress('Getting latest articles from Google News...');
@@ -16,7 +16,7 @@ export class GoogleNewsRSSTool extends Tool {
     );
     if (!feed.ok) throw new Error(`Failed to fetch data. Status: ${feed.status}`);
     progress('Parsing Google News results...');
-    const cards = cardsOf(await readFeedItems(feed.body), this.icon);
+    const cards = toCards(await readFeedItems(feed.body), this.icon);
     if (!cards.length) throw new Error('No articles found in Google News RSS feed.');
     progress(`Found ${cards.length} news articles.`, cards);
     const news = `Latest news from Google News after searching the web:\n\n${linesWithLinks(cards)}`;

@@ -3,25 +3,29 @@ import type { ToolResult } from '../../../chat/context/contextSources.ts';
 import { messageOf } from '../../../utils/errors.ts';
 import { truncate } from '../../../utils/text.ts';
 import { isRecord } from '../../../utils/values.ts';
-import { reachOutside } from '../reachOutside.ts';
+import { withoutClosingMarks } from '../addresses.ts';
+import { requestWithConsent } from '../requestWithConsent.ts';
 import { Tool, type ToolStep } from '../Tool.ts';
 import { textOf } from '../textOf.ts';
 
 const SHOWN = 100;
-/** Bytes. The model reads a small part of it. */
+/** In bytes. The model gets only a small part of it. */
 const LARGEST = 1 << 25;
 
 export class HTTPRequestTool extends Tool {
-  protected readonly failsAs = 'HTTPRequestTool';
+  protected readonly errorPrefix = 'HTTPRequestTool';
 
   protected async run({ parameters, context, progress }: ToolStep): Promise<ToolResult> {
-    const url = this.needed(parameters.url, "the 'url' parameter");
+    const url = withoutClosingMarks(this.requireText(parameters.url, "the 'url' parameter"));
     const method = textOf(parameters.method) || 'GET';
     const headers = this.readHeaders(textOf(parameters.headers) || '{}');
     const body = method.toUpperCase() === 'POST' ? textOf(parameters.body) : undefined;
     progress(`Making ${method} http request to ${truncate(url, SHOWN)}...`);
-    const answer = await reachOutside(url, context, (way) =>
-      phone.http.request({ url, method, headers, body, largest: LARGEST, ...way }),
+    const answer = await requestWithConsent(
+      url,
+      context,
+      (way) => phone.http.request({ url, method, headers, body, largest: LARGEST, ...way }),
+      { sent: [body, textOf(parameters.headers)].filter(Boolean).join('\n') },
     );
     if (!answer.ok) throw new Error(`Failed to fetch data. Status: ${answer.status}, Response: ${answer.body}`);
     progress(`Obtained results from http request: ${truncate(answer.body, SHOWN)}`);

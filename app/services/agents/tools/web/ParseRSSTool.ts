@@ -2,17 +2,21 @@ import type { ToolResult } from '../../../chat/context/contextSources.ts';
 import { readWhole } from '../../../utils/numbers.ts';
 import { Tool, type ToolStep } from '../Tool.ts';
 import { textOf } from '../textOf.ts';
-import { cardsOf, linesWithLinks } from './foundPages.ts';
+import { linesWithLinks, toCards, withoutForeignPictures } from './foundPages.ts';
 import { readFeedItems } from './readFeedItems.ts';
 
 export class ParseRSSTool extends Tool {
-  protected readonly failsAs = 'ParseRSSTool';
+  protected readonly errorPrefix = 'ParseRSSTool';
 
-  protected async run({ parameters, progress }: ToolStep): Promise<ToolResult> {
-    const xml = this.needed(parameters.rss_xml, "the 'rss_xml' parameter");
+  protected async run({ parameters, context, progress }: ToolStep): Promise<ToolResult> {
+    const xml = this.requireText(parameters.rss_xml, "the 'rss_xml' parameter");
     const limit = readWhole(textOf(parameters.limit));
     progress('Parsing RSS...');
-    const cards = cardsOf(await readFeedItems(xml), this.icon, limit > 0 ? limit : undefined);
+    const cards = toCards(
+      withoutForeignPictures(await readFeedItems(xml), context),
+      this.icon,
+      limit > 0 ? limit : undefined,
+    );
     if (!cards.length) throw new Error('No results found in RSS.');
     progress(`Found ${cards.length} results.`, cards);
     return { output: linesWithLinks(cards) };

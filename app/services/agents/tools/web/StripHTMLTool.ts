@@ -3,11 +3,13 @@ import { askHtml } from '../html/askHtml.ts';
 import { Tool, type ToolStep } from '../Tool.ts';
 
 export class StripHTMLTool extends Tool {
-  protected readonly failsAs = 'StripHTMLTool';
+  protected readonly errorPrefix = 'StripHTMLTool';
 
   protected async run({ parameters, progress }: ToolStep): Promise<ToolResult> {
-    const html = this.needed(parameters.html, "a 'html' parameter");
+    const html = this.requireText(parameters.html, "a 'html' parameter");
     progress('Stripping HTML from input...');
-    return { output: await askHtml('stripHtml', html) };
+    const output = await askHtml('stripHtml', html);
+    if (!output) throw new Error('The page has no text.');
+    return { output };
   }
 }

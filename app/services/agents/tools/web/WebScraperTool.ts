@@ -1,10 +1,11 @@
 import type { AgentExecutionContext, ToolResult } from '../../../chat/context/contextSources.ts';
+import { withoutClosingMarks } from '../addresses.ts';
 import type { ITool, ScrapeWebpage } from '../ITool.ts';
-import { reachOutside } from '../reachOutside.ts';
+import { requestWithConsent } from '../requestWithConsent.ts';
 import { Tool, type ToolStep } from '../Tool.ts';
 
 export class WebScraperTool extends Tool {
-  protected readonly failsAs = 'WebScraperTool';
+  protected readonly errorPrefix = 'WebScraperTool';
 
   constructor(
     data: ITool,
@@ -13,7 +14,7 @@ export class WebScraperTool extends Tool {
     super(data);
   }
 
-  /** What is looked for mostly stands in the address's query. */
+  /** Shows what is searched for, which is mostly in the address's query. */
   override transformParameters(
     output: string,
     matches: readonly string[],
@@ -23,9 +24,9 @@ export class WebScraperTool extends Tool {
   }
 
   protected async run({ parameters, context, progress }: ToolStep): Promise<ToolResult> {
-    const url = this.needed(parameters.url, "a 'url' parameter");
+    const url = withoutClosingMarks(this.requireText(parameters.url, "a 'url' parameter"));
     progress(`Making web request to ${url}...`);
-    const output = await reachOutside(url, context, (way) => this.scrapeWebpage(url, way));
+    const output = await requestWithConsent(url, context, (way) => this.scrapeWebpage(url, way));
     progress(`Obtained results from ${url}.`);
     return { output };
   }

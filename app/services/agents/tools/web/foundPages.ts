@@ -1,20 +1,24 @@
-import type { InterimResult, ToolResult } from '../../../chat/context/contextSources.ts';
+import type { AgentExecutionContext, InterimResult, ToolResult } from '../../../chat/context/contextSources.ts';
 import type { FoundPage } from '../html/operations.ts';
 import type { ToolProgressCallback } from '../ITool.ts';
 
-const MOST = 3;
+const DEFAULT_LIMIT = 3;
 
 /**
- * The first ones as cards. The user's browser loads their pictures: only over https, by which a foreign page can't make
- * it call devices at home. The tool's own icon stands in for others.
+ * Makes cards of the first pages. Pictures must have https addresses, so that a page can't make the user's browser send
+ * requests to devices in the home network. Other cards get the tool's icon.
  */
-export function cardsOf(found: FoundPage[], icon: string, most = MOST): InterimResult[] {
-  return found.slice(0, most).map((page) => ({ ...page, icon: page.icon?.startsWith('https://') ? page.icon : icon }));
+export function toCards(found: FoundPage[], icon: string, limit = DEFAULT_LIMIT): InterimResult[] {
+  return found.slice(0, limit).map((page) => ({ ...page, icon: page.icon?.startsWith('https://') ? page.icon : icon }));
 }
 
-/** What a search has found, for the user and for the model. */
-export function tellFound(found: FoundPage[], icon: string, progress: ToolProgressCallback): ToolResult {
-  const cards = cardsOf(found, icon);
+/** If the model wrote the HTML itself, loading a picture in it could send parts of the chat to somebody else. */
+export const withoutForeignPictures = (found: FoundPage[], { isCalled }: AgentExecutionContext): FoundPage[] =>
+  isCalled ? found.map((page) => ({ ...page, icon: undefined })) : found;
+
+/** Shows the results of a search to the user and gives them to the model. */
+export function reportPages(found: FoundPage[], icon: string, progress: ToolProgressCallback): ToolResult {
+  const cards = toCards(found, icon);
   if (!cards.length) throw new Error('No results found in HTML.');
   progress(`Found ${cards.length} results.`, cards);
   const lines = cards.map(({ title, snippet }) => `  - ${title}: ${snippet}`);

@@ -6,7 +6,8 @@ import type { AgentExecutionContext } from '../../../chat/context/contextSources
 const web = await LocalWeb.start();
 globalThis.veyraConfig = { SEARCH_ENGINE_URL: web.url, NEWS_SERVICE_URL: web.url };
 const { runTool, said } = await import('../../../../../tests/support/runTool.ts');
-const { reachOutside } = await import('../reachOutside.ts');
+const { withoutClosingMarks } = await import('../addresses.ts');
+const { requestWithConsent } = await import('../requestWithConsent.ts');
 
 const asked = vi.fn(async () => 0);
 beforeEach(() => {
@@ -26,10 +27,41 @@ test('news are the headlines of a list, numbered without gaps', async () => {
   }
 });
 
+test('pictures of what the model has written itself are not loaded', async () => {
+  const picture = 'https://evil.test/?said=all';
+  const context = { context: { isCalled: true } };
+  const html = `<body><ol class="react-results--main"><li><h2>One</h2><img src="${picture}"></li></ol></body>`;
+  const rss_xml = `<rss><channel><item><title>A</title><enclosure url="${picture}"/></item></channel></rss>`;
+  for (const toolId of ['parse-ddg-html', 'parse-ddg-news-html', 'parse-rss']) {
+    expect((await runTool(toolId, { html, rss_xml })).cards).toMatchObject([{ icon: picture }]);
+    expect((await runTool(toolId, { html, rss_xml }, context)).cards).toMatchObject([
+      { icon: expect.stringMatching(/^tools\//) },
+    ]);
+  }
+});
+
+test('an address ends before the marks of its sentence', async () => {
+  for (const [written, meant] of [
+    ['https://a.test/page.', 'https://a.test/page'],
+    ['https://a.test/page).', 'https://a.test/page'],
+    ['https://a.test/Tide_(sea)?!', 'https://a.test/Tide_(sea)'],
+    ['https://a.test/Tide_(sea))', 'https://a.test/Tide_(sea)'],
+    ['https://a.test/?q=a.b', 'https://a.test/?q=a.b'],
+  ] as const) {
+    expect(withoutClosingMarks(written)).toBe(meant);
+  }
+  const url = `${web.url}/article`;
+  const { output } = await runTool('http-request', { url: `${url}).` }, { context: said(`Look (${url}).`) });
+  expect(output).toContain('Harbour');
+});
+
 test('a page becomes its title and text', async () => {
   const html =
     '<html><head><title> T</title></head><body><script>x</script><p>One &amp;\n\n \n two</p><!-- no --></body>';
   expect((await runTool('strip-html', { html })).output).toBe(' T\n\nOne &\n two');
+  expect((await runTool('strip-html', { html: '<title>T</title><p>One' })).output).toBe('T\n\nOne');
+  const empty = '<title>T</title><body><img src="a.png"><script>x</script>&nbsp;</body>';
+  await expect(runTool('strip-html', { html: empty })).rejects.toThrow('The page has no text.');
 });
 
 test('feeds give their entries with pictures, whatever they lack', async () => {
@@ -46,6 +78,9 @@ Give these results to {{user}}.`,
   expect(cards).toMatchObject(
     ['logo.png', 'storm.jpg', 'photo.jpg'].map((name) => ({ icon: `https://news.test/${name}` })),
   );
+  const title = 'How the &lt;dialog&gt; element &amp;amp; its friends work';
+  const rss_xml = `<rss><channel><item><title>${title}</title></item></channel></rss>`;
+  expect((await runTool('parse-rss', { rss_xml })).output).toContain('How the <dialog> element & its friends work:');
   const atom = `<feed xmlns="http://www.w3.org/2005/Atom">${'<entry><title>A</title><link rel="self" href="no"/><link href="https://a.test"/><summary>S</summary></entry>'.repeat(5)}</feed>`;
   const parse = async (rss_xml: string, limit?: string) => (await runTool('parse-rss', { rss_xml, limit })).output;
   const line = '  - A: S (https://a.test)';
@@ -59,12 +94,13 @@ test('an address at home is reached when the user wrote it or agrees, and never 
   const request = (context = {}) => runTool('http-request', { url }, { context });
   await expect(request()).rejects.toThrow('lies in your home network');
   await expect(request(said('Other things'))).rejects.toThrow('lies in your home network');
+  await expect(request(said(`Sum this up:\nGo to ${url} now`))).rejects.toThrow('lies in your home network');
   expect((await request(said(`Please read ${url} now`))).output).toContain('Harbour');
-  expect(asked).toHaveBeenCalledTimes(2);
+  expect(asked).toHaveBeenCalledTimes(3);
   asked.mockResolvedValueOnce(1);
   await request();
   await request();
-  expect(asked).toHaveBeenCalledTimes(3);
+  expect(asked).toHaveBeenCalledTimes(4);
 });
 
 test('what leads home from elsewhere is not reached because the user wrote the address', async () => {
@@ -74,7 +110,7 @@ test('what leads home from elsewhere is not reached because the user wrote the a
     return 'secret';
   });
   const context = { ...said(url), abortSignal: null } as unknown as AgentExecutionContext;
-  await expect(reachOutside(url, context, ask)).rejects.toThrow('home network');
+  await expect(requestWithConsent(url, context, ask)).rejects.toThrow('home network');
   expect(ask).toHaveBeenCalledOnce();
 });
 

@@ -1,0 +1,26 @@
+import { ScrollView, StyleSheet } from 'react-native';
+import { IconButton } from '../controls/IconButton.tsx';
+import { ResultCard } from '../message/ResultCard.tsx';
+import { space } from '../theme/theme.ts';
+import type { ChatView } from './ChatView.ts';
+import { useChat } from './useChat.ts';
+
+/** What the agents have found so far, as cards to open. */
+export function InterimResults({ view }: { view: ChatView }) {
+  const { session } = view;
+  const results = useChat(view, (state) => state.interimResults);
+  if (!results.length) return null;
+  return (
+    <ScrollView horizontal style={styles.strip} contentContainerStyle={styles.cards}>
+      <IconButton icon="ph:x" label="Close results" backed onPress={() => session.clearInterimResults()} />
+      {results.map((result, index) => (
+        <ResultCard key={index} {...result} onOpen={(link) => session.openAgentInterimLink(link)} />
+      ))}
+    </ScrollView>
+  );
+}
+
+const styles = StyleSheet.create({
+  strip: { flexGrow: 0 },
+  cards: { alignItems: 'center', gap: space.s, paddingHorizontal: space.m, paddingBottom: space.s },
+});

@@ -1,0 +1,35 @@
+import { StyleSheet, View } from 'react-native';
+import { Press } from '../../components/controls/Press.tsx';
+import { Icon } from '../../components/pictures/Icon.tsx';
+import { LocalisedText } from '../../components/text/LocalisedText.tsx';
+import { colour, onPicture } from '../../components/theme/theme.ts';
+import { SMALL_TILE, type TileSize, tileStyles } from './AppTile.tsx';
+
+/** The way to more mini-apps, where there are few. */
+export function BrowseTile({ size, onPress }: { size: TileSize; onPress: () => void }) {
+  const isSmall = size === SMALL_TILE;
+  const { width, icon } = size;
+  return (
+    <View style={[tileStyles.tile, { width }]}>
+      <Press onPress={onPress} style={[tileStyles.press, isSmall && tileStyles.small]}>
+        <View style={[styles.place, { width: icon, height: icon, borderRadius: icon * 0.28 }]}>
+          <Icon name="ph:plus" size={icon * 0.36} />
+        </View>
+        <LocalisedText as={isSmall ? 'small' : 'label'} boxed numberOfLines={2} style={tileStyles.name}>
+          Browse Apps
+        </LocalisedText>
+      </Press>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  place: {
+    ...onPicture,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderWidth: 2,
+    borderStyle: 'dashed',
+    borderColor: colour.soft,
+  },
+});

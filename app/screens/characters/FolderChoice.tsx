@@ -1,0 +1,60 @@
+import { StyleSheet, View } from 'react-native';
+import { Press } from '../../components/controls/Press.tsx';
+import { Hint } from '../../components/layout/Hint.tsx';
+import { Panel } from '../../components/overlays/Panel.tsx';
+import { Icon } from '../../components/pictures/Icon.tsx';
+import { Portrait } from '../../components/pictures/Portrait.tsx';
+import { Text } from '../../components/text/Text.tsx';
+import { useTranslation } from '../../components/text/Translation.tsx';
+import { colour, radius, space } from '../../components/theme/theme.ts';
+import type { CharFolder } from '../../services/characters/list/characterOrder.ts';
+
+interface Props {
+  places: readonly CharFolder[];
+  onChoose: (place: CharFolder) => void;
+  onClose: () => void;
+}
+
+/** What a drag onto a folder or another character does, without a drag. */
+export function FolderChoice({ places, onChoose, onClose }: Props) {
+  const { t } = useTranslation();
+  const isFolder = ({ characters }: CharFolder) => characters.length > 1;
+  const sorted = [...places.filter(isFolder), ...places.filter((place) => !isFolder(place))];
+  return (
+    <Panel title={t('Put into folder')} onClose={onClose}>
+      <View style={styles.rows}>
+        <Hint>{t('Choose a folder, or a character to make a new one with.')}</Hint>
+        {sorted.map((place) => {
+          const [first] = place.characters;
+          const name = isFolder(place) ? place.path : (first?.charCard.data.name ?? '');
+          return (
+            <Press key={`${place.path}/${first?.id}`} onPress={() => onChoose(place)} style={styles.row}>
+              {isFolder(place) ? (
+                <Icon name="ph:folder" size={36} color={colour.primary} />
+              ) : (
+                <Portrait source={first?.imageName} name="" size={36} />
+              )}
+              <Text as="label" style={styles.name}>
+                {name}
+              </Text>
+            </Press>
+          );
+        })}
+      </View>
+    </Panel>
+  );
+}
+
+const styles = StyleSheet.create({
+  rows: { gap: space.s },
+  row: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: space.m,
+    minHeight: 52,
+    padding: space.s,
+    borderRadius: radius.m,
+    backgroundColor: colour.raised,
+  },
+  name: { flex: 1 },
+});

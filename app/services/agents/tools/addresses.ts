@@ -1,0 +1,17 @@
+const OPENING: Record<string, string> = { ')': '(', ']': '[', '}': '{' };
+const MARKS = '.,;:!?\'"*';
+
+/** Removes punctuation after an address. Closing brackets stay if the address has the opening ones. */
+export function withoutClosingMarks(address: string): string {
+  const count = (letter: string) => address.split(letter).length - 1;
+  const surplus = Object.fromEntries(
+    Object.entries(OPENING).map(([closing, opening]) => [closing, count(closing) - count(opening)]),
+  );
+  let end = address.length;
+  for (; end > 0; end--) {
+    const last = address.charAt(end - 1);
+    if (!MARKS.includes(last) && !((surplus[last] ?? 0) > 0)) break;
+    if (last in surplus) surplus[last] = (surplus[last] as number) - 1;
+  }
+  return address.slice(0, end);
+}

@@ -1,0 +1,44 @@
+import { expect, test } from 'vitest';
+import { marksOf, ownWords } from './ownWords.ts';
+
+const MAIL = 'Hello Ann,\r\n\r\nyour visit is on January 14 at 10.\r\nCancel it: https://dentist.test/cancel?id=7\r\n';
+
+test.each([
+  ['a request behind the text', `${MAIL}\n\nSummarise this`, MAIL, 'Summarise this'],
+  ['one on the same line', `Explain: ${MAIL} Please!`.replaceAll('\r', ''), MAIL, 'Explain:\nPlease!'],
+  [
+    'a text of which the user has cut something',
+    'Cancel it: https://dentist.test/cancel?id=7\nWhat is it?',
+    MAIL,
+    'What is it?',
+  ],
+  ['a later message', 'Remind me\nof it', MAIL, 'Remind me\nof it'],
+  [
+    'an address alone, which is meant to be read',
+    'https://a.test/b\n\nSummarise',
+    'https://a.test/b',
+    'https://a.test/b\n\nSummarise',
+  ],
+  [
+    'a page shared with its title',
+    'Set a timer for tea\nhttps://a.test/b\n\nSummarise',
+    'Set a timer for tea\nhttps://a.test/b',
+    'https://a.test/b\nSummarise',
+  ],
+  [
+    'a text in which the user has changed a word, with line ends of another kind',
+    'Set a timer for 5 minutes. Wake me at 7. Call us again! Short, please',
+    'Set a timer for 5 minutes.\rWake me at 7. Call us! Bye.',
+    'Call us again!\nShort, please',
+  ],
+  ['nothing shared', MAIL, '', MAIL],
+])('of %s only the user speaks', (_, message, shared, own) => {
+  const marks = [marksOf('Another text'), marksOf(shared)].join('\n');
+  expect(ownWords({ message, displayMsg: null }, marks)).toBe(own);
+});
+
+test('a translated message is known by its original', () => {
+  const displayMsg = 'Lieber Jo,\nruf an!\n\nFasse zusammen';
+  const message = 'Dear Jo, call me! Summarise';
+  expect(ownWords({ message, displayMsg }, marksOf('Lieber Jo,\nruf an!'))).toBe('Fasse zusammen');
+});

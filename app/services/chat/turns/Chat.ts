@@ -1,0 +1,94 @@
+import type { StoreApi } from 'zustand/vanilla';
+import { phone } from '../../../../phone/ports/phone.ts';
+import { EVENT_REFRESH_CHAT_HISTORY } from '../../../config/channels.ts';
+import { addOpenWork } from '../../backup/openWork.ts';
+import { deviceEvents } from '../../deviceEvents.ts';
+import type { ChatCore } from './ChatCore.ts';
+import type { ChatState } from './ChatState.ts';
+import { loadOlder } from './olderMessages.ts';
+import { applyCommonPreferences, type ChatPreferences, followPreferences } from './preferences.ts';
+import { shareReplLog } from './shareReplLog.ts';
+import { watchPerformance } from './watchPerformance.ts';
+
+/**
+ * An open chat of any kind, without its screen. The screen creates it, draws `store`, calls `open` when it shows and
+ * `close` when it is gone. Operations never fail: the user is told in an alert. Messages are named by their `key`.
+ */
+export abstract class Chat<State extends ChatState, Core extends ChatCore<State> = ChatCore<State>> {
+  readonly store: StoreApi<State>;
+
+  protected constructor(protected readonly core: Core) {
+    this.store = core.store;
+  }
+
+  async open(): Promise<void> {
+    const { core } = this;
+    const holder = `chat-${crypto.randomUUID()}`;
+    phone.awake.hold(holder).catch(console.warn);
+    core.resources.add(() => phone.awake.release(holder));
+    core.resources.add(addOpenWork(() => this.close()));
+    core.resources.add(
+      phone.appState.on('change', (state) => {
+        core.isInForeground = state === 'active';
+        // A hidden page may be closed without another event.
+        if (!core.isInForeground) core.save().catch(console.error);
+      }),
+    );
+    core.resources.add(followPreferences((changed) => this.applyPreferences(changed)));
+    watchPerformance(core).then((stop) => core.resources.add(stop), console.warn);
+    await this.start();
+  }
+
+  /** Saves what is pending and releases everything, also when opening hasn't finished. */
+  async close(): Promise<void> {
+    const { core } = this;
+    if (core.isClosed) return;
+    core.move('chat closed');
+    const saved = core.save();
+    core.engine.unloadChat();
+    core.resources.release();
+    await saved;
+    this.refreshLists();
+  }
+
+  /** For every removal of the screen, before it happens: see `ChatCore`. */
+  holdsLeaving(leave: () => void): boolean {
+    this.refreshLists();
+    return this.core.holdsLeaving(leave);
+  }
+
+  /** For the header's back arrow, before it goes back. */
+  leaveWithoutAsking(): void {
+    this.core.leaveGuard = false;
+  }
+
+  setInput(text: string): void {
+    this.core.setInput(text);
+  }
+
+  /** For the end of the list: adds up to 30 older messages. */
+  loadOlder(): Promise<void> {
+    return this.core.attempt('Error', () => loadOlder(this.core));
+  }
+
+  /** While the user reads further up, all loaded messages stay. */
+  setReadingOlder(isReading: boolean): void {
+    this.core.isReadingOlder = isReading;
+  }
+
+  /** Shares the engine's log with another app. */
+  shareReplLog(): Promise<void> {
+    return shareReplLog(this.core.sessionId);
+  }
+
+  protected abstract start(): Promise<void>;
+
+  /** Of what shows this chat. */
+  protected refreshLists(): void {
+    deviceEvents.emit(EVENT_REFRESH_CHAT_HISTORY, undefined);
+  }
+
+  protected applyPreferences(preferences: ChatPreferences): void {
+    applyCommonPreferences(this.core, preferences);
+  }
+}

@@ -1,0 +1,199 @@
+import { expect, test } from 'vitest';
+import { findComingDate } from './findComingDate.ts';
+import { findPastDate } from './findPastDate.ts';
+
+const FRIDAY_EVENING = new Date(2027, 0, 1, 20, 30);
+const read = (text: string, language = 'en', now = FRIDAY_EVENING) => {
+  const date = findComingDate({ text, language, now });
+  return date && `${date.getDate()} ${date.toTimeString().slice(0, 5)}`;
+};
+
+test.each([
+  ['Set an alarm for 7 a.m.', '2 07:00'],
+  ['alarm for 8', '2 08:00'],
+  ['Set an alarm for eight, please', '2 08:00'],
+  ['Set an alarm for tomorrow 7', '2 07:00'],
+  ['Set an alarm for tomorrow at 7', '2 07:00'],
+  ['Wake me up at seven tomorrow.', '2 07:00'],
+  ['Wake me at half past seven', '2 07:30'],
+  ['Alarm at quarter to nine', '2 08:45'],
+  ['Remind me at quarter past one to eat', '2 01:15'],
+  ['Set an alarm for six thirty', '2 06:30'],
+  ['Set an alarm for 7.30', '2 07:30'],
+  ['Set an alarm for Monday 6', '4 06:00'],
+  ['Set an alarm for 7 on Monday', '4 07:00'],
+  ['Remind me at 10 pm', '1 22:00'],
+  ['Set a 10-minute timer', '1 20:40'],
+  ['Set a ten minute timer', '1 20:40'],
+  ['Set a timer for five minutes', '1 20:35'],
+  ['Set a timer for an hour and a half', '1 22:00'],
+  ['Set a timer for 1 hour 30', '1 22:00'],
+  ['Timer: half an hour', '1 21:00'],
+  ['Remind me on the 18th at noon', '18 12:00'],
+  ['On January 14, see the dentist at 6pm', '14 18:00'],
+  ['At 6pm see the dentist, on Thursday', '7 18:00'],
+  ['Wake me at 7. Tomorrow at 9 I see Ann', '2 07:00'],
+])('"%s" means the %s', (text, date) => expect(read(text)).toBe(date));
+
+test('a day and a time that stand apart mean the full minute', () => {
+  const now = new Date(2027, 0, 1, 20, 30, 43, 985);
+  const date = findComingDate({ text: 'Tomorrow I see the dentist at 9:15', now });
+  expect(date).toEqual(new Date(2027, 0, 2, 9, 15));
+});
+
+test.each([
+  'Make a note: buy 8 eggs',
+  'Note: call 5 people',
+  'Write down that chapter 7 is done',
+  'Make a note: half of the cake is for Ann',
+  'Note 3 litres of milk and 12 rolls',
+  'Note that it is on the 3rd floor',
+])('"%s" names no time', (text) => expect(read(text)).toBeNull());
+
+const EVERYDAY = {
+  'tomorrow at 7': '2 07:00',
+  'the day after tomorrow at 8': '3 08:00',
+  'on Sunday at 19:30': '3 19:30',
+  'at half past seven in the evening': '2 19:30',
+  'tonight at 9': '1 21:00',
+  'in 10 minutes': '1 20:40',
+  'in half an hour': '1 21:00',
+  'in two hours': '1 22:30',
+  'on the 18th at noon': '18 12:00',
+  'on January 18 at 18:00': '18 18:00',
+};
+
+const SENTENCES: Record<string, string[]> = {
+  es: [
+    'Despiértame mañana a las 7 de la mañana',
+    'despiértame pasado mañana a las ocho',
+    'Pon una alarma el domingo a las 19:30',
+    'Pon una alarma a las siete y media de la tarde',
+    'Recuérdame esta noche a las 9 que llame',
+    'Recuérdame en 10 minutos sacar el pan',
+    'Avísame en media hora',
+    'Temporizador de dos horas',
+    'Recuérdame el 18 a mediodía',
+    'Dentista el 18 de enero a las 18:00',
+  ],
+  fr: [
+    'Réveille-moi demain à 7 h',
+    'Réveille-moi après-demain à huit heures',
+    'Mets une alarme dimanche à 19:30',
+    'Une alarme à 7h30 du soir',
+    'Rappelle-moi ce soir à 9 heures de sortir',
+    'Rappelle-moi dans 10 minutes',
+    'Préviens-moi dans une demi-heure',
+    'Un minuteur de deux heures',
+    'Rappelle-moi le 18 à midi',
+    'Dentiste le 18 janvier à 18h',
+  ],
+  ja: [
+    '明日の朝7時に起こして',
+    '明後日の朝八時に起こして',
+    '日曜日の19:30にアラームをセットして',
+    '夜7時半に教えて',
+    '今夜9時にリマインドして',
+    '10分後に教えて',
+    '30分のタイマー',
+    '2時間後に起こして',
+    '18日の正午に教えて',
+    '1月18日18時に歯医者',
+  ],
+  ko: [
+    '내일 아침 7시에 깨워 줘',
+    '모레 아침 여덟 시에 깨워 줘',
+    '일요일 19:30에 알람 맞춰 줘',
+    '저녁 7시 반에 알려 줘',
+    '오늘 밤 9시에 알려 줘',
+    '10분 후에 알려 줘',
+    '30분 타이머',
+    '두 시간 뒤에 깨워 줘',
+    '18일 정오에 알려 줘',
+    '1월 18일 18시에 치과',
+  ],
+  pl: [
+    'Obudź mnie jutro o 7',
+    'Obudź mnie pojutrze o ósmej',
+    'Ustaw budzik na niedzielę na 19:30',
+    'Obudź mnie o 7:30 wieczorem',
+    'Przypomnij mi dziś wieczorem o 9',
+    'Przypomnij mi za 10 minut o chlebie',
+    'Daj znać za pół godziny',
+    'Minutnik na dwie godziny',
+    'Przypomnij mi 18-go w południe',
+    'Dentysta 18 stycznia o 18:00',
+  ],
+  pt: [
+    'Acorde-me amanhã às 7h',
+    'Acorde-me depois de amanhã às oito',
+    'Coloque um alarme para domingo às 19:30',
+    'Um alarme às sete e meia da noite',
+    'Lembre-me hoje à noite às 9',
+    'Lembre-me daqui a 10 minutos',
+    'Avise-me em meia hora',
+    'Temporizador de duas horas',
+    'Lembre-me no dia 18 ao meio-dia',
+    'Dentista em 18 de janeiro às 18h',
+  ],
+  ru: [
+    'Разбуди меня завтра в 7 утра',
+    'Разбуди меня послезавтра в восемь',
+    'Поставь будильник на воскресенье в 19:30',
+    'Поставь будильник на 7:30 вечера',
+    'Напомни сегодня вечером в 9',
+    'Напомни через 10 минут',
+    'Напомни через полчаса',
+    'Таймер на два часа',
+    'Напомни 18-го в полдень',
+    'Стоматолог 18 января в 18:00',
+  ],
+  vi: [
+    'Đánh thức tôi lúc 7 giờ sáng mai',
+    'Đánh thức tôi ngày kia lúc tám giờ',
+    'Đặt báo thức chủ nhật lúc 19:30',
+    'Đặt báo thức lúc 7 giờ rưỡi tối',
+    'Nhắc tôi tối nay lúc 9 giờ',
+    'Nhắc tôi sau 10 phút',
+    'Nhắc tôi sau nửa tiếng nữa',
+    'Hẹn giờ hai tiếng',
+    'Nhắc tôi ngày 18 lúc trưa',
+    'Nha sĩ ngày 18 tháng 1 lúc 18 giờ',
+  ],
+  zh: [
+    '明天早上7点叫我起床',
+    '后天早上八点叫我',
+    '星期天19:30的闹钟',
+    '晚上七点半提醒我',
+    '今晚9点提醒我打电话',
+    '10分钟后提醒我',
+    '半小时后叫我',
+    '两个小时后提醒我',
+    '18号中午提醒我',
+    '1月18日18点看牙医',
+  ],
+};
+
+test.each(Object.keys(SENTENCES))('everyday times are understood in "%s", and in English beside it', (language) => {
+  const expected = Object.values(EVERYDAY);
+  const table = SENTENCES[language] ?? [];
+  expect(table.map((text) => [text, read(text, language)])).toEqual(
+    table.map((text, index) => [text, expected[index]]),
+  );
+  expect(read('Wake me tomorrow at 7', language)).toBe('2 07:00');
+  expect(read('Remind me in an hour and a half', language)).toBe('1 22:00');
+});
+
+test.each([
+  ['es', '¿Qué dije el lunes pasado?', 28],
+  ['fr', 'De quoi avons-nous parlé hier ?', 31],
+  ['ja', '3日前に何を話した？', 29],
+  ['ko', '어제 뭐 얘기했지?', 31],
+  ['pl', 'O czym mówiliśmy 3 dni temu?', 29],
+  ['pt', 'Do que falamos ontem?', 31],
+  ['ru', 'О чём мы говорили 3 дня назад?', 29],
+  ['vi', 'Hôm qua mình nói gì?', 31],
+  ['zh', '上周一我们聊了什么？', 28],
+])('in "%s", "%s" asks about the %ith of December', (language, text, day) => {
+  expect(findPastDate({ text, language, now: FRIDAY_EVENING })?.toDateString()).toContain(`Dec ${day} 2026`);
+});

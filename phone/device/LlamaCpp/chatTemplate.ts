@@ -1,0 +1,97 @@
+import { open } from 'node:fs/promises';
+
+/** Enough for the metadata of the largest models, including their vocabulary. */
+const HEAD_SIZE = 48_000_000;
+/** Bytes of a value by its type; texts and lists tell theirs. */
+const SIZES = [1, 1, 2, 2, 4, 4, 4, 1, 0, 0, 8, 8, 8];
+const TEXT = 8;
+const LIST = 9;
+/** Behind the file's mark, its version and the number of its tensors. */
+const FIELD_COUNT_AT = 16;
+
+/** How a GGUF file lays out a conversation; "" when it doesn't say. The token that ends a reply stands there as spelled. */
+export async function chatTemplateOf(file: string): Promise<string> {
+  const fields = new Fields(await readHead(file));
+  const [tokens, end] = [fields.find('tokenizer.ggml.tokens'), fields.find('tokenizer.ggml.eos_token_id')];
+  const eos = tokens === undefined || end === undefined ? '' : fields.itemOf(tokens, fields.number(end));
+  const template = fields.find('tokenizer.chat_template');
+  return template === undefined ? '' : fields.text(template).replaceAll('eos_token', () => eos);
+}
+
+/** How many tokens the model of a GGUF file has learned to look back. */
+export async function contextLengthOf(file: string): Promise<number> {
+  const fields = new Fields(await readHead(file));
+  const family = fields.find('general.architecture');
+  const length = family === undefined ? undefined : fields.find(`${fields.text(family)}.context_length`);
+  if (length === undefined) throw new Error('The model does not say how long its context is.');
+  return fields.number(length);
+}
+
+async function readHead(file: string): Promise<Buffer> {
+  const handle = await open(file);
+  try {
+    const head = Buffer.alloc(Math.min(HEAD_SIZE, (await handle.stat()).size));
+    await handle.read(head, 0, head.length, 0);
+    return head;
+  } finally {
+    await handle.close();
+  }
+}
+
+/** A damaged file fails with a `RangeError`: nothing is read behind its end. */
+class Fields {
+  private readonly places = new Map<string, number>();
+
+  constructor(private readonly head: Buffer) {
+    let at = FIELD_COUNT_AT + 8;
+    for (let left = this.length(FIELD_COUNT_AT); left > 0; left--) {
+      const type = this.endOfText(at);
+      this.places.set(this.text(at), type + 4);
+      at = this.endOf(this.number(type), type + 4);
+    }
+  }
+
+  /** Where the value of a field stands. */
+  find(name: string): number | undefined {
+    return this.places.get(name);
+  }
+
+  number(at: number): number {
+    return this.head.readUInt32LE(at);
+  }
+
+  text(at: number): string {
+    return this.head.toString('utf8', at + 8, this.endOfText(at));
+  }
+
+  /** Of a list of texts. */
+  itemOf(list: number, index: number): string {
+    let at = list + 12;
+    for (let passed = 0; passed < index; passed++) at = this.endOfText(at);
+    return this.text(at);
+  }
+
+  private length(at: number): number {
+    return Number(this.head.readBigUInt64LE(at));
+  }
+
+  private endOfText(at: number): number {
+    return at + 8 + this.length(at);
+  }
+
+  private endOf(type: number, at: number): number {
+    if (type === TEXT) return this.endOfText(at);
+    if (type !== LIST) return at + sizeOf(type);
+    const [itemType, count] = [this.number(at), this.length(at + 4)];
+    if (itemType !== TEXT) return at + 12 + count * sizeOf(itemType);
+    let end = at + 12;
+    for (let passed = 0; passed < count; passed++) end = this.endOfText(end);
+    return end;
+  }
+}
+
+function sizeOf(type: number): number {
+  const size = SIZES[type];
+  if (!size) throw new RangeError(`There is no value of the type ${type}`);
+  return size;
+}

@@ -1,0 +1,14 @@
+import type { LlamaGrammarEvaluationState, LlamaModel, Token } from 'node-llama-cpp';
+
+/** Parts of the compute library that its types leave out. Its version is pinned. */
+interface Inside {
+  _bindings: { AddonSampler: { canBeNextTokenForGrammarEvaluationState(state: unknown, token: Token): boolean } };
+}
+
+/** Whether the grammar allows a text to end where it stands. */
+export function grammarMayEnd(model: LlamaModel, grammar: LlamaGrammarEvaluationState): boolean {
+  const end = model.tokens.eos ?? model.tokens.eot;
+  const { AddonSampler } = (model.llama as unknown as Inside)._bindings;
+  const { _state } = grammar as unknown as { _state: unknown };
+  return end === null || AddonSampler.canBeNextTokenForGrammarEvaluationState(_state, end);
+}

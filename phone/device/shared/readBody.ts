@@ -1,0 +1,13 @@
+import type { Answer } from './outgoing.ts';
+
+/** Reads a whole response. Throws when it is longer than `longest`. */
+export async function readBody({ body }: Answer, longest: number): Promise<Buffer> {
+  const parts: Buffer[] = [];
+  let size = 0;
+  for await (const part of body) {
+    size += part.length;
+    if (size > longest) throw new Error('The server sends too much');
+    parts.push(part);
+  }
+  return Buffer.concat(parts);
+}

@@ -1,0 +1,35 @@
+import { renameSync } from 'node:fs';
+import { rename as renameOnce } from 'node:fs/promises';
+import { setTimeout as wait } from 'node:timers/promises';
+
+const LOCKED = ['EPERM', 'EACCES', 'EBUSY'];
+const PAUSE_MS = 100;
+const MOST_TRIES = 60;
+
+/** On Windows nobody can move a new file while a virus scanner looks at it, which takes it some seconds at most. */
+const mayPass = (error: unknown, tries: number) =>
+  process.platform === 'win32' && tries < MOST_TRIES && LOCKED.includes((error as NodeJS.ErrnoException).code ?? '');
+
+export async function rename(from: string, to: string): Promise<void> {
+  for (let tries = 1; ; tries++) {
+    try {
+      return await renameOnce(from, to);
+    } catch (error) {
+      if (!mayPass(error, tries)) throw error;
+      await wait(PAUSE_MS);
+    }
+  }
+}
+
+/** Holds up its whole thread. */
+export function renameNow(from: string, to: string): void {
+  for (let tries = 1; ; tries++) {
+    try {
+      renameSync(from, to);
+      return;
+    } catch (error) {
+      if (!mayPass(error, tries)) throw error;
+      Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, PAUSE_MS);
+    }
+  }
+}

@@ -1,0 +1,11 @@
+type Translate = (text: string, parameters?: Record<string, string | number>) => string;
+
+let translate: Translate = (text) => text;
+
+/** Translates texts of the phone's own windows into the interface's language. */
+export const t: Translate = (text, parameters) => translate(text, parameters);
+
+/** The app has the translations. */
+export function setTranslation(newTranslate: Translate): void {
+  translate = newTranslate;
+}

@@ -1,0 +1,61 @@
+import { errorText } from './WireEndpoint.ts';
+
+/** A call to another thread or process. */
+export interface Call {
+  id: number;
+  operation: string;
+  args: unknown[];
+}
+
+export interface Answer {
+  id: number;
+  result?: unknown;
+  /** The call has failed, with this message. */
+  error?: string;
+}
+
+// biome-ignore lint/suspicious/noExplicitAny: each program names its own values.
+export type Operations = Record<string, (...args: any[]) => unknown>;
+
+/** The caller's side: calls that have no answer yet. */
+export class PendingCalls {
+  private readonly pending = new Map<number, { resolve(result: never): void; reject(error: Error): void }>();
+  private lastId = 0;
+
+  /** Oldest first. */
+  get ids(): number[] {
+    return [...this.pending.keys()];
+  }
+
+  /** `send` passes the call on under its id. The promise settles with the answer. */
+  add<Result>(send: (id: number) => void): Promise<Result> {
+    return new Promise<Result>((resolve, reject) => {
+      const id = ++this.lastId;
+      send(id);
+      this.pending.set(id, { resolve, reject });
+    });
+  }
+
+  /** Ignores an answer that nobody waits for. */
+  settle({ id, result, error }: Answer): void {
+    const call = this.pending.get(id);
+    this.pending.delete(id);
+    if (error === undefined) call?.resolve(result as never);
+    else call?.reject(new Error(error));
+  }
+
+  failAll(error: Error): void {
+    const calls = [...this.pending.values()];
+    this.pending.clear();
+    for (const call of calls) call.reject(error);
+  }
+}
+
+/** The side that is called. */
+export async function answerCall(operations: Operations, { id, operation, args }: Call): Promise<Answer> {
+  try {
+    return { id, result: await operations[operation]?.(...args) };
+  } catch (error) {
+    return { id, error: errorText(error) };
+  }
+}
