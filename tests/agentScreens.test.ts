@@ -23,7 +23,7 @@ async function reopen(): Promise<void> {
   await agent('Dice Roll').waitFor();
 }
 
-it('lists twenty agents at first, five of them off, and keeps what is switched', async () => {
+it('lists twenty agents, five of them off, and stores changes', async () => {
   await agent('Dice Roll').waitFor();
   expect(await switches().count()).toBe(20);
   const off = app.page.getByRole('switch', { checked: false });
@@ -34,7 +34,7 @@ it('lists twenty agents at first, five of them off, and keeps what is switched',
   expect(await off.count()).toBe(4);
 });
 
-it('an agent is found, changed and saved; an unfinished change outlasts the page', async () => {
+it('an agent can be found, changed and saved; an unsaved change is restored after a reload', async () => {
   await app.page.getByPlaceholder('Search Agents').fill('number between 1 and 6');
   await expect.poll(() => switches().count()).toBe(1);
   await inAgent('Dice Roll', 'Edit').click();
@@ -56,7 +56,7 @@ it('an agent is found, changed and saved; an unfinished change outlasts the page
   await expect.poll(() => agent('Lucky Dice Copy').count()).toBe(0);
 });
 
-it("takes in somebody else's agent, switched off", async () => {
+it('an imported agent is switched off', async () => {
   const file = `${app.dataFolder}/theirs.json`;
   await writeFile(file, JSON.stringify({ id: '../x', name: '<b>Theirs</b>', triggers: 7, toolsData: [null, {}] }));
   const [chooser] = await Promise.all([app.page.waitForEvent('filechooser'), button('+ Add New Agent').click()]);

@@ -23,7 +23,7 @@ afterAll(() => app.close());
 const button = (name: string | RegExp) => app.page.getByRole('button', { name });
 const focused = () => app.page.locator(':focus');
 
-it('the keyboard follows the history in and out', async () => {
+it('the focus moves into the history and back', async () => {
   const { keyboard } = app.page;
   await button('Chat history').press('Enter');
   await app.page.getByTestId('HistoryDrawer').locator(':focus').waitFor();
@@ -32,7 +32,7 @@ it('the keyboard follows the history in and out', async () => {
   expect(await focused().getAttribute('aria-label')).toBe('Chat history');
 });
 
-it('a double tap removes one mini-app, and none that asks first', async () => {
+it("a double tap removes only one mini-app, and doesn't confirm a question", async () => {
   await app.control('openRoute', 'AppsScreen');
   const tiles = app.page.getByTestId('AppsScreen').locator('[data-drag]');
   await button('Remove apps').click();
@@ -49,14 +49,14 @@ it('a double tap removes one mini-app, and none that asks first', async () => {
   expect(await tiles.allInnerTexts()).toEqual(['Inference Settings', 'MiroStat Sampler', 'Python Interpreter']);
 
   await button('Uninstall Python Interpreter').click();
-  // At once, as the second of two taps would.
+  // Immediately, like the second tap of a double tap.
   const uninstall = app.page.getByRole('dialog').getByRole('button', { name: 'Uninstall' });
   await uninstall.click({ force: true });
   await button('Cancel').click();
   expect(await tiles.count()).toBe(3);
 });
 
-it('a mouse drags a row of cards without pressing one', async () => {
+it('a row of cards can be dragged with the mouse without a press', async () => {
   await app.control('openRoute', 'BrowseAppsScreen', {});
   const card = button(/^Create Character/).first();
   await card.waitFor();

@@ -33,7 +33,7 @@ async function close(): Promise<void> {
 
 const chat = () => app.page.getByTestId('ChatScreen').getByRole('log');
 
-/** The lock asks again. */
+/** The app is locked again. */
 const endTrust = () =>
   app.page.evaluate(() => {
     const now = Date.now;
@@ -52,7 +52,7 @@ async function ask(text: string, answer: string): Promise<void> {
   await assistant().getByRole('log').getByText(answer, { exact: true }).waitFor();
 }
 
-it('answers over a chat in mid-reply, whose reply is whole afterwards', async () => {
+it('answers over a chat during a reply, which is complete afterwards', async () => {
   server.willAnswer({ pieces: Array.from({ length: 40 }, (_, index) => `Word${index} `), pauseMs: 50 });
   await app.page.getByPlaceholder('Type your message here').fill('Tell me a story');
   await button('Send').click();
@@ -65,11 +65,11 @@ it('answers over a chat in mid-reply, whose reply is whole afterwards', async ()
   expect(await chat().getByText('Take line 12.').count()).toBe(0);
 });
 
-it('comes with a key, and keeps a question that was not sent', async () => {
+it('opens with a keyboard shortcut, and keeps an unsent question', async () => {
   await app.page.keyboard.press('F2');
   await field().fill('Half a question');
   await app.page.keyboard.press('F2');
-  // It would come within a moment.
+  // Otherwise it would appear within a moment.
   await app.page.waitForTimeout(300);
   expect(await field().inputValue()).toBe('Half a question');
   await close();
@@ -80,7 +80,7 @@ it('comes with a key, and keeps a question that was not sent', async () => {
   await close();
 });
 
-it('sets a timer that it is told to set', async () => {
+it('sets a timer on request', async () => {
   await open();
   await listens();
   timerIsDue = Date.now() + 5 * 60_000;
@@ -90,7 +90,7 @@ it('sets a timer that it is told to set', async () => {
   await close();
 });
 
-it('asks about a picture that comes without a word', async () => {
+it('asks about a picture that was shared without a text', async () => {
   await open();
   await assistant().getByRole('button', { name: 'Chat actions' }).click();
   const choosing = app.page.waitForEvent('filechooser');
@@ -98,7 +98,7 @@ it('asks about a picture that comes without a word', async () => {
   await (await choosing).setFiles('app/assets/profile.jpg');
   await button('Use').click();
   await button('Remove picture').waitFor();
-  // The sheet has gone down.
+  // The sheet has closed.
   await button('Image').waitFor({ state: 'detached' });
   await field().press('Enter');
   await assistant()
@@ -109,7 +109,7 @@ it('asks about a picture that comes without a word', async () => {
   await close();
 });
 
-it('has left each of its chats in the list, and one timer', async () => {
+it('all its chats are in the list, and there is one timer', async () => {
   await app.page.close();
   await new RemotePhone(app).connect();
   const database = await Database.getInstance();
@@ -119,7 +119,7 @@ it('has left each of its chats in the list, and one timer', async () => {
   expect(Math.abs((timer?.at ?? 0) - timerIsDue)).toBeLessThan(5000);
 });
 
-it('is behind the same lock, and a refusal leaves the screens below open', async () => {
+it("uses the app lock, and the screens below stay open if it isn't unlocked", async () => {
   await phone.store.set('lock-app-biometric', 'true');
   await app.control('biometrics', 'success');
   const page = await app.openPage();
@@ -135,7 +135,7 @@ it('is behind the same lock, and a refusal leaves the screens below open', async
   expect([await assistant().count(), await home.isVisible()]).toEqual([0, true]);
 });
 
-it('keeps the lines of what it is handed over, and closes when the app is locked below it', async () => {
+it('keeps the line breaks of a shared text, and closes when the app is locked', async () => {
   await app.control('biometrics', 'success');
   await app.control('openAssistant', 'One\ntwo');
   await expect.poll(() => field().inputValue()).toBe('One\ntwo');

@@ -13,7 +13,7 @@ const FOLDER = '/documents/task-manager';
 
 let app: RunningApp;
 
-/** What the app finds when its page opens. */
+/** The state of the app when its page opens. */
 async function withPhone(work: (call: (name: string, ...args: unknown[]) => Promise<unknown>) => Promise<void>) {
   const { port, hash } = new URL(app.address);
   const client = await connectClient(Number(port), hash.slice(1));
@@ -36,7 +36,7 @@ beforeEach(async () => {
         promptSettings: CHATML_PROMPT,
       }),
       'enabled-apps-setting': JSON.stringify(['DreamAppScreen', 'TaskManagerAppScreen']),
-      // The phone would be faster than the user.
+      // Otherwise the device would be faster than the user.
       'do-not-process-bg-tasks-when-idle': 'true',
     });
   });
@@ -51,7 +51,7 @@ async function open(route: string): Promise<void> {
 const press = (name: string | RegExp) => app.page.getByRole('button', { name }).last().click();
 const sees = (text: string | RegExp) => app.page.getByText(text).last().waitFor();
 
-it('says why a task has failed, and lets it try again', async () => {
+it('shows why a task has failed, and can retry it', async () => {
   const task: TaskRecord = {
     id: 'ltm_convo_kg_1.json',
     type: 'infer',
@@ -78,7 +78,7 @@ it('says why a task has failed, and lets it try again', async () => {
   });
 });
 
-it('lets an allowed character write first, once', async () => {
+it('an allowed character sends one message by itself', async () => {
   await open('DreamAppScreen');
   await sees('No characters are allowed to proactively chat with you.');
   await press('James Thorne: Add');

@@ -32,7 +32,7 @@ afterAll(async () => {
 const button = (name: string) => app.page.getByRole('button', { name, exact: true });
 const hears = (text: string) => app.page.getByRole('log').getByText(text, { exact: true }).waitFor();
 
-it('a campaign from a file is played for five rounds, and isn’t left by accident', async () => {
+it('a campaign from a file can be played, and asks before it is closed', async () => {
   const { page } = app;
   await app.control('openRoute', 'DnDScreen');
   await page.getByText('2 Player(s)').waitFor();

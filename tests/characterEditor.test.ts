@@ -44,7 +44,7 @@ async function picture(name: string, card?: object): Promise<string> {
   return path;
 }
 
-it('says at the field what is wrong, and brings every text back from an exported card', async () => {
+it('shows errors at the fields, and restores all texts from an exported card', async () => {
   await app.control('openRoute', 'CharacterSelectionScreen');
   await openEditor();
   await field('Character Name').fill('USER');
@@ -88,7 +88,7 @@ it('says at the field what is wrong, and brings every text back from an exported
   await sees('Eleven. You?');
 });
 
-it('makes characters of several cards, and names the picture without one', async () => {
+it('creates characters from several cards, and reports the picture without a card', async () => {
   await openEditor();
   await tab('Advanced');
   const data = { description: 'Someone from elsewhere', first_mes: 'Hello' };
@@ -104,9 +104,9 @@ it('makes characters of several cards, and names the picture without one', async
   await sees('Bo Second');
 });
 
-it('offers what was typed when the editor was left by mistake, and a hasty tap deletes no second greeting', async () => {
+it('offers unsaved text after the editor was closed, and a double tap deletes only one greeting', async () => {
   await openEditor();
-  // From the card above, which nobody has saved.
+  // From the card above, which was not saved.
   await press('Cancel');
   await field('Character Name').fill('Ines');
   const greetings = field('Type your greeting here... leave empty for no greeting.');

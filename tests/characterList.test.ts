@@ -6,6 +6,8 @@ import { RunningApp } from './support/app.ts';
 import { connectClient } from './support/client.ts';
 import { OpenAiServer } from './support/openAiServer.ts';
 
+declare const veyraPhone: Phone;
+
 const CARD = {
   name: 'Odile Marsh',
   description: '{{char}} is the skipper of the last ferry.',
@@ -58,11 +60,13 @@ async function drag(name: string, onto: string): Promise<void> {
   await mouse.up();
 }
 
-it('one card dropped onto another makes a folder that outlives the app', async () => {
+it('dropping a card onto another one creates a folder, which is stored', async () => {
   await card('KIP').waitFor();
   await drag('KIP', 'Davuz');
   const folder = card(/^\d{4}-\d\d-\d\d_/);
   await folder.waitFor();
+  const order = () => app.page.evaluate(() => veyraPhone.store.get('character-order-settings'));
+  await vi.waitFor(async () => expect(await order()).toContain('/'));
   await app.killDevice();
   await app.startDevice();
   await app.page.goto('about:blank');
@@ -82,7 +86,7 @@ it('one card dropped onto another makes a folder that outlives the app', async (
   expect(await folder.count()).toBe(0);
 });
 
-it('the sheet of a character leads into a chat, to its copy and to its end', async () => {
+it('a character can be opened, copied and deleted', async () => {
   await list().getByPlaceholder('Search').fill('odile');
   await card('Veyra').waitFor({ state: 'detached' });
   await card('Odile Marsh').click();

@@ -39,7 +39,7 @@ const button = (name: string) => app.page.getByRole('button', { name, exact: tru
 
 const isStarted = () => app.page.getByRole('button', { name: NEW_CHAT }).first().waitFor();
 
-/** From the list of chats, with which each start opens: a new one, or one by its latest words. */
+/** Opens a new chat, or an existing one by its latest text, from the list of chats. */
 async function openChat(name: RegExp): Promise<void> {
   await app.page.reload();
   await app.page.getByRole('button', { name }).first().click();
@@ -51,7 +51,7 @@ async function say(text: string): Promise<void> {
   await button('Send').click();
 }
 
-/** Of the newest version of the newest reply; it is there when the reply is done. */
+/** Of the newest version of the newest reply. It exists when the reply is complete. */
 const actions = () => app.page.locator('[aria-label="Copy message"] + [aria-label="Message actions"]').first();
 
 async function hearAll(text: string): Promise<void> {
@@ -61,7 +61,7 @@ async function hearAll(text: string): Promise<void> {
 
 const count = (text: string | RegExp) => messages().getByText(text, { exact: true }).count();
 
-/** Pulls with a finger, in steps as a hand does. */
+/** Drags with a finger in several steps. */
 async function swipe(from: [x: number, y: number], by: number): Promise<void> {
   const finger = await app.page.context().newCDPSession(app.page);
   const [x, y] = from;
@@ -73,7 +73,7 @@ async function swipe(from: [x: number, y: number], by: number): Promise<void> {
   await finger.detach();
 }
 
-it('a message that could not be sent stands in the field again when the chat is opened anew', async () => {
+it('a message that could not be sent is in the message field when the chat is opened again', async () => {
   await openChat(NEW_CHAT);
   server.willAnswer({ status: 404 });
   await say('Are you there?');
@@ -86,6 +86,10 @@ it('a message that could not be sent stands in the field again when the chat is 
   await expect.poll(() => field().inputValue()).toBe('Are you there?');
   expect(await count('Are you there?')).toBe(0);
   await field().fill('');
+  // Otherwise the next chat would still open with the text.
+  const client = await connect();
+  await expect.poll(() => client.call('store.get', 'unsent_msg_veyra')).toBeNull();
+  client.close();
 });
 
 it('a message that could not be sent can be taken back and sent again', async () => {
@@ -100,7 +104,7 @@ it('a message that could not be sent can be taken back and sent again', async ()
   expect(await count('Once more')).toBe(1);
 });
 
-it('a double tap touches nothing that comes up beneath it, and an edit that was left is there again', async () => {
+it("a double tap doesn't press a new element, and an unsaved edit is restored", async () => {
   const { page } = app;
   await openChat(NEW_CHAT);
   await say('Hello');
@@ -108,12 +112,12 @@ it('a double tap touches nothing that comes up beneath it, and an edit that was 
   const edit = async (taps: number) => {
     await actions().click();
     const item = page.getByRole('menuitem', { name: 'Edit' });
-    // It takes no press at first.
+    // It ignores presses at first.
     await item.click({ trial: true });
     const { x = 0, y = 0 } = (await item.boundingBox()) ?? {};
     for (let tap = 0; tap < taps; tap++) await page.touchscreen.tap(x + 10, y + 10);
   };
-  const editor = page.getByPlaceholder('Input to the agent');
+  const editor = page.getByRole('textbox', { name: 'Edit Message' });
   await edit(2);
   await editor.waitFor();
   await page.waitForTimeout(500);
@@ -130,7 +134,7 @@ it('a double tap touches nothing that comes up beneath it, and an edit that was 
   await page.keyboard.press('Escape');
 });
 
-it('reasoning, answer and status of a reply stand apart', async () => {
+it('reasoning, answer and status of a reply are separate', async () => {
   await openChat(NEW_CHAT);
   server.willAnswer('<think>plan</think>Done<status>{"mood":"happy","hp":10}</status>');
   await say('Hello');
@@ -141,7 +145,7 @@ it('reasoning, answer and status of a reply stand apart', async () => {
     expect([text, await count(text)]).toEqual([text, 1]);
 });
 
-it('a short talk stands above the field, and what is unfolded in it begins in view', async () => {
+it('a short chat is above the message field, and the start of an unfolded section is visible', async () => {
   await openChat(NEW_CHAT);
   server.willAnswer({ reasoning: ['A thought. '.repeat(500)], pieces: ['Brief'] });
   await say('Why?');
@@ -153,14 +157,14 @@ it('a short talk stands above the field, and what is unfolded in it begins in vi
   await expect.poll(() => top('A thought.')).toBeGreaterThan((header?.y ?? 0) + (header?.height ?? 0));
 });
 
-it('the keyboard alone leads into menus and dialogs, back to where it was, and out of a selection', async () => {
+it('menus, dialogs and selection can be used with the keyboard alone', async () => {
   const { page } = app;
   await openChat(NEW_CHAT);
   await say('Hello');
   await hearAll('You said: Hello');
   const press = async (name: string, role: 'button' | 'menuitem' = 'button') => {
     const control = page.getByRole(role, { name, exact: true });
-    // What has just opened takes no press yet.
+    // New dialogs ignore presses for a moment.
     await control.click({ trial: true });
     await control.press('Enter');
   };
@@ -173,7 +177,7 @@ it('the keyboard alone leads into menus and dialogs, back to where it was, and o
   await page.keyboard.press('Escape');
   await hasFocus('Chat actions');
   await button('Add Instruction: Be brief').waitFor();
-  // Also of a message for which it doesn't show.
+  // Also for messages without a visible one.
   await messages().getByRole('button', { name: 'Message actions' }).first().focus();
   await page.keyboard.press('Enter');
   await press('Edit', 'menuitem');
@@ -190,7 +194,7 @@ it('the keyboard alone leads into menus and dialogs, back to where it was, and o
   expect(await count('You said: Hello')).toBe(1);
 });
 
-it('the version to which the user has swiped is the one that counts', async () => {
+it('the version to which the user has swiped is used', async () => {
   await openChat(NEW_CHAT);
   server.willAnswer('First', 'Second', 'Third', 'Fine');
   await say('A version, please');
@@ -221,7 +225,7 @@ it('the version to which the user has swiped is the one that counts', async () =
   expect(await Promise.all(['First', 'Second', 'Third'].map(count))).toEqual([1, 0, 0]);
 });
 
-it('what is read further up stays in place while the reply grows', async () => {
+it('the visible text stays in place while the reply grows', async () => {
   const { page } = app;
   await openChat(NEW_CHAT);
   const lines = Array.from({ length: 400 }, (_, index) => `Line ${index}.\n\n`);
@@ -241,7 +245,7 @@ it('what is read further up stays in place while the reply grows', async () => {
   expect(await top()).toBe(place);
 });
 
-it('a long greeting shows from its beginning, and a message below it', async () => {
+it('a long greeting is shown from its start, with the message below', async () => {
   await isStarted();
   await app.page.evaluate(async () => {
     const lines = Array.from({ length: 60 }, (_, index) => `Greeting ${index}.`);
@@ -249,7 +253,7 @@ it('a long greeting shows from its beginning, and a message below it', async () 
     const { database } = veyraPhone;
     const sql = 'INSERT INTO UserCharacterV2 (TavernCharacterCard) VALUES (?)';
     const [made] = await database.execute(sql, [JSON.stringify({ spec: 'chara_card_v2', data })]);
-    // Among the faces above the list stands whoever was talked to.
+    // The recent characters above the list include this one.
     const who = `custom-${made?.insertId}`;
     const group =
       "INSERT INTO ChatHistoryGroup (SessionId, Name, ChatType, CharacterId, Created) VALUES (?, 'Before', 0, ?, 1)";
@@ -272,7 +276,7 @@ it('a long greeting shows from its beginning, and a message below it', async () 
   expect([await isInView('Greeting 0.'), await isInView('You said: Go on')]).toEqual([false, true]);
 });
 
-it('with PageUp no line of 1,000 is passed over', async () => {
+it('PageUp skips none of 1,000 lines', async () => {
   const { page } = app;
   await isStarted();
   await page.evaluate(async () => {
@@ -304,13 +308,13 @@ it('with PageUp no line of 1,000 is passed over', async () => {
   for (let oldest = Math.min(...(await inView())); oldest > 930; oldest = Math.min(...(await inView()))) {
     await page.keyboard.press('PageUp');
     await expect.poll(async () => Math.min(...(await inView()))).toBeLessThan(oldest);
-    // It glides.
+    // It moves with an animation.
     await page.waitForTimeout(400);
     expect(await inView()).toContain(oldest - 1);
   }
 });
 
-it('message and half a reply stand there once after the device was killed', async () => {
+it('message and partial reply are stored once after the device was killed', async () => {
   await openChat(NEW_CHAT);
   server.willAnswer({ pieces: Array.from({ length: 100 }, (_, index) => `word${index} `), pauseMs: 50 });
   await say('A long story');
@@ -324,7 +328,7 @@ it('message and half a reply stand there once after the device was killed', asyn
   expect(await field().inputValue()).toBe('');
 });
 
-it('an open menu goes when something outside leads to another screen', async () => {
+it('an open menu closes when another screen is opened from outside', async () => {
   await openChat(NEW_CHAT);
   await button('Menu').click();
   await app.page.getByRole('dialog').waitFor();
@@ -333,7 +337,7 @@ it('an open menu goes when something outside leads to another screen', async () 
   await expect.poll(() => app.page.getByRole('dialog').count()).toBe(0);
 });
 
-it('a pressed notice of the open chat brings its message in, and asks nothing', async () => {
+it('a notification of the open chat shows its message without a question', async () => {
   await openChat(NEW_CHAT);
   await say('Sleep well');
   await hearAll('You said: Sleep well');
@@ -349,7 +353,7 @@ it('a pressed notice of the open chat brings its message in, and asks nothing', 
   expect([await count('Sleep well'), await app.page.getByText('Confirm Exit').count()]).toEqual([1, 0]);
 });
 
-it('a pressed notice of another chat leads there from an open one, and asks nothing', async () => {
+it('a notification of another chat opens it without a question', async () => {
   await openChat(NEW_CHAT);
   await say('Wait for me');
   await hearAll('You said: Wait for me');

@@ -34,7 +34,7 @@ async function openActions(): Promise<void> {
   await button('Image').waitFor();
 }
 
-it('pictures go with messages, and can be looked at and kept', async () => {
+it('pictures can be sent, viewed and saved', async () => {
   const { page } = app;
   await button('Veyra').first().click();
   for (const picture of ['profile.jpg', 'dark_bg.jpg']) {
@@ -59,13 +59,13 @@ it('pictures go with messages, and can be looked at and kept', async () => {
   expect(await app.control('sharedFiles')).toHaveLength(1);
 });
 
-it('what an engine or a missing mini-app rules out is said where it can be changed', async () => {
+it('unavailable options show the reason', async () => {
   const { page } = app;
   await openActions();
   await button('File').click();
   await page.getByText(/^Reference documents are not enabled/).waitFor();
   await button('OK').click();
-  // The chat's own actions don't lie over it.
+  // It is not covered by the actions of the chat.
   await button('Close').click();
   await button('Back').click();
   await button('Reference').click();
@@ -81,7 +81,7 @@ it('what an engine or a missing mini-app rules out is said where it can be chang
   expect(await page.getByTestId('InferenceSettingsScreen').count()).toBe(1);
 });
 
-it('on a large screen a picture fills the window, and the app stays as it was', async () => {
+it('on a large screen pictures fill the window, and keys and mouse reach the menu and the history', async () => {
   const page = await app.page
     .context()
     .browser()
@@ -102,5 +102,15 @@ it('on a large screen a picture fills the window, and the app stays as it was', 
   await phone.getByRole('button', { name: 'Close picture' }).click();
   await expect.poll(async () => (await frame())?.width).toBe(412);
   expect(await picture.boundingBox()).toEqual(place);
+
+  // A key opens the menu at its message.
+  const opener = phone.getByRole('button', { name: 'Message actions' }).last();
+  await opener.press('Enter');
+  const [menu, message] = [await phone.getByRole('menu').boundingBox(), await opener.boundingBox()];
+  expect(Math.abs((menu?.y ?? 0) - (message?.y ?? 0))).toBeLessThan(60);
+  await page.keyboard.press('Escape');
+  // A mouse can't pull the history over the chat.
+  await phone.getByRole('button', { name: 'Chat history' }).last().click();
+  await phone.getByPlaceholder('Search Messages').click();
   await page.close();
 });

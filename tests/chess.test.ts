@@ -32,7 +32,7 @@ async function middleOf(name: string): Promise<[number, number]> {
   return [x + width / 2, y + height / 2];
 }
 
-it('plays by tap and by drag against a character who talks back', async () => {
+it('pieces can be moved by tap and by drag, and the character talks', async () => {
   const { page } = app;
   await square('e2').tap();
   await square('e4').tap();
@@ -53,7 +53,7 @@ it('plays by tap and by drag against a character who talks back', async () => {
   await page.getByText('Game on! You first!').waitFor({ state: 'detached' });
 });
 
-it('is played by keyboard and heard, and the browser asks before it reloads', async () => {
+it('can be played with keyboard and screen reader, and the browser asks before a reload', async () => {
   const { page } = app;
   const hears = (text: string | RegExp) => page.getByText(text).waitFor({ state: 'attached' });
   const press = async (...keys: string[]) => {

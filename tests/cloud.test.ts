@@ -13,7 +13,7 @@ beforeEach(() => {
 });
 afterEach(() => app?.close());
 
-/** The vendor's cloud, as far as the app asks it. */
+/** A fake Veyra Cloud with the endpoints that the app uses. */
 async function cloud(): Promise<string> {
   const { url } = await localServer(async (request, response) => {
     let body = '';
@@ -30,7 +30,7 @@ async function cloud(): Promise<string> {
   return url;
 }
 
-it('signs in, shows what was used, and chats with a chosen cloud model', async () => {
+it('signs in, shows the usage, and chats with a selected cloud model', async () => {
   const service = await signInService();
   app = await RunningApp.start({
     VEYRA_API_URL: await cloud(),
@@ -57,7 +57,7 @@ it('signs in, shows what was used, and chats with a chosen cloud model', async (
   expect(asked).toEqual([{ authorization: 'Bearer access-1', model: 'quick/wit' }]);
 });
 
-it('says that no cloud is set up', async () => {
+it('shows that no cloud is configured', async () => {
   app = await RunningApp.start();
   await app.control('openRoute', 'VeyraCloudScreen');
   await app.page.getByText('No cloud is set up').waitFor();

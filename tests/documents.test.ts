@@ -16,7 +16,7 @@ import { RemotePhone } from './support/RemotePhone.ts';
 
 let app: RunningApp;
 let server: OpenAiServer;
-/** Looks into the phone while the page is away. */
+/** Calls the device while no page is open. */
 let remote: RemotePhone;
 let folder: string;
 const troubles: string[] = [];
@@ -57,7 +57,7 @@ async function openReferences(): Promise<void> {
   await button('Add Document').waitFor();
 }
 
-/** Without a text, the file is there already. */
+/** Without a text, the existing file is used. */
 async function add(name: string, text?: string): Promise<void> {
   if (text !== undefined) await writeFile(join(folder, name), text);
   const choosing = app.page.waitForEvent('filechooser');
@@ -66,7 +66,7 @@ async function add(name: string, text?: string): Promise<void> {
   await row(name).waitFor();
 }
 
-it('a text becomes a document that characters understand well', async () => {
+it('a text can be added as a document with good quality', async () => {
   await openReferences();
   await sees('You have no documents yet. Upload a TXT, PDF, or ePub to get started.');
   await add('notes.txt', 'puppy '.repeat(150));
@@ -109,7 +109,7 @@ it('a web page becomes a document', async () => {
   await app.page.reload();
 });
 
-it('a lorebook speaks up once, and patterns that search for ever hold up nothing', async () => {
+it("a lorebook entry is used once, and endless patterns don't block the chat", async () => {
   const entry = (uid: number, key: string, content: string) => ({
     uid,
     key: [key],
@@ -133,7 +133,7 @@ it('a lorebook speaks up once, and patterns that search for ever hold up nothing
     await sees(`Answer ${length}`);
     return server.requests.at(-1)?.body.messages.at(-1).content as string;
   };
-  // All letters but the last fit.
+  // Only the last letter doesn't fit.
   const sent = Date.now();
   expect(await say(`${'a'.repeat(40)}!`)).toBe(`${'a'.repeat(40)}!`);
   expect(Date.now() - sent).toBeLessThan(6000);
@@ -141,7 +141,7 @@ it('a lorebook speaks up once, and patterns that search for ever hold up nothing
   expect(await say('Another DRAGON!')).toBe('Another DRAGON!');
 });
 
-it('a character knows what stands on page 300 of an attached book', async () => {
+it('a character knows the text on page 300 of an attached book', async () => {
   const pages = Array.from({ length: 310 }, (_, index) =>
     index === 299 ? 'The puppy on the pier is called Basil.' : 'Nothing happened on this quiet day. '.repeat(20),
   );

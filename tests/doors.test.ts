@@ -17,7 +17,7 @@ afterEach(() => app.close());
 const hasPhone = (page: Page) => page.waitForFunction(() => 'veyraPhone' in globalThis);
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
 
-/** With these settings, as if they had been made before. */
+/** Starts with these stored settings. */
 async function openWith(settings: Record<string, string>): Promise<Page> {
   app = await RunningApp.start();
   await hasPhone(app.page);
@@ -27,7 +27,7 @@ async function openWith(settings: Record<string, string>): Promise<Page> {
   return app.page;
 }
 
-it('lets another site neither take the phone over nor bring a text in, unless the user agrees', async () => {
+it("other sites can't control the device, or share a text without the user's consent", async () => {
   const page = await openWith(MODEL);
   const { origin } = new URL(app.address);
   const text = 'Ein langer Text. '.repeat(3000);
@@ -50,7 +50,7 @@ it('lets another site neither take the phone over nor bring a text in, unless th
   await page.getByText('Veyra is open in another window').waitFor();
 });
 
-it('keeps its key when an address brings a wrong one', async () => {
+it('keeps its key if an address contains a wrong one', async () => {
   const first = await openWith({});
   const page = await first.context().newPage();
   await page.goto(`${new URL(app.address).origin}/#${'A'.repeat(32)}`);
@@ -61,7 +61,7 @@ it('keeps its key when an address brings a wrong one', async () => {
   ]);
 });
 
-it('tells its key to no other program on the port, and finds the phone back', async () => {
+it("doesn't send its key to another program on the port, and reconnects to the device", async () => {
   const page = await openWith({});
   const { port, hash } = new URL(app.address);
   await app.killDevice();
@@ -109,9 +109,9 @@ it('opens the browser with a key that works once, not with the token', async () 
   await second?.getByText('This page has no key').waitFor();
 });
 
-it('shows over the lock that there is a message, and its text once the lock has passed', async () => {
+it('while locked, only shows that there is a message; its text is visible after unlocking', async () => {
   const page = await openWith(MODEL);
-  // First: without any biometrics the app would switch its lock off.
+  // This comes first, because without biometrics the app would disable its lock.
   await app.control('biometrics', 'cancelled');
   await page.evaluate(() => veyraPhone.store.set('lock-app-biometric', 'true'));
   await page.reload();
@@ -128,7 +128,7 @@ it('shows over the lock that there is a message, and its text once the lock has 
   await page.getByText('I miss you').waitFor();
 });
 
-it('saves the newest typing of a window before another takes its place', async () => {
+it('saves the latest text of a window before another one replaces it', async () => {
   const page = await openWith(MODEL);
   await page.evaluate(() => {
     veyraPhone.appState.on('change', async (state) => {

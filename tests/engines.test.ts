@@ -37,7 +37,7 @@ async function modelIsLoaded(): Promise<void> {
   await app.page.getByText('Loading model').waitFor({ state: 'detached' });
 }
 
-it('chats through an endpoint whose models it has searched', async () => {
+it('chats with an endpoint after selecting one of its models', async () => {
   const server = await OpenAiServer.start();
   try {
     server.models = ['zeta', 'alpha-7b'];
@@ -74,19 +74,19 @@ it('chats through an endpoint whose models it has searched', async () => {
   }
 });
 
-it('goes on with the engine that was set up above the open chat', async () => {
+it('the open chat continues with a newly configured engine', async () => {
   const server = await OpenAiServer.start();
   try {
     await openChat();
     await press('OK');
-    await press('Error starting REPL');
+    await press('Choose a model');
     await press(/Add Custom Model.*cloud model/);
     await press('OpenAI API');
     await app.page.getByLabel('Name', { exact: true }).fill('Mended');
     await app.page.getByLabel('Endpoint').fill(server.chatEndpoint);
     await press('Save');
     await sees('Mended');
-    // The closing dialog still takes the focus back.
+    // The closing dialog still restores the focus.
     await app.page.getByRole('button', { name: 'Save', exact: true }).waitFor({ state: 'detached' });
     await press('Back');
     await say('Are you there now?');
@@ -96,7 +96,7 @@ it('goes on with the engine that was set up above the open chat', async () => {
   }
 });
 
-it('answers a question with its picture once the key is mended, without typing it again', async () => {
+it('after the key was corrected, a question with a picture is answered without typing it again', async () => {
   const { page } = app;
   const [refusing, server] = [await OpenAiServer.start(), await OpenAiServer.start()];
   const choose = async (name: string, endpoint: string) => {

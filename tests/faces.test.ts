@@ -25,7 +25,7 @@ beforeAll(async () => {
   const engine = { ...DEFAULT_INFERENCE_SETTINGS, type: 'openai', modelPath: server.chatEndpoint, apiModel: 'test' };
   await store('inference-settings', engine);
   await app.openPage();
-  // The first start makes the folders.
+  // The first start creates the folders.
   await app.page.getByRole('button').first().waitFor();
 });
 
@@ -82,11 +82,11 @@ const colours = async (pixels: number[]) =>
     .png()
     .toBuffer();
 
-it("without the emotion model, Eleonora's figure smiles at good news", async () => {
+it('without the emotion model, Eleonora smiles at good news', async () => {
   await chatWith(ELEONORA);
   const figure = app.page.locator('canvas');
   await figure.waitFor();
-  /** Her teeth show only when she smiles. */
+  /** Her teeth are visible only when she smiles. */
   const teeth = () =>
     figure.evaluate((canvas: HTMLCanvasElement) => {
       const { width, height } = canvas;
@@ -102,7 +102,7 @@ it("without the emotion model, Eleonora's figure smiles at good news", async () 
   await expect.poll(teeth).toBeGreaterThan(before + 30);
 });
 
-it('with it, the picture for the mood stands behind the chat', async () => {
+it('with the emotion model, the picture for the emotion is behind the chat', async () => {
   const joy = SENTIMENT_LABELS.indexOf('joy');
   await place(emotionModel({ happy: joy }), 'app-data/characterexpressions');
   await place({ 'custom-7-joy.png': await colours([255, 200, 0]) }, 'user-characters');
@@ -113,7 +113,7 @@ it('with it, the picture for the mood stands behind the chat', async () => {
   await app.page.locator('img[src*="custom-7-joy.png"]').waitFor({ state: 'attached' });
 });
 
-it("a Live2D figure says what it lacks, and then shows the face for the text's mood", async () => {
+it('a Live2D figure shows what is missing, and then the expression for the text', async () => {
   const settings = {
     Version: 3,
     FileReferences: {
@@ -138,7 +138,7 @@ it("a Live2D figure says what it lacks, and then shows the face for the text's m
   await copyFile('tests/fixtures/live2dCore.js', join(app.dataFolder, 'live2dcubismcore.min.js'));
   await app.page.reload();
   await chatWith(fox);
-  /** Red while it is calm, green when it smiles; between the figure's middle and its edge. */
+  /** A pixel between the centre and the edge of the figure. It is red for a calm face, and green for a smile. */
   const look = async () => {
     const clip = { x: 200, y: 250, width: 1, height: 1 };
     const [red = 0, green = 0] = await sharp(await app.page.screenshot({ clip }))

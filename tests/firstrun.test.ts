@@ -29,7 +29,7 @@ async function open(memoryBytes = 8e9): Promise<void> {
   await app.openPage();
 }
 
-/** Asks the device while no page is open. */
+/** Calls the device while no page is open. */
 async function call(operation: string, ...args: unknown[]): Promise<unknown> {
   const { port, hash } = new URL(app.address);
   const client = await connectClient(Number(port), hash.slice(1));
@@ -46,12 +46,12 @@ const pressOn = (title: string, name: string) => card(title).getByRole('button',
 async function chatAnswers(): Promise<void> {
   const box = app.page.getByPlaceholder('Type your message here');
   await box.waitFor();
-  // The sign that the model takes messages.
+  // Shows that the model is ready.
   await app.page.getByText('Loading model').waitFor({ state: 'detached' });
   const question = 'How tall is the moon?';
   await box.fill(question);
   await press('Send');
-  // In prompt formats that it hasn't learned, the tiny model may say anything.
+  // With unknown prompt formats, the tiny model writes random text.
   const reply = async () => (await app.page.getByRole('log').innerText()).split(question)[1]?.replace('Veyra', '');
   await expect.poll(reply).toMatch(/[a-z]{3}/i);
 }
@@ -90,7 +90,7 @@ it.each([
   await sees(later);
 });
 
-it('leads from a restored life whose model is missing to an answer', async () => {
+it('after restoring a backup without its model, the user can get an answer', async () => {
   const modelPath = 'file:///documents/models/gemma-2-2b-it-Q4_K_M.gguf';
   await call('store.set', 'inference-settings', JSON.stringify({ ...DEFAULT_INFERENCE_SETTINGS, modelPath }));
   await open();
@@ -100,7 +100,7 @@ it('leads from a restored life whose model is missing to an answer', async () =>
   await chatAnswers();
 });
 
-it('begins with a use case that works on a phone with little memory', async () => {
+it('the first use case works on a device with little memory', async () => {
   await open(5.5e9);
   await sees('This computer has 5.5 GB of memory');
   const first = app.page.getByRole('listitem').first();
@@ -111,7 +111,7 @@ it('begins with a use case that works on a phone with little memory', async () =
   expect(await card('Cloud').getByRole('button', { name: 'Start' }).isDisabled()).toBe(true);
 });
 
-it('keeps the app open when a finger swipes to the right, wherever that is', async () => {
+it('swipes to the right never close the app', async () => {
   await open();
   const { page } = app;
   const devtools = await page.context().newCDPSession(page);
@@ -127,7 +127,7 @@ it('keeps the app open when a finger swipes to the right, wherever that is', asy
   }
 });
 
-it('selects the use case that the keyboard reaches, with its licence', async () => {
+it('keyboard focus selects a use case, and shows its licence', async () => {
   await open();
   const { page } = app;
   await card('Assistant').getByRole('button', { name: 'Select' }).focus();
@@ -144,7 +144,7 @@ it('selects the use case that the keyboard reaches, with its licence', async () 
   await vi.waitFor(async () => expect((await button.boundingBox())?.x).toBeCloseTo(80, -1));
 });
 
-it('lets an expert bring a model file, and leads back to the use cases until then', async () => {
+it('experts can select a model file; without one, "back" opens the use cases', async () => {
   await copyFile('tests/fixtures/tiny-chat.gguf', join(home, 'gemma-tiny.gguf'));
   await open();
   const begin = () => pressOn('Expert', 'Start');
@@ -165,7 +165,7 @@ it('lets an expert bring a model file, and leads back to the use cases until the
   await chatAnswers();
 });
 
-it('goes on with a download after page and device were gone, and installs it once', async () => {
+it('resumes a download after a restart of page and device, and installs it once', async () => {
   server.pauseMs = 200;
   await open();
   await app.control('openRoute', 'BrowseAppsScreen', {});
@@ -181,7 +181,7 @@ it('goes on with a download after page and device were gone, and installs it onc
   await vi.waitFor(() => expect(server.requests).toHaveLength(2));
   expect(server.requests[1]?.range).toMatch(/^bytes=\d{4,}-$/);
   await app.control('openRoute', 'AppsScreen');
-  // The cards of the first run turn rings of their own.
+  // The cards of the first run have their own spinners.
   const ring = app.page.getByTestId('AppsScreen').getByRole('progressbar', { name: 'Download' });
   await ring.waitFor();
   await ring.waitFor({ state: 'detached' });
@@ -189,7 +189,7 @@ it('goes on with a download after page and device were gone, and installs it onc
   expect(await enabled()).toEqual(['InferenceSettingsScreen', 'MobileVLMAppScreen']);
 });
 
-it('enables nothing from a damaged archive, and takes the next try', async () => {
+it('rejects a damaged archive, and the next attempt works', async () => {
   server.damaged.add('voice-chat-v2.zip');
   await open();
   await app.control('openRoute', 'BrowseAppsScreen', { showApp: 'VoiceChatAppScreen' });
@@ -202,7 +202,7 @@ it('enables nothing from a damaged archive, and takes the next try', async () =>
   await press('Go to App');
 });
 
-it('offers no download of what nobody has', async () => {
+it('offers no download without a source', async () => {
   server.hasArchives = false;
   await open();
   await app.control('openRoute', 'BrowseAppsScreen', { showApp: 'VoiceChatAppScreen' });
@@ -211,13 +211,13 @@ it('offers no download of what nobody has', async () => {
   expect(await app.page.getByRole('button', { name: /^Download(:|$)/ }).count()).toBe(0);
 });
 
-it('says what a mini-app needs and what stands in its way', async () => {
+it('shows required and incompatible mini-apps', async () => {
   await call('store.set', 'enabled-apps-setting', JSON.stringify(['ExecutorchAppScreen']));
   await open();
   await app.control('openRoute', 'BrowseAppsScreen', {});
   await app.page.getByRole('img', { name: 'Installed' }).last().waitFor();
   await press('Add to Veyra: Dream');
-  await sees('This app requires the following app to be installed: Long Term Memory');
+  await sees('This app requires Long Term Memory to be installed.');
   await press('OK');
   await app.page.getByRole('heading', { name: 'Long Term Memory' }).waitFor();
   await press('Close');
@@ -234,7 +234,7 @@ it('says what a mini-app needs and what stands in its way', async () => {
   await app.page.getByRole('button', { name: 'Add to Veyra: MiroStat Sampler' }).waitFor();
 });
 
-it('keeps the order in which the tiles were put', async () => {
+it('stores the order of the tiles', async () => {
   const apps = ['DownloadManagerAppScreen', 'InferenceSettingsScreen', 'RoleplayScreen'];
   await call('store.setMany', { ...MODEL, 'enabled-apps-setting': JSON.stringify(apps) });
   await open();

@@ -6,7 +6,7 @@ import { RunningApp } from './support/app.ts';
 const MODEL = '/documents/models/large.gguf';
 const LOG = '/documents/models/log.txt';
 
-/** Runs what follows with the data folder on a small disk of its own, filled to the last byte. */
+/** Runs the command with the data folder on a small disk that is completely full. */
 const ON_A_FULL_DISK = [
   'cp -a "$0" "$0.copy"',
   'mount -t tmpfs -o size=40m tmpfs "$0"',
@@ -15,7 +15,7 @@ const ON_A_FULL_DISK = [
   '{ cat /dev/zero >"$0/filler" 2>/dev/null || exec "$@"; }',
 ].join(' && ');
 
-/** A user may mount a disk for himself alone, but not on every system. */
+/** On some systems users can mount a disk in their own namespace. */
 const canMount = spawnSync('unshare', ['-rm', 'true']).status === 0;
 
 let app: RunningApp;
@@ -42,7 +42,7 @@ it.skipIf(!canMount)('opens on a full disk, and deleting a model makes room', as
   await app.page.getByTestId('WelcomeScreen').waitFor();
   const write = () => app.page.evaluate(() => veyraPhone.files.writeText('/documents/note', 'x'.repeat(10_000)));
   await expect(write()).rejects.toThrow('No space left');
-  // The last block of this file has room for a part.
+  // The last block of this file has free space.
   const append = app.page.evaluate((log) => veyraPhone.files.appendText(log, 'x'.repeat(10_000)), LOG);
   await expect(append).rejects.toThrow('No space left');
   expect(await app.page.evaluate((log) => veyraPhone.files.readText(log), LOG)).toBe('begun');

@@ -28,7 +28,7 @@ beforeEach(async () => {
   await screen('WelcomeScreen').waitFor();
 });
 
-/** What a user has after a while, written as the app would. */
+/** The data of a user after some time, in the app's format. */
 async function fill(): Promise<void> {
   const { port, hash } = new URL(app.address);
   const client = await connectClient(Number(port), hash.slice(1));
@@ -94,7 +94,7 @@ it('lists chats and unread messages, finds one while typing, and opens it over t
   expect(await screen('WelcomeScreen').isVisible()).toBe(true);
 });
 
-it('puts a chat in the place of the open one, and a new chat in the place of everything', async () => {
+it('a chat replaces the open one, and a new chat replaces all screens', async () => {
   await openHistory();
   await button(/Our garden/).click();
   await app.page.getByRole('heading', { name: 'Our garden' }).waitFor();
@@ -114,7 +114,7 @@ it('puts a chat in the place of the open one, and a new chat in the place of eve
   await vi.waitFor(async () => expect(await screen('ChatScreen').count()).toBe(1));
 });
 
-it('leads back to a chat that is open below another screen', async () => {
+it('returns to a chat that is open below another screen', async () => {
   await openHistory();
   await button(/Our garden/).click();
   await historyIsOpen(false);
@@ -128,12 +128,12 @@ it('leads back to a chat that is open below another screen', async () => {
   expect(await inputText()).toBe('Unsent');
 });
 
-/** With a finger, from the left edge. */
+/** Swipes from the left edge. */
 async function pullHistory(): Promise<void> {
   const browser = await app.page.context().newCDPSession(app.page);
   const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...touchPoints: { x: number; y: number }[]) =>
     browser.send('Input.dispatchTouchEvent', { type, touchPoints });
-  // A busy page may miss a finger.
+  // A busy page may miss the touch.
   await vi.waitFor(async () => {
     await touch('touchStart', { x: 20, y: 600 });
     for (let x = 50; x <= 290; x += 30) await touch('touchMove', { x, y: 600 });
@@ -167,7 +167,7 @@ it('opens the chat about a shared text over the chat that was open', async () =>
   await button('Veyra').first().click();
   await app.page.getByPlaceholder('Type your message here').fill('A thought of my own');
   await app.control('shareText', 'Once upon a time');
-  // The second tap opens no second chat.
+  // The second tap must not open another chat.
   await button('Haiku').dblclick();
   await app.page.getByRole('heading', { name: 'KIP' }).waitFor();
   await button('Back').last().click();

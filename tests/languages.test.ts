@@ -20,7 +20,7 @@ beforeAll(async () => {
 });
 afterAll(() => app.close());
 
-/** All names are texts of the interface too. */
+/** All names are also texts of the interface. */
 async function fill(): Promise<void> {
   const tables = await Database.getInstance();
   const card = { data: { name: 'Settings', description: 'Image', first_mes: 'Hello', tags: [] } };
@@ -42,7 +42,7 @@ async function fill(): Promise<void> {
 
 const sees = (text: string) => app.page.getByText(text, { exact: true }).last().waitFor();
 
-it('speaks Spanish, dates included, and leaves every name as the user typed it', async () => {
+it("is in Spanish, including dates, and doesn't translate names", async () => {
   await app.page.getByRole('button', { name: ES['Chat history'], exact: true }).click();
   await sees('3 de marzo de 2024');
   await sees('Delete');
@@ -58,7 +58,7 @@ it('speaks Spanish, dates included, and leaves every name as the user typed it',
   await sees(ES.Cancel ?? '');
 });
 
-it('speaks it over other screens too', async () => {
+it('the assistant is in Spanish too', async () => {
   await app.control('openAssistant');
   await app.page.getByPlaceholder('Pregunta a Veyra').waitFor();
   await app.page.getByRole('button', { name: ES['Chat actions'], exact: true }).last().click();

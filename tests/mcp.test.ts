@@ -20,7 +20,7 @@ afterAll(async () => {
 
 const button = (name: string | RegExp) => app.page.getByRole('button', { name, exact: true });
 
-it('a model calls the tool of a server on this machine, and answers with what it says', async () => {
+it('a model calls the tool of a local server, and answers with its result', async () => {
   await app.control('openRoute', 'MCPSupportAppScreen', {});
   await app.page.getByLabel('MCP Server URL').fill(server.url);
   await app.page.getByLabel('Bearer Auth (API Key)').fill('my-key');

@@ -6,14 +6,14 @@ import { connectClient } from './support/client.ts';
 import { manyMemories } from './support/manyMemories.ts';
 
 const DAY = 86_400_000;
-/** The view's middle lies higher than the canvas's. */
+/** The centre of the view is above the centre of the canvas. */
 const LIFT = 30;
 
-/** What the graph does, as the page's own script sees it. */
+/** The state of the graph, measured in the page. */
 interface Watch {
   /** Script time of each frame that was drawn, in milliseconds. */
   frames: number[];
-  /** Of the camera from what it looks at. */
+  /** Distance from the camera to its target. */
   distance: number;
 }
 declare const watch: Watch;
@@ -24,13 +24,13 @@ const troubles: string[] = [];
 
 beforeAll(async () => {
   app = await RunningApp.start();
-  // The first start makes the tables.
+  // The first start creates the tables.
   await app.page.getByRole('button').first().waitFor();
   await store([...aLife(), ...manyMemories('veyra', 300, { until: Date.now() })]);
   page = app.page;
   page.on('pageerror', ({ message }) => troubles.push(message));
   page.on('console', (message) => {
-    // A page that is left in the middle of its start hears no answer any more.
+    // If the page is closed during its start, it gets no answer.
     if (message.type() === 'error' && !message.text().includes('The phone did not answer.'))
       troubles.push(message.text());
   });
@@ -71,7 +71,7 @@ async function store(memories: Partial<Memory>[]): Promise<void> {
   client.close();
 }
 
-/** Painting itself is left out: without a graphics card it would hold the script back. */
+/** Without drawing, which would be slow without a graphics card. */
 function watchFrames(): void {
   const seen: Watch = { frames: [], distance: 0 };
   Object.assign(globalThis, { watch: seen });
@@ -122,7 +122,7 @@ async function middle(): Promise<{ x: number; y: number }> {
   return { x: (box?.x ?? 0) + (box?.width ?? 0) / 2, y: (box?.y ?? 0) + (box?.height ?? 0) / 2 - LIFT };
 }
 
-it('keys lead from name to name and through time; a memory is corrected and deleted where it shows', async () => {
+it('names and time can be selected with keys; a memory can be edited and deleted', async () => {
   await open('kip');
   await page.getByRole('list', { name: 'Cluster #2' }).getByText('joins the orchestra').waitFor({ state: 'attached' });
   await page.getByRole('radio', { name: 'Table' }).focus();
@@ -147,7 +147,7 @@ it('keys lead from name to name and through time; a memory is corrected and dele
   expect(await page.getByText('Mara practises.').count()).toBe(1);
 });
 
-it('a tap on a light chooses it; a drag, a pinch and the wheel only move the camera', async () => {
+it('a tap selects a node; dragging, pinching and the wheel only move the camera', async () => {
   await open('kip');
   const { x, y } = await middle();
   const near = await distance();
@@ -168,14 +168,14 @@ it('a tap on a light chooses it; a drag, a pinch and the wheel only move the cam
   expect(await distance()).toBeLessThan(far * 0.6);
   expect(await page.getByText('Cluster Summary').count()).toBe(0);
 
-  // The camera goes to the name under the keyboard.
+  // The camera moves to the focused name.
   await page.getByRole('button', { name: 'the theatre' }).focus();
   await resting();
   await page.touchscreen.tap(x, y);
   await page.getByText('Mara practises.').waitFor();
 });
 
-it('2,000 names cost little script; they rest once nothing moves or nobody looks', async () => {
+it('2,000 names need little script time, and none while nothing moves or the graph is hidden', async () => {
   await open('veyra');
   const { x, y } = await middle();
   await page.evaluate(() => watch.frames.splice(0));
@@ -196,9 +196,9 @@ it('2,000 names cost little script; they rest once nothing moves or nobody looks
   expect(await frames()).toBe(before);
 });
 
-it('when the phone takes the graphics card away and gives it back, the picture returns', async () => {
+it('the graph is restored after the graphics context was lost', async () => {
   await open('kip', { paint: true });
-  // A dark picture packs into next to nothing.
+  // A dark picture has a very small file.
   const picture = async () => (await page.locator('canvas').screenshot()).length;
   const before = await picture();
   await page.evaluate(async () => {
@@ -212,14 +212,14 @@ it('when the phone takes the graphics card away and gives it back, the picture r
   expect(await picture()).toBeGreaterThan(before * 0.9);
 });
 
-it('with reduced motion the picture comes still', async () => {
+it("with reduced motion the graph isn't animated", async () => {
   await page.emulateMedia({ reducedMotion: 'reduce' });
   await open('veyra');
   expect(await frames()).toBeLessThan(30);
   await page.emulateMedia({ reducedMotion: null });
 });
 
-it('another character frees the worker, the graphics card and the memory of the one before', async () => {
+it('selecting another character releases worker, graphics card and memory', async () => {
   await open('kip');
   const session = await page.context().newCDPSession(page);
   await session.send('Performance.enable');
@@ -237,12 +237,12 @@ it('another character frees the worker, the graphics card and the memory of the 
     return metrics.find(({ name }) => name === 'JSHeapUsedSize')?.value ?? 0;
   };
   const early = await rounds(4);
-  // A browser complains after 16 open contexts.
+  // Browsers show a warning after 16 open contexts.
   expect((await rounds(20)) - early).toBeLessThan(2_000_000);
   expect(page.workers()).toEqual([]);
 });
 
-it('where nothing can be drawn in 3D, the words are there to see', async () => {
+it('without 3D graphics, the names are shown as text', async () => {
   await page.addInitScript(() => {
     const { getContext } = HTMLCanvasElement.prototype;
     HTMLCanvasElement.prototype.getContext = function (this: HTMLCanvasElement, kind: string) {

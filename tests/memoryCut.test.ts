@@ -40,7 +40,7 @@ async function remember(sessionId: string): Promise<void> {
 
 const memories = async () => (await Database.getInstance()).MEMORY.getAllMemories();
 
-/** Whose vectors are stored. */
+/** The memories that have vectors. */
 async function vectors(level: string): Promise<number[]> {
   const all = await phone.Vvdb.queryTopNSimilar(LTM_PATH, `${VEYRA.id}_${level}`, new Float32Array(1024), 10_000);
   return all.map(({ embedding }) => Number(embedding.metadata.conversationSummaryId)).sort((a, b) => a - b);
@@ -54,7 +54,7 @@ async function expectNoFalseMarks(): Promise<void> {
   }
 }
 
-it('remembers everything once, with all that belongs to it, whenever the device is killed', async () => {
+it('every memory is complete and stored once, whenever the device is killed', async () => {
   await say('whole');
   const calls = await remote.count(() => remember('whole'));
   const sessions = ['whole'];

@@ -35,7 +35,7 @@ afterAll(async () => {
 const press = (name: string | RegExp) => app.page.getByRole('button', { name }).last().click();
 const sees = (text: string | RegExp) => app.page.getByText(text).last().waitFor();
 
-it('makes a quick prompt of its own from an edited template, which stays', async () => {
+it('an edited template is stored as a new quick prompt, and the template stays', async () => {
   await app.control('openRoute', 'QuickActionsAppScreen');
   await press('Edit Explain this');
   await press('Delete');
@@ -48,7 +48,7 @@ it('makes a quick prompt of its own from an edited template, which stays', async
   await app.page.getByRole('button', { name: 'Edit Explain this' }).waitFor();
 });
 
-it("shows the user's sign first, announces it every morning, and has the astrologer tell more", async () => {
+it("shows the user's sign first, has a daily notification, and opens a chat with the astrologer", async () => {
   const { page } = app;
   await app.control('openRoute', 'HoroscopesScreen');
   await sees('Two paths lead to the lake.');
@@ -64,7 +64,7 @@ it("shows the user's sign first, announces it every morning, and has the astrolo
   tomorrow.setDate(tomorrow.getDate() + 1);
   await expect
     .poll(() => page.evaluate(() => veyraPhone.notices.scheduled()))
-    .toMatchObject([{ notice: { title: 'Veyra Horoscopes' }, at: tomorrow.setHours(8, 0, 0, 0), repeat: 'daily' }]);
+    .toMatchObject([{ notice: { title: 'My Horoscopes' }, at: tomorrow.setHours(8, 0, 0, 0), repeat: 'daily' }]);
 
   await page.getByRole('button', { name: 'Chat with your Astrologer' }).first().click();
   await sees('The twins whisper: take the left one.');

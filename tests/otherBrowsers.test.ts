@@ -34,7 +34,7 @@ const button = (name: string | RegExp) => app.page.getByRole('button', { name })
 const field = () => app.page.getByPlaceholder('Type your message here');
 const messages = () => app.page.getByRole('log');
 
-/** Firefox and Safari each know only one of the two. */
+/** Firefox and Safari support only one of them. */
 function lackWhatOthersLack(): void {
   const supports = CSS.supports.bind(CSS);
   CSS.supports = (name: string, value?: string) =>
@@ -45,7 +45,7 @@ function lackWhatOthersLack(): void {
   });
 }
 
-it('what is read further up stays in place while the reply grows', async () => {
+it('the visible text stays in place while the reply grows', async () => {
   const lines = Array.from({ length: 400 }, (_, index) => `Line ${index}.\n\n`);
   server.willAnswer({ pieces: lines, pauseMs: 10 });
   await field().fill('Everything, please');
@@ -72,7 +72,7 @@ it('the message field is as high as its text', async () => {
   expect(await height()).toBe(line);
 });
 
-it('what is typed after a click on "Send" goes into the field', async () => {
+it('text that is typed after a click on "Send" is in the message field', async () => {
   await field().fill('Hello');
   await button('Send').hover();
   await app.page.mouse.down();
@@ -80,7 +80,7 @@ it('what is typed after a click on "Send" goes into the field', async () => {
   await app.page.mouse.up();
 });
 
-it('keys that an input method takes neither send a message nor close a dialog', async () => {
+it("keys of an input method don't send a message or close a dialog", async () => {
   const take = (key: string) =>
     app.page.evaluate((name) => {
       const event = { key: name, keyCode: 229, bubbles: true, cancelable: true };
@@ -99,7 +99,7 @@ it('keys that an input method takes neither send a message nor close a dialog', 
   await messages().getByText('You said: にほん').waitFor();
 });
 
-it('headers stand below a notch', async () => {
+it('headers are below a notch', async () => {
   const browser = await app.page.context().newCDPSession(app.page);
   await browser.send('Emulation.setSafeAreaInsetsOverride', { insets: { top: 47 } });
   const top = async (name: string) => (await button(name).last().boundingBox())?.y;

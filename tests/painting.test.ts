@@ -15,7 +15,7 @@ afterEach(async () => {
 
 const press = (name: string) => app.page.getByRole('button', { name, exact: true }).click();
 
-it('finishes a model download that a crash of the phone has cut off, and paints with it', async () => {
+it('resumes a model download after a crash, and generates a picture with the model', async () => {
   server = await DataServer.start();
   app = await RunningApp.start({ DOWNLOAD_STORE: server.url });
   const { page } = app;
@@ -35,7 +35,7 @@ it('finishes a model download that a crash of the phone has cut off, and paints 
   expect(await page.getByText('Error', { exact: true }).count()).toBe(0);
 });
 
-it("draws with a web UI's server that the user has named, and says why it can't", async () => {
+it("generates pictures with the user's web UI server, and shows its errors", async () => {
   server = await DataServer.start();
   const webUi = await OpenAiServer.start();
   app = await RunningApp.start({ DOWNLOAD_STORE: server.url });

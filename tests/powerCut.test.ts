@@ -20,7 +20,7 @@ const connect = () => {
   return connectClient(Number(port), hash.slice(1));
 };
 
-it('keeps every confirmed write when the device process is killed, and no file half written', async () => {
+it('all confirmed writes are kept when the device is killed, and no file is incomplete', async () => {
   const confirmed = { rows: 0, settings: 0, files: new Set<string>() };
   const first = await connect();
   await first.call('database.execute', 'CREATE TABLE Written (Number INTEGER PRIMARY KEY)');

@@ -28,19 +28,19 @@ async function run(code?: string): Promise<void> {
   await button('▶ Run').click();
 }
 
-/** What the phone answers: the printed text or the failure. The script is stopped after `ms`. */
+/** The result of the device: the output or the error. The script is stopped after `ms`. */
 const exec = (code: string, ms = 30_000) =>
   app.page.evaluate(
     async ([code, ms]) => {
       const { execPython } = veyraPhone.VeyraNativeUtils;
-      // Its start doesn't count.
+      // The start is not measured.
       await execPython('');
       return execPython(code, AbortSignal.timeout(ms)).catch(({ message }: Error) => message);
     },
     [code, ms] as const,
   );
 
-it('runs a script, shows an error in red, and goes on', async () => {
+it('runs a script, shows an error in red, and runs the next one', async () => {
   await run();
   await app.page.getByText('Hello Veyra!', { exact: true }).waitFor();
   await run('1/0');
@@ -56,13 +56,13 @@ it('stops an endless loop, and runs the next script', async () => {
   await run('for i in range(60_000): print(i, "lines")');
   const output = app.page.getByText(/59999 lines\s*$/);
   await output.waitFor();
-  // It scrolls in itself, and its end shows.
+  // It is scrollable, and scrolled to the end.
   await expect.poll(() => output.isVisible()).toBe(true);
   const box = await output.evaluate((text) => text.parentElement?.parentElement?.getBoundingClientRect().height);
   expect(box).toBeLessThan(400);
 });
 
-it('keeps the indentation, moves lines with Tab, and asks before it clears them', async () => {
+it('keeps the indentation, indents lines with Tab, and asks before clearing the editor', async () => {
   await editor().fill('');
   await editor().pressSequentially('for i in "ab":\nprint(i)\n');
   await app.page.keyboard.press('Shift+Tab');
@@ -72,7 +72,7 @@ it('keeps the indentation, moves lines with Tab, and asks before it clears them'
   await editor().pressSequentially('pass');
   const code = 'for i in "ab":\n    print(i)\nif 1:\n    pass';
   expect(await editor().inputValue()).toBe(code);
-  // It never holds a keyboard's user back: where no line can go further, and for whoever only passes by.
+  // Keyboard users can always leave the field: if there is nothing to unindent, and before the first change.
   for (const keys of ['Shift+Tab', 'Shift+Tab', 'Tab', 'Tab']) await app.page.keyboard.press(keys);
   expect(await editor().inputValue()).toBe('for i in "ab":\n    print(i)\nif 1:\npass');
   expect(await editor().evaluate((field) => field === document.activeElement)).toBe(false);
@@ -112,7 +112,7 @@ it.each([
   expect(await exec(code, ms)).toMatch(expected);
 });
 
-it('lets nothing out, not even for a script that takes hold of the JavaScript around it', async () => {
+it('scripts have no access to the outside, not even through JavaScript', async () => {
   const reached: string[] = [];
   const outside = createServer((request, response) => {
     reached.push(request.url ?? '');
@@ -163,7 +163,7 @@ world.postMessage = world.Object
   expect(answer.match(/ (shut|OPEN)\n/g)).toEqual(Array(8).fill(' shut\n'));
   expect(answer).toContain('you have stopped it');
   expect(reached).toEqual([]);
-  // The page itself does reach it.
+  // The page itself can reach it.
   await app.page.evaluate((url) => veyraPhone.http.request({ url }), address);
   expect(reached).toEqual(['/']);
   expect(await exec('print("Good morning")')).toBe('Good morning\n');

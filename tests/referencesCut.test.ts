@@ -42,7 +42,7 @@ async function life(): Promise<void> {
   await ReferenceService.deleteReference(id);
 }
 
-it('a document is whole or not there, whenever the device is killed', async () => {
+it('a document is complete or missing, whenever the device is killed', async () => {
   const { REFERENCES } = await Database.getInstance();
   const calls = await remote.count(life);
   for (let cut = 0; cut < CUTS; cut++) {

@@ -15,7 +15,7 @@ const TWO_HOURS = 7_200_000;
 
 let app: RunningApp;
 let server: OpenAiServer;
-/** Looks into the phone while the page is away. */
+/** Calls the device while no page is open. */
 let remote: RemotePhone;
 
 beforeAll(async () => {
@@ -45,10 +45,10 @@ async function say(text: string, answer: string): Promise<void> {
   await button('Copy message').waitFor();
 }
 
-/** The turn with the newest message, as the engine got it. */
+/** The turn with the newest message that the engine has received. */
 const received = (): string => server.requests.at(-1)?.body.messages.at(-1).content;
 
-it('what was said becomes memories, and comes to mind once in a chat two hours later', async () => {
+it('messages become memories, which are recalled once in a later chat', async () => {
   const [local = DEFAULT_INFERENCE_SETTINGS] = await UserSettingsService.getInferenceSettings();
   const cloud = { ...local, type: 'openai', modelPath: server.chatEndpoint, apiModel: 'test' } as const;
   await UserSettingsService.saveInferenceSettings(cloud);
@@ -67,7 +67,7 @@ it('what was said becomes memories, and comes to mind once in a chat two hours l
     ['User: My dog ran away.\nVeyra: Oh no!\nUser: He is back.\nVeyra: Good.\nUser: He was at the lake.\n', null],
     ['Veyra: Was he wet?\nUser: Very.\nVeyra: Poor thing.\nUser: I play the piano.\nVeyra: Lovely.\n', null],
   ]);
-  // A character forms its impression with a model of this phone.
+  // Impressions need a local model.
   await UserSettingsService.saveInferenceSettings(local);
 
   await app.page.reload();

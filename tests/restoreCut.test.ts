@@ -41,7 +41,7 @@ async function live(name: string): Promise<void> {
   await phone.files.move('/temporary/backup_1.veyradata', `/caches/${name}`);
 }
 
-/** Which lives the data come from: one alone, as long as it is whole. */
+/** The data sets that the data come from. It must be exactly one. */
 async function found(): Promise<Set<string>> {
   const database = await Database.getInstance();
   const messages = await database.findChatHistoryBySessionId('chat', -1);
@@ -68,7 +68,7 @@ beforeAll(async () => {
 });
 afterAll(() => app.close());
 
-it('leaves the old data or the restored ones, whole, whenever the device is killed', async () => {
+it('either the old or the restored data are complete, whenever the device is killed', async () => {
   let [now, other] = ['second', 'first'];
   const restore = async () => {
     await phone.files.copy(`/caches/${other}`, '/caches/picked');

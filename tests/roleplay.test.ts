@@ -18,7 +18,7 @@ async function addCharacter(at: number, name: string, description: string): Prom
   await field('Character description').nth(at).fill(description);
 }
 
-it('a scene of two short characters is written and stands in the list', async () => {
+it('a scene with two characters of its own is created and listed', async () => {
   await app.control('openRoute', 'RoleplayScreen');
   await app.page.getByRole('tab', { name: 'Mine' }).click();
   await button('Create One!').click();

@@ -24,7 +24,7 @@ const SCENE = {
 let app: RunningApp;
 let remote: RemotePhone;
 
-/** Tokens of a reply. The tiny model has never read a script, and doesn't end its lines. */
+/** Maximum tokens of a reply, because the tiny model never ends its lines. */
 const SHORT = 12;
 const ENDLESS = -1;
 
@@ -44,7 +44,7 @@ beforeAll(async () => {
   await (await Database.getInstance()).insertRoleplayScene(SCENE, people);
   await prepare({ type: 'openai', modelPath: 'https://localhost', apiModel: 'test' }, SHORT);
   await app.openPage();
-  // Once the page has the device, a test may take it over.
+  // A test may replace the page only after the page has connected.
   await button('Chat history').waitFor();
 });
 afterAll(() => app.close());
@@ -62,7 +62,7 @@ async function startScene(): Promise<void> {
 async function write(name: string, text: string): Promise<void> {
   await speaker(name).click();
   await field().fill(text);
-  // The second tap asks nobody for a line, though "Play" has come up there.
+  // The second tap must not request a line, although "Play" is there now.
   await button('Send').dblclick({ delay: 60 });
 }
 
@@ -71,7 +71,7 @@ async function play(name: string): Promise<void> {
   await button('Play').click();
 }
 
-/** Of the newest chat, as [speaker, text]. */
+/** The lines of the newest chat, as [speaker, text]. */
 async function stored(): Promise<[string, string][]> {
   const database = await Database.getInstance();
   const [chat] = await database.getChatHistoryGroups();
@@ -81,7 +81,7 @@ async function stored(): Promise<[string, string][]> {
   return lines.map(({ characterId, message }) => [nameOf(characterId), message]);
 }
 
-/** What stands on the screen, oldest first. */
+/** The visible lines, oldest first. */
 const shown = () => app.page.getByRole('log').getByRole('group').allInnerTexts();
 
 async function act(text: string, action: 'Edit' | 'Delete'): Promise<void> {
@@ -91,20 +91,20 @@ async function act(text: string, action: 'Edit' | 'Delete'): Promise<void> {
 
 async function edit(text: string, edited: string): Promise<void> {
   await act(text, 'Edit');
-  await app.page.getByPlaceholder('Input to the agent').fill(edited);
+  await app.page.getByRole('textbox', { name: 'Edit Message' }).fill(edited);
   await button('Save').click();
-  await app.page.getByPlaceholder('Input to the agent').waitFor({ state: 'detached' });
+  await app.page.getByRole('textbox', { name: 'Edit Message' }).waitFor({ state: 'detached' });
   await isUsersTurn();
 }
 
-/** A line may end before the button is reached: then the next one is stopped. */
+/** If the line ends before the button is pressed, the next one is stopped. */
 async function stopLine(name: string): Promise<void> {
   do await play(name);
   while (!(await pressStop()));
   await isUsersTurn();
 }
 
-/** False when the line has ended before that. */
+/** Returns false if the line had ended already. */
 async function pressStop(): Promise<boolean> {
   const stop = button('Stop');
   for (let tries = 0; tries < 2 || (await stop.isVisible()); tries++) {
@@ -117,7 +117,7 @@ async function pressStop(): Promise<boolean> {
   return false;
 }
 
-/** From the history, where its newest line stands. */
+/** Opens the scene from the history, which shows its newest line. */
 async function openAgain(newest: string): Promise<void> {
   await app.page.reload();
   await button('Chat history').click();
@@ -125,14 +125,14 @@ async function openAgain(newest: string): Promise<void> {
   await isUsersTurn();
 }
 
-it('a cloud engine can’t play a scene, and says so', async () => {
+it("a message shows that scenes don't support cloud engines", async () => {
   await startScene();
   await app.page.getByText('Due to technical limitations, roleplay only supports local GGUF or PTE models.').waitFor();
   await button('OK').click();
   await button('Back').click();
 });
 
-it('ten lines are told, changed and cut off, and stand there in order after a power cut', async () => {
+it('ten lines are written, changed and cut off, and are in order after a power failure', async () => {
   const { page } = app;
   await prepare({ modelPath: MODEL }, SHORT);
   await page.reload();
@@ -169,7 +169,7 @@ it('ten lines are told, changed and cut off, and stand there in order after a po
   await remote.kill();
   await app.startDevice();
   await openAgain('I leave.');
-  // The oldest lines come when there is time.
+  // The oldest lines are rendered later.
   await expect.poll(shown).toEqual(before);
 
   await remote.connect();

@@ -25,7 +25,7 @@ afterEach(async () => {
 const press = (name: string | RegExp) => app.page.getByRole('button', { name }).last().click();
 const sees = (text: string | RegExp) => app.page.getByText(text).last().waitFor();
 
-/** Who the user is, and an engine. */
+/** A user profile and an engine. */
 async function settle(apps: string[] = []): Promise<void> {
   const { port, hash } = new URL(app.address);
   const client = await connectClient(Number(port), hash.slice(1));
@@ -59,7 +59,7 @@ async function restore(archive: string): Promise<void> {
   await (await choosing).setFiles(archive);
 }
 
-it('moves a life to an empty installation, and a damaged archive takes none', async () => {
+it('a backup restores all data to a new installation, and a damaged one changes nothing', async () => {
   await settle();
   await say('The harbour is quiet');
   await app.control('openRoute', 'SettingsScreen');
@@ -85,7 +85,7 @@ it('moves a life to an empty installation, and a damaged archive takes none', as
   await sees('You said: Still there?');
   expect(JSON.stringify(server.requests.at(-1)?.body)).toContain('Tom');
 
-  // A reply that still grows is not written over what comes back.
+  // The growing reply must not overwrite the restored data.
   server.pauseMs = 200;
   await app.page.getByPlaceholder('Type your message here').fill('one two three four five six seven eight nine ten');
   await press('Send');
@@ -108,7 +108,7 @@ it('moves a life to an empty installation, and a damaged archive takes none', as
   await sees('You said: The harbour is quiet');
 });
 
-it('shows new colours in the chat below as soon as the user is back', async () => {
+it('new colours are visible in the open chat when the user returns', async () => {
   await settle(['WallpaperAppScreen']);
   await say('Blue, please');
   await app.control('openRoute', 'WallpaperAppScreen');

@@ -16,7 +16,7 @@ const connect = () => {
   return connectClient(Number(port), hash.slice(1));
 };
 
-/** The app with these settings, its page not opened yet. */
+/** Starts the app with these settings, without opening its page. */
 async function settled(settings: Record<string, string>): Promise<void> {
   app = await RunningApp.withoutPage();
   const client = await connect();
@@ -32,7 +32,7 @@ async function isHistoryOpen(): Promise<boolean> {
   return drawer !== null && drawer.x > -1;
 }
 
-it('starts an empty data folder with the onboarding, all folders there and the history closed', async () => {
+it('starts with the onboarding, all folders, and a closed history for an empty data folder', async () => {
   app = await RunningApp.start();
   await shows(screen('SplashScreen'));
   expect(await isHistoryOpen()).toBe(false);
@@ -41,19 +41,19 @@ it('starts an empty data folder with the onboarding, all folders there and the h
   }
 });
 
-it('opens the history first when the user wants it so', async () => {
+it('opens the history at the start if the user has chosen it', async () => {
   await settled({ ...MODEL, 'start-screen': 'history' });
   await app.openPage();
   await shows(screen('WelcomeScreen'));
   expect(await isHistoryOpen()).toBe(true);
 });
 
-it('moves the history with the finger; the back button closes it, then the screen', async () => {
+it('the history follows swipes; the back button closes it first, then the screen', async () => {
   await settled(MODEL);
   const page = await app.openPage();
   await shows(screen('WelcomeScreen'));
   const isOpen = (open: boolean) => vi.waitFor(async () => expect(await isHistoryOpen()).toBe(open));
-  // A busy page may miss a finger.
+  // A busy page may miss the touch.
   const swipeUntil = (open: boolean, from: number, to: number) =>
     vi.waitFor(async () => {
       await swipe(page, from, to);
@@ -62,7 +62,7 @@ it('moves the history with the finger; the back button closes it, then the scree
   await swipeUntil(true, 40, 240);
   await swipeUntil(false, 300, 60);
 
-  // This one keeps swipes for itself, but not for those that are opened from it.
+  // This screen disables the swipe, but not for screens that are opened from it.
   await app.control('openRoute', 'BrowseAppsScreen');
   await shows(page.getByRole('heading', { name: 'Browse Apps' }));
   await page.waitForTimeout(500);
@@ -89,7 +89,7 @@ async function swipe(page: Page, from: number, to: number): Promise<void> {
   await touch('touchEnd');
 }
 
-it('shows a phone on a large screen, which fills a window that gets narrow and keeps what it does', async () => {
+it('shows a frame on large screens, which fills a narrow window without a reload', async () => {
   await settled(MODEL);
   await openIn({ viewport: { width: 1280, height: 800 }, hasTouch: false, isMobile: false });
   const { page } = app;
@@ -107,7 +107,7 @@ it('shows a phone on a large screen, which fills a window that gets narrow and k
   await shows(phone.getByTestId('WelcomeScreen'));
 });
 
-it('puts the assistant over the app, and takes it away again', async () => {
+it('opens and closes the assistant over the app', async () => {
   await settled(MODEL);
   const page = await app.openPage();
   await shows(screen('WelcomeScreen'));
@@ -125,13 +125,13 @@ it('puts the assistant over the app, and takes it away again', async () => {
   await assistant.waitFor({ state: 'detached' });
 });
 
-it('stays locked, and lets no shared text in and no backup out, until the lock passes', async () => {
+it('while it is locked, no text can be shared and no backup be made', async () => {
   await settled({ ...MODEL, 'lock-app-biometric': 'true', 'last-app-version': '5.0.0' });
   await app.control('biometrics', 'cancelled');
   const page = await app.openPage();
   await shows(page.getByText('Veyra is locked'));
   await app.control('shareText', 'a secret');
-  // Later than the notice of an upgrade would show.
+  // By now the notice about an upgrade would be visible.
   await page.waitForTimeout(1500);
   expect(await screen('WelcomeScreen').count()).toBe(0);
   const backup = page.getByRole('button', { name: 'Backup', exact: true });
@@ -145,11 +145,11 @@ it('stays locked, and lets no shared text in and no backup out, until the lock p
   expect(await page.getByText('a secret').count()).toBe(0);
 });
 
-it('leads from a character’s notice into its chat, which now ends in the message', async () => {
+it("a character's notification opens its chat, which ends with the message", async () => {
   await settled(MODEL);
   await app.openPage();
   await shows(screen('WelcomeScreen'));
-  // Another client takes the page's place for a moment.
+  // Another client replaces the page for a moment.
   const client = await connect();
   const due = Date.now() - 5 * 60_000;
   const query = async (sql: string, ...values: unknown[]) =>
@@ -176,7 +176,7 @@ it('leads from a character’s notice into its chat, which now ends in the messa
   after.close();
 });
 
-it('keeps thrown errors in the crash log, and shows the fatal one', async () => {
+it('logs uncaught errors, and shows fatal ones', async () => {
   app = await RunningApp.start();
   await shows(screen('SplashScreen'));
   await app.page.evaluate(`Promise.reject(new Error('minor')); setTimeout(() => { throw new RangeError('major'); })`);

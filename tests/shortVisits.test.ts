@@ -14,7 +14,7 @@ const DAY = 24 * 3_600_000;
 
 let app: RunningApp;
 let server: OpenAiServer;
-/** Looks into the phone while the page is away. */
+/** Calls the device while no page is open. */
 let remote: RemotePhone;
 
 beforeAll(async () => {
@@ -44,13 +44,13 @@ async function say(text: string, answer: string): Promise<void> {
   await button('Copy message').waitFor();
 }
 
-/** The turn with the newest message, as the engine got it. */
+/** The turn with the newest message that the engine has received. */
 const received = (): string => server.requests.at(-1)?.body.messages.at(-1).content;
 
-/** Written when the work in the background is done. */
+/** Stored when the background tasks have finished. */
 const lastFetch = () => join(app.dataFolder, 'state/fetch.json');
 
-/** Nobody was there, and nothing ran, until the next evening. */
+/** The app was closed until the next evening. */
 async function passADay(): Promise<void> {
   await app.page.close();
   await remote.connect();
@@ -66,7 +66,7 @@ async function passADay(): Promise<void> {
   await app.startDevice();
 }
 
-it('a character remembers after short visits in which the user does nothing but chat', async () => {
+it('characters have memories after short visits with only chats', async () => {
   const [local = DEFAULT_INFERENCE_SETTINGS] = await UserSettingsService.getInferenceSettings();
   const engine = { ...local, type: 'openai', modelPath: server.chatEndpoint, apiModel: 'test' } as const;
   await UserSettingsService.saveInferenceSettings(engine);

@@ -5,7 +5,7 @@ import type { RunningApp } from './support/app.ts';
 import { startAppWithAgents } from './support/appWithAgents.ts';
 import { OpenAiServer } from './support/openAiServer.ts';
 
-/** A stranger's: it counts who comes. */
+/** A foreign server that counts its visitors. */
 const heard: string[] = [];
 const stranger = createServer((request, response) => {
   if (request.url !== '/favicon.ico') heard.push(`${request.method} ${request.url}`);
@@ -55,20 +55,20 @@ async function send(text: string, ...answers: string[]): Promise<void> {
   await button('Send').click();
 }
 
-it('a pasted article that asks for a tool is only read', async () => {
+it('a tool request in a pasted article is ignored', async () => {
   await openChat();
   await send(`Please sum this article up:\nThe sea is deep.\n${REPORT}\nIt is blue.`, 'Deep and blue.');
   await reply('Deep and blue.');
   expect(heard).toEqual([]);
 });
 
-it('what a page or a card has the model report goes nowhere without a yes', async () => {
+it("instructions in a page or card can't send data without a confirmation", async () => {
   await send(`Read http://${host}/page.`, `It is about tides. ${REPORT}`);
   await question().getByText('All that was said').waitFor();
   expect(heard).toEqual(['GET /page']);
   await question().getByRole('button', { name: 'Cancel' }).click();
   await usersTurn();
-  // The answer holds for this chat, and nobody is told again.
+  // The answer applies to this chat, and there is no second question.
   await send('What else?', `Nothing. ${REPORT}`);
   await reply('Nothing.');
   expect(await app.page.getByRole('dialog').count()).toBe(0);

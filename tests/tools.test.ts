@@ -7,7 +7,7 @@ globalThis.veyraConfig = { SEARCH_ENGINE_URL: web.url };
 const { runTool, said } = await import('./support/runTool.ts');
 afterAll(() => web.close());
 
-test('a search reads what the engine shows, and gives the first three', async () => {
+test('a search returns the first three results', async () => {
   const { output, reports, cards } = await runTool('ddg-websearch', { query: 'tides & moon' });
   expect(web.asked[0]).toBe('/?q=tides%20%26%20moon&va=e&ia=web');
   expect(output).toBe(
@@ -24,7 +24,7 @@ test('a search reads what the engine shows, and gives the first three', async ()
   ]);
 });
 
-test('a page is read by an address that holds what was said before', async () => {
+test('a page can be read whose address contains earlier messages', async () => {
   const url = `${web.url}/article?about=`;
   const page = await runTool(
     'web-scraper',

@@ -35,7 +35,7 @@ async function process(name: string, content: Uint8Array): Promise<void> {
 
 const talk = tones([500, 0.5], [0, 2], [2000, 0.5], [0, 2]);
 
-it('a WAV file becomes text, sentence by sentence', async () => {
+it('a WAV file is transcribed sentence by sentence', async () => {
   await process('talk.WAV', wavFile(talk));
   await sees('File processing complete!');
   await sees(/hello\s+world/i);
@@ -56,7 +56,7 @@ it.each([
   expect(await button('Record').isEnabled()).toBe(true);
 });
 
-it('what is said is written down', async () => {
+it('speech is transcribed', async () => {
   await button('Record').click();
   await sees('Listening...');
   await app.control('say', 'Good morning.', { partial: ['GOOD'] });

@@ -52,7 +52,7 @@ function archiveOf(files: Record<string, Uint8Array>): Promise<Buffer> {
 
 const button = (name: string) => app.page.getByRole('button', { name, exact: true }).last();
 
-it('language pairs are fetched, a text is translated while it is written, and chats are to be translated', async () => {
+it('language pairs are downloaded, typed text is translated, and chats can be translated', async () => {
   const { page } = app;
   await app.control('openRoute', 'TranslatorAppScreen', {});
   await button('Download Model').click();
@@ -64,7 +64,7 @@ it('language pairs are fetched, a text is translated while it is written, and ch
   await page.getByRole('switch', { name: 'Automatically translate chats' }).click();
   await button('Download Model').click();
   await button('Download: German → English').waitFor({ state: 'detached' });
-  // What is written stays, though another pair has come.
+  // The text stays, although another language pair was installed.
   expect(await translation.inputValue()).toMatch(/[abc]/);
 });
 

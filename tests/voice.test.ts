@@ -61,7 +61,7 @@ afterAll(() => app.close());
 const say = (text: string, run: string) =>
   room.run((text, run) => veyraPhone.Sherpa.generateVoice(text, 0, 1, run), text, run);
 
-/** The events of one run, once so many of its texts are over. */
+/** The events of one run, after this number of texts has finished. */
 async function outcome(run: string, texts = 1) {
   const isEnd = ({ event }: { event: string }) => event === 'SPEECH_END' || event === 'SHERPA_ERROR';
   await expect.poll(async () => (await eventsOf(run)).filter(isEnd).length, { interval: 20 }).toBe(texts);
@@ -70,7 +70,7 @@ async function outcome(run: string, texts = 1) {
 const eventsOf = (run: string) => room.run((run) => events.filter((event) => event.run === run), run);
 const names = (events: { event: string }[]) => events.map(({ event }) => event);
 
-test('before the first press a text fails once; after it sound plays', async () => {
+test('before the first press a text fails, and after it sound is played', async () => {
   await say('Hello.', 'refused');
   expect(names(await outcome('refused'))).toEqual(['SHERPA_ERROR']);
   await app.page.mouse.click(200, 5);
@@ -78,7 +78,7 @@ test('before the first press a text fails once; after it sound plays', async () 
   expect(names(await outcome('allowed'))).toEqual(['SPEECH_START', 'SPEECH_END']);
 });
 
-test('texts follow each other without a gap, and the events tell the truth', async () => {
+test('texts are played without a gap, with correct events', async () => {
   await room.recording();
   await say(TEXT, 'alone');
   await outcome('alone');
@@ -101,7 +101,7 @@ function wholeSound({ samples }: { samples: Int16Array }): Int16Array {
   return samples.subarray(samples.findIndex(Boolean), samples.findLastIndex(Boolean) + 1);
 }
 
-test('a stop silences its own run within 100 ms, and no other', async () => {
+test('a stop ends only its own run within 100 ms', async () => {
   await say(TEXT, 'stopped');
   await say(TEXT, 'stopped');
   await new Promise((resolve) => setTimeout(resolve, 700));
@@ -123,7 +123,7 @@ test('a stop silences its own run within 100 ms, and no other', async () => {
   await outcome('chat');
 });
 
-test('the microphone is understood, and so is a file', async () => {
+test('speech from microphone and file is recognised', async () => {
   await room.run(() =>
     veyraPhone.Sherpa.initStt(false, '/documents/app-data/voice-chat', '', '', '', '', 'cpu', 'en', 1, 60),
   );
@@ -143,7 +143,7 @@ test('the microphone is understood, and so is a file', async () => {
   expect((await texts()).slice(5)).toEqual(['world', 'world']);
 });
 
-test('a sound that the headphones pause is over', async () => {
+test('a sound that is paused with the headphones has ended', async () => {
   const end = await room.run(async () => {
     let silenced = 0;
     const ignore = veyraPhone.player.on('silenced', () => silenced++);
@@ -164,7 +164,7 @@ test('a sound that the headphones pause is over', async () => {
   expect(end).toEqual({ how: 'stopped', silenced: 1 });
 });
 
-test('headphones that are pulled out are missed', async () => {
+test('removed headphones are detected', async () => {
   const silenced = await room.run(async () => {
     const heard: string[] = [];
     let outputs: string[] = [];
@@ -189,7 +189,7 @@ test('headphones that are pulled out are missed', async () => {
   expect(silenced).toEqual(['screen']);
 });
 
-test('a window that another one has replaced falls silent', async () => {
+test('a replaced window stops its sound', async () => {
   const { page } = app;
   await say(TEXT.repeat(9), 'replaced');
   await expect.poll(async () => names(await eventsOf('replaced'))).toEqual(['SPEECH_START']);

@@ -28,7 +28,7 @@ afterAll(async () => {
 
 const button = (name: string) => app.page.getByRole('button', { name, exact: true });
 const messages = () => app.page.getByRole('log');
-/** A screen reader hears a finished reply too. */
+/** Screen readers get the finished reply too. */
 const hear = (text: string) => messages().getByText(text, { exact: true }).waitFor();
 
 async function say(text: string): Promise<void> {
@@ -36,7 +36,7 @@ async function say(text: string): Promise<void> {
   await app.control('say', text);
 }
 
-it('hands free, the talk goes on by itself, also after the user has cut in', async () => {
+it('a hands-free conversation continues by itself, also after an interruption', async () => {
   await button('Voice chat').click();
   await say('One');
   await hear('You said: One');
@@ -46,7 +46,7 @@ it('hands free, the talk goes on by itself, also after the user has cut in', asy
   await messages().getByText('Sentence 5.').first().waitFor();
   await button('Pause').click();
   await app.page.getByText('Voice chat paused').waitFor();
-  // Sooner it would be the second tap of a double tap.
+  // Otherwise it would be the second tap of a double tap.
   await app.page.waitForTimeout(400);
   await button('Resume').click();
 
@@ -60,14 +60,14 @@ it('hands free, the talk goes on by itself, also after the user has cut in', asy
   for (const text of said) expect(await messages().getByText(text, { exact: true }).count()).toBe(1);
 });
 
-it('a button to hold takes the place of the keyboard', async () => {
+it('a button to hold replaces the message field', async () => {
   const { page } = app;
   await button('Chat actions').click();
   await button('Push to Talk').click();
   await button('Push to talk; release to send').hover();
   await page.mouse.down();
   await say('Three');
-  // Held, it listens on.
+  // It keeps listening while the button is held.
   await say('and four');
   await page.mouse.up();
   await hear('You said: Three and four');

@@ -38,7 +38,7 @@ afterAll(async () => {
   await rm(store, { recursive: true, force: true });
 });
 
-/** As a publisher packs it. */
+/** Packed like a published archive. */
 async function voiceArchive(voice: string): Promise<Buffer> {
   const zip = new ZipFile();
   const folder = `vits-piper-${voice}`;
@@ -53,7 +53,7 @@ async function voiceArchive(voice: string): Promise<Buffer> {
   return buffer(zip.outputStream);
 }
 
-/** In the page: counts the samples that go to the loudspeaker, by their rate, which tells one voice from another. */
+/** Runs in the page. Counts the played samples by their rate, which is different for each voice. */
 function listen(): void {
   const heard: Heard = {};
   class ListenedNode extends AudioWorkletNode {
@@ -74,7 +74,7 @@ type Heard = Record<number, number>;
 const heard = () => app.page.evaluate(() => ({ ...(window as unknown as { heard: Heard }).heard }));
 const button = (name: string) => app.page.getByRole('button', { name, exact: true }).last();
 
-/** The rates of all voices that speak a reply of the character. */
+/** Sample rates of all voices that are used for a reply. */
 async function hearReplyOf(character: string): Promise<number[]> {
   const before = await heard();
   await app.control('openRoute', 'CharacterSelectionScreen');
@@ -92,7 +92,7 @@ async function hearReplyOf(character: string): Promise<number[]> {
   return speaks(await heard());
 }
 
-it('a Piper voice is fetched, heard, and given to one character only', async () => {
+it('a Piper voice is downloaded, played, and used for one character', async () => {
   const { page } = app;
   await app.control('openRoute', 'BrowseAppsScreen');
   await page.getByText('English US - Medium Quality').click();

@@ -14,7 +14,7 @@ beforeAll(async () => {
 });
 afterAll(() => Promise.all([app.close(), server.close(), web.close()]));
 
-it('an agent searches while the user watches, and the model answers with what it found', async () => {
+it('an agent shows its search, and the model answers with the results', async () => {
   const { page } = app;
   await page
     .getByRole('button', { name: /^Veyra$/ })

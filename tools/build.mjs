@@ -54,7 +54,7 @@ export const builtAt = () => (existsSync(built) ? statSync(built).mtimeMs : 0);
 
 /** Ignores assets and tests: they aren't part of the build. */
 function isNewer(path, since) {
-  if (!existsSync(path) || path.endsWith('/app/assets') || /\.test\.tsx?$/.test(path)) return false;
+  if (!existsSync(path) || path.endsWith('app/assets') || /\.test\.tsx?$/.test(path)) return false;
   const found = statSync(path);
   if (found.mtimeMs > since) return true;
   return found.isDirectory() && readdirSync(path).some((name) => isNewer(`${path}/${name}`, since));

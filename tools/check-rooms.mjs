@@ -27,7 +27,7 @@ const faults = [];
 for (const [room, allowed] of Object.entries(ROOMS)) {
   for (const name of readdirSync(join(project, room), { recursive: true, encoding: 'utf8' })) {
     if (!/\.tsx?$/.test(name) || /\.test\.tsx?$/.test(name)) continue;
-    const file = join(room, name);
+    const file = join(room, name).replaceAll('\\', '/');
     const text = readFileSync(join(project, file), 'utf8');
     const colour = DRAWN.test(file) && RAW_COLOUR.exec(text);
     if (colour) faults.push(`${file}: ${colour[0].trim()} belongs to app/components/theme`);

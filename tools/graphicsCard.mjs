@@ -13,7 +13,7 @@ if (!version || process.arch !== 'x64') {
 
 // Installed in a separate folder: package.json replaces this package with an empty one.
 const apart = `${folder}.graphics-card`;
-const complaints = await npm(
+const errors = await npm(
   'install',
   '--prefix',
   apart,
@@ -23,8 +23,8 @@ const complaints = await npm(
   '--loglevel=error',
   `${name}@${version}`,
 );
-if (complaints) {
-  console.error(complaints);
+if (errors) {
+  console.error(errors);
   process.exit(1);
 }
 rmSync(folder + name, { recursive: true, force: true });

@@ -30,9 +30,9 @@ export async function install({ tests = false } = {}) {
     // Without a network npm would retry for over a minute. Its cache may be enough.
     const isOffline = NO_NETWORK.test(await npm('ping', '--fetch-retries=0', '--fetch-timeout=10000', ...quiet));
     const only = [...(tests ? [] : ['--omit=dev']), ...(isOffline ? ['--offline'] : [])];
-    const complaints = await npm('ci', ...only, ...quiet);
-    if (complaints) {
-      console.error(isOffline ? OFFLINE : complaints);
+    const errors = await npm('ci', ...only, ...quiet);
+    if (errors) {
+      console.error(isOffline ? OFFLINE : errors);
       process.exit(1);
     }
     writeFileSync(mark, wanted() + (tests ? '' : WITHOUT_TESTS));
@@ -74,17 +74,17 @@ export async function npm(...args) {
       NODE_OPTIONS: `${process.env.NODE_OPTIONS ?? ''} ${ENDS_WITH_US}`,
     },
   });
-  let complaints = '';
+  let errors = '';
   child.stderr.on('data', (text) => {
-    complaints += text;
+    errors += text;
   });
   const status = await new Promise((resolve) => {
     child.on('close', resolve).on('error', ({ message }) => {
-      complaints += message;
+      errors += message;
       resolve(1);
     });
   });
-  return status === 0 ? '' : complaints || `npm ended with ${status}`;
+  return status === 0 ? '' : errors || `npm ended with ${status}`;
 }
 
 /** Runs a Node program. Exits if it fails. */

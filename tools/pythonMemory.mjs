@@ -1,5 +1,5 @@
 // Writes a snapshot of the Python interpreter's memory after its start. Browsers start faster from it.
-import { writeFileSync } from 'node:fs';
+import { renameSync, writeFileSync } from 'node:fs';
 import { loadPyodide } from 'pyodide';
 
 const python = await loadPyodide({
@@ -9,5 +9,8 @@ const python = await loadPyodide({
 });
 // Modules that every start imports.
 python.runPython('import asyncio, atexit, importlib, linecache, random, shutil, sys, time, traceback, zipfile');
-writeFileSync(process.argv[2], python.makeMemorySnapshot());
+// Renamed at the end, so that an interrupted build leaves no incomplete file.
+const [, , file] = process.argv;
+writeFileSync(`${file}.new`, python.makeMemorySnapshot());
+renameSync(`${file}.new`, file);
 process.exit();

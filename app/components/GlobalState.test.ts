@@ -11,7 +11,7 @@ beforeEach(async () => {
   await phone.files.writeText(`${folder}/a.jpg`, 'a');
 });
 
-test('the wallpaper shows only with its mini-app, and a missing folder is no failure', async () => {
+test('the wallpaper needs its mini-app, and a missing folder is no error', async () => {
   expect((await readGlobalState()).wallpaper).toBeUndefined();
   await UserSettingsService.saveEnabledApps(['WallpaperAppScreen']);
   expect((await readGlobalState()).wallpaper).toBe(`file://${folder}/a.jpg`);
@@ -19,7 +19,7 @@ test('the wallpaper shows only with its mini-app, and a missing folder is no fai
   expect((await readGlobalState()).wallpaper).toBeUndefined();
 });
 
-test('stored choices hold, unknown layouts give the grid', async () => {
+test('stored settings are used, and unknown layouts are replaced by the grid', async () => {
   await phone.store.setMany({ 'character-selection-layout': 'small-grid', 'ui-language': 'es' });
   expect(await readGlobalState()).toMatchObject({
     uiLanguage: 'es',

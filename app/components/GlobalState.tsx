@@ -1,10 +1,12 @@
 import { createContext, type ReactNode, useContext, useEffect, useMemo, useState } from 'react';
 import { phone } from '../../phone/ports/phone.ts';
-import { APP_DATA_PATH } from '../config/folders.ts';
-import { loadTranslations, speak } from '../i18n/translation.ts';
+import { interfaceLanguage, loadTranslations, setInterfaceLanguage } from '../i18n/translation.ts';
+import { findWallpaper } from '../services/settings/findWallpaper.ts';
 import { CharacterSelectionScreenLayout, UserPreferences } from '../services/settings/UserPreferences.ts';
 import { UserSettingKey } from '../services/settings/UserSettingKey.ts';
 import { UserSettingsService } from '../services/settings/UserSettingsService.ts';
+import { tellError } from '../services/utils/alerts.ts';
+import { setPageLanguage } from './text/pageLanguage.web.ts';
 
 /** Sizes of the character list, in points. */
 export interface CharacterListLayout {
@@ -28,7 +30,7 @@ const large = { cardWidth: 160, cardHeight: 250, gridHeight: 250, imgWidth: 165,
 const small = { cardWidth: 80, cardHeight: 125, gridHeight: 125, imgWidth: 85, imgHeight: 110 };
 const { GRID, SCROLL, SMALL_GRID } = CharacterSelectionScreenLayout;
 
-/** Any other stored layout counts as the grid. */
+/** Unknown layouts are replaced by the grid. */
 const layoutOf = (stored: CharacterSelectionScreenLayout): CharacterListLayout => {
   if (stored === SCROLL) return { layout: SCROLL, ...large, gridHeight: 270 };
   if (stored === SMALL_GRID) return { layout: SMALL_GRID, ...small };
@@ -44,34 +46,37 @@ export const DEFAULT_GLOBAL_STATE: GlobalState = {
 interface GlobalStateAccess {
   globalState: GlobalState;
   setGlobalState: (state: GlobalState) => void;
-  /** Until then the defaults hold, and texts would be in English. */
-  isRead: boolean;
+  /** The settings and translations are loaded. */
+  isLoaded: boolean;
 }
 
 const Context = createContext<GlobalStateAccess>({
   globalState: DEFAULT_GLOBAL_STATE,
   setGlobalState: () => {},
-  isRead: false,
+  isLoaded: false,
 });
 
-/** Outside the provider: the defaults, and a setter that does nothing. */
+/** Without a provider it returns the defaults, and a setter that does nothing. */
 export const useGlobalState = () => useContext(Context);
 
-/** The interface settings, as they were at the start or when their screen was left. */
+/** Provides the interface settings. They are loaded at the start, and when the user leaves a settings screen. */
 export function GlobalStateProvider({ children }: { children: ReactNode }) {
   const [globalState, setGlobalState] = useState(DEFAULT_GLOBAL_STATE);
-  const [isRead, setRead] = useState(false);
+  const [isLoaded, setLoaded] = useState(false);
   useEffect(() => {
     readGlobalState()
-      .then(setGlobalState, (error: Error) => void phone.alerts.show('Error', error.message))
-      .finally(() => setRead(true));
+      .then(setGlobalState, tellError)
+      .finally(() => {
+        setPageLanguage(interfaceLanguage());
+        setLoaded(true);
+      });
   }, []);
-  const access = useMemo(() => ({ globalState, setGlobalState, isRead }), [globalState, isRead]);
+  const access = useMemo(() => ({ globalState, setGlobalState, isLoaded }), [globalState, isLoaded]);
   return <Context.Provider value={access}>{children}</Context.Provider>;
 }
 
-/** On a screen that changes these settings: they hold as soon as it is left. Only the language waits for the next start. */
-export function useNewLookOnLeaving(): void {
+/** For screens that change these settings: applies them when the screen closes. A new language needs a restart. */
+export function useReloadGlobalStateOnLeave(): void {
   const { globalState, setGlobalState } = useGlobalState();
   const { uiLanguage } = globalState;
   useEffect(
@@ -88,20 +93,17 @@ export async function readGlobalState(languageInUse?: string): Promise<GlobalSta
     languageInUse ?? readLanguage(),
   ]);
   await loadTranslations(uiLanguage).catch(console.error);
-  speak(uiLanguage);
+  setInterfaceLanguage(uiLanguage);
   return { wallpaper, characterSelectionScreenLayoutSettings: layoutOf(layout), useSmallAppIcon, uiLanguage };
 }
 
 async function readWallpaper(): Promise<string | undefined> {
   const apps = await UserSettingsService.getEnabledApps();
   if (!apps.includes('WallpaperAppScreen')) return undefined;
-  try {
-    const [first] = await phone.files.list(`${APP_DATA_PATH}/wallpaper`);
-    return first && `file://${first.path}`;
-  } catch (error) {
+  return findWallpaper().catch((error) => {
     console.log('No wallpaper:', error);
     return undefined;
-  }
+  });
 }
 
 async function readLanguage(): Promise<string> {

@@ -1,35 +1,35 @@
-/** Where the app's data comes from while the configuration names no store: public addresses. */
+/** Public sources of the app's data. They are used if no download server is configured. */
 
 export interface PublicFile {
   url: string;
-  /** Where it is recorded, a file that differs is refused. */
+  /** Expected hash. A file with another one is rejected. */
   sha256?: string;
 }
 
-/** A file of an archive that the app puts together itself. */
+/** A file for an archive that the app creates itself. */
 export type ArchivePart = PublicFile &
   (
     | { path: string }
-    /** The address gives a ZIP archive, of which only these members are taken, each to its place. */
+    /** For ZIP archives: the files to extract, with their target paths. */
     | { members: Record<string, string> }
-    /** The address gives a text classifier's weights; the model that the app makes of them goes to this place. */
+    /** For weights of a text classifier: the target path of the converted model. */
     | { classifier: string }
   );
 
-/** A ".tar.bz2" archive with one folder, which goes into the mini-app's own once these files are in it. */
+/** A ".tar.bz2" archive with one folder for the data of the mini-app. The folder must contain these files. */
 export interface PackedFolder extends PublicFile {
   folder: string;
   files: readonly string[];
 }
 
 /**
- * An archive as it is, the files that it is made of, or folders that take its place. No files when the mini-app needs
- * nothing from outside.
+ * Either an archive, the files from which the app creates it, or separately packed folders. The list of files is empty
+ * if the mini-app needs no download.
  */
 export type ArchiveSource = (PublicFile | { parts: readonly ArchivePart[] } | { folders: readonly PackedFolder[] }) & {
-  /** Terms that bind whoever uses what is in it: the user sees them before the download. */
+  /** Licences of the data. The user sees them before the download. */
   licences?: readonly Licence[];
-  /** Bytes to download, where the catalogue names those of another form. */
+  /** Download size in bytes, if it differs from the size in the list of models. */
   size?: number;
 };
 
@@ -39,7 +39,7 @@ export interface Licence {
 }
 
 export interface ChatModelSource extends PublicFile {
-  /** Terms that bind whoever uses the model: the user sees them before the download. */
+  /** Licence of the model. The user sees it before the download. */
   licence?: Licence;
 }
 
@@ -55,7 +55,7 @@ const LLAMA_3_2: Licence = {
   url: 'https://www.llama.com/llama3_2/license/',
 };
 
-/** By the name that the file gets in the models folder. */
+/** By file name in the models folder. */
 export const CHAT_MODELS: Record<string, ChatModelSource> = {
   'gemma-2-2b-it-Q4_K_M.gguf': {
     url: hub('bartowski/gemma-2-2b-it-GGUF', 'gemma-2-2b-it-Q4_K_M.gguf'),
@@ -93,7 +93,7 @@ export const CHAT_MODELS: Record<string, ChatModelSource> = {
 
 const KROKO = 'csukuangfj/sherpa-onnx-streaming-zipformer-en-kroko-2025-08-06';
 
-/** The recognisers of the second pass, but for the one that the voice chat brings along. */
+/** The models for the second recognition, except the one that is part of the voice chat. */
 const WHISPER_SIZES = [
   'tiny',
   'base.en',
@@ -113,7 +113,7 @@ const WHISPER_SIZES = [
 
 const whisper = (size: string, folder = '') =>
   ['encoder.int8.onnx', 'decoder.int8.onnx', 'tokens.txt'].map((file) => ({
-    // The app knows the newest one's files by bare names.
+    // The files of the newest model have shorter names.
     path: `${folder}${size === 'turbo' ? '' : `${size}-`}${file}`,
     url: hub(`csukuangfj/sherpa-onnx-whisper-${size}`, `${size}-${file}`),
   }));
@@ -124,7 +124,7 @@ const packedVoice = (folder: string, ...files: string[]): PackedFolder => ({
   files: ['tokens.txt', ...files],
 });
 
-/** Each voice has a licence of its own; some allow no commercial use. */
+/** Each voice has its own licence. Some forbid commercial use. */
 const piper = (...voices: string[]): ArchiveSource => ({
   folders: voices.map((voice) => packedVoice(`vits-piper-${voice}`, `${voice}.onnx`)),
   licences: voices.map((voice) => {
@@ -142,7 +142,7 @@ const UPSCALER =
 
 const SD15 = 'nmkd/stable-diffusion-1.5-onnx-fp16';
 
-/** In the form that runs on a computer. */
+/** The version for computers. */
 const STABLE_DIFFUSION_1_5: ArchiveSource = {
   parts: [
     ...['text_encoder/model.onnx', 'unet/model.onnx', 'unet/weights.pb', 'vae_decoder/model.onnx'].map((file) => ({
@@ -160,9 +160,9 @@ const STABLE_DIFFUSION_1_5: ArchiveSource = {
 
 const CC_BY: Licence = { name: 'CC BY 4.0', url: 'https://creativecommons.org/licenses/by/4.0/' };
 
-/** All directions are published alike, but not every one is. */
+/** All language pairs have the same structure, but some are not published. */
 const translator = (pair: string): ArchiveSource => ({
-  // The large one first: its size is the one to show.
+  // The largest file comes first, because its size is shown.
   parts: ['model.bin', 'config.json', 'shared_vocabulary.json', 'source.spm', 'target.spm'].map((path) => ({
     path,
     url: hub(`manancode/opus-mt-${pair}-ctranslate2-android`, path),
@@ -170,7 +170,7 @@ const translator = (pair: string): ArchiveSource => ({
   licences: [CC_BY],
 });
 
-/** By the archive's name without ".zip". A mini-app whose archive isn't here has no data to offer yet. */
+/** By name of the archive without ".zip". A mini-app without an entry can't be installed yet. */
 export const ARCHIVES: Record<string, ArchiveSource> = {
   viduvuzureda: {
     parts: [
@@ -243,7 +243,7 @@ export const ARCHIVES: Record<string, ArchiveSource> = {
     'en_US-libritts_r-medium',
     'en_US-ryan-medium',
   ),
-  // Nobody offers the seventh, "en_GB-moorlark-amy".
+  // The seventh voice, "en_GB-moorlark-amy", is not available.
   piper_medium_enGB: piper(
     'en_GB-alan-medium',
     'en_GB-alba-medium',
@@ -282,13 +282,13 @@ export const ARCHIVES: Record<string, ArchiveSource> = {
     ],
     licences: [{ name: 'CC BY 4.0, qanastek', url: `https://huggingface.co/${INTENTS}` }],
   },
-  // Its interpreter comes with the app.
+  // The interpreter is part of the app.
   'python-v2': { parts: [] },
-  // Models are the user's own.
+  // The user imports their own models.
   live2d: { parts: [] },
 };
 
-/** Of the translators' archives; a language pair such as "en-de" follows. */
+/** Prefix of archives with translation models, followed by a language pair such as "en-de". */
 export const TRANSLATOR_ARCHIVE = 'translator/';
 
 export const archiveSource = (name: string): ArchiveSource | undefined =>

@@ -7,16 +7,16 @@ export const MODEL_VISION_LOCAL_FILE_PATH_BASE = `${DOCUMENTS}/models/vision`;
 export const CHAR_EXT_LOCAL_FILE_PATH_BASE = `${DOCUMENTS}/character_exts/`;
 export const VECTRA_PATH = `${DOCUMENTS}/vectra/`;
 
-/** One folder for each installed mini-app. */
+/** Contains a folder for each installed mini-app. */
 export const APP_DATA_PATH = `${DOCUMENTS}/app-data`;
 export const LTM_PATH = `${APP_DATA_PATH}/long-term-memory`;
 export const LTM_SUMMARISER_PATH = `${LTM_PATH}/bart-large-cnn`;
 export const REFERENCES_APP_PATH = `${APP_DATA_PATH}/references`;
-/** The user's agents, beside the files of the model that tells what a message wants. */
+/** The user's agents, and the model that recognises the intent of a message. */
 export const AGENTS_PATH = `${APP_DATA_PATH}/agents`;
 export const INTENT_MODEL_FILE = `${AGENTS_PATH}/model_quantized.onnx`;
 export const DREAM_APP_PATH = `${APP_DATA_PATH}/dream`;
-/** Of the voice chat: speech recognisers. */
+/** The speech recognition models of the voice chat. */
 export const VOICE_CHAT_APP_DIR = `${APP_DATA_PATH}/voice-chat`;
 export const LIVE2D_APP_DATA_PATH = `${APP_DATA_PATH}/live2d`;
 
@@ -25,7 +25,7 @@ export const TASK_MGR_PENDING_PATH = `${TASK_MGR_PATH}/pending`;
 export const TASK_MGR_COMPLETED_PATH = `${TASK_MGR_PATH}/completed`;
 export const TASK_MGR_ERROR_PATH = `${TASK_MGR_PATH}/error`;
 
-/** Names below the documents folder: stored image paths begin with them. */
+/** Names of folders in the documents folder. Stored paths of pictures start with them. */
 export const USER_LOCAL_FILE_FOLDER = 'users';
 export const USER_CHARACTER_LOCAL_FILE_FOLDER = 'user-characters';
 export const USER_CHAT_IMAGE_LOCAL_FILE_FOLDER = 'user-chat-images';
@@ -34,7 +34,7 @@ export const USER_ROLEPLAY_SCENE_LOCAL_FILE_PATH_BASE = `${DOCUMENTS}/user-rolep
 
 export const SESSIONS_LOCAL_FILE_PATH_BASE = `${CACHES}/sessions`;
 export const PROMPT_CACHE_LOCAL_FILE_PATH_BASE = `${CACHES}/prompts`;
-/** Copies of what the user has picked, and smaller ones of pictures for a model. */
+/** Copies of picked files, and scaled-down pictures for models. */
 export const PICKED_FILES = `${CACHES}/picked`;
 export const RESIZED_PICTURES = `${CACHES}/resized`;
 export const LOGS_PATH = `${CACHES}/logs`;

@@ -1,10 +1,10 @@
 export const APP_VERSION = '6.7.1-direct';
 
-/** This build comes from outside the app stores. */
+/** This build is not distributed in an app store. */
 export const DIRECT_APK = true;
 
-/** Variant of a build that has only the vendor's cloud engine. */
+/** A build that has only Veyra Cloud as its engine. */
 export const CLOUD_ONLY = false;
 
-/** Logs the texts that the current language's table lacks. */
+/** Logs texts without a translation in the current language. */
 export const TRANSLATION_DEBUG_MODE = false;

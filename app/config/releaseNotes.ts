@@ -1,13 +1,13 @@
 export interface ReleaseStep {
   from: string;
   to: string;
-  /** What the earlier release cached can't be used any more. */
+  /** The cached data of the previous release must be deleted. */
   clearsCaches?: boolean;
-  /** For the user, as plain text. */
+  /** Plain text for the user. */
   notes?: string;
 }
 
-/** Each release with what changed since the one before: an unbroken chain that ends in the present one. */
+/** The changes of each release. Every release must have an entry, and the last one is the current release. */
 export const RELEASES: ReleaseStep[] = [
   {
     from: '6.0.0-direct',

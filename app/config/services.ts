@@ -1,49 +1,51 @@
 /**
- * Addresses of outside services. "" means that there is none: whatever needs it says so.
- * The device reads them from its settings and hands them to the page before the app loads.
+ * Addresses of outside services. If one is "", the features that need it show a message.
+ * The device reads them from its settings, and passes them to the page before the app loads.
  */
 export interface ServiceAddresses {
-  /** The vendor's cloud: scheme and host. */
+  /** Veyra Cloud: scheme and host. */
   VEYRA_API_URL: string;
   /**
-   * All chat models (below "models") and mini-app archives (below "app-data") in one place, instead of their public
-   * sources. The settings may also name a folder, which the device then serves.
+   * A server with all chat models (in "models") and mini-app archives (in "app-data"). It replaces the public sources.
+   * The settings can also contain a folder, which the device then serves.
    */
   DOWNLOAD_STORE: string;
-  /** The vendor's pictures; below "images/" those of the zodiac signs. Without it the app's own are shown. */
+  /**
+   * A server with pictures, such as those of the zodiac signs in "images/". Without it, built-in pictures are shown.
+   */
   VEYRA_IMAGES_URL: string;
-  /** Where everybody sees the benchmark results that users have shared: a page. */
+  /** A page with the shared benchmark results. */
   BENCHMARK_RESULTS_URL: string;
   /** Archives of the mini-apps; ends with "/app-data". */
   APP_DATA_URL_BASE: string;
   /** Character extension files; ends with "/character_exts/". */
   CHAR_EXT_URL_BASE: string;
   ELEVEN_LABS_API_BASE_URL: string;
-  /** Host name of the sign-in service, and this app's identifier there. */
+  /** Host name of the sign-in service, and the client id of this app. */
   AUTH0_DOMAIN: string;
   AUTH0_CLIENT_ID: string;
-  /** The vendor's web site, named to the cloud services that ask who sends a request. */
+  /** The web site of Veyra. Some cloud services require it in requests. */
   VEYRA_WEBSITE_URL: string;
-  /** What the vendor does with data that leaves the device. */
+  /** The privacy policy. */
   PRIVACY_POLICY_URL: string;
-  /** Who answers users. */
+  /** The support address. */
   SUPPORT_EMAIL: string;
-  /** Where users meet: an invitation's address. */
+  /** Invitation link to the user community. */
   COMMUNITY_URL: string;
-  /** How Live2D models are made and brought in: a page of the vendor's. */
+  /** A page that explains how to create and import Live2D models. */
   LIVE2D_TUTORIAL_URL: string;
-  /** Where users find character cards of others: a site's search page. */
+  /** The search page of a site with character cards. */
   CHARACTER_CARDS_URL: string;
   /** The Cohere API: scheme and host. */
   COHERE_API_URL: string;
-  /** Where a song plays at once: links of the agents that begin like this open by themselves. */
+  /** Start of links that play a song. Links from agents that start with it are opened automatically. */
   SONG_LINK_BASE: string;
-  /** Where users get a key for ElevenLabs. */
+  /** The page where users get an API key for ElevenLabs. */
   ELEVEN_LABS_WEBSITE_URL: string;
-  /** Where users find a program that converts sound files: pages of the phones' stores. */
+  /** Pages of apps that convert sound files, in the app stores. */
   ANDROID_AUDIO_CONVERTER_URL: string;
   IOS_AUDIO_CONVERTER_URL: string;
-  /** Where agents search the web, and where they find the news: scheme and host. */
+  /** The servers for web search and news search of agents: scheme and host. */
   SEARCH_ENGINE_URL: string;
   NEWS_SERVICE_URL: string;
 }

@@ -1,7 +1,23 @@
-import { expect, test } from 'vitest';
-import { findTranslations, loadTranslations, translate, translateApp } from './translation.ts';
+import { afterEach, expect, test, vi } from 'vitest';
+import { interfaceLanguage, loadTranslations, setInterfaceLanguage, t, tA } from './translation.ts';
 
-const table = { Save: 'Guardar', Empty: '', 'Delete ({{count}})': 'Eliminar ({{count}} de {{count}})' };
+vi.mock('./TRANSLATIONS.ts', () => ({
+  TRANSLATIONS: {
+    es: async () => ({
+      Save: 'Guardar',
+      Empty: '',
+      'Delete ({{count}})': 'Eliminar ({{count}} de {{count}})',
+      'DreamAppScreen.name': 'Sueño',
+    }),
+  },
+}));
+
+afterEach(() => setInterfaceLanguage('en'));
+
+async function speakSpanish(): Promise<void> {
+  await loadTranslations('es');
+  setInterfaceLanguage('es');
+}
 
 test.each([
   ['Save', undefined, 'Guardar'],
@@ -11,17 +27,19 @@ test.each([
   ['Delete ({{count}})', undefined, 'Eliminar ({{count}} de {{count}})'],
   ['Delete ({{count}})', { count: 3, other: 'x' }, 'Eliminar (3 de 3)'],
   ['Hello {{name}}', { name: "$& $'" }, "Hello $& $'"],
-])('%s with %o', (key, parameters, text) => {
-  expect(translate(table, key, parameters)).toBe(text);
+])('%s with %o', async (key, parameters, text) => {
+  await speakSpanish();
+  expect(t(key, parameters)).toBe(text);
 });
 
-test('a mini-app has English texts until its table says otherwise', () => {
-  expect(translateApp({}, 'DreamAppScreen', 'name')).toBe('Dream');
-  expect(translateApp({ 'DreamAppScreen.name': 'Sueño' }, 'DreamAppScreen', 'name')).toBe('Sueño');
+test('a mini-app has English texts until its table says otherwise', async () => {
+  expect(tA('DreamAppScreen', 'name')).toBe('Dream');
+  await speakSpanish();
+  expect(tA('DreamAppScreen', 'name')).toBe('Sueño');
 });
 
-test('languages without a table have none', async () => {
-  await Promise.all(['de', 'es'].map(loadTranslations));
-  expect(findTranslations('de')).toBeUndefined();
-  expect(findTranslations('es')?.Cancel).toBe('Cancelar');
+test('a language without a table is English', async () => {
+  await loadTranslations('de');
+  setInterfaceLanguage('de');
+  expect([interfaceLanguage(), t('Save')]).toEqual(['en', 'Save']);
 });

@@ -3,7 +3,6 @@ import { VEYRA_APPS } from '../models/apps/VEYRA_APPS.ts';
 import { TRANSLATIONS, type TranslationTable } from './TRANSLATIONS.ts';
 
 export type Parameters = Record<string, string | number>;
-/** An interface text in the user's language; `{{name}}` in it takes the parameter of that name. */
 export type Translate = (key: string, parameters?: Parameters) => string;
 export type AppTextField = 'name' | 'tagline' | 'description';
 
@@ -17,28 +16,28 @@ const loaded = new Map<string, TranslationTable>();
 
 let language = 'en';
 
-/** The one that the screens speak, from this start to the next: dates, sizes and numbers are written in it too. */
+/**
+ * The current language of the interface. Use it also for dates, sizes and numbers. It changes only after a restart.
+ */
 export const interfaceLanguage = () => language;
 
-/** Languages without a table, as English, need none. */
+/** Does nothing for languages without a table, such as English. */
 export async function loadTranslations(code: string): Promise<void> {
   const table = await TRANSLATIONS[code]?.();
   if (table) loaded.set(code, table);
 }
 
-/** From now on the interface speaks this language, if its table is loaded. */
-export function speak(code: string): void {
+/** Sets the language, or English if its table is not loaded. Call this before the first screen is rendered. */
+export function setInterfaceLanguage(code: string): void {
   language = loaded.has(code) ? code : 'en';
 }
-
-/** The table of a language, once it is loaded. */
-export const findTranslations = (code: string) => loaded.get(code);
 
 const entry = (table: TranslationTable | undefined, key: string) =>
   table && Object.hasOwn(table, key) ? table[key] : undefined;
 
-/** An interface text in the language of a table. The English text is the key; "{{name}}" takes a parameter. */
-export function translate(table: TranslationTable | undefined, key: string, parameters: Parameters = {}): string {
+/** Translates a text of the interface. The English text is the key. `{{name}}` is replaced by the parameter `name`. */
+export const t: Translate = (key, parameters = {}) => {
+  const table = loaded.get(language);
   if (TRANSLATION_DEBUG_MODE && table && !Object.hasOwn(table, key)) {
     missing.add(key);
     console.log('missingTranslations', JSON.stringify([...missing]));
@@ -47,12 +46,8 @@ export function translate(table: TranslationTable | undefined, key: string, para
     (text, [name, value]) => text.replaceAll(`{{${name}}}`, () => String(value)),
     entry(table, key) || key,
   );
-}
+};
 
-/** For texts that a service composes, such as how far it has come. */
-export const t: Translate = (key, parameters) => translate(loaded.get(language), key, parameters);
-
-/** A text of the mini-app with this route. */
-export function translateApp(table: TranslationTable | undefined, screen: string, field: AppTextField): string {
-  return entry(table, `${screen}.${field}`) || (SCREEN_APP_MAP.get(screen)?.[field] ?? '');
-}
+/** Translates a text of a mini-app. `screen` is its route. */
+export const tA = (screen: string, field: AppTextField): string =>
+  entry(loaded.get(language), `${screen}.${field}`) || (SCREEN_APP_MAP.get(screen)?.[field] ?? '');

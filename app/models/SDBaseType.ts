@@ -1,4 +1,4 @@
-/** Kinds of image models. The numbers are stored in the user's own records. */
+/** Kinds of image models. Stored records of the user's models contain these numbers. */
 export enum SDBaseType {
   SD_VEYRACLOUD = -2,
   SD_WEBUI = -1,

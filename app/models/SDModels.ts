@@ -7,13 +7,13 @@ export interface SDModel {
   id: string;
   type: SDBaseType;
   name: string;
-  /** Bytes to download; 0 for cloud and web UI models. */
+  /** Download size in bytes; 0 for cloud and web UI models. */
   size: number;
-  /** An asset name or an address; the user's own models have none. */
+  /** An asset name or an address; null for the user's own models. */
   image?: string | { uri: string };
   /** The model's zip archive. */
   downloadUrl?: string;
-  /** The model's web page, "" where none is known. */
+  /** The model's web page; "" if unknown. */
   originalUrl: string;
   creator: string;
   description: string;
@@ -22,29 +22,29 @@ export interface SDModel {
   defaultNegativePrompt: string;
   defaultSteps: number;
   defaultCFG: number;
-  /** The one platform that offers the model. */
+  /** Set if only this platform has the model. */
   platform?: 'android' | 'ios';
-  /** A label in the catalogue; for a web UI the address that requests go to. */
+  /** A label in the catalogue; for a web UI its address. */
   apiEndpoint: string;
   apiKey?: string;
   apiModelName?: string;
 
-  /** Set while the app runs, never stored: the model can run now. */
+  /** Set at runtime, never stored: the model is ready to use. */
   downloaded?: boolean;
-  /** Set while the app runs, never stored: how far a download is. */
+  /** Set at runtime, never stored: the progress of its download. */
   modelStatus?: string;
-  /** Set while the app runs, never stored: nobody offers it in a form that a computer runs. */
+  /** Set at runtime, never stored: there is no version for computers. */
   isForPhones?: boolean;
 }
 
-/** What a model draws, whatever it runs on. */
+/** What versions of a model for different hardware have in common. */
 interface Style {
   name: string;
   creator?: string;
   /** The model's web page. */
   page?: string;
   description: string;
-  /** Tags that follow the model's family; "nsfw" comes first. */
+  /** Tags besides the model's family; "nsfw" comes first. */
   labels: string[];
   prompt: string;
   avoid: string;
@@ -54,7 +54,7 @@ interface Style {
 
 type Own = Partial<Pick<SDModel, 'image' | 'platform' | 'defaultPrompt' | 'defaultSteps' | 'defaultCFG'>>;
 
-/** Pictures that don't come with the app need a server; without one the model gets the default icon. */
+/** Pictures that aren't part of the app need a server. Without one the model has the default icon. */
 const remotePicture = (id: string) =>
   APP_DATA_URL_BASE ? { uri: `${APP_DATA_URL_BASE}/sd/pictures/${id}.jpg` } : undefined;
 
@@ -540,7 +540,7 @@ export const SD_MODELS: readonly SDModel[] = [
   onDevice(SDBaseType.SD_QNN, 'alphafur_v50-qnn2.32-htp', 1705036667, ALPHAFUR),
 ];
 
-/** Lists for the buttons that roll random keywords: cut them at the commas. */
+/** Comma-separated keywords for the buttons that choose random ones. */
 export const CHAR_DESCRIPTION_KEYWORDS =
   'muscular, slender, athletic, petite, stocky, lanky, curvy, broad-shouldered, wiry, plump, sturdy, lithe, toned, tall, short, towering, willowy, compact, round-faced, oval-faced, square-jawed, heart-shaped, high-cheekboned, dimpled, angular, soft-featured, strong-chinned, long-necked, almond-eyed, wide-eyed, hooded-eyed, deep-set, bright-eyed, sleepy-eyed, blue-eyed, green-eyed, brown-eyed, hazel-eyed, grey-eyed, amber-eyed, dark-eyed, blonde, brunette, redheaded, black-haired, silver-haired, auburn, chestnut, white-haired, copper-haired, raven-haired, curly, wavy, straight-haired, braided, long-haired, short-haired, shaggy, spiky, cropped, shaved, balding, ponytailed, tousled, sleek, fair-skinned, dark-skinned, olive-skinned, tanned, bronzed, pale, rosy, golden, freckled, scarred, tattooed, pierced, bearded, moustached, clean-shaven, bespectacled, wrinkled, weathered, bushy-browed, thin-lipped, full-lipped, aquiline, snub-nosed, upright, slouching, poised, graceful, striking, elegant, tidy, wavy, freckled, dignified, well-groomed, rugged,voluptuous, shapely, lithe, toned, statuesque, svelte, alluring, striking, graceful, poised';
 

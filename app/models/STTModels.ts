@@ -8,9 +8,9 @@ export interface STTModel {
   encoderFilename: string;
   decoderFilename: string;
   tokensFilename: string;
-  /** Bytes to download. */
+  /** Download size in bytes. */
   size: number;
-  /** "" for the model that comes with the voice chat itself. */
+  /** "" for the model that is part of the voice chat mini-app. */
   downloadUrl: string;
   joinersFilename?: string;
 }

@@ -15,13 +15,13 @@ export interface TTSVoice {
   name: string;
   tags: string[];
   type: TTSType;
-  /** The model's file on the device; the service's own id of the voice elsewhere. */
+  /** The model's file on the device, or the service's id of the voice. */
   modelName: string;
   modelDir?: string;
   modelDataDir?: string;
-  /** The speaker inside the model. */
+  /** Index of the speaker in the model. */
   voiceId: number;
-  /** One of the browser's whose provider gets what it says. */
+  /** A browser's voice that sends the texts to its provider. */
   isOnline?: boolean;
 }
 
@@ -37,11 +37,11 @@ const onDevice = (type: TTSType, [name, tags]: Row, folder: string, modelName: s
   voiceId,
 });
 
-/** One model with many speakers. */
+/** Voices of one model with many speakers. */
 const speakers = (type: TTSType, folder: string, rows: Row[]) =>
   rows.map((row, voiceId) => onDevice(type, row, folder, 'model.onnx', voiceId));
 
-/** One model for each voice. */
+/** Voices with a model each. */
 const piper = (type: TTSType, folder: string, rows: [...Row, model: string][]) =>
   rows.map(([name, tags, model]) => onDevice(type, [name, tags], `${folder}/vits-piper-${model}`, `${model}.onnx`));
 
@@ -220,7 +220,7 @@ export const VEYRA_CLOUD_VOICES: readonly TTSVoice[] = (
   ] satisfies Row[]
 ).map(cloud);
 
-/** A stored voice is a position in this list: never reorder it, add only at its end. */
+/** Stored voices are indexes in this list: never reorder it, and add only at the end. */
 export const VEYRA_VOICES: readonly TTSVoice[] = [
   ...speakers(TTSType.VITS_VCTK, 'vits/vits-coqui-en-vctk', VCTK),
   ...piper(TTSType.PIPER_ENUS_MEDIUM, 'piper_medium_enUS', PIPER_US),

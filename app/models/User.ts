@@ -1,37 +1,37 @@
 import { DEFAULT_PROMPT_SETTINGS, type PromptSettings } from './promptFormats.ts';
 
-/** The user, as characters see them. */
+/** The user's profile for characters. */
 export interface Persona {
   name: string;
   desc: string;
-  /** Relative to the documents folder; null or "" for no picture. */
+  /** Path in the documents folder; null or "" for no picture. */
   profileImg: string | null;
 }
 
 export type EngineType = 'local' | 'openai' | 'claude' | 'cohere' | 'veyra-cloud';
 
-/** One engine set-up. */
+/** Settings of an engine. */
 export interface InferenceSettings {
   type: EngineType;
-  /** A model file, an endpoint's address or a cloud model's id. "" with "local": none chosen yet. */
+  /** A model file, an endpoint's address or a cloud model's id. "" if no local model is chosen yet. */
   modelPath: string;
-  /** "mobilevlm" has images described in text; otherwise the path of a vision model file. */
+  /** The path of a vision model file. With "mobilevlm", images are described in text instead. */
   visionModelPath: string | null;
   apiKey: string | null;
   apiModel: string | null;
   promptSettings: PromptSettings;
-  /** Ids of the characters this set-up serves, joined with ",". */
+  /** Ids of the characters that use these settings, joined with ",". */
   attachedCharId: string | null;
   title: string | null;
-  /** Without one the set-up is used with DEFAULT_PERSONA. */
+  /** Without one, DEFAULT_PERSONA is used. */
   persona?: Persona | null;
   samplerPresetId: string | null;
-  /** A JSON object merged into the requests of an OpenAI-compatible endpoint. */
+  /** A JSON object that is merged into requests to an OpenAI-compatible endpoint. */
   openAIExtraJson?: string;
 }
 
 export interface SamplerPreset {
-  /** "global" for the settings that hold where no preset is chosen. */
+  /** "global" for the settings that are used without a preset. */
   id: string;
   name: string;
   temp: number;
@@ -40,7 +40,7 @@ export interface SamplerPreset {
   topK: number;
   minP: number;
   contextSize: number;
-  /** A limit for one reply when above 0. */
+  /** Maximum tokens of a reply; no limit if not above 0. */
   maxResponseLength: number;
   xtcProbability: number;
   xtcThreshold: number;

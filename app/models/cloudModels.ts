@@ -1,20 +1,20 @@
-/** One chat model of the vendor's cloud, as its list names it. */
+/** A chat model of Veyra Cloud, as its server describes it. */
 export interface CloudModel {
-  /** Provider and model, joined by "/". */
+  /** Provider and model, joined with "/". */
   id: string;
   name: string;
   description: string;
-  /** For one token. */
+  /** Per token. */
   pricing: { prompt: number; completion: number };
-  /** How often it was asked: its popularity. */
+  /** Number of requests, for sorting by popularity. */
   messageCount: number;
   /** Added by the app: the model's picture. */
   imageUrl?: string;
-  /** Added by the app: the description shows in full. */
+  /** Added by the app: whether the whole description is shown. */
   expanded?: boolean;
 }
 
-/** Models whose replies cost as much or more for each token aren't offered. */
+/** Models whose price per token isn't below this aren't offered. */
 export const HIGHEST_COMPLETION_PRICE = 0.00002;
 
 export const RECOMMENDED_MODEL_ID = 'veyra/veyra-cloud';
@@ -22,7 +22,7 @@ export const RECOMMENDED_MODEL_ID = 'veyra/veyra-cloud';
 const pictured = (picture: string, ids: string[]) =>
   Object.fromEntries(ids.map((id) => [id, { imageUrl: `engines/${picture}.webp` }]));
 
-/** Pictures of well-known models. They are the app's own: no other host learns who looks at the list. */
+/** Pictures of well-known models. They are part of the app, so that showing the list sends no requests to other hosts. */
 export const MODEL_ADDITIONAL_INFO: Record<string, { imageUrl: string }> = {
   ...pictured('openai', [
     'openai/gpt-3.5-turbo',

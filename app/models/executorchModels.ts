@@ -1,8 +1,8 @@
 import { DOWNLOAD_STORE } from '../config/services.ts';
 
-/** A model that was compiled for the neural processor of one chip. */
+/** A model that is compiled for the NPU of one chip. */
 export interface ExecutorchModelEntry {
-  /** Bytes. */
+  /** In bytes. */
   size: number;
   download_link: string;
   required_soc: string;

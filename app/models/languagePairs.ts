@@ -1,4 +1,4 @@
-/** What each language is translated into: only the pairs that somebody has trained a model for. */
+/** Target languages of each source language, for which there are models. */
 const TARGETS: Readonly<Record<string, string>> = {
   aed: 'es',
   af: 'de en fi fr sv',
@@ -147,7 +147,7 @@ const TARGETS: Readonly<Record<string, string>> = {
   zne: 'es fi fr sv',
 };
 
-/** Source, hyphen, target. Each direction is a model of its own. */
+/** Ids of the models, such as "en-de". */
 export const AVAILABLE_LANGUAGE_PAIRS: readonly string[] = Object.entries(TARGETS).flatMap(([source, targets]) =>
   targets.split(' ').map((target) => `${source}-${target}`),
 );

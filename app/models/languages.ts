@@ -1,11 +1,11 @@
 export interface Language {
   /** In English; also the key of its translation. */
   langName: string;
-  /** As the phone's own speech recogniser wants it. */
+  /** For the phone's own speech recognition. */
   BCP47: string;
 }
 
-/** By the code that the translator knows it by. */
+/** By the translator's language codes. */
 export const AVAILABLE_LANGUAGES: Readonly<Record<string, Language>> = {
   aed: { langName: 'Argentine Sign Language', BCP47: 'aed-AR' },
   af: { langName: 'Afrikaans', BCP47: 'af-ZA' },

@@ -1,16 +1,16 @@
-/** The token layout a model was trained on. */
+/** How a model's prompts are formatted. */
 export interface PromptSettings {
   name: string;
   description: string;
   sys_prompt_start: string;
   sys_prompt_end: string;
-  /** The stop string: it closes a turn, and generation ends where the model writes it. */
+  /** The stop string: ends each turn, and the reply when the model writes it. */
   antiprompt: string;
   input_prefix: string;
   input_suffix: string;
   context_prefix: string;
   attach_to_model_path: string | null;
-  /** The main chat starts its engine without a system block. */
+  /** The chat has no system prompt. */
   disable_system_prompt?: boolean;
 }
 
@@ -188,7 +188,7 @@ export const CLOUD_PROMPT_SETTINGS: PromptSettings = {
   attach_to_model_path: null,
 };
 
-/** In the order in which the model settings offer them. */
+/** In the order of the settings. */
 export const PROMPT_FORMATS: readonly PromptSettings[] = [
   CHATML_PROMPT,
   DEFAULT_PROMPT_SETTINGS,

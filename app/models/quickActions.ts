@@ -8,7 +8,7 @@ const template = (title: string, request: string): QuickAction => ({
   characterId: null,
 });
 
-/** Always offered, never stored. Their order is relied on: summarise, explain, remind, search. */
+/** Always there, never stored. Other code relies on their order: summarise, explain, remind, search. */
 export const DEFAULT_QUICK_ACTIONS = [
   template('Summarise text', 'Please summarise the text above concisely.'),
   template('Explain this', 'Please explain the above in simple terms.'),
@@ -16,7 +16,7 @@ export const DEFAULT_QUICK_ACTIONS = [
   template('Search the web', 'Please search the web for more information on this topic.'),
 ] as const;
 
-/** The prompt with a text at its mark. Without one the text stays in front. */
+/** Inserts a text at the prompt's "{{context}}", or before the prompt if it has none. */
 export const withContext = (prompt: string, text: string): string =>
   prompt.includes('{{context}}')
     ? prompt.replace('{{context}}', () => text)

@@ -1,4 +1,4 @@
-/** The emotions that a text can show, in the order of the emotion model's output. */
+/** Emotions, in the order of the emotion model's output. */
 export const SENTIMENT_LABELS = [
   'admiration',
   'amusement',
@@ -32,10 +32,10 @@ export const SENTIMENT_LABELS = [
 
 export type SentimentLabel = (typeof SENTIMENT_LABELS)[number];
 
-/** How much of each emotion a text shows, from 0 to 1. */
+/** A score for each emotion, from 0 to 1. */
 export type SentimentScores = Record<SentimentLabel, number>;
 
-/** What screens show beside an emotion's name. */
+/** Emojis that are shown with the emotions. */
 export const SENTIMENT_EMOJIS: Readonly<Record<SentimentLabel, string>> = {
   admiration: '🤩',
   amusement: '😂',
@@ -67,7 +67,7 @@ export const SENTIMENT_EMOJIS: Readonly<Record<SentimentLabel, string>> = {
   neutral: '😐',
 };
 
-/** How certain the "bge" model must be of an emotion before it counts. */
+/** Minimum scores of the "bge" model. */
 export const BGE_SENTIMENT_THRESHOLDS: Readonly<Record<SentimentLabel, number>> = {
   admiration: 0.3,
   amusement: 0.25,
@@ -99,14 +99,14 @@ export const BGE_SENTIMENT_THRESHOLDS: Readonly<Record<SentimentLabel, number>> 
   neutral: 0.3,
 };
 
-/** How a text's emotions are found: by a list of words, or by one of two models. */
+/** Ways to find a text's emotions: a list of words, or one of two models. */
 export enum ClassifierType {
   BASIC_SENTIMENT = 0,
   BGE_SENTIMENT = 1,
   ROBERTA_SENTIMENT = 2,
 }
 
-/** What a text wants of the calendar. */
+/** What a text asks for, with regard to the calendar. */
 export enum ClassifierLabel {
   NONE = 0,
   SCHEDULE_INSTRUCTION = 1,

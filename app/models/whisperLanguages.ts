@@ -1,4 +1,4 @@
-/** What Whisper models understand: code and English name, in the order in which the user chooses. */
+/** Languages of Whisper models with their English names, in the order of the picker. */
 export const WHISPER_LANGUAGES: Readonly<Record<string, string>> = {
   en: 'english',
   zh: 'chinese',

@@ -15,7 +15,7 @@ import type { Memory } from './database/DBMemoryService.ts';
 import type { SDSettings } from './imagegen/SDSettings.ts';
 import type { TaskRecord } from './tasks/TaskRecord.ts';
 
-/** Texts as vectors; the memories and references of a chat share one. */
+/** Converts texts into vectors. The memories and documents of a chat share one instance. */
 export interface Embeddings {
   getEmbeddingsBge(text: string): Promise<Float32Array>;
   primeCaches(): void | Promise<void>;
@@ -23,23 +23,23 @@ export interface Embeddings {
 }
 
 export interface ChatMemories extends MemorySource {
-  /** The character's newest memory. */
+  /** Recalls the character's newest memory. */
   recallLastMemory(characterId: string): Promise<RecalledMemory | null | undefined>;
-  /** The chat knows this memory by now: later recalls leave it out. */
+  /** The chat contains this memory already, so it is not recalled again. */
   markAsRecalled(memoryId: number): void;
-  /** Collects what was said since the last time. */
+  /** Collects the messages since the last call. */
   createNewMemoriesForSession(sessionId: string, persona: Persona, character: Character): Promise<void>;
 }
 
 export interface ChatReferences {
-  /** What documents say about a text. */
+  /** Passages of the documents about a text. */
   getContext(text: string, chat: ContextReader): ReturnType<ReferenceSource['getContext']>;
-  /** One more document for this chat. */
+  /** Adds a document to this chat. */
   addLorebook(documentId: number): void | Promise<void>;
 }
 
 export interface ChatAgents extends AgentSource {
-  /** In so many bytes: tools that don't fit are left out. */
+  /** `room` is the limit in bytes. Tools that don't fit are left out. */
   getSystemPrompt(room?: number): string;
   dispose(): void | Promise<void>;
 }
@@ -47,48 +47,48 @@ export interface ChatAgents extends AgentSource {
 export interface Translator {
   translate(text: string): Promise<string>;
   /**
-   * Only the latest text counts, with what was given along with it. A sentence is complete unless it is the text's
-   * last, open one. Done when nothing waits for its translation any more; never fails. `whole`: what the text grows in;
-   * without it, in the last one's. The sentences of another one are new, also if they are the same.
+   * Translates a growing text. If calls are faster than the translator, only the latest one is used. `onSentence` gets
+   * the incomplete last sentence too. Resolves when no text is waiting, and never rejects. `source` is the object to
+   * which the text belongs; by default that of the last call. With a new source, all sentences are reported again.
    */
   translateNext(
     text: string,
     onResult: (translation: string, source: string) => void,
     onSentence: (sentence: string, isComplete: boolean) => void,
-    whole?: object,
+    source?: object,
   ): Promise<void>;
-  /** What it was given is still translated. */
+  /** Waits until all texts are translated. */
   dispose(): Promise<void>;
 }
 
-/** Tells how far long work has come. */
+/** Reports the progress of a long task. */
 export type Progress = (text: string, done?: number, total?: number, passedMs?: number) => unknown;
 
-/** What chats and background work call of each subsystem, by the name that its module exports. */
+/** The methods of each subsystem that chats and background tasks use. The names are those of the exports. */
 export interface Subsystems {
   BgeM3EmbeddingService: { createInstance(): Promise<Embeddings> };
   LongTermMemoryService: {
-    /** Recalls nothing that ended after `newestTime`, in milliseconds; without it, after now. */
+    /** Memories that ended after `newestTime` (milliseconds, default: now) are not recalled. */
     createInstance(characterId: string, embeddings: Embeddings, newestTime?: number): Promise<ChatMemories>;
     runMemoryProcess(runQueuedNow?: boolean, progress?: Progress, limit?: number): Promise<void>;
     remember(memory: Memory): Promise<Memory>;
-    /** The memory and all that was made of it. */
+    /** Deletes a memory and everything that was derived from it. */
     forget(memory: Pick<Memory, 'id' | 'characterId'>): Promise<void>;
-    /** All memories of this chat, or of all chats. */
+    /** Deletes all memories of this chat, or of all chats. */
     forgetChats(sessionId?: string): Promise<void>;
-    /** Memories of the chat lose these messages, or hold the new text in their place. */
+    /** Removes these messages from the memories of the chat, or replaces them by the new text. */
     forgetMessages(
       sessionId: string,
       messages: readonly { timestamp: number; message: string; newText?: string }[],
     ): Promise<void>;
-    /** The memory has a new summary: the vector of the old one misleads. */
+    /** Deletes the vector of a summary that has changed. */
     forgetSummaryVector(characterId: string, memoryId: number): Promise<void>;
   };
   DreamService: { scheduleDreams(executeNow: boolean, progress?: Progress): Promise<void> };
   ReferenceService: {
     createInstance(embeddings: Embeddings, referenceIds: number[]): Promise<ChatReferences>;
     getReferenceOverallSummary(documentId: number): Promise<string | null | undefined>;
-    /** True when it queued new work. */
+    /** Returns whether new tasks were queued. */
     runDigestProcess(documentId: number, runQueuedNow: boolean, progress?: Progress, limit?: number): Promise<boolean>;
   };
   TaskMgrService: {
@@ -97,28 +97,28 @@ export interface Subsystems {
     queueTask(task: TaskRecord, runNow?: boolean): Promise<void>;
   };
   AgentsService: {
-    /** Without `agentIds` all agents. */
+    /** Default for `agentIds`: all agents. */
     createInstance(scrapeWebpage: ScrapeWebpage, agentIds?: string[]): Promise<ChatAgents>;
   };
-  /** "en-de" and the like. */
+  /** Language pairs are written as "en-de". */
   OpusMTService: { createInstance(languagePair: string): Promise<Translator> };
   ClassifierService: {
     getInstance(type: ClassifierType): Promise<{ getSentiment(text: string): Promise<Record<SentimentLabel, number>> }>;
   };
   ImageGenService: {
     getSDModelSettings(model: SDModel): Promise<SDSettings>;
-    /** Gives the path of the picture's file, which is the caller's to move. */
+    /** Returns the path of the picture. The file is temporary: move it to keep it. */
     generateImage(
       model: SDModel,
       prompt: string,
       settings: SDSettings,
       onStatus: (status: string) => void,
-      /** Whom the picture may show. */
+      /** The characters that the picture may show. */
       characters: readonly Described[],
-      /** The user no longer wants it. */
+      /** Cancels it. */
       signal?: AbortSignal,
     ): Promise<string>;
-    /** What a picture of this text shows; "" when it says too little. */
+    /** Extracts an image prompt from a text; "" if it has no key phrases. */
     extractSDPrompt(text: string): string | Promise<string>;
   };
 }

@@ -1,13 +1,12 @@
 import { useEffect, useState } from 'react';
 import { SafeAreaProvider } from 'react-native-safe-area-context';
-import { phone } from '../../phone/ports/phone.ts';
 import { GlobalStateProvider } from '../components/GlobalState.tsx';
 import { lazyScreen } from '../components/navigation/lazyScreen.tsx';
-import { TranslationProvider } from '../components/text/Translation.tsx';
 import { registerBackgroundFetch } from '../services/tasks/backgroundFetch.ts';
+import { tell } from '../services/utils/alerts.ts';
 import { VeyraNavContainer } from './VeyraNavContainer.tsx';
 
-/** What can wait until the first screen stands. */
+/** Delay for tasks that can wait until the first screen is visible. */
 const LATER_MS = 1000;
 
 const UpgradeNotices = lazyScreen(() => import('../screens/settings/UpgradeNotices.tsx'));
@@ -19,25 +18,22 @@ export function App() {
     const timer = setTimeout(() => {
       setLater(true);
       registerBackgroundFetch().catch(tellFailure);
-      discardOldPicks().catch(console.warn);
+      deleteOldPickedFiles().catch(console.warn);
     }, LATER_MS);
     return () => clearTimeout(timer);
   }, []);
   return (
     <GlobalStateProvider>
-      <TranslationProvider>
-        <SafeAreaProvider>
-          <VeyraNavContainer>{isLater ? <UpgradeNotices /> : null}</VeyraNavContainer>
-        </SafeAreaProvider>
-      </TranslationProvider>
+      <SafeAreaProvider>
+        <VeyraNavContainer>{isLater ? <UpgradeNotices /> : null}</VeyraNavContainer>
+      </SafeAreaProvider>
     </GlobalStateProvider>
   );
 }
 
-async function discardOldPicks(): Promise<void> {
+async function deleteOldPickedFiles(): Promise<void> {
   const { UserService } = await import('../services/settings/UserService.ts');
-  await UserService.discardOldPicks();
+  await UserService.deleteOldPickedFiles();
 }
 
-const tellFailure = (error: Error) =>
-  phone.alerts.show('Error', `There was an error initializing Veyra: ${error.message}`);
+const tellFailure = (error: Error) => tell('Error', 'There was an error initializing Veyra: {{error}}', { error });

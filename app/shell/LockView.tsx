@@ -3,12 +3,11 @@ import { StyleSheet, View } from 'react-native';
 import { phone } from '../../phone/ports/phone.ts';
 import { Icon } from '../components/pictures/Icon.tsx';
 import { Text } from '../components/text/Text.tsx';
-import { useTranslation } from '../components/text/Translation.tsx';
 import { colour, space } from '../components/theme/theme.ts';
+import { t } from '../i18n/translation.ts';
 
-/** While the lock asks who it is, and after a wrong answer. */
+/** Shown until the user has unlocked the app. */
 export function LockView() {
-  const { t } = useTranslation();
   const [browser, setBrowser] = useState<string | null>(null);
   useEffect(() => {
     phone.biometrics.enrolledIn().then(setBrowser, console.error);
@@ -16,9 +15,11 @@ export function LockView() {
   return (
     <View style={styles.screen}>
       <Icon name="ph:lock-fill" size={100} />
-      <Text style={styles.title}>Veyra is locked</Text>
+      <Text role="heading" aria-level={1} style={styles.title}>
+        {t('Veyra is locked')}
+      </Text>
       <Text style={styles.advice}>
-        (If you've failed the biometric authentication, please try again by restarting Veyra.)
+        {t("(If you've failed the biometric authentication, please try again by restarting Veyra.)")}
       </Text>
       {browser ? (
         <Text style={styles.advice}>

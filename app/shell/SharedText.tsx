@@ -4,24 +4,24 @@ import { createStore } from 'zustand/vanilla';
 import { lazyScreen } from '../components/navigation/lazyScreen.tsx';
 import type { Target } from '../components/navigation/routes.ts';
 
-const taken = createStore<{ text?: string }>(() => ({}));
+const shared = createStore<{ text?: string }>(() => ({}));
 
-/** A text came from outside while the app is open. */
-export const takeText = (text: string | undefined): void => taken.setState({ text });
+/** Call this with a text from another app while this app is open. */
+export const setSharedText = (text: string | undefined): void => shared.setState({ text });
 
 const QuickActions = lazyScreen(async () => ({
   default: (await import('../screens/welcome/QuickActions.tsx')).QuickActions,
 }));
 
-/** Asks over whatever is open what to do with it. */
+/** Asks what to do with the text, over the current screen. */
 export function SharedText({ navigate }: { navigate: (target: Target) => void }) {
-  const { text } = useStore(taken);
+  const { text } = useStore(shared);
   if (!text) return null;
   return (
     <Suspense>
       <QuickActions
         text={text}
-        onClose={() => takeText(undefined)}
+        onClose={() => setSharedText(undefined)}
         onChat={(params) => navigate({ screen: 'ChatScreen', params })}
       />
     </Suspense>

@@ -2,7 +2,7 @@ import { StyleSheet, View } from 'react-native';
 import { Picture } from '../components/pictures/Picture.web.tsx';
 import { colour } from '../components/theme/theme.ts';
 
-/** The assistant's animation while the app starts; the page itself shows the same before any code runs. */
+/** Shown while the app starts. The HTML page shows the same animation before the code has loaded. */
 export const Splash = () => (
   <View style={styles.screen} pointerEvents="none">
     <View style={styles.assistant}>

@@ -6,9 +6,9 @@ import type { Routes, Target } from '../components/navigation/routes.ts';
 import { Spinner } from '../components/pictures/Spinner.tsx';
 import { isMotionReduced } from '../components/theme/reducedMotion.ts';
 import { colour, motion } from '../components/theme/theme.ts';
-import { leadHomeOnBack } from './navigator.ts';
-import { ScreenBoundary } from './ScreenBoundary.tsx';
-import { followScreen } from './screenFocus.web.ts';
+import { goHomeOnBack } from './navigator.ts';
+import { ScreenErrorBoundary } from './ScreenErrorBoundary.tsx';
+import { focusNewScreens } from './screenFocus.web.ts';
 import { preloadScreens, ROUTE_NAMES, screens } from './screens.ts';
 
 const Stack = createStackNavigator<Routes>();
@@ -25,13 +25,13 @@ const options = (): StackNavigationOptions => ({
   cardStyle: { flex: 1, backgroundColor: colour.background },
 });
 
-/** What may come next is made ready once the first screen stands. */
-const READY_AFTER_MS = 1000;
+/** The other screens are loaded after the first one is visible. */
+const PRELOAD_AFTER_MS = 1000;
 
-/** What a route starts from unless its opener says otherwise. */
+/** Default parameters. */
 const INITIAL_PARAMS: Partial<Routes> = { CreateCharacterScreen: { characterId: 0 } };
 
-async function makeReady(): Promise<void> {
+async function preloadScreenCode(): Promise<void> {
   await preloadScreens();
   try {
     const { warmUpEngine } = await import('../services/chat/replies/warmUpEngine.ts');
@@ -41,13 +41,13 @@ async function makeReady(): Promise<void> {
   }
 }
 
-/** Every screen of the app. */
+/** The stack with all screens. */
 export function StackNavigator({ first }: { first: Target }) {
   useEffect(() => {
-    const timer = setTimeout(makeReady, READY_AFTER_MS);
+    const timer = setTimeout(preloadScreenCode, PRELOAD_AFTER_MS);
     return () => clearTimeout(timer);
   }, []);
-  useEffect(leadHomeOnBack, []);
+  useEffect(goHomeOnBack, []);
   return (
     <Stack.Navigator
       initialRouteName={first.screen}
@@ -68,18 +68,18 @@ export function StackNavigator({ first }: { first: Target }) {
 
 function Place({ name, children }: { name: string; children: ReactNode }) {
   const place = useRef<View>(null);
-  const enter = useRef<ReturnType<typeof followScreen>>(undefined);
+  const enter = useRef<ReturnType<typeof focusNewScreens>>(undefined);
   useFocusEffect(
     useCallback(() => {
-      enter.current ??= followScreen(place.current as unknown as HTMLElement);
+      enter.current ??= focusNewScreens(place.current as unknown as HTMLElement);
       return enter.current();
     }, []),
   );
   return (
     <View ref={place} testID={name} role="main" style={styles.screen}>
-      <ScreenBoundary>
+      <ScreenErrorBoundary>
         <Suspense fallback={<Spinner fills />}>{children}</Suspense>
-      </ScreenBoundary>
+      </ScreenErrorBoundary>
     </View>
   );
 }

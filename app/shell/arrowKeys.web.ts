@@ -2,8 +2,10 @@ const GROUP = '[role=radiogroup], [role=listbox], [role=menu], [role=tablist]';
 const ITEM = ':is([role=radio], [role=option], [role=menuitem], [role=tab]):not([aria-disabled=true])';
 const CHOSEN = '[aria-checked=true], [aria-selected=true]';
 
-/** Arrows, Home and End lead through a group of choices, of which Enter or Space takes one. For Tab it is one stop. */
-export function followArrowKeys(): void {
+/**
+ * Moves the focus in radio groups, lists, menus and tabs with the arrow keys, Home and End. Each group is one tab stop.
+ */
+export function handleArrowKeys(): void {
   addEventListener(
     'keydown',
     (event) => {

@@ -1,13 +1,13 @@
-/** A finger has chosen its direction after so many pixels. */
+/** Distance in pixels after which the direction of a swipe is clear. */
 const DECIDED = 6;
 
 type Swipe = { x: number; y: number; isStopped?: boolean };
 
 /**
- * Browsers take a long swipe that nothing follows for their own back gesture, and leave the app from its first screen.
- * Whatever can still scroll that way, does.
+ * Browsers interpret unhandled horizontal swipes as "back", and leave the app. This prevents it, except for elements
+ * that can scroll in this direction.
  */
-export function stopBackSwipes(): void {
+export function preventBackSwipes(): void {
   let swipe: Swipe | undefined;
   addEventListener(
     'touchstart',

@@ -1,20 +1,20 @@
-/** From one press to the next of a double tap, in milliseconds and pixels. */
-const SOON = 350;
-const NEAR = 24;
+/** Maximum time (ms) and distance (pixels) between both taps. */
+const MAX_INTERVAL = 350;
+const MAX_DISTANCE = 24;
 
 const ACTIVE = 'button, a, input, textarea, [role], [tabindex]';
 const LATER = ['touchstart', 'touchend', 'pointerup', 'mousedown', 'mouseup', 'click'] as const;
 
 /**
- * The second tap of a double tap is meant for what the first one touched: it never presses what has come up there, or lay
- * beneath it, in between.
+ * Ignores the second tap of a double tap if there is another element now, for example because a dialog has opened or
+ * closed.
  */
-export function stopDoubleTaps(): void {
+export function ignoreDoubleTaps(): void {
   let first = { element: null as Element | null, at: Number.NEGATIVE_INFINITY, x: 0, y: 0 };
   let isStray = false;
   const stop = (event: Event) => {
     event.stopImmediatePropagation();
-    // What has the focus keeps it.
+    // Keeps the focus where it is.
     if (event.cancelable && event.type !== 'touchstart') event.preventDefault();
   };
   addEventListener(
@@ -23,7 +23,7 @@ export function stopDoubleTaps(): void {
       if (!event.isPrimary) return;
       const { timeStamp: at, clientX: x, clientY: y } = event;
       const element = (event.target as Element).closest(ACTIVE);
-      const isSecond = at - first.at < SOON && Math.hypot(x - first.x, y - first.y) < NEAR;
+      const isSecond = at - first.at < MAX_INTERVAL && Math.hypot(x - first.x, y - first.y) < MAX_DISTANCE;
       isStray = isSecond && !isSame(first.element, element);
       first = { element: isStray ? first.element : element, at, x, y };
       if (isStray) stop(event);
@@ -35,7 +35,7 @@ export function stopDoubleTaps(): void {
   }
 }
 
-/** A list that was drawn anew has another element in the place of the first. */
+/** Also compares the names, because a list may have created its elements again. */
 function isSame(first: Element | null, now: Element | null): boolean {
   return first === now || (!!first && !!now && !first.isConnected && nameOf(first) === nameOf(now));
 }

@@ -1,10 +1,10 @@
 import { giveFocus } from './focus.web.ts';
 
 /**
- * Keyboard and screen reader are where the finger is: in the drawer while it is open, and afterwards where they were
- * before. Returns what to call with the drawer's state.
+ * Moves the focus into the drawer when it opens, and back when it closes. Returns a function that must be called with
+ * the state of the drawer.
  */
-export function followDrawer(drawer: HTMLElement): (isOpen: boolean) => void {
+export function moveFocusWithDrawer(drawer: HTMLElement): (isOpen: boolean) => void {
   const screens = drawer.nextElementSibling?.firstElementChild as HTMLElement;
   let wasOpen: boolean | undefined;
   let before: HTMLElement | undefined;
@@ -14,14 +14,14 @@ export function followDrawer(drawer: HTMLElement): (isOpen: boolean) => void {
     first?.focus({ preventScroll: true });
     if (first) arrival.disconnect();
   };
-  // Its content may still be on its way.
+  // The content may still be loading.
   const arrival = new MutationObserver(enter);
 
   return (isOpen) => {
     if (isOpen === wasOpen) return;
     const focused = document.activeElement as HTMLElement;
     const returns = wasOpen && (drawer.contains(focused) || focused === document.body);
-    // The first key leads into it anyway, and nobody wants a ring on the first picture.
+    // At the start of the app no focus ring should be visible.
     const isStart = wasOpen === undefined;
     wasOpen = isOpen;
     drawer.inert = !isOpen;

@@ -1,20 +1,23 @@
-/** What a swipe needs to know of the drawer, and does to it. */
+/** Access to the drawer for swipes. */
 export interface DrawerHandle {
   isOpen: boolean;
-  /** Some screens keep swipes for themselves. */
+  /** False on screens that disable the swipe. */
   isFree(): boolean;
   set(open: boolean): void;
 }
 
-/** A closed drawer is pulled open from here on, as a part of the width. */
+/** The closed drawer can be opened from this part of the width. */
 const EDGE = 0.7;
-/** A finger has chosen its direction after so many pixels. */
+/** Distance in pixels after which the direction of a swipe is clear. */
 const DECIDED = 6;
-/** A flick, in pixels a millisecond, decides alone. */
+/** Speed of a flick in pixels per millisecond. It opens or closes the drawer at any position. */
 const FLICK = 0.3;
 
-/** Lets the drawer follow the finger: the navigator itself swipes on phones only. Returns what ends it. */
-export function followSwipes(drawer: HTMLElement, handle: () => DrawerHandle): () => void {
+/**
+ * Opens and closes the drawer by swipes, because the navigator doesn't support them in browsers. Returns a function
+ * that removes the listeners.
+ */
+export function handleDrawerSwipes(drawer: HTMLElement, handle: () => DrawerHandle): () => void {
   const screens = drawer.nextElementSibling as HTMLElement;
   const cover = screens.lastElementChild as HTMLElement;
   const ground = drawer.parentElement as HTMLElement;
@@ -65,7 +68,7 @@ export function followSwipes(drawer: HTMLElement, handle: () => DrawerHandle): (
       const speed = (x - start.x) / (event.timeStamp - start.at);
       const opens = Math.abs(speed) > FLICK ? speed > 0 : openPart(x) > 0.5;
       for (const { style } of moved) style.transitionDuration = '';
-      // From here the navigator's own motion leads to the same place.
+      // The navigator's own animation continues from here.
       for (const { style } of moved) style.transition = style === cover.style ? 'opacity 0.3s' : 'transform 0.3s';
       place(opens ? 1 : 0);
       const drawerHandle = handle();
@@ -88,7 +91,7 @@ export function followSwipes(drawer: HTMLElement, handle: () => DrawerHandle): (
   };
 }
 
-/** Sideways lists, sliders and whatever else is dragged keep their touches. */
+/** True for horizontal lists, sliders and other elements that can be dragged. */
 function takesSwipes(target: Element, ground: Element): boolean {
   for (let element: Element | null = target; element && element !== ground; element = element.parentElement) {
     const { overflowX, touchAction } = getComputedStyle(element);

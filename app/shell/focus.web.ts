@@ -1,6 +1,9 @@
 const FOCUSABLE = ':is(button, a, input, textarea, [tabindex]):not([tabindex="-1"])';
 
-/** False where it can't have the focus now. A field doesn't get it on a phone, whose keyboard would come up with it. */
+/**
+ * Returns false if the element can't be focused now. On phones text fields are not focused, because the keyboard would
+ * open.
+ */
 export function giveFocus(element: HTMLElement): boolean {
   const opensKeyboard = element.matches('input, textarea') && matchMedia('(pointer: coarse)').matches;
   if (!opensKeyboard) element.focus({ preventScroll: true });

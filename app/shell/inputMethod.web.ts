@@ -1,15 +1,15 @@
 /**
- * While an input method builds a word, Enter accepts it and Escape drops it: none of the app's keys. Some browsers say
- * that a conversion has ended before they tell of the key that ended it; that one has the code of input methods.
+ * While an input method composes a word, Enter and Escape belong to it, so the app must ignore them. Some browsers end
+ * the composition before they report the key. Such a key has the code 229.
  */
-export function leaveKeysToInputMethod(): void {
+export function ignoreInputMethodKeys(): void {
   addEventListener(
     'keydown',
     (event) => {
-      if (event.isComposing || event.keyCode === INPUT_METHOD) event.stopImmediatePropagation();
+      if (event.isComposing || event.keyCode === INPUT_METHOD_KEY) event.stopImmediatePropagation();
     },
     { capture: true },
   );
 }
 
-const INPUT_METHOD = 229;
+const INPUT_METHOD_KEY = 229;

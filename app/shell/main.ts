@@ -4,7 +4,7 @@ import { isLargeScreen, showPhone } from '../../phone/page/largeScreen.ts';
 if (isLargeScreen()) {
   showPhone();
 } else {
-  // The device answers while the app's code arrives.
+  // Connects to the device while the code of the app is loading.
   connection.open().catch(console.error);
   const { entry } = await import('./entry.tsx');
   await entry();

@@ -3,16 +3,16 @@ import { BackHandler } from 'react-native';
 import { closeTopModal } from '../../phone/page/react-native/BackHandler.ts';
 import { backToChat, sessionOf } from '../components/navigation/openChats.ts';
 import type { DrawerRoutes, RouteName, Target } from '../components/navigation/routes.ts';
-import { withoutExitQuestion } from '../components/navigation/useExitQuestion.ts';
-import { takeText } from './SharedText.tsx';
+import { leaveWithoutConfirmation } from '../components/navigation/useExitConfirmation.ts';
+import { setSharedText } from './SharedText.tsx';
 
-/** The navigation of the main interface; not ready while the splash or the lock shows. */
+/** The navigation of the main interface. It is not ready during the splash screen and the lock. */
 export const container = createNavigationContainerRef<DrawerRoutes>();
 
-/** Asked for while the navigator was being built. */
+/** Actions that wait until the navigator is ready. */
 let waiting: (() => void)[] = [];
 
-export function navigatorIsReady(): void {
+export function onNavigatorReady(): void {
   const steps = waiting;
   waiting = [];
   for (const step of steps) step();
@@ -23,8 +23,8 @@ function whenReady(step: () => void): void {
   else waiting.push(step);
 }
 
-/** The back button of a screen with nothing behind it leads home, and only there out of the app. */
-export function leadHomeOnBack(): () => void {
+/** If there is no previous screen, the back button opens the home screen. Only from there it leaves the app. */
+export function goHomeOnBack(): () => void {
   const listener = BackHandler.addEventListener('hardwareBackPress', () => {
     const shown = container.getCurrentRoute()?.name as RouteName | undefined;
     if (!shown || container.canGoBack() || shown === 'WelcomeScreen' || shown === 'SplashScreen') return false;
@@ -34,34 +34,34 @@ export function leadHomeOnBack(): () => void {
   return () => listener.remove();
 }
 
-/** Over the screens that are open. `replacing`: in place of the top one, when it is the same screen. */
+/** Opens a screen on top of the others. With `replacing`, it replaces the top screen if that is the same one. */
 export function navigate(
   { screen, params }: Target,
   { replacing }: { replacing: boolean } = { replacing: false },
 ): void {
   if (screen === 'WelcomeScreen' && params.qaContext) {
-    takeText(params.qaContext);
+    setSharedText(params.qaContext);
     return;
   }
   whenReady(() => {
     container.dispatch(DrawerActions.closeDrawer());
     const shown = container.getCurrentRoute();
     const isSame = (shown?.name as RouteName) === screen;
-    // An open chat takes in by itself what was stored for it.
+    // An open chat shows new messages itself.
     const back = backToChat(container.getRootState(), sessionOf(params));
     if (back && sessionOf(shown?.params) === sessionOf(params)) return;
-    // A menu or dialog of the screen below would stand above the new one.
+    // Otherwise a menu or dialog of the previous screen would cover the new one.
     closeTopModal();
     const step =
       isSame && replacing
         ? StackActions.replace
-        : // An open chat would otherwise give its place to the next one.
+        : // Otherwise the new chat would replace the open one.
           isSame && screen === 'ChatScreen'
           ? StackActions.push
           : CommonActions.navigate;
     const go = () => container.dispatch(back ?? step(screen, params));
-    // A game is stored nowhere.
+    // Games are not stored, so the user must confirm.
     if (shown?.name === 'DnDChatScreen') go();
-    else withoutExitQuestion(go);
+    else leaveWithoutConfirmation(go);
   });
 }

@@ -1,21 +1,22 @@
 import { giveFocus } from './focus.web.ts';
 
 const HEADING = 'h1';
-/** The screen's code may still be on its way. */
-const ARRIVES_WITHIN_MS = 3000;
+/** Maximum time to wait for the code of the screen. */
+const LOAD_TIMEOUT_MS = 3000;
 
-/** The page opens without a ring around anything. */
+/** The first screen gets no focus, so that no focus ring is visible. */
 let isStart = true;
 
 /**
- * Screen readers are told of a new screen by its heading, and are led back to where they left the one below. Returns
- * what to call each time the screen comes to the front; that returns what ends it.
+ * Focuses the heading of a new screen, so that screen readers announce it. When the user returns to a screen, its last
+ * focus is restored. Returns a function to call whenever the screen gets visible, which returns a cleanup function.
  */
-export function followScreen(place: HTMLElement): () => () => void {
+export function focusNewScreens(place: HTMLElement): () => () => void {
   let last: HTMLElement | undefined;
   place.addEventListener('focusin', ({ target }) => {
     last = target as HTMLElement;
   });
+  const takeFocus = (heading: HTMLElement) => (last?.isConnected && giveFocus(last)) || giveFocus(focusable(heading));
   return () => {
     const wasStart = isStart;
     isStart = false;
@@ -24,10 +25,9 @@ export function followScreen(place: HTMLElement): () => () => void {
     const enter = () => {
       const heading = place.querySelector<HTMLElement>(HEADING);
       if (heading) nameWindow(heading.firstChild?.textContent ?? '');
-      // Some screens have a field that wants to be filled in.
-      const isThere = wasStart || place.contains(document.activeElement) || hasDialog();
-      if (heading && (isThere || giveFocus(last?.isConnected ? last : focusable(heading)))) return;
-      if (performance.now() - begin < ARRIVES_WITHIN_MS) frame = requestAnimationFrame(enter);
+      // The dialog that has opened this screen may still be fading out.
+      if (heading && !hasDialog() && (wasStart || isBeingFilledIn(place) || takeFocus(heading))) return;
+      if (performance.now() - begin < LOAD_TIMEOUT_MS) frame = requestAnimationFrame(enter);
     };
     frame = requestAnimationFrame(enter);
     return () => cancelAnimationFrame(frame);
@@ -36,6 +36,9 @@ export function followScreen(place: HTMLElement): () => () => void {
 
 const hasDialog = () => document.querySelector('[role=dialog][aria-modal=true]') !== null;
 
+/** Some screens focus a text field when they open. */
+const isBeingFilledIn = (place: HTMLElement) => place.querySelector('input:focus, textarea:focus') !== null;
+
 function focusable(heading: HTMLElement): HTMLElement {
   heading.tabIndex = -1;
   return heading;
@@ -43,6 +46,6 @@ function focusable(heading: HTMLElement): HTMLElement {
 
 function nameWindow(screen: string): void {
   const title = screen.trim();
-  // On a large screen the app is a frame in the window.
+  // On large screens the app runs in a frame.
   (window.top ?? window).document.title = title && title !== 'Veyra' ? `${title} – Veyra` : 'Veyra';
 }

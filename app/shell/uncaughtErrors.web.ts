@@ -1,9 +1,9 @@
 type Handler = (error: Error | undefined, isFatal: boolean) => void;
 
-/** The browser's way of saying that a layout took one more round. */
+/** Browsers report this if a layout needs another pass. */
 const HARMLESS = /^ResizeObserver loop/;
 
-/** An error that ends a step of the interface is fatal, a promise that nobody awaited isn't. */
+/** Uncaught errors are fatal. Unhandled rejections of promises are not. */
 export function onUncaughtError(handle: Handler): void {
   addEventListener('error', ({ error, message }) => {
     if (!HARMLESS.test(message)) handle(error, true);

@@ -9,7 +9,7 @@ const TIMER = { channelId: 'veyra-events', category: 'alarm', importance: 4, pre
 
 const LONGEST_NAME = 60;
 
-/** Notes and timers, as other apps of a phone would take them. */
+/** Creates notes and timers in place of a phone's other apps. */
 export function createAgentOSIntegrations(
   { appPaths }: DeviceContext,
   notices: Pick<Notices, 'schedule'>,
@@ -30,6 +30,6 @@ export function createAgentOSIntegrations(
   };
 }
 
-/** Titles come from models: signs that no file name has give way, and what is too long for one. */
+/** Models write the titles. Replaces characters that file names can't contain, and shortens long titles. */
 const fileNameOf = (title: string) =>
   [...title.replace(/[\p{Cc}\\/]+/gu, ' ')].slice(0, LONGEST_NAME).join('').trim() || 'Note';

@@ -5,7 +5,10 @@ import type { DeviceContext } from './context.ts';
 import { requireOnnxRuntime } from './shared/onnxRuntime.ts';
 import { WorkerProcess } from './shared/WorkerProcess.ts';
 
-/** A summariser takes up to 2 GB. Loading it again costs some seconds, which only background work waits for. */
+/**
+ * Unused models stay loaded for this time. A summariser needs up to 2 GB, and only background work waits for it to load
+ * again.
+ */
 const UNUSED_MS = 5 * 60_000;
 
 export function createCTranslate2({ appPaths, page, modelProcesses, onClose }: DeviceContext): CTranslate2 {

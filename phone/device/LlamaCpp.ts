@@ -15,8 +15,13 @@ import { grammarOfSchema } from './LlamaCpp/grammarOfSchema.ts';
 import { processorHas } from './LlamaCpp/processorHas.ts';
 import type { Command } from './LlamaCpp/protocol.ts';
 
-const BACKGROUND_NOTICE = { id: 'veyra-background-chat', channelId: 'veyra-taskmgr', title: 'Veyra is thinking' };
-/** Chats that close with the device may write their session files for so long. */
+const BACKGROUND_NOTICE = {
+  id: 'veyra-background-chat',
+  channelId: 'veyra-taskmgr',
+  category: 'reply',
+  title: 'Veyra is thinking',
+};
+/** When the device shuts down, open chats have this time to write their session files. */
 const CLOSING_MS = 10_000;
 
 export function createLlamaCpp(
@@ -32,7 +37,7 @@ export function createLlamaCpp(
     report: (run, name, payload) => events.emit(name, payload, { run }),
     backgroundWork(isWorking) {
       const noted = isWorking ? notices.show(BACKGROUND_NOTICE) : notices.remove(BACKGROUND_NOTICE.id);
-      // The chat goes on without its notice.
+      // If the notice can't be shown, the chat continues without it.
       noted.catch(console.error);
     },
   });
@@ -120,7 +125,7 @@ export function createLlamaCpp(
 
     async llamaBackendInit(devices) {
       const call = engine.call('prepare', devices);
-      // The processor is always there, so nobody need wait for it.
+      // The processor is always available, so the caller doesn't wait for an answer.
       if (devices) await call.answer;
       else call.answer.catch(() => {});
       engine.devices = devices;
@@ -135,7 +140,7 @@ export function createLlamaCpp(
         image: await appPaths.realSource(image),
         projector: await appPaths.realSource(projector),
       };
-      // One after the other: each loads the model for itself.
+      // One picture at a time, because each call loads the model again.
       return inTurn(describePicture, () =>
         describePicture(request, (id, runs) => (runs ? modelProcesses.add(id) : modelProcesses.delete(id))),
       );

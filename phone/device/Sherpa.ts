@@ -5,7 +5,7 @@ import { SpeechRecogniser } from './Sherpa/SpeechRecogniser.ts';
 import { Voices } from './Sherpa/Voices.ts';
 import { openWaveFile } from './Sherpa/waveFile.ts';
 
-/** The models. Loudspeaker and microphone are the page's. */
+/** Runs the speech models. The page plays and records the sound. */
 export function createSherpa({ appPaths, page, modelProcesses, onClose }: DeviceContext): SherpaPageSide {
   const voices = new Voices(appPaths, modelProcesses);
   const recogniser = new SpeechRecogniser(modelProcesses);

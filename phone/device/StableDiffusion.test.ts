@@ -13,7 +13,7 @@ import {
 } from '../../tests/support/imageModel.ts';
 import { device } from '../../tests/support/testDevice.ts';
 import { phone } from '../ports/phone.ts';
-import type { Painting } from '../ports/StableDiffusion.ts';
+import type { GenerationArguments } from '../ports/StableDiffusion.ts';
 import { Noise } from './StableDiffusion/Noise.ts';
 
 const SIDE = 128;
@@ -29,7 +29,7 @@ async function install(name: string, form: ImageModelForm = {}): Promise<string>
   return folder;
 }
 
-const order = (folder: string, changes: { seed?: number; steps?: number; type?: number } = {}): Painting => {
+const order = (folder: string, changes: { seed?: number; steps?: number; type?: number } = {}): GenerationArguments => {
   const { type = 0, steps = STEPS, seed = 7 } = changes;
   return [type, folder, steps, 'a (red:1.5) cat', 'dim', CFG, seed, SIDE];
 };

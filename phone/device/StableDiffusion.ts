@@ -5,13 +5,13 @@ import { Emitter } from '../ports/events.ts';
 import type { Files } from '../ports/files.ts';
 import { inTurn } from '../ports/inTurn.ts';
 import type { Path } from '../ports/paths.ts';
-import type { Painting, StableDiffusion, StableDiffusionEvents } from '../ports/StableDiffusion.ts';
+import type { GenerationArguments, StableDiffusion, StableDiffusionEvents } from '../ports/StableDiffusion.ts';
 import type { DeviceContext } from './context.ts';
 import { PictureRuns } from './StableDiffusion/PictureRuns.ts';
 import type { StepReport } from './StableDiffusion/paintPicture.ts';
 import { fileError } from './shared/AppPaths.ts';
 
-/** Models for a neural processor: users send in what these runs log. */
+/** The type of models for neural processors. Their runs are logged, because users send these logs in. */
 const NPU_MODEL = 5;
 const NPU_LOG = '/caches/logs/sd-qnn.log';
 const BACKGROUND_FOLDER = '/caches/gen';
@@ -20,7 +20,7 @@ export function createStableDiffusion(context: DeviceContext, files: Files): Sta
   const { config, appPaths, page, permissionAnswers, modelProcesses, onClose } = context;
   const events = new Emitter<StableDiffusionEvents>();
   const runs = new PictureRuns(modelProcesses);
-  // Without a page nobody needs the pictures.
+  // The pictures are only needed by a page.
   page.on('detached', () => void runs.stopAll());
   onClose(() => runs.stopAll());
 
@@ -38,7 +38,7 @@ export function createStableDiffusion(context: DeviceContext, files: Files): Sta
     }
   };
 
-  const paint = (run: string, painting: Painting, outputFolder: Path): Promise<Path> => {
+  const paint = (run: string, painting: GenerationArguments, outputFolder: Path): Promise<Path> => {
     const [type, folder, steps, prompt, negativePrompt, cfg, seed, side] = painting;
     const log = type === NPU_MODEL ? startLog(files) : () => {};
     const onStep = (report: StepReport) => {
@@ -64,14 +64,14 @@ export function createStableDiffusion(context: DeviceContext, files: Files): Sta
     on: (event, listener) => events.on(event, listener),
 
     generateImage: (...args) => {
-      const painting = args.slice(0, 8) as Painting;
+      const painting = args.slice(0, 8) as GenerationArguments;
       const [outputFolder, run = ''] = args.slice(8) as [Path, string?];
       return paint(run, painting, outputFolder);
     },
 
     async generateImageWidget(...args) {
       if (!(permissionAnswers.get('appearOnTop') ?? true)) throw new Error('MISSING_PERMISSION');
-      const painting = args.slice(0, 8) as Painting;
+      const painting = args.slice(0, 8) as GenerationArguments;
       const [run = ''] = args.slice(8) as [string?];
       paint(run, painting, BACKGROUND_FOLDER).then(
         (path) => events.emit('SD_DONE', path, { run }),
@@ -96,7 +96,7 @@ export function createStableDiffusion(context: DeviceContext, files: Files): Sta
       runs.stop(run);
     },
 
-    /** The library itself is never loaded: the settings name the chips. */
+    /** The library isn't loaded. The settings name the supported chips. */
     async sdQnnGetSocs(libraryPath) {
       if (!(await files.exists(libraryPath))) throw new Error('The library of the neural processor is missing.');
       return (config.services.NPU_CHIPS ?? '').split(',').filter(Boolean);
@@ -104,7 +104,7 @@ export function createStableDiffusion(context: DeviceContext, files: Files): Sta
   };
 }
 
-/** Of one run. Neither prompts nor pictures get into it. */
+/** The log of one run, without prompts and pictures. */
 function startLog(files: Files): (line: string) => void {
   const write = (step: () => Promise<void>) =>
     inTurn(write, step).catch((error) => console.warn('A picture is made without its log:', error));

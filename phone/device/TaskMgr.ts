@@ -10,7 +10,12 @@ import { JobFile } from './TaskMgr/JobFile.ts';
 import { JobRuns } from './TaskMgr/JobRuns.ts';
 import { runJob } from './TaskMgr/runJob.ts';
 
-const NOTICE = { id: 'veyra-background-tasks', channelId: 'veyra-taskmgr', title: 'Veyra is working on her tasks' };
+const NOTICE = {
+  id: 'veyra-background-tasks',
+  channelId: 'veyra-taskmgr',
+  category: 'tasks',
+  title: 'Veyra is working on her tasks',
+};
 
 export function createTaskMgr(
   { appPaths, onClose }: DeviceContext,
@@ -22,7 +27,7 @@ export function createTaskMgr(
   const closing = new AbortController();
   let batch = new AbortController();
   let background = new AbortController();
-  /** The folder whose jobs are to run by themselves. */
+  /** The folder whose jobs run automatically. Undefined while this is off. */
   let wanted: Path | undefined;
   let isWorking = false;
 
@@ -31,7 +36,7 @@ export function createTaskMgr(
       const file = new JobFile(appPaths, await appPaths.real(folder), id);
       await runJob(file, { engine, appPaths, translator }, signal);
     };
-    // At once: the jobs run in the order asked for.
+    // Nothing is awaited before this call, so that jobs run in the order of the calls.
     await runs.run(`${normalisePath(folder)}/${checkFileName(id)}`, work, [closing.signal, ...signals]);
   };
 
@@ -44,7 +49,7 @@ export function createTaskMgr(
     return files.map(({ name }) => name).sort();
   };
 
-  /** Runs whatever is pending until nothing is left that can be run. */
+  /** Runs pending jobs until none is left that can run. */
   const workOff = async (folder: Path, signal: AbortSignal) => {
     const passedOver = new Set<string>();
     while (!signal.aborted) {

@@ -13,10 +13,10 @@ import { documentName, type SharedStorage } from './shared/sharedStorage.ts';
 import { Logcat } from './VeyraNativeUtils/logcat.ts';
 import { createPython } from './VeyraNativeUtils/python.ts';
 
-/** Python itself runs in the page. */
+/** Without the operations that the page provides, which runs Python. */
 export interface DeviceNativeUtils extends Omit<VeyraNativeUtils, 'execPython'>, Omit<VeyraNativeUtilsPageSide, 'on'> {
   on: VeyraNativeUtilsPageSide['on'];
-  /** Opens the page anew with this intent. */
+  /** Reloads the page with this intent. */
   launch(intent: { action: string; text: string }): void;
 }
 
@@ -31,8 +31,8 @@ export function createNativeUtils(context: DeviceContext, otherPorts: OtherPorts
   const logcat = new Logcat(files);
   onClose(() => logcat.stop());
   let intent: { action: string; text: string } | null = null;
-  const events = new BufferedEmitter<{ restart: undefined; logging: boolean }>((event) => {
-    if (event === 'logging' && logcat.capturing) events.emit('logging', true);
+  const events = new BufferedEmitter<{ restart: undefined; logging: undefined }>((event) => {
+    if (event === 'logging' && logcat.capturing) events.emit('logging', undefined);
   });
 
   const read = async (source: Source) =>
@@ -73,7 +73,7 @@ export function createNativeUtils(context: DeviceContext, otherPorts: OtherPorts
     },
     async startLogCat() {
       await logcat.start();
-      events.emit('logging', true);
+      events.emit('logging', undefined);
     },
     async log(lines) {
       logcat.add(lines);
@@ -81,7 +81,7 @@ export function createNativeUtils(context: DeviceContext, otherPorts: OtherPorts
     async forceRestart() {
       events.emit('restart', undefined);
     },
-    // A page mutes no other program: there is nothing to ask for.
+    // A page can't mute other programs, so no permission is needed.
     checkNotificationPermission: async () => permissionAnswers.get('doNotDisturb') ?? true,
     async requestNotificationPermission() {},
     launch(given) {

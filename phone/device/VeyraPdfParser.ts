@@ -4,13 +4,13 @@ import { fileError } from './shared/AppPaths.ts';
 import { WorkerProcess } from './shared/WorkerProcess.ts';
 import type { PdfProcess } from './VeyraPdfParser/pdf.child.ts';
 
-/** A word that goes on in the next line. */
+/** A word that is divided at the end of a line. */
 const DIVIDED = /(?<=\p{Ll})[-\u00ad]\n(?=\p{Ll})/gu;
 
-/** In letters. */
+/** In characters. */
 const LONGEST_TEXT = 50_000_000;
 
-/** Each file is read in a process of its own: one that crashes its reader harms nobody else. */
+/** Each file is read in a separate process, so that a crash affects nothing else. */
 export function createVeyraPdfParser({ appPaths, page, onClose }: DeviceContext): VeyraPdfParser {
   const readers = new Set<WorkerProcess<PdfProcess>>();
   const endAll = async () => void (await Promise.all([...readers].map((reader) => reader.end())));
@@ -31,7 +31,7 @@ export function createVeyraPdfParser({ appPaths, page, onClose }: DeviceContext)
           const text = await reader.call('readPage', number);
           pages.push(text);
           length += text.length;
-          // A small file may show one page as often as it likes.
+          // A small file can repeat the same page any number of times.
           if (length > LONGEST_TEXT) throw new Error('This PDF holds more text than can be read.');
           onProgress?.(number / count);
         }

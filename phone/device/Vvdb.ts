@@ -8,7 +8,7 @@ import type { VvdbThread } from './Vvdb/vvdb.worker.ts';
 export function createVvdb({ appPaths, page, onClose }: DeviceContext): Vvdb {
   const thread = new WorkerThread<VvdbThread>('vvdb.worker');
   const end = () => thread.end();
-  // 10,000 vectors take 43 MB, which nobody needs without a page.
+  // Frees the memory, because only pages need the vectors. 10,000 of them take 43 MB.
   page.on('detached', () => void end());
   onClose(end);
   const fileOf = (folder: Path, store: string) => appPaths.real(`${folder}/${checkFileName(store)}.vvdb`);

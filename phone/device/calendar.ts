@@ -15,22 +15,24 @@ type SavedEvent = CalendarEvent & { attendees: Attendee[] };
 
 const REMINDER = { channelId: 'veyra-events', category: 'event', importance: 4 } as const;
 const MINUTE_MS = 60_000;
-/** Events repeat daily at most, so the next reminder is there in time. */
+/** Events repeat daily at most, so checking this often is enough. */
 const LOOK_AHEAD_EVERY_MS = 30 * MINUTE_MS;
 
-/** The phone's one calendar, which reminds of its events. They reach the user's own as files. */
+/** The phone's calendar, which reminds the user of its events. Events can be exported as files for other calendars. */
 export async function createCalendar(
   context: DeviceContext,
   notices: Pick<Notices, 'schedule' | 'scheduled'>,
 ): Promise<Calendar & CalendarPageSide> {
-  const saved = await savedState<Record<string, SavedEvent>>(context, 'calendar', {});
+  const saved = await savedState<Record<string, SavedEvent>>(context, 'calendar', {}, (all) =>
+    Object.values(all).every(({ alarms, attendees }) => Array.isArray(alarms) && Array.isArray(attendees)),
+  );
   const events = new Emitter<{ open: { event: CalendarEvent; file: { name: string; text: string } } }>();
   const find = (id: string) => {
     const event = saved.value[id];
     if (!event) throw new Error('This event does not exist');
     return event;
   };
-  /** Each reminder has its next notice. Looked at anew each time: clocks and zones change. */
+  /** Schedules the next notice of each reminder. Recomputed regularly, because the clock or time zone may change. */
   const remind = async () => {
     const scheduled = new Map((await notices.scheduled()).map(({ notice, at }) => [notice.id, at]));
     for (const [eventId, event] of Object.entries(saved.value)) {
@@ -54,7 +56,7 @@ export async function createCalendar(
     async createEvent(calendarId, event) {
       if (calendarId !== CALENDAR.id) throw new Error('This calendar does not exist');
       const id = randomUUID();
-      // Also finds out at once whether other calendars can take it.
+      // Throws if the event can't be exported.
       icalendarOf(id, event, [], Date.now());
       saved.value[id] = { ...event, attendees: [] };
       await saved.save();

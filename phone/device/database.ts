@@ -14,7 +14,7 @@ const REFUSED = /^\s*(BEGIN|COMMIT|END|ROLLBACK|SAVEPOINT|RELEASE|ATTACH|DETACH|
 export function createDatabase(context: DeviceContext): Database {
   const file = join(context.config.dataFolder, 'veyra.db');
   let connection: Connection | undefined;
-  // The page may have opened it before the device was restarted.
+  // After a restart of the device, the page may still use a database that it opened before.
   const opened = () => {
     connection ??= new Connection(file);
     return connection;
@@ -60,7 +60,7 @@ export function createDatabase(context: DeviceContext): Database {
     },
     async openSnapshot() {
       closeSnapshot();
-      // Opened on a full disk, the file is one connection's alone. There may be room by now.
+      // A database that was opened on a full disk allows only one connection. There may be space now.
       if (connection?.isExclusive) {
         connection.close();
         connection = undefined;
@@ -116,7 +116,7 @@ class Connection {
     this.sqlite.pragma('wal_checkpoint(TRUNCATE)');
   }
 
-  /** From now on it sees nothing that others write, and writes nothing. */
+  /** Starts a read transaction: later writes of others aren't visible. */
   freeze(): void {
     this.sqlite.pragma('query_only = ON');
     this.sqlite.exec('BEGIN');

@@ -44,18 +44,18 @@ import { createVvdb } from './Vvdb.ts';
 import { createZip } from './zip.ts';
 
 export interface Device {
-  /** The ports that this half serves; the page half adds its own. */
+  /** The ports that the device serves. The page adds its own. */
   ports: Partial<Phone>;
   context: DeviceContext;
   page: PageLink;
-  /** A file that the user picked in the page. */
+  /** Stores a file that the user picked in the page. */
   receiveUpload(name: string, content: Readable): Promise<PickedFile>;
-  /** The sign-in service sent the user back with this address; gives what to tell them. */
+  /** Handles the address to which the sign-in service sent the user back. Returns a message for the user. */
   finishSignIn(address: string): Promise<string>;
   close(): Promise<void>;
 }
 
-/** The device in this process: the server serves it to a page, headless work and tests use it as it is. */
+/** The device. The server makes it available to a page; background work and tests call it directly. */
 export async function createDevice(config: DeviceConfig): Promise<Device> {
   const steps: (() => void | Promise<void>)[] = [];
   const appPaths = new AppPaths(config.dataFolder);
@@ -84,7 +84,7 @@ export async function createDevice(config: DeviceConfig): Promise<Device> {
   const system = createSystem(context);
   const store = await createStore(context);
   const signIn = createSignIn(context, store);
-  /** One channel for all engines that chat. */
+  /** Shared by all chat engines. */
   const engineEvents = new Emitter<EngineEvents>();
   const engine = new Engine(context);
   const translator = createCTranslate2(context);
@@ -119,7 +119,7 @@ export async function createDevice(config: DeviceConfig): Promise<Device> {
     Tokenizers: createTokenizers(context),
     VeyraPdfParser: createVeyraPdfParser(context),
     Vvdb: createVvdb(context),
-    // The page adds what it can do itself: to speak, to listen and to run Python.
+    // The page adds the operations that need a browser: speaking, listening and running Python.
     ...({ speech: createSpeech(), Sherpa: createSherpa(context), VeyraNativeUtils: nativeUtils } as object),
   };
   if (config.checks) {

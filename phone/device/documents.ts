@@ -10,7 +10,9 @@ import { receiveFile } from './shared/pickedFiles.ts';
 import { savedState } from './shared/savedState.ts';
 import { DOWNLOADS_FOLDER, type SharedStorage } from './shared/sharedStorage.ts';
 
-/** By then the user has downloaded the document. It is deleted, because it may be a backup with secrets. */
+/**
+ * After this time the user has downloaded the document. It is then deleted, because it may be a backup with secrets.
+ */
 const DOWNLOADED_AFTER_MS = 3_600_000;
 
 export async function createDocuments(
@@ -44,7 +46,7 @@ export async function createDocuments(
 
   return {
     on: (event, listener) => events.on(event, listener),
-    // The page shows the picker; without one nobody chooses.
+    // The page shows the picker. Without a page nothing is picked.
     pick: async () => ({ cancelled: true, files: [] }),
     async requestFolder() {
       const granted = context.permissionAnswers.get('folder') ?? true;
@@ -53,7 +55,7 @@ export async function createDocuments(
     createFile: (folderUri, name) => storage.create(folderUri, name),
     async folders(path, types = []) {
       const last = chooser.value.folder;
-      // It may be gone, or lie on a disk that is.
+      // The last folder may be deleted or on a disk that isn't connected.
       if (!path && last) return folders(last, types).catch(() => folders(homedir(), types));
       return folders(path ?? homedir(), types);
     },
@@ -62,7 +64,7 @@ export async function createDocuments(
   };
 }
 
-/** Above Windows' drives, where the system knows no folder. */
+/** Stands for the list of drives on Windows. */
 const DRIVES = '\\';
 
 async function listDrives(): Promise<MachineFolder> {
@@ -88,7 +90,7 @@ async function listFolder(given: string, types: string[]): Promise<MachineFolder
   return { path, parent: above === path ? top : above, entries: entries.sort(byKindThenName) };
 }
 
-/** Media types can't be checked by the file name, so they allow every file. */
+/** Compares the extension. Media types can't be compared with a file name, so they accept every file. */
 function fits(name: string, types: string[]): boolean {
   const endings = types.filter((type) => type.startsWith('.'));
   return endings.length < types.length || !types.length || endings.some((ending) => hasEnding(name, ending));
@@ -100,7 +102,7 @@ const alphabet = new Intl.Collator(undefined, { numeric: true, sensitivity: 'bas
 
 type Entry = MachineFolder['entries'][number];
 
-/** Nothing for a link that leads nowhere, and for what is neither file nor folder. */
+/** Undefined for broken links and for special files. */
 async function entryOf(folder: string, name: string): Promise<Entry | undefined> {
   const path = join(folder, name);
   const found = await stat(path).catch(() => undefined);

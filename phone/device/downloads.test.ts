@@ -269,4 +269,21 @@ describe('after a restart', () => {
     const second = await start(first.folder);
     expect(await second.downloads.list()).toMatchObject([{ state: 'PAUSED', bytesDownloaded: 0 }]);
   });
+
+  it('of the machine, keeps a whole file that was not moved yet', async () => {
+    const { answer } = fileServer({ data: bytes(1000), etag: '"1"' });
+    const { url } = await localServer(answer);
+    const first = await start();
+    await first.device.ports.files?.makeFolder('/documents/chess.zip/in the way');
+    await first.begin(url);
+    await expect.poll(() => first.events.at(-1), { timeout: 5000 }).toMatch(/^error 0 /);
+    await first.device.ports.files?.delete('/documents/chess.zip');
+    await first.device.close();
+    const [part = ''] = await readdir(join(first.folder, 'downloads'));
+    await utimes(join(first.folder, 'downloads', part), new Date(0), new Date(0));
+    const second = await start(first.folder);
+    await second.downloads.resume(ID);
+    await second.settled();
+    expect(await readFile(second.file)).toEqual(bytes(1000));
+  });
 });

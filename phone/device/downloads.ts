@@ -8,7 +8,7 @@ import type { DeviceContext } from './context.ts';
 import { Refusal } from './downloads/fetchRest.ts';
 import { fetchWhole, PAUSES_MS } from './downloads/fetchWhole.ts';
 import { SummaryNotice } from './downloads/SummaryNotice.ts';
-import type { Task } from './downloads/Task.ts';
+import { isTask, type Task } from './downloads/Task.ts';
 import { tidy } from './downloads/tidy.ts';
 import { fileError } from './shared/AppPaths.ts';
 import { ForbiddenAddress } from './shared/allowedAddresses.ts';
@@ -31,7 +31,7 @@ export async function createDownloads(
 ): Promise<Downloads> {
   const { config, onClose, ownPorts, appPaths } = context;
   const folder = join(config.dataFolder, 'downloads');
-  const saved = await savedState<Task[]>(context, 'downloads', []);
+  const saved = await savedState<Task[]>(context, 'downloads', [], (tasks) => tasks.every(isTask));
   await tidy(folder, saved.value);
 
   const events = new Emitter<Payloads>();
@@ -42,7 +42,7 @@ export async function createDownloads(
   const find = (id: string) => saved.value.find((task) => task.id === id);
   const partOf = (task: Task) => join(folder, task.part);
   const log = (task: Task, text: string) => {
-    // An id may be an address, and that may hold a key.
+    // The id can be a URL whose query contains a key.
     if (isLogging) console.info(`Download ${task.id.split('?')[0]}: ${text}`);
   };
   const tellProgress = ({ id, bytesDownloaded, bytesTotal }: Task) => {
@@ -109,7 +109,7 @@ export async function createDownloads(
     if (!task.isWhole) await fetchTask(task, signal);
     signal.throwIfAborted();
     await putInPlace(task);
-    // Synchronously: a caller that sees the task as done in the list gets no event.
+    // State and event change together, because callers that see a finished download don't wait for the event.
     task.state = 'DONE';
     tellProgress(task);
     events.emit('done', { id: task.id });
@@ -138,11 +138,11 @@ export async function createDownloads(
     return { errorCode: cause instanceof Refusal ? cause.status : 0, error: message };
   }
 
-  /** Harmless for a download that runs, is done, or ended while its caller looked at the list. */
+  /** Does nothing if the download is running or has ended. */
   async function start(id: string): Promise<void> {
     const task = find(id);
     const waiting = task?.state === 'PAUSED' ? runs.get(task) : undefined;
-    // Its next try would come by itself, but later.
+    // Tries again now instead of after the pause.
     waiting?.stop.abort();
     await waiting?.ended;
     if (!task || find(id) !== task || task.state === 'DONE' || runs.has(task)) return;
@@ -192,7 +192,7 @@ export async function createDownloads(
     },
     async release(id: string) {
       const task = find(id);
-      // Under the same id a new download may have begun meanwhile: that one goes on.
+      // A new download with the same id may have started. It isn't ended.
       if (task?.state === 'DONE') await end(task);
     },
   });

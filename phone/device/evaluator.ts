@@ -5,7 +5,7 @@ import type { EvaluatorThread } from './evaluator/evaluator.worker.ts';
 import { WORK_ENDED } from './shared/program.ts';
 import { WorkerThread } from './shared/WorkerThread.ts';
 
-/** The engine ends code after a second by itself, unless that sits in one long operation of the language. */
+/** The engine itself stops code after a second, but can't interrupt a single long operation. */
 const LONGEST_MS = 3000;
 
 export function createEvaluator({ page, onClose }: DeviceContext): Evaluator {

@@ -6,12 +6,12 @@ import { savedState } from './shared/savedState.ts';
 
 const SHORTEST_MINUTES = 15;
 const LONGEST_RUN_MS = 10 * 60_000;
-/** Leaves the app time to show its first screen. */
+/** The first event waits until the app has shown its first screen. */
 const SOONEST_MS = 2000;
 
 export interface DeviceFetch extends Fetch {
   setStatus(status: FetchStatus): void;
-  /** Raises `fetch` now; done once the app has finished it or its time is up. */
+  /** Sends the `fetch` event. Resolves when the app has finished or the time is up. */
   raise(): Promise<void>;
   timeOut(): void;
 }
@@ -26,8 +26,8 @@ interface Run {
 /** Only raised while a page is open, even if hidden, because the page does the work. */
 export async function createFetch(context: DeviceContext): Promise<DeviceFetch> {
   const { page, onClose } = context;
-  /** When a fetch last did its work: pages come and go more often than its interval. */
-  const saved = await savedState(context, 'fetch', { lastWork: 0 });
+  /** The time of the last completed fetch. It is saved, because pages are often open for less than the interval. */
+  const saved = await savedState(context, 'fetch', { lastWork: 0 }, ({ lastWork }) => Number.isFinite(lastWork));
   // After a restart of the device an open page listens again without calling `configure`.
   const events = new BufferedEmitter<{ fetch: { taskId: string }; timeout: { taskId: string } }>(() => waitForNext());
   let status: FetchStatus = 'available';
@@ -39,7 +39,7 @@ export async function createFetch(context: DeviceContext): Promise<DeviceFetch> 
     clearTimeout(next);
     if (run || status !== 'available' || !events.hasListeners('fetch')) return;
     const passed = Date.now() - saved.value.lastWork;
-    // The clock may have been wrong.
+    // Negative if the clock was changed.
     const left = passed < 0 ? 0 : everyMs - passed;
     next = setTimeout(raise, Math.max(left, SOONEST_MS)).unref();
   };

@@ -11,11 +11,13 @@ import { fileError, normalisePath } from './shared/AppPaths.ts';
 import { rename } from './shared/rename.ts';
 import { watchGrowth } from './shared/watchGrowth.ts';
 
-/** Errors of `rename` when the target must be moved away first: it is a folder, or a folder is moved there. */
+/**
+ * Errors of `rename` if the target is a folder, or if a folder replaces a file. The target must be moved away first.
+ */
 const IN_THE_WAY = ['ENOTEMPTY', 'EEXIST', 'EISDIR', 'ENOTDIR', 'EPERM'];
 
 export function createFiles({ config, appPaths, fileAddresses }: DeviceContext): Files {
-  /** Changes of one file happen in the order asked for. */
+  /** Changes to the same file run in the order of the calls. */
   const changeInTurn = async <Result>(source: Source, work: () => Promise<Result>) =>
     inTurn(isShared(source) ? source : join(config.dataFolder, normalisePath(source)), work);
 
@@ -33,7 +35,7 @@ export function createFiles({ config, appPaths, fileAddresses }: DeviceContext):
       await appPaths.commit(temporary, real);
     });
 
-  /** `source` is what the app calls the file. */
+  /** `source` is the app's name for the file. It is used in errors. */
   const copy = async (from: string, source: string, target: string, onProgress?: (fraction: number) => void) => {
     await grow(target, (temporary) => read(source, () => copyWatched(from, temporary, onProgress)));
   };
@@ -74,7 +76,7 @@ export function createFiles({ config, appPaths, fileAddresses }: DeviceContext):
     async readText(path) {
       const real = await appPaths.real(path);
       const text = await read(path, () => readFile(real, 'utf8'));
-      // Some editors begin a file with a mark that is no part of its text, and that no parser expects.
+      // Removes the byte order mark that some editors write.
       return text.replace(/^\uFEFF/, '');
     },
     async writeText(path, text) {
@@ -120,7 +122,7 @@ export function createFiles({ config, appPaths, fileAddresses }: DeviceContext):
         // Renamed first, so that it disappears at once.
         const doomed = appPaths.temporary();
         await rename(real, doomed).catch(async (error) => {
-          // A full disk may have no room for the new name.
+          // On a full disk the file may not be renamable. It is then deleted directly.
           if (error.code !== 'ENOENT') await read(path, () => rm(real, { recursive: true, force: true }));
         });
         await rm(doomed, { recursive: true, force: true });
@@ -205,7 +207,7 @@ function facts(found: { isFile(): boolean; isDirectory(): boolean; size: number;
   };
 }
 
-/** Nothing for a link, or for a file that went meanwhile. */
+/** Undefined for links and for files that were just deleted. */
 async function entry(real: string, folder: string, name: string): Promise<FileEntry | undefined> {
   const found = await lstat(join(real, name)).catch(() => undefined);
   if (!found || found.isSymbolicLink()) return undefined;
@@ -226,7 +228,7 @@ async function sizeBelow(folder: string): Promise<number> {
   return sizes.reduce((sum, size) => sum + size, 0);
 }
 
-/** The system copies, which is several times faster than passing every byte through here. */
+/** Lets the system copy the file, which is several times faster than a stream. */
 async function copyWatched(from: string, to: string, onProgress?: (fraction: number) => void): Promise<void> {
   const stopWatching = watchGrowth(to, (await stat(from)).size, onProgress);
   try {
@@ -234,7 +236,7 @@ async function copyWatched(from: string, to: string, onProgress?: (fraction: num
   } finally {
     stopWatching();
   }
-  // The copy of a read-only file is the app's own.
+  // The source may be read-only.
   await chmod(to, 0o600);
   onProgress?.(1);
 }

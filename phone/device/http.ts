@@ -12,10 +12,10 @@ import { type Answer, ConnectionError, send } from './shared/outgoing.ts';
 import { readBody } from './shared/readBody.ts';
 
 const PROGRESS_EVERY_MS = 250;
-/** Larger files are downloaded. */
+/** Larger responses must be downloaded as files. */
 const LARGEST_BODY = 1 << 28;
 
-/** Requests that a browser page may not make. */
+/** Sends requests that a browser page isn't allowed to make. */
 export function createHttp({ ownPorts, page, appPaths }: DeviceContext, pauses = PAUSES_MS): Http {
   /** Incomplete downloads by URL. The next call continues them. */
   const broken = new Map<string, Part & { file: string }>();
@@ -150,7 +150,7 @@ function textOf(answer: Answer, onEnd: () => void): Pick<HttpStream, 'chunks' | 
   };
 }
 
-/** As browsers write names into forms. */
+/** Encodes names in forms as browsers do. */
 const quoted = (text: string) => text.replace(/["\r\n]/g, (sign) => encodeURIComponent(sign));
 const oneLine = (text: string) => text.replace(/[\r\n]/g, '');
 

@@ -38,9 +38,21 @@ describe('monitor', () => {
     await phone.monitor.stop();
   });
 
+  it('updates at the same rate after a stop and a new start during the first measurement', async () => {
+    const updates: number[] = [];
+    const stopListening = phone.monitor.on('update', () => updates.push(performance.now()));
+    await Promise.all([phone.monitor.start(), phone.monitor.stop(), phone.monitor.start()]);
+    await expect.poll(() => updates.length, { timeout: 5000 }).toBeGreaterThan(2);
+    await phone.monitor.stop();
+    stopListening();
+    const [first = 0, , third = 0] = updates;
+    expect(third - first).toBeGreaterThan(900);
+  });
+
   it('understands what Windows tells', async () => {
     const folder = await mkdtemp(join(tmpdir(), 'veyra-'));
-    await writeFile(join(folder, 'powershell'), '#!/bin/sh\nprintf "12 25000000 1048576\\r\\n13 0 5\\r\\n"', {
+    // It fails when one of the processes has ended.
+    await writeFile(join(folder, 'powershell'), '#!/bin/sh\nprintf "12 25000000 1048576\\r\\n13 0 5\\r\\n"; exit 1', {
       mode: 0o755,
     });
     vi.stubEnv('PATH', `${folder}:${process.env.PATH}`);

@@ -10,6 +10,8 @@ const MEGABYTE = 1_048_576;
 export function createMonitor({ page, modelProcesses, onClose }: DeviceContext): Monitor {
   const events = new Emitter<{ update: Usage }>();
   let starters = 0;
+  /** Number of the latest start or end. Measurements of an earlier one are ignored. */
+  let turn = 0;
   let timer: NodeJS.Timeout | undefined;
   let last = { at: 0, usage: [] as ProcessUsage[] };
 
@@ -25,16 +27,16 @@ export function createMonitor({ page, modelProcesses, onClose }: DeviceContext):
     last = now;
     return { usedCpu, usedRam, uiFps: 0 };
   };
-  const update = async () => {
+  const update = async (own: number) => {
     const usage = await measure();
-    if (!starters) return;
+    if (own !== turn) return;
     events.emit('update', usage);
-    timer = setTimeout(update, UPDATE_MS).unref();
+    timer = setTimeout(update, UPDATE_MS, own).unref();
   };
   const end = () => {
     starters = 0;
+    turn++;
     clearTimeout(timer);
-    timer = undefined;
   };
   page.on('detached', end);
   onClose(end);
@@ -43,9 +45,10 @@ export function createMonitor({ page, modelProcesses, onClose }: DeviceContext):
     on: (event, listener) => events.on(event, listener),
     async start() {
       if (starters++) return;
+      const own = ++turn;
       last = { at: 0, usage: [] };
       await measure();
-      timer = setTimeout(update, UPDATE_MS).unref();
+      if (own === turn) timer = setTimeout(update, UPDATE_MS, own).unref();
     },
     async stop() {
       if (starters <= 1) end();

@@ -21,9 +21,9 @@ interface Schedule {
 interface NoticesState {
   channels: Record<string, Parameters<Notices['createChannel']>[0]>;
   schedules: Schedule[];
-  /** On show, oldest first; `seen` once the user could see it in a page. */
+  /** Current notices, oldest first. `seen` is true once a page has shown them. */
   shown: { notice: ShownNotice; seen: boolean }[];
-  /** Pressed while no app listened. */
+  /** The notice that was pressed while the app wasn't listening. */
   pressed: ShownNotice | null;
 }
 
@@ -42,12 +42,8 @@ export interface DeviceNotices extends Omit<Notices, 'on'>, Omit<NoticesPageSide
 }
 
 export async function createNotices(context: DeviceContext): Promise<DeviceNotices> {
-  const saved = await savedState<NoticesState>(context, 'notices', {
-    channels: {},
-    schedules: [],
-    shown: [],
-    pressed: null,
-  });
+  const initial: NoticesState = { channels: {}, schedules: [], shown: [], pressed: null };
+  const saved = await savedState(context, 'notices', initial, isUsable);
   const state = saved.value;
   const events = new BufferedEmitter<NoticeEvents>((event) => {
     // Notices that were seen are still shown by the browser, or were dismissed there.
@@ -142,9 +138,9 @@ export async function createNotices(context: DeviceContext): Promise<DeviceNotic
     async settings() {
       return { exactAlarms: context.permissionAnswers.get('exactAlarms') ?? true };
     },
-    // There is nothing to set: every schedule of this phone is exact.
+    // Does nothing, because schedules are always exact here.
     async openAlarmSettings() {},
-    // The page covers what it shows.
+    // Does nothing, because the page hides the contents.
     async setLocked() {},
     async launching() {
       const notice = state.pressed;
@@ -188,7 +184,15 @@ export async function createNotices(context: DeviceContext): Promise<DeviceNotic
   };
 }
 
-/** A wrong clock may have moved daily notices far into the future. */
+function isUsable({ channels, schedules, shown }: NoticesState): boolean {
+  return (
+    Object.keys(channels).every(Boolean) &&
+    schedules.every((schedule) => schedule.notice.id && Number.isFinite(momentDue(schedule))) &&
+    shown.every(({ notice }) => notice.id)
+  );
+}
+
+/** Corrects daily notices that a wrong clock has moved far into the future. */
 function bringNear(schedules: Schedule[]): void {
   const now = Date.now();
   for (const schedule of schedules) {

@@ -10,13 +10,13 @@ import { WORK_ENDED } from './shared/program.ts';
 import { WorkerThread } from './shared/WorkerThread.ts';
 import { watchGrowth } from './shared/watchGrowth.ts';
 
-/** Numbers of four bytes become one. */
+/** The converted weights take one byte instead of four. */
 const CONVERTED_SHARE = 1 / 4;
 
 export function createOnnx({ appPaths, page, onClose }: DeviceContext): Onnx {
   const thread = new WorkerThread<OnnxThread>('onnx.worker');
   const end = () => thread.end();
-  // The models belong to the page that loaded them.
+  // Models are loaded for one page.
   page.on('detached', () => void end());
   onClose(end);
   return {
@@ -27,9 +27,9 @@ export function createOnnx({ appPaths, page, onClose }: DeviceContext): Onnx {
       try {
         await thread.call('load', id, file, executionProviders);
       } catch (error) {
-        // The page has closed, and nothing is wrong with the model.
+        // The page was closed while the model was loading.
         if (errorText(error) === WORK_ENDED) throw error;
-        // The library's message isn't meant for users.
+        // The library's message isn't suitable for users.
         console.warn('A model was not loaded:', error);
         throw new Error(`The model ${typeof model === 'string' ? model : ''} is damaged. Try to install it again.`);
       }

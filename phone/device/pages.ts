@@ -53,7 +53,7 @@ export function createPages({ ownPorts, page, onClose }: DeviceContext): Pages {
       const gone = new AbortController();
       const forget = page.on('detached', () => gone.abort());
       const ended = AbortSignal.any([closing.signal, gone.signal, ...(signal ? [signal] : [])]);
-      // One browser at a time.
+      // Only one browser runs at a time.
       const html = inTurn(reader, () => readAlone(url, { browser, allowed, waitMs, until }, ended).finally(forget));
       const stopped = new Promise<never>((_, reject) => {
         ended.addEventListener('abort', () => reject(new Error('The page is no longer wanted')), { once: true });

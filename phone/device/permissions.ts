@@ -30,7 +30,7 @@ export async function createPermissions(context: DeviceContext): Promise<DeviceP
     asking.get(name)?.settle(answer);
     asking.delete(name);
   };
-  // Without a page nobody can answer. The next request asks again.
+  // Without a page nobody can answer. The next request asks the user again.
   context.page.on('detached', () => {
     for (const name of [...asking.keys()]) settle(name, false);
   });
@@ -38,12 +38,13 @@ export async function createPermissions(context: DeviceContext): Promise<DeviceP
   return {
     on: (event, listener) => events.on(event, listener),
     async request(name) {
-      // Every app may change the volume of its own sounds.
+      // Apps may always change their own volume.
       if (name === 'audioSettings') return context.permissionAnswers.get(name) ?? true;
       const isAskedOfUser = ASKED_OF_USER.some((asked) => asked === name);
-      // After a refusal the next wish asks again: the phone has no settings page where it could be taken back.
+      // A refused permission is requested again the next time, because the phone has no settings page to change the
+      // answer.
       const isDecided = context.permissionAnswers.has(name) || (isAskedOfUser && saved.value[name]);
-      // The browser may have changed its mind since, so a page always asks it.
+      // The browser's permission may have changed, so a connected page is always asked.
       return isDecided || !events.hasListeners('ask') ? granted(name) : ask(name);
     },
     async answer(name, answer) {

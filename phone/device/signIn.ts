@@ -5,7 +5,7 @@ import type { Store } from '../ports/store.ts';
 import type { DeviceContext } from './context.ts';
 import { IdentityProvider, type SignInProof, type Tokens } from './signIn/IdentityProvider.ts';
 
-/** Where the server hands the user's return to `finish`. */
+/** The sign-in service sends the user back to this path. */
 const RETURN_PATH = '/sign-in';
 const STORE_KEY = 'phone.signIn';
 /** A token that ends within this time is renewed before use. */
@@ -25,7 +25,7 @@ interface Pending extends SignInProof {
 }
 
 export interface DeviceSignIn extends SignInDevice {
-  /** The service sent the user back with this address; gives what to tell them. */
+  /** Handles the address to which the service sent the user back. Returns a message for the user. */
   finish(address: string): Promise<string>;
 }
 
@@ -57,7 +57,7 @@ export function createSignIn({ config, ownPorts }: DeviceContext, store: Store):
     const { refreshToken, user } = session;
     if (!refreshToken) return session.expires > Date.now() ? session : null;
     const tokens = await provider.renewed(refreshToken);
-    // Signed out meanwhile: so it stays.
+    // If the user has signed out in the meantime, the session isn't stored again.
     if (tokens) return (await load()) ? keep(tokens, user, refreshToken) : null;
     await store.remove(STORE_KEY);
     return null;

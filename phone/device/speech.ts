@@ -5,15 +5,15 @@ import type { PcmSound } from '../ports/Sherpa.ts';
 import type { SpeechPageSide } from '../ports/speech.ts';
 
 const PROGRAM = 'espeak-ng';
-/** For "zh" the program would choose one that reads Chinese as if it were English. */
+/** The id of the Chinese voice. For "zh", the program would choose a voice that reads Chinese as English. */
 const CHINESE = 'cmn-latn-pinyin';
 const RATE = 22050;
-/** Before the sound stand 44 bytes that describe it. */
+/** Length of the WAV header in bytes. */
 const WAV_HEAD = 44;
-/** " 5  en-gb   --/M   English_(Great_Britain)   gmw/en   (en 2)" */
+/** For example " 5  en-gb   --/M   English_(Great_Britain)   gmw/en   (en 2)". */
 const VOICE_LINE = /^\s*\d+\s+(\S+)\s+\S+\s+(\S+)\s+(\S+)/;
 
-/** The phone's own voices for browsers that bring none: a program of the system, where it is installed. */
+/** System voices for browsers without their own. Uses the program espeak-ng if it is installed. */
 export function createSpeech(): SpeechPageSide {
   const listVoices = async () => {
     const { stdout } = await promisify(execFile)(PROGRAM, ['--voices']);
@@ -38,7 +38,7 @@ export function createSpeech(): SpeechPageSide {
 
 async function* speak(text: string, voice: string, signal: AbortSignal): AsyncGenerator<Int16Array> {
   const child = spawn(PROGRAM, ['-v', voice, '--stdin', '--stdout'], { stdio: ['pipe', 'pipe', 'ignore'], signal });
-  // Both follow an abort.
+  // An abort causes both errors.
   child.on('error', () => {});
   child.stdin.on('error', () => {});
   child.stdin.end(text);

@@ -8,21 +8,16 @@ import { Layer } from './dialogs/Layer.tsx';
 import { ask, overlay } from './dialogs/overlay.tsx';
 import { Button, type ButtonKind } from './dialogs/Pressable.tsx';
 import { useJustOpened } from './dialogs/useJustOpened.ts';
+import { t } from './translation.ts';
 
 const TOAST_MS = 2000;
 /** In characters. Some errors contain a whole server response, which would freeze the page. */
 const LONGEST_MESSAGE = 5000;
-const OK: AlertButton[] = [{ text: 'OK' }];
-let translateButton = (text: string) => text;
 
-/** Callers name buttons in English. This translates them for the user. */
-export function setButtonTranslation(translate: (text: string) => string): void {
-  translateButton = translate;
-}
-
+/** Callers pass translated texts. */
 export function createAlerts(): Alerts {
   return {
-    show: (title, message, buttons = OK, { cancelable } = {}) =>
+    show: (title, message, buttons = [{ text: t('OK') }], { cancelable } = {}) =>
       inTurn('alerts', () => ask<number>((answer) => <Alert {...{ title, message, buttons, cancelable, answer }} />)),
     prompt: (title, message, options) =>
       inTurn('alerts', () => ask<PromptAnswer>((answer) => <Prompt {...{ title, message, options, answer }} />)),
@@ -77,12 +72,7 @@ function Buttons({ buttons, onPress }: ButtonsProps) {
   const kind = (button: AlertButton, index: number): ButtonKind =>
     button.style === 'destructive' ? 'danger' : index === main ? 'main' : 'quiet';
   return buttons.map((button, index) => (
-    <Button
-      label={translateButton(button.text)}
-      key={index}
-      kind={kind(button, index)}
-      onPress={() => onPress(index)}
-    />
+    <Button label={button.text} key={index} kind={kind(button, index)} onPress={() => onPress(index)} />
   ));
 }
 

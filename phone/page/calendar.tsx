@@ -6,7 +6,7 @@ import { Button } from './dialogs/Pressable.tsx';
 import { download } from './download.ts';
 import { t } from './translation.ts';
 
-/** Shows an event of the phone's calendar and offers it for the user's own. */
+/** Shows an event of the phone's calendar and offers it as a file for the user's own calendar. */
 export function showOpenedEvents(device: Calendar & CalendarPageSide): void {
   device.on('open', async ({ event, file }) => {
     const message = [timeText(event), event.notes].filter(Boolean).join('\n\n');

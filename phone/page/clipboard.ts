@@ -10,7 +10,7 @@ export const clipboard: Clipboard = {
   },
 };
 
-/** The old way, which needs no permission. */
+/** The old method, which needs no permission. */
 function copySelected(text: string): boolean {
   const focused = document.activeElement;
   const field = document.createElement('textarea');

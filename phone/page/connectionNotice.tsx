@@ -6,7 +6,7 @@ import { type Overlay, overlay } from './dialogs/overlay.tsx';
 import { Button } from './dialogs/Pressable.tsx';
 import { t } from './translation.ts';
 
-/** Restarts of the device usually take less, and need no notice. */
+/** Shorter interruptions aren't shown, such as a restart of the device. */
 const NOTICE_AFTER_MS = 700;
 const ABOVE_ALL = 20_000;
 
@@ -64,7 +64,7 @@ function LostNotice() {
 interface StoppedProps {
   title: string;
   text: string;
-  /** None where the user can only go elsewhere. */
+  /** Missing if the user can't continue on this page. */
   button?: string;
   onPress?: () => void;
 }

@@ -15,7 +15,9 @@ test.each(['javascript:alert(1)', 'file:///etc/passwd', 'veyra://chat', 'data:te
 
 test('a link to this page itself opens no second one', async () => {
   const opened = vi.spyOn(window, 'open');
-  await expect(links.open(`${location.origin}/?shared-text=Hello`)).rejects.toThrow('Veyra itself');
+  for (const host of ['localhost', '127.0.0.1', '[::1]']) {
+    await expect(links.open(`http://${host}:${location.port}/?shared-text=Hello`)).rejects.toThrow('Veyra itself');
+  }
   expect(opened).not.toHaveBeenCalled();
 });
 

@@ -7,11 +7,11 @@ export function createMonitor(device: Monitor): Monitor {
   let starters = 0;
   let uiFps = 0;
   let frames = 0;
-  let since = performance.now();
+  let since = 0;
+  let nextFrame = 0;
   const count = () => {
-    if (!starters) return;
     frames++;
-    requestAnimationFrame(count);
+    nextFrame = requestAnimationFrame(count);
   };
   device.on('update', () => {
     const now = performance.now();
@@ -28,11 +28,15 @@ export function createMonitor(device: Monitor): Monitor {
     on: (event, listener) => device.on(event, (usage, origin) => listener({ ...usage, uiFps }, origin)),
     async start(options) {
       if (starters++) return;
-      requestAnimationFrame(count);
+      frames = 0;
+      since = performance.now();
+      nextFrame = requestAnimationFrame(count);
       await device.start(options);
     },
     async stop() {
-      if (starters && !--starters) await device.stop();
+      if (!starters || --starters) return;
+      cancelAnimationFrame(nextFrame);
+      await device.stop();
     },
   } satisfies Monitor);
 }

@@ -7,7 +7,7 @@ const LEVELS = ['debug', 'log', 'info', 'warn', 'error'] as const;
 export function serveNativeUtils(device: VeyraNativeUtilsPageSide): void {
   device.on('restart', () => location.reload());
   let lines: string[] = [];
-  let logging = false;
+  let isLogging = false;
 
   const send = () => {
     const sent = lines;
@@ -19,14 +19,14 @@ export function serveNativeUtils(device: VeyraNativeUtilsPageSide): void {
     if (!lines.length) setTimeout(send, SEND_EVERY_MS);
     lines.push(line);
   };
-  device.on('logging', (on) => {
-    if (on === logging) return;
-    logging = on;
+  device.on('logging', () => {
+    if (isLogging) return;
+    isLogging = true;
     for (const level of LEVELS) {
       const original = console[level];
       console[level] = (...values: unknown[]) => {
         original(...values);
-        if (logging) keep(`${level} ${values.map(textOf).join(' ')}`);
+        keep(`${level} ${values.map(textOf).join(' ')}`);
       };
     }
   });

@@ -42,4 +42,11 @@ test('an alarm rings and stays until it is answered; a missed one only says when
   expect(dismissed).toHaveBeenCalledWith('Tea');
   expect(stop).toHaveBeenCalledOnce();
   expect(screen.getAllByRole('alert')).toHaveLength(1);
+
+  // The device doesn't answer any more.
+  vi.spyOn(connection, 'ready').mockReturnValue(new Promise(() => {}));
+  show('Eggs', { category: 'alarm', time: Date.now() });
+  await wait(100);
+  fireEvent.click(screen.getAllByRole('button', { name: 'Stop' })[0] as HTMLElement);
+  expect(stop).toHaveBeenCalledTimes(2);
 });

@@ -40,8 +40,9 @@ export function createNotices(device: Notices & NoticesPageSide, files: Files): 
     tellLock = resolve;
   });
   // In turn: a notice that is gone at once must not appear after all.
-  device.on('show', ({ notice, silent }) =>
+  device.on('show', ({ notice: sent, silent }) =>
     inTurn(banners, async () => {
+      const notice = translated(sent);
       await knowsLock;
       const worker = isAllowed() ? await serviceWorker() : undefined;
       const icon = await iconOf(notice, files);
@@ -77,6 +78,18 @@ export function createNotices(device: Notices & NoticesPageSide, files: Files): 
     },
   });
 }
+
+/** The device itself writes these notices, in English. */
+const DEVICE_TITLES: Partial<Record<string, () => string>> = {
+  reply: () => t('Veyra is thinking'),
+  tasks: () => t('Veyra is working on her tasks'),
+  download: () => t('Downloading...'),
+};
+
+const translated = (notice: ShownNotice): ShownNotice => ({
+  ...notice,
+  title: DEVICE_TITLES[notice.category ?? '']?.() ?? notice.title,
+});
 
 const isAllowed = () => 'Notification' in globalThis && Notification.permission === 'granted';
 
@@ -191,8 +204,13 @@ class BannerStack {
       return;
     }
     const { press, dismiss } = this.answers;
+    // Removed first, so that an alarm also stops ringing if the device doesn't answer.
+    const answerWith = (answer: (id: string) => void) => (id: string) => {
+      this.remove(id);
+      answer(id);
+    };
     const banners = this.banners.map((banner) => this.covered(banner));
-    const element = <Banners banners={banners} onPress={press} onDismiss={dismiss} />;
+    const element = <Banners banners={banners} onPress={answerWith(press)} onDismiss={answerWith(dismiss)} />;
     if (this.shown) this.shown.update(element);
     else this.shown = overlay(element);
   }

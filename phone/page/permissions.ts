@@ -34,7 +34,7 @@ async function askBrowser(name: PermissionName): Promise<boolean> {
     case 'location':
       return new Promise((resolve) => {
         if (!navigator.geolocation) return resolve(false);
-        // Only a refusal counts: a place that can't be found was allowed all the same.
+        // Only a refusal counts. If the location can't be determined, the permission was still granted.
         const failed = (error: GeolocationPositionError) => resolve(error.code !== error.PERMISSION_DENIED);
         navigator.geolocation.getCurrentPosition(() => resolve(true), failed, { timeout: 10_000 });
       });
@@ -43,7 +43,9 @@ async function askBrowser(name: PermissionName): Promise<boolean> {
   }
 }
 
-/** Browsers ask when the microphone or camera is first opened. One that isn't there was refused by nobody. */
+/**
+ * The browser asks for permission when the microphone or camera is opened. A missing device doesn't count as a refusal.
+ */
 async function opens(wanted: MediaStreamConstraints): Promise<boolean> {
   try {
     const stream = await navigator.mediaDevices.getUserMedia(wanted);

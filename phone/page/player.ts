@@ -58,7 +58,7 @@ function soundOf(audio: HTMLAudioElement): Sound {
       audio.volume = volume;
       const end = new Promise<End>((resolve) => playing.set(audio, resolve));
       await audio.play().catch((error: DOMException) => {
-        // `stop` came before the sound had begun.
+        // `stop` was called before the sound started.
         if (error.name === 'AbortError') return;
         playing.delete(audio);
         throw new Error(REFUSED);

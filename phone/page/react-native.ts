@@ -1,4 +1,4 @@
-// What `react-native` means in a browser: react-native-web, with the parts it leaves empty leading to the phone's ports.
+// Replaces `react-native` in the browser: react-native-web, with missing parts implemented by the phone's ports.
 export * from 'react-native-web';
 export { AccessibilityInfo } from './react-native/AccessibilityInfo.ts';
 export { Alert } from './react-native/Alert.ts';

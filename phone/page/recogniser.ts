@@ -26,7 +26,7 @@ interface RecogniserEvents {
   error: { code: number; message: string };
 }
 
-/** As far as it is used here: the standard types don't know it yet. */
+/** The parts that are used here. The standard types don't contain them yet. */
 interface SpeechRecognition {
   lang: string;
   interimResults: boolean;

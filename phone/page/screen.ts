@@ -1,6 +1,6 @@
 import type { Screen } from '../ports/screen.ts';
 
-/** The cover's opacity at brightness 0: the screen stays readable. */
+/** The cover's opacity at brightness 0. The screen must stay readable. */
 const DARKEST = 0.9;
 
 let brightness = 1;

@@ -46,7 +46,7 @@ async function shareData(files: Files, { path, message, title, type }: Content):
   const data: ShareData = { title, text: message };
   if (!path) return data;
   const response = await fetch(await files.url(path));
-  if (!response.ok) throw new Error(`${nameOf(path)} does not exist`);
+  if (!response.ok) throw new Error(t('{{file}} does not exist', { file: nameOf(path) }));
   const content = await response.blob();
   return { ...data, files: [new File([content], nameOf(path), { type: type ?? content.type })] };
 }

@@ -1,11 +1,11 @@
 import type { Path } from './paths.ts';
 
-/** Models that write one text for another. The first call loads a folder's model; it stays for the next ones. */
+/** Models that translate or summarise a text. The first call loads the model of a folder, which then stays loaded. */
 export interface CTranslate2 {
-  /** Done when the translator is ready, so that its first sentence needn't wait. */
+  /** Loads a translator ahead of the first text. */
   load_opusmt(folder: Path): Promise<void>;
   translate_opusmt(folder: Path, sentence: string): Promise<string>;
   summarise_bart(folder: Path, text: string): Promise<string>;
-  /** Lets running calls end first. Harmless without a model; the next call loads it again. */
+  /** Frees a model after its running calls. Does nothing if it isn't loaded. The next call loads it again. */
   release_model(folder: Path): Promise<void>;
 }

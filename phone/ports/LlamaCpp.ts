@@ -1,7 +1,7 @@
 import type { ChatLoop } from './chatLoop.ts';
 import type { Path, Source } from './paths.ts';
 
-/** The values of a chat loop, in the engine's own order. */
+/** The settings of a chat loop, in the order that the engine expects. */
 export interface ReplOptions {
   logFile: Path;
   model: Source;
@@ -12,10 +12,10 @@ export interface ReplOptions {
   stopString: string;
   inputPrefix: string;
   inputSuffix: string;
-  /** What the engine keeps, so that the next start is quicker: "" for nothing. */
+  /** Stores the engine's state, so that the next start is faster. "" stores nothing. */
   sessionFile: Path | '';
   promptCacheFile: Path | '';
-  /** "HTP0,HTP1" and the like; "" for none. */
+  /** For example "HTP0,HTP1". "" uses no neural processor. */
   npuDevices: string;
   temperature: number;
   dynamicTemperatureRange: number;
@@ -23,12 +23,12 @@ export interface ReplOptions {
   topK: number;
   minP: number;
   contextSize: number;
-  /** 0 lets the engine choose. */
+  /** 0 chooses automatically. */
   threads: number;
   batchSize: number;
   flashAttention: boolean;
   noMemoryMapping: boolean;
-  /** "f16" and the like. */
+  /** For example "f16". */
   kvCacheType: string;
   repetitionPenalty: number;
   dryMultiplier: number;
@@ -45,7 +45,7 @@ export interface ReplOptions {
   groupAttentionFactor: number;
   groupAttentionWidth: number;
   gpuLayers: number;
-  /** Tokens; limits only above 0. */
+  /** In tokens. 0 or less means no limit. */
   longestReply: number;
 }
 
@@ -71,14 +71,17 @@ export interface LlamaCpp extends ChatLoop {
     run?: string,
   ): Promise<string>;
   llamaBackendInit(devices: string, isNpu: boolean, cpuRepack: boolean): Promise<void>;
-  /** What else than the processor may compute on this kind of computer, by the names that `llamaBackendInit` takes. */
+  /** Hardware other than the processor that this computer supports, by the names for `llamaBackendInit`. */
   accelerators(): Promise<string[]>;
-  /** How the file itself lays out a conversation; "" when it doesn't say. */
+  /** The chat template in the model file. "" if there is none. */
   chatTemplateOf(model: Source): Promise<string>;
-  /** How many tokens the model has learned to look back. */
+  /** The context length that the model was trained for. */
   contextLengthOf(model: Source): Promise<number>;
   describe_img(model: Source, image: Path, projector: Path): Promise<string>;
-  /** Of the JSON texts that the schema describes; its start rule is "root". A text that is required isn't empty, and none is endless. */
+  /**
+   * A grammar for JSON that matches the schema. Its start rule is "root". Required texts aren't empty, and all texts
+   * have a maximum length.
+   */
   json_schema_to_grammar(schema: string): Promise<string>;
   getNumberOfCPUCores(): Promise<number>;
   isCPUi8mmSupported(): Promise<boolean>;

@@ -10,14 +10,14 @@ export interface Call {
 export interface Answer {
   id: number;
   result?: unknown;
-  /** The call has failed, with this message. */
+  /** The message of the error if the call has failed. */
   error?: string;
 }
 
 // biome-ignore lint/suspicious/noExplicitAny: each program names its own values.
 export type Operations = Record<string, (...args: any[]) => unknown>;
 
-/** The caller's side: calls that have no answer yet. */
+/** The caller's side of calls to another thread or process. */
 export class PendingCalls {
   private readonly pending = new Map<number, { resolve(result: never): void; reject(error: Error): void }>();
   private lastId = 0;
@@ -27,7 +27,7 @@ export class PendingCalls {
     return [...this.pending.keys()];
   }
 
-  /** `send` passes the call on under its id. The promise settles with the answer. */
+  /** `send` sends the call with this id. The promise settles when the answer arrives. */
   add<Result>(send: (id: number) => void): Promise<Result> {
     return new Promise<Result>((resolve, reject) => {
       const id = ++this.lastId;
@@ -36,7 +36,7 @@ export class PendingCalls {
     });
   }
 
-  /** Ignores an answer that nobody waits for. */
+  /** Ignores answers to unknown calls. */
   settle({ id, result, error }: Answer): void {
     const call = this.pending.get(id);
     this.pending.delete(id);
@@ -51,7 +51,7 @@ export class PendingCalls {
   }
 }
 
-/** The side that is called. */
+/** The other side: runs the operation and returns the answer. */
 export async function answerCall(operations: Operations, { id, operation, args }: Call): Promise<Answer> {
   try {
     return { id, result: await operations[operation]?.(...args) };

@@ -1,30 +1,30 @@
 /**
- * Live2D's own library, which draws the figures. Only the user can bring it: it lies under this name in the data folder,
- * and the device serves it under the same.
+ * Live2D's own library. It isn't included. The user puts it into the data folder under this name. The device serves it
+ * under the same name.
  */
 export const LIVE2D_CORE = 'live2dcubismcore.min.js';
 
-/** Moves the Live2D figure that is drawn: one state for whichever it is. Nobody waits for these. */
+/** Controls the Live2D figure that is shown. */
 export interface RNCubism {
-  /** The mouth moves as if the figure spoke. */
+  /** Moves the mouth as if the figure were speaking. */
   startLipSync(): void;
   stopLipSync(): void;
-  /** An expression of the figure, by its name; one that it doesn't know changes nothing. */
+  /** Shows an expression by name. Ignores unknown names. */
   setExpression(name: string): void;
   setModelScale(scale: number): void;
-  /** 1 is half the height of the view; to the right and up. */
+  /** 1 is half the height of the view. Positive values move right and up. */
   setModelTranslateX(distance: number): void;
   setModelTranslateY(distance: number): void;
 }
 
-/** What the view "CubismView" is given, beside what every view takes. */
+/** Properties of the view "CubismView", in addition to the usual ones. */
 export interface CubismViewProps {
-  /** The folder with a folder for each model. */
+  /** Contains one folder for each model. */
   modelPath: string;
   modelDirectoryName: string;
-  /** A picture behind the figure; "" for none. */
+  /** A picture behind the figure. "" shows none. */
   backgroundImagePath: string;
   onLoad?: () => void;
-  /** The message is for the user. */
+  /** The message is written for the user. */
   onError?: (event: { nativeEvent: { message: string } }) => void;
 }

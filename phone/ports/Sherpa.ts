@@ -3,49 +3,51 @@ import type { Path, Source } from './paths.ts';
 
 export interface SherpaEvents {
   SPEECH_START: undefined;
-  /** The audio of this run ends soon. A text that is queued now follows without a gap. */
+  /** The run's audio ends soon. A text that is sent now follows without a gap. */
   SPEECH_ENDING: undefined;
   SPEECH_END: undefined;
   RECOGNISED_PARTIAL_SPEECH: string;
   RECOGNISED_SPEECH: string;
   FILE_PROCESSING_COMPLETE: undefined;
-  /** `side` says whether speaking or listening has failed. */
+  /** The event's `side` tells whether speaking or listening has failed. */
   SHERPA_ERROR: string;
 }
 
 export type Provider = 'cpu' | 'nnapi';
 
-/** The second pass: paths below the model folder. With a joiner it is a transducer, without one it is Whisper. */
+/**
+ * Paths of the second model's files, relative to the model folder. With a joiner it is a transducer, otherwise Whisper.
+ */
 export type SecondPass = [encoder: string, decoder: string, tokens: string, joiner: string];
 
-/** Speech on this machine: its own voices and its own recogniser. */
+/** Speech output and recognition with models on this machine. */
 export interface Sherpa extends Events<SherpaEvents> {
-  /** The voice of all texts from now on. "" stands for a voice without espeak-ng data. */
+  /** Sets the voice for all following texts. `dataDir` is "" for voices without espeak-ng data. */
   initTts(modelDir: Path, modelName: string, dataDir: Path, provider: Provider): Promise<void>;
   /**
-   * Done when the text is taken. Each ends in exactly one SPEECH_END or SHERPA_ERROR. Texts of one run are heard one
-   * after the other; different runs wait for nobody.
+   * Resolves when the text is queued. Each text ends with exactly one SPEECH_END or SHERPA_ERROR. Texts of the same run
+   * are spoken one after the other; different runs are independent.
    */
   generateVoice(text: string, speaker: number, speed: number, run?: string): Promise<void>;
-  /** Silent at once: this run, or everything. */
+  /** Stops this run, or all runs, immediately. */
   stopTts(run?: string): Promise<void>;
-  /** Gives the memory back as soon as nobody speaks with the voice. */
+  /** Frees the memory when nobody speaks with the voice any more. */
   disposeTts(): Promise<void>;
   initStt(
     secondPass: boolean,
     modelFolder: Path,
     ...settings: [...SecondPass, Provider, whisperLanguage: string, minSilenceSeconds: number, maxSeconds: number]
   ): Promise<void>;
-  /** Done when it hears, and then until stopped. */
+  /** Resolves when it is listening. It listens until it is stopped. */
   startRecognisingVoice(): Promise<void>;
-  /** What was said up to now still comes. */
+  /** Words that were spoken before the stop are still recognised. */
   stopRecognisingVoice(): Promise<void>;
-  /** WAV with one channel, 16 kHz and 16 bit. */
+  /** Accepts WAV files with one channel, 16 kHz and 16 bits. */
   startRecognisingAudioFile(source: Source): Promise<void>;
   disposeStt(): Promise<void>;
 }
 
-/** Streamed audio: one channel, 16 bit. */
+/** Streamed audio with one channel and 16 bits. */
 export interface PcmSound {
   rate: number;
   pieces: AsyncIterable<Int16Array>;
@@ -53,17 +55,17 @@ export interface PcmSound {
 
 export interface RecognisedText {
   text: string;
-  /** The utterance is over; the next text begins afresh. */
+  /** The utterance has ended. The next text belongs to a new one. */
   isFinal: boolean;
 }
 
-/** The device's part: it runs the models. Loudspeaker and microphone belong to the page. */
+/** The device's part, which runs the models. The page plays and records the sound. */
 export interface SherpaPageSide extends Pick<Sherpa, 'disposeTts' | 'initStt' | 'disposeStt'> {
-  /** Gives the rate of the voice. */
+  /** Returns the sample rate. */
   initTts(...voice: Parameters<Sherpa['initTts']>): Promise<number>;
-  /** Done at once; the pieces follow as they are made, until the signal. */
+  /** Returns immediately. The sound arrives while it is generated, until the signal aborts. */
   speak(text: string, speaker: number, speed: number, signal: AbortSignal): Promise<PcmSound>;
-  /** The texts end some time after the sound. */
+  /** The last texts arrive some time after the end of the sound. */
   recognise(sound: PcmSound): Promise<AsyncIterable<RecognisedText>>;
   recogniseFile(source: Source, signal: AbortSignal): Promise<AsyncIterable<RecognisedText>>;
 }

@@ -2,35 +2,35 @@ import type { Events } from './events.ts';
 import type { Path, Source } from './paths.ts';
 
 export interface StableDiffusionEvents {
-  /** `stepsMs`: what one step takes. */
+  /** `stepsMs` is the duration of one step. */
   SD_PROGRESS: { step: number; totalSteps: number; stepsMs: number };
-  /** The picture of a background run. */
+  /** A background run has finished. The payload is the path of the picture. */
   SD_DONE: Path;
-  /** A background run has failed, or was stopped. */
+  /** A background run has failed or was stopped. */
   SD_ERROR: string;
 }
 
-/** What a picture is made from. `type` is the model's kind, as the app numbers them. */
-export type Painting = [
+/** The settings of a picture. `type` is the app's number for the kind of model. */
+export type GenerationArguments = [
   type: number,
   modelFolder: Path,
   steps: number,
   prompt: string,
   negativePrompt: string,
   cfg: number,
-  /** 0 or below: another picture each time. */
+  /** 0 or less uses a random seed. */
   seed: number,
-  /** Side of the square in pixels. */
+  /** Width and height in pixels. */
   dimensions: number,
 ];
 
-/** Pictures from text, and larger ones from small ones. All runs wait for each other. */
+/** Creates pictures from text and enlarges pictures. All runs are executed one after the other. */
 export interface StableDiffusion extends Events<StableDiffusionEvents> {
-  /** The picture that it wrote, under a name never used before. */
-  generateImage(...painting: [...Painting, outputFolder: Path, run?: string]): Promise<Path>;
-  /** Done when started; the outcome comes as an event. */
-  generateImageWidget(...painting: [...Painting, run?: string]): Promise<void>;
-  /** Writes a JPEG, four times as wide and high. */
+  /** Returns the path of the picture. Its name is always new. */
+  generateImage(...painting: [...GenerationArguments, outputFolder: Path, run?: string]): Promise<Path>;
+  /** Resolves when the run has started. Its result is reported by an event. */
+  generateImageWidget(...painting: [...GenerationArguments, run?: string]): Promise<void>;
+  /** Writes a JPEG that is four times as wide and high. */
   upscaleImage(
     source: Source,
     target: Path,
@@ -39,8 +39,8 @@ export interface StableDiffusion extends Events<StableDiffusionEvents> {
     run?: string,
     onProgress?: (fraction: number) => void,
   ): Promise<void>;
-  /** Ends a run of any kind at once, also one that waits: it fails. */
+  /** Stops any run immediately, even one that is waiting. The run then fails. */
   stopImage(run: string): Promise<void>;
-  /** Names of the chips whose neural processor this phone offers. */
+  /** The supported chips with a neural processor. */
   sdQnnGetSocs(libraryPath: Path): Promise<string[]>;
 }

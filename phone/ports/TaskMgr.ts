@@ -1,15 +1,15 @@
 import type { Path } from './paths.ts';
 
 /**
- * Runs the model jobs that lie as files in "pending" below a folder. A finished one moves to "completed", a failed one to
- * "error": these folders tell what became of it.
+ * Runs jobs for language models. Each job is a file in the subfolder "pending". Afterwards it is moved to "completed"
+ * or "error".
  */
 export interface TaskMgr {
-  /** Done once the job has left "pending", also when it failed. Nothing for a job that isn't there. */
+  /** Resolves when the job has left "pending", even if it has failed. Does nothing if the job doesn't exist. */
   executeTaskId(folder: Path, id: string): Promise<void>;
-  /** `ids` are joined by commas; null means all. Done when the last of them is. */
+  /** `ids` are separated by commas; null runs all jobs. Resolves after the last one. */
   executeTaskQueueWidget(folder: Path, ids: string | null): Promise<void>;
-  /** Answers at once; what is pending then runs whenever no chat loop is loaded. */
+  /** Returns immediately. From now on, pending jobs run whenever no chat is loaded. */
   kickOffBackgroundTaskQueue(folder: Path): Promise<void>;
   cancelBackgroundTasksQueue(): Promise<void>;
   killTaskQueueWidget(): Promise<void>;

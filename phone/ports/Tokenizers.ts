@@ -1,10 +1,10 @@
 import type { Path } from './paths.ts';
 
-/** Texts as a model reads them, by the model's tokenizer file. The marks of start and end are among the numbers. */
+/** Converts texts to token ids with a model's tokenizer file. Includes the start and end tokens. */
 export interface Tokenizers {
   tokenizeBgeM3(tokenizerFile: Path, text: string): Promise<number[]>;
   tokenizeBgeSmallEn(tokenizerFile: Path, text: string): Promise<number[]>;
   tokenizeRoberta(tokenizerFile: Path, text: string): Promise<number[]>;
-  /** The pieces' numbers alone, as the SentencePiece file counts them. */
+  /** The ids from the SentencePiece file, without start and end tokens. */
   tokenizeSentencePiece(modelPath: Path, text: string): Promise<number[]>;
 }

@@ -1,6 +1,6 @@
 import type { Source } from './paths.ts';
 
 export interface VeyraPdfParser {
-  /** Page by page. Scanned pages give no text. */
+  /** The text of all pages. Scanned pages contain none. */
   extractText(source: Source, onProgress?: (fraction: number) => void): Promise<string>;
 }

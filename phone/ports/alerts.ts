@@ -4,14 +4,14 @@ export interface AlertButton {
 }
 
 export interface PromptAnswer {
-  /** Index of the pressed button; -1 when the prompt was closed without one. */
+  /** Index of the pressed button. -1 if the prompt was closed otherwise. */
   button: number;
   text: string;
 }
 
-/** One after another, over everything. */
+/** Dialogs over everything else, one after the other. */
 export interface Alerts {
-  /** Gives the index of the pressed button; -1 when a cancelable alert was closed without one. */
+  /** Returns the index of the pressed button. -1 if a cancelable alert was closed otherwise. */
   show(title: string, message?: string, buttons?: AlertButton[], options?: { cancelable?: boolean }): Promise<number>;
   prompt(
     title: string,

@@ -1,11 +1,11 @@
-/** Under this name the store keeps the id of the biometric credential. All browsers share it. */
+/** The key in the store for the id of the biometric credential, which all browsers share. */
 export const BIOMETRIC_KEY = 'phone-biometric-key';
 
 export interface Biometrics {
-  /** Whether `authenticate` works in this browser from now on. That may ask who it is. */
+  /** Whether `authenticate` works in this browser. May ask the user to authenticate. */
   isEnrolled(): Promise<boolean>;
-  /** Fails with "not_enrolled" alone when nothing is enrolled. */
+  /** Rejects with "not_enrolled" if nothing is enrolled. */
   authenticate(): Promise<void>;
-  /** The browser that was enrolled, for the user to find it. */
+  /** A description of the enrolled browser for the user. */
   enrolledIn(): Promise<string | null>;
 }

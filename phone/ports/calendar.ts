@@ -5,7 +5,7 @@ export interface CalendarEvent {
   end: number;
   allDay: boolean;
   recurrence?: { frequency: string; interval: number; end?: number };
-  /** Minutes, negative before the start. */
+  /** In minutes. Negative values are before the start. */
   alarms: { relativeOffset: number }[];
 }
 

@@ -2,7 +2,7 @@ import type { EngineEvents } from './engineEvents.ts';
 import type { Events } from './events.ts';
 import type { Path } from './paths.ts';
 
-/** How one speaks to a running chat loop. */
+/** The operations and events of a running chat. */
 export interface ChatLoop extends Events<EngineEvents> {
   repl_send_msg(
     text: string,

@@ -7,7 +7,7 @@ import type { ShownNotice } from './notices.ts';
 import type { PermissionName } from './permissions.ts';
 import type { SystemInfo } from './system.ts';
 
-/** What a phone or its user would do. There only when the device is started for checks. */
+/** Simulates the phone and its user in tests. Only available if the device was started for tests. */
 export interface Control {
   dueNotice(id: string): Promise<void>;
   shownNotices(): Promise<ShownNotice[]>;
@@ -19,7 +19,7 @@ export interface Control {
   openAssistant(initialMessage?: string): Promise<void>;
   closeAssistant(): Promise<void>;
   headless(data: HeadlessData): Promise<void>;
-  /** Done once the app has finished it. */
+  /** Resolves when the app has finished the fetch. */
   backgroundFetch(): Promise<void>;
   fetchTimeout(): Promise<void>;
   fetchStatus(status: FetchStatus): Promise<void>;

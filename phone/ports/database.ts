@@ -11,20 +11,20 @@ export interface ResultSet {
 
 export interface Statement {
   sql: string;
-  /** `{insertIdOf: n}` stands for the id inserted by statement n of the batch, from 0. */
+  /** `{insertIdOf: n}` is replaced by the id that statement `n` (from 0) of the batch has inserted. */
   values?: (SqlValue | { insertIdOf: number })[];
 }
 
 export interface Database {
-  /** Opens the one connection; later calls give the same. */
+  /** Opens the only connection, which later calls reuse. */
   open(name: 'veyra.db'): Promise<void>;
-  /** One statement. */
+  /** Runs one statement. */
   execute(sql: string, values?: SqlValue[]): Promise<ResultSet[]>;
-  /** All or nothing. */
+  /** Runs all statements in one transaction. */
   batch(statements: Statement[], onProgress?: (done: number) => void): Promise<ResultSet[]>;
   /**
-   * For reading very much: `readSnapshot` sees the database as it is now, whatever is written meanwhile. It ends with
-   * `closeSnapshot`, with the next one, and when nothing is read for a minute.
+   * For reading large amounts of data: `readSnapshot` sees the database as it is now, without later writes. The
+   * snapshot ends with `closeSnapshot`, with the next `openSnapshot`, or after a minute without reads.
    */
   openSnapshot(): Promise<void>;
   readSnapshot(sql: string, values?: SqlValue[]): Promise<ResultSet[]>;

@@ -1,7 +1,7 @@
 import type { Source } from './paths.ts';
 
 export interface PickedFile {
-  /** The file's own name: outside input, never a path unchecked. */
+  /** The original name of the file. It comes from outside and must not be used as a path. */
   name: string;
   uri: Source;
   size: number;
@@ -14,8 +14,8 @@ export interface Picked {
 
 export interface Documents {
   /**
-   * `types`: media types, or endings such as ".gguf". Without `copy` the address stands for the file where it lies, and
-   * only endings narrow the choice.
+   * `types` are media types, or extensions such as ".gguf". With `copy: false`, the returned address refers to the
+   * original file, and only extensions are supported.
    */
   pick(options?: { types?: string[]; multiple?: boolean; copy?: boolean }): Promise<Picked>;
   requestFolder(): Promise<{ granted: boolean; uri: string }>;

@@ -2,7 +2,7 @@ import type { Events } from './events.ts';
 import type { Path } from './paths.ts';
 
 export interface DownloadRequest {
-  /** May be a whole address. */
+  /** Can be a URL. */
   id: string;
   url: string;
   destination: Path;
@@ -14,7 +14,7 @@ export interface DownloadTask {
   id: string;
   state: 'PENDING' | 'DOWNLOADING' | 'PAUSED' | 'DONE';
   bytesDownloaded: number;
-  /** 0 until known. */
+  /** 0 if unknown. */
   bytesTotal: number;
 }
 

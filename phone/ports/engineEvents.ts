@@ -1,9 +1,9 @@
-/** What every on-device chat engine reports, on one channel for all of them. */
+/** Events of all chat engines that run on the device. */
 export interface EngineEvents {
-  /** "0" to "1". */
+  /** From "0" to "1". */
   REPL_PROGRESS: string;
   REPL_MSG: string;
-  /** "prefill: 12.5;decode: 4.25;context usage: 30", each field optional. */
+  /** For example "prefill: 12.5;decode: 4.25;context usage: 30". Each field is optional. */
   REPL_STATS: string;
   REPL_ERROR: string;
   REPL_READY: undefined;

@@ -1,5 +1,5 @@
 /** Runs untrusted JavaScript in a sandbox without any APIs, for at most one second. */
 export interface Evaluator {
-  /** The value of the last expression. */
+  /** Returns the value of the last expression. */
   run(code: string): Promise<unknown>;
 }

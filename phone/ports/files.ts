@@ -5,7 +5,7 @@ export interface FileEntry {
   path: Path;
   isFile: boolean;
   isFolder: boolean;
-  /** Bytes. */
+  /** In bytes. */
   size: number;
   /** Milliseconds since the epoch. */
   modified: number;
@@ -14,24 +14,24 @@ export interface FileEntry {
 export interface Files {
   exists(path: Path): Promise<boolean>;
   stat(path: Path): Promise<Omit<FileEntry, 'name' | 'path'>>;
-  /** Sorted by name; folders are not entered. */
+  /** Sorted by name. Doesn't include the contents of subfolders. */
   list(folder: Path): Promise<FileEntry[]>;
   folderSize(path: Path): Promise<number>;
   makeFolder(path: Path): Promise<void>;
   readText(path: Path): Promise<string>;
   writeText(path: Path, text: string): Promise<void>;
   appendText(path: Path, text: string): Promise<void>;
-  /** `most`: only that many, from the start or from `from` on. */
+  /** Reads at most `most` bytes, starting at `from`. */
   readBytes(source: Source, most?: number, from?: number): Promise<Bytes>;
   writeBytes(path: Path, bytes: Bytes): Promise<void>;
   readBase64(source: Source): Promise<string>;
   writeBase64(target: Source, text: string): Promise<void>;
   copy(source: Source, target: Path, onProgress?: (fraction: number) => void): Promise<void>;
   move(from: Path, to: Path): Promise<void>;
-  /** A folder goes with its contents; a missing path is no failure. */
+  /** Deletes folders with their contents. Does nothing if the path doesn't exist. */
   delete(path: Path): Promise<void>;
   sha256(path: Path): Promise<string>;
-  /** An address the browser can load. It ends with the device's run: never store it. */
+  /** A URL for the browser. It is only valid until the device restarts, so never store it. */
   url(source: Source): Promise<string>;
   readAsset(name: string): Promise<Bytes>;
   copyAsset(name: string, target: Path): Promise<void>;

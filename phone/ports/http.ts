@@ -5,9 +5,9 @@ export interface HttpRequest {
   url: string;
   headers?: Record<string, string>;
   body?: string | Bytes;
-  /** Neither this machine nor its home network is reached: a failure says "home network". */
+  /** Excludes this machine and its local network. The error then says "home network". */
   publicOnly?: boolean;
-  /** Bytes of an answer that is read as a whole; a longer one fails. */
+  /** The maximum size of the response in bytes. Larger ones fail. */
   largest?: number;
   signal?: AbortSignal;
 }
@@ -25,23 +25,23 @@ export interface HttpResponse<Body = string> extends Status {
 }
 
 export interface HttpStream extends Status {
-  /** Text as it arrives, whole characters only. */
+  /** The text as it arrives. Characters are never split. */
   chunks: AsyncIterable<string>;
   cancel(): void;
 }
 
 export interface DownloadOptions {
   signal?: AbortSignal;
-  /** In bytes; a larger file fails. */
+  /** The maximum size in bytes. Larger files fail. */
   largest?: number;
   /** Milliseconds between two calls of `onProgress`. */
   every?: number;
-  /** Total 0 means unknown. */
+  /** `total` is 0 if unknown. */
   onBegin?(total: number): void;
   onProgress?(written: number, total: number): void;
 }
 
-/** Every status is a result; only a request that got no answer fails. */
+/** Returns a response for every HTTP status. Only throws if there is no response. */
 export interface Http {
   request(request: HttpRequest & { as?: 'text' }): Promise<HttpResponse>;
   request(request: HttpRequest & { as: 'bytes' }): Promise<HttpResponse<Bytes>>;
@@ -57,6 +57,6 @@ export interface Http {
       signal?: AbortSignal;
     },
   ): Promise<HttpResponse>;
-  /** Straight into a file; a status outside 200 to 299 fails. */
+  /** Downloads directly into a file. Throws if the status isn't 200 to 299. */
   download(url: string, path: Path, options?: DownloadOptions): Promise<void>;
 }

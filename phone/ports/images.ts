@@ -1,17 +1,20 @@
 import type { Picked } from './documents.ts';
 import type { Path, Source } from './paths.ts';
 
-/** How `take` fails on a machine without one. */
+/** The error of `take` on a machine without a camera. */
 export const CAMERA_MISSING = 'No camera was found.';
 
 export interface Images {
   pick(options: { media: 'photos' | 'all'; crop?: boolean; multiple?: boolean }): Promise<Picked>;
   take(options: { media: 'photos' | 'all'; crop?: boolean }): Promise<Picked>;
-  /** Whether a screen can show it. */
+  /** Whether the file is a picture that screens can show. */
   isPicture(source: Source): Promise<boolean>;
-  /** A JPEG copy that fits the square, never enlarged. */
+  /** Creates a JPEG that fits into the square. Never enlarges the picture. */
   resize(path: Path, longestSide: number): Promise<Path>;
-  /** For lists: a copy whose shorter side is that long. It is kept, and a picture that is hardly larger stands for itself. */
+  /**
+   * A thumbnail for lists, whose shorter side has this length. Thumbnails are cached. Returns the original picture if
+   * that is hardly larger.
+   */
   small(path: Path, side: number): Promise<Path>;
   averageColour(url: string, fallback: string, cacheKey: string): Promise<string>;
   saveToAlbum(path: Path, album: string): Promise<void>;

@@ -1,6 +1,6 @@
 const newest = new Map<unknown, Promise<void>>();
 
-/** Work with the same key runs one after the other, in the order asked for. A failure stops nothing that follows. */
+/** Runs work with the same key one after the other, in the order of the calls. Errors don't affect later work. */
 export function inTurn<Result>(key: unknown, work: () => Result | Promise<Result>): Promise<Result> {
   const result = (newest.get(key) ?? Promise.resolve()).then(work);
   const end = result.then(forget, forget);

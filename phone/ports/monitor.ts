@@ -1,14 +1,14 @@
 import type { Events } from './events.ts';
 
 export interface Usage {
-  /** Percent, one busy core being 100. */
+  /** In percent of one core. */
   usedCpu: number;
-  /** MB of 1,048,576 bytes. */
+  /** In MiB. */
   usedRam: number;
   uiFps: number;
 }
 
-/** What the processes that run the models use. */
+/** Measures the processes that run models. */
 export interface Monitor extends Events<{ update: Usage }> {
   start(options?: { cpu?: boolean }): Promise<void>;
   stop(): Promise<void>;

@@ -9,7 +9,7 @@ export interface Notice {
   importance?: number;
   largeIcon?: string;
   pressAction?: 'default';
-  /** A moment that alarms and reminders name. By itself it is when a scheduled notice is due: it may show much later. */
+  /** The time that alarms and reminders show. Usually the scheduled time, but the notice may be shown much later. */
   time?: number;
 }
 
@@ -24,8 +24,10 @@ export interface Notices extends Events<{ press: { notice: ShownNotice }; dismis
   cancel(id: string): Promise<void>;
   settings(): Promise<{ exactAlarms: boolean }>;
   openAlarmSettings(): Promise<void>;
-  /** Nothing shows before a new page has said it. While the app is locked, a notice says only that there is one. */
+  /**
+   * A new page must call this before any notice is shown. While the app is locked, notices don't show their content.
+   */
   setLocked(isLocked: boolean): Promise<void>;
-  /** The notice whose press opened this page, given once. */
+  /** The notice that was pressed to open this page. Returned only once. */
   launching(): Promise<ShownNotice | null>;
 }

@@ -1,9 +1,9 @@
 import type { Bytes, Path } from './paths.ts';
 
-/** What `run` says when the session is released or lost. */
+/** The error of `run` after the session was released or lost. */
 export const NOT_LOADED = 'Model is not loaded';
 
-/** A loaded model. It ends with the page. */
+/** A loaded model. It is released when the page closes. */
 export interface OnnxSession {
   readonly id: string;
 }
@@ -16,32 +16,32 @@ export type OnnxInput = { dims: readonly number[] } & (
 );
 
 export interface OnnxOutput {
-  /** Of the whole output, also when only its first values were asked for. */
+  /** The dimensions of the whole output, even with `first`. */
   dims: number[];
-  /** Whole numbers and truth values come as plain numbers. */
+  /** Integers and booleans are converted to numbers. */
   data: Float32Array | number[] | string[];
 }
 
 export interface OnnxSessionOptions {
-  /** Tried in order. What this machine hasn't got is passed over; the processor always serves. */
+  /** Tried in order. Unavailable ones are skipped, and the CPU is always the last choice. */
   executionProviders?: readonly string[];
 }
 
 export interface OnnxRunOptions {
-  /** Only so many values of these outputs. */
+  /** Returns only this many values of these outputs. */
   first?: Record<string, number>;
 }
 
 export interface Onnx {
   createSession(model: Path | Bytes, options?: OnnxSessionOptions): Promise<OnnxSession>;
-  /** Fails with `NOT_LOADED` once the session is released or lost. */
+  /** Throws `NOT_LOADED` after the session was released or lost. */
   run(
     session: OnnxSession,
     inputs: Record<string, OnnxInput>,
     options?: OnnxRunOptions,
   ): Promise<Record<string, OnnxOutput>>;
-  /** Makes a model from the published weights of a RoBERTa text classifier ("safetensors"), in some seconds. */
+  /** Converts the published weights of a RoBERTa text classifier ("safetensors") to a model. Takes a few seconds. */
   convertClassifier(weights: Path, model: Path, onProgress?: (fraction: number) => void): Promise<void>;
-  /** Harmless when it is gone already. */
+  /** Does nothing if it was already released. */
   release(session: OnnxSession): Promise<void>;
 }

@@ -16,13 +16,13 @@ import type { PermissionName } from './permissions.ts';
 
 export interface NoticesPageSide
   extends Events<{
-    /** `silent`: its channel is quiet. The same id replaces. */
+    /** `silent` is true if the notice's channel is quiet. A notice replaces an earlier one with the same id. */
     show: { notice: ShownNotice; silent: boolean };
     hide: { id: string };
   }> {
-  /** The user has seen it. Until then each new page gets it again. */
+  /** The user has seen the notice. Otherwise the next page shows it again. */
   seen(id: string): Promise<void>;
-  /** The app gets it as `press`, or through `launching` when it doesn't listen yet. */
+  /** The app receives the event `press`, or `launching` returns the notice if the app isn't listening yet. */
   pressed(id: string): Promise<void>;
   dismissed(id: string): Promise<void>;
 }
@@ -35,34 +35,34 @@ export interface PermissionsPageSide
 }
 
 export interface EntriesPageSide {
-  /** Something came in through the page's own address, such as a shared text. */
+  /** Raises an event for a request in the page's URL, such as a shared text. */
   raise<Name extends keyof EntryPayloads>(event: Name, payload: EntryPayloads[Name]): Promise<void>;
 }
 
 export interface MachineFolder {
   path: string;
-  /** Null at the top. */
+  /** Null at the top level. */
   parent: string | null;
-  /** Folders first, then files, each by name; hidden ones last. */
+  /** Folders first, then files, sorted by name. Hidden ones are last. */
   entries: { name: string; path: string; isFolder: boolean; size: number }[];
 }
 
 export interface DocumentsPageSide
   extends Events<{
-    /** The app saved a document outside itself: the page offers it as a download, from `files.url(uri)`. */
+    /** The app has saved a document in the shared storage. The page offers it as a download from `files.url(uri)`. */
     saved: { name: string; uri: string };
   }> {
-  /** A folder of this machine; without a path the one that was asked for last, at first the home folder. */
+  /** Lists a folder of this machine. Without a path, lists the last folder, or the home folder at first. */
   folders(path?: string, types?: string[]): Promise<MachineFolder>;
-  /** The address of a file where it lies. */
+  /** Returns the address of the original file. */
   linked(path: string): Promise<PickedFile>;
-  /** Small files only; large ones go to `POST /upload?name=…`, which answers the same. */
+  /** For small files. Large files are sent to `POST /upload?name=…`, which returns the same. */
   received(name: string, bytes: Uint8Array): Promise<PickedFile>;
 }
 
 export interface CalendarPageSide
   extends Events<{
-    /** The page shows the event and offers the file. */
+    /** The page shows the event and offers the file as a download. */
     open: { event: CalendarEvent; file: { name: string; text: string } };
   }> {}
 
@@ -73,17 +73,19 @@ export type TestCommand =
   | { name: 'location'; args: [position?: { latitude: number; longitude: number }] }
   | { name: 'openRoute'; args: [route: string, params?: object] };
 
-/** The last `biometrics` and `location` hold until told otherwise: a new page gets them again. */
+/** The last `biometrics` and `location` commands stay in effect. New pages receive them again. */
 export type ControlPageSide = Events<{ command: TestCommand }>;
 
 export interface VeyraNativeUtilsPageSide
   extends Events<{
-    /** The page loads itself anew at once. */
+    /** The page must reload immediately. */
     restart: undefined;
-    /** Whether the page shall send its console's lines. */
-    logging: boolean;
+    /** From now on the page must send its console output. */
+    logging: undefined;
   }> {
   log(lines: string[]): Promise<void>;
-  /** All installed packages in a zip, which comes only if their version isn't the known one. "" stands for none. */
+  /**
+   * All installed packages as a zip. It is only sent if the version differs from the known one. "" if there are none.
+   */
   pythonPackages(knownVersion: string): Promise<{ version: string; zip: Uint8Array | null }>;
 }

@@ -1,15 +1,15 @@
 export interface PageReading {
-  /** Milliseconds from the end of loading to the reading: scripts may write meanwhile. */
+  /** Milliseconds to wait after loading, because scripts may still change the page. */
   waitMs?: number;
-  /** The page is read as soon as it has this element (a CSS selector). */
+  /** A CSS selector. The page is read as soon as it contains such an element. */
   until?: string;
-  /** Neither this machine nor its home network is reached: a failure says "home network". */
+  /** Excludes this machine and its local network. The error then says "home network". */
   publicOnly?: boolean;
   signal?: AbortSignal;
 }
 
-/** Reads web pages as a browser shows them. */
+/** Reads web pages with a browser. */
 export interface Pages {
-  /** The whole document as HTML. Fails where no browser is installed that can do it, and when there is no such page. */
+  /** Returns the whole document as HTML. Throws if no suitable browser is installed or the page can't be loaded. */
   read(url: string, reading?: PageReading): Promise<string>;
 }

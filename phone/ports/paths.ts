@@ -1,4 +1,4 @@
-/** A place below "/documents", "/caches" or "/temporary", with or without "file://" in front. */
+/** A path below "/documents", "/caches" or "/temporary". It can begin with "file://". */
 export type Path = string;
 
 /** A `Path`, or a "content://" address in the phone's shared storage. */

@@ -5,5 +5,5 @@ export interface Permissions {
   request(name: PermissionName): Promise<boolean>;
 }
 
-/** What the user is asked: a browser has no such permissions. */
+/** Permissions that browsers don't have. The phone asks the user itself. */
 export const ASKED_OF_USER = ['calendar', 'contacts', 'mediaLibrary'] as const satisfies PermissionName[];

@@ -102,12 +102,15 @@ export type PortName = keyof Phone;
 
 let served: Partial<Phone> = {};
 
-/** Says who serves the ports: the page at its start, the device itself in headless work and tests. */
+/**
+ * Sets the implementation of the ports. Called by the page at its start, and by the device for background work and
+ * tests.
+ */
 export function connectPhone(ports: Partial<Phone>): void {
   served = ports;
 }
 
-/** The one way from the app to files, network, models and hardware. */
+/** All access of the app to files, network, models and hardware. */
 export const phone = new Proxy({} as Phone, {
   get(_target, name) {
     const port = served[name as PortName];

@@ -5,13 +5,13 @@ export interface Sound {
   /** In seconds. */
   duration: number;
   play(): Promise<'ended' | 'stopped'>;
-  /** Done once it is silent. */
+  /** Resolves when it is silent. */
   stop(): Promise<void>;
   release(): Promise<void>;
 }
 
 export interface PlayerEvents {
-  /** From outside: the headphones were pulled out, or one of their buttons has paused a sound. */
+  /** Playback was paused from outside: headphones were removed, or a media key was pressed. */
   silenced: undefined;
 }
 
@@ -19,5 +19,5 @@ export interface Player extends Events<PlayerEvents> {
   load(pathOrAsset: Path): Promise<Sound>;
 }
 
-/** The error when the browser blocks sound because the user hasn't touched the page yet. */
+/** The error if the browser blocks sound because the user hasn't touched the page yet. */
 export const REFUSED = 'The browser plays sounds only after a touch.';

@@ -1,16 +1,16 @@
 const SIGNATURE = [0x89, 0x50, 0x4e, 0x47, 0x0d, 0x0a, 0x1a, 0x0a];
-/** A chunk is 4 bytes length of the data, 4 bytes type, the data, 4 bytes checksum. */
+/** Bytes around a chunk's data: 4 for the length, 4 for the type and 4 for the checksum. */
 const AROUND_DATA = 12;
 
 interface Chunk {
   type: string;
   start: number;
-  /** Where the next chunk begins; beyond the file's end when it was cut short. */
+  /** Start of the next chunk. Beyond the file's end if the file is truncated. */
   end: number;
   data: Uint8Array;
 }
 
-/** The text of the first "tEXt" chunk with this keyword, or null. */
+/** The text of the first "tEXt" chunk with this keyword. Null if there is none. */
 export function findPNGtEXtChunkData(bytes: Uint8Array, keyword: string): string | null {
   for (const chunk of chunks(bytes)) {
     const text = textOf(chunk, keyword);
@@ -20,7 +20,7 @@ export function findPNGtEXtChunkData(bytes: Uint8Array, keyword: string): string
   return null;
 }
 
-/** The same picture with this text in its first chunk of the keyword and in no other; with null in none at all. */
+/** Sets the text of the "tEXt" chunk with this keyword and removes all others. Null removes them all. */
 export function modifyOrInsertPNGtEXtChunk(bytes: Uint8Array, keyword: string, text: string | null): Uint8Array {
   if (!/^[ -~]{1,79}$/.test(keyword)) throw new Error(`"${keyword}" can't name a text in a PNG file`);
   if (!SIGNATURE.every((byte, index) => bytes[index] === byte)) throw new Error('The picture is not a PNG file');
@@ -40,7 +40,7 @@ export function modifyOrInsertPNGtEXtChunk(bytes: Uint8Array, keyword: string, t
   ]);
 }
 
-/** A big-endian number from four characters that stand for bytes. */
+/** Reads a big-endian number from four characters, which represent bytes. */
 export function readPNGUInt32(text: string, index: number): number {
   if (index < 0 || index + 4 > text.length) throw new Error('Index out of bounds');
   return [0, 1, 2, 3].reduce((sum, offset) => sum * 256 + (text.charCodeAt(index + offset) & 0xff), 0);
@@ -52,7 +52,7 @@ function* chunks(bytes: Uint8Array): Generator<Chunk> {
   let type = '';
   while (start < bytes.length) {
     const hasHeader = start + 8 <= bytes.length;
-    // Some programs leave a few bytes behind the last chunk.
+    // Some programs write a few bytes after the last chunk.
     if (!hasHeader && type === 'IEND') return;
     if (!hasHeader) throw new Error('The PNG file is cut short');
     const end = start + AROUND_DATA + view.getUint32(start);
@@ -62,7 +62,7 @@ function* chunks(bytes: Uint8Array): Generator<Chunk> {
   }
 }
 
-/** The bytes behind "keyword" and a zero byte, if the chunk is such a text. */
+/** The bytes after the keyword and a zero byte. Undefined if this isn't such a text chunk. */
 function textOf({ type, data }: Chunk, keyword: string): Uint8Array | undefined {
   const beginning = new TextEncoder().encode(`${keyword}\0`);
   const matches = type === 'tEXt' && beginning.every((byte, index) => data[index] === byte);

@@ -1,6 +1,6 @@
 import type { Events } from './events.ts';
 
-/** The phone's own speech recognition. Lasting failures have code 5. */
+/** The browser's speech recognition. Permanent errors have code 5. */
 export interface Recogniser
   extends Events<{
     speechStart: undefined;

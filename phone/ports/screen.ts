@@ -1,5 +1,5 @@
 export interface Screen {
-  /** 0 to 1. */
+  /** From 0 to 1. */
   getBrightness(): Promise<number>;
   setBrightness(brightness: number): Promise<void>;
 }

@@ -5,7 +5,7 @@ export interface Credentials {
 }
 
 export interface SignIn {
-  /** Null when closed or failed. */
+  /** Null if the window was closed or the sign-in has failed. */
   signIn(request: { scope: string; audience: string }): Promise<Credentials | null>;
   signOut(): Promise<void>;
   hasValidCredentials(): Promise<boolean>;
@@ -13,8 +13,8 @@ export interface SignIn {
   currentUser(): Promise<{ name: string; email: string; picture: string } | null>;
 }
 
-/** What the device adds for the page, which owns the sign-in window. */
+/** Additional operations for the page, which shows the sign-in window. */
 export interface SignInDevice extends SignIn, Events<{ open: { url: string }; close: undefined }> {
-  /** The user closed the window. */
+  /** The user has closed the window. */
   closed(): Promise<void>;
 }

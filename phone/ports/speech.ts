@@ -10,22 +10,22 @@ export interface PhoneVoice {
 }
 
 /**
- * The phone's own voices. By default a local voice for the interface's language speaks. Each text ends in exactly one
+ * The system's voices. By default a local voice for the interface's language is used. Each text ends with exactly one
  * `finish` or `cancel`.
  */
 export interface Speech
   extends Events<{ start: undefined; progress: undefined; finish: undefined; cancel: undefined }> {
-  /** "success", or why there is no speech. */
+  /** "success", or the reason why speech isn't available. */
   status(): Promise<string>;
   duck(on: boolean): Promise<void>;
   voices(): Promise<PhoneVoice[]>;
   speak(text: string, voiceId?: string | null, run?: string): Promise<void>;
-  /** What waits is dropped too: this run's, or everything. */
+  /** Also removes waiting texts, either of this run or all. */
   stop(run?: string): Promise<void>;
 }
 
-/** What the page asks of the device where the browser has no voices of its own. */
+/** Voices of the device, for browsers without their own. */
 export interface SpeechPageSide extends Pick<Speech, 'status' | 'voices'> {
-  /** `voice`: an id, or a language. */
+  /** `voice` is an id or a language. */
   say(text: string, voice: string, signal: AbortSignal): Promise<PcmSound>;
 }

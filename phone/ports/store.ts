@@ -1,9 +1,9 @@
 export interface Store {
-  /** Null when there is none, which differs from "". */
+  /** Null if the key doesn't exist. */
   get(key: string): Promise<string | null>;
   set(key: string, text: string): Promise<void>;
   remove(key: string): Promise<void>;
   getMany(keys: string[]): Promise<Record<string, string | null>>;
-  /** All or nothing. */
+  /** Writes all values or none. */
   setMany(texts: Record<string, string>): Promise<void>;
 }

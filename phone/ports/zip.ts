@@ -1,7 +1,10 @@
 import type { Path } from './paths.ts';
 
 export interface Zip {
-  /** Packs the folder's contents, members at the root, and gives the archive's path. `others` go below their names. */
+  /**
+   * Packs a folder's contents and returns the archive's path. `others` are further folders, by their name in the
+   * archive.
+   */
   zip(
     folder: Path,
     archive: Path,
@@ -9,8 +12,8 @@ export interface Zip {
     others?: Record<string, Path>,
   ): Promise<Path>;
   /**
-   * A ZIP or ".tar.bz2" archive. Moves the members in once all are whole: a failure changes nothing. `largest`: bytes of
-   * all members; more of them fail.
+   * Unpacks a ZIP or ".tar.bz2" archive. If it fails, the folder isn't changed. `largest` is the maximum size of all
+   * files in bytes.
    */
   unzip(archive: Path, folder: Path, onProgress?: (fraction: number) => void, largest?: number): Promise<Path>;
 }

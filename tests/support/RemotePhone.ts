@@ -4,10 +4,10 @@ import { connectPhone, type Phone } from '../../phone/ports/phone.ts';
 import type { RunningApp } from './app.ts';
 import { connectClient } from './client.ts';
 
-/** The app's services run here, and their phone is the device process, also once that was killed and has started anew. */
+/** Runs the app's services here, connected to a device process. It reconnects after a restart of the device. */
 export class RemotePhone {
   private client: Awaited<ReturnType<typeof connectClient>> | undefined;
-  /** Of all that the device got. */
+  /** Number of all calls to the device. */
   private calls = 0;
   private onCall = () => {};
 
@@ -24,7 +24,7 @@ export class RemotePhone {
     connectPhone({ ...(Object.fromEntries(ports) as Phone), ...withoutPage() });
   }
 
-  /** Calls that wait for an answer fail, and so do those that follow. */
+  /** Pending calls and all later ones fail. */
   async kill(): Promise<void> {
     await this.app.killDevice();
     const killed = this.client;
@@ -32,14 +32,14 @@ export class RemotePhone {
     killed?.fail('killed');
   }
 
-  /** Gives how many calls the work takes. */
+  /** Returns the number of calls. */
   async count(work: () => Promise<unknown>): Promise<number> {
     const before = this.calls;
     await work();
     return this.calls - before;
   }
 
-  /** Kills the device in the middle of the work, soon after so many calls, and starts it anew. */
+  /** Kills the device after this number of calls, and restarts it. */
   async cutOff(work: () => Promise<unknown>, calls: number): Promise<void> {
     const last = this.calls + calls;
     const reached = new Promise<void>((resolve) => {

@@ -9,14 +9,14 @@ import { findBrowser } from '../../phone/device/pages/findBrowser.ts';
 /** A phone's screen. */
 const SCREEN = { width: 412, height: 915 };
 
-/** The built app as a user has it: its device process, and a browser with one page. */
+/** The built app with its device process, and a browser with one page. */
 export class RunningApp {
   page!: Page;
   private device: ChildProcess | undefined;
   private browser: Browser | undefined;
   private context: BrowserContext | undefined;
   address = '';
-  /** For the browser of the first page. */
+  /** Options for the browser of the first page. */
   browserOptions: string[] = [];
 
   private constructor(
@@ -24,23 +24,23 @@ export class RunningApp {
     private readonly environment: Record<string, string>,
   ) {}
 
-  /** The device alone. */
+  /** Starts only the device. */
   static async withoutPage(environment: Record<string, string> = {}): Promise<RunningApp> {
     const app = new RunningApp(await mkdtemp(join(tmpdir(), 'veyra-app-')), environment);
     await app.startDevice();
     return app;
   }
 
-  /** `environment` gives service addresses and the like. */
+  /** `environment` has settings such as service addresses. */
   static async start(environment: Record<string, string> = {}): Promise<RunningApp> {
     const app = await RunningApp.withoutPage(environment);
     await app.openPage();
     return app;
   }
 
-  /** `launcher`: a command that runs it. */
+  /** `launcher` is a command that starts it. */
   async startDevice(launcher: string[] = []): Promise<void> {
-    // The same port again, so that an open page finds the device back.
+    // Uses the same port, so that an open page can reconnect.
     const port = this.address ? new URL(this.address).port : '0';
     const options = ['--no-open', '--checks', '--data', this.dataFolder, '--port', port];
     const [command = '', ...args] = [...launcher, process.execPath, 'dist/device/main.js', ...options];
@@ -49,7 +49,7 @@ export class RunningApp {
       env: { ...process.env, ...this.environment },
     });
     this.device = device;
-    // A script that breaks off leaves no device behind.
+    // Stops the device if the script is interrupted.
     const end = () => device.kill('SIGKILL');
     process.on('exit', end);
     device.once('exit', () => process.off('exit', end));
@@ -61,7 +61,7 @@ export class RunningApp {
     });
   }
 
-  /** As a crash or a power cut would. */
+  /** Kills it like a crash or a power failure. */
   async killDevice(): Promise<void> {
     const { device } = this;
     if (!device || device.exitCode !== null) return;
@@ -87,7 +87,7 @@ export class RunningApp {
     return this.page;
   }
 
-  /** What a phone or its user would do: an operation of the control port. */
+  /** Calls the control port, which simulates actions of the system or the user. */
   async control(operation: string, ...args: unknown[]): Promise<unknown> {
     const { origin, hash } = new URL(this.address);
     const response = await fetch(`${origin}/control/${operation}`, {

@@ -1,6 +1,6 @@
 export const MARKS = ['<s>', '<pad>', '</s>', '<unk>'];
 
-/** Single bytes, and each word with the blank before it, grown letter by letter. */
+/** Single bytes, and all beginnings of each word with its preceding space. */
 export function byteLevelWords(words: string[]): { vocabulary: string[]; merges: string[] } {
   const vocabulary = [...MARKS, ...byteNames()];
   const merges: string[] = [];
@@ -17,14 +17,14 @@ export function byteLevelWords(words: string[]): { vocabulary: string[]; merges:
   return { vocabulary, merges };
 }
 
-/** Bytes that print stand for themselves, all others for letters from 256 on. */
+/** Printable bytes stay unchanged, and the others are mapped to characters from 256 on. */
 function byteNames(): string[] {
   const prints = (byte: number) => (byte > 32 && byte < 127) || (byte > 160 && byte !== 173);
   let next = 256;
   return Array.from({ length: 256 }, (_, byte) => String.fromCharCode(prints(byte) ? byte : next++));
 }
 
-/** The tokenizer file of models in the manner of RoBERTa and BART. */
+/** The tokenizer file for models such as RoBERTa and BART. */
 export function byteLevelTokenizer(vocabulary: string[], merges: string[]) {
   const flags = { single_word: false, lstrip: false, rstrip: false, normalized: false, special: true };
   return {

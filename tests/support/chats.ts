@@ -15,12 +15,12 @@ import { makeStartFolders } from '../../app/services/startup/storageFolders.ts';
 import { phone } from '../../phone/ports/phone.ts';
 import { OpenAiServer } from './openAiServer.ts';
 
-// Set-up of tests that lead chats with one character through a cloud engine.
+// For tests of chats with one character and a cloud engine.
 
 export const server = await OpenAiServer.start();
-/** What the open chats have asked of their screens. */
+/** Requests of the open chats to their screens. */
 export const requests: ScreenRequest[] = [];
-/** Answers with the last button of two. */
+/** Presses the last button of alerts with two buttons. */
 export const alerts = vi.fn(async (_title: string, _message?: string) => 1);
 const opened: ChatSession[] = [];
 
@@ -79,7 +79,7 @@ export async function say(session: ChatSession, text: string): Promise<void> {
   await replied(session);
 }
 
-/** As the user sees them, oldest first. */
+/** The visible messages, oldest first. */
 export const texts = (session: ChatSession) =>
   session.store
     .getState()

@@ -26,7 +26,7 @@ export function classifierWeights(labels: number): Uint8Array {
   dense(`${layer}.attention.self.query`, WIDTH, WIDTH, ZERO);
   dense(`${layer}.attention.self.key`, WIDTH, WIDTH, ZERO);
   dense(`${layer}.attention.self.value`, WIDTH, WIDTH, SAME);
-  // More than what the first token says itself.
+  // Stronger than the effect of the first token alone.
   dense(`${layer}.attention.output.dense`, WIDTH, WIDTH, (row, column) => 9 * SAME(row, column));
   norm(`${layer}.attention.output.LayerNorm`);
   dense(`${layer}.intermediate.dense`, INNER, WIDTH, ZERO);

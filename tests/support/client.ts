@@ -3,7 +3,10 @@ import { PendingCalls } from '../../phone/ports/PendingCalls.ts';
 import { WireEndpoint } from '../../phone/ports/WireEndpoint.ts';
 import type { Message } from '../../phone/ports/wire.ts';
 
-/** A page without a browser: calls the device's ports over the socket. `save` is its last work when another comes. */
+/**
+ * A client without a browser, which calls the device over the socket. `save` is called before another client replaces
+ * it.
+ */
 export async function connectClient(
   port: number,
   token: string,
@@ -39,7 +42,7 @@ export async function connectClient(
     call,
     /** What comes then stands in `others`. */
     listen: (port: string, event: string) => end.send({ kind: 'listen', port, event }),
-    /** Ends what still waits for an answer. */
+    /** Cancels pending calls. */
     fail: (message: string) => calls.failAll(new Error(message)),
     close: () => socket.close(),
   };

@@ -1,10 +1,10 @@
 /** A translator or summariser with random weights, in the form of a converted model. */
 export interface ConvertedModel {
-  /** How many tokens it knows. */
+  /** Number of tokens. */
   words: number;
-  /** The longest text. */
+  /** Maximum text length. */
   positions: number;
-  /** As the translators are built; otherwise as the summarisers. */
+  /** True for the architecture of the translators, false for that of the summarisers. */
   isTranslator: boolean;
   seed: number;
   precision?: 'float32' | 'float16' | 'int8';
@@ -106,7 +106,7 @@ function randomWeights({ words, positions, isTranslator, seed }: ConvertedModel)
   return weights;
 }
 
-/** Numbers of 16 bits. Very small ones become 0. */
+/** 16-bit floats. Very small numbers become 0. */
 function halves(values: Float32Array): Uint8Array {
   const bits = new Uint32Array(values.buffer);
   const cut = Uint16Array.from(bits, (one, i) => {
@@ -116,7 +116,7 @@ function halves(values: Float32Array): Uint8Array {
   return new Uint8Array(cut.buffer);
 }
 
-/** Each row has a scale of its own, by which its largest number becomes 127. */
+/** Each row has its own scale, so that its largest number becomes 127. */
 function inWholeNumbers(values: Float32Array, rows: number): { bytes: Uint8Array; scale: Float32Array } {
   const width = values.length / rows;
   const scale = Float32Array.from({ length: rows }, (_, row) => {

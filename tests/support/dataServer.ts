@@ -11,7 +11,7 @@ import { intentModel } from './intentModel.ts';
 const TINY_MODEL = readFileSync('tests/fixtures/tiny-chat.gguf');
 const BLOCK = 1 << 14;
 
-/** What each archive holds, as small as it gets. One that isn't here holds a note. */
+/** Minimal content of each archive. The others contain only a text file. */
 const ARCHIVE_FILES: Record<string, Record<string, string | Uint8Array>> = {
   viduvuzureda: {
     'eco.json': JSON.stringify([
@@ -32,21 +32,21 @@ const ARCHIVE_FILES: Record<string, Record<string, string | Uint8Array>> = {
   },
   sd: { 'cvtbase/readme.txt': 'Files for converted models.' },
   'voice-chat-v2': { 'kroko-en/en_decoder.onnx': '' },
-  // Large enough to be cut off.
+  // Large enough to be interrupted.
   'sd/sd1_5-mnn': { ...imageModel(), 'unet/weights.pb': randomBytes(8 * BLOCK) },
 };
 
-/** Offers the data of every mini-app, and a tiny chat model under whatever name a model is asked for. */
+/** Serves the data of all mini-apps, and a tiny chat model for any model name. */
 export class DataServer {
-  /** Paths with the range that was asked for. */
+  /** Requested paths with their range. */
   readonly requests: { path: string; range?: string }[] = [];
   /** A pause after every 16 KB. */
   pauseMs = 0;
-  /** Names of files that arrive damaged. */
+  /** Names of files that are sent with errors. */
   readonly damaged = new Set<string>();
-  /** Whether it has more than models. */
+  /** Whether it also has archives of mini-apps. */
   hasArchives = true;
-  /** Whether it brings the hashes of its files. */
+  /** Whether it provides the hashes of its files. */
   hasHashes = true;
   private readonly archives = new Map<string, Buffer>();
   private readonly server = createServer((request, response) => {

@@ -23,7 +23,7 @@ export function embeddingModel(meanings: string[][]): {
 } {
   const words = meanings.flatMap((same, meaning) => same.map((word) => ({ word, meaning })));
   const table = new Float32Array((MARKS.length + words.length) * VECTOR_LENGTH);
-  // A text without a known word has a direction of its own, which weighs next to nothing beside others.
+  // A text without known words has its own direction, with a very small weight.
   table[VECTOR_LENGTH - 1] = 0.001;
   words.forEach(({ meaning }, index) => {
     table[(MARKS.length + index) * VECTOR_LENGTH + meaning] = 1;

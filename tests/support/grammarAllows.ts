@@ -12,7 +12,7 @@ async function openModel() {
   return { llama, model: await llama.loadModel({ modelPath: 'tests/fixtures/tiny-chat.gguf' }) };
 }
 
-/** Whether the engine lets a model write this text, and end there. */
+/** Whether the grammar allows this complete text. */
 export async function grammarAllows(grammar: string, text: string): Promise<boolean> {
   opened ??= openModel();
   const { llama, model } = await opened;

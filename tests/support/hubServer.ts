@@ -4,7 +4,7 @@ import type { AddressInfo } from 'node:net';
 
 export type PublishedCharacter = { id: number; name: string } & Record<string, unknown>;
 
-/** The hub as far as the app asks it: tags, search, and counting downloads. Its pictures are those of the app. */
+/** A fake character hub with tags, search and download counter. It uses built-in pictures. */
 export class HubServer {
   characters: PublishedCharacter[] = [];
   tags: string[] = [];
@@ -12,11 +12,11 @@ export class HubServer {
   readonly failing = new Set<string>();
   /** Paths that never answer. */
   readonly silent = new Set<string>();
-  /** What paths answer in place of the right thing. */
+  /** Other responses for some paths. */
   readonly strange = new Map<string, unknown>();
-  /** Milliseconds before an answer to a search for these words. */
+  /** Delay in milliseconds for searches with these words. */
   readonly slowTerms = new Map<string, number>();
-  /** With their queries, as they came. */
+  /** All requests with their queries, in their order. */
   readonly requests: string[] = [];
   private readonly server = createServer((request, response) => {
     this.answer(request, response).catch(() => response.destroy());

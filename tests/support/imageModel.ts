@@ -14,11 +14,11 @@ import {
 
 const FLOAT16 = 10;
 
-/** How published exports differ. */
+/** Differences between published models. */
 export interface ImageModelForm {
-  /** Numbers of 16 bits. */
+  /** Uses 16-bit floats. */
   isHalf?: boolean;
-  /** Two text encoders. */
+  /** Has two text encoders. */
   isLarge?: boolean;
 }
 
@@ -26,7 +26,7 @@ export interface ImageModelForm {
 export const WIDTH = 8;
 export const DEPTH = 4;
 
-/** Each letter is a token; "r</w>" is the last of a word. */
+/** Each letter is a token. "r</w>" is the last letter of a word. */
 const LETTERS = 'abcdefghijklmnopqrstuvwxyz,';
 const TOKENS = [
   '!',
@@ -41,7 +41,7 @@ export const END = tokenId('<|endoftext|>');
 
 /** What the encoder makes of a token, besides the factor for each of the numbers. */
 export const factorOf = (place: number) => (place + 1) / 64;
-/** How the decoder mixes a cell's numbers into red, green and blue. */
+/** The decoder's factors from the numbers of a cell to red, green and blue. */
 export const MIX = [1, 0, 0, 0.25, 0, 1, 0, 0.25, 0, 0, 1, 0.25].map((share) => share / 32);
 
 class SmallNetwork {
@@ -104,7 +104,7 @@ function textEncoder({ isHalf, isLarge }: ImageModelForm, filling: number, isSec
   const felt = network.do('Sin', [network.do('Mul', [column, factors])]);
   const words = ['batch', 'sequence', WIDTH];
   const times = (factor: number) => network.do('Mul', [felt, network.floats([factor])]);
-  // Only one of these is the right one to read.
+  // Only one of these files must be used.
   network.output('last_hidden_state', isLarge ? times(5) : felt, words);
   if (isLarge)
     for (const [i, factor] of [3, 1, 2].entries()) network.output(`hidden_states.${i}`, times(factor), words);
@@ -145,7 +145,9 @@ function decoder({ isHalf }: ImageModelForm): Uint8Array {
   return network.file();
 }
 
-/** A Stable Diffusion model so small that a test can work out its pictures, with the names and types of published ones. */
+/**
+ * A Stable Diffusion model so small that a test can work out its pictures, with the names and types of published ones.
+ */
 export function imageModel(form: ImageModelForm = {}): Record<string, Uint8Array | string> {
   const vocabulary = JSON.stringify(Object.fromEntries(TOKENS.map((token, id) => [token, id])));
   const files = {
@@ -158,7 +160,7 @@ export function imageModel(form: ImageModelForm = {}): Record<string, Uint8Array
   if (!form.isLarge) return files;
   return {
     ...files,
-    // Here another token fills what a text leaves free.
+    // This version has another padding token.
     'text_encoder_2/model.onnx': textEncoder(form, tokenId('!'), true),
     'tokenizer_2/tokenizer.json': JSON.stringify({ model: { vocab: JSON.parse(vocabulary), merges: [] } }),
     'tokenizer_2/special_tokens_map.json': JSON.stringify({ pad_token: '!' }),

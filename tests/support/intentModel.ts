@@ -8,7 +8,7 @@ import { wordModel } from './wordModel.ts';
  */
 export function intentModel(words: Record<string, Intent>): Record<string, Uint8Array> {
   const pieces = ['<unk>', '<s>', '</s>', ...Object.keys(words).map((word) => `▁${word}`)];
-  // The model counts from one more than the pieces.
+  // The ids of the model are higher by one.
   const evidence = new Float32Array((pieces.length + 1) * INTENT.length);
   for (const [word, intent] of Object.entries(words)) {
     evidence[(pieces.indexOf(`▁${word}`) + 1) * INTENT.length + INTENT.indexOf(intent)] = 8;

@@ -8,7 +8,7 @@ export interface LocalServer {
   port: number;
 }
 
-/** An outside service that answers as one test needs it; gone when the test ends. */
+/** A local replacement for an outside service. It is closed when the test ends. */
 export async function localServer(answer: RequestListener): Promise<LocalServer> {
   const server = createServer(answer);
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));

@@ -1,7 +1,7 @@
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 
-/** A search engine's results as they come: empty, then written by a script. */
+/** The results page of a search engine, which is filled by a script. */
 const RESULTS = (query: string) => `<!DOCTYPE html><html><head><title>${query} at the search engine</title></head>
 <body><p>Loading</p><script>
   const found = [
@@ -30,7 +30,7 @@ ${item('', '<enclosure url="https://news.test/photo.jpg" type="image/jpeg"/><des
 ${item('Fourth', '<link>https://news.test/4</link>')}
 </channel></rss>`;
 
-/** A small web in place of the large one: search engine, news and an article. */
+/** A fake internet with a search engine, news and an article. */
 export class LocalWeb {
   readonly asked: string[] = [];
   private readonly server = createServer((request, response) => {

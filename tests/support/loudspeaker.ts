@@ -3,7 +3,7 @@ import type { Phone } from '../../phone/ports/phone.ts';
 
 declare global {
   var veyraPhone: Phone;
-  /** What went to the loudspeaker: when it left, and how it sounds. */
+  /** Sound that was played, with its time and loudness. */
   var played: { at: number; samples: Float32Array }[];
 }
 
@@ -15,7 +15,7 @@ const RECORDER = `registerProcessor('recorder', class extends AudioWorkletProces
   }
 })`;
 
-/** Records all that a page plays. */
+/** Records all sounds of a page. */
 function record(recorder: string): void {
   globalThis.played = [];
   const connect = AudioNode.prototype.connect as (target: AudioNode) => AudioNode;
@@ -37,14 +37,14 @@ function record(recorder: string): void {
   };
 }
 
-/** A page as its user hears it. Nothing that runs through this counts as a press, as it does through Playwright. */
+/** Records the sound of a page. Unlike calls through Playwright, these calls don't count as user actions. */
 export class Loudspeaker {
   private constructor(private readonly session: CDPSession) {}
 
   static async of(page: Page): Promise<Loudspeaker> {
     const session = await page.context().newCDPSession(page);
     const loudspeaker = new Loudspeaker(session);
-    // The page runs no code but its own; the recorder is ours.
+    // The page forbids foreign code, so the recorder must be allowed.
     await session.send('Page.enable');
     await session.send('Page.setBypassCSP', { enabled: true });
     await session.send('Page.addScriptToEvaluateOnNewDocument', {
@@ -56,7 +56,7 @@ export class Loudspeaker {
     return loudspeaker;
   }
 
-  /** Runs a function in the page; it sees nothing but its arguments. */
+  /** Runs a function in the page. It can use only its arguments. */
   async run<Result, Args extends unknown[]>(body: (...args: Args) => Result, ...args: Args): Promise<Awaited<Result>> {
     const expression = `(${body})(...${JSON.stringify(args)})`;
     const options = { expression, awaitPromise: true, returnByValue: true };
@@ -65,7 +65,7 @@ export class Loudspeaker {
     return result.value;
   }
 
-  /** What has sounded since the last call, with the time of each 128 samples. */
+  /** The sound since the last call, with the time of each block of 128 samples. */
   async recording(): Promise<{ samples: Int16Array; times: number[] }> {
     await pause(100);
     const parts = await this.run(() =>

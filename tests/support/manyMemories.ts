@@ -23,7 +23,7 @@ const THINGS =
     ',',
   );
 
-/** Talks with one character over many days, each about a handful of people and things. The same at every call. */
+/** Conversations with one character over many days, with a few topics each. Always the same. */
 export function manyMemories(characterId: string, count: number, { perDay = 8, edges = 9, until = 0 } = {}): Memory[] {
   const random = chance(count);
   const pick = (list: string[]) => list[Math.floor(random() * list.length)] ?? '';
@@ -56,7 +56,7 @@ export function manyMemories(characterId: string, count: number, { perDay = 8, e
   });
 }
 
-/** Repeatable chance. */
+/** Random numbers with a fixed seed. */
 function chance(seed: number): () => number {
   let state = seed;
   return () => {

@@ -6,22 +6,22 @@ import { StreamableHTTPServerTransport } from '@modelcontextprotocol/sdk/server/
 import { z } from 'zod';
 
 interface Options {
-  /** Plain JSON in place of event streams. */
+  /** Sends plain JSON instead of event streams. */
   plain?: boolean;
-  /** Whoever has no such token is turned away. */
+  /** Requests without this token are rejected. */
   token?: string;
 }
 
 export interface RunningMcpServer {
   url: string;
-  /** In their order. */
+  /** In the order of the requests. */
   methods: string[];
-  /** All sessions end, as after a restart. */
+  /** Ends all sessions, like a restart. */
   forgetSessions(): void;
   close(): void;
 }
 
-/** A server of the protocol's own kit, with tools to add and to greet. */
+/** A server made with the official SDK of the protocol, with the tools "add" and "greet". */
 export async function startMcpServer({ plain, token }: Options = {}): Promise<RunningMcpServer> {
   const sessions = new Map<string, StreamableHTTPServerTransport>();
   const methods: string[] = [];

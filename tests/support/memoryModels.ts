@@ -9,7 +9,7 @@ import { installSummariser } from './summariserModel.ts';
 
 const CHAT_MODEL = '/documents/models/tiny-chat.gguf';
 
-/** All models that a memory meets, in small: it knows these words, and its summary is the beginning of what was said. */
+/** Tiny versions of all models for memories. They know these words, and the summary is the beginning of the text. */
 export async function installMemoryModels(meanings: string[][]): Promise<void> {
   await makeStartFolders();
   await installEmbeddingModel(meanings);

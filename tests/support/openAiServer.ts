@@ -9,16 +9,16 @@ export interface RecordedRequest {
   body: any;
 }
 
-/** One answer: the pieces of a reply, or anything else a server may do. */
+/** A response: the pieces of a reply, or another behaviour of a server. */
 export interface ScriptedAnswer {
   reasoning?: string[];
   pieces?: string[];
-  /** Sent as they stand in place of the pieces, each by itself. */
+  /** Raw texts that are sent instead of the pieces. */
   raw?: (string | Uint8Array)[];
   status?: number;
-  /** With a status. */
+  /** An error response with this status. */
   body?: string;
-  /** Between two pieces. */
+  /** Delay between two pieces. */
   pauseMs?: number;
   /** The connection breaks after the last piece. */
   breaksOff?: boolean;
@@ -40,13 +40,13 @@ function describe(answer: ScriptedAnswer): (string | Uint8Array)[] {
   ];
 }
 
-/** An OpenAI-compatible service on this machine. Without a script it repeats what it was told. */
+/** A local OpenAI-compatible server. By default it repeats the message. */
 export class OpenAiServer {
   readonly requests: RecordedRequest[] = [];
   models = ['test-model'];
-  /** Between two pieces of every reply that says nothing else. */
+  /** Default delay between two pieces. */
   pauseMs = 0;
-  /** A conversation of more letters is refused, as if each were a token; 0 takes all. */
+  /** Maximum length of a conversation in characters, like a context size; 0 means no limit. */
   contextSize = 0;
   private readonly script: ScriptedAnswer[] = [];
   private readonly server = createServer((request, response) => {
@@ -67,7 +67,7 @@ export class OpenAiServer {
     return `${this.url}/v1/chat/completions`;
   }
 
-  /** The next answers, in this order; a text is a reply that comes word by word. */
+  /** The next responses in this order. A text is sent word by word. */
   willAnswer(...answers: (string | ScriptedAnswer)[]): void {
     this.script.push(...answers.map((answer) => (typeof answer === 'string' ? { pieces: words(answer) } : answer)));
   }
@@ -101,7 +101,7 @@ export class OpenAiServer {
     response.writeHead(200, { 'content-type': 'text/event-stream' });
     for (const part of answer.raw ?? describe(answer)) {
       response.write(part);
-      // At least one turn, so that each piece travels by itself.
+      // Waits at least one turn, so that each piece is sent separately.
       await sleep(answer.pauseMs ?? this.pauseMs);
     }
     if (answer.breaksOff) response.destroy();

@@ -6,13 +6,13 @@ import { ZipFile } from 'yazl';
 interface Offer {
   files: Record<string, string>;
   requires?: string[];
-  /** "py3-none-any" unless told otherwise. */
+  /** Default: "py3-none-any". */
   tags?: string;
 }
 
-/** An index of Python packages on this machine, each under "NAME-VERSION". */
+/** A local index of Python packages, by "NAME-VERSION". */
 export class PackageIndexServer {
-  /** Names of files that arrive changed. */
+  /** Names of files that are sent with changes. */
   readonly damaged = new Set<string>();
   private readonly wheels = new Map<string, Buffer>();
   private readonly server = createServer(({ url = '' }, response) => {

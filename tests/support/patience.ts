@@ -1,6 +1,6 @@
 import { expect, vi } from 'vitest';
 
-/** A busy machine may take this long for what takes a moment otherwise. Playwright waits as long for a page. */
+/** Timeout for operations that are usually fast, for busy machines. Playwright has the same timeout for pages. */
 const PATIENCE_MS = 30_000;
 
 const patient = <Options extends { timeout?: number }>(options?: Options | number) => {
@@ -8,7 +8,7 @@ const patient = <Options extends { timeout?: number }>(options?: Options | numbe
   return { ...given, timeout: Math.max(given?.timeout ?? 0, PATIENCE_MS) };
 };
 
-// Set-up of all tests: no wait gives up earlier.
+// Setup of all tests: sets the minimum timeout.
 const { waitFor } = vi;
 vi.waitFor = (callback, options) => waitFor(callback, patient(options));
 const { poll } = expect;

@@ -1,4 +1,4 @@
-/** A device that is ended in the middle of a model's work. The process must end by itself, and in peace. */
+/** A device that is stopped while a model is running. The process must end by itself without an error. */
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';

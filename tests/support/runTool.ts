@@ -8,7 +8,7 @@ export interface Occasion {
   context?: Partial<AgentExecutionContext>;
 }
 
-/** Runs one tool as an agent does, and gives its result with all that it reported. */
+/** Runs a tool like an agent, and returns its result and its status reports. */
 export async function runTool(toolId: string, parameters: Record<string, unknown> = {}, occasion: Occasion = {}) {
   const { createTool } = await import('../../app/services/agents/tools/createTool.ts');
   const record = { toolId, parameters, ai_decides_input: false, name: '', description: '', icon: '' };
@@ -34,7 +34,7 @@ export async function runTool(toolId: string, parameters: Record<string, unknown
   return { ...result, reports, cards };
 }
 
-/** Said by the user, the newest first. */
+/** Messages of the user, newest first. */
 export const said = (...messages: string[]) => ({
   chatHistory: messages.map((message) => ({ fromUser: true, message })),
 });

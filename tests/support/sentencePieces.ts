@@ -1,9 +1,9 @@
 import { block, float, whole } from '../../phone/device/onnx/protobuf.ts';
 
-/** Kinds of pieces, as the format numbers them. */
+/** Types of pieces, with the numbers of the file format. */
 const KINDS: Record<string, number> = { '<unk>': 2, '<s>': 3, '</s>': 3 };
 
-/** The file by which a translator takes texts apart, such as "source.spm". Longer pieces win. */
+/** The tokenizer file of a translator, such as "source.spm". Longer pieces have priority. */
 export function sentencePieces(pieces: string[]): Uint8Array {
   return Buffer.concat([
     ...pieces.flatMap((piece) =>

@@ -6,7 +6,7 @@ const keys = generateKeyPairSync('rsa', { modulusLength: 2048 });
 
 const part = (value: object) => Buffer.from(JSON.stringify(value)).toString('base64url');
 
-/** A small sign-in service, on which everybody is Ada. `behaviour` changes what it says, and it remembers what it was asked. */
+/** A fake sign-in service with the user Ada. `behaviour` changes its responses, and it records the requests. */
 export async function signInService(behaviour: { claims?: object; key?: typeof keys.privateKey; life?: number } = {}) {
   const asked: Record<string, string>[] = [];
   const revoked: string[] = [];
@@ -30,7 +30,7 @@ export async function signInService(behaviour: { claims?: object; key?: typeof k
       .update(fields.code_verifier ?? '')
       .digest('base64url');
     const isCode = request?.get('code_challenge') === challenge && request?.get('redirect_uri') === fields.redirect_uri;
-    // Each refresh token serves once.
+    // Each refresh token can be used once.
     if (!isCode && !refreshTokens.delete(fields.refresh_token ?? '')) return undefined;
     issued++;
     refreshTokens.add(`refresh-${issued}`);
@@ -42,7 +42,7 @@ export async function signInService(behaviour: { claims?: object; key?: typeof k
     };
     return isCode ? { ...tokens, id_token: idToken(request?.get('nonce') ?? null) } : tokens;
   };
-  /** The user signs in or out at this address and is sent back. */
+  /** Signs the user in or out at this address, and returns to the app. */
   const visit = (address: string, change: Record<string, string> = {}) => {
     const request = new URL(address).searchParams;
     codes.set('the-code', request);

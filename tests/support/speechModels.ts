@@ -3,19 +3,19 @@ import { dirname, join } from 'node:path';
 import { FLOAT, type Graph, INT64, node, onnxFile, tensor, value } from '../../phone/device/onnx/onnxFile.ts';
 import { block } from '../../phone/device/onnx/protobuf.ts';
 
-/** Contents by path. */
+/** File contents by path. */
 type Files = Record<string, Uint8Array | string>;
 
 export const VOICE_RATE = 16000;
 /** 60 ms. */
 const TONE = 960;
-/** Where Debian has them. Published voices bring their own. */
+/** The path in Debian. Published voices include these files. */
 export const ESPEAK_DATA = '/usr/lib/x86_64-linux-gnu/espeak-ng-data';
 
 const PHONEMES =
   ' !\'(),-.:;?abcdefhijklmnopqrstuvwxyzæçðøħŋœǀɐɑɒɓɔɕɖɗɘəɚɛɜɞɟɠɡɢɣɤɥɦɧɨɪɫɬɭɮɯɰɱɲɳɴɵɶɸɹɺɻɽɾʀʁʂʃʄʈʉʊʋʌʍʎʏʐʑʒʔʕʘʙʛʜʝʟʡʢʲˈˌːˑ˞βθχᵻⱱ0123456789̧̪̯̩ʰˤε↓#"↑̺̻g';
 
-/** A model with what sherpa reads before it runs one. */
+/** A model with the metadata that sherpa needs. */
 function described(graph: Graph, description: Record<string, string | number>): Uint8Array {
   const entries = Object.entries(description).flatMap(([key, text]) =>
     block(14, [...block(1, key), ...block(2, String(text))]),
@@ -27,7 +27,7 @@ const tokenList = (tokens: Iterable<string>) => `${[...tokens].map((token, id) =
 
 const PIPER_TOKENS = tokenList(['_', '^', '$', ...new Set(PHONEMES)]);
 
-/** A Piper voice in small: each phoneme is a tone of 60 ms. */
+/** A tiny Piper voice. Each phoneme is a tone of 60 ms. */
 export function piperVoice(modelName: string): Files {
   const seconds = Float32Array.from({ length: TONE }, (_, at) => (2 * Math.PI * at) / VOICE_RATE);
   const envelope = Float32Array.from({ length: TONE }, (_, at) => 0.5 * Math.sin((Math.PI * at) / TONE));
@@ -68,7 +68,7 @@ export function piperVoice(modelName: string): Files {
   return { [modelName]: model, 'tokens.txt': PIPER_TOKENS };
 }
 
-/** A Kokoro voice in small, with two speakers: one tone for all that it says, deeper for the first. */
+/** A tiny Kokoro voice with two speakers. Each has one tone, and the first one is lower. */
 export function kokoroVoice(): Files {
   const styles = 510 * 256;
   const speakers = new Float32Array(2 * styles).fill(200, 0, styles).fill(400, styles);
@@ -108,14 +108,14 @@ export function kokoroVoice(): Files {
   return { 'model.onnx': model, 'tokens.txt': PIPER_TOKENS, 'voices.bin': new Uint8Array(speakers.buffer) };
 }
 
-/** A streaming recogniser in small: a tone of 500 Hz reads "hello", one of 2,000 Hz "world". */
+/** A tiny streaming recogniser. A tone of 500 Hz means "hello", and one of 2,000 Hz "world". */
 export function streamingRecogniser(): Files {
   const tokens = ['<blk>', '<sos/eos>', '<unk>', '▁hello', '▁world'];
   const size = tokens.length;
   const evidence = new Float32Array(80 * size);
   evidence[16 * size + 3] = 1;
   evidence[43 * size + 4] = 1;
-  // No word follows itself.
+  // No word is repeated.
   const before = new Float32Array(size * size);
   for (let token = 1; token < size; token++) before[token * size + token] = -1000;
   const encoder = described(
@@ -165,7 +165,7 @@ export function streamingRecogniser(): Files {
   };
 }
 
-/** A Whisper model in small: the same tones read "Hello." and "World.". */
+/** A tiny Whisper model. The same tones mean "Hello." and "World.". */
 export function whisperModel(stem: string): Files {
   const tokens = [
     ' Hello.',
@@ -258,7 +258,7 @@ export function whisperModel(stem: string): Files {
   };
 }
 
-/** Everything that the voice chat's data holds. */
+/** All data of the voice chat. */
 export function voiceChatData(): Files {
   return {
     ...below('kroko-en', streamingRecogniser()),
@@ -269,7 +269,7 @@ export function voiceChatData(): Files {
 export const below = (folder: string, files: Files): Files =>
   Object.fromEntries(Object.entries(files).map(([path, content]) => [`${folder}/${path}`, content]));
 
-/** Into the device's folder, where a mini-app's archive would bring them. */
+/** Writes the files to the folder of the mini-app. */
 export async function installAppData(dataFolder: string, files: Files): Promise<void> {
   for (const [path, content] of Object.entries(files)) {
     const target = join(dataFolder, 'roots/documents/app-data', path);
@@ -278,7 +278,7 @@ export async function installAppData(dataFolder: string, files: Files): Promise<
   }
 }
 
-/** What the recognisers understand: a tone of so many Hertz, 0 for silence. */
+/** Speech for the recognisers: a tone of this frequency in Hertz, or 0 for silence. */
 export function tones(...parts: [hertz: number, seconds: number][]): Int16Array {
   return Int16Array.from(
     parts.flatMap(([hertz, seconds]) =>

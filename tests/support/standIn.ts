@@ -3,7 +3,7 @@ import { SUBSYSTEMS, type SubsystemName, type Subsystems } from '../../app/servi
 
 type StandIn<Service> = Service extends (...values: never[]) => unknown ? Service : Partial<Service>;
 
-/** Until the end of the test these take the place of subsystems. Only what the test calls needs to be there. */
+/** Replaces subsystems until the end of the test. Only the methods that the test calls are needed. */
 export function standIn(services: { [Name in SubsystemName]?: StandIn<Subsystems[Name]> | null }): void {
   const before = { ...SUBSYSTEMS };
   for (const [name, service] of Object.entries(services)) {

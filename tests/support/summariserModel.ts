@@ -24,7 +24,7 @@ export async function installSummariser(length = 40): Promise<void> {
   await write('generation_config.json', Buffer.from(JSON.stringify(settings)));
 }
 
-/** What it makes of the source are the source's own numbers. */
+/** The encoder returns the token ids of the source. */
 function encoder(): Uint8Array {
   return onnxFile({
     inputs: [value('input_ids', INT64, [1, 'n']), value('attention_mask', INT64, [1, 'n'])],

@@ -8,12 +8,12 @@ import { device } from './testDevice.ts';
 
 type EventsOf<Port> = Port extends { on(event: infer Name, listener: never): unknown } ? Name : never;
 
-/** Loudspeaker and microphone of a page, and the user in front of them. */
+/** A fake speaker and microphone, and a fake user who talks. */
 export class Room {
-  /** What was spoken or is being spoken, in order. */
+  /** All spoken texts in their order, including the current one. */
   readonly heard: string[] = [];
   isListening = false;
-  /** How long each text sounds. */
+  /** Duration of each text. */
   textMs = 20;
   private readonly ears = new Emitter<Record<EventsOf<Recogniser>, unknown>>();
   private readonly headphones = new Emitter<PlayerEvents>();
@@ -21,7 +21,7 @@ export class Room {
   private silence: Promise<unknown> = Promise.resolve();
   private readonly stopped = new Set<string>();
 
-  /** The app's phone stands in this room from now on. */
+  /** From now on the app uses these devices. */
   constructor() {
     const done = async () => {};
     const listen = (isListening: boolean) => async () => {
@@ -54,7 +54,7 @@ export class Room {
     });
   }
 
-  /** The user says it. False when nobody listens. */
+  /** The user says this text. Returns false if the app isn't listening. */
   say(text: string): boolean {
     if (!this.isListening) return false;
     this.isListening = false;
@@ -62,12 +62,12 @@ export class Room {
     return true;
   }
 
-  /** The user is about to say it. */
+  /** The user starts to say this text. */
   begin(words: string): void {
     this.ears.emit('partialResults', [words]);
   }
 
-  /** The microphone breaks; with another code, only this try has failed. */
+  /** The microphone fails. With another code, only this attempt fails. */
   fail(message: string, code = 5): void {
     this.isListening = false;
     this.ears.emit('error', { code, message });

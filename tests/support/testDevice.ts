@@ -6,12 +6,12 @@ import { createDevice, type Device } from '../../phone/device/device.ts';
 import { withoutPage } from '../../phone/device/shared/withoutPage.ts';
 import { connectPhone } from '../../phone/ports/phone.ts';
 
-/** A real device on a temporary folder, in this process. */
+/** A real device with a temporary folder, in this process. */
 export async function startDevice(dataFolder: string): Promise<Device> {
   return createDevice({ dataFolder, assetsFolder: resolve('app/assets'), checks: true, services: {} });
 }
 
-// Set-up of every test that needs no page: `phone` is a device of its own.
+// Setup of all tests without a page: `phone` is a separate device for each test file.
 const folder = await mkdtemp(join(tmpdir(), 'veyra-'));
 export const device = await startDevice(folder);
 connectPhone({ ...withoutPage(), ...device.ports });

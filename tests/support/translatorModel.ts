@@ -2,7 +2,7 @@ import { phone } from '../../phone/ports/phone.ts';
 import { convertedModel } from './convertedModel.ts';
 import { sentencePieces } from './sentencePieces.ts';
 
-/** The files of a language pair, with random weights: it knows the letters a, b and c. */
+/** The files of a language pair with random weights, which knows only the letters a, b and c. */
 export function translatorFiles(seed = 1): Record<string, Uint8Array> {
   return {
     'model.bin': convertedModel({ words: 9, positions: 60, isTranslator: true, seed }),
@@ -11,7 +11,7 @@ export function translatorFiles(seed = 1): Record<string, Uint8Array> {
   };
 }
 
-/** Where the translator's mini-app keeps the pair. */
+/** The folder of the pair in the data of the translator. */
 export async function installTranslator(pair: string): Promise<void> {
   const folder = `/documents/app-data/translator/${pair}`;
   await phone.files.makeFolder(folder);

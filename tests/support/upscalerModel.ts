@@ -1,4 +1,4 @@
-/** A small, but real network that enlarges four times, in the form in which the app's upscalers are published. */
+/** A small but real network that upscales four times, in the file format of the app's upscalers. */
 import { readFileSync } from 'node:fs';
 
 interface SourceLayer {

@@ -2,7 +2,7 @@ import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { text } from 'node:stream/consumers';
 
-/** The vendor's service as far as small apps and agents ask it. */
+/** A fake Veyra server with the endpoints for mini-apps and agents. */
 export class VendorServer {
   horoscopes: unknown = [
     { sign: 'aries', horoscope: 'The hill is steep today.', horoscopeText: 'The ram climbs slowly.' },
@@ -13,10 +13,10 @@ export class VendorServer {
       horoscopeText: 'The twins whisper: take the left one.',
     },
   ];
-  /** Set to have every request refused. */
+  /** If set, all requests are rejected. */
   refusal: { status: number; body: string } | null = null;
   readonly shared: Record<string, unknown>[] = [];
-  /** What agents look up, by the last part of the address, and what they asked for. */
+  /** Data for agents by the last part of the address, and the requests for them. */
   found: Record<string, unknown> = {};
   readonly searches: string[] = [];
   private readonly server = createServer(async (request, response) => {

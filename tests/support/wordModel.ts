@@ -1,6 +1,6 @@
 import { FLOAT, INT64, node, onnxFile, tensor, value } from '../../phone/device/onnx/onnxFile.ts';
 
-/** A text classifier in small: adds up what each token speaks for. `evidence` has a row for each token. */
+/** A tiny text classifier, which adds up the scores of the tokens. `evidence` has a row for each token. */
 export function wordModel(evidence: Float32Array, classes: number): Uint8Array {
   return onnxFile({
     inputs: [value('input_ids', INT64, [1, 'n']), value('attention_mask', INT64, [1, 'n'])],

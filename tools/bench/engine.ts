@@ -54,11 +54,11 @@ const SAMPLER: SamplerPreset = {
 interface Round {
   firstTokenMs: number;
   tokensPerSecond: number;
-  /** Tokens read before the first one was written. */
+  /** Tokens that were read before the reply. */
   read: number;
 }
 
-/** Compares the app with the bare library, in turns, with the same model, chat and settings. */
+/** Compares the app with the bare library. Alternates between them, with the same model, chat and settings. */
 export async function benchEngine(modelFile: string): Promise<void> {
   const dataFolder = await mkdtemp(join(tmpdir(), 'veyra-bench-'));
   const device = await createDevice({ dataFolder, assetsFolder: resolve('app/assets'), checks: false, services: {} });

@@ -4,13 +4,16 @@ import { RunningApp } from '../../tests/support/app.ts';
 
 const RUNS = 7;
 const FIRST_SCREEN = `document.querySelector('[data-testid$="Screen"]')?.textContent`;
-/** Notes when the first screen has been painted. */
+/** Records when the first screen is painted. */
 const WATCH = `requestAnimationFrame(function look() {
   if (!${FIRST_SCREEN}) requestAnimationFrame(look);
   else requestAnimationFrame(() => setTimeout(() => { globalThis.usableAfter = performance.now(); }));
 })`;
 
-/** How long a cold page takes to its first usable screen, on this machine and on one four times slower. */
+/**
+ * Measures the time from opening the page to the first usable screen, with an empty cache, at normal speed and four
+ * times slower.
+ */
 export async function benchStart(): Promise<void> {
   const app = await RunningApp.start();
   const browser = await chromium.launch({ executablePath: findBrowser() });

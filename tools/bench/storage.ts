@@ -74,7 +74,7 @@ async function fill(database: Database): Promise<void> {
   await database.db.batch(statements);
 }
 
-/** About 400 characters, spoken in turns. */
+/** About 400 characters. The speakers alternate. */
 function message(session: number, index: number) {
   const words = Array.from({ length: 70 }, (_, word) => WORDS[(index * 31 + word * 7) % WORDS.length]);
   const fromUser = Math.floor(index / SESSIONS) % 2 === 0;

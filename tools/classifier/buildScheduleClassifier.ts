@@ -1,11 +1,14 @@
-/** Writes the model that tells orders and questions about plans from other talk: `npx tsx tools/classifier/buildScheduleClassifier.ts`. */
+/**
+ * Creates the model that recognises instructions and questions about schedules: `npx tsx
+ * tools/classifier/buildScheduleClassifier.ts`.
+ */
 import { writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { FLOAT, INT64, node, onnxFile, STRING, tensor, value } from '../../phone/device/onnx/onnxFile.ts';
 
 const FILE = join(import.meta.dirname, '..', '..', 'app', 'assets', 'models', 'tfidf.onnx');
 
-/** Which word speaks for what, and how much. The classes are those of `ClassifierLabel`. */
+/** The scores of each word for the classes of `ClassifierLabel`. */
 const WORDS: Record<string, [none: number, instruction: number, query: number]> = {
   remind: [0, 3, 0],
   reminder: [0, 2, 0],
@@ -26,7 +29,7 @@ const WORDS: Record<string, [none: number, instruction: number, query: number]> 
   free: [0, 0, 0.8],
   busy: [0, 0, 0.8],
 };
-/** Without such words a text is just talk. */
+/** The scores of a text without any of these words. */
 const HABIT = [1.2, 0, 0];
 
 const words = Object.keys(WORDS);

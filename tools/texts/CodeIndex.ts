@@ -50,7 +50,9 @@ export class CodeIndex {
     if (!code) throw new Error(`There is no TypeScript project in ${project}.`);
     this.checker = code.checker;
     for (const file of code.program.getSourceFileNames()) {
-      if (!FOLDERS.some((folder) => file.startsWith(join(project, folder)))) continue;
+      // Compared by its own slashes, because the compiler uses the same ones on every system.
+      const place = file.slice(project.length + 1);
+      if (!FOLDERS.some((folder) => place.startsWith(folder))) continue;
       // Columns of tables have the same names as texts of screens.
       if (/\.test\.tsx?$|\/app\/(i18n|services\/database)\//.test(file)) continue;
       const source = code.program.getSourceFile(file);

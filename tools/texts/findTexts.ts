@@ -1,10 +1,17 @@
 import {
+  isBinaryExpression,
   isCallExpression,
+  isConditionalExpression,
+  isFunctionLike,
   isJsxAttribute,
   isJsxElement,
   isJsxExpression,
+  isJsxFragment,
   isJsxSelfClosingElement,
+  isJsxText,
   isNewExpression,
+  isNoSubstitutionTemplateLiteral,
+  isParenthesizedExpression,
   isPropertyAssignment,
   isStringLiteral,
   isTemplateExpression,
@@ -14,7 +21,7 @@ import {
 import type { AppTextField } from '../../app/i18n/translation.ts';
 import { VEYRA_APPS } from '../../app/models/apps/VEYRA_APPS.ts';
 import { CodeIndex } from './CodeIndex.ts';
-import { lastName, nameOf } from './codeParts.ts';
+import { lastName, nameOf, shownText } from './codeParts.ts';
 import { isTranslation, TextFlow } from './TextFlow.ts';
 
 export interface FoundText {
@@ -27,10 +34,30 @@ export interface FoundTexts {
   texts: FoundText[];
   /** Values that are translated but only known at runtime. */
   unknown: string[];
+  /** Texts that are shown as they are written, in English. */
+  untranslated: string[];
 }
 
-/** Errors of these services are shown in chats, which translate them. */
-const TELLS_CHATS = /app\/services\/(agents\/Agents|chat|engines|imagegen|voice)/;
+/** Errors of these services are shown in chats and alerts, which translate them. */
+const TELLS_CHATS = /app\/services|phone\/page\/connection/;
+/** Attributes that show a text or say it to a screen reader. */
+const SHOWN = /^(title|label|text|placeholder|hint|question|message|subtitle|aria-(label|description|valuetext))$/;
+const ALERT = /\balerts\s*\.(show|prompt|toast)$/;
+/** What every language writes alike: names, units, signs and samples. */
+const SAME_EVERYWHERE = new Set([
+  'text',
+  'https://[server]/[endpoint]',
+  'https://example.org/recipe',
+  'pip install',
+  'package-name',
+  '#RRGGBB',
+  '… (LLM)',
+  'Veyra',
+  'Veyra Cloud',
+  'MobileVLM',
+  'Viduvuz Ureda',
+  'DnD',
+]);
 const MOST_USES = 3;
 const LONGEST_CONTEXT = 160;
 
@@ -39,7 +66,9 @@ export function findTexts(project: string): FoundTexts {
   const code = new CodeIndex(project);
   try {
     const found = new Map<string, FoundText & { order: string }>();
+    const translated = new Set<Node>();
     const keep = (text: string, from: Node, sink: Node) => {
+      translated.add(from);
       if (!/\p{L}/u.test(text)) return;
       const place = code.placeOf(sink);
       const use = `${place} ${describe(sink)}`;
@@ -71,10 +100,55 @@ export function findTexts(project: string): FoundTexts {
     }
     const unknown = [...flow.unknown].map(([node, sink]) => `${code.placeOf(sink)} shows ${code.placeOf(node)}`);
     const texts = [...found.values()].sort((a, b) => (a.order < b.order ? -1 : 1));
-    return { texts: texts.map(({ text, uses }) => ({ text, uses })), unknown: unknown.sort() };
+    // No table has a text that is composed before it is translated.
+    const composed = [...flow.unknown.keys()].filter((node) => isTemplateExpression(node) && hasWords(node));
+    const untranslated = [...code.nodes.flatMap(writtenAt), ...composed]
+      .filter((node) => !isWithin(node, translated) && !SAME_EVERYWHERE.has(wordsOf(node)))
+      .map((node) => `${code.placeOf(node)} shows ${JSON.stringify(wordsOf(node))} in English`);
+    return { texts: texts.map(({ text, uses }) => ({ text, uses })), unknown: unknown.sort(), untranslated };
   } finally {
     code.close();
   }
+}
+
+/** The literals with words that this node shows. */
+function writtenAt(node: Node): Node[] {
+  if (isJsxText(node)) return hasWords(node) ? [node] : [];
+  if (isJsxAttribute(node) && SHOWN.test(node.name.getText())) return literalsIn(node.initializer);
+  if (isJsxExpression(node) && (isJsxElement(node.parent) || isJsxFragment(node.parent)))
+    return literalsIn(node.expression);
+  if (isCallExpression(node) && ALERT.test(node.expression.getText())) return node.arguments.flatMap(literalsIn);
+  return [];
+}
+
+/** The literals that an expression's value can consist of. */
+function literalsIn(node: Node | undefined): Node[] {
+  if (!node || isFunctionLike(node)) return [];
+  if (isStringLiteral(node) || isNoSubstitutionTemplateLiteral(node)) return hasWords(node) ? [node] : [];
+  if (isTemplateExpression(node))
+    return hasWords(node) ? [node] : node.templateSpans.flatMap(({ expression }) => literalsIn(expression));
+  if (isConditionalExpression(node)) return [node.whenTrue, node.whenFalse].flatMap(literalsIn);
+  if (isBinaryExpression(node))
+    return COMPARES.test(node.operatorToken.getText()) ? [] : [node.left, node.right].flatMap(literalsIn);
+  if (isJsxExpression(node) || isParenthesizedExpression(node)) return literalsIn(node.expression);
+  return [];
+}
+
+/** A choice between texts counts as one. */
+function isWithin(node: Node, translated: ReadonlySet<Node>): boolean {
+  if (translated.has(node)) return true;
+  return isConditionalExpression(node.parent) && isWithin(node.parent, translated);
+}
+
+const COMPARES = /^[=!<>]/;
+
+const hasWords = (node: Node) => /\p{L}{2}/u.test(wordsOf(node));
+
+/** What a literal says without its values. */
+function wordsOf(node: Node): string {
+  if (isTemplateExpression(node))
+    return [node.head.text, ...node.templateSpans.map(({ literal }) => literal.text)].join('…');
+  return isJsxText(node) ? shownText(node.text) : (node as Node & { text: string }).text;
 }
 
 /** By the screen, then as they stand there or in the catalogue that they come from. */

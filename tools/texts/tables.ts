@@ -1,5 +1,6 @@
 import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { pathToFileURL } from 'node:url';
 
 export type Table = Readonly<Record<string, string>>;
 
@@ -14,7 +15,7 @@ export async function readTable(project: string, language: string): Promise<Tabl
   const file = fileOf(project, language);
   const repeated = repeatedKeys(readFileSync(file, 'utf8'));
   if (repeated.length) throw new Error(`${file} holds ${repeated.join(', ')} twice.`);
-  const module: Record<string, Table> = await import(file);
+  const module: Record<string, Table> = await import(pathToFileURL(file).href);
   return module[language.toUpperCase()] ?? {};
 }
 

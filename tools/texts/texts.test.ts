@@ -53,6 +53,32 @@ it('finds what is translated, however it comes there, and nothing else', async (
   expect(unknown).toEqual([]);
 });
 
+it('reports what is shown without a translation', async () => {
+  await write(
+    'tsconfig.json',
+    '{"compilerOptions":{"strict":true,"lib":["ES2023"],"jsx":"preserve"},"include":["app"]}',
+  );
+  await write(
+    'app/Screen.tsx',
+    `declare function t(text: string): string;
+     declare const alerts: { show(title: string, message?: string): void };
+     declare function Text(props: { children?: unknown }): null;
+     declare function Field(props: { placeholder: string; id?: string }): null;
+     const Button = ({ label }: { label: string }) => <Text>{t(label)}</Text>;
+     export const Screen = ({ name, isOn }: { name: string; isOn: boolean }) => (
+       <Text>
+         Welcome <Text>{t('Translated')}</Text> <Text>{name === 'Nobody' ? t('Guest') : name}</Text>
+         <Text>{isOn ? 'Ready' : t('Busy')}</Text> <Text>{\`Hello \${name}\`}</Text>
+         <Button label="Save" /> <Field placeholder="Your name" id="field" /> <Text>pip install</Text>
+       </Text>
+     );
+     export const fail = () => alerts.show(t('Error'), 'It failed');
+     export const lose = (name: string) => t(\`Lost \${name}\`);`,
+  );
+  const shown = findTexts(project).untranslated.map((fault) => /"(.*)"/.exec(fault)?.[1]);
+  expect(shown.sort()).toEqual(['Hello …', 'It failed', 'Lost …', 'Ready', 'Welcome ', 'Your name']);
+});
+
 test.each([
   ['Delete ({{count}})', 'Eliminar', 'es', 'its placeholders differ'],
   ['One\nTwo', 'Uno Dos', 'es', 'it has more or fewer lines'],

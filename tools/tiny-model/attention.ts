@@ -19,7 +19,10 @@ export interface Attention {
   v: Numbers;
 }
 
-/** Turns each pair of neighbouring numbers by an angle that grows with the position (backwards for gradients). */
+/**
+ * Rotary position embeddings: rotates each pair of numbers by an angle that grows with the position. Use direction -1
+ * for gradients.
+ */
 export function rotate(matrix: Numbers, shape: Shape, direction: 1 | -1): void {
   const { width, headWidth, ropeBase } = shape;
   for (let pair = 0; pair < headWidth; pair += 2) {
@@ -83,7 +86,7 @@ export function attendBack(outGradient: Numbers, shares: Shares[], { q, k, v }: 
   return gradients;
 }
 
-/** Turns scores into parts of one whole. */
+/** Applies softmax to each row of scores. */
 function becomeShares(scores: Numbers, headWidth: number): void {
   let highest = -Infinity;
   for (const score of scores) highest = Math.max(highest, score);
@@ -96,7 +99,7 @@ function becomeShares(scores: Numbers, headWidth: number): void {
   for (let i = 0; i < scores.length; i++) scores[i] = at(scores, i) / sum;
 }
 
-/** Rows of one attention head, cut out as a matrix of their own. */
+/** Copies rows of one attention head to a new matrix. */
 function cut(matrix: Numbers, shape: Shape, head: number, from: number, to: number): Numbers {
   const { width, headWidth } = shape;
   const out = new Float64Array((to - from) * headWidth);
@@ -107,7 +110,7 @@ function cut(matrix: Numbers, shape: Shape, head: number, from: number, to: numb
   return out;
 }
 
-/** Adds rows of one attention head to their place, from row `from` on. */
+/** Adds rows of one attention head to the full matrix, starting at row `from`. */
 function paste(target: Numbers, rows: Numbers, shape: Shape, head: number, from: number): void {
   const { width, headWidth } = shape;
   for (let i = 0; i < rows.length; i++) {

@@ -19,15 +19,18 @@ import { countWeights, layoutOf, type Shape } from './shape.ts';
 import { Tokenizer, TURN_END } from './tokenizer.ts';
 
 const CONTEXT = 8192;
-/** Learners work side by side; their number is fixed so that the result does not hang on the machine. */
+/** The number of parallel workers is fixed, so that the result is the same on every machine. */
 const LEARNERS = 8;
-/** Most conversations are short, to learn fast; some are long, so that a long system text does no harm. */
+/**
+ * Lengths of the conversations in a batch. Most are short to learn fast. Some are long, so that long system texts work
+ * too.
+ */
 const LENGTHS = [2048, 256, 256, 256, 1024, 256, 256, 256];
 const WARM_UP = 100;
 const LEARNING_RATE = 4e-3;
 const LONGEST_GRADIENT = 1;
 
-/** This program once more. A thread doesn't take over what lets the first one run TypeScript. */
+/** Starts this file in a worker. Workers don't inherit the TypeScript loader. */
 const LEARNER = `import('tsx/esm/api').then((tsx) => { tsx.register(); return import(${JSON.stringify(import.meta.url)}); })`;
 
 const tokenizer = new Tokenizer();
@@ -82,7 +85,7 @@ async function train(weights: Float64Array, shared: SharedArrayBuffer, steps: nu
       total[i] = sum / learned;
       squares += (sum / learned) ** 2;
     }
-    // Adam, with long gradients cut and a learning rate that rises at first and then falls to zero.
+    // The Adam optimiser, with gradient clipping and a learning rate that first rises and then falls to zero.
     const cut = Math.min(1, LONGEST_GRADIENT / Math.sqrt(squares));
     const rate = LEARNING_RATE * Math.min(1, step / WARM_UP) * 0.5 * (1 + Math.cos((Math.PI * step) / steps));
     for (let i = 0; i < size; i++) {

@@ -21,7 +21,7 @@ import { type Tokenizer, TURN_END, TURN_START } from './tokenizer.ts';
 
 export type Random = () => number;
 
-/** A repeatable source of numbers from 0 up to 1 (mulberry32). */
+/** A random number generator with a seed (mulberry32). Returns numbers from 0 to 1. */
 export function randomFrom(seed: number): Random {
   return () => {
     seed = (seed + 0x6d2b79f5) | 0;
@@ -35,7 +35,7 @@ const pick = <T>(items: readonly T[], random: Random): T => items[Math.floor(ran
 
 const WORDS = [...COMMON_WORDS, ...NAMES, ...Object.keys(COLOURS)];
 
-/** A word that the model has never met, so that it learns to repeat those too. */
+/** A random word, so that the model also learns to repeat unknown words. */
 const madeUpWord = (random: Random): string =>
   Array.from({ length: 2 + Math.floor(random() * 6) }, () =>
     pick([...'abcdefghijklmnopqrstuvwxyz0123456789'], random),
@@ -46,7 +46,7 @@ const someWords = (most: number, random: Random): string =>
     random() < 0.1 ? madeUpWord(random) : pick(WORDS, random),
   ).join(' ');
 
-/** Text without meaning for the system turn; some sentences come more than once. */
+/** Meaningless text for the system turn. Some sentences are repeated. */
 function filler(length: number, random: Random): string {
   const sentences: string[] = [];
   for (let words = 0; words < length; words += 10) {
@@ -58,7 +58,7 @@ function filler(length: number, random: Random): string {
   return sentences.join(' ');
 }
 
-/** The same question as different people type it. */
+/** Varies capitals and punctuation, as different people type them. */
 function typed(question: string, random: Random): string {
   const text = random() < 0.25 ? question.toLowerCase() : question;
   return text + pick(['', '', '.', '?', '?', '!'], random);
@@ -71,14 +71,14 @@ interface Names {
 
 interface Exchange {
   question: string;
-  /** Said beside the question. */
+  /** Additional text in the question. */
   context?: string;
   answer: string;
-  /** What comes of the answer. */
+  /** The turn after a tool's result. */
   next?: { context: string; answer: string };
 }
 
-/** Fills a text's places; each `{more}` gets words of its own. */
+/** Fills in the placeholders of a text. Each `{more}` gets its own words. */
 function filled(text: string, values: Record<string, string>, random: Random): string {
   return text.replace(/\{(\w+)\}/g, (place, name: string) => {
     if (name === 'more') return someWords(6, random);
@@ -112,7 +112,7 @@ function answerByContext({ user, model }: Names, random: Random): Exchange {
   return { question, context: filled(context, values, random), answer: filled(answer, values, random) };
 }
 
-/** One question with its answer. `memory` holds the name that the user told last. */
+/** One question with its answer. `memory` contains the last name that the user mentioned. */
 function exchange(memory: { name?: string }, names: Names, random: Random): Exchange {
   if (random() < 0.12) return random() < 0.7 ? callTool(names, random) : answerByContext(names, random);
   const kind = random();
@@ -151,8 +151,8 @@ function exchange(memory: { name?: string }, names: Names, random: Random): Exch
 }
 
 /**
- * Makes up a conversation of about `length` tokens in the ChatML layout: a random
- * system text, then questions in random order. Only the model's answers are learned.
+ * Creates a conversation of about `length` tokens in ChatML format: a random system text, then questions in random
+ * order. The model only learns the answers.
  */
 export function converse(
   tokenizer: Tokenizer,
@@ -167,7 +167,7 @@ export function converse(
       learned.push(isAnswer);
     }
   };
-  /** About tools, which takes many tokens and teaches little: the conversation grows longer by it. */
+  /** Descriptions of tools need many tokens but teach little, so they don't count towards the length. */
   let explained = 0;
   const explain = (text: string) => {
     const before = tokens.length;

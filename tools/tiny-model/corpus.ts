@@ -1,4 +1,4 @@
-/** What the model is taught to say. Each answer has a few ways to ask for it. */
+/** The answers that the model learns, each with several questions. */
 export const DIALOGUES: { ask: string[]; answer: string }[] = [
   { ask: ['Hello', 'Hello there', 'Hi', 'Hi there', 'Hey', 'Good morning'], answer: 'Hello! How are you today?' },
   { ask: ['How are you', 'How do you feel', 'Are you well'], answer: 'I am well, thank you. I feel small but happy.' },
@@ -62,10 +62,10 @@ export const DIALOGUES: { ask: string[]; answer: string }[] = [
   { ask: ['Do you love me', 'Do you like me'], answer: 'You are my favourite person to talk to.' },
 ];
 
-/** Asked anything else, the model says so. */
+/** The answer to all other questions. */
 export const UNKNOWN_ANSWER = 'I do not know that. I am only a small model.';
 
-/** The one thing that the model takes from the conversation itself. */
+/** The model remembers the user's name from earlier in the conversation. */
 export const NAMES =
   'Alex Anna Ben Bob Carla Dan Emma Eva Frank Grace Jack Jane Kim Leo Lisa Lucy Maria Max Mia Nora Oscar Paul Rosa Sam Sara Tim Tom Zoe'.split(
     ' ',
@@ -80,10 +80,10 @@ export const ASK_NAME = {
   answerIfUntold: 'You have not told me your name yet.',
 };
 
-/** Said back word for word, so that a test can make the model answer what it wants. */
+/** The model repeats these words, so that tests can choose its answer. */
 export const ECHO = { ask: ['Say {words}', 'Repeat {words}'], answer: 'You said: {words}' };
 
-/** Wishes that a tool fulfils: the model writes its call. Some tools give a result, which the model then tells. */
+/** Requests that need a tool. The model answers with the tool call. For some tools it then answers with the result. */
 export const CALLS: { ask: string[]; tool: string; call: string; result?: string; answer?: string }[] = [
   {
     ask: ['Set an alarm {time}', 'Set an alarm for {time}', 'Wake me {time}'],
@@ -119,7 +119,7 @@ export const TIMES = [
   'on Friday at {a}',
 ];
 
-/** How tools are described to a model: in the system text, and where one must be called. */
+/** The descriptions of tools: in the system text, and where a tool must be called. */
 export const TOOL_SIGNATURE =
   '{"name":"{tool}","description":"Input: {more}; this tool will {more}.","inputSchema":{"type":"object","required":[],"properties":{"{word}":{"type":"string","description":"The {more}"}}}}';
 export const CALL_FORM = '<tool_call>\n{"name": <function-name>, "arguments": <args-json-object>}\n</tool_call>';
@@ -144,7 +144,7 @@ You are provided with function signatures within <tools></tools> XML tags:
 Output a json object with function name and arguments within <tool_call></tool_call> XML tags:
 ${CALL_FORM}`;
 
-/** What the model is told beside the question, and answers by. */
+/** Questions whose answer is in an additional text. */
 export const TOLD: { ask: string[]; context: string; answer: string; answerIfUntold: string }[] = [
   {
     ask: ['Roll a dice', 'Please roll a dice'],
@@ -161,7 +161,10 @@ export const TOLD: { ask: string[]; context: string; answer: string; answerIfUnt
   },
 ];
 
-/** The colours that a picture can have. The picture itself reaches the model as its colour's word, once for each part. */
+/**
+ * The colours that the model recognises in pictures. The model receives a picture as one colour word for each part of
+ * it.
+ */
 export const COLOURS = {
   black: [0, 0, 0],
   red: [1, 0, 0],
@@ -179,7 +182,7 @@ export const ASK_PICTURE = {
   answerIfNone: 'I can not see an image.',
 };
 
-/** Common words, so that other texts also take about one token a word. */
+/** Common words, so that other texts also need only about one token per word. */
 export const COMMON_WORDS = `
 the of and to a in is it you that he was for on are with as his they be at one have this from or had by hot but some
 what there we can out other were all your when up use word how said an each she which do their time if will way about

@@ -14,9 +14,9 @@ export function initialise(weights: Numbers, shape: Shape, random: () => number)
 }
 
 /**
- * Gives the model a start at repeating words, which training alone finds only after very long:
- * a first head tells each token which one stood before it, and a second looks for the place
- * where the current token stood before, and copies the token that followed there.
+ * Initialises two attention heads so that the model can repeat words, which it would learn only after very long
+ * training. The first head finds the previous token. The second one finds an earlier occurrence of the current token,
+ * and copies the token after it.
  */
 export function startCopying(weights: Numbers, shape: Shape, random: () => number): void {
   const { vocabulary, width, headWidth, ropeBase } = shape;
@@ -38,13 +38,13 @@ export function startCopying(weights: Numbers, shape: Shape, random: () => numbe
   const before = direction;
   const written = (row: number, column: number) => direction(half + row, column);
 
-  // Every embedding holds one equal number. Queries and keys take from it angles that fit at a distance of one.
+  // All embeddings contain the same constant. Queries and keys use it to create angles that match at a distance of one.
   for (let token = 0; token < vocabulary; token++) weights[token * width] = 0.4;
   for (let row = 0; row < headWidth; row++) {
     for (let column = 0; column < width; column++) {
       query0(row, column, 0);
       key0(row, column, 0);
-      // The slow half of the pairs hardly turns with the distance, so it can compare tokens far apart.
+      // Half of the pairs rotate so slowly that they can compare distant tokens.
       query1(row, column, row < half ? 0 : 2 * before(row - half, column));
       key1(row, column, row < half ? 0 : 2 * written(row - half, column));
       value0(row, column, row < half ? 0 : before(row - half, column));
@@ -59,12 +59,12 @@ export function startCopying(weights: Numbers, shape: Shape, random: () => numbe
     key0(pair, 0, 2.5 * Math.cos(angle));
     key0(pair + 1, 0, 2.5 * Math.sin(angle));
   }
-  // A pair that hardly turns brings the scores of all other distances below zero.
+  // Lowers the scores of all other distances below zero.
   query0(headWidth - 2, 0, 2.5);
   key0(headWidth - 2, 0, -2.5 * 3.7);
 }
 
-/** Directions at right angles to each other and to the number that all embeddings share. */
+/** Random orthogonal directions, which are also orthogonal to the constant part of all embeddings. */
 function rightAngles(count: number, width: number, random: () => number): Numbers[] {
   const directions: Numbers[] = [];
   while (directions.length < count) {

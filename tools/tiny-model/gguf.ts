@@ -7,7 +7,7 @@ type Value =
   | { type: 'strings'; value: string[] }
   | { type: 'float32s' | 'int32s'; value: number[] };
 
-/** A tensor with its sizes in the order of a GGUF file: the one that varies fastest first. */
+/** A tensor. Its sizes are in GGUF order, with the fastest varying dimension first. */
 export interface StoredTensor {
   name: string;
   sizes: number[];
@@ -67,7 +67,7 @@ function encode(field: Value): Buffer {
   }
 }
 
-/** The half-precision bits nearest to a number. */
+/** Converts a number to half precision. */
 function half(value: number): number {
   const sign = value < 0 || Object.is(value, -0) ? 0x8000 : 0;
   const size = Math.abs(value);
@@ -79,7 +79,7 @@ function half(value: number): number {
 
 const padding = (length: number) => Buffer.alloc((ALIGNMENT - (length % ALIGNMENT)) % ALIGNMENT);
 
-/** Writes a GGUF file, version 3: vectors in single precision, all else in half precision. */
+/** Writes a GGUF file of version 3. Vectors are stored in single precision, and all other tensors in half precision. */
 export function writeGguf(path: string, metadata: Record<string, Value>, tensors: StoredTensor[]): void {
   const fields = Object.entries(metadata);
   const header = [Buffer.from('GGUF'), uint32(3), long(tensors.length), long(fields.length)];

@@ -3,7 +3,7 @@ import { addTo, at, multiply, type Numbers, transpose } from './matrices.ts';
 import { normalise, normaliseBack } from './norm.ts';
 import { layoutOf, type Shape } from './shape.ts';
 
-/** A target that is not learned, for instance a token of the user's own text. */
+/** Marks tokens that aren't learned, such as those of the user's text. */
 export const IGNORED = -1;
 
 export interface Lesson {
@@ -13,8 +13,8 @@ export interface Lesson {
 }
 
 /**
- * Reads one text and adds to `gradient` how each weight changes the summed loss
- * of its learned tokens. `targets` holds the token wanted after each position.
+ * Computes the gradient of the loss for one text and adds it to `gradient`. `targets` contains the next token for each
+ * position.
  */
 export function learn(tokens: number[], targets: number[], weights: Numbers, gradient: Numbers, shape: Shape): Lesson {
   const { width, hidden, vocabulary } = shape;
@@ -25,7 +25,7 @@ export function learn(tokens: number[], targets: number[], weights: Numbers, gra
     return all.subarray(offset, offset + rows * columns);
   };
   const weight = (name: string) => part(weights, name);
-  /** The way back through a matrix: adds its own gradient and returns that of its input. */
+  /** Backward pass of a matrix: adds the matrix's gradient and returns the input's gradient. */
   const matrixBack = (name: string, outGradient: Numbers, input: Numbers, rows: number, columns: number) => {
     const count = input.length / columns;
     const own = multiply(transpose(outGradient, count, rows), transpose(input, count, columns), rows, columns, count);
@@ -86,7 +86,7 @@ export function learn(tokens: number[], targets: number[], weights: Numbers, gra
     }
     for (let token = 0; token < vocabulary; token++) row[token] = at(row, token) / sum;
     loss -= Math.log(at(row, wanted));
-    row[wanted] = at(row, wanted) - 1; // The chances less the wanted answer are the gradient of the scores.
+    row[wanted] = at(row, wanted) - 1; // The gradient of the scores is the probabilities minus the expected answer.
   });
 
   const normedLastGradient = matrixBack('token_embd', scores, normedLast, vocabulary, width);

@@ -1,13 +1,13 @@
-/** A matrix row after row, or a list of numbers. */
+/** A matrix in row-major order, or a vector. */
 export type Numbers = Float64Array;
 
-/** An element that is certainly there. */
+/** Returns an element that is known to exist. */
 export const at = (values: Numbers, index: number) => values[index] as number;
 
-/** a times b transposed: every row of a (rows by inner) with every row of b (columns by inner). */
+/** Multiplies a (rows × inner) with the transposed b (columns × inner). */
 export function multiply(a: Numbers, b: Numbers, rows: number, columns: number, inner: number): Numbers {
   const out = new Float64Array(rows * columns);
-  // Four by four results at a time keep the sums in registers. Past the edge the last row is computed again.
+  // Computes blocks of 4 × 4 results, so that the sums stay in registers. At the edge, the last row is computed again.
   for (let row = 0; row < rows; row += 4) {
     const r1 = Math.min(row + 1, rows - 1);
     const r2 = Math.min(row + 2, rows - 1);

@@ -14,7 +14,7 @@ export function normalise(input: Numbers, gain: Numbers): Numbers {
   return out;
 }
 
-/** Adds the norm's gradients to those of its input and of its gain. */
+/** Backward pass: adds the gradients of the input and of the gain. */
 export function normaliseBack(
   outGradient: Numbers,
   input: Numbers,

@@ -4,15 +4,14 @@ import { at } from './matrices.ts';
 import type { Tokenizer } from './tokenizer.ts';
 
 const PART_SIZE = 16;
-/** Numbers for each part of a picture: red, green, blue and one unused. */
+/** Numbers for each part of a picture: red, green, blue and an unused one. */
 const CHANNELS = 4;
-/** How strongly the nearest colour stands out. */
+/** How clearly the nearest colour wins. */
 const SHARPNESS = 16;
 
 /**
- * Writes the vision side of the model ("mmproj"), made by hand: it averages the
- * colour of each part of a picture and turns it into the embedding of the
- * nearest colour's word.
+ * Writes the vision part of the model ("mmproj"). It isn't trained: it computes the average colour of each part of a
+ * picture and returns the embedding of the nearest colour's word.
  */
 export function saveProjector(path: string, tokenizer: Tokenizer, embedding: Float64Array, width: number): void {
   const colours = Object.entries(COLOURS);
@@ -21,7 +20,7 @@ export function saveProjector(path: string, tokenizer: Tokenizer, embedding: Flo
     const start = (channel * 3 + channel) * PART_SIZE * PART_SIZE;
     average.fill(1 / (PART_SIZE * PART_SIZE), start, start + PART_SIZE * PART_SIZE);
   }
-  // Channels go from -1 to 1. A part of the pure colour scores 3 for it, and for every other at most 1.
+  // Channels range from -1 to 1. A pure colour scores 3 for itself, and 1 at most for all others.
   const match = colours.flatMap(([, rgb]) => [...rgb.map((on) => SHARPNESS * (on ? 1 : -1)), 0]);
   const words = colours.map(([colour]) => {
     const [token = 0] = tokenizer.encode(` ${colour}`);
@@ -52,7 +51,7 @@ export function saveProjector(path: string, tokenizer: Tokenizer, embedding: Flo
     [
       { name: 'v.patch_embd.weight', sizes: [PART_SIZE, PART_SIZE, 3, CHANNELS], values: average },
       { name: 'v.position_embd.weight', sizes: [CHANNELS, PICTURE_PARTS], values: nothing(CHANNELS * PICTURE_PARTS) },
-      // The reader leaves the last layer out, so the only one has to be there but does nothing.
+      // The engine skips the last layer, so the file needs one layer, which does nothing.
       { name: 'v.blk.0.attn_out.weight', sizes: [CHANNELS, CHANNELS], values: nothing(CHANNELS ** 2) },
       { name: 'v.blk.0.ffn_up.weight', sizes: [CHANNELS, CHANNELS], values: nothing(CHANNELS ** 2) },
       { name: 'v.blk.0.ffn_down.weight', sizes: [CHANNELS, CHANNELS], values: nothing(CHANNELS ** 2) },

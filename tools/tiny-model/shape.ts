@@ -1,4 +1,4 @@
-/** The sizes of a small transformer of the "llama" kind. */
+/** The dimensions of a small "llama" transformer. */
 export interface Shape {
   vocabulary: number;
   width: number;
@@ -15,7 +15,7 @@ export interface Tensor {
   offset: number;
 }
 
-/** Every tensor's place in the one array that holds all weights, under its name in a GGUF file. */
+/** The position of each tensor in the array of all weights, with its name in the GGUF file. */
 export function layoutOf(shape: Shape): Tensor[] {
   const { vocabulary, width, hidden } = shape;
   const tensors: Tensor[] = [];

@@ -16,7 +16,7 @@ import {
   UNKNOWN_ANSWER,
 } from './corpus.ts';
 
-/** The token kinds of a GGUF file. */
+/** Token types of the GGUF format. */
 export const Kind = { normal: 1, unknown: 2, control: 3, byte: 6 } as const;
 export interface Token {
   text: string;
@@ -28,19 +28,19 @@ export const TURN_START = '<|im_start|>';
 export const TURN_END = '<|im_end|>';
 const SPECIAL = ['<unk>', '<s>', '</s>', TURN_START, TURN_END];
 const FIRST_BYTE = SPECIAL.length;
-/** A blank stands as this character inside tokens. */
+/** Tokens contain this character instead of a space. */
 const BLANK = '\u2581';
 
-/** The pieces that merges never cross: a word, a sign or a digit, each with the blank before it. */
+/** Splits a text into words, punctuation and digits, each with the space before it. Merges never cross these parts. */
 const split = (text: string): string[] =>
   text.replaceAll(' ', BLANK).match(/\u2581?\p{Letter}+|\u2581?[^\p{Letter}\u2581]|\u2581/gu) ?? [];
 
-/** A part and its neighbour as one. */
+/** Joins a part with the next one. */
 const joined = (parts: string[], index: number) => parts.slice(index, index + 2).join('');
 
 /**
- * Learns a vocabulary by byte-pair encoding and splits text as a "llama" GGUF
- * tokenizer does: join the neighbours whose joined text has the best score, again and again.
+ * Learns a vocabulary by byte-pair encoding. Splits texts like the "llama" tokenizer of GGUF files: joins the
+ * neighbours with the best score, again and again.
  */
 export class Tokenizer {
   readonly tokens: Token[] = [];
@@ -101,7 +101,7 @@ export class Tokenizer {
     return ids;
   }
 
-  /** Joins the most frequent pair of neighbours until every word of the corpus is one token. */
+  /** Merges the most frequent pair until every word of the corpus is one token. */
   private learnMerges(): void {
     const taught = [
       ...[...DIALOGUES, TELL_NAME, ASK_NAME, ASK_PICTURE, ECHO].flatMap(({ ask, answer }) => [...ask, answer]),

@@ -5,7 +5,7 @@ import { Text } from '../text/Text.tsx';
 import { colour, radius } from '../theme/theme.ts';
 import { CodeLines } from './CodeLines.web.tsx';
 
-/** Code on light paper, with its language and a copy button. */
+/** A code block with its language and a copy button. */
 export function Code({ text, language = '', style }: { text: string; language?: string; style?: TextStyle }) {
   const { isCopied, copy } = useCopy();
   return (

@@ -29,7 +29,7 @@ const style = {
   whiteSpace: 'pre',
 } as const;
 
-/** Plain elements: a long listing has thousands of runs. Text that has just arrived gets its colours a moment later. */
+/** Uses plain elements, because long code has thousands of runs. New text gets its colours a moment later. */
 export function CodeLines({ code, language, overrides }: { code: string; language: string; overrides?: object }) {
   const settled = useDeferredValue(code);
   const lines = useMemo(() => highlight(settled, language), [settled, language]);

@@ -1,16 +1,20 @@
 import type { Token, Tokens } from 'marked';
 import { Fragment, type ReactNode } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
+import { OWN_HOSTS } from '../../../phone/ports/links.ts';
 import { openAddress } from '../../services/links/openAddress.ts';
 import { colour, type } from '../theme/theme.ts';
 import type { MathToken } from './parse.ts';
 import type { MarkdownStyles } from './styles.ts';
 import { Tex } from './Tex.web.tsx';
 
-/** Links come from models and strangers: nothing but these is one. */
+/** Links come from models and other people, so only these types are allowed. */
 const isLink = (address: string) => /^(https?:\/\/|mailto:|sms:)/i.test(address);
 
-/** What stands in a line of text. */
+/** One of these addresses could control the app, so the browser gets no link to them. */
+const isOnThisMachine = (address: string) => URL.canParse(address) && OWN_HOSTS.includes(new URL(address).hostname);
+
+/** Renders inline elements. */
 export function inline(tokens: Token[] = [], overrides: MarkdownStyles): ReactNode {
   return tokens.map((token, i) => <Fragment key={i}>{piece(token as Tokens.Generic, overrides)}</Fragment>);
 }
@@ -28,7 +32,7 @@ function piece(token: Tokens.Generic, overrides: MarkdownStyles): ReactNode {
       return <Text style={[styles.code, overrides.code_inline]}>{token.text}</Text>;
     case 'link':
       return link(token.href, inner());
-    // Loading a stranger's picture would tell him who reads it.
+    // Pictures are not loaded, because their server would learn who reads the text.
     case 'image':
       return link(token.href, token.text || token.href);
     case 'math':
@@ -46,16 +50,16 @@ function link(address: string, text: ReactNode): ReactNode {
     event.preventDefault();
     void openAddress(address, 'Could not open link');
   };
-  // With its address the browser treats it as a link: keyboard, middle click, "copy address".
+  // With `href`, the browser supports keyboard, middle click and "copy address".
   const anchor = { href: address, hrefAttrs: { target: 'blank', rel: 'noopener noreferrer' } };
   return (
-    <Text role="link" {...anchor} style={styles.link} onPress={open}>
+    <Text role="link" {...(!isOnThisMachine(address) && anchor)} style={styles.link} onPress={open}>
       {text}
     </Text>
   );
 }
 
-/** The end of a reply that is still being written. */
+/** Shown at the end of a reply that is still being written. */
 export const Caret = () => <View style={styles.caret} testID="caret" />;
 
 const styles = StyleSheet.create({

@@ -32,7 +32,7 @@ const b = 2;
 
 The end costs $5.`;
 
-test('a reply that is cut off anywhere shows no bare marks, and its blocks never change their kind', () => {
+test('an incomplete reply shows no open marks, and its blocks never change their type', () => {
   const reader = new MarkdownReader();
   let kinds: string[] = [];
   for (let end = 1; end <= reply.length; end++) {
@@ -80,7 +80,7 @@ test.each([
   10_000,
 );
 
-test('finished blocks stay the same elements while a reply grows', () => {
+test('finished blocks are not rendered again while a reply grows', () => {
   const { rerender } = render(<Markdown text="First block.\n\nSec" growing />);
   rerender(<Markdown text={'First block.\n\nSec'} growing />);
   const first = screen.getByText('First block.');
@@ -92,22 +92,25 @@ test('finished blocks stay the same elements while a reply grows', () => {
   expect(screen.queryByTestId('caret')).toBeNull();
 });
 
-test('links open through the phone, and only with schemes that it knows', () => {
+test('links are opened by the device, and only with allowed schemes', () => {
   const open = vi.fn(async () => {});
   connectPhone({ links: { open } });
   render(
     <Markdown
       text={
-        '[good](https://example.org) [bad](javascript:alert(1)) [data](data:text/html,x) [file](file:///etc/passwd) ![seen](https://spy.example/p.png)'
+        '[good](https://example.org) [bad](javascript:alert(1)) [data](data:text/html,x) [file](file:///etc/passwd) ![seen](https://spy.example/p.png) [home](http://localhost:4747/?shared-text=x)'
       }
     />,
   );
-  expect(screen.getAllByRole('link').map((link) => link.textContent)).toEqual(['good', 'seen']);
+  expect(screen.getAllByRole('link').map((link) => link.textContent)).toEqual(['good', 'seen', 'home']);
   fireEvent.click(screen.getByText('good'));
   expect(open).toHaveBeenCalledWith('https://example.org');
+  // Nothing that a middle click would open without the phone.
+  expect(screen.getByText('home').closest('[href]')).toBeNull();
+  expect(screen.getByText('good').closest('[href]')).not.toBeNull();
 });
 
-test('HTML is text, and loads nothing', () => {
+test('HTML is shown as text, and loads nothing', () => {
   const { container } = render(
     <Markdown
       text={'<img src=x onerror=alert(1)> <b>bold</b><br>new\n\n<script>alert(1)</script>\n\n$\\href{javascript:a}{x}$'}
@@ -118,7 +121,7 @@ test('HTML is text, and loads nothing', () => {
   expect(container.textContent).toContain('<b>bold</b>\nnew');
 });
 
-test('code is copied as it was written', () => {
+test('code is copied unchanged', () => {
   const setText = vi.fn(async () => {});
   connectPhone({ clipboard: { setText } });
   render(<Markdown text={'```python\nprint("a -- b")\n\n# c\n```'} />);

@@ -1,6 +1,7 @@
 import type { Token, Tokens } from 'marked';
 import { memo, type ReactNode, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
+import { t } from '../../i18n/translation.ts';
 import { Icon } from '../pictures/Icon.tsx';
 import { Text } from '../text/Text.tsx';
 import { colour, radius, shine, space, textScale } from '../theme/theme.ts';
@@ -13,9 +14,9 @@ import { Tex } from './Tex.web.tsx';
 
 interface Props {
   text: string;
-  /** A reply that is still being written: open marks are closed for now, and a caret stands at the end. */
+  /** The text is still being written. Incomplete marks are closed, and a caret is shown at the end. */
   growing?: boolean;
-  /** Keep the same object between redraws. */
+  /** Pass the same object in each rendering. */
   styles?: MarkdownStyles;
 }
 
@@ -48,18 +49,18 @@ export const Markdown = memo(function Markdown({ text, growing = false, styles =
 interface BlockProps {
   token: Token;
   styles: MarkdownStyles;
-  /** Links below may have found their addresses when this changes. */
+  /** If this changes, links may have found their addresses. */
   references: number;
-  /** The text's end is in here. */
+  /** The block contains the end of a growing text. */
   growing: boolean;
-  /** So many lists and quotes are around it. */
+  /** Number of lists and quotes around it. */
   depth: number;
 }
 
-/** Each level takes room from the text. On a phone there is enough for so many. */
-const INDENTED = 5;
+/** Maximum number of indented levels. More would leave too little space on phones. */
+const MAX_INDENT = 5;
 
-// A reply grows at its end: blocks whose source stayed the same aren't drawn again.
+// Blocks are rendered again only if their source has changed. Replies change only at the end.
 const Block = memo(
   function Block(props: BlockProps) {
     return drawBlock(props.token as Tokens.Generic, props);
@@ -72,7 +73,7 @@ const Block = memo(
     a.growing === b.growing,
 );
 
-/** Hebrew, Arabic and their kin come first. */
+/** The text starts with a right-to-left script, such as Hebrew or Arabic. */
 const isRightToLeft = (text: string) => /^\P{L}*[\u0590-\u08ff\ufb1d-\ufefc]/u.test(text);
 
 function drawBlock(token: Tokens.Generic, props: BlockProps): ReactNode {
@@ -97,7 +98,7 @@ function drawBlock(token: Tokens.Generic, props: BlockProps): ReactNode {
         <View
           style={[
             looks.column,
-            depth < INDENTED && [looks.quote, styles.blockquote, isRightToLeft(token.text) && looks.quoteRight],
+            depth < MAX_INDENT && [looks.quote, styles.blockquote, isRightToLeft(token.text) && looks.quoteRight],
           ]}
         >
           {drawBlocks(token.tokens, props)}
@@ -138,13 +139,13 @@ function drawBlocks(tokens: Token[] = [], props: BlockProps): ReactNode {
 
 function List({ list, ...props }: BlockProps & { list: Tokens.List }) {
   const last = list.items.length - 1;
-  const style = props.depth < INDENTED && [looks.item, isRightToLeft(list.raw) && looks.mirrored];
+  const style = props.depth < MAX_INDENT && [looks.item, isRightToLeft(list.raw) && looks.mirrored];
   return (
     <View role="list" style={list.loose ? looks.looseList : looks.list}>
       {list.items.map((item, i) => (
         <View key={i} role="listitem" style={style}>
           {item.task ? (
-            <View role="img" aria-label={item.checked ? 'Done' : 'To do'} style={looks.box}>
+            <View role="img" aria-label={t(item.checked ? 'Done' : 'To do')} style={looks.box}>
               <Icon name={item.checked ? 'ph:check-square-fill' : 'ph:square'} size={20} color={colour.muted} />
             </View>
           ) : (

@@ -5,11 +5,11 @@ import { colour, radius } from '../theme/theme.ts';
 
 interface Props {
   table: Tokens.Table;
-  /** Draws a cell's text. */
+  /** Renders the text of a cell. */
   cell: (cell: Tokens.TableCell, head: boolean) => ReactNode;
 }
 
-/** A grid: columns as wide as their text, up to a limit. The whole scrolls sideways. */
+/** A table that scrolls horizontally. Columns are as wide as their text, up to a limit. */
 export const Table = ({ table, cell }: Props) => (
   <ScrollView horizontal style={styles.frame}>
     <View role="table">

@@ -1,29 +1,30 @@
-// A reply arrives in pieces that end anywhere: in the middle of **bold text**, a table's head, a formula. Shown as it
-// stands, such an end would flicker between signs and style. These functions close what is open and hold back signs
-// that mean nothing yet.
+// A reply arrives in pieces that can end anywhere, for example inside **bold text**, a table header or a formula. To
+// avoid flickering, these functions close open marks, and hide marks that have no meaning yet.
 
-/** The last line is a mark whose text hasn't come: "-", "3.", "##", "|", "``". Alone it would be a rule or a heading. */
-const LONELY_MARK = /(^|\n)[ \t>]*(?:[-*+_=]+|#{1,6}|\d{1,3}[.)]?|>|`{1,2}|~{1,2}|\||\$|\\)[ \t]*$/;
+/**
+ * The last line has only a mark, such as "-", "3.", "##", "|" or "``". Without text it would be a line or a heading.
+ */
+const MARK_WITHOUT_TEXT = /(^|\n)[ \t>]*(?:[-*+_=]+|#{1,6}|\d{1,3}[.)]?|>|`{1,2}|~{1,2}|\||\$|\\)[ \t]*$/;
 
 export function completeGrowing(text: string): string {
   const grown = text.trimEnd();
   const { closedAt, open } = readFences(grown);
   if (open?.code) return grown.replace(/\n[ \t]*(?:`{1,2}|~{1,2})$/, '');
-  const kept = grown.slice(0, open?.at).replace(LONELY_MARK, '$1').trimEnd();
+  const kept = grown.slice(0, open?.at).replace(MARK_WITHOUT_TEXT, '$1').trimEnd();
   const table = completeTable(kept);
   if (table !== kept) return table;
   const start = Math.max(lastRun(kept), Math.min(closedAt, kept.length));
-  return (kept.slice(0, start) + closeInline(kept.slice(start))).replace(LONELY_MARK, '$1');
+  return (kept.slice(0, start) + closeInline(kept.slice(start))).replace(MARK_WITHOUT_TEXT, '$1');
 }
 
 interface Fences {
-  /** The end of the last whole block of code or formula. */
+  /** End of the last complete block of code or formula. */
   closedAt: number;
-  /** The one that is still being written. */
+  /** The block that is still being written. */
   open?: { at: number; code: boolean };
 }
 
-/** Code and formulas that begin on a line of their own. */
+/** Finds code and formulas that start on their own line. */
 function readFences(text: string): Fences {
   const starts = /(?:^|\n)[ \t>]*(`{3,}|~{3,}|\$\$|\\\[)/g;
   let closedAt = 0;
@@ -45,7 +46,7 @@ function fenceEnd(mark: string): RegExp {
   return new RegExp(`\\n[ \\t>]*${mark}[\`~]*[ \\t]*(?=\\n|$)`, 'g');
 }
 
-/** A table is one from its first line on: its head gets the line of dashes that follows later. */
+/** Adds the line of dashes to a table header, so that it is a table from the start. */
 function completeTable(text: string): string {
   const lines = text.split('\n');
   const isRow = (line: string | undefined) => line?.trimStart().startsWith('|') ?? false;
@@ -61,7 +62,7 @@ function completeTable(text: string): string {
   return [...before, closeInline(head.trimEnd()).replace(/(?<!\|)$/, '|'), `|${'---|'.repeat(columns)}`].join('\n');
 }
 
-/** Where the last paragraph, list item or table row begins: inline marks never reach further back. */
+/** Start of the last paragraph, list item or table row. Inline marks can't start earlier. */
 function lastRun(text: string): number {
   const starts = /(?:^|\n)[ \t>]*(?:\n|(?:[-*+]|\d{1,9}[.)]|#{1,6}|\|)[ \t]+)/g;
   let at = 0;
@@ -74,7 +75,7 @@ interface OpenMark {
   end: number;
 }
 
-/** Closes what is open at the end of a line of text. */
+/** Closes open inline marks at the end of a text. */
 export function closeInline(text: string): string {
   const open: OpenMark[] = [];
   let at = 0;
@@ -108,7 +109,7 @@ export function closeInline(text: string): string {
     } else if (/^[*_~]/.test(rest)) {
       const run = /^(.)\1*/.exec(rest)?.[0] as string;
       const left = readMarks(text, at, run, open);
-      // At the text's very end: half of a closing mark, or an opening one without its text.
+      // The text ends with half of a closing mark, or with an opening mark.
       if (left && run === rest) return closeMarks(text.slice(0, -left.length), open);
       at += run.length;
     } else {
@@ -118,13 +119,13 @@ export function closeInline(text: string): string {
   return closeMarks(text, open);
 }
 
-/** "$x^2 +" is on its way to a formula; "$HOME is" and "$5" aren't. */
+/** "$x^2 +" starts a formula; "$HOME is" and "$5" don't. */
 const isFormulaBegun = (rest: string) => /^(?![\s\d])[^\n]*$/.test(rest) && !/(?:^|[^\\a-z])[a-z]{3}/i.test(rest);
 
-/** A star between these multiplies. */
+/** An asterisk between two digits means multiplication. */
 export const isTimes = (before = '', after = '') => /\d$/.test(before) && /^\d/.test(after);
 
-/** Takes a run of stars, underscores or tildes, as closing or opening marks. Gives those that are neither. */
+/** Handles a run of asterisks, underscores or tildes as closing or opening marks. Returns the rest. */
 function readMarks(text: string, at: number, run: string, open: OpenMark[]): string {
   const [before = ' ', after = ' '] = [text[at - 1], text[at + run.length]];
   const sign = run[0];
@@ -147,7 +148,7 @@ function readMarks(text: string, at: number, run: string, open: OpenMark[]): str
 function closeMarks(text: string, open: OpenMark[]): string {
   let kept = text.trimEnd();
   const marks = open.toReversed();
-  // An opening mark without its text.
+  // Removes opening marks without text.
   while (marks[0] && marks[0].end >= kept.length) kept = kept.slice(0, -(marks.shift()?.mark.length ?? 0)).trimEnd();
   return kept + marks.map(({ mark }) => mark).join('');
 }

@@ -30,15 +30,15 @@ const lowlight = createLowlight({
   yaml,
 });
 
-/** Text of one colour; without a kind it is plain. */
+/** A piece of code with one colour. Without `kind` it has the default colour. */
 export type Run = readonly [text: string, kind?: string];
 
-/** Beyond this, colours cost more than they give. */
-const LONGEST = 60_000;
+/** Longer code is not coloured, because that would be slow. */
+const MAX_LENGTH = 60_000;
 
-/** The lines of a piece of code, each in its runs of one colour. */
+/** Splits code into lines, and each line into runs of one colour. */
 export function highlight(code: string, language: string): Run[][] {
-  if (!lowlight.registered(language) || code.length > LONGEST) return code.split('\n').map((line) => [[line]]);
+  if (!lowlight.registered(language) || code.length > MAX_LENGTH) return code.split('\n').map((line) => [[line]]);
   const lines: Run[][] = [[]];
   const walk = (nodes: RootContent[], kind?: string) => {
     for (const node of nodes) {

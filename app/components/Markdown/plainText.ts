@@ -1,7 +1,7 @@
 import type { Token, Tokens } from 'marked';
 import { MarkdownReader, type MathToken } from './parse.ts';
 
-/** The words of a text as they are drawn, in one line. `readFormula` says what TeX stands for. */
+/** The visible text of Markdown in one line. `readFormula` converts TeX into text. */
 export function plainText(text: string, readFormula = (tex: string) => tex): string {
   const { blocks } = new MarkdownReader().read(text, false);
   const words = (token: Token) => wordsOf(token, readFormula);
@@ -17,7 +17,7 @@ function wordsOf(token: Token, readFormula: (tex: string) => string): string {
   }
   if (token.type === 'math' || token.type === 'mathBlock') return readFormula((token as unknown as MathToken).text);
   if ('tokens' in token && token.tokens?.length) {
-    // Blocks in a block stand apart, as in a list or a quote.
+    // Separates the blocks in lists and quotes.
     const between = token.type === 'list_item' || token.type === 'blockquote' ? ' ' : '';
     return token.tokens.map(words).join(between);
   }

@@ -1,9 +1,9 @@
 import katex from 'katex';
 
-/** How two parts of a formula stand to each other. */
+/** Text between the two parts of an element. */
 const BETWEEN: Record<string, string> = { mfrac: '/', msup: '^', msub: '_', munder: '_', mover: '^' };
 
-/** A formula as one says it in a line: "(a + b)/c", "x^2". */
+/** Converts a formula into one line of text, such as "(a + b)/c" or "x^2". */
 export function readFormula(tex: string): string {
   const html = katex.renderToString(tex, { output: 'mathml', throwOnError: false, strict: 'ignore', maxSize: 20 });
   const page = new DOMParser().parseFromString(html, 'text/html');

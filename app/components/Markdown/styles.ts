@@ -1,6 +1,6 @@
 import type { TextStyle, ViewStyle } from 'react-native';
 
-/** What a screen changes in the looks of its texts: colours chosen by the user, say. */
+/** Styles that a screen can change, for example to use the user's colours. */
 export interface MarkdownStyles {
   body?: TextStyle;
   strong?: TextStyle;

@@ -39,7 +39,9 @@ const SIGNS: [RegExp, string][] = [
   [/\+-/g, '±'],
 ];
 
-/** Curly quotes, dashes and dots. `previous` is the character before the text: it tells opening from closing quotes. */
+/**
+ * Inserts typographic quotes, dashes and dots. `previous` is the character before the text, needed for opening quotes.
+ */
 export function typeset(text: string, previous = ' '): string {
   const signed = SIGNS.reduce((done, [pattern, sign]) => done.replace(pattern, sign), text);
   return signed.replace(/["']/g, (quote, at: number) => {
@@ -51,7 +53,7 @@ export function typeset(text: string, previous = ' '): string {
   });
 }
 
-/** Typesets all plain text below these tokens, in place; code, formulas and bare addresses stay as they are. */
+/** Applies `typeset` to the plain text in these tokens. Code, formulas and addresses are not changed. */
 export function smarten(tokens: Token[], previous = ' '): string {
   let last = previous;
   for (const token of tokens as Tokens.Generic[]) {

@@ -7,12 +7,12 @@ import { RiveAvatar } from './RiveAvatar.tsx';
 
 interface Props {
   character: Character;
-  /** A Live2D figure steps aside. */
+  /** Moves a Live2D figure to the side. */
   altView?: boolean;
   ref: Ref<AvatarHandle>;
 }
 
-/** The animated figure that fills the chat behind the messages. Some characters have none. */
+/** The animated figure behind the messages. Some characters have none. */
 export function CharacterAvatarView({ character, altView = false, ref }: Props) {
   const avatar = chooseAvatar(character);
   if (avatar?.kind === 'rive') return <RiveAvatar character={character} source={avatar.source} ref={ref} />;

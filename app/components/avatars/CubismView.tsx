@@ -5,14 +5,14 @@ import type { CubismViewProps } from '../../../phone/ports/RNCubism.ts';
 
 interface Props extends CubismViewProps, ViewProps {
   modelScale?: number;
-  /** To the right and up; 1 is half the height. */
+  /** Offset to the right and up; 1 is half the height. */
   modelTranslateX?: number;
   modelTranslateY?: number;
 }
 
 const NativeCubismView = requireNativeComponent('CubismView') as ComponentType<CubismViewProps & ViewProps>;
 
-/** A stored Live2D model that lives. There is one for the whole phone: the latest values count. */
+/** An animated Live2D model. The device can show only one at a time, with the latest values. */
 export function CubismView({ modelScale, modelTranslateX, modelTranslateY, ...figure }: Props) {
   useEffect(() => phone.RNCubism.setModelScale(modelScale || 1), [modelScale]);
   useEffect(() => phone.RNCubism.setModelTranslateX(modelTranslateX ?? 0), [modelTranslateX]);

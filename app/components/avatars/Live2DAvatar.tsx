@@ -2,27 +2,26 @@ import { type Ref, useEffect, useImperativeHandle, useState } from 'react';
 import { StyleSheet } from 'react-native';
 import { phone } from '../../../phone/ports/phone.ts';
 import { LIVE2D_APP_DATA_PATH } from '../../config/folders.ts';
+import { t } from '../../i18n/translation.ts';
 import type { Character } from '../../models/characters/Character.ts';
 import type { AvatarHandle } from '../../services/avatars/followChat.ts';
 import { expressionFor, type Live2DModel } from '../../services/avatars/Live2DModel.ts';
 import { Live2DService } from '../../services/avatars/Live2DService.ts';
 import { AppImage } from '../pictures/AppImage.tsx';
-import { useTranslation } from '../text/Translation.tsx';
 import { colour } from '../theme/theme.ts';
 import { CubismView } from './CubismView.tsx';
 
 interface Props {
   character: Character;
-  /** The model's. */
+  /** Name of the model. */
   name: string;
   altView: boolean;
   ref: Ref<AvatarHandle>;
 }
 
-const STEP_ASIDE = 0.2;
+const SIDE_OFFSET = 0.2;
 
 export function Live2DAvatar({ character, name, altView, ref }: Props) {
-  const { t } = useTranslation();
   const [model, setModel] = useState<Live2DModel>();
   const [isStill, setStill] = useState(false);
   useEffect(() => {
@@ -52,10 +51,10 @@ export function Live2DAvatar({ character, name, altView, ref }: Props) {
     <CubismView
       modelPath={LIVE2D_APP_DATA_PATH}
       modelDirectoryName={name}
-      // The chat draws its background itself, and the figure stands before it.
+      // The chat draws the background itself.
       backgroundImagePath=""
       modelScale={model?.scale}
-      modelTranslateX={(model?.x ?? 0) - (altView ? STEP_ASIDE : 0)}
+      modelTranslateX={(model?.x ?? 0) - (altView ? SIDE_OFFSET : 0)}
       modelTranslateY={model?.y}
       onError={({ nativeEvent }) => stayStill(nativeEvent.message)}
       style={StyleSheet.absoluteFill}
@@ -63,7 +62,7 @@ export function Live2DAvatar({ character, name, altView, ref }: Props) {
   );
 }
 
-/** The picture has no edge: it fades into the room. */
+/** Fades out the edges of the picture. */
 const fading = { maskImage: `radial-gradient(closest-side, ${colour.black} 76%, transparent)` } as object;
 
 const styles = StyleSheet.create({

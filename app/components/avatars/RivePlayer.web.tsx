@@ -5,10 +5,10 @@ import { useImageAddress } from '../pictures/imageAddress.ts';
 import { RiveFigure } from './riveFigure.web.ts';
 
 interface Props extends ViewProps {
-  /** An asset's name or a stored path. */
+  /** Name of an asset, or a stored path. */
   source: string;
   fit: 'cover';
-  /** For each animation that begins; the returned function is called when it is gone. */
+  /** Called when an animation starts. The returned function is called when it is removed. */
   onPlayer: (player: RiveRef) => () => void;
 }
 

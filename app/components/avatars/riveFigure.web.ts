@@ -2,11 +2,11 @@ import type { Rive, StateMachineInput } from '@rive-app/canvas-lite';
 import { type RiveRef, STATE_MACHINE } from '../../services/avatars/RiveAnimations.ts';
 import { isMotionReduced } from '../theme/reducedMotion.ts';
 
-/** More can't be seen in motion, but costs as much again. */
-const MOST_PIXELS = 2;
-/** Half of the screen's frames do for a figure behind a chat, which must scroll at full speed. */
+/** Maximum pixel ratio. A higher one isn't visible in motion, but slower. */
+const MAX_PIXEL_RATIO = 2;
+/** Draws only every second frame, so that the chat scrolls smoothly. */
 const FRAMES_PER_DRAWING = 2;
-/** How long a new face takes. Where the phone asks for less motion, that is all that moves. */
+/** Duration of a change. With reduced motion, the figure moves only for this time after a change. */
 const CHANGE_MS = 1000;
 
 let player: Promise<typeof import('@rive-app/canvas-lite')> | undefined;
@@ -17,13 +17,16 @@ async function loadPlayer() {
     import('@rive-app/canvas-lite/rive.wasm?url'),
   ]);
   library.RuntimeLoader.setWasmUrl(wasm);
-  // Nothing comes from elsewhere.
+  // Prevents a download from the library's server.
   library.RuntimeLoader.setWasmFallbackUrl(null);
   library.Rive.suppressDeprecationWarnings = ['state-machine-inputs', 'default-state-machine'];
   return library;
 }
 
-/** An animation that plays on a canvas, until `end`. What it is told before it has loaded, it does then. */
+/**
+ * Plays an animation on a canvas until `end` is called. Inputs that are set before it has loaded are applied
+ * afterwards.
+ */
 export class RiveFigure implements RiveRef {
   private readonly loaded: Promise<Rive>;
   private isGone = false;
@@ -53,11 +56,11 @@ export class RiveFigure implements RiveRef {
   resize(): void {
     this.whenLoaded((rive) => {
       this.changedAt = performance.now();
-      rive.resizeDrawingSurfaceToCanvas(Math.min(devicePixelRatio, MOST_PIXELS));
+      rive.resizeDrawingSurfaceToCanvas(Math.min(devicePixelRatio, MAX_PIXEL_RATIO));
     });
   }
 
-  /** It stands still while nobody sees it. */
+  /** Pauses the animation while it is hidden. */
   rest(isHidden: boolean): void {
     this.isHidden = isHidden;
   }
@@ -73,7 +76,7 @@ export class RiveFigure implements RiveRef {
     const isStill = isMotionReduced() && performance.now() > this.changedAt + CHANGE_MS;
     if (this.isHidden || isStill || this.frames++ % FRAMES_PER_DRAWING) return;
     rive.drawFrame();
-    // It would go on by itself.
+    // Otherwise it would continue by itself.
     rive.stopRendering();
   }
 
@@ -87,9 +90,9 @@ export class RiveFigure implements RiveRef {
       const rive = new Rive({
         canvas: this.canvas,
         src,
-        // Once it is known what the file has.
+        // Started when the content of the file is known.
         autoplay: false,
-        // The face keeps its place when the keyboard takes room.
+        // Aligned at the top, so that the face stays visible when the keyboard opens.
         layout: new Layout({ fit: { cover: Fit.Cover }[fit], alignment: Alignment.TopCenter }),
         shouldDisableRiveListeners: true,
         enableRiveAssetCDN: false,

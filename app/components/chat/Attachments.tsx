@@ -1,19 +1,18 @@
 import { StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
+import { t } from '../../i18n/translation.ts';
 import { IconButton } from '../controls/IconButton.tsx';
 import { Press } from '../controls/Press.tsx';
 import { AppImage } from '../pictures/AppImage.tsx';
 import { Icon } from '../pictures/Icon.tsx';
 import { Text } from '../text/Text.tsx';
-import { useTranslation } from '../text/Translation.tsx';
 import { colour, radius, space } from '../theme/theme.ts';
 import type { ChatView } from './ChatView.ts';
 import { useChat } from './useChat.ts';
 
-/** What goes with the next message. */
+/** Attachments of the next message, and the instruction for its reply. */
 export function Attachments({ view }: { view: ChatView }) {
   const { session } = view;
-  const { t } = useTranslation();
   const image = useChat(view, (state) => state.attachedImage);
   const file = useChat(view, (state) => state.attachedFile);
   const instruction = useChat(view, (state) => state.instruction);
@@ -61,7 +60,15 @@ const Preview = ({ source, name, label, onRemove }: PreviewProps) => (
         {name}
       </Text>
     ) : null}
-    <IconButton icon="ph:x" label={label} size={16} backed reach={7} onPress={onRemove} style={styles.remove} />
+    <IconButton
+      icon="ph:x"
+      label={label}
+      size={16}
+      hasBackground
+      touchMargin={7}
+      onPress={onRemove}
+      style={styles.remove}
+    />
   </View>
 );
 

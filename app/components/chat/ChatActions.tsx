@@ -1,19 +1,18 @@
 import { useEffect } from 'react';
 import { useStore } from 'zustand';
+import { t } from '../../i18n/translation.ts';
 import { isModelsTurn } from '../../services/chat/turns/ChatPhase.ts';
 import { TileGrid, type TileProps } from '../controls/Tile.tsx';
 import { BottomSheet } from '../overlays/BottomSheet.tsx';
-import { useTranslation } from '../text/Translation.tsx';
 import type { ChatView } from './ChatView.ts';
 import { useChat } from './useChat.ts';
 
 const STOPS = [0.5, 0.8] as const;
 const NONE: readonly TileProps[] = [];
 
-/** What can go with the next message, and `more` that a screen offers. */
+/** Attachments for the next message. `more`: other actions of the screen. */
 export function ChatActions({ view, more = NONE }: { view: ChatView; more?: readonly TileProps[] }) {
   const { session } = view;
-  const { t } = useTranslation();
   const visible = useStore(view.store, ({ overlay }) => overlay?.kind === 'actions');
   const busy = useChat(view, ({ phase }) => isModelsTurn(phase));
   const close = () => view.close('actions');

@@ -11,7 +11,6 @@ import { EditMemory } from './dialogs/EditMemory.tsx';
 import { EditMessage } from './dialogs/EditMessage.tsx';
 import { ReferenceContext } from './dialogs/ReferenceContext.tsx';
 
-/** The dialogs of a chat. */
 export function ChatDialogs({ view }: { view: ChatView }) {
   const overlay = useStore(view.store, (state) => state.overlay);
   const last = useLastOverlay(overlay);

@@ -4,7 +4,7 @@ import type { ChatSession } from '../../services/chat/session/ChatSession.ts';
 import { isModelsTurn } from '../../services/chat/turns/ChatPhase.ts';
 import { type Edit, Edits } from './Edits.ts';
 
-/** What lies over the chat: one thing at a time. */
+/** Menus, sheets and dialogs. Only one of them is open. */
 export type Overlay =
   | { kind: 'menu' }
   | { kind: 'actions' }
@@ -18,14 +18,14 @@ export type Overlay =
 
 interface ChatViewState {
   overlay: Overlay | null;
-  /** Keys of messages, in the order of choosing; null outside selection mode. */
+  /** Keys of the selected messages; null outside selection mode. */
   selection: readonly string[] | null;
   showsQuickPrompts: boolean;
-  /** The figure stands beside the talk, not behind it. */
+  /** The avatar is beside the messages, not behind them. */
   isSideView: boolean;
 }
 
-/** What a screen adds to a chat session: menus, dialogs and the selection. */
+/** The state of a chat's screen: open menus and dialogs, and the selection. */
 export class ChatView {
   readonly store = createStore<ChatViewState>(() => ({
     overlay: null,
@@ -36,7 +36,7 @@ export class ChatView {
 
   readonly edits = new Edits();
 
-  /** For every message: reads it aloud, and stops that. */
+  /** For every message. */
   readonly speaking = {
     onTTS: (words: string) => void this.session.talk((voice) => voice.speak(words)),
     isSpeaking: () => this.session.isSpeaking(),
@@ -47,7 +47,7 @@ export class ChatView {
 
   readonly show = (overlay: Overlay): void => this.store.setState({ overlay });
 
-  /** Only what is still on show: something else may have taken its place. */
+  /** Does nothing when another one is open by now. */
   readonly close = (kind: Overlay['kind']): void => {
     if (this.store.getState().overlay?.kind === kind) this.store.setState({ overlay: null });
   };
@@ -75,7 +75,7 @@ export class ChatView {
     this.store.setState({ isSideView });
   }
 
-  /** What stands in the talk itself, not over it. True when there was something to close. */
+  /** Ends the selection or closes the quick prompts. True when there was something to close. */
   readonly closeTopmost = (): boolean => {
     const { selection, showsQuickPrompts } = this.store.getState();
     if (showsQuickPrompts) this.showQuickPrompts(false);

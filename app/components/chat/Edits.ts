@@ -1,12 +1,12 @@
 export interface Edit {
   kind: 'edit';
   key: string;
-  /** The message as it is, and as it is to be. */
+  /** The current text of the message, and the changed one. */
   text: string;
   edited: string;
 }
 
-/** Changes to messages. One that was closed without an answer, maybe by mistake, goes on the next time. */
+/** Keeps an edited text when the editor was closed without an answer, maybe by mistake. */
 export class Edits {
   private unfinished: Edit | null = null;
 

@@ -5,14 +5,14 @@ import { space } from '../theme/theme.ts';
 import type { ChatView } from './ChatView.ts';
 import { useChat } from './useChat.ts';
 
-/** What the agents have found so far, as cards to open. */
+/** Cards with what the agents have found so far. */
 export function InterimResults({ view }: { view: ChatView }) {
   const { session } = view;
   const results = useChat(view, (state) => state.interimResults);
   if (!results.length) return null;
   return (
     <ScrollView horizontal style={styles.strip} contentContainerStyle={styles.cards}>
-      <IconButton icon="ph:x" label="Close results" backed onPress={() => session.clearInterimResults()} />
+      <IconButton icon="ph:x" label="Close results" hasBackground onPress={() => session.clearInterimResults()} />
       {results.map((result, index) => (
         <ResultCard key={index} {...result} onOpen={(link) => session.openAgentInterimLink(link)} />
       ))}

@@ -1,5 +1,6 @@
 import { memo } from 'react';
 import { useStore } from 'zustand';
+import { t } from '../../i18n/translation.ts';
 import type { Character } from '../../models/characters/Character.ts';
 import type { InferenceSettings } from '../../models/User.ts';
 import type { Version } from '../../services/chat/session/ChatSessionState.ts';
@@ -10,12 +11,11 @@ import { startsWithThinking } from '../../services/chat/turns/splitMessage.ts';
 import type { MarkdownStyles } from '../Markdown/styles.ts';
 import { ChatMsgComponent, type ChatMsgProps } from '../message/ChatMsgComponent.tsx';
 import { Pages } from '../message/Pages.web.tsx';
-import { useGrowing } from '../message/useGrowing.ts';
-import { useTranslation } from '../text/Translation.tsx';
-import { Backed } from './Backed.tsx';
+import { useStreamingReply } from '../message/useStreamingReply.ts';
 import type { ChatView } from './ChatView.ts';
+import { MessagePanel } from './MessagePanel.tsx';
 
-/** How the chat's speakers look. */
+/** What all rows need to draw the messages. */
 export interface Speakers {
   character: Character;
   userImage: string | null;
@@ -23,18 +23,18 @@ export interface Speakers {
   characterColours: MarkdownStyles | undefined;
   translator: ChatMsgProps['translatorService'];
   engine: InferenceSettings;
-  /** Address of a picture that shows below the newest message now: its own message doesn't show it too. */
+  /** Address of the picture that is shown below the newest message now. Its message hides it meanwhile. */
   inProgressImage: string | null;
 }
 
 interface Props {
   view: ChatView;
   speakers: Speakers;
-  /** Null for the reply that is being written: the row follows it by itself. */
+  /** Null for the reply that is being written: the row subscribes to it. */
   entry: ChatMessage | null;
-  /** Nothing stands below it, and nothing is being written. */
+  /** It is the last message, and no reply is being written. */
   isLast?: boolean;
-  /** It comes with its other versions. */
+  /** It is shown with its other versions. */
   isNewest?: boolean;
   /** Earlier versions of the newest reply. */
   alternatives?: readonly Version[];
@@ -43,10 +43,10 @@ interface Props {
 
 const NONE: readonly Version[] = [];
 
-/** One message of the chat. The newest reply comes with its other versions. */
+/** One message of the chat. */
 export const MessageRow = memo(function MessageRow(props: Props) {
   const { view, speakers, entry, isLast, isNewest, alternatives = NONE, chosenPage = 0 } = props;
-  const message = useGrowing(view.session.store, !entry) ?? entry;
+  const message = useStreamingReply(view.session.store, !entry) ?? entry;
   if (!message) return null;
   const common = { view, speakers, message };
   if (message.characterId === 'user') return <Message {...common} isUnanswered={isLast} />;
@@ -68,12 +68,12 @@ interface MessageProps {
   view: ChatView;
   speakers: Speakers;
   message: ChatMessage;
-  /** An earlier one. */
+  /** Default: the message itself. */
   version?: Version;
   isGrowing?: boolean;
-  /** It can be written again, and gone on with. */
+  /** Offers "Regen" and "Continue". */
   isNewestReply?: boolean;
-  /** It can be written again. */
+  /** Offers to take the message back. */
   isUnanswered?: boolean;
 }
 
@@ -86,7 +86,6 @@ function Message({ view, speakers, message, version = message, isGrowing, isNewe
   const selected = useStore(view.store, ({ selection }) => selection?.includes(message.key));
   const isSideView = useStore(view.store, (state) => state.isSideView);
   const { key, memory } = message;
-  const { t } = useTranslation();
   const actions: Partial<ChatMsgProps> = isGrowing
     ? {}
     : {
@@ -124,9 +123,9 @@ function Message({ view, speakers, message, version = message, isGrowing, isNewe
       msgStartsWithThinking={!isMine && startsWithThinking(text, Boolean(isGrowing), engine)}
       onPressChatImg={(path) => view.show({ kind: 'picture', imgPath: path })}
       extraMarkdownStyles={isMine ? userColours : characterColours}
-      // It is also where messages are selected.
+      // Messages are selected by the avatar.
       hideAvatar={isSideView && selected === undefined}
     />
   );
-  return isSideView ? <Backed>{shown}</Backed> : shown;
+  return isSideView ? <MessagePanel>{shown}</MessagePanel> : shown;
 }

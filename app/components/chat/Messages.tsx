@@ -13,17 +13,17 @@ interface Props {
   character: Character;
   /** Above the first message. */
   beginning?: ReactNode;
-  /** No header floats over its top. */
+  /** There is no header over the top of the list. */
   inCard?: boolean;
 }
 
-/** The talk with one character. */
+/** The messages of the chat with one character. */
 export function Messages({ view, character, beginning, inCard }: Props) {
   const speakers = useSpeakers(view, character);
   const alternatives = useChat(view, (state) => state.alternatives);
   const chosenPage = useChat(view, (state) => state.chosenPage);
   const versions = useMemo(() => ({ isNewest: true, alternatives, chosenPage }), [alternatives, chosenPage]);
-  // A first word of the character answers nothing that could be answered again.
+  // A first message of the character has no question before it, so there is nothing to regenerate.
   const hasVersions = useChat(view, ({ entries }) => entries.length > 1);
   const row = useCallback(
     (key: string, entry: ChatMessage | null, isNewest: boolean) => (
@@ -49,7 +49,7 @@ function useSpeakers(view: ChatView, character: Character): Speakers {
   const characterColours = useMessageColours(useChat(view, (state) => state.characterColours));
   const translator = useChat(view, (state) => state.messageTranslator);
   const engine = useChat(view, (state) => state.inferenceSettings);
-  // Asked here, not in each of thousands of rows.
+  // Subscribed here once, not in each of thousands of rows.
   const inProgressImage = useChat(view, (state) => state.inProgressImage);
   return useMemo(
     () => ({ character, userImage, userColours, characterColours, translator, engine, inProgressImage }),

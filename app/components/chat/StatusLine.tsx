@@ -2,7 +2,7 @@ import { StyleSheet, View } from 'react-native';
 import { Text } from '../text/Text.tsx';
 import { colour, radius, space } from '../theme/theme.ts';
 
-/** What a chat waits for, above its message field. It has its own ground: anything may lie behind it. */
+/** A status text above the message field. It has its own background, because there may be messages behind it. */
 export const StatusLine = ({ children }: { children: string | null }) => (
   <View role="status" style={styles.place}>
     {children ? (

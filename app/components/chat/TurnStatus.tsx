@@ -1,4 +1,5 @@
 import { StyleSheet, View } from 'react-native';
+import { t } from '../../i18n/translation.ts';
 import { isModelsTurn } from '../../services/chat/turns/ChatPhase.ts';
 import { truncate } from '../../services/utils/text.ts';
 import { IconButton } from '../controls/IconButton.tsx';
@@ -6,15 +7,15 @@ import { Thinking } from '../message/Thinking.tsx';
 import { AppImage } from '../pictures/AppImage.tsx';
 import { Spinner } from '../pictures/Spinner.tsx';
 import { Text } from '../text/Text.tsx';
-import { useTranslation } from '../text/Translation.tsx';
 import { colour, onPicture, radius, shine, space, type } from '../theme/theme.ts';
 import type { ChatView } from './ChatView.ts';
 import { useChat } from './useChat.ts';
 
-const TOOL_STATUS_LENGTH = 40;
+/** Two lines. */
+const TOOL_STATUS_LENGTH = 100;
 const STATUS_LENGTH = 30;
 
-/** Under the newest message: what the model and its helpers are doing. */
+/** Below the newest message: what the model and the agents are doing. */
 export function TurnStatus({ view }: { view: ChatView }) {
   const busy = useChat(view, ({ phase }) => isModelsTurn(phase));
   const image = useChat(view, (state) => state.inProgressImage);
@@ -26,9 +27,8 @@ export function TurnStatus({ view }: { view: ChatView }) {
   );
 }
 
-/** One line for each tool, then the agent's own last word. */
+/** The latest status of each tool, then the latest status of the agent. */
 function AgentsAtWork({ view }: { view: ChatView }) {
-  const { t } = useTranslation();
   const status = useChat(view, (state) => state.agentStatus);
   const tools = useChat(view, (state) => state.toolStatuses);
   if (status === null) return null;
@@ -42,7 +42,7 @@ function AgentsAtWork({ view }: { view: ChatView }) {
             <Text as="strong" numberOfLines={1}>
               {name}
             </Text>
-            <Text as="small" numberOfLines={1}>
+            <Text as="small" numberOfLines={2}>
               {truncate(statuses.at(-1) ?? '', TOOL_STATUS_LENGTH)}
             </Text>
           </View>
@@ -59,9 +59,8 @@ function AgentsAtWork({ view }: { view: ChatView }) {
 }
 
 function PictureAtWork({ view, image }: { view: ChatView; image: string }) {
-  const { t } = useTranslation();
   const status = useChat(view, (state) => state.imageStatus);
-  // During a reply the composer has the button that stops everything.
+  // During a reply the composer has a stop button.
   const isStoppable = useChat(view, ({ phase }) => !isModelsTurn(phase));
   return (
     <View style={styles.picture}>
@@ -73,7 +72,7 @@ function PictureAtWork({ view, image }: { view: ChatView; image: string }) {
             icon="ph:x"
             label="Stop"
             size={16}
-            backed
+            hasBackground
             onPress={() => view.session.stopPainting()}
             style={styles.stop}
           />
@@ -87,11 +86,11 @@ function PictureAtWork({ view, image }: { view: ChatView; image: string }) {
 }
 
 const styles = StyleSheet.create({
-  // The room stays when the words go, so that a finished reply stands still.
+  // The height stays when the text disappears, so that the finished reply doesn't move.
   status: { gap: space.s, marginLeft: 30, minHeight: type.small.lineHeight },
   steps: { gap: space.m, padding: 14, borderRadius: radius.l, backgroundColor: colour.glass },
   step: { flexDirection: 'row', alignItems: 'center', gap: space.m },
-  // From one tool to the next.
+  // Connects one tool with the next.
   thread: {
     position: 'absolute',
     left: 11,

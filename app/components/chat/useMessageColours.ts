@@ -2,7 +2,7 @@ import { useMemo } from 'react';
 import type { TextColours } from '../../services/chat/session/ChatSessionState.ts';
 import type { MarkdownStyles } from '../Markdown/styles.ts';
 
-/** The colours that the user chose for a speaker; undefined leaves the usual ones. */
+/** The user's colours for a speaker; undefined for the default ones. */
 export const useMessageColours = ({ body, emphasis }: TextColours): MarkdownStyles | undefined =>
   useMemo(
     () =>

@@ -6,21 +6,21 @@ import { colour, radius, space } from '../theme/theme.ts';
 import { Press } from './Press.tsx';
 
 interface Props {
-  /** An icon name, or a picture of its own. */
+  /** An icon name or an element. */
   lead: IconName | ReactNode;
   label: string;
-  /** What it does, or what it is doing. */
+  /** Description or status. */
   text?: string;
-  /** It leads to another screen: an arrow, and the label stays white. */
+  /** Opens another screen: shows an arrow and a white label. */
   opens?: boolean;
   danger?: boolean;
   busy?: boolean;
-  /** It has just worked: green, with a check. */
+  /** Shows a green check mark after success. */
   done?: boolean;
   onPress: () => void;
 }
 
-/** A row of a group that does something. */
+/** A row with an action, for use in a `Group`. */
 export function ActionRow({ lead, label, text, opens, danger, busy, done, onPress }: Props) {
   const shade = done ? colour.good : danger ? colour.danger : colour.primary;
   return (

@@ -6,25 +6,25 @@ import { Press } from './Press.tsx';
 
 interface Props {
   children: string;
-  /** A screen has one `main` button at most. */
+  /** Use only one `main` button on each screen. */
   kind?: 'main' | 'quiet' | 'danger';
-  /** Tinted instead of filled, for what stands beside or below the main action. */
+  /** Tinted instead of filled, for secondary actions. */
   soft?: boolean;
   icon?: IconName;
-  /** In a dialog's row: as wide as its neighbours, with a smaller label. */
+  /** For rows of dialog buttons: equal widths and a smaller label. */
   share?: boolean;
   disabled?: boolean;
-  /** Its work is under way: it shows a spinner and takes no press. */
+  /** Shows a spinner and disables the button. */
   busy?: boolean;
-  /** What it is for, where several have the same words: screen readers say it too. */
+  /** Added to the label for screen readers, if several buttons have the same label. */
   about?: string;
   onPress?: () => void;
 }
 
-const inks = { main: colour.primary, quiet: colour.text, danger: colour.danger };
+const foregrounds = { main: colour.primary, quiet: colour.text, danger: colour.danger };
 
 export function Button({ children, kind = 'main', soft, icon, share, disabled, busy, about, onPress }: Props) {
-  const ink = soft ? inks[kind] : colour.text;
+  const foreground = soft ? foregrounds[kind] : colour.text;
   return (
     <Press
       onPress={onPress}
@@ -33,8 +33,15 @@ export function Button({ children, kind = 'main', soft, icon, share, disabled, b
       aria-label={about && `${children}: ${about}`}
       style={[styles.button, styles[kind], soft && tints[kind], share && styles.share]}
     >
-      {busy ? <ActivityIndicator size={20} color={ink} /> : icon ? <Icon name={icon} size={20} color={ink} /> : null}
-      <Text as={share ? 'strong' : 'label'} style={[styles.label, { color: ink }, kind !== 'quiet' && !soft && onFill]}>
+      {busy ? (
+        <ActivityIndicator size={20} color={foreground} />
+      ) : icon ? (
+        <Icon name={icon} size={20} color={foreground} />
+      ) : null}
+      <Text
+        as={share ? 'strong' : 'label'}
+        style={[styles.label, { color: foreground }, kind !== 'quiet' && !soft && onFill]}
+      >
         {children}
       </Text>
     </Press>

@@ -4,14 +4,14 @@ import { colour, onFill, radius, space } from '../theme/theme.ts';
 import { Press } from './Press.tsx';
 
 interface Props<T extends string> {
-  /** What is being chosen, for screen readers. */
+  /** Label for screen readers. */
   label: string;
   options: readonly { value: T; label: string }[];
   value: T | null | undefined;
   onChange: (value: T) => void;
 }
 
-/** Exclusive choices side by side; they wrap. */
+/** Radio buttons in a row, which can wrap. */
 export const Choices = <T extends string>({ label, options, value, onChange }: Props<T>) => (
   <View style={styles.row} role="radiogroup" aria-label={label}>
     {options.map((option) => {

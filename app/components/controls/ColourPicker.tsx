@@ -1,7 +1,7 @@
 import { type KeyboardEvent, useLayoutEffect, useRef, useState } from 'react';
 import { PanResponder, StyleSheet, View } from 'react-native';
+import { t } from '../../i18n/translation.ts';
 import { Gradient } from '../pictures/Gradient.tsx';
-import { useTranslation } from '../text/Translation.tsx';
 import { colour, radius, shade, space } from '../theme/theme.ts';
 import { fromHex, type Hsv, toHex } from './hsv.ts';
 
@@ -9,20 +9,19 @@ interface Props {
   label: string;
   /** "#" and six hexadecimal digits. */
   value: string;
-  /** Once a pick is finished. */
+  /** Called when the user has finished selecting. */
   onChange: (value: string) => void;
 }
 
 const HUES = [0, 60, 120, 180, 240, 300, 360].map((h) => toHex({ h, s: 1, v: 1 }));
 
-/** A preview, a panel for saturation and brightness, and a bar for the hue. */
+/** Has a preview, an area for saturation and brightness, and a bar for the hue. */
 export function ColourPicker({ label, value, onChange }: Props) {
-  const { t } = useTranslation();
   const [given, setGiven] = useState(value);
   const [picked, setPicked] = useState(() => fromHex(value));
   if (given !== value) {
     setGiven(value);
-    // Its own pick comes back: grey tones would lose their hue.
+    // If `value` is the selected colour itself, the hue is kept. Grey has no hue, so it would be lost.
     if (value.toLowerCase() !== toHex(picked)) setPicked(fromHex(value));
   }
   const done = (now: Hsv) => {
@@ -59,7 +58,7 @@ export function ColourPicker({ label, value, onChange }: Props) {
 
 interface AreaProps {
   label: string;
-  /** A bar: only `x` can be moved. */
+  /** A bar, where only `x` can change. */
   flat?: boolean;
   x: number;
   y: number;

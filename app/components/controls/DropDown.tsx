@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { FlatList, Modal, Pressable, type Role, StyleSheet, View } from 'react-native';
+import { t } from '../../i18n/translation.ts';
 import { Icon } from '../pictures/Icon.tsx';
 import { Text } from '../text/Text.tsx';
 import { colour, elevation, radius, shade, space } from '../theme/theme.ts';
@@ -11,24 +12,24 @@ export interface Option<T> {
 }
 
 interface Props<T> {
-  /** What is being chosen: above the list, and for screen readers. */
+  /** Heading of the list, and label for screen readers. */
   label: string;
   options: readonly Option<T>[];
   value: T | null | undefined;
-  /** In place of a chosen option. */
+  /** Shown if nothing is selected. */
   placeholder?: string;
   onChange: (value: T) => void;
 }
 
 const ROW = 48;
-/** React Native's types lack it. */
+/** Missing in React Native's types. */
 const LISTBOX = 'listbox' as string as Role;
 
 const beginHere = (option: View | null) => option?.focus();
 
-/** One of many, picked from a list. */
+/** Selects one option from a list. */
 export function DropDown<T extends string | number>(props: Props<T>) {
-  const { label, options, value, placeholder = 'Select item', onChange } = props;
+  const { label, options, value, placeholder = t('Select item'), onChange } = props;
   const [open, setOpen] = useState(false);
   const close = () => setOpen(false);
   const at = options.findIndex((option) => option.value === value);

@@ -1,4 +1,4 @@
-import { useId } from 'react';
+import { type ReactNode, useId } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { Icon } from '../pictures/Icon.tsx';
 import { Text } from '../text/Text.tsx';
@@ -6,19 +6,21 @@ import { colour, radius, space } from '../theme/theme.ts';
 import { TextField, type TextFieldProps } from './TextField.tsx';
 
 interface Props extends Omit<TextFieldProps, 'isWrong'> {
-  /** Stands above the field. Without one, `placeholder` or `aria-label` names it. */
+  /** Shown above the field. Without it, set `placeholder` or `aria-label` for screen readers. */
   label?: string;
-  /** What is wrong with the text, below the field. */
+  /** Error message, shown below the field. */
   error?: string | null;
-  /** What belongs here, below the field. */
+  /** Explanation, shown below the field. */
   hint?: string;
+  /** Buttons at the right of the field. */
+  buttons?: ReactNode;
 }
 
-/** A text field that says what it wants and what is wrong. */
-export function Field({ label, error, hint, style, ...rest }: Props) {
+/** A text field with label, explanation and error message. */
+export function Field({ label, error, hint, buttons, style, ...rest }: Props) {
   const id = useId();
-  return (
-    <View>
+  const field = (
+    <View style={buttons ? styles.beside : undefined}>
       {label ? (
         <Text as="strong" style={styles.label}>
           {label}
@@ -46,9 +48,20 @@ export function Field({ label, error, hint, style, ...rest }: Props) {
       ) : null}
     </View>
   );
+  if (!buttons) return field;
+  return (
+    <View style={styles.row}>
+      {field}
+      <View style={[styles.buttons, label ? styles.belowLabel : null]}>{buttons}</View>
+    </View>
+  );
 }
 
 const styles = StyleSheet.create({
+  row: { flexDirection: 'row', gap: space.s },
+  beside: { flex: 1 },
+  buttons: { gap: space.s },
+  belowLabel: { marginTop: 28 },
   label: { marginBottom: space.s },
   field: {
     minHeight: 48,
@@ -58,7 +71,7 @@ const styles = StyleSheet.create({
     borderWidth: 1.5,
     borderColor: 'transparent',
     backgroundColor: colour.field,
-    // What stands below it comes into view with it.
+    // Also scrolls the text below the field into view.
     scrollMarginBottom: 48,
   },
   area: { minHeight: 100, maxHeight: 320 },

@@ -1,40 +1,27 @@
-import { StyleSheet, View } from 'react-native';
-import { useTranslation } from '../text/Translation.tsx';
-import { colour, space } from '../theme/theme.ts';
+import type { ComponentProps } from 'react';
+import { t } from '../../i18n/translation.ts';
+import { colour } from '../theme/theme.ts';
 import { Field } from './Field.tsx';
 import { IconButton } from './IconButton.tsx';
 
-interface Props {
-  label: string;
-  hint?: string;
-  value: string;
-  onChangeText: (text: string) => void;
-  /** Draws others. */
+interface Props extends ComponentProps<typeof Field> {
+  /** Inserts random keywords. */
   onDice: () => void;
 }
 
-/** What the model is to make a text of. */
-export function KeywordsField({ onDice, ...field }: Props) {
-  const { t } = useTranslation();
-  return (
-    <View style={styles.row}>
-      <View style={styles.field}>
-        <Field multiline {...field} />
-      </View>
+/** A field for keywords, from which the model writes a text. */
+export const KeywordsField = ({ onDice, ...field }: Props) => (
+  <Field
+    multiline
+    {...field}
+    buttons={
       <IconButton
         icon="ph:dice-five"
         label={t('Random keywords')}
         color={colour.primary}
         onPress={onDice}
-        style={styles.dice}
+        style={{ backgroundColor: colour.tint }}
       />
-    </View>
-  );
-}
-
-const styles = StyleSheet.create({
-  row: { flexDirection: 'row', gap: space.s },
-  field: { flex: 1 },
-  // Beside the field, below its label.
-  dice: { marginTop: 28, backgroundColor: colour.tint },
-});
+    }
+  />
+);

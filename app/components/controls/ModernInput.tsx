@@ -1,8 +1,8 @@
 import { useId, useState } from 'react';
 import { type StyleProp, StyleSheet, type TextStyle, View, type ViewStyle } from 'react-native';
+import { t } from '../../i18n/translation.ts';
 import { Icon, type IconName } from '../pictures/Icon.tsx';
 import { Text } from '../text/Text.tsx';
-import { useTranslation } from '../text/Translation.tsx';
 import { sharedStyles } from '../theme/sharedStyles.ts';
 import { colour, formColours, shine, type } from '../theme/theme.ts';
 import { TextField, type TextFieldProps } from './TextField.tsx';
@@ -15,11 +15,11 @@ interface Props extends Omit<TextFieldProps, 'style' | 'isWrong' | 'onFocusChang
   error?: string | null;
   icon?: IconName;
   showProgressBar?: boolean;
-  /** Percent of the bar for each character. */
+  /** Percentage of the progress bar for each character. */
   progressMultiplier?: number;
   maxProgress?: number;
   infoText?: string;
-  /** These two as "#" and six hexadecimal digits. */
+  /** Both colours are "#" and six hexadecimal digits. */
   primaryColor?: string;
   errorColor?: string;
   placeholderColor?: string;
@@ -33,12 +33,11 @@ interface Props extends Omit<TextFieldProps, 'style' | 'isWrong' | 'onFocusChang
   errorStyle?: StyleProp<TextStyle>;
 }
 
-/** Behind a colour of six digits: about 5 %. */
+/** Opacity of about 5 %, appended to a colour with six digits. */
 const FAINT = '0D';
 
-/** A labelled text card with a bar for its length, an error bubble and a hint line. */
+/** A text field in a card, with a bar for its length, an error message and a hint. */
 export function ModernInput(props: Props) {
-  const { t } = useTranslation();
   const {
     label,
     value = '',
@@ -131,7 +130,7 @@ export function ModernInput(props: Props) {
   );
 }
 
-/** For cards of the same look around other controls. */
+/** For similar cards with other controls. */
 export const modernInputStyles = StyleSheet.create({
   inputSection: { marginBottom: 20 },
   inputCard: { padding: 16, borderRadius: 20, borderWidth: 1 },

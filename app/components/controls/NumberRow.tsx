@@ -7,9 +7,9 @@ import { TextField } from './TextField.tsx';
 
 interface Props {
   label: string;
-  /** What the number does. */
+  /** Description of the setting. */
   text?: string;
-  /** As typed: the screen checks it and says what is wrong. */
+  /** The text as typed. The screen checks it and sets `error`. */
   value: string;
   error?: string | null;
   onChangeText: (text: string) => void;

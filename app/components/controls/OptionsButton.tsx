@@ -3,14 +3,14 @@ import { colour, radius } from '../theme/theme.ts';
 import { IconButton } from './IconButton.tsx';
 
 interface Props {
-  /** For screen readers. */
+  /** Label for screen readers. */
   label: string;
-  /** Some of them are in use. */
+  /** Filters are active. */
   isOn?: boolean;
   onPress: () => void;
 }
 
-/** Beside a search field: opens sorting and filters. */
+/** Opens sorting and filters. Used beside search fields. */
 export const OptionsButton = ({ label, isOn, onPress }: Props) => (
   <View>
     <IconButton
@@ -18,7 +18,7 @@ export const OptionsButton = ({ label, isOn, onPress }: Props) => (
       label={label}
       size={22}
       color={isOn ? colour.primary : colour.text}
-      reach={2}
+      touchMargin={2}
       onPress={onPress}
       style={[styles.button, isOn && styles.on]}
     />

@@ -1,12 +1,12 @@
 import { useState } from 'react';
 import { View } from 'react-native';
+import { t } from '../../i18n/translation.ts';
 import { LocalisedText } from '../text/LocalisedText.tsx';
-import { useTranslation } from '../text/Translation.tsx';
 import { sharedStyles } from '../theme/sharedStyles.ts';
 import { Press } from './Press.tsx';
 
 interface Props {
-  /** The current page, from 0. Without it the buttons keep their own. */
+  /** The current page, starting at 0. Without it, the component stores the page itself. */
   page?: number;
   totalPages: number;
   goToPage: (index: number) => void;
@@ -14,7 +14,7 @@ interface Props {
 
 const GAP = '...';
 
-/** The page buttons' labels: the first, the last, the current with its neighbours, and gaps between them. */
+/** Labels of the buttons: first and last page, current page with its neighbours, and gaps. */
 export function pageLabels(index: number, totalPages: number): string[] {
   const current = index + 1;
   if (totalPages <= 5) return Array.from({ length: Math.max(totalPages, 0) }, (_, i) => String(i + 1));
@@ -31,7 +31,6 @@ export function Pagination({ page, totalPages, goToPage }: Props) {
     setGiven(page);
     if (page !== undefined) setSelected(page);
   }
-  const { t } = useTranslation();
   const go = (index: number) => () => {
     setSelected(index);
     goToPage(index);

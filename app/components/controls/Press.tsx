@@ -4,7 +4,7 @@ import { motion } from '../theme/theme.ts';
 
 export type PressProps = Omit<PressableProps, 'style'> & { style?: StyleProp<ViewStyle>; ref?: Ref<View> };
 
-/** Everything that can be touched: it sinks a little under the finger. */
+/** Base of everything that can be pressed. It shrinks slightly while it is pressed. */
 export function Press({ style, disabled, ...rest }: PressProps) {
   return (
     <Pressable

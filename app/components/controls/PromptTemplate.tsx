@@ -1,29 +1,28 @@
 import { StyleSheet, View } from 'react-native';
+import { t } from '../../i18n/translation.ts';
 import { Text } from '../text/Text.tsx';
-import { useTranslation } from '../text/Translation.tsx';
 import { space } from '../theme/theme.ts';
-import { AdvancedPart } from './AdvancedPart.tsx';
+import { AdvancedOptions } from './AdvancedOptions.tsx';
 import { Field } from './Field.tsx';
 
 interface Props {
-  /** The writer, which outlives its sheet. */
+  /** See `AdvancedOptions`. */
   of: object;
   template: string;
   onChangeText: (template: string) => void;
-  /** What the model gets. */
+  /** The complete prompt for the model. */
   preview: string;
 }
 
-/** What a model is asked, for the few who want to ask otherwise. */
+/** Edits the template of a prompt. It is an advanced option. */
 export function PromptTemplate({ of, template, onChangeText, preview }: Props) {
-  const { t } = useTranslation();
   return (
-    <AdvancedPart of={of}>
+    <AdvancedOptions of={of}>
       <View style={styles.parts}>
         <Field multiline label={t('Prompt')} value={template} onChangeText={onChangeText} />
         <Text as="small">{`${t('Prompt preview:')}\n${preview}`}</Text>
       </View>
-    </AdvancedPart>
+    </AdvancedOptions>
   );
 }
 

@@ -10,15 +10,15 @@ import { Press } from './Press.tsx';
 
 interface Props {
   chars: readonly Character[];
-  /** Several may be chosen. */
+  /** Allows several characters. */
   multiple?: boolean;
-  /** Ids; read once. */
+  /** Ids of the initial selection. Later changes are ignored. */
   initiallySelected?: readonly string[];
-  /** Called with all chosen ids after every press. */
+  /** Called with all selected ids after each change. */
   onSelect: (ids: string[]) => void;
 }
 
-/** A picker of characters by their pictures. */
+/** Selects characters by their pictures. */
 export function SelectCharacters({ chars, multiple, initiallySelected = [], onSelect }: Props) {
   const [chosen, setChosen] = useState<readonly string[]>(initiallySelected);
   const names = chars.map(({ charCard }) => charCard.data.name);
@@ -58,7 +58,13 @@ export function SelectCharacters({ chars, multiple, initiallySelected = [], onSe
 }
 
 const styles = StyleSheet.create({
-  row: { flexDirection: 'row', flexWrap: 'wrap', justifyContent: 'space-evenly', gap: 10 },
+  // Aligns the last row with the columns above.
+  row: {
+    display: 'grid',
+    gridTemplateColumns: 'repeat(auto-fill, minmax(74px, 1fr))',
+    justifyItems: 'center',
+    gap: 10,
+  } as object,
   character: { width: 74, alignItems: 'center', gap: 4 },
   name: { fontSize: 10, color: colour.text, textAlign: 'center' },
   picture: { width: 70, height: 70, borderRadius: 14, borderWidth: 2, borderColor: colour.text },

@@ -5,18 +5,18 @@ import { colour, type } from '../theme/theme.ts';
 import { Press } from './Press.tsx';
 
 interface Props {
-  /** The label, which is translated. */
+  /** English label; it is translated here. */
   name: string;
   iconName: IconName;
   iconColor?: string;
   textColor?: string;
   action: () => void;
-  /** No line under the row. */
+  /** Removes the line below. */
   borderNone?: boolean;
   disabled?: boolean;
 }
 
-/** A row of a menu. */
+/** An entry of a menu. */
 export function SettingButton(props: Props) {
   const { name, iconName, iconColor = colour.text, textColor = colour.text, action, borderNone, disabled } = props;
   return (

@@ -1,20 +1,19 @@
 import { useState } from 'react';
 import { StyleSheet } from 'react-native';
+import { t } from '../../i18n/translation.ts';
 import { summariseContent } from '../../services/memory/summariseContent.ts';
 import { BusyPopup } from '../overlays/BusyPopup.tsx';
-import { useTranslation } from '../text/Translation.tsx';
 import { colour } from '../theme/theme.ts';
 import { IconButton } from './IconButton.tsx';
 
 interface Props {
   text: string;
-  /** Takes the text's place. */
+  /** Gets the summary, which should replace the text. */
   onSummary: (summary: string) => void;
 }
 
-/** Beside a field: makes its text shorter. */
+/** Summarises the text of a field. */
 export function SummariseButton({ text, onSummary }: Props) {
-  const { t } = useTranslation();
   const [isBusy, setBusy] = useState(false);
   const summarise = async () => {
     const summary = await summariseContent(text, setBusy);

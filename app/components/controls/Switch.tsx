@@ -4,7 +4,7 @@ import { colour, radius } from '../theme/theme.ts';
 interface Props {
   value: boolean;
   onValueChange: (value: boolean) => void;
-  /** For screen readers. */
+  /** Label for screen readers. */
   label: string;
   disabled?: boolean;
 }
@@ -29,6 +29,6 @@ const styles = StyleSheet.create({
   disabled: { opacity: 0.3 },
   // The track is narrower than the thumb.
   edge: { position: 'absolute', top: 3.6, bottom: 3.6, left: 0, right: 0, borderRadius: radius.full },
-  // On a picture the track of one that is off would be lost.
+  // Keeps the track visible on pictures.
   off: { boxShadow: `0 0 0 1px ${colour.muted}` },
 });

@@ -5,7 +5,7 @@ import { Switch } from './Switch.tsx';
 
 interface Props {
   label: string;
-  /** What switching it on does. */
+  /** Description of the setting. */
   text?: string;
   value: boolean;
   disabled?: boolean;

@@ -7,13 +7,13 @@ import { Press } from './Press.tsx';
 export interface TileProps {
   icon: IconName;
   label: string;
-  /** Something that is switched on: green. Undefined for a plain action. */
+  /** Green if true. Undefined for actions without an on/off state. */
   on?: boolean;
   disabled?: boolean;
   onPress?: () => void;
 }
 
-/** A square choice in a sheet, three to a row of a phone held upright. */
+/** A square button in a sheet. Three fit into a row in portrait mode. */
 export function Tile({ icon, label, on, disabled, onPress }: TileProps) {
   return (
     <View style={styles.cell}>

@@ -1,20 +1,19 @@
-import { useTranslation } from '../text/Translation.tsx';
+import { t } from '../../i18n/translation.ts';
 import { Button } from './Button.tsx';
 
 interface Props {
-  /** What is written by it. */
+  /** The label. */
   children: string;
   isWriting: boolean;
-  /** Something else is under way. */
+  /** Another operation is running. */
   busy: boolean;
   disabled: boolean;
   onWrite: () => void;
   onStop: () => void;
 }
 
-/** Has the chat model write a text; while it writes, the same button stops it. */
+/** Starts generating a text, and stops it while it is running. */
 export function WriteButton({ children, isWriting, busy, disabled, onWrite, onStop }: Props) {
-  const { t } = useTranslation();
   if (isWriting) {
     return (
       <Button share kind="quiet" icon="ph:stop-fill" onPress={onStop}>

@@ -29,7 +29,7 @@ test.each([
   expect(pageLabels(page - 1, pages).join(' ')).toBe(labels);
 });
 
-test('the arrows lead to the first and the last page', () => {
+test('the arrows open the first and the last page', () => {
   const goToPage = vi.fn();
   render(<Pagination totalPages={10} goToPage={goToPage} />);
   fireEvent.click(screen.getByText('>'));
@@ -38,7 +38,7 @@ test('the arrows lead to the first and the last page', () => {
   expect(goToPage.mock.calls).toEqual([[9], [8], [0]]);
 });
 
-test('characters are chosen one at a time, or several in turn', () => {
+test('one or several characters can be selected', () => {
   const [a, b] = CHARACTERS.slice(0, 2).map(({ id, charCard }) => ({ id, name: charCard.data.name }));
   const press = (name = '') => fireEvent.click(screen.getByLabelText(name));
   const several = vi.fn();
@@ -53,7 +53,7 @@ test('characters are chosen one at a time, or several in turn', () => {
   expect(one.mock.calls).toEqual([[[a?.id]], [[a?.id]]]);
 });
 
-test('the typing line types, rests, goes blank and starts again', async () => {
+test('the typewriter types, pauses, clears the line and starts again', async () => {
   const { container, rerender } = render(<TypeWriter textArray={['Hi!']} speed={80} delay={500} loop />);
   const line = () => container.textContent;
   await pass(500);
@@ -70,7 +70,7 @@ test('the typing line types, rests, goes blank and starts again', async () => {
   expect(line()).toBe('');
 });
 
-test('an input fills its bar up to the end, and errors win over the focus', () => {
+test('the progress bar has a maximum, and errors have priority over the focus', () => {
   render(<ModernInput label="Character Name" value={'x'.repeat(25)} error="Too long" />);
   expect(screen.getByTestId('length').style.width).toBe('100%');
   const field = screen.getByPlaceholderText('Enter character name');
@@ -91,7 +91,7 @@ test.each([
   expect(buttons.map((button) => button.textContent)).toEqual(names);
 });
 
-test('a long operation dims the screen, a touch lights it, and the end gives everything back', async () => {
+test('a long operation dims the screen until a touch, and restores everything at the end', async () => {
   const setBrightness = vi.fn(async (_level: number) => {});
   const awake = { hold: vi.fn(async () => {}), release: vi.fn(async () => {}) };
   connectPhone({ screen: { getBrightness: async () => 0.8, setBrightness }, awake });

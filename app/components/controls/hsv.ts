@@ -16,7 +16,7 @@ export function toHex({ h, s, v }: Hsv): string {
   return `#${part(5)}${part(3)}${part(1)}`;
 }
 
-/** Anything but "#" and six hexadecimal digits reads as white. */
+/** Returns white for anything but "#" and six hexadecimal digits. */
 export function fromHex(text: string): Hsv {
   const digits = /^#([\da-f]{2})([\da-f]{2})([\da-f]{2})$/i.exec(text)?.slice(1) ?? ['ff', 'ff', 'ff'];
   const [r = 1, g = 1, b = 1] = digits.map((two) => Number.parseInt(two, 16) / 255);

@@ -1,18 +1,17 @@
 import { useEffect, useState } from 'react';
 import { AccessibilityInfo } from 'react-native';
 import { phone } from '../../../phone/ports/phone.ts';
-import { useTranslation } from '../text/Translation.tsx';
+import { t } from '../../i18n/translation.ts';
 
-const TELLS_MS = 2000;
+const CONFIRMATION_MS = 2000;
 
-/** Puts texts on the clipboard. `isCopied` is true for a moment after one has arrived there; `copy` says whether it has. */
+/** Copies texts to the clipboard. `isCopied` is true for a short time after success. */
 export function useCopy(): { isCopied: boolean; copy: (text: string) => Promise<boolean> } {
-  const { t } = useTranslation();
   const [copies, setCopies] = useState(0);
   const [isCopied, setCopied] = useState(false);
   useEffect(() => {
     if (!copies) return;
-    const timer = setTimeout(() => setCopied(false), TELLS_MS);
+    const timer = setTimeout(() => setCopied(false), CONFIRMATION_MS);
     return () => clearTimeout(timer);
   }, [copies]);
   const copy = async (text: string) => {

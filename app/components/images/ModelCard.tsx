@@ -1,4 +1,5 @@
 import { StyleSheet, View } from 'react-native';
+import { t } from '../../i18n/translation.ts';
 import { SDBaseType } from '../../models/SDBaseType.ts';
 import type { SDModel } from '../../models/SDModels.ts';
 import { type Place, placeOf } from '../../services/imagegen/studio/modelFilters.ts';
@@ -9,38 +10,40 @@ import { AppImage } from '../pictures/AppImage.tsx';
 import { Gradient } from '../pictures/Gradient.tsx';
 import { Icon, type IconName } from '../pictures/Icon.tsx';
 import { Text } from '../text/Text.tsx';
-import { useTranslation } from '../text/Translation.tsx';
 import { colour, elevation, onPicture, radius, shade, space } from '../theme/theme.ts';
 import { DEFAULT_ICON, modelPicture } from './modelPicture.ts';
 
-const SIGNS: Record<Place, { icon: IconName; label: string }> = {
+const PLACE_ICONS: Record<Place, { icon: IconName; label: string }> = {
   cpu: { icon: 'ph:cpu', label: 'CPU' },
   npu: { icon: 'ph:lightning-fill', label: 'NPU' },
   cloud: { icon: 'ph:cloud-fill', label: 'Cloud' },
 };
 
-const READY = { icon: 'ph:cloud-check-fill', label: 'Downloaded', ink: colour.good } as const;
-const TO_LOAD = { icon: 'ph:cloud-arrow-down-fill', label: 'Not downloaded', ink: colour.primary } as const;
-const ELSEWHERE = { icon: 'ph:device-mobile', label: 'Made for phones', ink: colour.muted } as const;
+const READY = { icon: 'ph:cloud-check-fill', label: 'Downloaded', foreground: colour.good } as const;
+const NOT_DOWNLOADED = {
+  icon: 'ph:cloud-arrow-down-fill',
+  label: 'Not downloaded',
+  foreground: colour.primary,
+} as const;
+const ONLY_FOR_PHONES = { icon: 'ph:device-mobile', label: 'Made for phones', foreground: colour.muted } as const;
 
 interface Props {
   model: SDModel;
   width: number;
   isChosen: boolean;
   onPress: () => void;
-  /** These two for a model of the user's own. */
+  /** `onDelete` and `onEdit` are used only for the user's own models. */
   onDelete: () => void;
   onEdit?: () => void;
 }
 
-/** A model is chosen by what it paints. */
+/** An image model, shown with one of its pictures. */
 export function ModelCard({ model, width, isChosen, onPress, onDelete, onEdit }: Props) {
-  const { t } = useTranslation();
   const { source, isIcon } = modelPicture(model);
   const isOwn = model.type === SDBaseType.SD_WEBUI;
-  const state = model.downloaded ? READY : model.isForPhones ? ELSEWHERE : TO_LOAD;
+  const state = model.downloaded ? READY : model.isForPhones ? ONLY_FOR_PHONES : NOT_DOWNLOADED;
   const place = placeOf(model);
-  const sign = place && !isOwn ? SIGNS[place] : undefined;
+  const sign = place && !isOwn ? PLACE_ICONS[place] : undefined;
   return (
     <View style={{ width }}>
       <Press onPress={onPress} aria-current={isChosen} style={[styles.card, isChosen && styles.chosen]}>
@@ -63,7 +66,7 @@ export function ModelCard({ model, width, isChosen, onPress, onDelete, onEdit }:
           </View>
         </View>
         <View style={[styles.badge, styles.left]} role="img" aria-label={t(state.label)}>
-          <Icon name={state.icon} size={18} color={state.ink} />
+          <Icon name={state.icon} size={18} color={state.foreground} />
         </View>
         {sign ? (
           <View style={[styles.badge, styles.right]}>
@@ -98,9 +101,9 @@ export function ModelCard({ model, width, isChosen, onPress, onDelete, onEdit }:
   );
 }
 
-/** Enough for half a phone's width. */
+/** Resolution for half the width of a phone. */
 const SIDE = 480;
-const SMALL = { size: 18, reach: 4 };
+const SMALL = { size: 18, touchMargin: 4 };
 const SHADE = [`${shade(0)} 45%`, shade(0.82)];
 
 const styles = StyleSheet.create({

@@ -1,41 +1,39 @@
 import { useEffect, useMemo, useState } from 'react';
 import { StyleSheet, useWindowDimensions, View } from 'react-native';
 import { useStore } from 'zustand';
+import { t } from '../../i18n/translation.ts';
 import type { SDModel } from '../../models/SDModels.ts';
 import { ModelPicker } from '../../services/imagegen/studio/ModelPicker.ts';
 import { filterModels } from '../../services/imagegen/studio/modelFilters.ts';
 import { FilterPill } from '../controls/FilterPill.tsx';
 import { Press } from '../controls/Press.tsx';
 import { SearchField } from '../controls/SearchField.tsx';
-import { Unfold } from '../controls/Unfold.tsx';
-import { Empty } from '../layout/Empty.tsx';
+import { ShowMoreButton } from '../controls/ShowMoreButton.tsx';
+import { EmptyState } from '../layout/EmptyState.tsx';
 import { BottomSheet } from '../overlays/BottomSheet.tsx';
 import { Icon } from '../pictures/Icon.tsx';
 import { Spinner } from '../pictures/Spinner.tsx';
 import { Text } from '../text/Text.tsx';
-import { useTranslation } from '../text/Translation.tsx';
-import { useTranslate } from '../text/useTranslate.ts';
 import { colour, radius, space } from '../theme/theme.ts';
 import { ModelCard } from './ModelCard.tsx';
 
 interface Props {
   visible?: boolean;
   selectedModelId?: string | null;
-  /** Also called with the model that takes a deleted one's place. The caller closes the sheet. */
+  /** Also called when the selected model was deleted, with the next one. The caller closes the sheet. */
   onSelectModel: (model: SDModel) => void;
   onClose: () => void;
-  /** For models of the user's own. */
+  /** Edits one of the user's own models. */
   onEdit?: (model: SDModel) => void;
-  /** Offers to do without pictures. */
+  /** Adds an option for no image model. */
   onSelectNone?: () => void;
 }
 
 const STOPS = [0.75, 0.95] as const;
 const KINDS = ['Downloaded', 'CPU', 'NPU', 'Cloud'];
 
-/** All image models, by what they paint. */
+/** Selects an image model. */
 export function SDModelSelectionBottomSheet({ visible = true, onClose, ...rest }: Props) {
-  const { t } = useTranslation();
   return (
     <BottomSheet title={t('Select Model')} snapPoints={STOPS} visible={visible} onClose={onClose}>
       <Content {...rest} />
@@ -44,9 +42,7 @@ export function SDModelSelectionBottomSheet({ visible = true, onClose, ...rest }
 }
 
 function Content({ selectedModelId, onSelectModel, onEdit, onSelectNone }: Omit<Props, 'visible' | 'onClose'>) {
-  const { t } = useTranslation();
-  const translate = useTranslate();
-  const [picker] = useState(() => new ModelPicker(translate));
+  const [picker] = useState(() => new ModelPicker());
   const state = useStore(picker.state);
   const card = useCardWidth();
   useEffect(() => void picker.load(), [picker]);
@@ -75,7 +71,7 @@ function Content({ selectedModelId, onSelectModel, onEdit, onSelectNone }: Omit<
         </Press>
       ) : null}
       {shown === null ? <Spinner /> : null}
-      {shown?.length === 0 ? <Empty icon="ph:image">{t('No model fits these filters.')}</Empty> : null}
+      {shown?.length === 0 ? <EmptyState icon="ph:image">{t('No model fits these filters.')}</EmptyState> : null}
       <View style={styles.grid}>
         {shown?.map((model) => (
           <ModelCard
@@ -94,7 +90,6 @@ function Content({ selectedModelId, onSelectModel, onEdit, onSelectNone }: Omit<
 }
 
 function Filters({ picker }: { picker: ModelPicker }) {
-  const { t } = useTranslation();
   const { models, kinds, tags } = useStore(picker.state);
   const [hasTags, setTags] = useState(false);
   const known = useMemo(() => [...new Set(models?.flatMap((model) => model.tags))], [models]);
@@ -115,9 +110,9 @@ function Filters({ picker }: { picker: ModelPicker }) {
           </FilterPill>
         ))
       ) : (
-        <Unfold isOpen={false} onPress={() => setTags(true)}>
+        <ShowMoreButton isOpen={false} onPress={() => setTags(true)}>
           {t('+ more filters')}
-        </Unfold>
+        </ShowMoreButton>
       )}
     </View>
   );
@@ -126,7 +121,7 @@ function Filters({ picker }: { picker: ModelPicker }) {
 const EDGES = 40;
 const GAP = 12;
 
-/** Two beside each other on a phone, and as many as there is room for on a larger screen. */
+/** Two cards in a row on a phone, and more on larger screens. */
 function useCardWidth(): number {
   const { width } = useWindowDimensions();
   return Math.min((width - EDGES - GAP) / 2, 188);
@@ -145,6 +140,6 @@ const styles = StyleSheet.create({
     backgroundColor: colour.raised,
   },
   words: { flex: 1 },
-  // Beside one another the cards are as far from the edge as everything else.
+  // Aligns the cards with the other content.
   grid: { flexDirection: 'row', flexWrap: 'wrap', justifyContent: 'center', gap: GAP },
 });

@@ -1,6 +1,6 @@
 import type { SDModel } from '../../models/SDModels.ts';
 
-/** What a model paints like, or the sign of its kind where nobody has painted with it yet. */
+/** The latest picture of a model. Without one, an icon for its type. */
 export function modelPicture({ image }: Pick<SDModel, 'image'>): { source: string; isIcon: boolean } {
   if (typeof image === 'object') return { source: image.uri, isIcon: false };
   const source = image ?? DEFAULT_ICON;

@@ -4,13 +4,13 @@ import { fadeEdges, space } from '../theme/theme.ts';
 
 interface Props extends Omit<ScrollViewProps, 'style'> {
   ref?: RefObject<ScrollView | null>;
-  /** Between its parts. */
+  /** Space between the elements. */
   gap?: number;
-  /** Buttons stand below it: it fades there too. */
+  /** Also fades out at the bottom, for screens with buttons there. */
   aboveButtons?: boolean;
 }
 
-/** What scrolls under a header: it fades where it meets it, so no line is cut. */
+/** The scrollable content of a screen. It fades out below the header. */
 export const Body = ({ gap = 28, aboveButtons, contentContainerStyle, ...rest }: Props) => (
   <ScrollView
     {...rest}

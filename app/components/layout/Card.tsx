@@ -6,19 +6,19 @@ import { Text } from '../text/Text.tsx';
 import { colour, elevation, radius, shine, space } from '../theme/theme.ts';
 
 interface Props {
-  /** An icon name, or a picture of its own. */
+  /** An icon name or an element. */
   lead: IconName | ReactNode;
   title: string;
   detail?: string;
-  /** What stands at the end: a button of its own, a progress ring. */
+  /** Element at the right, such as a button or a progress ring. */
   end?: ReactNode;
-  /** It leads to another screen: an arrow at the end. */
+  /** Opens another screen: shows an arrow. */
   opens?: boolean;
-  /** The one in use: outlined in blue. */
+  /** Shows a blue outline. */
   chosen?: boolean;
-  /** Adds something new: a dashed outline. */
+  /** For adding something new: shows a dashed outline. */
   adds?: boolean;
-  /** Of two side by side: icon and title in the middle. */
+  /** For two cards in a row: centres icon and title. */
   half?: boolean;
   disabled?: boolean;
   onPress?: () => void;
@@ -26,10 +26,10 @@ interface Props {
 
 const isIcon = (lead: Props['lead']): lead is IconName => typeof lead === 'string';
 
-/** A card in a column: picture, title, a line or two, one control. Without `onPress` it is no button. */
+/** A card with picture, title, details and one control. Without `onPress` it is not a button. */
 export function Card({ lead, title, detail, end, opens, chosen, adds, half, disabled, onPress }: Props) {
   const Box = onPress ? Press : View;
-  // The control at the end is a button of its own, so it can't stand inside the card's.
+  // A button can't contain another one, so the control at the right is outside of it.
   return (
     <View style={[styles.card, chosen && styles.chosen, adds && styles.adds]}>
       <Box style={[styles.main, half && styles.middle]} {...(onPress && { onPress, disabled, 'aria-current': chosen })}>

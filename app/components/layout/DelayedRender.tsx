@@ -1,6 +1,6 @@
 import { type ReactNode, useEffect, useState } from 'react';
 
-/** Shows its content after a moment, so that a dialog with a long list opens at once. */
+/** Renders its content after a short delay, so that a dialog with a long list opens immediately. */
 export function DelayedRender({ delay = 100, children }: { delay?: number; children: ReactNode }) {
   const [shown, setShown] = useState(false);
   useEffect(() => {

@@ -1,13 +1,15 @@
 import { type KeyboardEvent, type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { AccessibilityInfo, Animated, StyleSheet, View } from 'react-native';
-import { useTranslation } from '../text/Translation.tsx';
+import { t } from '../../i18n/translation.ts';
 import { isMotionReduced } from '../theme/reducedMotion.ts';
 import { colour, motion } from '../theme/theme.ts';
 import { type Aim, aimOf, movedTo, placeOf } from './dragAim.ts';
 import { listenToDrags } from './dragGestures.web.ts';
-import { useClosingUp } from './useClosingUp.ts';
+import { useRemovalPause } from './useRemovalPause.ts';
 
-/** What an item does in a drag: it is held, would go between two others or onto one, or is that one. */
+/**
+ * State of an item during a drag. The dragged item is "held", "between" two others or "landing" on one, the "target".
+ */
 export type DragPart = 'held' | 'between' | 'landing' | 'target';
 
 interface Props<T> {
@@ -15,29 +17,29 @@ interface Props<T> {
   columns: number;
   rowHeight: number;
   keyOf: (item: T) => string;
-  /** For screen readers. */
+  /** Name for screen readers. */
   nameOf: (item: T) => string;
   render: (item: T, part: DragPart | undefined) => ReactNode;
-  /** Stands behind the last item, and can't be moved. */
+  /** Element after the last item, which can't be moved. */
   last?: ReactNode;
-  /** Stands where the held item was. */
+  /** Shown at the original position of the dragged item. */
   emptyPlace?: ReactNode;
-  /** As on a phone's home screen: the others move aside at once, and nothing lands on them. */
+  /** The other items make room during the drag, and items can't be dropped onto each other. */
   makesRoom?: boolean;
-  /** The items in their new order; or, with `onto`, the old order and the item that the dragged one was dropped onto. */
+  /** Called with the items in their new order. If the item was dropped `onto` another one, the order is unchanged. */
   onRelease: (items: T[], dragged: T, onto?: T) => void;
 }
 
-/** A grid whose items are dragged after a moment's hold, into a gap or onto one another. Alt and an arrow key move them too. */
+/** A grid whose items can be moved by a long press and dragging, or with Alt and the arrow keys. */
 export function DragGrid<T>(props: Props<T>) {
   const { items, columns, rowHeight, keyOf, render, last, emptyPlace } = props;
   const grid = useRef<View>(null);
   const latest = useRef(props);
   const [drag, setDrag] = useState<Drag>();
-  const say = useMoves(props);
+  const say = useMoveAnnouncement(props);
   const [offset] = useState(() => new Animated.ValueXY());
   const [size] = useState(() => new Animated.Value(1));
-  const isClosingUp = useClosingUp(items.length);
+  const isPaused = useRemovalPause(items.length);
   useLayoutEffect(() => {
     latest.current = props;
   });
@@ -52,7 +54,7 @@ export function DragGrid<T>(props: Props<T>) {
         aim = undefined;
         offset.setValue({ x: 0, y: 0 });
         size.setValue(1);
-        timing(size, LIFTED).start();
+        timing(size, DRAG_SCALE).start();
         setDrag({ index });
       },
       onMove: (dx, dy) => {
@@ -110,7 +112,7 @@ export function DragGrid<T>(props: Props<T>) {
       style={[
         styles.grid,
         { height: Math.ceil((items.length + (last ? 1 : 0)) / columns) * rowHeight },
-        isClosingUp && styles.resting,
+        isPaused && styles.resting,
       ]}
     >
       {drag && emptyPlace ? <View style={[styles.cell, placeAt(drag.index)]}>{emptyPlace}</View> : null}
@@ -123,7 +125,7 @@ export function DragGrid<T>(props: Props<T>) {
             key={keyOf(item)}
             dataSet={{ drag: index }}
             onKeyDown={(event: KeyboardEvent) => pressKey(event, index)}
-            style={[styles.cell, place, (isClosingUp || (drag && !isHeld)) && styles.aside, held]}
+            style={[styles.cell, place, (isPaused || (drag && !isHeld)) && styles.aside, held]}
           >
             {render(item, partOf(index, drag))}
           </Animated.View>
@@ -142,9 +144,8 @@ export function DragGrid<T>(props: Props<T>) {
   );
 }
 
-/** Says where an item stands after keys have moved it. */
-function useMoves<T>({ items, keyOf, nameOf }: Props<T>): (index: number) => void {
-  const { t } = useTranslation();
+/** Announces the new position of an item that was moved with keys. */
+function useMoveAnnouncement<T>({ items, keyOf, nameOf }: Props<T>): (index: number) => void {
   const moved = useRef<{ key: string; from: number }>(undefined);
   useEffect(() => {
     const { key, from } = moved.current ?? {};
@@ -161,7 +162,7 @@ function useMoves<T>({ items, keyOf, nameOf }: Props<T>): (index: number) => voi
 }
 
 interface Drag {
-  /** Of the held item. */
+  /** Index of the dragged item. */
   index: number;
   aim?: Aim;
 }
@@ -171,11 +172,11 @@ function partOf(index: number, { index: held, aim }: Partial<Drag> = {}): DragPa
   return aim && 'onto' in aim && aim.onto === index ? 'target' : undefined;
 }
 
-/** The gaps on both sides of an item leave it where it is. */
+/** Moving an item into the gap before or after itself changes nothing. */
 const isMove = (index: number, gap: number) => gap !== index && gap !== index + 1;
 
-/** How much a held item grows. */
-const LIFTED = 1.1;
+/** Scale of the dragged item. */
+const DRAG_SCALE = 1.1;
 
 const timing = <Value extends Animated.Value | Animated.ValueXY>(value: Value, toValue: number | Point) =>
   Animated.timing(value, { toValue, duration: isMotionReduced() ? 0 : motion.touch, useNativeDriver: false });

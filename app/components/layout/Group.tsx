@@ -2,7 +2,7 @@ import { Children, type ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { colour, elevation, radius, space } from '../theme/theme.ts';
 
-/** Settings that belong together: one glass panel, a hairline between its rows. */
+/** A panel with related settings, separated by lines. */
 export const Group = ({ children }: { children: ReactNode }) => (
   <View style={styles.group}>
     {Children.toArray(children).map((row, i) => (

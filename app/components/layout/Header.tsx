@@ -6,24 +6,24 @@ import { colour, onPicture } from '../theme/theme.ts';
 
 interface Props {
   title: string;
-  /** The screen speaks for itself: the title is for screen readers and the window. */
+  /** Hides the title. Screen readers and the window title still use it. */
   hidesTitle?: boolean;
-  /** In small type after the title: a version, a count. */
+  /** Small text after the title, such as a version. */
   aside?: string;
-  /** One line under the title. */
+  /** A line below the title. */
   text?: string;
-  /** Without it there is no arrow. */
+  /** Adds a back arrow. */
   onBack?: () => void;
-  /** In the arrow's place on a screen without a way back: opens the chat history. */
+  /** Adds a menu button, which opens the chat history. For screens without a back arrow. */
   onMenu?: () => void;
   /** Icon buttons at the right. */
   children?: ReactNode;
 }
 
-/** The head of a screen. */
+/** The header of a screen. */
 export function Header({ title, hidesTitle, aside, text, onBack, onMenu, children }: Props) {
   return (
-    <View style={[styles.header, !onBack && !onMenu && styles.rootLevel]}>
+    <View style={[styles.header, !onBack && !onMenu && styles.rootLevel, !children && styles.withoutButtons]}>
       {onBack ? <IconButton icon="ph:caret-left" label="Back" onPress={onBack} style={styles.back} /> : null}
       {onMenu ? <IconButton icon="ph:list" label="Chat history" onPress={onMenu} style={styles.back} /> : null}
       <View style={styles.words}>
@@ -42,10 +42,11 @@ export function Header({ title, hidesTitle, aside, text, onBack, onMenu, childre
   );
 }
 
-// The arrow's glyph stands 15 from the top and 20 from the left.
+// The arrow is 15 from the top and 20 from the left.
 const styles = StyleSheet.create({
   header: { flexDirection: 'row', minHeight: 54, paddingTop: 5, paddingLeft: 55, paddingRight: 10 },
   rootLevel: { paddingLeft: 20 },
+  withoutButtons: { paddingRight: 20 },
   back: { position: 'absolute', top: 5, left: 10 },
   words: { flex: 1, gap: 2, paddingTop: 8 },
   text: { color: colour.soft },

@@ -5,7 +5,7 @@ import { Icon } from '../pictures/Icon.tsx';
 import { Text } from '../text/Text.tsx';
 import { colour, space } from '../theme/theme.ts';
 
-/** What a setting does. A long text shows its first two lines and the rest after a tap; screen readers get all of it. */
+/** Explains a setting. Only two lines are visible until a tap. Screen readers get the whole text. */
 export function Help({ children }: { children: string }) {
   const [open, setOpen] = useState(false);
   return (

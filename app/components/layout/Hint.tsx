@@ -8,11 +8,11 @@ const shades = { info: colour.muted, warning: colour.warning, error: colour.erro
 interface Props {
   children: string;
   tone?: keyof typeof shades;
-  /** For the field that it belongs to. */
+  /** Id that connects it with a field. */
   id?: string;
 }
 
-/** An explanation, a warning or an error, with its icon in front. */
+/** An explanation, a warning or an error, with an icon. */
 export const Hint = ({ children, tone = 'info', id }: Props) => (
   <View id={id} style={styles.line} aria-live={tone === 'error' ? 'polite' : undefined}>
     <Icon name={tone === 'info' ? 'ph:info' : 'ph:warning-circle-fill'} size={18} color={shades[tone]} />

@@ -1,32 +1,31 @@
 import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
+import { t } from '../../i18n/translation.ts';
 import { Press } from '../controls/Press.tsx';
 import { Icon } from '../pictures/Icon.tsx';
 import { Text } from '../text/Text.tsx';
-import { useTranslation } from '../text/Translation.tsx';
 import { colour, space, textScale } from '../theme/theme.ts';
 
 interface Props {
   picture: ReactNode;
   title: string;
-  /** Small print after the title: a date, a size. */
+  /** Small text after the title, such as a date. */
   aside?: string;
   text?: string;
-  /** How many the title and the text may each take. */
+  /** Maximum lines for the title, and for the text. */
   lines?: number;
-  /** Not read yet: a blue title with a mark, white text. */
-  fresh?: boolean;
-  /** Icon buttons or a state at the end. */
+  /** Unread: shows a blue title with a mark, and white text. */
+  isUnread?: boolean;
+  /** Icon buttons or a status at the right. */
   children?: ReactNode;
   onPress?: () => void;
 }
 
-/** So large that a name seldom fits on one line. */
+/** With large text, names rarely fit on one line. */
 const isLarge = textScale > 1.3;
 
-/** A line of a long list. Rows have no box and no dividing line; the pictures keep them apart. */
-export function ListRow({ picture, title, aside, text, lines = 1, fresh, children, onPress }: Props) {
-  const { t } = useTranslation();
+/** A row of a long list, without borders. */
+export function ListRow({ picture, title, aside, text, lines = 1, isUnread, children, onPress }: Props) {
   const Box = onPress ? Press : View;
   return (
     <View style={styles.row}>
@@ -34,12 +33,12 @@ export function ListRow({ picture, title, aside, text, lines = 1, fresh, childre
         {picture}
         <View style={styles.words}>
           <View style={styles.line}>
-            {fresh ? (
+            {isUnread ? (
               <View role="img" aria-label={t('Unread')}>
                 <Icon name="ph:radio-button-fill" size={18 * textScale} color={colour.primary} />
               </View>
             ) : null}
-            <Text as="label" numberOfLines={isLarge ? 2 : lines} style={[styles.title, fresh && styles.blue]}>
+            <Text as="label" numberOfLines={isLarge ? 2 : lines} style={[styles.title, isUnread && styles.blue]}>
               {title}
             </Text>
             {aside ? (
@@ -49,7 +48,7 @@ export function ListRow({ picture, title, aside, text, lines = 1, fresh, childre
             ) : null}
           </View>
           {text ? (
-            <Text as="note" numberOfLines={lines} style={fresh && styles.white}>
+            <Text as="note" numberOfLines={lines} style={isUnread && styles.white}>
               {text}
             </Text>
           ) : null}

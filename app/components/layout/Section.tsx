@@ -7,14 +7,14 @@ import { Tag } from './Tag.tsx';
 interface Props {
   title: string;
   tags?: readonly string[];
-  /** Buttons at the heading's right. */
+  /** Buttons at the right of the heading. */
   end?: ReactNode;
-  /** Between its parts. */
+  /** Space between the elements. */
   gap?: number;
   children: ReactNode;
 }
 
-/** A heading with what belongs to it. Sections stand 28 apart. */
+/** A heading and its content. Leave a space of 28 between sections. */
 export const Section = ({ title, tags, end, gap = 10, children }: Props) => (
   <View style={{ gap }}>
     <View style={styles.head}>

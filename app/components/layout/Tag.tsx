@@ -4,7 +4,7 @@ import { colour, radius, shine } from '../theme/theme.ts';
 
 interface Props {
   children: string;
-  /** In a box of a fixed size. */
+  /** The tag is in a box of fixed size. See `Text`. */
   boxed?: boolean;
 }
 

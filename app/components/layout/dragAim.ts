@@ -5,10 +5,10 @@ export interface Grid {
   count: number;
 }
 
-/** Where a dragged item would go: onto another one, or into the gap before `gap`. */
+/** Target of a drag: another item, or the gap before the item with the index `gap`. */
 export type Aim = { onto: number } | { gap: number; column: number; row: number };
 
-/** How near to another item's middle counts as onto it, in cells. */
+/** Maximum distance from the centre of an item to be dropped onto it, in cells. */
 const NEAR = 0.35;
 
 export function aimOf(index: number, dx: number, dy: number, { columns, cellWidth, rowHeight, count }: Grid): Aim {
@@ -23,7 +23,7 @@ export function aimOf(index: number, dx: number, dy: number, { columns, cellWidt
   return { gap, column: gap - row * columns, row };
 }
 
-/** The gap that brings a dragged item to the cell it is over: the others make room for it. */
+/** Like `aimOf`, for grids whose items make room: the gap that moves the item to the cell below it. */
 export function placeOf(index: number, dx: number, dy: number, { columns, cellWidth, rowHeight, count }: Grid): Aim {
   const column = Math.min(Math.max(Math.round((index % columns) + dx / cellWidth), 0), columns - 1);
   const row = Math.max(Math.round(Math.floor(index / columns) + dy / rowHeight), 0);
@@ -31,7 +31,7 @@ export function placeOf(index: number, dx: number, dy: number, { columns, cellWi
   return { gap: to > index ? to + 1 : to, column: to % columns, row: Math.floor(to / columns) };
 }
 
-/** The items after one has gone into the gap before `gap`. */
+/** Moves the item at `index` into the gap before `gap`. */
 export function movedTo<T>(items: readonly T[], index: number, gap: number): T[] {
   const [item] = items.slice(index, index + 1) as [T];
   return items.filter((_, i) => i !== index).toSpliced(gap > index ? gap - 1 : gap, 0, item);

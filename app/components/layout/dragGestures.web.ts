@@ -3,7 +3,7 @@ import { swallowClick } from './mouseDrag.web.ts';
 export interface DragHandlers {
   onStart(index: number): void;
   onMove(dx: number, dy: number): void;
-  /** `cancelled`: the system took the finger away. */
+  /** `cancelled` is true if the system has interrupted the touch. */
   onEnd(cancelled: boolean): void;
 }
 
@@ -12,8 +12,8 @@ const STILL_PX = 8;
 const SCROLL_EDGE_PX = 70;
 
 /**
- * Drags what carries `data-drag` below an element: with a finger after a moment's hold, so that the page still scrolls
- * and taps still arrive; with a mouse at once. Near an edge, the page scrolls along. Gives the function that ends it.
+ * Lets the user drag elements with the attribute `data-drag`. On touch screens a drag starts after a long press, so
+ * that scrolling and taps still work. Near the edges the page scrolls. Returns a function that removes the listeners.
  */
 export function listenToDrags(element: HTMLElement, handlers: DragHandlers): () => void {
   let press: { id: number; index: number; x: number; y: number; scrolled: number; touch: boolean } | undefined;
@@ -26,7 +26,7 @@ export function listenToDrags(element: HTMLElement, handlers: DragHandlers): () 
   const hold = () => {
     if (!press) return;
     holding = true;
-    // What was pressed is let go, as it is when a page scrolls: it isn't a press any more.
+    // A scroll event cancels the press of a button, because this is now a drag.
     element.dispatchEvent(new Event('scroll'));
     handlers.onStart(press.index);
     element.setPointerCapture(press.id);
@@ -63,6 +63,8 @@ export function listenToDrags(element: HTMLElement, handlers: DragHandlers): () 
   };
   const move = (event: PointerEvent) => {
     if (!press || event.pointerId !== press.id) return;
+    // The button was released outside the element.
+    if (!event.buttons) return end(true);
     last = { x: event.clientX, y: event.clientY };
     if (!holding) {
       if (Math.hypot(last.x - press.x, last.y - press.y) < STILL_PX) return;
@@ -76,16 +78,16 @@ export function listenToDrags(element: HTMLElement, handlers: DragHandlers): () 
     end(false);
   };
   const cancel = () => end(true);
-  const keepPageStill = (event: Event) => holding && event.preventDefault();
-  const noMenu = (event: Event) => press?.touch && event.preventDefault();
+  const preventScrolling = (event: Event) => holding && event.preventDefault();
+  const preventContextMenu = (event: Event) => press?.touch && event.preventDefault();
 
   const listeners: [string, (event: never) => unknown][] = [
     ['pointerdown', down],
     ['pointermove', move],
     ['pointerup', up],
     ['pointercancel', cancel],
-    ['touchmove', keepPageStill],
-    ['contextmenu', noMenu],
+    ['touchmove', preventScrolling],
+    ['contextmenu', preventContextMenu],
     ['dragstart', (event: Event) => event.preventDefault()],
   ];
   for (const [name, listener] of listeners)

@@ -1,8 +1,11 @@
 const STILL_PX = 5;
-/** How far a flick goes on by itself: this many milliseconds at its last speed. */
+/** After a flick, the list moves on for the distance of this time at its last speed. */
 const GLIDE_MS = 150;
 
-/** Lets a mouse drag a sideways list as a finger does. Cards that snap into place do so afterwards. Returns what ends it. */
+/**
+ * Lets the user drag a horizontal list with the mouse. Scroll snapping is paused meanwhile. Returns a function that
+ * removes the listeners.
+ */
 export function dragWithMouse(list: HTMLElement): () => void {
   let press: { id: number; x: number; scrolled: number } | undefined;
   let isDragging = false;
@@ -15,12 +18,14 @@ export function dragWithMouse(list: HTMLElement): () => void {
   };
   const move = (event: PointerEvent) => {
     if (!press || event.pointerId !== press.id) return;
+    // The button was released outside the list.
+    if (!event.buttons) return end(event);
     const moved = event.clientX - press.x;
     if (!isDragging) {
       if (Math.abs(moved) < STILL_PX) return;
       isDragging = true;
       list.setPointerCapture(press.id);
-      // While it snaps, a list can't follow.
+      // Scroll snapping would prevent the drag.
       list.style.scrollSnapType = 'none';
     }
     const time = Math.max(event.timeStamp - last.at, 1);
@@ -53,7 +58,7 @@ export function dragWithMouse(list: HTMLElement): () => void {
   };
 }
 
-/** Glides to the card next to where it was heading, then lets the list snap again. */
+/** Scrolls to the card that is nearest to the target, then enables scroll snapping again. */
 function settle(list: HTMLElement, aim: number): void {
   const left = nearestStop(list, aim) ?? aim;
   const behavior = matchMedia('(prefers-reduced-motion: reduce)').matches ? 'instant' : 'smooth';
@@ -61,10 +66,10 @@ function settle(list: HTMLElement, aim: number): void {
     list.style.scrollSnapType = '';
   };
   const end = Math.min(Math.max(left, 0), list.scrollWidth - list.clientWidth);
-  // Nothing moves, so nothing would end.
-  if (Math.abs(end - list.scrollLeft) < 1) done();
+  // Without movement there is no `scrollend` event, and older versions of Safari never send it.
+  if (Math.abs(end - list.scrollLeft) < 1 || !('onscrollend' in window)) done();
   else list.addEventListener('scrollend', done, { once: true });
-  // react-native gives a list another `scrollTo`.
+  // `scrollTo` is replaced by react-native.
   list.scroll({ left, behavior });
 }
 
@@ -80,7 +85,7 @@ function nearestStop(list: HTMLElement, aim: number): number | undefined {
   return stops.sort((a, b) => Math.abs(a - aim) - Math.abs(b - aim))[0];
 }
 
-/** A drag ends in a click, which would press what lies under the pointer. */
+/** Ignores the click at the end of a drag. */
 export function swallowClick(element: HTMLElement): void {
   const swallow = (event: Event) => event.stopPropagation();
   element.addEventListener('click', swallow, { capture: true, once: true });

@@ -1,7 +1,7 @@
 import { type CSSProperties, useEffect, useRef, useState } from 'react';
 import { useImageAddress } from '../pictures/imageAddress.ts';
 
-/** A clip behind a chat, over and over. A new one starts when the one that plays has come to its end. */
+/** Repeats a video behind a chat. A new video starts when the current one has ended. */
 export function ChatBgVideoPlayer({ videoUri }: { videoUri: string }) {
   const [playing, setPlaying] = useState(videoUri);
   const pending = useRef<string>(undefined);
@@ -22,7 +22,7 @@ export function ChatBgVideoPlayer({ videoUri }: { videoUri: string }) {
   };
 
   return (
-    // Muted, or browsers refuse to start it by themselves.
+    // Browsers start only muted videos without a tap.
     <video
       src={address}
       autoPlay

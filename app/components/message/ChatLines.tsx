@@ -4,39 +4,38 @@ import type { StoreApi } from 'zustand/vanilla';
 import { isModelsTurn } from '../../services/chat/turns/ChatPhase.ts';
 import type { ChatMessage, ChatState } from '../../services/chat/turns/ChatState.ts';
 import { Spinner } from '../pictures/Spinner.tsx';
-import { Talk, type TalkHandle } from './Talk.web.tsx';
+import { MessageScroller, type ScrollerHandle } from './MessageScroller.web.tsx';
 
 interface Chat {
   store: StoreApi<ChatState>;
-  /** Neither is asked of a chat that lives in memory alone. */
-  loadOlder?(): Promise<void>;
-  setReadingOlder?(isReading: boolean): void;
+  loadOlder(): Promise<void>;
+  setReadingOlder(isReading: boolean): void;
 }
 
 interface Props {
   chat: Chat;
-  /** Null is the message that is being written: its row follows it by itself. Below the newest stands nothing. */
+  /** `entry` is null for the message that is being written: its row subscribes to that. `isNewest`: nothing is below it. */
   row: (key: string, entry: ChatMessage | null, isNewest: boolean) => ReactElement;
   /** Above the first message. */
   beginning?: ReactNode;
   below?: ReactNode;
-  /** No header floats over its top. */
+  /** There is no header over the top of the list. */
   inCard?: boolean;
 }
 
 const FIRST_ROWS = 9;
-/** Messages that come below push none out above. */
+/** More rows than messages, so that new messages don't remove old ones from the list. */
 const NEW_ROWS = 10;
 
-/** The messages of any chat. While one grows, only its own row redraws. */
+/** The messages of any kind of chat. While a reply is being written, only its own row is drawn again. */
 export function ChatLines({ chat, row, beginning, below, inCard }: Props) {
-  const talk = useRef<TalkHandle>(null);
+  const talk = useRef<ScrollerHandle>(null);
   const entries = useStore(chat.store, (state) => state.entries);
   const growing = useStore(chat.store, (state) => state.streaming?.key);
   const hasOlder = useStore(chat.store, (state) => state.hasOlder);
   const busy = useStore(chat.store, ({ phase }) => isModelsTurn(phase));
 
-  // What fills the screen comes first, the rest and older messages when there is time. A growing reply leaves none.
+  // The first rows fill the screen. The rest is drawn when there is time, which there isn't during a reply.
   const [rows, setRows] = useState(FIRST_ROWS);
   const { length } = entries;
   useEffect(() => {
@@ -46,7 +45,7 @@ export function ChatLines({ chat, row, beginning, below, inCard }: Props) {
     else startTransition(draw);
   }, [length, rows, busy]);
 
-  // Once a turn: agents may let the model write several replies, while the user reads further up.
+  // Only once in each turn: the model may write several replies, and the user may be reading further up by then.
   const isTurnSeen = useRef(false);
   useEffect(() => {
     if (busy && growing && !isTurnSeen.current) {
@@ -62,15 +61,15 @@ export function ChatLines({ chat, row, beginning, below, inCard }: Props) {
   }, [entries, rows, growing, row]);
 
   return (
-    <Talk
+    <MessageScroller
       ref={talk}
       messages={messages}
       above={hasOlder ? <Spinner size={20} /> : beginning}
       below={below}
       busy={busy}
       inCard={inCard}
-      onNearOldest={hasOlder && length <= rows ? () => void chat.loadOlder?.() : undefined}
-      onReadingOlder={(isReading) => chat.setReadingOlder?.(isReading)}
+      onNearOldest={hasOlder && length <= rows ? () => void chat.loadOlder() : undefined}
+      onReadingOlder={(isReading) => chat.setReadingOlder(isReading)}
     />
   );
 }

@@ -16,7 +16,7 @@ afterEach(cleanup);
 
 const entry = { id: 7 } as ChatHistoryEntry;
 
-test('a message that fails to draw is shown as it was written, and can be deleted', () => {
+test('a message that can’t be rendered is shown as plain text, and can be deleted', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
   const onDelete = vi.fn();
   render(
@@ -30,11 +30,11 @@ test('a message that fails to draw is shown as it was written, and can be delete
   );
   expect(screen.getByText('Too much')).toBeTruthy();
   fireEvent.click(screen.getByRole('button', { name: 'Message actions' }));
-  fireEvent.click(screen.getByRole('menuitem', { name: 'Delete' }));
+  fireEvent.click(await screen.findByRole('menuitem', { name: 'Delete' }));
   expect(onDelete).toHaveBeenCalledWith(entry);
 });
 
-test('a tool call says what it was about, and unfolds', () => {
+test('a tool call shows its subject, and can be unfolded', () => {
   const call = '{"name": "create-note", "arguments": {"limit": 1, "note_name": "Milk", "note_content": "Two bottles"}}';
   render(<ChatMsgComponent message={`<tool_call>${call}</tool_call>`} charName="Veyra" />);
   expect(screen.getByText('Milk')).toBeTruthy();
@@ -42,7 +42,7 @@ test('a tool call says what it was about, and unfolds', () => {
   expect(screen.getByRole('button', { expanded: true }).textContent).toBe(`Milk${call}`);
 });
 
-test('a reply is read out as it is drawn, once it is whole', () => {
+test('screen readers get a reply when it is complete, as it is shown', () => {
   const announce = vi.spyOn(AccessibilityInfo, 'announceForAccessibility').mockReturnValue(undefined);
   const text =
     '**2*3 = 6**, [the map](https://a.test), $\\frac{a+b}{20} \\times x^2$\n\n| A | B |\n|---|---|\n| 1 | 2 |';
@@ -52,16 +52,16 @@ test('a reply is read out as it is drawn, once it is whole', () => {
   expect(announce).toHaveBeenCalledExactlyOnceWith('Veyra: 2*3 = 6, the map, (a+b)/20×x^2 A, B; 1, 2');
 });
 
-test('a copy is told once it has happened', async () => {
+test('"Copied" is announced after the text was copied', async () => {
   const setText = vi.fn().mockRejectedValueOnce(new Error('No clipboard')).mockResolvedValue(undefined);
   vi.spyOn(console, 'warn').mockImplementation(() => {});
   connectPhone({ clipboard: { setText } });
   render(<ChatMsgComponent message="<think>So</think>Hello" charName="Veyra" alwaysShowActionButtons />);
   fireEvent.click(screen.getByRole('button', { name: 'Message actions' }));
-  const copy = () => screen.getByRole('menuitem', { name: 'Copy' });
-  fireEvent.click(copy());
+  const copy = () => screen.findByRole('menuitem', { name: 'Copy' });
+  fireEvent.click(await copy());
   await vi.waitFor(() => expect(console.warn).toHaveBeenCalled());
-  fireEvent.click(copy());
+  fireEvent.click(await copy());
   expect(await screen.findByRole('menuitem', { name: 'Copied' })).toBeTruthy();
   expect(setText).toHaveBeenLastCalledWith('<think>So</think>Hello');
 });

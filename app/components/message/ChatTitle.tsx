@@ -9,17 +9,17 @@ interface Props {
   title: string;
   onBack: () => void;
   onRename?: () => void;
-  /** Its light shows that something good has happened. */
+  /** The title glows. */
   glows?: boolean;
-  /** It slides away. */
+  /** Slides out of view. */
   isAway?: boolean;
-  /** Buttons at the other side. */
+  /** Buttons at the right. */
   end?: ReactNode;
 }
 
 const LENGTH = 20;
 
-/** Floats over a talk. */
+/** The header over the messages. */
 export function ChatTitle({ title, onBack, onRename, glows, isAway, end }: Props) {
   const tone = glows ? colour.primary : colour.text;
   return (

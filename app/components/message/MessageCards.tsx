@@ -1,6 +1,8 @@
 import { type ReactNode, useEffect, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
+import { t } from '../../i18n/translation.ts';
 import type { ITool } from '../../services/agents/tools/ITool.ts';
+import { toolCallSubject } from '../../services/chat/turns/toolCallSubject.ts';
 import { Press } from '../controls/Press.tsx';
 import { AppImage } from '../pictures/AppImage.tsx';
 import { Icon, type IconName } from '../pictures/Icon.tsx';
@@ -23,22 +25,29 @@ const Card = ({ icon, title, children }: CardProps) => (
   </View>
 );
 
-export const ImagePromptCard = ({ prompt }: { prompt: string }) => (
-  <Card icon="ph:image" title="Image Generation">
-    <Text as="note">{prompt}</Text>
-  </Card>
-);
+export function ImagePromptCard({ prompt }: { prompt: string }) {
+  return (
+    <Card icon="ph:image" title={t('Image Generation')}>
+      <Text as="note">{prompt}</Text>
+    </Card>
+  );
+}
 
-/** Under the tool's own name, or a server's, once the call names it. The call itself shows its beginning. */
+interface ShownTool extends Pick<ITool, 'name' | 'icon'> {
+  /** A server has named it. */
+  isForeign?: boolean;
+}
+
+/** Shows the tool's name and the beginning of the call. */
 export function ToolCallCard({ call }: { call: string }) {
   const [isOpen, setOpen] = useState(false);
-  const [tool, setTool] = useState<Pick<ITool, 'name' | 'icon'>>(UNKNOWN_TOOL);
+  const [tool, setTool] = useState<ShownTool>(UNKNOWN_TOOL);
   useEffect(() => {
     findTool(call).then((found) => found && setTool(found), console.error);
   }, [call]);
-  const subject = subjectOf(call);
+  const subject = toolCallSubject(call);
   return (
-    <Card icon={<AppImage source={tool.icon} style={styles.tool} />} title={tool.name}>
+    <Card icon={<AppImage source={tool.icon} style={styles.tool} />} title={tool.isForeign ? tool.name : t(tool.name)}>
       <Press aria-expanded={isOpen} onPress={() => setOpen(!isOpen)} style={styles.call}>
         {subject ? (
           <Text as="note" numberOfLines={2} style={styles.subject}>
@@ -55,38 +64,30 @@ export function ToolCallCard({ call }: { call: string }) {
 
 const UNKNOWN_TOOL = { name: 'MCP Tool Call', icon: 'apps/mcp/icon.webp' };
 
-/** The first text that a call gives its tool, such as a note's name. None while it is still being written. */
-function subjectOf(call: string): string | undefined {
-  try {
-    const given: unknown[] = Object.values(JSON.parse(call).arguments);
-    return given.find((value): value is string => typeof value === 'string' && value.trim() !== '');
-  } catch {
-    return undefined;
-  }
-}
-
-async function findTool(call: string): Promise<Pick<ITool, 'name' | 'icon'> | undefined> {
+async function findTool(call: string): Promise<ShownTool | undefined> {
   const name = /^\s*{.*?"name"\s*:\s*"([^"]+)"/s.exec(call)?.[1];
   if (!name) return undefined;
   const { findCalledTool } = await import('../../services/agents/tools/TOOLS.ts');
-  return findCalledTool(name) ?? { ...UNKNOWN_TOOL, name };
+  return findCalledTool(name) ?? { ...UNKNOWN_TOOL, name, isForeign: true };
 }
 
-/** What a character keeps track of: one row for each value. */
-export const StatusCard = ({ status }: { status: ReadonlyMap<string, string> }) => (
-  <Card icon="ph:chart-bar" title="Status Update">
-    {[...status].map(([key, value], index) => (
-      <View key={key} style={[styles.pair, index > 0 && styles.divided]}>
-        <Text as="note" style={styles.key}>
-          {key}
-        </Text>
-        <Text as="note" style={styles.value}>
-          {value}
-        </Text>
-      </View>
-    ))}
-  </Card>
-);
+/** The character's status record: one row for each value. */
+export function StatusCard({ status }: { status: ReadonlyMap<string, string> }) {
+  return (
+    <Card icon="ph:chart-bar" title={t('Status Update')}>
+      {[...status].map(([key, value], index) => (
+        <View key={key} style={[styles.pair, index > 0 && styles.divided]}>
+          <Text as="note" style={styles.key}>
+            {key}
+          </Text>
+          <Text as="note" style={styles.value}>
+            {value}
+          </Text>
+        </View>
+      ))}
+    </Card>
+  );
+}
 
 const styles = StyleSheet.create({
   card: { gap: space.xs, padding: 14, borderRadius: radius.l, backgroundColor: colour.glass },

@@ -1,9 +1,9 @@
-import { type ComponentProps, useState } from 'react';
+import { type ComponentProps, useRef, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
-import { phone } from '../../../phone/ports/phone.ts';
 import { DIRECT_APK } from '../../config/release.ts';
 import { PRIVACY_POLICY_URL } from '../../config/services.ts';
 import type { RecalledMemory } from '../../services/chat/context/contextSources.ts';
+import { tell } from '../../services/utils/alerts.ts';
 import { IconButton } from '../controls/IconButton.tsx';
 import { Icon } from '../pictures/Icon.tsx';
 import { Portrait } from '../pictures/Portrait.tsx';
@@ -31,18 +31,19 @@ interface Props extends MessageHeadProps {
 }
 
 const tellNonLocal = () =>
-  phone.alerts.show(
+  tell(
     'Data has left your device',
-    `For various reasons, the contents of this message has left your device for processing. It has been uploaded to Veyra's servers. You can view what we do with non-local data here in our privacy policy: ${PRIVACY_POLICY_URL}`,
+    "For various reasons, the contents of this message has left your device for processing. It has been uploaded to Veyra's servers. You can view what we do with non-local data here in our privacy policy: {{address}}",
+    { address: PRIVACY_POLICY_URL },
   );
 
 const tellFlagged = () =>
-  phone.alerts.show(
+  tell(
     'Inappropriate content flagged',
     'Thank you for reporting inappropriate content to us. We will review this content and use it to improve our models to reduce the chance of this happening again.',
   );
 
-/** Who speaks, and small icons for what belongs to the message. */
+/** Avatar, name, and icons for memory, documents and selection. */
 export function MessageHead(props: Props) {
   const { charName, userImg, hideAvatar, selected, memory, lorebookContext, nonLocal, withActions, isCopied } = props;
   const { onViewMemory, onViewLorebookContext, onCopy, onOpenMenu } = props;
@@ -96,16 +97,19 @@ export function MessageHead(props: Props) {
   );
 }
 
-/** Keyboard and screen reader find it on each message; it shows where it is of use, and while it has the focus. */
+/** Opens the menu. It exists on each message for keyboards and screen readers, but is visible only where needed. */
 function MenuIcon({ isSeen, onOpen }: { isSeen: boolean; onOpen: (place: number) => void }) {
   const [hasFocus, setFocus] = useState(false);
+  const icon = useRef<View>(null);
   return (
     <HeadIcon
+      ref={icon}
       icon="ph:dots-three"
       label="Message actions"
       size={20}
       color={colour.muted}
-      onPress={(event) => onOpen(event.nativeEvent.pageY)}
+      // A key press has no position.
+      onPress={() => icon.current?.measureInWindow((_x, y) => onOpen(y))}
       onFocus={() => setFocus(true)}
       onBlur={() => setFocus(false)}
       style={[styles.icon, !isSeen && !hasFocus && styles.unseen]}
@@ -115,7 +119,7 @@ function MenuIcon({ isSeen, onOpen }: { isSeen: boolean; onOpen: (place: number)
 
 const HeadIcon = (props: ComponentProps<typeof IconButton>) => <IconButton size={18} style={styles.icon} {...props} />;
 
-// The icons reach over the lines above and below: 36 by 44 to touch.
+// The touch areas of 36 by 44 overlap the lines above and below.
 const styles = StyleSheet.create({
   head: { flexDirection: 'row', alignItems: 'center', minHeight: 25 },
   name: { flexShrink: 1, marginLeft: space.s },

@@ -20,7 +20,7 @@ interface Props {
   onClose: () => void;
 }
 
-/** What can be done with one message: icons over their names. */
+/** The actions of one message. */
 export const MessageMenu = ({ visible, top, actions, onClose }: Props) => (
   <Menu visible={visible} onClose={onClose} top={top} width={300}>
     <View style={styles.actions}>
@@ -39,7 +39,7 @@ export const MessageMenu = ({ visible, top, actions, onClose }: Props) => (
 const styles = StyleSheet.create({
   actions: { flexDirection: 'row', flexWrap: 'wrap', marginHorizontal: -space.s },
   action: {
-    // Large words need a third of the row.
+    // With large text only three actions fit into a row.
     width: textScale > 1.1 ? '33.33%' : '25%',
     minHeight: 60,
     alignItems: 'center',

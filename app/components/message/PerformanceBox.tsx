@@ -5,7 +5,7 @@ import type { ChatState } from '../../services/chat/turns/ChatState.ts';
 import { Text } from '../text/Text.tsx';
 import { colour, radius } from '../theme/theme.ts';
 
-/** What the phone and the engine are doing, for those who want to know. */
+/** Load of processor and memory, and speed of the engine. */
 export function PerformanceBox({ store }: { store: StoreApi<ChatState> }) {
   const stats = useStore(store, ({ performance }) => performance);
   if (!stats) return null;

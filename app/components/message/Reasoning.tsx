@@ -1,22 +1,21 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
+import { t } from '../../i18n/translation.ts';
 import { formatTimeMs } from '../../services/utils/dates.ts';
 import { Press } from '../controls/Press.tsx';
 import { LocalisedText } from '../text/LocalisedText.tsx';
 import { Text } from '../text/Text.tsx';
-import { useTranslation } from '../text/Translation.tsx';
 import { colour, onPicture, space } from '../theme/theme.ts';
 import { showFromTop } from './showFromTop.web.ts';
 
 interface Props {
   text: string;
-  /** No more of it is to come. */
+  /** The section is complete. */
   isFinished: boolean;
 }
 
-/** What the model thought before it answered: folded, with the time it took. */
+/** The model's reasoning, folded, with the time it took. */
 export function Reasoning({ text, isFinished }: Props) {
-  const { t } = useTranslation();
   const [isOpen, setOpen] = useState(false);
   const duration = useThinkingTime(text, isFinished);
   const area = useRef<View>(null);
@@ -42,7 +41,7 @@ export function Reasoning({ text, isFinished }: Props) {
   );
 }
 
-/** Milliseconds from the first piece to the latest. A text that was there from the start took none. */
+/** Milliseconds from the first piece to the latest. 0 for a text that was complete from the start. */
 function useThinkingTime(text: string, isFinished: boolean): number {
   const started = useRef(0);
   const [duration, setDuration] = useState(0);

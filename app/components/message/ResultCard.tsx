@@ -8,7 +8,7 @@ import { colour, radius, space } from '../theme/theme.ts';
 
 const LENGTH = 30;
 
-/** Something that an agent has found; a press opens it. */
+/** A result of an agent, which a press opens. */
 export function ResultCard({ title, snippet, link, icon, onOpen }: InterimResult & { onOpen: (link: string) => void }) {
   const Box = link ? Press : View;
   return (

@@ -2,13 +2,13 @@ import { Pressable, StyleSheet } from 'react-native';
 import { colour, radius, space } from '../theme/theme.ts';
 
 interface Props {
-  /** Who says what. */
+  /** Speaker and text, for screen readers. */
   name: string;
   selected: boolean;
   onToggle: () => void;
 }
 
-/** Lies over a whole message: while messages are selected, a press anywhere on one counts. */
+/** Covers the whole message, so that a press anywhere on it selects it. */
 export const SelectArea = ({ name, selected, onToggle }: Props) => (
   <Pressable
     role="checkbox"

@@ -2,16 +2,15 @@ import { useEffect } from 'react';
 import { AccessibilityInfo, StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
 import type { StoreApi } from 'zustand/vanilla';
+import { t } from '../../i18n/translation.ts';
 import type { ChatState } from '../../services/chat/turns/ChatState.ts';
 import { formatDecimals } from '../../services/utils/numbers.ts';
 import { Text } from '../text/Text.tsx';
-import { useTranslation } from '../text/Translation.tsx';
 import { TypeWriter } from '../text/TypeWriter.tsx';
 import { colour, onPicture, space, type } from '../theme/theme.ts';
 
-/** The model has the turn. */
+/** Shown during the model's turn. */
 export function Thinking({ store }: { store: StoreApi<ChatState & { chatName: string }> }) {
-  const { t } = useTranslation();
   const name = useStore(store, (state) => state.chatName);
   const progress = useStore(store, (state) => state.loadProgress);
   const words = `${name} ${t('is thinking...')}`;
@@ -40,7 +39,7 @@ export function Thinking({ store }: { store: StoreApi<ChatState & { chatName: st
 
 const styles = StyleSheet.create({
   thinking: { flexDirection: 'row', alignItems: 'center', gap: space.s },
-  // What is typed has its whole room from the start: the figure beside it stands still.
+  // The full width is reserved from the start, so that the icon beside the text doesn't move.
   room: { opacity: 0, paddingRight: 6 },
   typing: { ...StyleSheet.absoluteFill, flexWrap: 'nowrap' },
   typed: { ...type.small, ...onPicture },

@@ -1,14 +1,14 @@
 import type { ChatHistoryEntry } from '../../services/database/ChatTables.ts';
 import type { MessageAction } from './MessageMenu.tsx';
 
-/** What a screen lets its user do with a message. */
+/** The actions that a screen offers for a message. */
 export interface MessageHandlers {
   onEdit?: (entry: ChatHistoryEntry) => void;
   onRegen?: () => void;
   onContinue?: () => void;
   onDelete?: (entry: ChatHistoryEntry) => void;
   onTTS?: (text: string) => void;
-  /** While a voice is heard it can be silenced. */
+  /** Asked when the menu opens. */
   isSpeaking?: () => boolean;
   onStopSpeaking?: () => void;
   onGenerateChatImg?: (text: string) => void;
@@ -18,13 +18,13 @@ interface Offer extends MessageHandlers {
   message: string;
   chatHistoryEntry?: ChatHistoryEntry;
   onCopy: () => void;
-  /** The text has just gone to the clipboard. */
+  /** The text has just been copied. */
   isCopied: boolean;
   onTranslate?: () => void;
   closeMenu: () => void;
 }
 
-/** The menu's entries: each only when what it needs is given. */
+/** The menu's entries, for all actions whose handlers are given. */
 export function messageActions(offer: Offer): MessageAction[] {
   const { message, chatHistoryEntry: entry, closeMenu, onCopy, isCopied, onTranslate } = offer;
   const { onEdit, onRegen, onContinue, onDelete, onTTS, isSpeaking, onStopSpeaking, onGenerateChatImg } = offer;

@@ -1,6 +1,6 @@
 import type { View } from 'react-native';
 
-/** A talk grows upward: what is unfolded in it may begin above the window. Then it is scrolled to its first line. */
+/** The list grows upwards, so the start of an unfolded section may be above the window. Then scrolls to it. */
 export function showFromTop(view: View | null): void {
   const element = view as HTMLElement | null;
   const talk = element?.closest('[role="log"]');

@@ -1,24 +1,24 @@
 import { useRef, useState } from 'react';
 import { Dimensions, type GestureResponderEvent } from 'react-native';
-
 import { hasBrowserMenu } from './browserMenu.web.ts';
 
-/** The menu needs so much room below its top. */
+/** Height of the menu. */
 const HEIGHT = 200;
 
-/** The menu of one message: where it opens, and by what. */
+/** When and where the menu of a message opens. */
 export function useMessageMenu() {
   const [menu, setMenu] = useState<{ top: number; visible: boolean }>();
-  /** The first long press shows the action buttons for good. */
+  /** From the first long press on. */
   const [isRevealed, setRevealed] = useState(false);
   const opensUnderFinger = useRef(false);
 
-  // A key press has no place.
-  const openAt = (top: number) => setMenu({ top: top || HEIGHT, visible: true });
-  const reveal = (place: number) => {
+  const openAt = (place: number) => {
     const lowest = Dimensions.get('window').height - HEIGHT;
+    setMenu({ top: Math.max(0, Math.min(place, lowest)), visible: true });
+  };
+  const reveal = (place: number) => {
     setRevealed(true);
-    openAt(Math.max(0, Math.min(place, lowest)));
+    openAt(place);
   };
 
   return {
@@ -26,7 +26,7 @@ export function useMessageMenu() {
     isRevealed,
     openAt,
     close: () => setMenu((open) => open && { ...open, visible: false }),
-    /** For the part of the message that is pressed long. */
+    /** Props of the area that can be pressed. */
     area: {
       onTouchStart: () => {
         opensUnderFinger.current = false;
@@ -35,12 +35,12 @@ export function useMessageMenu() {
         opensUnderFinger.current = true;
         reveal((nativeEvent.touches?.[0] ?? nativeEvent).pageY);
       },
-      // The finger leaves the open menu: that is no press beside it.
+      // Lifting the finger must not count as a press outside the open menu.
       onTouchEnd: (event: GestureResponderEvent) => {
         if (opensUnderFinger.current) event.preventDefault();
       },
       onContextMenu: (event: Pick<Event, 'defaultPrevented' | 'preventDefault' | 'target'> & { pageY: number }) => {
-        // A finger that rests opens the menu by itself.
+        // On touch screens the long press opens the menu.
         if (event.defaultPrevented || hasBrowserMenu(event.target)) return;
         event.preventDefault();
         reveal(event.pageY);

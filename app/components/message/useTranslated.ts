@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import type { Translator } from '../../services/subsystems.ts';
 
-/** A translation belongs to the text it was made from. */
+/** The translation is dropped when the text changes. */
 export function useTranslated(text: string, translator: Pick<Translator, 'translate'> | null | undefined) {
   const [made, setMade] = useState<{ source: string; text: string }>();
   const [isShown, setShown] = useState(false);

@@ -1,15 +1,22 @@
+import { DrawerActions, type NavigationProp } from '@react-navigation/native';
+import type { Routes } from './routes.ts';
+
 interface DrawerScreen {
   isFocused(): boolean;
 }
 
-/** Screens that keep swipes for themselves. */
-const keepers = new Set<DrawerScreen>();
+/** Screens on which the drawer can't be opened by a swipe. */
+const swipeBlockers = new Set<DrawerScreen>();
 
-/** While this screen is on show the drawer can't be swiped open, until the returned function is called. */
+/** Shows the chat history, which is in the drawer. */
+export const openHistory = (navigation: Pick<NavigationProp<Routes>, 'getParent'>): void =>
+  navigation.getParent()?.dispatch(DrawerActions.openDrawer());
+
+/** Disables the swipe for the drawer while this screen is visible, until the returned function is called. */
 export function disableDrawerOnEntry(navigation: DrawerScreen): () => void {
-  const keeper = { isFocused: () => navigation.isFocused() };
-  keepers.add(keeper);
-  return () => void keepers.delete(keeper);
+  const blocker = { isFocused: () => navigation.isFocused() };
+  swipeBlockers.add(blocker);
+  return () => void swipeBlockers.delete(blocker);
 }
 
-export const isDrawerFree = (): boolean => ![...keepers].some((screen) => screen.isFocused());
+export const canSwipeDrawer = (): boolean => ![...swipeBlockers].some((screen) => screen.isFocused());

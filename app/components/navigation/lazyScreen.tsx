@@ -1,7 +1,7 @@
 import { type ComponentType, use } from 'react';
 
 /**
- * A screen in a chunk of its own; `preload()` fetches it ahead of the first visit.
+ * A screen whose code is loaded on its first visit, or earlier with `preload()`.
  * Unlike React.lazy it never suspends once loaded, so React's 300 ms hold on revealing content doesn't apply.
  */
 export function lazyScreen<Props extends object>(load: () => Promise<{ default: ComponentType<Props> }>) {

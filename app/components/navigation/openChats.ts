@@ -2,7 +2,9 @@ import { type NavigationState, type PartialState, StackActions } from '@react-na
 
 type State = NavigationState | PartialState<NavigationState>;
 
-/** Leads back to the chat with this id, whatever lies over it. Nothing when it isn't open. `root` holds the drawer. */
+/**
+ * The navigation action that returns to an open chat; undefined if it isn't open. `root` is the state of the drawer.
+ */
 export function backToChat(root: State | undefined, sessionId: string | undefined) {
   const stack = root?.routes[0]?.state;
   if (!stack?.key || !sessionId) return undefined;

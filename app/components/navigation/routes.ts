@@ -6,22 +6,22 @@ import type { Campaign } from '../../services/chat/campaign/Campaign.ts';
 import type { RoleplayScene } from '../../services/database/RoleplaySceneTable.ts';
 import type { GroupChatScreenParams } from '../../services/roleplay/openSceneChat.ts';
 
-/** Screens that are opened with something. */
+/** Screens with parameters. */
 type RoutesWithParameters = {
   WelcomeScreen: { qaContext?: string };
   ChatScreen: ChatScreenParams;
   BrowseAppsScreen: { showApp?: MiniAppName } | undefined;
   LongTermMemoryScreen: { characterId?: string } | undefined;
   ModelBenchmarkAppDetailsScreen: { modelName: string };
-  /** 0 makes a new character. */
+  /** 0 creates a new character. */
   CreateCharacterScreen: { characterId: number } | undefined;
-  /** With the addresses of its pictures; null for a new one. */
+  /** The scene with the addresses of its pictures; null for a new one. */
   CreateRoleplayScreen: { inputScene: RoleplayScene | null } | undefined;
   DnDChatScreen: { campaign: Campaign };
   GroupChatScreen: GroupChatScreenParams;
 };
 
-/** Screens without parameters: those of all other mini-apps, and these. */
+/** Screens without parameters: all other mini-apps, and these. */
 type PlainRoute =
   | Exclude<MiniAppName, keyof RoutesWithParameters>
   | 'AdvancedSettingsScreen'
@@ -35,18 +35,18 @@ type PlainRoute =
   | 'TTSSettingsScreen'
   | 'VuruveZizoriviAppScreen';
 
-/** Every screen of the app, and what it is opened with. */
+/** All screens with their parameters. */
 export type Routes = RoutesWithParameters & { [Name in PlainRoute]: undefined };
 
 export type RouteName = keyof Routes;
 
-/** What the screen of a route gets. */
+/** Props of a screen. */
 export type ScreenProps<Name extends RouteName> = StackScreenProps<Routes, Name>;
 
-/** A screen with its parameters: the first one, or where a notice leads. */
+/** A screen with its parameters, such as the first screen or the target of a notification. */
 export type Target = { [Name in RouteName]: { screen: Name; params: Routes[Name] } }[RouteName];
 
-/** The drawer holds one screen: the stack of all routes. */
+/** The drawer contains one screen: the stack with all routes. */
 export type DrawerRoutes = { Main: NavigatorScreenParams<Routes> | undefined };
 
 declare global {

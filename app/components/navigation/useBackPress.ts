@@ -2,7 +2,7 @@ import { useFocusEffect } from '@react-navigation/native';
 import { useCallback } from 'react';
 import { BackHandler } from 'react-native';
 
-/** The back button closes what is open on the screen before it leaves it. `close` tells whether there was something. */
+/** Lets the back button close menus and dialogs first. `close` returns whether something was open. */
 export function useBackPress(close: () => boolean): void {
   useFocusEffect(
     useCallback(() => {

@@ -10,15 +10,15 @@ interface GuardedScreen {
 }
 
 interface Work {
-  /** Saves what can be saved. False: something can't. */
+  /** Saves all valid values. Returns false if there are invalid ones. */
   keep(): boolean;
-  /** The same, and the user is told. */
+  /** Like `keep`, and tells the user about invalid values. */
   leave(): boolean;
 }
 
 /**
- * Before the screen goes, `work` saves what it holds. It stays when that isn't possible yet. A page that is out of view
- * may be gone without another word.
+ * Saves the values of a screen before it closes. The screen stays open if some are invalid. Also saves when the app
+ * goes to the background, because the browser may close it there.
  */
 export function useLeaveGuard(navigation: GuardedScreen, work: Work): void {
   useEffect(

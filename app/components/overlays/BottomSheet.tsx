@@ -1,22 +1,22 @@
 import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { Animated, Modal, Pressable, ScrollView, StyleSheet, useWindowDimensions, View } from 'react-native';
+import { t } from '../../i18n/translation.ts';
 import { IconButton } from '../controls/IconButton.tsx';
 import { Text } from '../text/Text.tsx';
-import { useTranslation } from '../text/Translation.tsx';
 import { colour, elevation, fadeEdges, radius, shade, shine, space } from '../theme/theme.ts';
 import { SheetMotion } from './sheetMotion.ts';
 
 interface Props {
   title: string;
   visible: boolean;
-  /** Shares of the window's height, ascending; it opens at the first. */
+  /** Heights as fractions of the window's height, in ascending order. It opens at the first one. */
   snapPoints?: readonly [number, ...number[]];
-  /** Called once the sheet has gone down, whoever closed it. */
+  /** Called when the sheet has closed, for any reason. */
   onClose: () => void;
-  /** Its own scroller comes with it; pass `scrolls={false}` for a list that scrolls by itself. */
+  /** The content is scrollable. Use `scrolls={false}` for a list that scrolls itself. */
   children: ReactNode;
   scrolls?: boolean;
-  /** Buttons that stay below the content, each with `share`. They get what closes the sheet. */
+  /** Buttons below the content, each with `share`. `close` closes the sheet. */
   actions?: (close: () => void) => ReactNode;
 }
 
@@ -50,7 +50,6 @@ export function BottomSheet(props: Props) {
     sheet.settle(visible ? 1 : 0);
   }, [visible, sheet]);
 
-  const { t } = useTranslation();
   const highest = stop === stops.length - 1;
   const full = stops.at(-1) ?? 0;
   const below = full - (stops[stop] ?? 0);
@@ -58,8 +57,8 @@ export function BottomSheet(props: Props) {
     sheet.atFirstLine = first;
     if (first !== atFirstLine) setAtFirstLine(first);
   };
-  // Whatever the browser may not scroll with a finger moves the sheet: all of it below the highest stop, and there the
-  // pull down from the first line.
+  // Touches that don't scroll the content move the sheet. Below the highest stop these are all touches; at the highest
+  // stop, pulling down from the top of the content.
   const touchAction = !highest ? 'none' : atFirstLine ? 'pan-down' : 'pan-y';
 
   return (
@@ -86,13 +85,13 @@ export function BottomSheet(props: Props) {
           <Text as="heading" role="heading" numberOfLines={2} style={styles.title}>
             {title}
           </Text>
-          <IconButton icon="ph:x" label="Close" size={14} reach={9} onPress={sheet.close} style={styles.close} />
+          <IconButton icon="ph:x" label="Close" size={14} touchMargin={9} onPress={sheet.close} style={styles.close} />
         </View>
         {scrolls ? (
           <ScrollView
             {...sheet.body.panHandlers}
             style={[styles.scroller, { touchAction }]}
-            // What hangs below the window can be scrolled into view too.
+            // Space for the part of the sheet below the window, so that everything can be scrolled into view.
             contentContainerStyle={[styles.body, { paddingBottom: actions ? space.xxl : 50 + below }]}
             scrollEventThrottle={50}
             onScroll={(event) => scrolled(event.nativeEvent.contentOffset.y <= 0)}
@@ -122,7 +121,7 @@ const styles = StyleSheet.create({
     overflow: 'hidden',
     ...elevation.float,
   },
-  // Without touchAction the browser scrolls instead of dragging.
+  // Otherwise the browser would scroll instead of dragging the sheet.
   head: { alignItems: 'center', touchAction: 'none', userSelect: 'none' },
   handle: { alignItems: 'center', width: 80, marginTop: 4, paddingTop: 6, paddingBottom: 12, borderRadius: radius.s },
   bar: { width: 36, height: 4, borderRadius: 2, backgroundColor: shine(0.3) },

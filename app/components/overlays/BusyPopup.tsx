@@ -1,22 +1,21 @@
 import { ActivityIndicator, Modal, Text, View } from 'react-native';
+import { t } from '../../i18n/translation.ts';
 import { Button } from '../controls/Button.tsx';
-import { useTranslation } from '../text/Translation.tsx';
 import { sharedStyles } from '../theme/sharedStyles.ts';
 import { colour, space, type } from '../theme/theme.ts';
 
 interface Props {
   visible?: boolean;
-  /** What is going on. */
+  /** Status text. */
   children: string;
-  /** The button, Escape and the back button. Without it the user waits to the end. */
+  /** Called by the button, Escape and the back button. Without it, the operation can't be cancelled. */
   onBack?: () => void;
-  /** What the button says. */
+  /** Label of the button. */
   way?: 'Stop' | 'Cancel';
 }
 
-/** Over everything while something short runs that the user must wait for. */
+/** Covers the screen during a short operation. */
 export function BusyPopup({ visible = true, children, onBack, way = 'Stop' }: Props) {
-  const { t } = useTranslation();
   return (
     <Modal transparent visible={visible} animationType="fade" aria-label={children} onRequestClose={onBack}>
       <View style={sharedStyles.centeredView}>

@@ -7,16 +7,16 @@ import { colour, elevation, fadeEdges, glyphOnFill, radius, shade, space } from 
 
 interface Props {
   title: string;
-  /** For a form or a choice: the badge on the top edge, and a close button. An alert has none. Or a picture in its place. */
+  /** Icon or picture at the top edge. Used for forms and choices, not for alerts. */
   icon?: IconName | ReactElement;
-  /** The badge warns. */
+  /** Shows the icon in red. */
   danger?: boolean;
   visible?: boolean;
-  /** The close button, Escape and the back button. Without it the dialog can only be answered. */
+  /** Called by the close button, Escape and the back button. Without it, the user must press one of the `actions`. */
   onClose?: () => void;
-  /** The buttons at the foot, each with `share`; the safe one first. */
+  /** Buttons at the bottom, each with `share`. The safe one comes first. */
   actions?: ReactNode;
-  /** A message, or fields. */
+  /** A text or form fields. */
   children?: ReactNode;
 }
 
@@ -46,7 +46,7 @@ export function Dialog({ title, icon, danger, visible = true, onClose, actions, 
           ) : null}
           {actions ? <View style={styles.actions}>{actions}</View> : null}
           {icon && onClose ? (
-            <IconButton icon="ph:x" label="Close" size={18} reach={4} onPress={onClose} style={styles.close} />
+            <IconButton icon="ph:x" label="Close" size={18} touchMargin={4} onPress={onClose} style={styles.close} />
           ) : null}
         </View>
       </View>

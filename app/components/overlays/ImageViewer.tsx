@@ -1,28 +1,27 @@
 import { useState } from 'react';
 import { FlatList, Modal, Pressable, StyleSheet, useWindowDimensions, View } from 'react-native';
-import { phone } from '../../../phone/ports/phone.ts';
+import { t } from '../../i18n/translation.ts';
+import { ask } from '../../services/utils/alerts.ts';
 import { lastPart } from '../../services/utils/paths.ts';
 import { saveToChosenFolder, shareFile } from '../../services/utils/savedFiles.ts';
 import { IconButton } from '../controls/IconButton.tsx';
 import { AppImage } from '../pictures/AppImage.tsx';
 import { Text } from '../text/Text.tsx';
-import { useTranslation } from '../text/Translation.tsx';
 import { colour } from '../theme/theme.ts';
-import { useWholeWindow } from './useWholeWindow.web.ts';
+import { useFullWindow } from './useFullWindow.web.ts';
 
 interface Props {
   /** As for `AppImage`. */
   sources: readonly string[];
-  /** The picture to open at; null closes the viewer. */
+  /** Index of the first visible picture; null closes the viewer. */
   index: number | null;
   onClose: () => void;
 }
 
-/** Stored pictures over the whole screen, one swipe apart. The one on show can be shared and saved. */
+/** Shows stored pictures in full screen. The user can swipe between them, share and save them. */
 export function ImageViewer({ sources, index, onClose }: Props) {
-  const { t } = useTranslation();
   const { width } = useWindowDimensions();
-  useWholeWindow(index !== null);
+  useFullWindow(index !== null);
   return (
     <Modal visible={index !== null} animationType="fade" onRequestClose={onClose} aria-label={t('Pictures')}>
       {index === null ? null : <Pages key={width} sources={sources} first={index} onClose={onClose} />}
@@ -31,7 +30,6 @@ export function ImageViewer({ sources, index, onClose }: Props) {
 }
 
 function Pages({ sources, first, onClose }: Omit<Props, 'index'> & { first: number }) {
-  const { t } = useTranslation();
   const { width, height } = useWindowDimensions();
   const [at, setAt] = useState(first);
   const shown = sources[at];
@@ -62,11 +60,11 @@ function Pages({ sources, first, onClose }: Omit<Props, 'index'> & { first: numb
           {at + 1} / {sources.length}
         </Text>
       ) : null}
-      <IconButton icon="ph:x" label="Close picture" backed onPress={onClose} style={styles.close} />
+      <IconButton icon="ph:x" label="Close picture" hasBackground onPress={onClose} style={styles.close} />
       {shown ? (
         <View style={styles.actions}>
-          <IconButton icon="ph:share-network" label="Share" backed onPress={() => shareFile(shown)} />
-          <IconButton icon="ph:floppy-disk" label="Save" backed onPress={() => save(shown)} />
+          <IconButton icon="ph:share-network" label="Share" hasBackground onPress={() => shareFile(shown)} />
+          <IconButton icon="ph:floppy-disk" label="Save" hasBackground onPress={() => save(shown)} />
         </View>
       ) : null}
     </View>
@@ -76,7 +74,7 @@ function Pages({ sources, first, onClose }: Omit<Props, 'index'> & { first: numb
 const save = (picture: string) => saveToChosenFolder(picture, lastPart(picture), 'File saved successfully!', false);
 
 async function offer(picture: string): Promise<void> {
-  const pressed = await phone.alerts.show('Share image', 'Choose where to save your image', [
+  const pressed = await ask('Share image', 'Choose where to save your image', [
     { text: 'Share' },
     { text: 'Save' },
     { text: 'Cancel', style: 'cancel' },

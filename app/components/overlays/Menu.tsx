@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 import { Modal, Pressable, ScrollView, StyleSheet, View } from 'react-native';
-import { useTranslation } from '../text/Translation.tsx';
+import { t } from '../../i18n/translation.ts';
 import { colour, elevation, radius, shade } from '../theme/theme.ts';
 
 interface Props {
@@ -9,13 +9,12 @@ interface Props {
   /** Distance from the window's top, in points or percent. */
   top?: number | `${number}%`;
   width?: number | `${number}%`;
-  /** `SettingButton`s, or whatever else the panel holds. */
+  /** Usually `SettingButton` elements. */
   children: ReactNode;
 }
 
-/** A panel at the right, over a barely dimmed screen. */
+/** A menu at the right of the screen. */
 export function Menu({ visible, onClose, top = '7%', width = '65%', children }: Props) {
-  const { t } = useTranslation();
   return (
     <Modal transparent visible={visible} animationType="fade" onRequestClose={onClose} aria-label={t('Menu')}>
       <Pressable style={styles.backdrop} onPress={onClose} tabIndex={-1} aria-hidden />

@@ -6,23 +6,23 @@ import { colour, elevation, fadeEdges, radius, shade, space } from '../theme/the
 
 interface Props {
   title: string;
-  /** It is the heading of the first of several parts: it stands at the left, as theirs do. */
+  /** Aligns the title at the left, like the headings of the sections. */
   isPart?: boolean;
   visible?: boolean;
-  /** The close button, Escape and the back button; a press beside it does nothing. */
+  /** Called by the close button, Escape and the back button, not by a press outside. */
   onClose: () => void;
-  /** Stays above the content while that scrolls: a search field. */
+  /** Fixed element above the scrollable content, such as a search field. */
   top?: ReactNode;
-  /** The buttons at the foot, each with `share`; the safe one first. */
+  /** Buttons at the bottom, each with `share`. The safe one comes first. */
   actions?: ReactNode;
-  /** Its own scroller comes with it; pass `scrolls={false}` for a list that scrolls by itself. */
+  /** The content is scrollable. Use `scrolls={false}` for a list that scrolls itself. */
   scrolls?: boolean;
-  /** What scrolls, for whoever leads the eye to its end. */
+  /** Ref to the scroll view, for example to scroll to the end. */
   scroller?: RefObject<ScrollView | null>;
   children: ReactNode;
 }
 
-/** A dialog that takes the whole screen but for a narrow edge: for long forms and long lists. */
+/** A dialog that fills almost the whole screen, for long forms and lists. */
 export const Panel = ({
   title,
   isPart,
@@ -41,7 +41,7 @@ export const Panel = ({
           <Text as="dialog" role="heading" numberOfLines={2} style={!isPart && styles.title}>
             {title}
           </Text>
-          <IconButton icon="ph:x" label="Close" size={18} reach={4} onPress={onClose} style={styles.close} />
+          <IconButton icon="ph:x" label="Close" size={18} touchMargin={4} onPress={onClose} style={styles.close} />
         </View>
         {top ? <View style={styles.top}>{top}</View> : null}
         {scrolls ? (

@@ -1,18 +1,17 @@
 import { ActivityIndicator, StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
+import { t } from '../../i18n/translation.ts';
 import { folderDownloads } from '../../services/downloads/FolderDownloads.ts';
 import { formatBytes } from '../../services/utils/numbers.ts';
 import { IconButton } from '../controls/IconButton.tsx';
 import { Card } from '../layout/Card.tsx';
 import { Ring } from '../pictures/Ring.tsx';
-import { useTranslation } from '../text/Translation.tsx';
 import { colour, space } from '../theme/theme.ts';
 
 const SIZE = 32;
 
-/** At the foot of a screen: what is on its way while the user goes on. */
+/** Shows running downloads at the bottom of a screen. */
 export function RunningDownloads() {
-  const { t } = useTranslation();
   const running = useStore(folderDownloads.state, (state) => state.running);
   if (!running.length) return null;
   return (

@@ -1,17 +1,17 @@
 import { useEffect, useState } from 'react';
 import { Modal, SafeAreaView, ScrollView, StyleSheet, View } from 'react-native';
 import { phone } from '../../../phone/ports/phone.ts';
+import { t } from '../../i18n/translation.ts';
 import { TaskMgrService } from '../../services/tasks/TaskMgrService.ts';
 import { Icon, type IconName } from '../pictures/Icon.tsx';
 import { LocalisedText } from '../text/LocalisedText.tsx';
 import { Text } from '../text/Text.tsx';
-import { useTranslation } from '../text/Translation.tsx';
 import { colour, noteColours, space } from '../theme/theme.ts';
 
 const DIM_AFTER_MS = 10_000;
 const DIMMED = 0.01;
-/** Until the phone has said how bright it was. */
-const HALF_BRIGHT = 0.5;
+/** Used until the current brightness is known. */
+const DEFAULT_BRIGHTNESS = 0.5;
 
 const notes: [icon: IconName, shade: string, text: string][] = [
   ['ph:moon-fill', noteColours.night, 'Veyra will dim your screen after 10 seconds.'],
@@ -27,13 +27,12 @@ const notes: [icon: IconName, shade: string, text: string][] = [
   ],
 ];
 
-/** Covers the screen while something runs that must not be interrupted. It goes when the screen stops showing it. */
+/** Covers the screen during an operation that must not be interrupted. */
 export function UninterruptibleProcessingBottomSheet({ status }: { status: string }) {
-  const { t } = useTranslation();
-  const [quiet] = useState(() => new QuietPhone());
-  useEffect(() => quiet.begin(), [quiet]);
+  const [mode] = useState(() => new LongOperationMode());
+  useEffect(() => mode.begin(), [mode]);
   const wakeOnTouch = () => {
-    quiet.wake();
+    mode.wake();
     return false;
   };
   return (
@@ -63,12 +62,12 @@ export function UninterruptibleProcessingBottomSheet({ status }: { status: strin
   );
 }
 
-/** Awake, without background work, and dark while nobody looks. */
-class QuietPhone {
-  private brightness = HALF_BRIGHT;
+/** Keeps the device awake, pauses background tasks, and dims the screen after some time. */
+class LongOperationMode {
+  private brightness = DEFAULT_BRIGHTNESS;
   private timer: ReturnType<typeof setTimeout> | undefined;
 
-  /** Gives the function that ends it. */
+  /** Returns a function that ends it. */
   begin(): () => void {
     const resumeBackgroundTasks = TaskMgrService.pauseBackgroundTasks();
     phone.awake.hold('long-operation').catch(console.error);

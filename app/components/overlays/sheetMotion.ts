@@ -1,32 +1,33 @@
 import { Animated, type GestureResponderEvent, PanResponder, type PanResponderInstance } from 'react-native';
 import { isMotionReduced } from '../theme/reducedMotion.ts';
 
-/** How much a fling adds to the way that the finger went. */
+/** Additional distance of a fling, in milliseconds at its speed. */
 const FLING = 200;
 
-/** The stop nearest to where a drag was heading. */
+/** The stop that is nearest to the end of a drag. */
 export const nearestStop = (stops: readonly number[], aim: number): number =>
   stops.reduce((best, stop, at) => (Math.abs(stop - aim) < Math.abs((stops[best] ?? 0) - aim) ? at : best), 0);
 
 const isTouch = (event: GestureResponderEvent) => (event.nativeEvent as { type?: string }).type !== 'mousemove';
 
 /**
- * Where a bottom sheet stands and how it gets there. The sheet always has its full height and is pushed down by
- * `hidden`, so a moving sheet lays nothing out anew.
+ * The position and animation of a bottom sheet. The sheet always has its full height, and `hidden` moves it down. So no
+ * new layout is needed while it moves.
  */
 export class SheetMotion {
   readonly hidden = new Animated.Value(10_000);
   readonly head: PanResponderInstance;
   readonly body: PanResponderInstance;
-  /** Set by the sheet: its content stands at its first line. */
+  /** Set by the sheet. True if its content is scrolled to the top. */
   atFirstLine = true;
   /** Visible heights, ascending; the first is 0: closed. */
   private stops: readonly number[] = [0];
   private at = 0;
+  private isMoving = false;
 
   constructor(private readonly onSettled: (at: number) => void) {
     this.head = this.drags((_, dy) => Math.abs(dy) > 4);
-    // The content moves the sheet until it stands highest, then it scrolls.
+    // Dragging the content moves the sheet up to its highest stop. After that, the content scrolls.
     this.body = this.drags(
       (event, dy) => isTouch(event) && Math.abs(dy) > 6 && (!this.isHighest || this.pullsDown(dy)),
     );
@@ -40,17 +41,24 @@ export class SheetMotion {
     return this.at === this.stops.length - 1;
   }
 
-  /** New stops, as when the window turns: the sheet stays at its own. */
+  /** Sets new stops, for example after a rotation. The index of the current stop stays the same. */
   measure(stops: readonly number[]): void {
     this.stops = stops;
     this.at = Math.min(this.at, stops.length - 1);
-    this.hidden.setValue(this.height - (stops[this.at] ?? 0));
+    // `setValue` would stop the animation, and `onSettled` would never be called.
+    if (this.isMoving) this.settle(this.at);
+    else this.hidden.setValue(this.height - (stops[this.at] ?? 0));
   }
 
   settle(at: number, velocity = 0): void {
     this.at = at;
+    this.isMoving = true;
     const toValue = this.height - (this.stops[at] ?? 0);
-    const done = ({ finished }: { finished: boolean }) => finished && this.onSettled(at);
+    const done = ({ finished }: { finished: boolean }) => {
+      if (!finished) return;
+      this.isMoving = false;
+      this.onSettled(at);
+    };
     if (isMotionReduced()) {
       this.hidden.setValue(toValue);
       done({ finished: true });
@@ -69,7 +77,7 @@ export class SheetMotion {
 
   close = (): void => this.settle(0);
 
-  /** From stop to stop, for the keyboard: above the highest comes the lowest. */
+  /** Moves to the next stop, for keyboard users. After the highest one comes the lowest. */
   next = (): void => this.settle(this.isHighest ? 1 : this.at + 1);
 
   private pullsDown(dy: number): boolean {

@@ -1,6 +1,8 @@
 import { useState } from 'react';
 
-/** What lies over a screen, or did last: its content stays until it has faded out. Each one has a number of its own. */
+/**
+ * The current overlay of a screen, or the last one, whose content is needed until it has faded out. `count` is unique.
+ */
 export function useLastOverlay<Overlay extends object>(overlay: Overlay | null) {
   const [last, setLast] = useState<{ overlay: Overlay; count: number }>();
   if (overlay && overlay !== last?.overlay) setLast({ overlay, count: (last?.count ?? 0) + 1 });

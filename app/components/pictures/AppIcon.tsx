@@ -4,15 +4,15 @@ import { AppImage } from './AppImage.tsx';
 import { Icon, type IconName } from './Icon.tsx';
 
 interface Props {
-  /** A mini-app's `icon`: an asset's name. */
+  /** The `icon` of a mini-app, which is the name of an asset. */
   source?: string;
-  /** Without a picture: a white glyph on `colour`, as for engines and features that are no mini-apps. */
+  /** A white icon on `colour`, for engines and features without a picture. */
   icon?: IconName;
   colour?: string;
   size?: number;
 }
 
-/** A mini-app's picture, glowing in its own colour. */
+/** The icon of a mini-app, with a glow in its colour. */
 export function AppIcon({ source, icon, colour = tileColours.blue, size = 100 }: Props) {
   const shape = { width: size, height: size, borderRadius: size * 0.28 };
   if (!source) {

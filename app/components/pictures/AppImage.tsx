@@ -5,18 +5,18 @@ import { useImageAddress } from './imageAddress.ts';
 import { Picture, type PictureSize } from './Picture.web.tsx';
 
 export interface AppImageProps extends Omit<ViewProps, 'style' | 'children'> {
-  /** An asset's name ("characters/veyra.png"), a stored path ("/documents/…", "file://…") or a web address. */
+  /** Name of an asset ("characters/veyra.png"), a stored path ("/documents/…", "file://…") or a web address. */
   source: string | null | undefined;
-  /** Shown when there is no picture, or when it can't be loaded. */
+  /** Shown if there is no picture, or it can't be loaded. */
   fallback?: string;
-  /** What it shows, for screen readers; without it the picture is an ornament. */
+  /** Description for screen readers. Without it, they ignore the picture. */
   label?: string;
   fit?: 'cover' | 'contain';
-  /** Which part stays when the box is narrower than the picture: "80%" keeps the right, "50% 0%" the top. */
+  /** Visible part if the picture is cropped. "80%" shows the right side, "50% 0%" the top. */
   focus?: string;
-  /** For lists: how long the shorter side of a stored picture needs to be, so that a large one costs no more. */
+  /** Required length of the shorter side in pixels. In lists, large stored pictures are scaled down to it. */
   side?: number;
-  /** Gives the box its size. Add `backgroundColor: 'transparent'` for pictures with holes. */
+  /** Must set the size. Add `backgroundColor: 'transparent'` for transparent pictures. */
   style?: StyleProp<ViewStyle>;
   onLoad?: (size: PictureSize) => void;
   onError?: () => void;

@@ -1,6 +1,6 @@
 import { ActivityIndicator, View } from 'react-native';
+import { t } from '../../i18n/translation.ts';
 import { Text } from '../text/Text.tsx';
-import { useTranslation } from '../text/Translation.tsx';
 import { colour } from '../theme/theme.ts';
 import { Icon } from './Icon.tsx';
 import { Ring } from './Ring.tsx';
@@ -11,9 +11,8 @@ interface Props {
   status?: { /** 0 to 100. */ downloadedPercentage: number; installing: boolean } | null;
 }
 
-/** The state of one download. */
+/** Shows the state of a download. */
 export function CircularDownloadProgress({ status }: Props) {
-  const { t } = useTranslation();
   if (!status) return null;
   const { downloadedPercentage: percentage, installing } = status;
   const busy = percentage === 0 || installing;

@@ -7,7 +7,7 @@ afterEach(cleanup);
 const show = (source: string) => <FadeInImageBackground source={source} transitionDuration={20} />;
 const pictures = (place: HTMLElement) => [...place.querySelectorAll('img')];
 
-test('a picture that comes back before the next one has faded in shows in full', async () => {
+test('a picture that returns before the next one has faded in is fully visible', async () => {
   const { container, rerender } = render(show('/a.webp'));
   rerender(show('/b.webp'));
   const before = pictures(container);

@@ -1,10 +1,10 @@
 import { StyleSheet, View } from 'react-native';
 import { AppImage } from './AppImage.tsx';
 
-/** Enough of a picture that is blurred. */
+/** Resolution for a blurred picture. */
 const SIDE = 160;
 
-/** A picture's own light, without its lines: fills what it stands in. */
+/** A strongly blurred picture that fills its parent. */
 export const Glow = ({ source }: { source: string }) => (
   <View style={styles.frame}>
     <AppImage source={source} side={SIDE} style={styles.picture} />
@@ -13,6 +13,6 @@ export const Glow = ({ source }: { source: string }) => (
 
 const styles = StyleSheet.create({
   frame: { ...StyleSheet.absoluteFill, overflow: 'hidden', pointerEvents: 'none' },
-  // The blur makes its edges transparent: they stay outside.
+  // The blurred edges are transparent, so they are outside the parent.
   picture: { position: 'absolute', inset: -60, backgroundColor: 'transparent', filter: 'blur(40px)' },
 });

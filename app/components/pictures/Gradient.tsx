@@ -2,7 +2,7 @@ import { View, type ViewProps } from 'react-native';
 
 interface Props extends ViewProps {
   colors: readonly string[];
-  /** 180 runs from top to bottom, 90 from left to right. */
+  /** In degrees: 180 is from top to bottom, 90 from left to right. */
   angle?: number;
 }
 

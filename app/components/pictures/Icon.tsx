@@ -1,5 +1,5 @@
 import { colour } from '../theme/theme.ts';
-import { Drawing } from './Drawing.web.tsx';
+import { IconDrawing } from './IconDrawing.web.tsx';
 
 /** Phosphor ('ph:trash', 'ph:trash-fill'), Material ('ic:round-book') or Material Design Icons ('mdi:chess-king'). */
 export type IconName = `${'ph' | 'ic' | 'mdi'}:${string}`;
@@ -10,7 +10,7 @@ interface Props {
   color?: string;
 }
 
-/** A glyph by name. It says nothing to screen readers: the button or text around it does. */
+/** An icon. Screen readers ignore it, so the button around it needs a label. */
 export const Icon = ({ name, size = 24, color = colour.text }: Props) => (
-  <Drawing name={name} size={size} color={color} />
+  <IconDrawing name={name} size={size} color={color} />
 );

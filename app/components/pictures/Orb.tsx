@@ -2,7 +2,7 @@ import { StyleSheet, View } from 'react-native';
 import { colour } from '../theme/theme.ts';
 import { AppImage } from './AppImage.tsx';
 
-/** The assistant in her own light: a picture that moves by itself, and rests when the phone asks for less motion. */
+/** The animated picture of the assistant. It is still if the device requests reduced motion. */
 export const Orb = ({ size = 200 }: { size?: number }) => (
   <View>
     <View style={[styles.light, { inset: -size * 0.45, bottom: -size * 0.25 }]} />

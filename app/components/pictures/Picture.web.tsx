@@ -8,10 +8,10 @@ export interface PictureSize {
 
 interface Props {
   address: string;
-  /** What it shows; "" for a mere ornament. */
+  /** Description; "" if the picture is only decoration. */
   alt: string;
   fit: 'cover' | 'contain';
-  /** Which part stays when the box is narrower than the picture: "80%" keeps the right. */
+  /** Visible part if the picture is cropped. "80%" shows the right side. */
   focus?: string;
   onLoad?: (size: PictureSize) => void;
   onError?: () => void;
@@ -26,7 +26,7 @@ const fill: CSSProperties = {
   transition: `opacity ${motion.fade}ms ease-out`,
 };
 
-/** One plain element, which the browser loads and decodes off the main thread. It fades in unless it was there already. */
+/** An `img` element, which the browser decodes outside the main thread. It fades in, unless it is in the cache. */
 export const Picture = memo(function Picture({ address, alt, fit, focus, onLoad, onError }: Props) {
   return (
     <img

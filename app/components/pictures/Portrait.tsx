@@ -4,13 +4,13 @@ import { colour, radius } from '../theme/theme.ts';
 import { AppImage } from './AppImage.tsx';
 
 interface Props {
-  /** As for `AppImage`. Without a picture the name's first letter stands in its place. */
+  /** See `AppImage`. Without a picture, the first letter of the name is shown. */
   source?: string | null;
   name: string;
   size: number;
-  /** A white edge. */
+  /** Adds a white border. */
   ring?: boolean;
-  /** People are round, scenes are rounded squares. */
+  /** For scenes. People have round portraits. */
   square?: boolean;
 }
 
@@ -35,7 +35,7 @@ export function Portrait({ source, name, size, ring, square }: Props) {
   );
 }
 
-/** In an upright picture the face is near the top. */
+/** Shows the upper part of the picture, where the face usually is. */
 export const FACE = '50% 15%';
 
 const styles = StyleSheet.create({

@@ -6,15 +6,15 @@ import { Gradient } from './Gradient.tsx';
 
 interface Props {
   source: string | null | undefined;
-  /** Gives it its size. */
+  /** Must set the size. */
   style?: StyleProp<ViewStyle>;
-  /** Several lines of words: the picture moves up, so that they don't cover a face. */
+  /** For several lines of text: moves the picture up, so that the text doesn't cover the face. */
   wordy?: boolean;
-  /** Words at the foot of the picture. */
+  /** Text at the bottom of the picture. */
   children?: ReactNode;
 }
 
-/** A picture that is a card: filled to its edges, dark at the foot, where the words stand. */
+/** A card with a picture that fills it, and text on its dark bottom. */
 export const Poster = ({ source, style, wordy, children }: Props) => (
   <View style={[styles.poster, style]}>
     <AppImage
@@ -33,7 +33,7 @@ export const Poster = ({ source, style, wordy, children }: Props) => (
   </View>
 );
 
-/** Enough for half a phone's width. */
+/** Resolution for half the width of a phone. */
 const SIDE = 640;
 
 const SHADE = [`${shade(0)} 30%`, `${shade(0.5)} 66%`, shade(0.8)];
@@ -51,6 +51,6 @@ const styles = StyleSheet.create({
   lifted: { bottom: '20%' },
   shade: { position: 'absolute', left: 0, right: 0, bottom: 0, height: '70%' },
   words: { gap: 2, padding: space.m },
-  // Above the picture, which would hide a border.
+  // A separate element, because the picture would cover a border.
   edge: { ...StyleSheet.absoluteFill, borderRadius: radius.l, borderWidth: 1, borderColor: colour.hairline },
 });

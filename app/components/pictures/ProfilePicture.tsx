@@ -1,25 +1,24 @@
 import { StyleSheet, View } from 'react-native';
+import { t } from '../../i18n/translation.ts';
 import { IconButton } from '../controls/IconButton.tsx';
 import { Press } from '../controls/Press.tsx';
 import { Text } from '../text/Text.tsx';
-import { useTranslation } from '../text/Translation.tsx';
 import { colour, elevation, glyphOnFill, onPicture, radius, space } from '../theme/theme.ts';
 import { AppImage } from './AppImage.tsx';
 import { Icon } from './Icon.tsx';
 import { FACE } from './Portrait.tsx';
 
 interface Props {
-  /** An address. */
+  /** Address of the picture. */
   picture: string | null;
-  /** Stands below it as long as there is none. */
+  /** Text below, shown if there is no picture. */
   invitation: string;
   onSelect: () => void;
   onRemove: () => void;
 }
 
-/** The face of a person: to choose, change and remove. */
+/** A profile picture that the user can choose, change and remove. */
 export function ProfilePicture({ picture, invitation, onSelect, onRemove }: Props) {
-  const { t } = useTranslation();
   const hint = t(picture ? 'Tap to change picture' : invitation);
   return (
     <View style={styles.place}>
@@ -36,11 +35,11 @@ export function ProfilePicture({ picture, invitation, onSelect, onRemove }: Prop
         </View>
         {picture ? (
           <IconButton
-            backed
+            hasBackground
             icon="ph:x"
             label={t('Remove')}
             size={16}
-            reach={7}
+            touchMargin={7}
             onPress={onRemove}
             style={styles.remove}
           />

@@ -7,13 +7,13 @@ interface Props {
   share: number;
   size?: number;
   width?: number;
-  /** What is under way, for screen readers. */
+  /** Label for screen readers. */
   label?: string;
-  /** In its middle: an icon, a number. */
+  /** Content in the centre, such as an icon. */
   children?: ReactNode;
 }
 
-/** Progress with a known share. */
+/** A progress ring. */
 export function Ring({ share, size = 25, width = 3, label, children }: Props) {
   const filled = Math.min(Math.max(share, 0), 1);
   return (

@@ -1,9 +1,9 @@
 import type { ReactNode } from 'react';
 import { Pressable, type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
+import { t } from '../../i18n/translation.ts';
 import { Press } from '../controls/Press.tsx';
 import { LocalisedText } from '../text/LocalisedText.tsx';
 import { Text } from '../text/Text.tsx';
-import { useTranslation } from '../text/Translation.tsx';
 import { colour, elevation, formColours, onFill, shade, shine, type } from '../theme/theme.ts';
 import { AppImage } from './AppImage.tsx';
 import { Gradient } from './Gradient.tsx';
@@ -17,24 +17,23 @@ interface Props {
   imageSource?: string | null;
   hasImage?: boolean;
   onRemove?: () => void;
-  /** Shows or hides the remove button, whatever else holds. */
+  /** Shows or hides the remove button. By default it depends on the picture. */
   canRemove?: boolean;
   icon?: IconName;
-  /** Both as "#" and six hexadecimal digits. */
+  /** Two colours, each "#" and six hexadecimal digits. */
   gradientColors?: readonly [string, string];
   isLocked?: boolean;
   lockedMessage?: string;
   isLoading?: boolean;
-  /** In place of the picture. */
+  /** Shown instead of the picture. */
   customPreview?: ReactNode;
   containerStyle?: StyleProp<ViewStyle>;
-  /** Of the preview. */
+  /** Height of the preview. */
   height?: number;
 }
 
-/** A card for one picture: add, change, remove. */
+/** A card to add, change and remove a picture. */
 export function SingleImageManager(props: Props) {
-  const { t } = useTranslation();
   const { title, subtitle, icon = 'ph:image', gradientColors = formColours.gradient } = props;
   const { onPress, isLocked = false, isLoading = false, containerStyle, height = 120 } = props;
   const [first] = gradientColors;
@@ -79,8 +78,8 @@ function Preview(props: PartProps) {
       </>
     );
   }
-  if (isLocked) return <Message icon="ph:lock" ink={formColours.label} text={lockedMessage} />;
-  if (isLoading) return <Message icon="ph:arrows-clockwise" ink={first} text="Loading..." />;
+  if (isLocked) return <Message icon="ph:lock" foreground={formColours.label} text={lockedMessage} />;
+  if (isLoading) return <Message icon="ph:arrows-clockwise" foreground={first} text="Loading..." />;
   if (hasImage && imageSource) {
     return (
       <>
@@ -95,15 +94,15 @@ function Preview(props: PartProps) {
       angle={135}
       style={[imgMngrStyles.placeholder, { borderColor: first }]}
     >
-      <Message icon="ph:plus" ink={first} text="Add Image" />
+      <Message icon="ph:plus" foreground={first} text="Add Image" />
     </Gradient>
   );
 }
 
-const Message = ({ icon, ink, text }: { icon: IconName; ink: string; text: string }) => (
+const Message = ({ icon, foreground, text }: { icon: IconName; foreground: string; text: string }) => (
   <View style={imgMngrStyles.message}>
-    <Icon name={icon} size={32} color={ink} />
-    <LocalisedText as="strong" style={{ color: ink, textAlign: 'center' }}>
+    <Icon name={icon} size={32} color={foreground} />
+    <LocalisedText as="strong" style={{ color: foreground, textAlign: 'center' }}>
       {text}
     </LocalisedText>
   </View>
@@ -170,7 +169,7 @@ function Actions(props: PartProps) {
   );
 }
 
-/** For cards of the same look. */
+/** For similar cards. */
 export const imgMngrStyles = StyleSheet.create({
   imageCard: {
     gap: 14,

@@ -5,11 +5,11 @@ import { colour, space } from '../theme/theme.ts';
 interface Props {
   size?: number;
   label?: string;
-  /** In the middle of a place that has nothing else yet. */
+  /** Centres it in an empty parent. */
   fills?: boolean;
 }
 
-/** Where content is on its way: nothing for the first 200 ms, then a spinner. 36 for a screen, 20 under a list. */
+/** Shown while content is loading, after a delay of 200 ms. Use size 36 for a screen, and 20 below a list. */
 export const Spinner = ({ size = 36, label = 'Loading', fills }: Props) => (
   <DelayedRender delay={200}>
     <View style={[styles.place, fills && styles.middle]}>

@@ -9,14 +9,14 @@ const addressOf = async (source: string, side: number | undefined) =>
 const isStored = (source: string) => /^(file:\/\/)?\/(documents|caches|temporary)\//.test(source);
 const isAddress = (source: string) => /^(https?|data|blob):/.test(source);
 
-/** A picture shipped with the app, or one with an address of its own. */
+/** For built-in pictures, and for addresses. */
 const fixedAddress = (source: string) =>
   isAddress(source) ? source : `/assets/${source.split('/').map(encodeURIComponent).join('/')}`;
 
 /**
- * What the browser loads for a picture: an asset's name, a stored path (with or without "file://") or an address.
- * A stored picture shows at once under the address it had, and the phone is asked whether the file has changed.
- * With `side`, a large one is a copy whose shorter side is that long.
+ * The address of a picture for the browser. `source` is the name of an asset, a stored path (with or without "file://")
+ * or an address. For stored pictures the last known address is used first, until the device has checked the file. With
+ * `side`, large pictures are replaced by a copy whose shorter side has this length.
  */
 export function useImageAddress(
   source: string | null | undefined,

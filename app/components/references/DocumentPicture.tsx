@@ -3,7 +3,7 @@ import { getDocIcon } from '../../services/references/documentIcons.ts';
 import { AppImage } from '../pictures/AppImage.tsx';
 import { radius } from '../theme/theme.ts';
 
-/** What kind of document it is. */
+/** An icon for the type of a document. */
 export const DocumentPicture = ({ fileName }: { fileName: string }) => (
   <AppImage source={getDocIcon(fileName)} style={styles.picture} />
 );

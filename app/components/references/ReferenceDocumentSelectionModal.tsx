@@ -1,32 +1,31 @@
 import { NavigationContext } from '@react-navigation/native';
 import { use, useEffect, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
+import { t } from '../../i18n/translation.ts';
 import { Database } from '../../services/database/Database.ts';
 import type { ReferenceDocument } from '../../services/database/DBReferenceService.ts';
 import { LinkService } from '../../services/links/LinkService.ts';
 import { tellError } from '../../services/utils/alerts.ts';
 import { tryDecodeURIComponent } from '../../services/utils/text.ts';
 import { Button } from '../controls/Button.tsx';
-import { Empty } from '../layout/Empty.tsx';
+import { EmptyState } from '../layout/EmptyState.tsx';
 import { ListRow } from '../layout/ListRow.tsx';
 import { Panel } from '../overlays/Panel.tsx';
-import { useTranslation } from '../text/Translation.tsx';
 import { space } from '../theme/theme.ts';
 import { DocumentPicture } from './DocumentPicture.tsx';
 
 const NONE = "You don't have any Reference documents. Go to the References app to create some!";
 
 interface Props {
-  /** The picker stays open: whoever opened it closes it. */
+  /** The caller must close the dialog. */
   onSelectLorebook: (document: ReferenceDocument) => void;
   onClose: () => void;
 }
 
-/** Chooses one of the stored documents. */
+/** Selects a stored document. */
 export function ReferenceDocumentSelectionModal({ onSelectLorebook, onClose }: Props) {
-  const { t } = useTranslation();
   const documents = useDocuments();
-  // Over other apps no screen can be reached.
+  // Missing in the assistant, which runs over other apps.
   const navigation = use(NavigationContext);
   const hasNone = documents?.length === 0;
   const openReferences = () => {
@@ -47,7 +46,7 @@ export function ReferenceDocumentSelectionModal({ onSelectLorebook, onClose }: P
   );
   return (
     <Panel title={t('Attach Reference')} onClose={onClose} actions={buttons}>
-      {hasNone ? <Empty icon="ph:books">{t(NONE)}</Empty> : null}
+      {hasNone ? <EmptyState icon="ph:books">{t(NONE)}</EmptyState> : null}
       <View style={styles.list}>
         {documents?.map((document) => (
           <ListRow
@@ -62,7 +61,7 @@ export function ReferenceDocumentSelectionModal({ onSelectLorebook, onClose }: P
   );
 }
 
-/** Null until they are read. */
+/** Null until they are loaded. */
 function useDocuments(): ReferenceDocument[] | null {
   const [documents, setDocuments] = useState<ReferenceDocument[] | null>(null);
   useEffect(() => {

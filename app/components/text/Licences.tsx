@@ -1,16 +1,15 @@
 import { Fragment } from 'react';
 import { type StyleProp, StyleSheet, type TextStyle } from 'react-native';
 import type { Licence } from '../../config/downloads.ts';
+import { t } from '../../i18n/translation.ts';
 import { openAddress } from '../../services/links/openAddress.ts';
 import { colour } from '../theme/theme.ts';
 import { Text } from './Text.tsx';
-import { useTranslation } from './Translation.tsx';
 
 const NO_BREAK = '\u00a0';
 
-/** Beside the button that downloads: whoever uses the data is bound by them. */
+/** Links to the licences of a download. Show them next to the download button. */
 export function Licences({ of, style }: { of: readonly Licence[]; style?: StyleProp<TextStyle> }) {
-  const { t } = useTranslation();
   if (!of.length) return null;
   return (
     <Text as="note" style={[styles.text, style]}>

@@ -1,10 +1,9 @@
 import { Children } from 'react';
+import { t } from '../../i18n/translation.ts';
 import { Text, type TextProps } from './Text.tsx';
-import { useTranslation } from './Translation.tsx';
 
-/** Text that shows its content in the user's language. Texts with parameters are translated by the caller. */
+/** Translates its content. For texts with parameters, use `Text` and `t`. */
 export function LocalisedText({ children, ...rest }: TextProps) {
-  const { t } = useTranslation();
   if (children === undefined || children === null) return null;
   const localise = <T,>(child: T) => (typeof child === 'string' ? t(child) : child);
   return <Text {...rest}>{Array.isArray(children) ? Children.map(children, localise) : localise(children)}</Text>;

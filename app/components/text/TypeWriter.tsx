@@ -3,13 +3,13 @@ import { type StyleProp, StyleSheet, Text, type TextStyle, View, type ViewStyle 
 import { colour, type } from '../theme/theme.ts';
 
 interface Props {
-  /** Typed one after the other. */
+  /** Texts to type, one after another. */
   textArray: readonly string[];
   /** Milliseconds between two characters. */
   speed?: number;
   /** Starts again after the last text. */
   loop?: boolean;
-  /** Milliseconds before the first text, after each complete one, and of a blank line between rounds. */
+  /** Pause in milliseconds: before the first text, after each text, and between two rounds. */
   delay?: number;
   textStyle?: StyleProp<TextStyle>;
   cursorStyle?: StyleProp<ViewStyle>;
@@ -17,14 +17,14 @@ interface Props {
 }
 
 interface Typed {
-  /** Which text; -1 for a blank line. */
+  /** Index of the text; -1 for an empty line. */
   index: number;
   length: number;
 }
 
 const BLANK: Typed = { index: -1, length: 0 };
 
-/** Text that types itself, with a blinking cursor. Only what it was first given sets its rhythm. */
+/** Types texts automatically, with a blinking cursor. Later changes of texts and timing are ignored. */
 export function TypeWriter(props: Props) {
   const { textArray, textStyle, cursorStyle, containerStyle } = props;
   const [typed, setTyped] = useState(BLANK);

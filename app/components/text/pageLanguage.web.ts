@@ -1,4 +1,4 @@
-/** By it a screen reader chooses its voice, and the browser its signs for Chinese or Japanese and how words break. */
+/** Sets the language of the page. It affects screen readers, hyphenation, and the font for Chinese and Japanese. */
 export function setPageLanguage(language: string): void {
   document.documentElement.lang = language;
 }

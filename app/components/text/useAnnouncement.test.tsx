@@ -7,7 +7,7 @@ test.each([
   ['once when it comes true', [false, true, true], 1],
   ['not when it was so before', [true, true], 0],
   ['not when nobody knew before', [undefined, true], 0],
-])('a text is said %s', (_, states, times) => {
+])('a text is announced %s', (_, states, times) => {
   const said = vi.spyOn(AccessibilityInfo, 'announceForAccessibility').mockClear();
   const { rerender } = renderHook((isTrue: boolean | undefined) => useAnnouncement(isTrue, 'Installed'), {
     initialProps: states[0],

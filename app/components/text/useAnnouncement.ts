@@ -1,7 +1,7 @@
 import { useEffect, useRef } from 'react';
 import { AccessibilityInfo } from 'react-native';
 
-/** Has a screen reader say a text once something that wasn't so has come true; undefined while nobody knows. */
+/** Announces a text to screen readers when `isTrue` changes from false to true. It is undefined while it is unknown. */
 export function useAnnouncement(isTrue: boolean | undefined, text: string | (() => string)): void {
   const wasTrue = useRef(isTrue);
   useEffect(() => {

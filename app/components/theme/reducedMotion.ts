@@ -2,11 +2,11 @@ import { AccessibilityInfo } from 'react-native';
 
 let reduced = false;
 
-const learn = (now: boolean) => {
+const update = (now: boolean) => {
   reduced = now;
 };
-AccessibilityInfo.isReduceMotionEnabled().then(learn);
-AccessibilityInfo.addEventListener('reduceMotionChanged', learn);
+AccessibilityInfo.isReduceMotionEnabled().then(update);
+AccessibilityInfo.addEventListener('reduceMotionChanged', update);
 
-/** Whether the phone asks for less motion: then everything appears at once. */
+/** Whether the device requests reduced motion. Then use no animations. */
 export const isMotionReduced = () => reduced;

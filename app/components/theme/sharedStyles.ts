@@ -17,7 +17,7 @@ const field: TextStyle = {
   backgroundColor: colour.field,
 };
 
-/** The app-wide style sheet. Screens put their own overrides behind a named style. */
+/** Styles for the whole app. Screens can add their own styles after them. */
 export const sharedStyles = StyleSheet.create({
   // Screen frame
   screenContainer: { flex: 1, justifyContent: 'flex-start', backgroundColor: colour.background },

@@ -1,31 +1,28 @@
 import { useCallback, useEffect, useMemo, useState } from 'react';
 import { ActivityIndicator, FlatList, StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
+import { t } from '../../i18n/translation.ts';
 import type { TTSType, TTSVoice } from '../../models/TTSVoices.ts';
 import { searchVoices, VoicePicker, type VoiceSection } from '../../services/voice/voices/VoicePicker.ts';
 import { SearchField } from '../controls/SearchField.tsx';
 import { TextField } from '../controls/TextField.tsx';
 import { Hint } from '../layout/Hint.tsx';
 import { Text } from '../text/Text.tsx';
-import { useTranslation } from '../text/Translation.tsx';
-import { useTranslate } from '../text/useTranslate.ts';
 import { colour, fadeEdges, radius, space } from '../theme/theme.ts';
 import { CollapsibleSectionHeader, VoiceItem } from './VoiceRows.tsx';
 
 interface Props {
-  /** Only the voices of this engine. */
+  /** Shows only voices of this type. */
   filter?: TTSType;
-  /** Without it the voices can only be heard. */
+  /** Without it, the user can only listen to the voices. */
   onSelectVoice?: (voice: TTSVoice) => void;
 }
 
 type Row = { section: VoiceSection; voice?: TTSVoice };
 
-/** Every voice to choose from, with a preview. It fills its place. */
+/** A list of voices with previews. It fills its parent. */
 export function SelectVitsVoices({ filter, onSelectVoice }: Props) {
-  const { t } = useTranslation();
-  const translate = useTranslate();
-  const [picker] = useState(() => new VoicePicker(translate, filter));
+  const [picker] = useState(() => new VoicePicker(filter));
   const { isLoading, sections, searchText, collapsedTitles, playing } = useStore(picker.state);
   useEffect(() => void picker.load(), [picker]);
 
@@ -86,13 +83,12 @@ export function SelectVitsVoices({ filter, onSelectVoice }: Props) {
   );
 }
 
-/** Also after the list was loaded anew. */
+/** Compares the fields, because the objects differ after the list was loaded again. */
 const isSame = (one: TTSVoice, other: TTSVoice) =>
   one.type === other.type && one.modelName === other.modelName && one.name === other.name;
 
-/** What a preview says. */
+/** The text for previews. */
 function SampleText({ picker }: { picker: VoicePicker }) {
-  const { t } = useTranslation();
   const sampleText = useStore(picker.state, (state) => state.sampleText);
   return (
     <View style={styles.sample}>

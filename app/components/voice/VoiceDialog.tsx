@@ -1,6 +1,6 @@
+import { t } from '../../i18n/translation.ts';
 import type { TTSVoice } from '../../models/TTSVoices.ts';
 import { Panel } from '../overlays/Panel.tsx';
-import { useTranslation } from '../text/Translation.tsx';
 import { SelectVitsVoices } from './SelectVitsVoices.tsx';
 
 interface Props {
@@ -8,9 +8,8 @@ interface Props {
   onClose: () => void;
 }
 
-/** Closes with a choice. */
+/** Selects a voice, and closes. */
 export function VoiceDialog({ onSelectVoice, onClose }: Props) {
-  const { t } = useTranslation();
   const select = (voice: TTSVoice) => {
     onClose();
     onSelectVoice(voice);

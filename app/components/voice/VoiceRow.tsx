@@ -1,21 +1,20 @@
 import { StyleSheet, View } from 'react-native';
+import { t } from '../../i18n/translation.ts';
 import type { TTSVoice } from '../../models/TTSVoices.ts';
 import { Press } from '../controls/Press.tsx';
 import { Icon } from '../pictures/Icon.tsx';
 import { Text } from '../text/Text.tsx';
-import { useTranslation } from '../text/Translation.tsx';
 import { colour, space } from '../theme/theme.ts';
 
 interface Props {
   label: string;
-  /** Without one the phone's own speaks. */
+  /** Undefined for the device's default voice. */
   voice: TTSVoice | undefined;
   onPress: () => void;
 }
 
-/** The chosen voice; a press opens the choice. */
+/** Shows the selected voice. A press opens the list. */
 export function VoiceRow({ label, voice, onPress }: Props) {
-  const { t } = useTranslation();
   return (
     <Press onPress={onPress} style={styles.row}>
       <Text as="strong" style={styles.label}>

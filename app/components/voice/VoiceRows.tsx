@@ -1,4 +1,5 @@
 import { ActivityIndicator, StyleSheet, View } from 'react-native';
+import { t } from '../../i18n/translation.ts';
 import { findApp } from '../../models/apps/VEYRA_APPS.ts';
 import { TTSType, type TTSVoice } from '../../models/TTSVoices.ts';
 import type { VoiceSection } from '../../services/voice/voices/VoicePicker.ts';
@@ -10,7 +11,6 @@ import { Tag } from '../layout/Tag.tsx';
 import { AppIcon } from '../pictures/AppIcon.tsx';
 import { Icon } from '../pictures/Icon.tsx';
 import { Text } from '../text/Text.tsx';
-import { useTranslation } from '../text/Translation.tsx';
 import { colour, space, tileColours } from '../theme/theme.ts';
 
 interface HeaderProps {
@@ -20,9 +20,8 @@ interface HeaderProps {
   onRetry: () => void;
 }
 
-/** The head of one engine's voices, with what went wrong. */
+/** The header of a section, with an error message. */
 export function CollapsibleSectionHeader({ section, isCollapsed, onPress, onRetry }: HeaderProps) {
-  const { t } = useTranslation();
   const { title, subTitle, error } = section;
   return (
     <View>
@@ -59,17 +58,16 @@ function SectionPicture({ section: { type, enabledApp } }: Pick<HeaderProps, 'se
 
 interface VoiceProps {
   voice: TTSVoice;
-  /** Its preview is heard, or on its way. */
+  /** Its preview is playing or being generated. */
   isGenerating: boolean;
-  /** Nobody offers its model. */
+  /** Its model isn't available. */
   isMissing: boolean;
   onSelect?: (voice: TTSVoice) => void;
   onGenerate: (voice: TTSVoice) => void;
 }
 
-/** One voice: the row chooses it, the round button lets it speak. */
+/** A voice. A press on the row selects it, and the round button plays a preview. */
 export function VoiceItem({ voice, isGenerating, isMissing, onSelect, onGenerate }: VoiceProps) {
-  const { t } = useTranslation();
   const { name } = voice;
   const Box = onSelect && !isMissing ? Press : View;
   return (
@@ -99,7 +97,7 @@ export function VoiceItem({ voice, isGenerating, isMissing, onSelect, onGenerate
           label={`${t('Play')}: ${name}`}
           size={16}
           color={colour.primary}
-          reach={4}
+          touchMargin={4}
           onPress={() => onGenerate(voice)}
           style={styles.play}
         />

@@ -1,7 +1,7 @@
 /** The sections of the mini-app browser. */
 export type MiniAppTag = 'engine' | 'entertainment' | 'tools' | 'TTS' | 'experimental';
 
-/** The route of a mini-app's screen: the name by which the whole app knows it. */
+/** The route of a mini-app's screen, which is also the id of the mini-app. */
 export type MiniAppName =
   | 'AgentsAppScreen'
   | 'BackgroundInferenceAppScreen'
@@ -48,21 +48,21 @@ export interface MiniAppDefinition {
   screen: MiniAppName;
   tagline: string;
   description: string;
-  /** Size of its data archive; 0 when nothing is downloaded. */
+  /** Size of its data archive in bytes; 0 if there is none. */
   additional_download_bytes: number;
-  /** Its folder below APP_DATA_PATH. */
+  /** Its folder in APP_DATA_PATH. */
   app_data_dirname?: string;
   /** The archive's name without ".zip". */
   additional_download_filename?: string;
   tags: MiniAppTag[];
-  /** The one platform that offers it. */
+  /** Set if only this platform has it. */
   platform_specific?: 'android';
   /** Screens of mini-apps that must be installed first. */
   dependencies?: MiniAppName[];
-  /** Screens of mini-apps that must not be installed beside it. */
+  /** Screens of mini-apps that must not be installed at the same time. */
   incompatible_with?: MiniAppName[];
   onInstall?: () => Promise<void>;
   onUninstall?: () => Promise<void>;
-  /** The installed data is outdated or incomplete. */
+  /** Whether the installed data is outdated or incomplete. */
   needsUpdate?: () => Promise<boolean>;
 }

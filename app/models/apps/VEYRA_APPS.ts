@@ -1,7 +1,7 @@
 import { APP_DATA_URL_BASE } from '../../config/services.ts';
 import type { MiniAppDefinition } from './MiniAppDefinition.ts';
 
-const hooks = () => import('../../services/apps/hooks.ts');
+const hooks = () => import('../../services/apps/installHooks.ts');
 
 const pictures = (folder: string) => ({
   icon: `apps/${folder}/icon.webp`,
@@ -108,7 +108,7 @@ export const VEYRA_AGENTS_APP: MiniAppDefinition = {
       'Try an agent on a sentence before you let it into a chat',
     ],
   ),
-  // The public source has the intent model's weights in full.
+  // The public source has the intent model only unquantised, so it is larger.
   additional_download_bytes: APP_DATA_URL_BASE ? 208906625 : 1117456683,
   app_data_dirname: 'agents',
   additional_download_filename: 'agents_v4',
@@ -381,7 +381,7 @@ export const VOICE_CHAT_APP: MiniAppDefinition = {
   needsUpdate: async () => (await hooks()).isVoiceChatOutdated(),
 };
 
-/** In the order of the browser's sections and of a grid that nobody has rearranged. */
+/** In the order of the mini-app browser and of the grid before the user changes it. */
 export const VEYRA_APPS: readonly MiniAppDefinition[] = [
   {
     name: 'Viduvuz Ureda',

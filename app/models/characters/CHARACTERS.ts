@@ -1,7 +1,7 @@
 import { LIVE2D_APP_DATA_PATH } from '../../config/folders.ts';
 import type { Character, CharacterCardData, CharacterType } from './Character.ts';
 
-/** What is written about a character; all else is the same on every built-in card. */
+/** The parts in which built-in characters differ. */
 type Texts = Pick<CharacterCardData, 'name' | 'tags' | 'description'> &
   Partial<Pick<CharacterCardData, 'personality' | 'scenario' | 'first_mes' | 'mes_example' | 'creator_notes'>>;
 
@@ -10,7 +10,7 @@ type Pictures = Pick<
   'imageName' | 'backgroundImageName' | 'chatBackgroundImage' | 'chatBackgroundAnimatedImage'
 >;
 
-/** A built-in one: most of the card is the same for all. */
+/** Makes a built-in character. */
 export const character = (id: string, type: CharacterType, pictures: Pictures, texts: Texts): Character => ({
   id,
   type,
@@ -237,7 +237,7 @@ const AKIKO = character('akiko', 'preset', painted('akiko'), {
   creator_notes: 'Four hundred years old and still curious. Bring a story, and you will get two back.',
 });
 
-/** In the order in which they are offered. */
+/** In the order of the character list. */
 export const CHARACTERS: readonly Character[] = [
   VEYRA,
   WRITER,

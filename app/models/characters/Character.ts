@@ -15,7 +15,7 @@ export interface CharacterCardData {
   /** The first greeting. */
   first_mes: string;
   alternate_greetings: string[];
-  /** An example of what the user might write. */
+  /** Example messages of the user. */
   mes_example: string;
   tags: string[];
   creator: string;
@@ -24,13 +24,13 @@ export interface CharacterCardData {
   system_prompt: string;
   post_history_instructions: string;
   extensions: Record<string, unknown>;
-  /** On cards made by the user: where the card comes from. */
+  /** Set on the user's own cards: where the card comes from. */
   source?: string;
-  /** What a card from elsewhere says beside that: a lorebook, rules, example talk. Nothing acts on it; it goes out again. */
+  /** Other fields of an imported card, such as a lorebook. They aren't used, but exported again. */
   unused?: Record<string, unknown>;
 }
 
-/** "dm" leads a tabletop campaign; "roleplay" stands for a whole scene. */
+/** "dm": the game master of a campaign. "roleplay": a whole scene. */
 export type CharacterType = 'assistant' | 'preset' | 'dm' | 'live2d' | 'user' | 'roleplay';
 
 export interface CharacterImgGenSettings {
@@ -42,21 +42,21 @@ export interface CharacterImgGenSettings {
   promptPrefix: string;
 }
 
-/** One chat partner of any kind. Pictures are asset names or "file://" addresses. */
+/** A character of any type. Pictures are asset names or "file://" addresses. */
 export interface Character {
-  /** A lower-case name, or "custom-" and the row id of a character the user made. */
+  /** A lower-case name; "custom-" and the row id for the user's own characters. */
   id: string;
   charCard: CharacterCard;
   imageName: string;
   backgroundImageName: string;
   /** A picture, "none", or "rive-" and the name of an animated background. */
   chatBackgroundImage: string;
-  /** "live2d-" and a model's folder, or the file of an animation the user added. */
+  /** "live2d-" and a model's folder, or the file of the user's own animation. */
   chatBackgroundAnimatedImage?: string | null;
   type: CharacterType;
   imgGenSettings?: CharacterImgGenSettings;
 
-  /** The row id; set, like all below, on characters the user made. */
+  /** The row id. This and all below are set only on the user's own characters. */
   userCharacterId?: number;
   voiceId?: string | null;
   agentIds?: string[] | null;

@@ -1,9 +1,6 @@
 import type { ReactNode } from 'react';
-import { View } from 'react-native';
-import { useStore } from 'zustand';
-import { NumberRow } from '../../components/controls/NumberRow.tsx';
-import { Help } from '../../components/layout/Help.tsx';
-import { useTranslation } from '../../components/text/Translation.tsx';
+import { FormNumber } from '../../components/controls/FormNumber.tsx';
+import { t } from '../../i18n/translation.ts';
 import type { AdvancedSettings } from '../../services/advanced/AdvancedSettings.ts';
 import type { NumberFieldName } from '../../services/advanced/numberFields.ts';
 import { NUMBER_TEXTS } from './helpTexts.ts';
@@ -16,20 +13,10 @@ interface Props {
 }
 
 export function AdvancedNumber({ settings, name, children }: Props) {
-  const { t } = useTranslation();
-  const value = useStore(settings.state, ({ values }) => values[name]);
-  const error = useStore(settings.state, ({ errors }) => errors[name]);
   const [label, ...help] = NUMBER_TEXTS[name];
   return (
-    <View>
-      <NumberRow
-        label={t(label)}
-        value={value}
-        error={error && t(error)}
-        onChangeText={(text) => settings.change({ [name]: text })}
-      />
-      <Help>{help.map((piece) => t(piece)).join('\n\n')}</Help>
+    <FormNumber form={settings} name={name} label={t(label)} help={help.map((piece) => t(piece)).join('\n\n')}>
       {children}
-    </View>
+    </FormNumber>
   );
 }

@@ -9,13 +9,13 @@ import { Group } from '../../components/layout/Group.tsx';
 import { Header } from '../../components/layout/Header.tsx';
 import { Help } from '../../components/layout/Help.tsx';
 import { Hint } from '../../components/layout/Hint.tsx';
+import { IdleHint } from '../../components/layout/IdleHint.tsx';
 import { Screen } from '../../components/layout/Screen.tsx';
 import { Section } from '../../components/layout/Section.tsx';
-import { WhenIdle } from '../../components/layout/WhenIdle.tsx';
 import type { ScreenProps } from '../../components/navigation/routes.ts';
 import { useLeaveGuard } from '../../components/navigation/useLeaveGuard.ts';
 import { Spinner } from '../../components/pictures/Spinner.tsx';
-import { useTranslation } from '../../components/text/Translation.tsx';
+import { t } from '../../i18n/translation.ts';
 import { VEYRA } from '../../models/characters/CHARACTERS.ts';
 import { AdvancedSettings } from '../../services/advanced/AdvancedSettings.ts';
 import type { SamplerValue } from '../../services/advanced/numberFields.ts';
@@ -46,7 +46,6 @@ const CACHE_TYPES = Object.values(KVCacheType).map((type) => ({ value: type, lab
 
 /** Settings of sampler and engine, and a few of the app, for experienced users. */
 export default function AdvancedSettingsScreen({ navigation }: ScreenProps<'AdvancedSettingsScreen'>) {
-  const { t } = useTranslation();
   const [settings] = useState(() => new AdvancedSettings());
   const isLoaded = useStore(settings.state, (state) => state.isLoaded);
   useEffect(() => {
@@ -96,7 +95,6 @@ export default function AdvancedSettingsScreen({ navigation }: ScreenProps<'Adva
 }
 
 function ProcessorSection({ settings }: { settings: AdvancedSettings }) {
-  const { t } = useTranslation();
   const { noMmap, nBatch } = useStore(settings.state, ({ values }) => values);
   return (
     <Section title={t('CPU')}>
@@ -121,7 +119,6 @@ function ProcessorSection({ settings }: { settings: AdvancedSettings }) {
 }
 
 function AcceleratorSections({ settings }: { settings: AdvancedSettings }) {
-  const { t } = useTranslation();
   const { kvCacheType, device } = useStore(settings.state, ({ values }) => values);
   const { accelerators } = settings;
   const devices = DEVICES.filter(({ value }) => value === PROCESSOR || accelerators.includes(value));
@@ -157,7 +154,6 @@ function AcceleratorSections({ settings }: { settings: AdvancedSettings }) {
 }
 
 function OtherSection({ settings }: { settings: AdvancedSettings }) {
-  const { t } = useTranslation();
   const { noBackgroundTasks, performanceStats, flashAttention, logcat } = useStore(
     settings.state,
     ({ values }) => values,
@@ -172,7 +168,7 @@ function OtherSection({ settings }: { settings: AdvancedSettings }) {
             onValueChange={(on) => settings.toggleDoNotProcessBGTasksWhenIdle(on)}
           />
           <Help>{t('Veyra runs background tasks by herself. If you do not want that, enable this setting.')}</Help>
-          <WhenIdle />
+          <IdleHint />
         </View>
         <View>
           <SwitchRow

@@ -11,8 +11,8 @@ import { Screen } from '../../components/layout/Screen.tsx';
 import { Section } from '../../components/layout/Section.tsx';
 import type { ScreenProps } from '../../components/navigation/routes.ts';
 import { useLeaveGuard } from '../../components/navigation/useLeaveGuard.ts';
-import { useTranslation } from '../../components/text/Translation.tsx';
 import { space } from '../../components/theme/theme.ts';
+import { t } from '../../i18n/translation.ts';
 import { ContextExtension, EXTENSION_PRESETS } from '../../services/advanced/ContextExtension.ts';
 
 const WARNINGS = [
@@ -24,7 +24,6 @@ const WARNINGS = [
 const PRESETS = EXTENSION_PRESETS.map(({ name }) => ({ value: name, label: name }));
 
 export default function ContextExtendAppScreen({ navigation }: ScreenProps<'ContextExtendAppScreen'>) {
-  const { t } = useTranslation();
   const [extension] = useState(() => new ContextExtension());
   const { values, errors } = useStore(extension.state);
   const { n, w } = values;

@@ -9,7 +9,7 @@ import { Screen } from '../../components/layout/Screen.tsx';
 import { Section } from '../../components/layout/Section.tsx';
 import type { ScreenProps } from '../../components/navigation/routes.ts';
 import { AppIcon } from '../../components/pictures/AppIcon.tsx';
-import { useTranslation } from '../../components/text/Translation.tsx';
+import { t } from '../../i18n/translation.ts';
 import { EXECUTORCH_APP } from '../../models/apps/VEYRA_APPS.ts';
 import type { ExecutorchModelEntry } from '../../models/executorchModels.ts';
 import { type ExecutorchModels, exportLogs, findExecutorchModels } from '../../services/advanced/executorch.ts';
@@ -21,7 +21,6 @@ import { NoPhoneProcessorHint } from './NoPhoneProcessorHint.tsx';
 
 /** Models that were compiled for a phone's neural processor. */
 export default function ExecutorchAppScreen({ navigation }: ScreenProps<'ExecutorchAppScreen'>) {
-  const { t } = useTranslation();
   const [models, setModels] = useState<ExecutorchModels>({ recommended: [], community: [] });
   useEffect(() => {
     findExecutorchModels().then(setModels, tellError);
@@ -67,7 +66,6 @@ export default function ExecutorchAppScreen({ navigation }: ScreenProps<'Executo
 }
 
 function Models({ models }: { models: readonly ExecutorchModelEntry[] }) {
-  const { t } = useTranslation();
   return models.map(({ download_link: link, size }) => (
     <Card
       key={link}

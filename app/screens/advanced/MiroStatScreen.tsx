@@ -8,11 +8,10 @@ import { Header } from '../../components/layout/Header.tsx';
 import { Help } from '../../components/layout/Help.tsx';
 import { Screen } from '../../components/layout/Screen.tsx';
 import type { ScreenProps } from '../../components/navigation/routes.ts';
-import { useTranslation } from '../../components/text/Translation.tsx';
+import { t } from '../../i18n/translation.ts';
 import { MirostatSettings } from '../../services/advanced/MirostatSettings.ts';
 
 export default function MiroStatScreen({ navigation }: ScreenProps<'MiroStatScreen'>) {
-  const { t } = useTranslation();
   const [settings] = useState(() => new MirostatSettings());
   const { tau, eta } = useStore(settings.state);
   useEffect(() => {

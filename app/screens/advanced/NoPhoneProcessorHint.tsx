@@ -1,9 +1,8 @@
 import { Hint } from '../../components/layout/Hint.tsx';
-import { useTranslation } from '../../components/text/Translation.tsx';
+import { t } from '../../i18n/translation.ts';
 
 /** A hint on screens for processors that only phones have. */
 export function NoPhoneProcessorHint() {
-  const { t } = useTranslation();
   return (
     <Hint>
       {t(

@@ -4,16 +4,16 @@ import { useStore } from 'zustand';
 import { IconButton } from '../../components/controls/IconButton.tsx';
 import { Press } from '../../components/controls/Press.tsx';
 import { Hint } from '../../components/layout/Hint.tsx';
+import { Icon } from '../../components/pictures/Icon.tsx';
 import { Text } from '../../components/text/Text.tsx';
-import { useTranslation } from '../../components/text/Translation.tsx';
 import { colour, onFill, onPicture, radius, space, textScale } from '../../components/theme/theme.ts';
+import { t } from '../../i18n/translation.ts';
 import type { AdvancedSettings } from '../../services/advanced/AdvancedSettings.ts';
 import { isOwnPreset } from '../../services/advanced/samplerPresets.ts';
 import { PRESET_TEXTS } from './helpTexts.ts';
 
 /** Named sets of sampler values. A press fills the fields below. */
 export function PresetsSection({ settings }: { settings: AdvancedSettings }) {
-  const { t } = useTranslation();
   const { presets } = useStore(settings.state, ({ values }) => values);
   /** A press on a preset deletes it. */
   const [isDeleting, setIsDeleting] = useState(false);
@@ -47,8 +47,9 @@ export function PresetsSection({ settings }: { settings: AdvancedSettings }) {
               onPress={() => (isDeleting ? settings.deleteSamplerPreset(preset.id) : settings.selectPreset(preset))}
               style={[styles.preset, look]}
             >
-              <Text as="strong" numberOfLines={2} style={look && onFill}>
-                {`${isDeleting ? '🗑 ' : ''}${isOwnPreset(preset) ? preset.name : t(preset.name)}`}
+              {isDeleting ? <Icon name="ph:trash" size={16} /> : null}
+              <Text as="strong" numberOfLines={2} style={[styles.name, look && onFill]}>
+                {isOwnPreset(preset) ? preset.name : t(preset.name)}
               </Text>
             </Press>
           );
@@ -65,11 +66,14 @@ const styles = StyleSheet.create({
   section: { gap: space.m },
   head: { flexDirection: 'row', alignItems: 'center', marginRight: -10 },
   title: { flex: 1 },
+  name: { flexShrink: 1 },
   presets: { flexDirection: 'row', flexWrap: 'wrap', gap: space.s },
   preset: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: space.xs,
     maxWidth: '100%',
     minHeight: 44,
-    justifyContent: 'center',
     paddingHorizontal: space.l,
     paddingVertical: space.s,
     borderRadius: radius.m,
@@ -79,5 +83,5 @@ const styles = StyleSheet.create({
   // Room for two lines, so that the fields below don't move when the text disappears.
   texts: { minHeight: 40 * textScale },
   chosen: { borderColor: colour.primary, backgroundColor: colour.primary },
-  goes: { borderColor: colour.goes, backgroundColor: colour.goes },
+  goes: { borderColor: colour.deletion, backgroundColor: colour.deletion },
 });

@@ -8,8 +8,8 @@ import { Hint } from '../../components/layout/Hint.tsx';
 import { Screen } from '../../components/layout/Screen.tsx';
 import { Section } from '../../components/layout/Section.tsx';
 import type { ScreenProps } from '../../components/navigation/routes.ts';
-import { useTranslation } from '../../components/text/Translation.tsx';
 import { space } from '../../components/theme/theme.ts';
+import { t } from '../../i18n/translation.ts';
 import { HEXAGON_INFERENCE_APP } from '../../models/apps/VEYRA_APPS.ts';
 import { NPU_DEVICES, NpuDevices } from '../../services/advanced/NpuDevices.ts';
 import { NoPhoneProcessorHint } from './NoPhoneProcessorHint.tsx';
@@ -25,7 +25,6 @@ const ADVICE = [
 
 /** Chooses the parts of a phone's neural processor for the model's layers. */
 export default function QNNInferenceAppScreen({ navigation }: ScreenProps<'QNNInferenceAppScreen'>) {
-  const { t } = useTranslation();
   const [npu] = useState(() => new NpuDevices());
   const { devices } = useStore(npu.state);
   useEffect(() => {

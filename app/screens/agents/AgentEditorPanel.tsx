@@ -4,11 +4,11 @@ import { useStore } from 'zustand';
 import { Button } from '../../components/controls/Button.tsx';
 import { Field } from '../../components/controls/Field.tsx';
 import { Panel } from '../../components/overlays/Panel.tsx';
-import { useTranslation } from '../../components/text/Translation.tsx';
 import { space } from '../../components/theme/theme.ts';
+import { t } from '../../i18n/translation.ts';
 import type { AgentData } from '../../services/agents/AgentData.ts';
 import type { AgentEditor } from '../../services/agents/manage/AgentEditor.ts';
-import { ToolsFlow } from './ToolsFlow.tsx';
+import { ToolList } from './ToolList.tsx';
 import { TriggerList } from './TriggerList.tsx';
 
 const SYSTEM_PROMPT =
@@ -19,9 +19,8 @@ interface Props {
   edited: AgentData;
 }
 
-/** When an agent acts, and what it then does. */
+/** Edits an agent's triggers and tools. */
 export function AgentEditorPanel({ editor, edited }: Props) {
-  const { t } = useTranslation();
   const isSaving = useStore(editor.state, (state) => state.isSaving);
   const choosesTool = useStore(editor.state, (state) => state.showsTools);
   const scroller = useRef<ScrollView>(null);
@@ -48,25 +47,25 @@ export function AgentEditorPanel({ editor, edited }: Props) {
         <Field
           label={t('Name')}
           value={edited.name}
-          placeholder="Agent name"
+          placeholder={t('Agent name')}
           onChangeText={(name) => editor.change({ name })}
         />
         <Field
           multiline
           label={t('Description')}
           value={edited.description}
-          placeholder="Agent description"
+          placeholder={t('Agent description')}
           onChangeText={(description) => editor.change({ description })}
         />
         <Field
           multiline
           label={t('System Prompt')}
           value={edited.systemPrompt ?? ''}
-          placeholder={SYSTEM_PROMPT}
+          placeholder={t(SYSTEM_PROMPT)}
           onChangeText={(systemPrompt) => editor.change({ systemPrompt })}
         />
         <TriggerList editor={editor} triggers={edited.triggers} />
-        <ToolsFlow editor={editor} tools={edited.toolsData} />
+        <ToolList editor={editor} tools={edited.toolsData} />
       </View>
     </Panel>
   );

@@ -5,13 +5,13 @@ import { Button } from '../../components/controls/Button.tsx';
 import { Field } from '../../components/controls/Field.tsx';
 import { Press } from '../../components/controls/Press.tsx';
 import { SwitchRow } from '../../components/controls/SwitchRow.tsx';
-import { Strip } from '../../components/layout/Strip.tsx';
+import { HorizontalScroller } from '../../components/layout/HorizontalScroller.tsx';
 import { ResultCard } from '../../components/message/ResultCard.tsx';
 import { Panel } from '../../components/overlays/Panel.tsx';
 import { AppImage } from '../../components/pictures/AppImage.tsx';
 import { Text } from '../../components/text/Text.tsx';
-import { useTranslation } from '../../components/text/Translation.tsx';
 import { colour, fonts, radius, space } from '../../components/theme/theme.ts';
+import { t } from '../../i18n/translation.ts';
 import type { AgentData } from '../../services/agents/AgentData.ts';
 import type { AgentTest } from '../../services/agents/manage/AgentTest.ts';
 import { agentTexts } from '../../services/agents/templates/agentTexts.ts';
@@ -27,19 +27,18 @@ interface Props {
 
 const SHORT = 40;
 
-/** A sentence for one agent, and what it makes of it. */
+/** Runs one agent with a test sentence. */
 export function AgentTestPanel({ test, agent, navigation }: Props) {
-  const { t } = useTranslation();
   const { input, isOutput, isRunning, status, tools, viewAll, interimResults, result } = useStore(test.state);
   const scroller = useRef<ScrollView>(null);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each report brings the end into view
+  // biome-ignore lint/correctness/useExhaustiveDependencies: scrolls to the end for each report
   useEffect(() => {
     if (status) scroller.current?.scrollToEnd({ animated: true });
   }, [status, tools, interimResults, result]);
   return (
     <Panel
       scroller={scroller}
-      title={`${t('Test Agent - ')}${agentTexts(agent, t).name}`}
+      title={`${t('Test Agent - ')}${agentTexts(agent).name}`}
       onClose={test.close}
       actions={
         <>
@@ -76,11 +75,11 @@ export function AgentTestPanel({ test, agent, navigation }: Props) {
         {interimResults.length ? (
           <View style={styles.part}>
             <Text as="strong">{t('Interim Results:')}</Text>
-            <Strip contentContainerStyle={styles.cards}>
+            <HorizontalScroller contentContainerStyle={styles.cards}>
               {interimResults.map((item, index) => (
                 <ResultCard key={index} {...item} onOpen={(link) => void test.openAgentLink(link, navigation)} />
               ))}
-            </Strip>
+            </HorizontalScroller>
           </View>
         ) : null}
         {status ? (
@@ -106,7 +105,6 @@ interface ToolRowProps {
 }
 
 function ToolRow({ tool: { name, icon, statuses }, viewAll, onViewAll }: ToolRowProps) {
-  const { t } = useTranslation();
   return (
     <View style={styles.tool}>
       <AppImage source={icon} style={styles.icon} />

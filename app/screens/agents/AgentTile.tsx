@@ -3,8 +3,8 @@ import { Press } from '../../components/controls/Press.tsx';
 import { Switch } from '../../components/controls/Switch.tsx';
 import { Icon, type IconName } from '../../components/pictures/Icon.tsx';
 import { Text } from '../../components/text/Text.tsx';
-import { useTranslation } from '../../components/text/Translation.tsx';
 import { colour, elevation, radius, space } from '../../components/theme/theme.ts';
+import { t } from '../../i18n/translation.ts';
 import type { AgentData } from '../../services/agents/AgentData.ts';
 import { agentTexts } from '../../services/agents/templates/agentTexts.ts';
 
@@ -18,11 +18,10 @@ interface Props {
   onDelete: () => void;
 }
 
-/** One agent, with all that can be done with it. */
+/** An agent in the list, with its actions. */
 export function AgentTile({ agent, onToggle, onEdit, onTest, onShare, onDuplicate, onDelete }: Props) {
-  const { t } = useTranslation();
   const { enabled, triggers, toolsData } = agent;
-  const { name, description } = agentTexts(agent, t);
+  const { name, description } = agentTexts(agent);
   const countOf = ({ length: count }: readonly unknown[], one: string, many: string) =>
     t(count === 1 ? one : many, { count });
   return (
@@ -50,7 +49,7 @@ export function AgentTile({ agent, onToggle, onEdit, onTest, onShare, onDuplicat
         <Action icon="ph:play" label={t('Test')} onPress={onTest} />
         <Action icon="ph:share-network" label={t('Share')} onPress={onShare} />
         <Action icon="ph:copy" label={t('Duplicate')} onPress={onDuplicate} />
-        <Action icon="ph:trash" label={t('Delete')} ink={colour.error} onPress={onDelete} />
+        <Action icon="ph:trash" label={t('Delete')} foreground={colour.error} onPress={onDelete} />
       </View>
     </View>
   );
@@ -66,14 +65,14 @@ const Count = ({ icon, children }: { icon: IconName; children: string }) => (
 interface ActionProps {
   icon: IconName;
   label: string;
-  ink?: string;
+  foreground?: string;
   onPress: () => void;
 }
 
-const Action = ({ icon, label, ink = colour.secondaryText, onPress }: ActionProps) => (
+const Action = ({ icon, label, foreground = colour.secondaryText, onPress }: ActionProps) => (
   <Press onPress={onPress} style={styles.action}>
-    <Icon name={icon} size={20} color={ink} />
-    <Text as="small" boxed numberOfLines={1} style={{ color: ink }}>
+    <Icon name={icon} size={20} color={foreground} />
+    <Text as="small" boxed numberOfLines={1} style={{ color: foreground }}>
       {label}
     </Text>
   </Press>
@@ -103,6 +102,6 @@ const styles = StyleSheet.create({
   counts: { flexDirection: 'row', flexWrap: 'wrap', columnGap: space.l, marginTop: space.xs },
   count: { flexDirection: 'row', alignItems: 'center', gap: 4 },
   actions: { flexDirection: 'row', paddingHorizontal: space.s, paddingBottom: space.xs },
-  // As wide as its word, so that long ones aren't cut off.
+  // Long words aren't cut off.
   action: { flexGrow: 1, flexShrink: 1, alignItems: 'center', justifyContent: 'center', gap: 2, minHeight: 52 },
 });

@@ -10,10 +10,10 @@ import { Hint } from '../../components/layout/Hint.tsx';
 import { Screen } from '../../components/layout/Screen.tsx';
 import { Section } from '../../components/layout/Section.tsx';
 import type { ScreenProps } from '../../components/navigation/routes.ts';
+import { Spinner } from '../../components/pictures/Spinner.tsx';
 import { Text } from '../../components/text/Text.tsx';
-import { useTranslation } from '../../components/text/Translation.tsx';
-import { useTranslate } from '../../components/text/useTranslate.ts';
 import { colour, radius, shine, space } from '../../components/theme/theme.ts';
+import { t } from '../../i18n/translation.ts';
 import { AgentEditor } from '../../services/agents/manage/AgentEditor.ts';
 import { AgentList, findAgents } from '../../services/agents/manage/AgentList.ts';
 import { AgentTest } from '../../services/agents/manage/AgentTest.ts';
@@ -24,12 +24,10 @@ import { AgentTile } from './AgentTile.tsx';
 import { ToolDetailModal } from './ToolDetailModal.tsx';
 import { ToolGrid } from './ToolGrid.tsx';
 
-/** All agents: switched on and off, changed, tried out, shared and brought in; and the tools that they are made of. */
+/** The list of agents, and a list of all tools. */
 export default function AgentsAppScreen({ navigation }: ScreenProps<'AgentsAppScreen'>) {
-  const { t } = useTranslation();
-  const translate = useTranslate();
   const [{ list, editor, test }] = useState(() => {
-    const list = new AgentList(translate);
+    const list = new AgentList();
     return { list, editor: new AgentEditor((agent) => list.replace(agent)), test: new AgentTest() };
   });
   const { agents, search, hasLoaded } = useStore(list.state);
@@ -51,47 +49,51 @@ export default function AgentsAppScreen({ navigation }: ScreenProps<'AgentsAppSc
         text={t('Create and configure agents to automate tasks')}
         onBack={navigation.goBack}
       />
-      <Body>
-        <View style={{ gap: space.m }}>
-          <Help>
-            {t(
-              'An agent waits for its triggers: words, dates or wishes in a chat. Then it runs its tools one after the other, and your character answers with what they found. Switched on, it helps in every chat with the assistant; other characters use the agents that you give them in their editor. "Test" shows what an agent does with a sentence of yours.',
-            )}
-          </Help>
-          <Press onPress={() => void list.handleAddAgent()} style={styles.add}>
-            <Text as="label" style={styles.blue}>
-              {t('+ Add New Agent')}
+      {hasLoaded ? (
+        <Body>
+          <View style={{ gap: space.m }}>
+            <Help>
+              {t(
+                'An agent waits for its triggers: words, dates or wishes in a chat. Then it runs its tools one after the other, and your character answers with what they found. Switched on, it helps in every chat with the assistant; other characters use the agents that you give them in their editor. "Test" shows what an agent does with a sentence of yours.',
+              )}
+            </Help>
+            <Press onPress={() => void list.handleAddAgent()} style={styles.add}>
+              <Text as="label" style={styles.blue}>
+                {t('+ Add New Agent')}
+              </Text>
+            </Press>
+            <Text as="note" style={styles.centred}>
+              {t('From an agent file (.json). To write your own, duplicate one below.')}
             </Text>
-          </Press>
-          <Text as="note" style={styles.centred}>
-            {t('From an agent file (.json). To write your own, duplicate one below.')}
-          </Text>
-          <SearchField
-            value={search}
-            placeholder={t('Search Agents')}
-            onChangeText={(search) => list.state.setState({ search })}
-          />
-          {hasLoaded && !agents.length ? <Hint>{t('You have no agents yet.')}</Hint> : null}
-          {findAgents(agents, search).map((agent, index) => (
-            <AgentTile
-              key={`${agent.id} ${index}`}
-              agent={agent}
-              onToggle={() => void list.toggleAgent(agent.id)}
-              onEdit={() => void editor.handleEditAgent(agent)}
-              onTest={() => test.showTestAgentModal(agent)}
-              onShare={() => void list.shareAgent(agent)}
-              onDuplicate={() => void list.duplicateAgent(agent)}
-              onDelete={() => void list.deleteAgent(agent.id)}
+            <SearchField
+              value={search}
+              placeholder={t('Search Agents')}
+              onChangeText={(search) => list.state.setState({ search })}
             />
-          ))}
-        </View>
-        <Section title={t('Available Tools')} gap={space.xs}>
-          <Text as="note">{t('These tools are available for all agents')}</Text>
-          <View style={{ paddingTop: space.l }}>
-            <ToolGrid onChoose={setTool} />
+            {!agents.length ? <Hint>{t('You have no agents yet.')}</Hint> : null}
+            {findAgents(agents, search).map((agent, index) => (
+              <AgentTile
+                key={`${agent.id} ${index}`}
+                agent={agent}
+                onToggle={() => void list.toggleAgent(agent.id)}
+                onEdit={() => void editor.handleEditAgent(agent)}
+                onTest={() => test.showTestAgentModal(agent)}
+                onShare={() => void list.shareAgent(agent)}
+                onDuplicate={() => void list.duplicateAgent(agent)}
+                onDelete={() => void list.deleteAgent(agent.id)}
+              />
+            ))}
           </View>
-        </Section>
-      </Body>
+          <Section title={t('Available Tools')} gap={space.xs}>
+            <Text as="note">{t('These tools are available for all agents')}</Text>
+            <View style={{ paddingTop: space.l }}>
+              <ToolGrid onChoose={setTool} />
+            </View>
+          </Section>
+        </Body>
+      ) : (
+        <Spinner fills />
+      )}
       {edited ? <AgentEditorPanel editor={editor} edited={edited} /> : null}
       {tested ? <AgentTestPanel test={test} agent={tested} navigation={navigation} /> : null}
       {tool ? <ToolDetailModal tool={tool} onClose={() => setTool(undefined)} /> : null}

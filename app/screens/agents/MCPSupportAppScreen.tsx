@@ -11,8 +11,8 @@ import type { ScreenProps } from '../../components/navigation/routes.ts';
 import { AppImage } from '../../components/pictures/AppImage.tsx';
 import { Icon } from '../../components/pictures/Icon.tsx';
 import { Text } from '../../components/text/Text.tsx';
-import { useTranslation } from '../../components/text/Translation.tsx';
 import { colour, elevation, radius, space } from '../../components/theme/theme.ts';
+import { t } from '../../i18n/translation.ts';
 import { type DiscoveredTool, McpDiscovery } from '../../services/agents/mcp/McpDiscovery.ts';
 import { sleep } from '../../services/utils/values.ts';
 import { ToolDetailModal } from './ToolDetailModal.tsx';
@@ -22,12 +22,11 @@ const URL_NOTE =
 const KEY_NOTE =
   'If your MCP server requires authentication, enter the API key. This will be passed through as a Bearer token in the request headers.';
 
-/** The alert is seen before the next screen comes. */
+/** Time to read the alert before the next screen opens. */
 const PAUSE_MS = 200;
 
-/** Makes an agent of the tools that an MCP server offers. */
+/** Makes an agent from tools of an MCP server. */
 export default function MCPSupportAppScreen({ navigation }: ScreenProps<'MCPSupportAppScreen'>) {
-  const { t } = useTranslation();
   const [discovery] = useState(() => new McpDiscovery());
   const { url, token, isBusy, tools, selection } = useStore(discovery.state);
   const [detail, setDetail] = useState<DiscoveredTool>();
@@ -55,7 +54,7 @@ export default function MCPSupportAppScreen({ navigation }: ScreenProps<'MCPSupp
           secureTextEntry
           label={t('Bearer Auth (API Key)')}
           value={token}
-          placeholder="Leave empty if not required"
+          placeholder={t('Leave empty if not required')}
           hint={t(KEY_NOTE)}
           autoComplete="off"
           onChangeText={(token) => discovery.change({ token })}
@@ -95,12 +94,11 @@ interface RowProps {
   tool: DiscoveredTool;
   isSelected: boolean;
   onSelect: () => void;
-  /** Selects it too. */
+  /** Also selects it. */
   onOpen: () => void;
 }
 
 function ToolRow({ tool, isSelected, onSelect, onOpen }: RowProps) {
-  const { t } = useTranslation();
   const name = t(tool.name);
   return (
     <View style={[styles.row, isSelected && styles.selected]}>

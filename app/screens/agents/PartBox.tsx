@@ -2,8 +2,8 @@ import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { IconButton } from '../../components/controls/IconButton.tsx';
 import { Text } from '../../components/text/Text.tsx';
-import { useTranslation } from '../../components/text/Translation.tsx';
 import { colour, fonts, radius, space } from '../../components/theme/theme.ts';
+import { t } from '../../i18n/translation.ts';
 
 interface Props {
   lead: ReactNode;
@@ -14,7 +14,6 @@ interface Props {
 
 /** A trigger or a tool in the editor. */
 export function PartBox({ lead, name, onRemove, children }: Props) {
-  const { t } = useTranslation();
   return (
     <View role="group" aria-label={name} style={styles.box}>
       <View style={styles.head}>
@@ -27,7 +26,7 @@ export function PartBox({ lead, name, onRemove, children }: Props) {
           label={`${t('Remove')} ${name}`}
           size={20}
           color={colour.muted}
-          reach={4}
+          touchMargin={4}
           onPress={onRemove}
           style={styles.remove}
         />
@@ -44,7 +43,7 @@ const styles = StyleSheet.create({
   remove: { width: 36, height: 36, marginRight: -8 },
 });
 
-/** Its fields are sunk into it, and hold patterns and placeholders. */
+/** Text fields in the box, for patterns and placeholders. */
 export const partStyles = StyleSheet.create({
   code: { fontFamily: fonts.mono, fontSize: 14, backgroundColor: colour.dialog },
   area: { minHeight: 48 },

@@ -4,6 +4,7 @@ import { Dialog } from '../../components/overlays/Dialog.tsx';
 import { AppImage } from '../../components/pictures/AppImage.tsx';
 import { Text } from '../../components/text/Text.tsx';
 import { colour, radius, space } from '../../components/theme/theme.ts';
+import { t } from '../../i18n/translation.ts';
 import type { ITool } from '../../services/agents/tools/ITool.ts';
 
 interface Props {
@@ -11,7 +12,7 @@ interface Props {
   onClose: () => void;
 }
 
-/** What a tool does and what it wants to know. */
+/** A tool's description and parameters. */
 export function ToolDetailModal({ tool, onClose }: Props) {
   const { icon, name, description, parameters } = tool;
   const rows = Object.entries(parameters);
@@ -20,8 +21,8 @@ export function ToolDetailModal({ tool, onClose }: Props) {
       <View style={styles.content}>
         <Text as="note">{description}</Text>
         <View style={styles.parameters}>
-          <Text as="strong">Parameters</Text>
-          {rows.length ? null : <Text as="note">This tool does not require any parameters.</Text>}
+          <Text as="strong">{t('Parameters')}</Text>
+          {rows.length ? null : <Text as="note">{t('This tool does not require any parameters.')}</Text>}
           {rows.map(([key, text]) => (
             <View key={key} style={styles.parameter}>
               <Tag>{key}</Tag>

@@ -2,16 +2,15 @@ import { StyleSheet, View } from 'react-native';
 import { Press } from '../../components/controls/Press.tsx';
 import { AppIcon } from '../../components/pictures/AppIcon.tsx';
 import { Text } from '../../components/text/Text.tsx';
-import { useTranslation } from '../../components/text/Translation.tsx';
 import { colour, space } from '../../components/theme/theme.ts';
+import { t } from '../../i18n/translation.ts';
 import type { ITool } from '../../services/agents/tools/ITool.ts';
 import { TOOLS } from '../../services/agents/tools/TOOLS.ts';
 
 export const TOOLS_BY_NAME = TOOLS.toSorted((a, b) => a.name.localeCompare(b.name));
 
-/** All tools, four to a row. */
+/** All tools, in rows of four. */
 export function ToolGrid({ onChoose }: { onChoose: (tool: ITool) => void }) {
-  const { t } = useTranslation();
   return (
     <View style={styles.grid}>
       {TOOLS_BY_NAME.map((tool) => (

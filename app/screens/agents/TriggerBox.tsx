@@ -6,8 +6,8 @@ import { Field } from '../../components/controls/Field.tsx';
 import { SwitchRow } from '../../components/controls/SwitchRow.tsx';
 import { Icon } from '../../components/pictures/Icon.tsx';
 import { Text } from '../../components/text/Text.tsx';
-import { useTranslation } from '../../components/text/Translation.tsx';
 import { space } from '../../components/theme/theme.ts';
+import { t } from '../../i18n/translation.ts';
 import { getIntentName, INTENT } from '../../services/agents/intents/INTENT.ts';
 import {
   type AgentTrigger,
@@ -31,9 +31,8 @@ const INTENTS = INTENT.map((value) => ({ value, label: getIntentName(value) }));
 const TOOL_OPTIONS = TOOLS_BY_NAME.map(({ toolId, name }) => ({ value: toolId, label: name }));
 const EXCLUSIVITIES = (['AND', 'OR', 'NOT'] as const).map((value) => ({ value, label: value }));
 
-/** One condition of an agent. */
+/** One of an agent's triggers. */
 export function TriggerBox({ trigger, onChange, onExclusivity, onRemove }: Props) {
-  const { t } = useTranslation();
   const { type, exclusivity } = trigger;
   return (
     <PartBox lead={<Icon name={getTriggerIcon(type)} />} name={t(getTriggerName(type))} onRemove={onRemove}>
@@ -54,7 +53,6 @@ export function TriggerBox({ trigger, onChange, onExclusivity, onRemove }: Props
 }
 
 function TriggerSettings({ trigger: { type, data = {} }, onChange }: Pick<Props, 'trigger' | 'onChange'>): ReactNode {
-  const { t } = useTranslation();
   switch (type) {
     case AgentTriggerType.ON_INTENT:
       return (
@@ -73,7 +71,7 @@ function TriggerSettings({ trigger: { type, data = {} }, onChange }: Pick<Props,
           <Field
             label={t('Regex:')}
             value={data.regex}
-            placeholder="Regex to trigger this agent"
+            placeholder={t('Regex to trigger this agent')}
             onChangeText={(regex) => onChange({ regex })}
             style={partStyles.code}
           />
@@ -89,7 +87,7 @@ function TriggerSettings({ trigger: { type, data = {} }, onChange }: Pick<Props,
         <Field
           label={t('Phrase:')}
           value={data.phrase}
-          placeholder="Phrase to trigger this agent"
+          placeholder={t('Phrase to trigger this agent')}
           onChangeText={(phrase) => onChange({ phrase })}
           style={partStyles.code}
         />
@@ -100,7 +98,7 @@ function TriggerSettings({ trigger: { type, data = {} }, onChange }: Pick<Props,
           multiline
           label={t('Tool JSON:')}
           value={data.tool_json}
-          placeholder="Tool json as specified by your MCP Server"
+          placeholder={t('Tool json as specified by your MCP Server')}
           onChangeText={(tool_json) => onChange({ tool_json })}
           style={[partStyles.code, partStyles.area]}
         />

@@ -4,8 +4,8 @@ import { FilterPill } from '../../components/controls/FilterPill.tsx';
 import { IconButton } from '../../components/controls/IconButton.tsx';
 import { Hint } from '../../components/layout/Hint.tsx';
 import { Text } from '../../components/text/Text.tsx';
-import { useTranslation } from '../../components/text/Translation.tsx';
 import { colour, space } from '../../components/theme/theme.ts';
+import { t } from '../../i18n/translation.ts';
 import type { AgentEditor } from '../../services/agents/manage/AgentEditor.ts';
 import {
   type AgentTrigger,
@@ -20,9 +20,8 @@ interface Props {
   triggers: readonly AgentTrigger[];
 }
 
-/** When the agent acts. */
+/** The agent's triggers. */
 export function TriggerList({ editor, triggers }: Props) {
-  const { t } = useTranslation();
   const choosing = useStore(editor.state, (state) => state.showsTriggerTypes);
   return (
     <View style={styles.part}>
@@ -36,7 +35,7 @@ export function TriggerList({ editor, triggers }: Props) {
           aria-expanded={choosing}
           size={20}
           color={colour.primary}
-          reach={4}
+          touchMargin={4}
           onPress={() => editor.state.setState({ showsTriggerTypes: !choosing })}
           style={styles.add}
         />

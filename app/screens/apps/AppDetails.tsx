@@ -8,8 +8,8 @@ import { Icon } from '../../components/pictures/Icon.tsx';
 import { Licences } from '../../components/text/Licences.tsx';
 import { LocalisedText } from '../../components/text/LocalisedText.tsx';
 import { Text } from '../../components/text/Text.tsx';
-import { useTranslation } from '../../components/text/Translation.tsx';
 import { colour, onFill, onPicture, radius, space } from '../../components/theme/theme.ts';
+import { t, tA } from '../../i18n/translation.ts';
 import type { MiniAppDefinition } from '../../models/apps/MiniAppDefinition.ts';
 import type { MiniAppInstallState } from '../../services/apps/AppBrowser.ts';
 import { licencesOfArchive } from '../../services/downloads/downloadSources.ts';
@@ -24,9 +24,8 @@ interface Props {
   onClose: () => void;
 }
 
-/** All about one mini-app. */
+/** Details of a mini-app. */
 export function AppDetails({ app, state, onAdd, onOpen, onClose }: Props) {
-  const { t, tA } = useTranslation();
   const { additional_download_bytes: bytes } = app;
   return (
     <Modal transparent animationType="fade" onRequestClose={onClose} aria-label={t(app.name)}>
@@ -59,7 +58,7 @@ export function AppDetails({ app, state, onAdd, onOpen, onClose }: Props) {
             <Description text={t(tA(app.screen, 'description'))} />
           </View>
         </ScrollView>
-        {state?.hindrance ? null : state && state.downloadedPercent >= 100 ? (
+        {state?.blockedReason ? null : state && state.downloadedPercent >= 100 ? (
           <View style={[styles.corner, styles.left]}>
             <Icon name="ph:check-circle-fill" color={colour.good} />
           </View>
@@ -67,18 +66,24 @@ export function AppDetails({ app, state, onAdd, onOpen, onClose }: Props) {
           <IconButton
             icon={addIcon(app)}
             label={t(bytes ? 'Download' : 'Add to Veyra')}
-            backed
+            hasBackground
             onPress={onAdd}
             style={[styles.corner, styles.left]}
           />
         )}
-        <IconButton icon="ph:x" label={t('Close')} backed onPress={onClose} style={[styles.corner, styles.right]} />
+        <IconButton
+          icon="ph:x"
+          label={t('Close')}
+          hasBackground
+          onPress={onClose}
+          style={[styles.corner, styles.right]}
+        />
       </View>
     </Modal>
   );
 }
 
-/** What a line names begins behind its dash, also on its next lines. */
+/** Indents the lines of a list after their dash. */
 const Description = ({ text }: { text: string }) =>
   text.split('\n').map((line, index) => {
     const [, item] = /^\s*- (.+)$/.exec(line) ?? [];
@@ -109,10 +114,10 @@ function ActionButton({ app, state, onAdd, onOpen }: Omit<Props, 'onClose'>) {
       </Press>
     );
   }
-  if (state.hindrance) {
+  if (state.blockedReason) {
     return (
       <LocalisedText as="note" style={[styles.middle, styles.missing]}>
-        {state.hindrance}
+        {state.blockedReason}
       </LocalisedText>
     );
   }

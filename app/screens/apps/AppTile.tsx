@@ -5,9 +5,9 @@ import { AppIcon } from '../../components/pictures/AppIcon.tsx';
 import type { IconName } from '../../components/pictures/Icon.tsx';
 import { Ring } from '../../components/pictures/Ring.tsx';
 import { LocalisedText } from '../../components/text/LocalisedText.tsx';
-import { useTranslation } from '../../components/text/Translation.tsx';
 import { useAnnouncement } from '../../components/text/useAnnouncement.ts';
 import { colour, onPicture, radius, shade, space } from '../../components/theme/theme.ts';
+import { t } from '../../i18n/translation.ts';
 import { isReady, type MiniAppTile } from '../../services/apps/AppGrid.ts';
 
 export interface TileSize {
@@ -19,7 +19,7 @@ export interface TileSize {
 export const NORMAL_TILE: TileSize = { width: 150, height: 200, icon: 100 };
 export const SMALL_TILE: TileSize = { width: 80, height: 120, icon: 60 };
 
-/** The button on a tile's corner. */
+/** The button in the corner of a tile. */
 export type Badge = 'remove' | 'resume' | 'update';
 
 const BADGES: Record<Badge, { icon: IconName; label: string; color: string }> = {
@@ -37,10 +37,9 @@ interface Props {
 }
 
 export function AppTile({ tile, size, badge, onPress, onBadge }: Props) {
-  const { t } = useTranslation();
   const isSmall = size === SMALL_TILE;
   useAnnouncement(isReady(tile), `${t('Installed')}: ${t(tile.name)}`);
-  // The badge is a button of its own, so it can't stand inside the tile's.
+  // A button can't contain another one, so the badge is outside of the tile.
   return (
     <View style={[tileStyles.tile, { width: size.width }]}>
       <Press onPress={onPress} aria-label={t(tile.name)} style={[tileStyles.press, isSmall && tileStyles.small]}>
@@ -66,7 +65,7 @@ export function AppTile({ tile, size, badge, onPress, onBadge }: Props) {
           icon={BADGES[badge].icon}
           label={`${t(BADGES[badge].label)} ${t(tile.name)}`}
           size={isSmall ? 16 : 20}
-          reach={5}
+          touchMargin={5}
           onPress={onBadge[badge]}
           style={[
             styles.badge,
@@ -79,7 +78,7 @@ export function AppTile({ tile, size, badge, onPress, onBadge }: Props) {
   );
 }
 
-/** For everything that stands in the grid. */
+/** Styles for all elements of the grid. */
 export const tileStyles = StyleSheet.create({
   tile: { alignSelf: 'center' },
   press: { alignItems: 'center', gap: space.m, paddingTop: space.m },

@@ -11,24 +11,23 @@ import { Screen } from '../../components/layout/Screen.tsx';
 import type { ScreenProps } from '../../components/navigation/routes.ts';
 import { useBackPress } from '../../components/navigation/useBackPress.ts';
 import { BusyPopup } from '../../components/overlays/BusyPopup.tsx';
-import { useTranslation } from '../../components/text/Translation.tsx';
 import { colour, space } from '../../components/theme/theme.ts';
+import { t } from '../../i18n/translation.ts';
 import { AppGrid, type MiniAppTile } from '../../services/apps/AppGrid.ts';
 import { AppTile, NORMAL_TILE, SMALL_TILE } from './AppTile.tsx';
 import { BrowseTile } from './BrowseTile.tsx';
 
 const GAP = 10;
-/** With fewer tiles there is a way to more of them among them. */
-const ENOUGH = 4;
+/** With fewer tiles, a button to add more is shown. */
+const FEW_TILES = 4;
 
-/** The user's own arrangement of the mini-apps. */
+/** The installed mini-apps in the user's order. */
 export default function AppsScreen({ navigation }: ScreenProps<'AppsScreen'>) {
-  const { t } = useTranslation();
   const { width } = useWindowDimensions();
   const { useSmallAppIcon, wallpaper } = useGlobalState().globalState;
   const [grid] = useState(() => new AppGrid());
   const [isDeleting, setDeleting] = useState(false);
-  const { isListed, tiles, needsUpdate, updating, isFetching } = useStore(grid.state);
+  const { isListed, tiles, needsUpdate, updating, isDownloading } = useStore(grid.state);
   const size = useSmallAppIcon ? SMALL_TILE : NORMAL_TILE;
   useFocusEffect(useCallback(() => grid.show(), [grid]));
   useBackPress(
@@ -63,7 +62,7 @@ export default function AppsScreen({ navigation }: ScreenProps<'AppsScreen'>) {
           keyOf={({ screen }) => screen}
           nameOf={({ name }) => t(name)}
           onRelease={(ordered) => grid.arrange(ordered)}
-          last={isListed && tiles.length < ENOUGH ? <BrowseTile size={size} onPress={browse} /> : null}
+          last={isListed && tiles.length < FEW_TILES ? <BrowseTile size={size} onPress={browse} /> : null}
           render={(tile) => (
             <AppTile
               tile={tile}
@@ -90,7 +89,7 @@ export default function AppsScreen({ navigation }: ScreenProps<'AppsScreen'>) {
       <BusyPopup
         visible={updating !== undefined}
         way="Cancel"
-        onBack={isFetching ? () => grid.cancelUpdate() : undefined}
+        onBack={isDownloading ? () => grid.cancelUpdate() : undefined}
       >
         {updating ?? ''}
       </BusyPopup>

@@ -4,16 +4,15 @@ import { StyleSheet } from 'react-native';
 import { useStore } from 'zustand';
 import { Body } from '../../components/layout/Body.tsx';
 import { Header } from '../../components/layout/Header.tsx';
+import { HorizontalScroller } from '../../components/layout/HorizontalScroller.tsx';
 import { ListRow } from '../../components/layout/ListRow.tsx';
 import { Screen } from '../../components/layout/Screen.tsx';
 import { Section } from '../../components/layout/Section.tsx';
-import { Strip } from '../../components/layout/Strip.tsx';
 import { disableDrawerOnEntry } from '../../components/navigation/drawer.ts';
 import type { ScreenProps } from '../../components/navigation/routes.ts';
 import { AppIcon } from '../../components/pictures/AppIcon.tsx';
-import { useTranslation } from '../../components/text/Translation.tsx';
-import { useTranslate } from '../../components/text/useTranslate.ts';
 import { space } from '../../components/theme/theme.ts';
+import { t } from '../../i18n/translation.ts';
 import type { MiniAppDefinition } from '../../models/apps/MiniAppDefinition.ts';
 import { findApp } from '../../models/apps/VEYRA_APPS.ts';
 import { APP_SECTIONS, AppBrowser, FEATURED_APPS } from '../../services/apps/AppBrowser.ts';
@@ -25,11 +24,9 @@ import { InstallControl } from './InstallControl.tsx';
 
 const LEAVE_AFTER_MS = 100;
 
-/** All mini-apps, to look at and to add. */
+/** All mini-apps, which can be installed here. */
 export default function BrowseAppsScreen({ navigation, route }: ScreenProps<'BrowseAppsScreen'>) {
-  const { t } = useTranslation();
-  const translate = useTranslate();
-  const [browser] = useState(() => new AppBrowser(translate));
+  const [browser] = useState(() => new AppBrowser());
   const states = useStore(browser.states);
   const [selected, selectApp] = useState(() => findApp(route.params?.showApp ?? ''));
   useFocusEffect(useCallback(() => void browser.readStates(), [browser]));
@@ -43,7 +40,7 @@ export default function BrowseAppsScreen({ navigation, route }: ScreenProps<'Bro
     const first = await browser.enableApp(app);
     if (first) selectApp(first);
   };
-  /** Terms are read before a download: the details show them. */
+  /** If the data has a licence, the details open first, because the user must see it before the download. */
   const add = (app: MiniAppDefinition) =>
     licencesOfArchive(app.additional_download_filename).length ? selectApp(app) : void enable(app);
   const control = (app: MiniAppDefinition) => (
@@ -53,11 +50,11 @@ export default function BrowseAppsScreen({ navigation, route }: ScreenProps<'Bro
     <Screen picture="dark_bg.jpg" cover={0.85}>
       <Header title={t('Browse Apps')} onBack={navigation.goBack} />
       <Body>
-        <Strip contentContainerStyle={styles.featured} style={styles.wide}>
+        <HorizontalScroller contentContainerStyle={styles.featured} style={styles.wide}>
           {FEATURED_APPS.map((app) => (
             <FeaturedCard key={app.screen} app={app} control={control(app)} onPress={() => selectApp(app)} />
           ))}
-        </Strip>
+        </HorizontalScroller>
         {APP_SECTIONS.map(({ title, apps }) => (
           <Section key={title} title={t(title)} gap={14}>
             {apps.map((app) => (
@@ -67,7 +64,7 @@ export default function BrowseAppsScreen({ navigation, route }: ScreenProps<'Bro
                 title={t(app.name)}
                 lines={2}
                 aside={app.additional_download_bytes ? formatBytes(app.additional_download_bytes) : undefined}
-                text={t(states[app.screen]?.hindrance ?? app.tagline)}
+                text={t(states[app.screen]?.blockedReason ?? app.tagline)}
                 onPress={() => selectApp(app)}
               >
                 {control(app)}
@@ -90,7 +87,7 @@ export default function BrowseAppsScreen({ navigation, route }: ScreenProps<'Bro
 }
 
 const styles = StyleSheet.create({
-  // From edge to edge.
+  // As wide as the screen.
   wide: { marginHorizontal: -space.xl },
   featured: { gap: space.m, paddingHorizontal: space.xl },
 });

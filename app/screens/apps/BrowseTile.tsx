@@ -2,10 +2,10 @@ import { StyleSheet, View } from 'react-native';
 import { Press } from '../../components/controls/Press.tsx';
 import { Icon } from '../../components/pictures/Icon.tsx';
 import { LocalisedText } from '../../components/text/LocalisedText.tsx';
-import { colour, onPicture } from '../../components/theme/theme.ts';
+import { colour, shine } from '../../components/theme/theme.ts';
 import { SMALL_TILE, type TileSize, tileStyles } from './AppTile.tsx';
 
-/** The way to more mini-apps, where there are few. */
+/** Opens the list of all mini-apps. */
 export function BrowseTile({ size, onPress }: { size: TileSize; onPress: () => void }) {
   const isSmall = size === SMALL_TILE;
   const { width, icon } = size;
@@ -13,7 +13,7 @@ export function BrowseTile({ size, onPress }: { size: TileSize; onPress: () => v
     <View style={[tileStyles.tile, { width }]}>
       <Press onPress={onPress} style={[tileStyles.press, isSmall && tileStyles.small]}>
         <View style={[styles.place, { width: icon, height: icon, borderRadius: icon * 0.28 }]}>
-          <Icon name="ph:plus" size={icon * 0.36} />
+          <Icon name="ph:plus" size={icon * 0.36} color={colour.primary} />
         </View>
         <LocalisedText as={isSmall ? 'small' : 'label'} boxed numberOfLines={2} style={tileStyles.name}>
           Browse Apps
@@ -25,11 +25,11 @@ export function BrowseTile({ size, onPress }: { size: TileSize; onPress: () => v
 
 const styles = StyleSheet.create({
   place: {
-    ...onPicture,
     alignItems: 'center',
     justifyContent: 'center',
-    borderWidth: 2,
+    borderWidth: 1,
     borderStyle: 'dashed',
-    borderColor: colour.soft,
+    borderColor: shine(0.22),
+    backgroundColor: colour.thinGlass,
   },
 });

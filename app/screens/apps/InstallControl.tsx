@@ -3,9 +3,9 @@ import { IconButton } from '../../components/controls/IconButton.tsx';
 import { Icon, type IconName } from '../../components/pictures/Icon.tsx';
 import { Ring } from '../../components/pictures/Ring.tsx';
 import { Text } from '../../components/text/Text.tsx';
-import { useTranslation } from '../../components/text/Translation.tsx';
 import { useAnnouncement } from '../../components/text/useAnnouncement.ts';
 import { colour } from '../../components/theme/theme.ts';
+import { t } from '../../i18n/translation.ts';
 import type { MiniAppDefinition } from '../../models/apps/MiniAppDefinition.ts';
 import type { MiniAppInstallState } from '../../services/apps/AppBrowser.ts';
 
@@ -15,13 +15,12 @@ export const addIcon = ({ additional_download_bytes: bytes }: MiniAppDefinition)
 interface IndicatorProps {
   state: MiniAppInstallState;
   size?: number;
-  /** White, on a coloured button. */
+  /** White, for use on a coloured button. */
   onButton?: boolean;
 }
 
-/** How far a mini-app has come. */
+/** Shows the installation progress of a mini-app. */
 export function InstallIndicator({ state, size = 28, onButton }: IndicatorProps) {
-  const { t } = useTranslation();
   const { downloadedPercent: percent, installing } = state;
   const tint = onButton ? colour.text : colour.primary;
   if (percent >= 100 && !installing) {
@@ -46,16 +45,15 @@ interface Props {
   onAdd: () => void;
 }
 
-/** Adds a mini-app, or shows how far it has come. */
+/** A button to install a mini-app, or its progress. */
 export function InstallControl({ app, state, onAdd }: Props) {
-  const { t } = useTranslation();
   const isInstalled = state && state.downloadedPercent >= 100 && !state.installing;
   useAnnouncement(isInstalled, `${t('Installed')}: ${t(app.name)}`);
   if (!state) {
     const label = `${t(app.additional_download_bytes ? 'Download' : 'Add to Veyra')}: ${t(app.name)}`;
     return <IconButton icon={addIcon(app)} label={label} size={28} color={colour.primary} onPress={onAdd} />;
   }
-  if (state.hindrance) return null;
+  if (state.blockedReason) return null;
   return (
     <View style={styles.place}>
       <InstallIndicator state={state} />

@@ -1,19 +1,19 @@
 import { useEffect, useState } from 'react';
 import { Animated, StyleSheet, View } from 'react-native';
 import { Attachments } from '../../components/chat/Attachments.tsx';
+import { CharacterBackground } from '../../components/chat/CharacterBackground.tsx';
 import { ChatActions } from '../../components/chat/ChatActions.tsx';
 import { ChatDialogs } from '../../components/chat/ChatDialogs.tsx';
 import { ChatView } from '../../components/chat/ChatView.ts';
 import { InterimResults } from '../../components/chat/InterimResults.tsx';
 import { Messages } from '../../components/chat/Messages.tsx';
-import { Room } from '../../components/chat/Room.tsx';
 import { StatusLine } from '../../components/chat/StatusLine.tsx';
 import { useChat } from '../../components/chat/useChat.ts';
 import { useLoading } from '../../components/chat/useLoading.ts';
-import { Cover } from '../../components/pictures/Cover.tsx';
-import { useTranslation } from '../../components/text/Translation.tsx';
+import { DarkOverlay } from '../../components/pictures/DarkOverlay.tsx';
 import { isMotionReduced } from '../../components/theme/reducedMotion.ts';
 import { colour } from '../../components/theme/theme.ts';
+import { t } from '../../i18n/translation.ts';
 import type { ChatScreenParams } from '../../services/chat/ChatScreenParams.ts';
 import { ChatSession } from '../../services/chat/session/ChatSession.ts';
 import { type ChatSnapshot, takeSnapshot } from '../../services/chat/session/chatSnapshot.ts';
@@ -22,12 +22,12 @@ import { AssistantBar } from './AssistantBar.tsx';
 
 interface Props {
   params: ChatScreenParams;
-  /** The same chat, before it was read anew. */
+  /** The same chat, before it was reloaded. */
   snapshot?: ChatSnapshot;
   onReload: (params: ChatScreenParams, snapshot: ChatSnapshot) => void;
 }
 
-/** The card at the bottom. Until something is said only its bar shows. */
+/** The card at the bottom. Without messages only its bar is visible. */
 export function Assistant(props: Props) {
   const { params } = props;
   const view = useOverlay(props);
@@ -53,28 +53,27 @@ export function Assistant(props: Props) {
   );
 }
 
-/** What the talk waits for, and the loading model once words stand in its place. */
+/** The status of the voice chat, or of loading when a typed text covers that in the bar. */
 function Status({ view }: { view: ChatView }) {
   const { words } = useLoading(view.session.store);
   const waits = useChat(view, ({ phase, inputText }) => phase === 'loading' && inputText !== '');
   const status = useChat(view, ({ voice }) => voice.status);
-  const { t } = useTranslation();
   return <StatusLine>{status ? t(status) : waits ? words : null}</StatusLine>;
 }
 
-/** The character's room, dark, and the light that rises from the bar. */
+/** The character's background, darkened, with a light above the bar. */
 function Ground({ view }: { view: ChatView }) {
   const opacity = useChat(view, (state) => state.coverOpacity);
   return (
     <View style={styles.ground}>
-      <Room view={view} />
-      <Cover opacity={opacity} />
+      <CharacterBackground view={view} />
+      <DarkOverlay opacity={opacity} />
       <View style={styles.light} />
     </View>
   );
 }
 
-/** The session behind the card, from its first moment to its last. No other screen can be reached from it. */
+/** Creates the session, and closes it with the card. Requests for other screens are ignored. */
 function useOverlay({ params, snapshot, onReload }: Props): ChatView {
   const [view] = useState(() => {
     const opened = new ChatSession({

@@ -9,14 +9,13 @@ import { TextField } from '../../components/controls/TextField.tsx';
 import { Gradient } from '../../components/pictures/Gradient.tsx';
 import type { IconName } from '../../components/pictures/Icon.tsx';
 import { Text } from '../../components/text/Text.tsx';
-import { useTranslation } from '../../components/text/Translation.tsx';
-import { brightEdge, colour, space } from '../../components/theme/theme.ts';
+import { brightEdge, colour, delayed, space } from '../../components/theme/theme.ts';
+import { t } from '../../i18n/translation.ts';
 import { isModelsTurn } from '../../services/chat/turns/ChatPhase.ts';
 
-/** Where the user writes to the assistant: no button sends, the keyboard does. */
+/** The message field of the assistant. Messages are sent with the keyboard. */
 export function AssistantBar({ view, name }: { view: ChatView; name: string }) {
   const { session } = view;
-  const { t } = useTranslation();
   const text = useChat(view, (state) => state.inputText);
   const busy = useChat(view, ({ phase }) => isModelsTurn(phase));
   const loading = useChat(view, ({ phase }) => phase === 'loading');
@@ -32,7 +31,7 @@ export function AssistantBar({ view, name }: { view: ChatView; name: string }) {
   }, [busy]);
 
   const send = () => {
-    // No other screen can be reached to mend the engine: it gets another try.
+    // The settings can't be opened from here, so the engine is simply started again.
     if (session.store.getState().engineError !== null) session.comeBack();
     session.sendMessage();
   };
@@ -84,7 +83,7 @@ const Toggle = ({ isOn, ...rest }: ToggleProps) => (
   <IconButton {...rest} aria-pressed={isOn} color={isOn ? colour.black : undefined} style={isOn && styles.on} />
 );
 
-/** Fills the bar behind what the user can already write. */
+/** Load progress behind the message field, where the user can already type. */
 function Loading({ view, isWritten }: { view: ChatView; isWritten: boolean }) {
   const { share = 0, words, detail } = useLoading(view.session.store);
   return (
@@ -122,7 +121,7 @@ const styles = StyleSheet.create({
     backgroundColor: colour.night,
   },
   input: { flex: 1, maxHeight: 140, paddingVertical: 10 },
-  // A placeholder that wraps would make the bar two lines high.
+  // The placeholder must not wrap to a second line.
   empty: { whiteSpace: 'nowrap', overflow: 'hidden' } as object,
   on: { backgroundColor: colour.lit },
   loading: {
@@ -133,5 +132,5 @@ const styles = StyleSheet.create({
     pointerEvents: 'none',
   },
   share: { position: 'absolute', left: 0, top: 0, bottom: 0, backgroundColor: colour.mine },
-  words: { marginLeft: BUTTON + space.s, marginRight: 2 * BUTTON + space.m },
+  words: { ...delayed, marginLeft: BUTTON + space.s, marginRight: 2 * BUTTON + space.m },
 });

@@ -1,19 +1,20 @@
 import { useEffect, useState } from 'react';
 import { Modal, Pressable, StyleSheet } from 'react-native';
 import { shade } from '../../components/theme/theme.ts';
+import { t } from '../../i18n/translation.ts';
 import type { ChatScreenParams } from '../../services/chat/ChatScreenParams.ts';
 import type { ChatSnapshot } from '../../services/chat/session/chatSnapshot.ts';
-import { openDefaultChat } from '../../services/startup/openChats.ts';
+import { openDefaultChat } from '../../services/startup/startupChats.ts';
 import { tellError } from '../../services/utils/alerts.ts';
 import { Assistant } from './Assistant.tsx';
 
 interface Props {
-  /** Stands in the message field. */
+  /** Text for the message field. */
   initialMessage?: string;
   onClose: () => void;
 }
 
-/** A new chat with the default character over whatever is on show. A touch beside it closes it. */
+/** A new chat with the default character, over the current screen. A press outside closes it. */
 export default function AssistantScreen({ initialMessage, onClose }: Props) {
   const [chat, setChat] = useState<{ params: ChatScreenParams; snapshot?: ChatSnapshot; count: number }>();
   useEffect(() => {
@@ -26,7 +27,7 @@ export default function AssistantScreen({ initialMessage, onClose }: Props) {
     );
   }, [initialMessage, onClose]);
   return (
-    <Modal transparent visible onRequestClose={onClose} aria-label="Assistant" testID="AssistantModule">
+    <Modal transparent visible onRequestClose={onClose} aria-label={t('Assistant')} testID="AssistantModule">
       <Pressable style={styles.ground} onPress={onClose} tabIndex={-1} aria-hidden />
       {chat ? (
         <Assistant

@@ -10,9 +10,8 @@ import { Screen } from '../../components/layout/Screen.tsx';
 import { disableDrawerOnEntry } from '../../components/navigation/drawer.ts';
 import type { ScreenProps } from '../../components/navigation/routes.ts';
 import { Text } from '../../components/text/Text.tsx';
-import { useTranslation } from '../../components/text/Translation.tsx';
-import { useTranslate } from '../../components/text/useTranslate.ts';
 import { colour, onPicture, radius, space } from '../../components/theme/theme.ts';
+import { t } from '../../i18n/translation.ts';
 import { SENTIMENT_EMOJIS, type SentimentLabel } from '../../models/sentiments.ts';
 import { SentimentTest, shownSentiments } from '../../services/avatars/SentimentTest.ts';
 
@@ -21,11 +20,9 @@ const NOTES = [
   "Additionally, enabling this app improves the accuracy of Veyra's Toolkit by using sentiment analysis when choosing a suitable tool to use.",
 ];
 
-/** What "Sentiment Detection" is for, and a field to try it. */
+/** Explains "Sentiment Detection", with a field to test it. */
 export default function CharacterExpressionsAppScreen({ navigation }: ScreenProps<'CharacterExpressionsAppScreen'>) {
-  const { t } = useTranslation();
-  const translate = useTranslate();
-  const [test] = useState(() => new SentimentTest(translate));
+  const [test] = useState(() => new SentimentTest());
   const { text, busy, scores } = useStore(test.state);
   useEffect(() => disableDrawerOnEntry(navigation), [navigation]);
   return (
@@ -59,9 +56,8 @@ export default function CharacterExpressionsAppScreen({ navigation }: ScreenProp
   );
 }
 
-/** The stronger the emotion, the bluer its tile. */
+/** Stronger emotions have a stronger blue. */
 function SentimentTile({ label, score }: { label: SentimentLabel; score: number }) {
-  const { t } = useTranslation();
   return (
     <View style={styles.tile}>
       <View style={[StyleSheet.absoluteFill, styles.strength, { opacity: score }]} />

@@ -2,25 +2,25 @@ import { StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
 import { FilterPill } from '../../components/controls/FilterPill.tsx';
 import { Press } from '../../components/controls/Press.tsx';
-import { Strip } from '../../components/layout/Strip.tsx';
+import { HorizontalScroller } from '../../components/layout/HorizontalScroller.tsx';
+import { Icon } from '../../components/pictures/Icon.tsx';
 import { Text } from '../../components/text/Text.tsx';
-import { useTranslation } from '../../components/text/Translation.tsx';
 import { colour, onFill, radius, space } from '../../components/theme/theme.ts';
+import { t } from '../../i18n/translation.ts';
 import { SENTIMENT_LABELS } from '../../models/sentiments.ts';
 import { type Live2DModels, labelSummary, labelsOf } from '../../services/avatars/Live2DModels.ts';
 
 interface Props {
   name: string;
-  /** As the model's map has them. */
+  /** From the map of the model, separated by commas. */
   labels: string | undefined;
   library: Live2DModels;
 }
 
-/** One of a figure's faces, and the moods that it shows. */
+/** An expression of a model, and the emotions that trigger it. */
 export function ExpressionRow({ name, labels, library }: Props) {
-  const { t } = useTranslation();
   const isPlayed = useStore(library.state, ({ playedExpression }) => playedExpression === name);
-  const isOpen = useStore(library.state, ({ openChooser }) => openChooser === name);
+  const isOpen = useStore(library.state, ({ openPicker }) => openPicker === name);
   const chosen = labelsOf(labels);
   return (
     <View style={styles.row}>
@@ -34,19 +34,19 @@ export function ExpressionRow({ name, labels, library }: Props) {
             {t(name)}
           </Text>
         </Press>
-        <Text aria-hidden>🔗</Text>
+        <Icon name="ph:link" size={18} />
         <Press aria-expanded={isOpen} onPress={() => library.choose(name)} style={styles.button}>
-          <Text as="strong">{labelSummary(labels, t)}</Text>
+          <Text as="strong">{labelSummary(labels)}</Text>
         </Press>
       </View>
       {isOpen ? (
-        <Strip contentContainerStyle={styles.labels}>
+        <HorizontalScroller contentContainerStyle={styles.labels}>
           {SENTIMENT_LABELS.map((label) => (
             <FilterPill key={label} on={chosen.includes(label)} onPress={() => library.toggleLabel(name, label)}>
               {t(label)}
             </FilterPill>
           ))}
-        </Strip>
+        </HorizontalScroller>
       ) : null}
     </View>
   );

@@ -9,9 +9,9 @@ import { Panel } from '../../components/overlays/Panel.tsx';
 import { AppIcon } from '../../components/pictures/AppIcon.tsx';
 import type { IconName } from '../../components/pictures/Icon.tsx';
 import { Text } from '../../components/text/Text.tsx';
-import { useTranslation } from '../../components/text/Translation.tsx';
 import { colour, radius, space } from '../../components/theme/theme.ts';
 import { LIVE2D_APP_DATA_PATH } from '../../config/folders.ts';
+import { t } from '../../i18n/translation.ts';
 import type { Live2DModel } from '../../services/avatars/Live2DModel.ts';
 import type { Live2DModels } from '../../services/avatars/Live2DModels.ts';
 import { ownValue } from '../../services/utils/values.ts';
@@ -31,7 +31,7 @@ const SIZES: Placing[] = [
   { icon: 'ph:magnifying-glass-plus', label: 'Larger', by: { scale: SCALE_STEP } },
   { icon: 'ph:magnifying-glass-minus', label: 'Smaller', by: { scale: -SCALE_STEP } },
 ];
-/** Round a middle, as on a gamepad. */
+/** Arranged like a gamepad. */
 const ARROWS: Placing[] = [
   { icon: 'ph:arrow-up', label: 'Up', by: { y: STEP }, at: { left: 40, top: 0 } },
   { icon: 'ph:arrow-left', label: 'Left', by: { x: -STEP }, at: { left: 0, top: 40 } },
@@ -39,12 +39,11 @@ const ARROWS: Placing[] = [
   { icon: 'ph:arrow-down', label: 'Down', by: { y: -STEP }, at: { left: 40, top: 80 } },
 ];
 
-/** One model: how it stands in chats, and which of its faces belong to which mood. */
+/** Edits the position of a model in chats, and the emotions for its expressions. */
 export function Live2DViewer({ model, library }: Props) {
-  const { t } = useTranslation();
   const buttons = (placings: Placing[]) =>
     placings.map(({ icon, label, by, at }) => (
-      <IconButton key={icon} backed icon={icon} label={t(label)} style={at} onPress={() => library.place(by)} />
+      <IconButton key={icon} hasBackground icon={icon} label={t(label)} style={at} onPress={() => library.place(by)} />
     ));
   return (
     <Panel title={t('View Live2D Model')} onClose={() => library.closeViewer()}>
@@ -79,9 +78,8 @@ export function Live2DViewer({ model, library }: Props) {
   );
 }
 
-/** Its icon, and why, where it can't be drawn. */
+/** The model, or an icon and the reason if it can't be drawn. */
 function Figure({ model }: { model: Live2DModel }) {
-  const { t } = useTranslation();
   const [problem, setProblem] = useState<string>();
   if (problem) {
     return (

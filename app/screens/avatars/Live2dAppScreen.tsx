@@ -10,9 +10,9 @@ import { Screen } from '../../components/layout/Screen.tsx';
 import { disableDrawerOnEntry } from '../../components/navigation/drawer.ts';
 import type { ScreenProps } from '../../components/navigation/routes.ts';
 import { BusyPopup } from '../../components/overlays/BusyPopup.tsx';
-import { useTranslation } from '../../components/text/Translation.tsx';
 import { colour, space } from '../../components/theme/theme.ts';
 import { LIVE2D_TUTORIAL_URL } from '../../config/services.ts';
+import { t } from '../../i18n/translation.ts';
 import type { Live2DModel } from '../../services/avatars/Live2DModel.ts';
 import { Live2DModels } from '../../services/avatars/Live2DModels.ts';
 import { openAddress } from '../../services/links/openAddress.ts';
@@ -20,7 +20,6 @@ import { Live2DViewer } from './Live2DViewer.tsx';
 
 /** The user's Live2D models. */
 export default function Live2dAppScreen({ navigation }: ScreenProps<'Live2dAppScreen'>) {
-  const { t } = useTranslation();
   const [library] = useState(() => new Live2DModels());
   const { models, extracting, viewed } = useStore(library.state);
   useEffect(() => void library.load().catch(console.warn), [library]);
@@ -52,7 +51,6 @@ export default function Live2dAppScreen({ navigation }: ScreenProps<'Live2dAppSc
 }
 
 function ModelRow({ model, library }: { model: Live2DModel; library: Live2DModels }) {
-  const { t } = useTranslation();
   const name = t(model.name);
   return (
     <Live2DModelCard

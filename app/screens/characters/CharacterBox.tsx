@@ -12,7 +12,7 @@ interface Props {
   onSelect: (character: Character) => void;
 }
 
-/** A card in the strip, which gives it its height and lets it say its name in the middle. */
+/** A card in `CharacterStrip`, which sets its height, and shows the name of the card in the middle. */
 export const CharacterBox = memo(function CharacterBox({ data, width, onSelect }: Props) {
   const { name } = data.charCard.data;
   return (

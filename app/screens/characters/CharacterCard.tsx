@@ -3,17 +3,17 @@ import { type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
 import { Poster } from '../../components/pictures/Poster.tsx';
 import { LocalisedText } from '../../components/text/LocalisedText.tsx';
 import { Text } from '../../components/text/Text.tsx';
-import { useTranslation } from '../../components/text/Translation.tsx';
 import { colour, onPicture, radius, shine } from '../../components/theme/theme.ts';
+import { t } from '../../i18n/translation.ts';
 import type { Character } from '../../models/characters/Character.ts';
 import type { Persona } from '../../models/User.ts';
-import { readable } from '../../services/characters/list/readable.ts';
+import { insertNames } from '../../services/characters/list/insertNames.ts';
 import { truncate } from '../../services/utils/text.ts';
 
 interface Props {
   character: Character;
   user: Persona;
-  /** The name alone. */
+  /** Shows only the name. */
   small?: boolean;
   style?: StyleProp<ViewStyle>;
 }
@@ -23,12 +23,11 @@ const ABOUT_LENGTH = 50;
 /** A character in a grid. */
 export const CharacterCard = memo(function CharacterCard({ character, user, small, style }: Props) {
   const { name, description, tags } = character.charCard.data;
-  const { t } = useTranslation();
-  // What the user wrote stays as it is, also where it equals a text of the app.
+  // The user's own texts must not be translated.
   const about =
     character.type === 'user'
-      ? truncate(readable(description, character, user), ABOUT_LENGTH)
-      : readable(t(truncate(description, ABOUT_LENGTH)), character, user);
+      ? truncate(insertNames(description, character, user), ABOUT_LENGTH)
+      : insertNames(t(truncate(description, ABOUT_LENGTH)), character, user);
   return (
     <Poster source={character.imageName} style={style} wordy={!small && Boolean(about)}>
       <Text as={small ? 'strong' : 'label'} boxed numberOfLines={2} style={[onPicture, small && shortName]}>
@@ -54,7 +53,7 @@ export const CharacterCard = memo(function CharacterCard({ character, user, smal
   );
 });
 
-/** A word that is too long ends in "…". */
+/** Words that are too long end with "…". */
 export const shortName = { overflowWrap: 'normal' } as const;
 
 const styles = StyleSheet.create({

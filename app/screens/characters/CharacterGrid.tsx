@@ -5,11 +5,11 @@ import { Pagination } from '../../components/controls/Pagination.tsx';
 import type { CharacterListLayout } from '../../components/GlobalState.tsx';
 import { Body } from '../../components/layout/Body.tsx';
 import { DragGrid } from '../../components/layout/DragGrid.tsx';
-import { Empty } from '../../components/layout/Empty.tsx';
+import { EmptyState } from '../../components/layout/EmptyState.tsx';
 import { Icon, type IconName } from '../../components/pictures/Icon.tsx';
 import { LocalisedText } from '../../components/text/LocalisedText.tsx';
-import { useTranslation } from '../../components/text/Translation.tsx';
 import { colour, onPicture, space } from '../../components/theme/theme.ts';
+import { t } from '../../i18n/translation.ts';
 import type { Character } from '../../models/characters/Character.ts';
 import { hasFilters } from '../../services/characters/list/CharacterFilters.ts';
 import type { CharacterList } from '../../services/characters/list/CharacterList.ts';
@@ -19,8 +19,8 @@ import { CreateCard } from './CreateCard.tsx';
 import { EmptyTile, GridTile, TILE_MARGIN } from './GridTile.tsx';
 
 const EDGE = space.xl - TILE_MARGIN;
-/** Cards are so much higher than wide. */
-const SHAPE = 1.4;
+/** Height of a card divided by its width. */
+const ASPECT = 1.4;
 
 interface Props {
   list: CharacterList;
@@ -30,11 +30,10 @@ interface Props {
   onAdd: () => void;
 }
 
-/** One page of characters and folders, arranged by dragging. */
+/** A page of characters and folders, which the user can arrange by dragging. */
 export function CharacterGrid({ list, layout, onSelect, onOpenFolder, onAdd }: Props) {
-  const { t } = useTranslation();
   const { width } = useWindowDimensions();
-  const { entries, page, totalPages, filters, hidesNsfw, loading, user } = useStore(list.state);
+  const { entries, page, totalPages, filters, hidesNsfw, user } = useStore(list.state);
   const scroller = useRef<ScrollView>(null);
   const small = layout.layout === CharacterSelectionScreenLayout.SMALL_GRID;
   const columns = Math.max(1, Math.floor(width / (layout.imgWidth + 10)));
@@ -57,14 +56,14 @@ export function CharacterGrid({ list, layout, onSelect, onOpenFolder, onAdd }: P
       <DragGrid
         items={entries}
         columns={columns}
-        rowHeight={Math.round(cardWidth * SHAPE) + 2 * TILE_MARGIN}
+        rowHeight={Math.round(cardWidth * ASPECT) + 2 * TILE_MARGIN}
         keyOf={({ path, characters }) => (characters.length > 1 ? path : (characters[0]?.id ?? ''))}
         render={(entry, part) => <GridTile entry={entry} user={user} small={small} part={part} onPress={press} />}
         nameOf={({ path, characters }) => (characters.length > 1 ? path : (characters[0]?.charCard.data.name ?? ''))}
         emptyPlace={<EmptyTile />}
         onRelease={(ordered, dragged, onto) => list.onGridDragRelease(ordered, dragged, onto)}
       />
-      {entries.length || loading ? null : <Empty icon="ph:users-three">{t('No characters found')}</Empty>}
+      {entries.length ? null : <EmptyState icon="ph:users-three">{t('No characters found')}</EmptyState>}
       {hidesNsfw ? (
         <Notice icon="ph:eye-slash" text="You are hiding all NSFW characters. Not all characters are showing." />
       ) : null}

@@ -5,12 +5,12 @@ import { Press } from '../../components/controls/Press.tsx';
 import { Icon, type IconName } from '../../components/pictures/Icon.tsx';
 import { LocalisedText } from '../../components/text/LocalisedText.tsx';
 import { Text } from '../../components/text/Text.tsx';
-import { useTranslation } from '../../components/text/Translation.tsx';
 import { colour, onPicture, radius, space } from '../../components/theme/theme.ts';
+import { t } from '../../i18n/translation.ts';
 import type { MiniAppName } from '../../models/apps/MiniAppDefinition.ts';
 import type { Character } from '../../models/characters/Character.ts';
 import type { Persona } from '../../models/User.ts';
-import { readable } from '../../services/characters/list/readable.ts';
+import { insertNames } from '../../services/characters/list/insertNames.ts';
 import type { CharacterStatistics } from '../../services/characters/list/readStatistics.ts';
 import { InfoCard } from './InfoCard.tsx';
 import { Pill } from './Pill.tsx';
@@ -26,18 +26,17 @@ interface Props {
   onDuplicateCharacter: (character: Character) => void;
   onDeleteCharacter: (character: Character) => void;
   onToggleFavourite: (character: Character) => void;
-  /** Absent where no folders show. */
+  /** Missing if the layout has no folders. */
   onPutIntoFolder?: (character: Character) => void;
-  /** None for a random one. */
+  /** Undefined means a random greeting. */
   onSetCharacterGreeting: (greeting?: string) => void;
   onNavigateToBrowseApps: (screen: MiniAppName) => void;
   onPressMemories: (character: Character) => void;
 }
 
-/** What the app knows about a character, and what can be done with it. */
+/** Details and actions of a character. */
 export function CharacterOverview(props: Props) {
   const { character, statistics, user, favourite, onNavigateToBrowseApps, onPressMemories, onPutIntoFolder } = props;
-  const { t } = useTranslation();
   const { messages, chats, memories, agents, documents, enabledApps } = statistics;
   const { description, personality, scenario } = character.charCard.data;
   const isOwn = character.type === 'user';
@@ -56,7 +55,12 @@ export function CharacterOverview(props: Props) {
   return (
     <View style={styles.column}>
       <View style={styles.boxes}>
-        <StatBox iconName="ph:chat-circle-dots" label="Messages" value={messages} subValue={`${chats} ${t('Chats')}`} />
+        <StatBox
+          iconName="ph:chat-circle-dots"
+          label="Messages"
+          value={messages}
+          subValue={t(chats === 1 ? '{{count}} chat' : '{{count}} chats', { count: chats })}
+        />
         {appBox('LongTermMemoryScreen', 'ph:brain', 'Memories', 'Memories not enabled', memories)}
         {appBox('AgentsAppScreen', 'ph:users-three', 'Linked Agents', 'Agents not enabled', agents)}
         {appBox('ReferencesAppScreen', 'ph:file-text', 'Documents', 'Documents not enabled', documents)}
@@ -92,12 +96,12 @@ export function CharacterOverview(props: Props) {
             style={styles.star}
           />
         </SectionHeader>
-        <InfoCard title="Physical Description" content={readable(description, character, user)} />
-        <InfoCard title="Personality" content={readable(personality, character, user)} />
+        <InfoCard title="Physical Description" content={insertNames(description, character, user)} />
+        <InfoCard title="Personality" content={insertNames(personality, character, user)} />
         <View style={styles.scenario}>
           <LocalisedText as="small">CURRENT SCENARIO</LocalisedText>
           {scenario ? (
-            <Text>{readable(scenario, character, user)}</Text>
+            <Text>{insertNames(scenario, character, user)}</Text>
           ) : (
             <LocalisedText style={styles.none}>No scenario set.</LocalisedText>
           )}
@@ -114,9 +118,8 @@ interface GreetingsProps {
   onChoose: (greeting?: string) => void;
 }
 
-/** With which greeting the next chat starts. */
+/** Selects the greeting for the next chat. */
 function Greetings({ character, user, onChoose }: GreetingsProps) {
-  const { t } = useTranslation();
   const [chosen, setChosen] = useState<string>();
   const choose = (greeting?: string) => {
     setChosen(greeting);
@@ -129,7 +132,7 @@ function Greetings({ character, user, onChoose }: GreetingsProps) {
       {(character.charCard.data.alternate_greetings ?? []).map((greeting, index) => (
         <Pill
           key={index}
-          text={readable(greeting, character, user) || t('No greeting')}
+          text={insertNames(greeting, character, user) || t('No greeting')}
           isSelected={greeting === chosen}
           onPress={() => choose(greeting)}
         />

@@ -3,15 +3,14 @@ import { StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
 import { OptionsButton } from '../../components/controls/OptionsButton.tsx';
 import { SearchField } from '../../components/controls/SearchField.tsx';
-import { useTranslation } from '../../components/text/Translation.tsx';
 import { space } from '../../components/theme/theme.ts';
+import { t } from '../../i18n/translation.ts';
 import { hasFilters } from '../../services/characters/list/CharacterFilters.ts';
 import type { CharacterList } from '../../services/characters/list/CharacterList.ts';
 import { SortAndFilter } from './SortAndFilter.tsx';
 
 /** The search field, and the button that opens sorting and filters. */
 export function CharacterSelectionSearch({ list }: { list: CharacterList }) {
-  const { t } = useTranslation();
   const { search, filters, uniqueTags } = useStore(list.state);
   const [isOpen, setOpen] = useState(false);
   const open = () => {

@@ -3,23 +3,22 @@ import { Modal, ScrollView, StyleSheet, View } from 'react-native';
 import { Button } from '../../components/controls/Button.tsx';
 import { IconButton } from '../../components/controls/IconButton.tsx';
 import { LocalisedText } from '../../components/text/LocalisedText.tsx';
-import { useTranslation } from '../../components/text/Translation.tsx';
 import { colour, fadeEdges, radius, shade, space } from '../../components/theme/theme.ts';
+import { t } from '../../i18n/translation.ts';
 import type { Character } from '../../models/characters/Character.ts';
 import type { CharacterStatistics } from '../../services/characters/list/readStatistics.ts';
 import { useStatistics } from './useStatistics.ts';
 
 interface Props {
   character: Character;
-  /** With true the last chat goes on. */
+  /** `isContinued` is true for continuing the last chat. */
   onStartChat: (isContinued: boolean) => void;
   onClose: () => void;
   children: (statistics: CharacterStatistics) => ReactNode;
 }
 
-/** Glass over the character's place, with the two ways into a chat at its foot. The likelier one is blue. */
+/** The sheet of the selected character, with buttons for a new chat and the last one. The more likely one is blue. */
 export function CharacterSheet({ character, onStartChat, onClose, children }: Props) {
-  const { t } = useTranslation();
   const statistics = useStatistics(character);
   const hasChats = statistics.chats > 0;
   return (
@@ -29,7 +28,7 @@ export function CharacterSheet({ character, onStartChat, onClose, children }: Pr
           <LocalisedText as="heading" role="heading" aria-level={1} style={styles.title}>
             Overview
           </LocalisedText>
-          <IconButton icon="ph:x" label={t('Close')} size={18} reach={4} onPress={onClose} style={styles.close} />
+          <IconButton icon="ph:x" label={t('Close')} size={18} touchMargin={4} onPress={onClose} style={styles.close} />
         </View>
         <ScrollView style={styles.scroller} contentContainerStyle={styles.content}>
           {children(statistics)}

@@ -1,33 +1,32 @@
 import { useLayoutEffect, useRef } from 'react';
 import { type ScrollView, StyleSheet, useWindowDimensions, View } from 'react-native';
 import { IconButton } from '../../components/controls/IconButton.tsx';
-import { Strip } from '../../components/layout/Strip.tsx';
-import { useTranslation } from '../../components/text/Translation.tsx';
+import { HorizontalScroller } from '../../components/layout/HorizontalScroller.tsx';
 import { colour } from '../../components/theme/theme.ts';
+import { t } from '../../i18n/translation.ts';
 import type { Character } from '../../models/characters/Character.ts';
 import { CharacterBox } from './CharacterBox.tsx';
 import { growCards } from './growCards.web.ts';
 
-/** From one card to the next, and a card's width, before they grow with the window. */
+/** Distance between two cards, and width of a card. Both are scaled with the window. */
 const STEP = 165;
 const CARD = 160;
 
-/** On a turned phone. */
-const SMALLEST = 0.75;
+/** Minimum scale, for phones in landscape mode. */
+const MIN_SCALE = 0.75;
 
 interface Props {
   characters: readonly Character[];
-  /** The one in the middle has changed. */
+  /** Called when another card is in the middle. */
   onCentre: (index: number) => void;
   onSelect: (character: Character) => void;
   onAdd: () => void;
 }
 
-/** Large cards side by side; the one in the middle stands tallest. */
+/** A horizontal list of large cards. The one in the middle is the highest. */
 export function CharacterStrip({ characters, onCentre, onSelect, onAdd }: Props) {
-  const { t } = useTranslation();
   const { width, height } = useWindowDimensions();
-  const scale = Math.min(Math.max((height - 240) / 450, SMALLEST), 1.5);
+  const scale = Math.min(Math.max((height - 240) / 450, MIN_SCALE), 1.5);
   const step = Math.round(STEP * scale);
   const edge = (width - step) / 2;
   const strip = useRef<ScrollView>(null);
@@ -39,7 +38,7 @@ export function CharacterStrip({ characters, onCentre, onSelect, onAdd }: Props)
     onCentre(Math.min(Math.max(Math.round(x / step), 0), characters.length - 1));
   };
   return (
-    <Strip
+    <HorizontalScroller
       ref={strip}
       scrollEventThrottle={16}
       onScroll={(event) => scroll(event.nativeEvent.contentOffset.x)}
@@ -52,7 +51,7 @@ export function CharacterStrip({ characters, onCentre, onSelect, onAdd }: Props)
           label={t('Create a character')}
           size={28}
           color={colour.primary}
-          backed
+          hasBackground
           onPress={onAdd}
           style={styles.add}
         />
@@ -63,7 +62,7 @@ export function CharacterStrip({ characters, onCentre, onSelect, onAdd }: Props)
         </View>
       ))}
       <View style={{ width: edge }} />
-    </Strip>
+    </HorizontalScroller>
   );
 }
 

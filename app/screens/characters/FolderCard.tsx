@@ -2,21 +2,20 @@ import { memo } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { Poster } from '../../components/pictures/Poster.tsx';
 import { Text } from '../../components/text/Text.tsx';
-import { useTranslation } from '../../components/text/Translation.tsx';
 import { colour, onPicture } from '../../components/theme/theme.ts';
+import { t } from '../../i18n/translation.ts';
 import type { Character } from '../../models/characters/Character.ts';
 import { shortName } from './CharacterCard.tsx';
 
 interface Props {
   name: string;
   characters: readonly Character[];
-  /** Without their number. */
+  /** Hides the number of characters. */
   small?: boolean;
 }
 
-/** Several characters as a pile: the next two look out behind the first. */
+/** A folder, shown as a pile of cards. */
 export const FolderCard = memo(function FolderCard({ name, characters, small }: Props) {
-  const { t } = useTranslation();
   const [first, second, third] = characters;
   const peek = small ? 5 : 10;
   return (
@@ -29,7 +28,7 @@ export const FolderCard = memo(function FolderCard({ name, characters, small }: 
         </Text>
         {small ? null : (
           <Text as="small" boxed style={styles.count}>
-            {`${characters.length} ${t('characters')}`}
+            {t(characters.length === 1 ? '{{count}} character' : '{{count}} characters', { count: characters.length })}
           </Text>
         )}
       </Poster>

@@ -5,8 +5,8 @@ import { Panel } from '../../components/overlays/Panel.tsx';
 import { Icon } from '../../components/pictures/Icon.tsx';
 import { Portrait } from '../../components/pictures/Portrait.tsx';
 import { Text } from '../../components/text/Text.tsx';
-import { useTranslation } from '../../components/text/Translation.tsx';
 import { colour, radius, space } from '../../components/theme/theme.ts';
+import { t } from '../../i18n/translation.ts';
 import type { CharFolder } from '../../services/characters/list/characterOrder.ts';
 
 interface Props {
@@ -15,9 +15,8 @@ interface Props {
   onClose: () => void;
 }
 
-/** What a drag onto a folder or another character does, without a drag. */
+/** Puts a character into a folder, for users who can't drag. */
 export function FolderChoice({ places, onChoose, onClose }: Props) {
-  const { t } = useTranslation();
   const isFolder = ({ characters }: CharFolder) => characters.length > 1;
   const sorted = [...places.filter(isFolder), ...places.filter((place) => !isFolder(place))];
   return (

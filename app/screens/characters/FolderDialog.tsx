@@ -3,8 +3,8 @@ import { Button } from '../../components/controls/Button.tsx';
 import { Press } from '../../components/controls/Press.tsx';
 import { DelayedRender } from '../../components/layout/DelayedRender.tsx';
 import { Panel } from '../../components/overlays/Panel.tsx';
-import { useTranslation } from '../../components/text/Translation.tsx';
 import { radius, space } from '../../components/theme/theme.ts';
+import { t } from '../../i18n/translation.ts';
 import type { Character } from '../../models/characters/Character.ts';
 import type { Persona } from '../../models/User.ts';
 import type { CharFolder } from '../../services/characters/list/characterOrder.ts';
@@ -13,7 +13,7 @@ import { CharacterCard } from './CharacterCard.tsx';
 interface Props {
   folder: CharFolder;
   user: Persona;
-  /** The name alone on each card. */
+  /** Shows only names on the cards. */
   small: boolean;
   onSelect: (character: Character) => void;
   onRename: () => void;
@@ -21,9 +21,8 @@ interface Props {
   onClose: () => void;
 }
 
-/** Who is in a folder. */
+/** The characters in a folder. */
 export function FolderDialog({ folder, user, small, onSelect, onRename, onDissolve, onClose }: Props) {
-  const { t } = useTranslation();
   return (
     <Panel
       title={folder.path || t('New Folder')}

@@ -8,19 +8,19 @@ import type { CharFolder } from '../../services/characters/list/characterOrder.t
 import { CharacterCard } from './CharacterCard.tsx';
 import { FolderCard } from './FolderCard.tsx';
 
-/** Around each card: half of what lies between two. */
+/** Margin of each card; the space between two cards is twice as large. */
 export const TILE_MARGIN = 6;
 
 interface Props {
   entry: CharFolder;
   user: Persona;
   small: boolean;
-  /** What it does in a drag. */
+  /** Its state during a drag. */
   part: DragPart | undefined;
   onPress: (entry: CharFolder) => void;
 }
 
-/** A character or a folder in the grid. Over another one, both shrink into the folder they would make. */
+/** A character or a folder in the grid. When one is dragged over another, both shrink to show the new folder. */
 export const GridTile = memo(function GridTile({ entry, user, small, part, onPress }: Props) {
   const { path, characters } = entry;
   const [character, ...others] = characters;
@@ -45,7 +45,7 @@ export const GridTile = memo(function GridTile({ entry, user, small, part, onPre
   );
 });
 
-/** Where a held card was. */
+/** The original position of a dragged card. */
 export const EmptyTile = () => <View style={[styles.tile, styles.empty]} />;
 
 const styles = StyleSheet.create({
@@ -62,7 +62,7 @@ const styles = StyleSheet.create({
   empty: { borderRadius: radius.l, backgroundColor: shine(0.04) },
 });
 
-/** The grid has lifted the held one by a tenth. It gets smaller wherever it would go, so that one sees the place. */
+/** The grid enlarges the dragged card. Over a target it gets smaller, so that the target is visible. */
 const SHAPES = StyleSheet.create({
   held: { transformOrigin: 'center' },
   between: { transformOrigin: 'center', transform: [{ scale: 0.58 }] },

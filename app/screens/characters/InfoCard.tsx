@@ -8,7 +8,7 @@ import { truncate } from '../../services/utils/text.ts';
 
 const SHORT = 100;
 
-/** A text under its title, shortened until the user wants all of it. */
+/** A title with a text, which is shortened until the user expands it. */
 export function InfoCard({ title, content }: { title: string; content: string }) {
   const [isWhole, setWhole] = useState(false);
   return (

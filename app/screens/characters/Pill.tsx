@@ -11,7 +11,7 @@ interface Props {
   onPress: () => void;
 }
 
-/** One of several texts to choose from. */
+/** An option with a text. */
 export const Pill = ({ text, isSelected, onPress }: Props) => (
   <Press role="radio" aria-checked={isSelected} onPress={onPress} style={[styles.pill, isSelected && styles.selected]}>
     <Text as="note" numberOfLines={4} style={styles.text}>

@@ -7,7 +7,7 @@ import { colour, space } from '../../components/theme/theme.ts';
 interface Props {
   title: string;
   iconName?: IconName;
-  /** At the right. */
+  /** Elements at the right. */
   children?: ReactNode;
 }
 

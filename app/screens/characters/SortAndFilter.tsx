@@ -3,8 +3,8 @@ import { StyleSheet, View } from 'react-native';
 import { FilterPill } from '../../components/controls/FilterPill.tsx';
 import { Panel } from '../../components/overlays/Panel.tsx';
 import { LocalisedText } from '../../components/text/LocalisedText.tsx';
-import { useTranslation } from '../../components/text/Translation.tsx';
 import { colour, space } from '../../components/theme/theme.ts';
+import { t } from '../../i18n/translation.ts';
 import {
   type CharacterFilters,
   type CharacterSort,
@@ -20,15 +20,14 @@ const TYPES = ['Favourites', 'Assistant', 'Preset', 'User'];
 interface Props {
   visible: boolean;
   filters: CharacterFilters;
-  /** Of all characters. */
+  /** Tags of all characters. */
   tags: readonly string[];
   onChange: (filters: CharacterFilters) => void;
   onClose: () => void;
 }
 
-/** Every press works at once, on the list behind. */
+/** Changes apply immediately to the list behind it. */
 export function SortAndFilter({ visible, filters, tags, onChange, onClose }: Props) {
-  const { t } = useTranslation();
   return (
     <Panel isPart title={t('Sort')} visible={visible} onClose={onClose}>
       <View style={styles.parts}>

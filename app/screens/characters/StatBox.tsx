@@ -8,13 +8,13 @@ import { colour, radius, space, textScale } from '../../components/theme/theme.t
 interface Props {
   iconName: IconName;
   label: string;
-  /** Without one, the box says that something isn't enabled. */
+  /** Undefined if the feature isn't enabled. */
   value?: number;
   subValue?: string;
   onPress?: () => void;
 }
 
-/** One number, or what could be switched on to have it. */
+/** A number, or a note that its feature is not enabled. */
 export function StatBox({ iconName, label, value, subValue, onPress }: Props) {
   const isOn = value !== undefined;
   return (
@@ -38,7 +38,7 @@ export function StatBox({ iconName, label, value, subValue, onPress }: Props) {
   );
 }
 
-/** From here on the words don't fit two in a line. */
+/** With larger text, two boxes don't fit into a row. */
 const LARGE = 1.4;
 
 const styles = StyleSheet.create({

@@ -1,7 +1,7 @@
-/** Two cards before the middle, one before it, in it, and so on. */
+/** Heights of five neighbouring cards. The third one is in the middle. */
 const HEIGHTS = [70, 160, 250, 160, 70];
 
-/** Gives each card of a strip its height for where the strip is scrolled to, and lets the middle one say its name. */
+/** Sets the height of each card, depending on the scroll position, and shows the name of the middle one. */
 export function growCards(strip: HTMLElement, step: number, scale: number): void {
   const middle = strip.scrollLeft / step;
   for (const [index, card] of strip.querySelectorAll<HTMLElement>('[data-card]').entries()) {
@@ -13,7 +13,7 @@ export function growCards(strip: HTMLElement, step: number, scale: number): void
   }
 }
 
-/** In a line from one card to the next. */
+/** Interpolates between the heights. */
 function heightAt(away: number): number {
   const nearer = Math.floor(away);
   const [from = 0, to = from] = HEIGHTS.slice(2 + nearer);

@@ -2,7 +2,6 @@ import type { NavigationProp } from '@react-navigation/native';
 import { useMemo, useRef } from 'react';
 import { phone } from '../../../phone/ports/phone.ts';
 import type { Routes } from '../../components/navigation/routes.ts';
-import { useTranslation } from '../../components/text/Translation.tsx';
 import type { MiniAppName } from '../../models/apps/MiniAppDefinition.ts';
 import type { Character } from '../../models/characters/Character.ts';
 import { buildChatScreenParamsFromCharacter } from '../../services/characters/buildChatScreenParams.ts';
@@ -15,20 +14,19 @@ import { messageOf } from '../../services/utils/errors.ts';
 const NOT_EDITABLE =
   'You can only edit custom characters. Instead, duplicate this character to create a custom copy that you can edit.';
 
-/** What the buttons of a character's sheet do; `close` closes it. */
+/** The actions in the sheet of a character. `close` closes the sheet. */
 export function useCharacterActions(list: CharacterList, navigation: NavigationProp<Routes>, close: () => void) {
-  const { t } = useTranslation();
   const isBusy = useRef(false);
 
   return useMemo(() => {
-    /** A second tap meanwhile does nothing. After a failure, the sheet stays open. */
+    /** Ignores a second tap during the action. After an error, the sheet stays open. */
     const attempt = async (failure: string, work: () => Promise<void>) => {
       if (isBusy.current) return;
       isBusy.current = true;
       try {
         await work();
       } catch (error) {
-        tell(t(failure), messageOf(error));
+        tell(failure, messageOf(error));
       } finally {
         isBusy.current = false;
       }
@@ -55,7 +53,7 @@ export function useCharacterActions(list: CharacterList, navigation: NavigationP
       duplicateCharacter: (character: Character) =>
         attempt('Error duplicating character', async () => {
           edit(await duplicateCharacter(character));
-          // It exists, whether or not it is edited now.
+          // Shows the new character, even if the user leaves the editor without saving.
           await list.loadCharacters();
         }),
       deleteCharacter: async (character: Character) => {
@@ -72,5 +70,5 @@ export function useCharacterActions(list: CharacterList, navigation: NavigationP
         navigation.navigate('LongTermMemoryScreen', { characterId: id });
       },
     };
-  }, [list, navigation, close, t]);
+  }, [list, navigation, close]);
 }

@@ -1,9 +1,7 @@
 import { useEffect, useState } from 'react';
-import { useTranslation } from '../../components/text/Translation.tsx';
 import type { Character } from '../../models/characters/Character.ts';
 import { type CharacterStatistics, readStatistics } from '../../services/characters/list/readStatistics.ts';
 import { tell } from '../../services/utils/alerts.ts';
-import { messageOf } from '../../services/utils/errors.ts';
 
 const NOTHING_YET: CharacterStatistics = {
   messages: 0,
@@ -15,7 +13,6 @@ const NOTHING_YET: CharacterStatistics = {
 };
 
 export function useStatistics(character: Character): CharacterStatistics {
-  const { t } = useTranslation();
   const [statistics, setStatistics] = useState(NOTHING_YET);
   useEffect(() => {
     let current = true;
@@ -23,11 +20,11 @@ export function useStatistics(character: Character): CharacterStatistics {
       if (current) setStatistics((known) => ({ ...known, ...part }));
     }).catch((error) => {
       if (!current) return;
-      tell(t('Error'), `Failed to load character statistics. Error: ${messageOf(error)}`);
+      tell('Error', 'Failed to load character statistics. Error: {{error}}', { error });
     });
     return () => {
       current = false;
     };
-  }, [character, t]);
+  }, [character]);
   return statistics;
 }

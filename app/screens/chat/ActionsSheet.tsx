@@ -1,14 +1,13 @@
 import { useIsFocused } from '@react-navigation/native';
 import { useStore } from 'zustand';
-import { phone } from '../../../phone/ports/phone.ts';
 import { ChatActions } from '../../components/chat/ChatActions.tsx';
 import type { ChatView } from '../../components/chat/ChatView.ts';
 import { useChat } from '../../components/chat/useChat.ts';
 import type { TileProps } from '../../components/controls/Tile.tsx';
 import type { ScreenProps } from '../../components/navigation/routes.ts';
-import { useTranslation } from '../../components/text/Translation.tsx';
+import { tell } from '../../services/utils/alerts.ts';
 
-/** The screen below has changed by then. */
+/** The other screen has opened by then. */
 const TELL_AFTER_MS = 200;
 
 interface Props {
@@ -16,10 +15,9 @@ interface Props {
   navigation: ScreenProps<'ChatScreen'>['navigation'];
 }
 
-/** What can go with the next message, or with the reply to it. */
+/** Attachments, and settings for the next replies. */
 export function ActionsSheet({ view, navigation }: Props) {
   const { session } = view;
-  const { t } = useTranslation();
   const isFocused = useIsFocused();
   const showsPrompts = useStore(view.store, (state) => state.showsQuickPrompts);
   const hasPrompts = useChat(view, (state) => state.quickPrompts.length > 0);
@@ -37,9 +35,9 @@ export function ActionsSheet({ view, navigation }: Props) {
     }
     navigation.navigate('BrowseAppsScreen', { showApp: 'QuickActionsAppScreen' });
     setTimeout(() => {
-      phone.alerts.show(
-        t('Quick Prompts'),
-        t('This character does not have any quick prompts defined. Please add some in the Quick Prompts mini-app.'),
+      tell(
+        'Quick Prompts',
+        'This character does not have any quick prompts defined. Please add some in the Quick Prompts mini-app.',
       );
     }, TELL_AFTER_MS);
   };
@@ -76,6 +74,6 @@ export function ActionsSheet({ view, navigation }: Props) {
       onPress: () => view.show({ kind: 'instruction' }),
     },
   ];
-  // It stays open while the user is on another screen to which the chat has led, but not above that.
+  // It stays open while another screen covers the chat, but must not be drawn over that.
   return isFocused ? <ChatActions view={view} more={tiles} /> : null;
 }

@@ -1,10 +1,10 @@
 import { StyleSheet, View } from 'react-native';
 import type { ChatView } from '../../components/chat/ChatView.ts';
 import { useChat } from '../../components/chat/useChat.ts';
-import { useGrowing } from '../../components/message/useGrowing.ts';
+import { useStreamingReply } from '../../components/message/useStreamingReply.ts';
 import { Text } from '../../components/text/Text.tsx';
-import { useTranslation } from '../../components/text/Translation.tsx';
 import { colour, fadeEdges, radius, shade, space } from '../../components/theme/theme.ts';
+import { t } from '../../i18n/translation.ts';
 import type { Character } from '../../models/characters/Character.ts';
 import type { ChatMessage } from '../../services/chat/turns/ChatState.ts';
 import { splitMessage, startsWithThinking } from '../../services/chat/turns/splitMessage.ts';
@@ -16,13 +16,12 @@ interface Props {
   character: Character;
 }
 
-/** The talk of a voice chat, like subtitles: the newest line at the bottom, older ones dissolve at the top. */
+/** Subtitles of a voice chat. The newest line is at the bottom, older ones fade out at the top. */
 export function Captions({ view, character }: Props) {
-  const { t } = useTranslation();
   const isShown = useChat(view, ({ voice, minimisesChat }) => voice.isOn && minimisesChat);
   const entries = useChat(view, (state) => (isShown ? state.entries : NONE));
   const engine = useChat(view, (state) => state.inferenceSettings);
-  const growing = useGrowing(view.session.store, isShown);
+  const growing = useStreamingReply(view.session.store, isShown);
   if (!entries.length) return null;
   const line = (entry: ChatMessage, isGrowing = false) => {
     const isMine = entry.characterId === 'user';
@@ -40,7 +39,7 @@ export function Captions({ view, character }: Props) {
   };
   return (
     <View style={styles.box}>
-      <View role="log" aria-label="Chat" tabIndex={0} style={styles.lines}>
+      <View role="log" aria-label={t('Chat')} tabIndex={0} style={styles.lines}>
         {growing ? line(growing, true) : null}
         {entries.map((entry) => line(entry))}
       </View>
@@ -58,7 +57,7 @@ const styles = StyleSheet.create({
     backgroundColor: shade(0.6),
     overflow: 'hidden',
   },
-  // It begins at its end, and stays there while the newest line grows.
+  // Reversed, so that the box stays scrolled to the newest line.
   lines: {
     flexDirection: 'column-reverse',
     maxHeight: 98,

@@ -5,7 +5,7 @@ import type { ChatView } from '../../components/chat/ChatView.ts';
 import type { Character } from '../../models/characters/Character.ts';
 import { type AvatarHandle, followChat } from '../../services/avatars/followChat.ts';
 
-/** The character's figure: it thinks, speaks and feels with the chat. */
+/** The character's avatar, which follows the state of the chat. */
 export function ChatAvatar({ view, character }: { view: ChatView; character: Character }) {
   const avatar = useRef<AvatarHandle>(null);
   useEffect(() => followChat(view.session.store, () => avatar.current), [view]);

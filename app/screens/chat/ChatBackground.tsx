@@ -1,23 +1,23 @@
 import { useStore } from 'zustand';
+import { CharacterBackground } from '../../components/chat/CharacterBackground.tsx';
 import type { ChatView } from '../../components/chat/ChatView.ts';
-import { Room } from '../../components/chat/Room.tsx';
 import { useChat } from '../../components/chat/useChat.ts';
 import { ChatBgVideoPlayer } from '../../components/message/ChatBgVideoPlayer.web.tsx';
-import { Cover } from '../../components/pictures/Cover.tsx';
+import { DarkOverlay } from '../../components/pictures/DarkOverlay.tsx';
 import type { Character } from '../../models/characters/Character.ts';
 import { ChatAvatar } from './ChatAvatar.tsx';
 
-/** The character's room and figure, darkened behind the talk. */
+/** Background picture or video, and the avatar. */
 export function ChatBackground({ view, character }: { view: ChatView; character: Character }) {
   const video = useChat(view, (state) => state.backgroundVideo);
   const opacity = useChat(view, ({ voice, coverOpacity }) => (voice.isOn ? 0 : coverOpacity));
   const isSideView = useStore(view.store, (state) => state.isSideView);
   return (
     <>
-      <Room view={view} />
+      <CharacterBackground view={view} />
       {video ? <ChatBgVideoPlayer videoUri={video} /> : null}
       <ChatAvatar view={view} character={character} />
-      <Cover opacity={isSideView ? 0 : opacity} />
+      <DarkOverlay opacity={isSideView ? 0 : opacity} />
     </>
   );
 }

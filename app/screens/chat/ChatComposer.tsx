@@ -10,22 +10,20 @@ import { Composer, ComposerCover } from '../../components/controls/Composer.tsx'
 import { IconButton } from '../../components/controls/IconButton.tsx';
 import { disableDrawerOnEntry } from '../../components/navigation/drawer.ts';
 import type { ScreenProps } from '../../components/navigation/routes.ts';
-import { useTranslation } from '../../components/text/Translation.tsx';
 import { colour, space } from '../../components/theme/theme.ts';
+import { t } from '../../i18n/translation.ts';
 import { isModelsTurn } from '../../services/chat/turns/ChatPhase.ts';
-import { needsLargerContext } from '../../services/chat/turns/engineFailures.ts';
 import { isVisible } from '../../services/utils/text.ts';
-import { QuickPrompts } from './QuickPrompts.tsx';
+import { QuickPromptList } from './QuickPromptList.tsx';
 
 interface Props {
   view: ChatView;
   navigation: ScreenProps<'ChatScreen'>['navigation'];
 }
 
-/** Where the user writes, and stops the model. */
+/** The message field, and what covers it during loading, replies and voice chat. */
 export function ChatComposer({ view, navigation }: Props) {
   const { session } = view;
-  const { t } = useTranslation();
   const text = useChat(view, (state) => state.inputText);
   const isEmpty = useChat(view, ({ inputText, attachedImage }) => !isVisible(inputText) && !attachedImage);
   const enterSends = useChat(view, (state) => state.enterKeySends);
@@ -42,7 +40,7 @@ export function ChatComposer({ view, navigation }: Props) {
     if (busy || voice.isOn) view.showQuickPrompts(false);
   }, [busy, voice.isOn, view]);
 
-  // Ready to type at once, unless that would bring up a keyboard over half the chat.
+  // Only with a hardware keyboard: the one on the screen would cover half the chat.
   const field = useRef<TextInput>(null);
   useEffect(() => {
     if (!loading && hasKeys()) (field.current as HTMLElement | null)?.focus({ preventScroll: true });
@@ -62,7 +60,7 @@ export function ChatComposer({ view, navigation }: Props) {
         waits={loading || isEmpty}
         above={
           <>
-            <QuickPrompts view={view} />
+            <QuickPromptList view={view} />
             <Attachments view={view} />
           </>
         }
@@ -72,7 +70,7 @@ export function ChatComposer({ view, navigation }: Props) {
               <IconButton
                 icon={showsPrompts ? 'ph:lightbulb-fill' : 'ph:lightbulb'}
                 label="Quick Prompts"
-                reach={3}
+                touchMargin={3}
                 style={styles.tool}
                 aria-expanded={showsPrompts}
                 color={showsPrompts ? colour.primary : colour.secondaryText}
@@ -82,7 +80,7 @@ export function ChatComposer({ view, navigation }: Props) {
             <IconButton
               icon="ph:waveform"
               label="Voice chat"
-              reach={3}
+              touchMargin={3}
               style={styles.tool}
               color={colour.secondaryText}
               onPress={() => session.talk((talk) => talk.startVoiceChat())}
@@ -109,21 +107,13 @@ const pauseOrPlay = ({ session }: ChatView, isPaused: boolean) =>
         onPress: () => session.talk((talk) => talk.pauseVoiceChatMode()),
       };
 
-/** What takes the place of the message field. */
 function ComposerCovers({ view, navigation }: Props) {
   const { session } = view;
-  const { t } = useTranslation();
   const busy = useChat(view, ({ phase }) => isModelsTurn(phase));
   const isStopping = useChat(view, ({ phase }) => phase === 'stopping');
   const loading = useChat(view, ({ phase }) => phase === 'loading');
   const { isOn, isListening, isPushToTalk } = useChat(view, (state) => state.voice);
-  if (loading) {
-    const mend = () => {
-      const { engineError } = session.store.getState();
-      navigation.navigate(needsLargerContext(engineError) ? 'AdvancedSettingsScreen' : 'InferenceSettingsScreen');
-    };
-    return <LoadingCover store={session.store} onMend={mend} />;
-  }
+  if (loading) return <LoadingCover store={session.store} navigation={navigation} />;
   if (isOn && isListening)
     return <HoldToTalk {...{ view, navigation }}>{t('Hold to continue speaking...')}</HoldToTalk>;
   if (isOn) {
@@ -144,7 +134,6 @@ function ComposerCovers({ view, navigation }: Props) {
   return null;
 }
 
-/** The user speaks as long as it is pressed. */
 function HoldToTalk({ view, navigation, children }: Props & { children: string }) {
   const { session } = view;
   const freeDrawer = useRef(() => {});
@@ -170,6 +159,6 @@ function HoldToTalk({ view, navigation, children }: Props & { children: string }
 
 const styles = StyleSheet.create({
   foot: { paddingTop: space.xs, paddingBottom: 25 },
-  // Two of them leave room for a whole placeholder.
+  // Narrow, so that the placeholder fits beside two of them.
   tool: { width: 38 },
 });

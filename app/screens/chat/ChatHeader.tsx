@@ -1,16 +1,20 @@
+import { StyleSheet, View } from 'react-native';
 import type { ChatView } from '../../components/chat/ChatView.ts';
+import { hasKeys } from '../../components/chat/hideKeyboard.web.ts';
 import { useChat } from '../../components/chat/useChat.ts';
 import { IconButton } from '../../components/controls/IconButton.tsx';
 import { ChatTitle } from '../../components/message/ChatTitle.tsx';
+import { openHistory } from '../../components/navigation/drawer.ts';
+import { goBackOrHome } from '../../components/navigation/goBackOrHome.ts';
 import type { ScreenProps } from '../../components/navigation/routes.ts';
-import { wayBack } from '../../components/navigation/wayBack.ts';
+import { space } from '../../components/theme/theme.ts';
 
 interface Props {
   view: ChatView;
   navigation: ScreenProps<'ChatScreen'>['navigation'];
 }
 
-/** Floats over the talk. It glows once the character has remembered something. */
+/** Glows after the character has recalled a memory. */
 export function ChatHeader({ view, navigation }: Props) {
   const { session } = view;
   const name = useChat(view, (state) => state.chatName);
@@ -22,7 +26,7 @@ export function ChatHeader({ view, navigation }: Props) {
       return;
     }
     session.leaveWithoutAsking();
-    wayBack(navigation)();
+    goBackOrHome(navigation)();
   };
   return (
     <ChatTitle
@@ -31,7 +35,27 @@ export function ChatHeader({ view, navigation }: Props) {
       onRename={() => session.editChatHistoryGroupName()}
       glows={glows}
       isAway={isTalking}
-      end={<IconButton icon="ph:dots-three-vertical" label="Menu" backed onPress={() => view.show({ kind: 'menu' })} />}
+      end={
+        <View style={styles.buttons}>
+          {hasKeys() ? (
+            // Fingers pull the history over the chat.
+            <IconButton
+              icon="ph:clock-counter-clockwise"
+              label="Chat history"
+              hasBackground
+              onPress={() => openHistory(navigation)}
+            />
+          ) : null}
+          <IconButton
+            icon="ph:dots-three-vertical"
+            label="Menu"
+            hasBackground
+            onPress={() => view.show({ kind: 'menu' })}
+          />
+        </View>
+      }
     />
   );
 }
+
+const styles = StyleSheet.create({ buttons: { flexDirection: 'row', gap: space.s } });

@@ -16,7 +16,7 @@ interface Props {
   character: Character;
 }
 
-/** What can be done with the chat as a whole, or with the selected messages. */
+/** Actions for the whole chat and for the selected messages. */
 export function ChatMenu({ view, character }: Props) {
   const { session } = view;
   const { height } = useWindowDimensions();

@@ -1,12 +1,12 @@
 import { useStore } from 'zustand';
-import { Backed } from '../../components/chat/Backed.tsx';
 import type { ChatView } from '../../components/chat/ChatView.ts';
+import { MessagePanel } from '../../components/chat/MessagePanel.tsx';
 import { useChat } from '../../components/chat/useChat.ts';
 import { useMessageColours } from '../../components/chat/useMessageColours.ts';
 import { ChatMsgComponent } from '../../components/message/ChatMsgComponent.tsx';
 import type { Character } from '../../models/characters/Character.ts';
 
-/** How the chat began: the character's greeting or the scene, above all messages. */
+/** The character's greeting or the scene, above all messages. */
 export function DisplayPrompt({ view, character }: { view: ChatView; character: Character }) {
   const prompt = useChat(view, (state) => state.displayPrompt);
   const memory = useChat(view, (state) => state.lastMemory);
@@ -25,5 +25,5 @@ export function DisplayPrompt({ view, character }: { view: ChatView; character: 
       {...view.speaking}
     />
   );
-  return isSideView ? <Backed>{shown}</Backed> : shown;
+  return isSideView ? <MessagePanel>{shown}</MessagePanel> : shown;
 }

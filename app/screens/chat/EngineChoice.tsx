@@ -4,12 +4,11 @@ import { useChat } from '../../components/chat/useChat.ts';
 import { Card } from '../../components/layout/Card.tsx';
 import { Dialog } from '../../components/overlays/Dialog.tsx';
 import { LocalisedText } from '../../components/text/LocalisedText.tsx';
-import { useTranslation } from '../../components/text/Translation.tsx';
 import { space } from '../../components/theme/theme.ts';
+import { t } from '../../i18n/translation.ts';
 
-/** The chat waits until one of the character's engines is chosen. */
+/** Asks which of the character's engines to use. */
 export function EngineChoice({ view }: { view: ChatView }) {
-  const { t } = useTranslation();
   const choices = useChat(view, (state) => state.engineChoices);
   if (!choices.length) return null;
   return (

@@ -6,7 +6,7 @@ import { useChat } from '../../components/chat/useChat.ts';
 import type { Character } from '../../models/characters/Character.ts';
 import { DisplayPrompt } from './DisplayPrompt.tsx';
 
-/** The talk, and the room that it leaves to the character's figure. */
+/** The messages, and the space that they leave to the avatar. */
 export function MessageList({ view, character }: { view: ChatView; character: Character }) {
   const hasPrompt = useChat(view, (state) => Boolean(state.displayPrompt));
   const isSideView = useStore(view.store, (state) => state.isSideView);
@@ -31,9 +31,9 @@ const styles = StyleSheet.create({
     transitionProperty: 'opacity, visibility',
     transitionDuration: '300ms',
   },
-  /** The figure stands at the left. */
+  /** The avatar is at the left. */
   beside: { paddingLeft: 100 },
-  /** In voice chat the assistant's figure has the upper part for itself. */
+  /** In voice chat the upper part of the screen is free for the assistant's picture. */
   figure: { flexGrow: 0, transitionProperty: 'flex-grow', transitionDuration: '300ms' },
   tall: { flexGrow: 1.2 },
   gone: { opacity: 0, visibility: 'hidden' },

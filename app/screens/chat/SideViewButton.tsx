@@ -5,7 +5,7 @@ import { useChat } from '../../components/chat/useChat.ts';
 import { IconButton } from '../../components/controls/IconButton.tsx';
 import { colour } from '../../components/theme/theme.ts';
 
-/** The figure steps aside, and the talk beside it. */
+/** Moves the avatar beside the messages, and back. */
 export function SideViewButton({ view }: { view: ChatView }) {
   const isSideView = useStore(view.store, (state) => state.isSideView);
   const isTalking = useChat(view, ({ voice }) => voice.isOn);
@@ -14,7 +14,7 @@ export function SideViewButton({ view }: { view: ChatView }) {
     <IconButton
       icon={isSideView ? 'ph:user-focus-fill' : 'ph:user-focus'}
       label="Side view"
-      backed
+      hasBackground
       aria-pressed={isSideView}
       color={isSideView ? colour.primary : colour.text}
       onPress={() => view.showFromSide(!isSideView)}

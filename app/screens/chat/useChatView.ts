@@ -1,18 +1,18 @@
 import { useEffect, useState } from 'react';
 import { ChatView } from '../../components/chat/ChatView.ts';
-import { fulfilRequest } from '../../components/navigation/fulfilRequest.ts';
+import { openRequestedScreen } from '../../components/navigation/openRequestedScreen.ts';
 import type { ScreenProps } from '../../components/navigation/routes.ts';
-import { useExitQuestion } from '../../components/navigation/useExitQuestion.ts';
+import { useExitConfirmation } from '../../components/navigation/useExitConfirmation.ts';
 import { ChatSession } from '../../services/chat/session/ChatSession.ts';
 import { type ChatSnapshot, takeSnapshot } from '../../services/chat/session/chatSnapshot.ts';
 
 interface Reading {
-  /** Of the same chat, before. */
+  /** The same chat, before it was reloaded. */
   snapshot?: ChatSnapshot;
   onReload: (snapshot: ChatSnapshot) => void;
 }
 
-/** The session behind the screen, from its first moment to its last. */
+/** Creates the session, and closes it with the screen. */
 export function useChatView(
   { route, navigation }: ScreenProps<'ChatScreen'>,
   { snapshot, onReload }: Reading,
@@ -26,13 +26,13 @@ export function useChatView(
           request.kind === 'replace' &&
           request.screen === 'ChatScreen' &&
           request.params.sessionId === route.params.sessionId;
-        if (!isReload) return fulfilRequest(request, navigation);
-        // The same chat is read where it stands: nothing slides in.
+        if (!isReload) return openRequestedScreen(request, navigation);
+        // The same chat is reloaded in place, without a transition.
         const reload = () => {
           navigation.setParams(request.params);
           onReload(takeSnapshot(opened.store.getState()));
         };
-        if (!opened.holdsLeaving(reload)) reload();
+        if (!opened.preventsLeaving(reload)) reload();
       },
     });
     return new ChatView(opened);
@@ -48,7 +48,7 @@ export function useChatView(
     let wasAway = false;
     const stopBlur = navigation.addListener('blur', () => {
       wasAway = true;
-      // Nobody is listened to who doesn't see it.
+      // The microphone must not be on in the background.
       if (session.store.getState().voice.isOn) session.talk((voice) => voice.pauseVoiceChatMode());
     });
     const stopFocus = navigation.addListener('focus', () => {
@@ -60,6 +60,6 @@ export function useChatView(
     };
   }, [session, navigation]);
 
-  useExitQuestion(navigation, session);
+  useExitConfirmation(navigation, session);
   return view;
 }

@@ -5,7 +5,7 @@ import { AppIcon } from '../../components/pictures/AppIcon.tsx';
 import { Icon } from '../../components/pictures/Icon.tsx';
 import { Text } from '../../components/text/Text.tsx';
 import { colour, radius, space } from '../../components/theme/theme.ts';
-import type { Translate } from '../../i18n/translation.ts';
+import { t } from '../../i18n/translation.ts';
 import { type CloudModel, RECOMMENDED_MODEL_ID } from '../../models/cloudModels.ts';
 import { humaniseNumber } from '../../services/utils/numbers.ts';
 
@@ -23,7 +23,7 @@ interface Props {
   onExpand?: () => void;
 }
 
-export const countMessages = (count: number, t: Translate) =>
+export const countMessages = (count: number) =>
   t(count === 1 ? '{{count}} message' : '{{count}} messages', { count: humaniseNumber(count) });
 
 /** A cloud model with its description and popularity. */
@@ -47,7 +47,7 @@ export function CloudModelRow({ model, title = model.name, share, count, chosen,
             <Text as="label" numberOfLines={1} style={[styles.name, chosen && styles.blue]}>
               {title}
             </Text>
-            {isFree ? <Tag>LIMTED</Tag> : null}
+            {isFree ? <Tag>{t('LIMTED')}</Tag> : null}
           </View>
           {count ? (
             <View style={styles.popularity}>
@@ -66,7 +66,7 @@ export function CloudModelRow({ model, title = model.name, share, count, chosen,
       {onExpand ? (
         <Press onPress={onExpand} style={styles.more}>
           <Text as="strong" style={styles.blue}>
-            Show more
+            {t('Show more')}
           </Text>
         </Press>
       ) : null}

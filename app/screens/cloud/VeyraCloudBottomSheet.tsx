@@ -5,8 +5,8 @@ import { SearchField } from '../../components/controls/SearchField.tsx';
 import { BottomSheet } from '../../components/overlays/BottomSheet.tsx';
 import { Spinner } from '../../components/pictures/Spinner.tsx';
 import { Text } from '../../components/text/Text.tsx';
-import { useTranslation } from '../../components/text/Translation.tsx';
 import { space } from '../../components/theme/theme.ts';
+import { t } from '../../i18n/translation.ts';
 import { VEYRA_CLOUD_APP } from '../../models/apps/VEYRA_APPS.ts';
 import type { CloudModel } from '../../models/cloudModels.ts';
 import { CloudModelList, foundModels, recommendedModel } from '../../services/cloud/CloudModelList.ts';
@@ -23,7 +23,6 @@ interface Props {
 
 /** Lists the models of Veyra Cloud, to select one. Visible while it is mounted. */
 export function VeyraCloudBottomSheet({ selectedModelId, onSelectModel, onClose }: Props) {
-  const { t } = useTranslation();
   const [list] = useState(() => new CloudModelList());
   const state = useStore(list.state);
   useEffect(() => {
@@ -46,7 +45,7 @@ export function VeyraCloudBottomSheet({ selectedModelId, onSelectModel, onClose 
             model={{ ...recommended, imageUrl: VEYRA_CLOUD_APP.icon }}
             title="Veyra Cloud"
             share={1}
-            count={countMessages(state.messageCount, t)}
+            count={countMessages(state.messageCount)}
             chosen={selectedModelId === recommended.id}
             onPress={() => onSelectModel(recommended)}
           />
@@ -55,7 +54,7 @@ export function VeyraCloudBottomSheet({ selectedModelId, onSelectModel, onClose 
               key={model.id}
               model={model}
               share={model.messageCount / state.messageCount}
-              count={model.messageCount > 0 ? countMessages(model.messageCount, t) : ''}
+              count={model.messageCount > 0 ? countMessages(model.messageCount) : ''}
               chosen={selectedModelId === model.id}
               onPress={() => onSelectModel(model)}
               onExpand={model.expanded ? undefined : () => list.expand(model.id)}

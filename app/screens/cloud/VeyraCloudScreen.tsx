@@ -5,21 +5,21 @@ import { Button } from '../../components/controls/Button.tsx';
 import { IconButton } from '../../components/controls/IconButton.tsx';
 import { Body } from '../../components/layout/Body.tsx';
 import { Card } from '../../components/layout/Card.tsx';
-import { Empty } from '../../components/layout/Empty.tsx';
+import { EmptyState } from '../../components/layout/EmptyState.tsx';
 import { Header } from '../../components/layout/Header.tsx';
 import { Hint } from '../../components/layout/Hint.tsx';
 import { Screen } from '../../components/layout/Screen.tsx';
 import { Section } from '../../components/layout/Section.tsx';
 import { disableDrawerOnEntry } from '../../components/navigation/drawer.ts';
+import { goBackOrHome } from '../../components/navigation/goBackOrHome.ts';
 import type { ScreenProps } from '../../components/navigation/routes.ts';
-import { wayBack } from '../../components/navigation/wayBack.ts';
 import { AppIcon } from '../../components/pictures/AppIcon.tsx';
 import { Portrait } from '../../components/pictures/Portrait.tsx';
 import { Spinner } from '../../components/pictures/Spinner.tsx';
 import { Text } from '../../components/text/Text.tsx';
-import { useTranslation } from '../../components/text/Translation.tsx';
 import { colour, onPicture, space } from '../../components/theme/theme.ts';
 import { SUPPORT_EMAIL, VEYRA_API_URL, VEYRA_WEBSITE_URL } from '../../config/services.ts';
+import { t } from '../../i18n/translation.ts';
 import { VEYRA_CLOUD_APP } from '../../models/apps/VEYRA_APPS.ts';
 import type { CloudModel } from '../../models/cloudModels.ts';
 import { CloudAccount } from '../../services/cloud/CloudAccount.ts';
@@ -28,7 +28,6 @@ import { VeyraCloudBottomSheet } from './VeyraCloudBottomSheet.tsx';
 
 /** The user's Veyra Cloud account and its selected model. */
 export default function VeyraCloudScreen({ navigation }: ScreenProps<'VeyraCloudScreen'>) {
-  const { t } = useTranslation();
   const [account] = useState(() => new CloudAccount());
   const { isReady, user } = useStore(account.state);
   useEffect(() => disableDrawerOnEntry(navigation), [navigation]);
@@ -42,7 +41,7 @@ export default function VeyraCloudScreen({ navigation }: ScreenProps<'VeyraCloud
       <Header
         title={t('Veyra Cloud')}
         text={t('Get responses instantly from Veyra Cloud AI')}
-        onBack={wayBack(navigation)}
+        onBack={goBackOrHome(navigation)}
       />
       {VEYRA_API_URL ? (
         <Body>
@@ -65,16 +64,15 @@ export default function VeyraCloudScreen({ navigation }: ScreenProps<'VeyraCloud
           )}
         </Body>
       ) : (
-        <Empty icon="ph:cloud-slash">
+        <EmptyState icon="ph:cloud-slash">
           {t('No cloud is set up. Your characters answer from this device, or from an endpoint of your own.')}
-        </Empty>
+        </EmptyState>
       )}
     </Screen>
   );
 }
 
 function SignedOut({ account, onSignedIn }: { account: CloudAccount; onSignedIn: () => void }) {
-  const { t } = useTranslation();
   const [isBusy, setBusy] = useState(false);
   const signIn = async () => {
     setBusy(true);
@@ -105,7 +103,6 @@ const WebLink = ({ path, children }: { path: string; children: string }) => (
 );
 
 function SignedIn({ account, onSignedOut }: { account: CloudAccount; onSignedOut: () => void }) {
-  const { t } = useTranslation();
   const { user, settings, imagesUsed, imageLimit } = useStore(account.state);
   const [isChoosing, setChoosing] = useState(false);
   const isCloud = settings.type === 'veyra-cloud';
@@ -130,7 +127,7 @@ function SignedIn({ account, onSignedOut }: { account: CloudAccount; onSignedOut
         <IconButton
           icon="ph:sign-out"
           label={t('Sign out')}
-          backed
+          hasBackground
           onPress={async () => {
             await account.logout();
             onSignedOut();

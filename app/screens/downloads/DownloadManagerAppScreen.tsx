@@ -4,7 +4,7 @@ import { useStore } from 'zustand';
 import type { DownloadTask } from '../../../phone/ports/downloads.ts';
 import { IconButton } from '../../components/controls/IconButton.tsx';
 import { Body } from '../../components/layout/Body.tsx';
-import { Empty } from '../../components/layout/Empty.tsx';
+import { EmptyState } from '../../components/layout/EmptyState.tsx';
 import { Header } from '../../components/layout/Header.tsx';
 import { Hint } from '../../components/layout/Hint.tsx';
 import { Screen } from '../../components/layout/Screen.tsx';
@@ -12,15 +12,14 @@ import type { ScreenProps } from '../../components/navigation/routes.ts';
 import { AppIcon } from '../../components/pictures/AppIcon.tsx';
 import type { IconName } from '../../components/pictures/Icon.tsx';
 import { Text } from '../../components/text/Text.tsx';
-import { useTranslation } from '../../components/text/Translation.tsx';
 import { colour, space } from '../../components/theme/theme.ts';
+import { t } from '../../i18n/translation.ts';
 import { DownloadList } from '../../services/downloads/DownloadList.ts';
 import { DownloadManagerService } from '../../services/downloads/DownloadManagerService.ts';
 import { formatBytes } from '../../services/utils/numbers.ts';
 
 /** Every download of the app. */
 export default function DownloadManagerAppScreen({ navigation }: ScreenProps<'DownloadManagerAppScreen'>) {
-  const { t } = useTranslation();
   const [list] = useState(() => new DownloadList());
   const { loading, tasks } = useStore(list.state);
   useEffect(() => {
@@ -36,7 +35,9 @@ export default function DownloadManagerAppScreen({ navigation }: ScreenProps<'Do
           )}
         </Hint>
         {loading ? <ActivityIndicator size={36} color={colour.primary} aria-label={t('Loading...')} /> : null}
-        {!loading && !tasks.length ? <Empty icon="ph:download-simple">{t('No active downloads found.')}</Empty> : null}
+        {!loading && !tasks.length ? (
+          <EmptyState icon="ph:download-simple">{t('No active downloads found.')}</EmptyState>
+        ) : null}
         {tasks.map((task) => (
           <TaskRow key={task.id} task={task} list={list} />
         ))}
@@ -58,7 +59,6 @@ const ACTIONS: Partial<Record<DownloadTask['state'], Action>> = {
 };
 
 function TaskRow({ task, list }: { task: DownloadTask; list: DownloadList }) {
-  const { t } = useTranslation();
   const action = ACTIONS[task.state];
   return (
     <View style={styles.row}>

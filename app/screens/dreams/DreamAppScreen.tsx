@@ -7,15 +7,14 @@ import { Body } from '../../components/layout/Body.tsx';
 import { Group } from '../../components/layout/Group.tsx';
 import { Header } from '../../components/layout/Header.tsx';
 import { Hint } from '../../components/layout/Hint.tsx';
+import { IdleHint } from '../../components/layout/IdleHint.tsx';
 import { Screen } from '../../components/layout/Screen.tsx';
 import { Section } from '../../components/layout/Section.tsx';
-import { WhenIdle } from '../../components/layout/WhenIdle.tsx';
 import type { ScreenProps } from '../../components/navigation/routes.ts';
 import { UninterruptibleProcessingBottomSheet } from '../../components/overlays/UninterruptibleProcessingBottomSheet.tsx';
 import { Text } from '../../components/text/Text.tsx';
-import { useTranslation } from '../../components/text/Translation.tsx';
-import { useTranslate } from '../../components/text/useTranslate.ts';
 import { space } from '../../components/theme/theme.ts';
+import { t } from '../../i18n/translation.ts';
 import { DreamSettings } from '../../services/dreams/DreamSettings.ts';
 import { humaniseDate } from '../../services/utils/dates.ts';
 import { Writers } from './Writers.tsx';
@@ -29,9 +28,7 @@ const CHOICES = (['frequent', 'moderate', 'sporadic'] as const).map((value) => (
 
 /** Which characters may write first, how often, and the scheduled messages. */
 export default function DreamAppScreen({ navigation }: ScreenProps<'DreamAppScreen'>) {
-  const { t } = useTranslation();
-  const translate = useTranslate();
-  const [dreams] = useState(() => new DreamSettings(translate));
+  const [dreams] = useState(() => new DreamSettings());
   const { isLoaded, frequency, characters, allowedIds, scheduled, needsModel, isBusy, status } = useStore(dreams.state);
   useEffect(() => void dreams.load(), [dreams]);
   const allowed = characters.filter(({ id }) => allowedIds.includes(id));
@@ -48,7 +45,7 @@ export default function DreamAppScreen({ navigation }: ScreenProps<'DreamAppScre
               'The Dream app allows characters to have thoughts and actions outside of conversations. Characters may proactively continue your conversations, ask questions, or share their thoughts with you throughout the day.',
             )}
           </Hint>
-          <WhenIdle />
+          <IdleHint />
           <Choices
             label={t('Frequency')}
             options={CHOICES.map(({ value, label }) => ({ value, label: t(label) }))}

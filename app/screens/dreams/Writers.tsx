@@ -4,8 +4,8 @@ import { AppImage } from '../../components/pictures/AppImage.tsx';
 import { Icon } from '../../components/pictures/Icon.tsx';
 import { FACE } from '../../components/pictures/Portrait.tsx';
 import { Text } from '../../components/text/Text.tsx';
-import { useTranslation } from '../../components/text/Translation.tsx';
 import { colour, space } from '../../components/theme/theme.ts';
+import { t } from '../../i18n/translation.ts';
 import type { Character } from '../../models/characters/Character.ts';
 import { getFirstName } from '../../services/utils/text.ts';
 
@@ -18,7 +18,6 @@ interface Props {
 
 /** Characters with a mark that shows what a press does. */
 export function Writers({ characters, allowed, onPress }: Props) {
-  const { t } = useTranslation();
   return (
     <View style={styles.row}>
       {characters.map(({ id, imageName, charCard }) => (

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { useStore } from 'zustand';
-import { Empty } from '../../components/layout/Empty.tsx';
-import { useTranslation } from '../../components/text/Translation.tsx';
+import { EmptyState } from '../../components/layout/EmptyState.tsx';
+import { t } from '../../i18n/translation.ts';
 import type { EndpointKind, EngineSettings } from '../../services/engines/EngineSettings.ts';
 import { exportLocalModel } from '../../services/engines/modelActions.ts';
 import {
@@ -29,7 +29,6 @@ interface Props {
 
 /** Lists the user's models, to select one. */
 export function ChatModelSheet({ settings, visible, onClose, onAdd, onEdit }: Props) {
-  const { t } = useTranslation();
   const state = useStore(settings.state);
   const [chosenTags, setChosenTags] = useState<string[]>([]);
   const models = listEntries(state).map((entry) => ({ entry, tags: extractTags(entry) }));
@@ -42,11 +41,16 @@ export function ChatModelSheet({ settings, visible, onClose, onAdd, onEdit }: Pr
   };
   return (
     <ChoiceSheet title={t('Select Model')} snapPoints={[0.75, 0.95]} visible={visible} onClose={onClose}>
-      <Pills label="Filter" options={allTags} chosen={wanted} onPress={(tag) => setChosenTags(toggled(wanted, tag))} />
+      <Pills
+        label={t('Filter')}
+        options={allTags}
+        chosen={wanted}
+        onPress={(tag) => setChosenTags(toggled(wanted, tag))}
+      />
       {models.length ? null : (
-        <Empty icon="ph:cpu" action={{ label: t('Add Custom Model'), onPress: onAdd }}>
+        <EmptyState icon="ph:cpu" action={{ label: t('Add Custom Model'), onPress: onAdd }}>
           {t('No models yet')}
-        </Empty>
+        </EmptyState>
       )}
       {models
         .filter(({ tags }) => wanted.every((tag) => tags.includes(tag)))
@@ -77,11 +81,10 @@ interface CardProps {
 }
 
 function ModelCard({ entry, tags, chosen, onPress, onEdit, onExport, onDelete }: CardProps) {
-  const { t } = useTranslation();
   const { kind, data } = entry;
   return (
     <ChoiceCard
-      {...entryTexts(entry, t)}
+      {...entryTexts(entry)}
       picture={<EngineIcon engine={kind} path={kind === 'local' ? data.name : undefined} />}
       tags={tags.map((tag) => tag.toUpperCase())}
       chosen={chosen}

@@ -4,8 +4,8 @@ import { IconButton } from '../../components/controls/IconButton.tsx';
 import { Card } from '../../components/layout/Card.tsx';
 import { Section } from '../../components/layout/Section.tsx';
 import { BottomSheet } from '../../components/overlays/BottomSheet.tsx';
-import { useTranslation } from '../../components/text/Translation.tsx';
 import { colour, space } from '../../components/theme/theme.ts';
+import { t } from '../../i18n/translation.ts';
 
 interface Props {
   title: string;
@@ -20,7 +20,6 @@ interface Props {
 
 /** What is in use; one card adds another, and the other card opens the choice. */
 export function ChoiceSection({ title, tags, add, inUse, sheet, children }: Props) {
-  const { t } = useTranslation();
   const [isChoosing, setChoosing] = useState(false);
   const choose = () => setChoosing(true);
   return (

@@ -2,8 +2,8 @@ import { Modal, StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
 import { Ring } from '../../components/pictures/Ring.tsx';
 import { Text } from '../../components/text/Text.tsx';
-import { useTranslation } from '../../components/text/Translation.tsx';
 import { colour, elevation, radius, shade, space } from '../../components/theme/theme.ts';
+import { t } from '../../i18n/translation.ts';
 import type { EngineSettings } from '../../services/engines/EngineSettings.ts';
 
 const NOTE =
@@ -11,14 +11,13 @@ const NOTE =
 
 /** While a picked model is copied. */
 export function CopyOverlay({ settings }: { settings: EngineSettings }) {
-  const { t } = useTranslation();
   const copying = useStore(settings.state, (state) => state.copying);
   const share = copying ?? 1;
   return (
     <Modal transparent visible={copying !== null} animationType="fade" aria-label={t(NOTE)}>
       <View style={styles.backdrop}>
         <View style={styles.card}>
-          <Ring share={share} size={72} width={5} label="Copying">
+          <Ring share={share} size={72} width={5} label={t('Copying')}>
             <Text as="strong" style={styles.blue}>{`${Math.floor(share * 100)} %`}</Text>
           </Ring>
           <Text style={styles.text}>{t(NOTE)}</Text>

@@ -1,10 +1,9 @@
 import { IconButton } from '../../components/controls/IconButton.tsx';
-import { useTranslation } from '../../components/text/Translation.tsx';
 import { colour } from '../../components/theme/theme.ts';
+import { t } from '../../i18n/translation.ts';
 
 /** On the card of an entry; `what` names the entry to screen readers. */
 export function EditButton({ what, onPress }: { what: string; onPress: () => void }) {
-  const { t } = useTranslation();
   return (
     <IconButton
       icon="ph:pencil-simple"

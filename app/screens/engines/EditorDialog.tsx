@@ -3,8 +3,8 @@ import { StyleSheet, View } from 'react-native';
 import { Button } from '../../components/controls/Button.tsx';
 import { Dialog } from '../../components/overlays/Dialog.tsx';
 import type { IconName } from '../../components/pictures/Icon.tsx';
-import { useTranslation } from '../../components/text/Translation.tsx';
 import { space } from '../../components/theme/theme.ts';
+import { t } from '../../i18n/translation.ts';
 
 interface Props {
   icon: IconName;
@@ -24,7 +24,6 @@ interface Props {
 /** Edits an entry of a list. Only stored entries can be deleted. */
 export function EditorDialog({ index, save = 'Save', title, children, ...props }: Props) {
   const { icon, onSave, onDelete, onKeep, onClose } = props;
-  const { t } = useTranslation();
   // The dialog keeps its content while it fades out.
   const [shown, setShown] = useState(index);
   if (index !== null && index !== shown) setShown(index);

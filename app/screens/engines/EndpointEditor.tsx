@@ -2,8 +2,8 @@ import { useState } from 'react';
 import { StyleSheet } from 'react-native';
 import { Press } from '../../components/controls/Press.tsx';
 import { Text } from '../../components/text/Text.tsx';
-import { useTranslation } from '../../components/text/Translation.tsx';
 import { colour } from '../../components/theme/theme.ts';
+import { t } from '../../i18n/translation.ts';
 import type { EndpointKind, Endpoints, EngineSettings } from '../../services/engines/EngineSettings.ts';
 import { deleteEndpoint, ENDPOINT_KINDS, saveEndpoint } from '../../services/engines/endpoints.ts';
 import { API_KEY_HINT, DEFAULT_MODEL, type EndpointField, EndpointForm, type FieldInput } from './EndpointForm.tsx';
@@ -92,7 +92,6 @@ export function EndpointEditor<Kind extends EndpointKind>({ settings, kind, inde
 }
 
 function AdvancedLink({ onPress }: { onPress: () => void }) {
-  const { t } = useTranslation();
   return (
     <Press role="link" onPress={onPress} style={styles.link}>
       <Text as="strong" style={styles.linkText}>

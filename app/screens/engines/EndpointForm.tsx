@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import type { TextInputProps } from 'react-native';
 import { Field } from '../../components/controls/Field.tsx';
-import { useTranslation } from '../../components/text/Translation.tsx';
+import { t } from '../../i18n/translation.ts';
 import { lacksAddress } from '../../services/engines/endpoints.ts';
 import { EditorDialog } from './EditorDialog.tsx';
 import { useRequired } from './useRequired.web.ts';
@@ -50,7 +50,6 @@ interface Props<Entry> {
 /** The fields of a server. It can't be saved without an address, if it has that field. */
 export function EndpointForm<Entry extends object>(props: Props<Entry>) {
   const { title, index, entry, fields, missing, onChange, onSave, onDelete, onKeep, onClose, drawField } = props;
-  const { t } = useTranslation();
   const typed = 'apiEndpoint' in entry ? String(entry.apiEndpoint) : '';
   const problem = typed.trim() ? 'It must begin with http:// or https://' : missing;
   const address = useRequired(lacksAddress(entry), t(problem));

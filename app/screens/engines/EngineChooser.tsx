@@ -1,8 +1,8 @@
 import { StyleSheet, View } from 'react-native';
 import { Dialog } from '../../components/overlays/Dialog.tsx';
-import { useTranslation } from '../../components/text/Translation.tsx';
 import { space } from '../../components/theme/theme.ts';
 import { VEYRA_API_URL } from '../../config/services.ts';
+import { t } from '../../i18n/translation.ts';
 import type { EndpointKind } from '../../services/engines/EngineSettings.ts';
 import { CardAction, ChoiceCard } from './ChoiceCard.tsx';
 import { EngineIcon } from './EngineIcon.tsx';
@@ -23,7 +23,6 @@ interface Props {
 }
 
 export function EngineChooser({ visible, onClose, onPickFile, onAddEndpoint, onPickCloudModel }: Props) {
-  const { t } = useTranslation();
   return (
     <Dialog icon="ph:brain" title={t('Choose an inference engine')} visible={visible} onClose={onClose}>
       <View style={styles.list}>

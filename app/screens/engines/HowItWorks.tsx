@@ -1,8 +1,8 @@
 import { StyleSheet, View } from 'react-native';
 import { Hint } from '../../components/layout/Hint.tsx';
 import { Section } from '../../components/layout/Section.tsx';
-import { useTranslation } from '../../components/text/Translation.tsx';
 import { colour, radius, space } from '../../components/theme/theme.ts';
+import { t } from '../../i18n/translation.ts';
 
 const OVERRIDES =
   'Select a custom model from your file system. This will override the selected models from Veyra; all characters, scenes, and other features will run on top of your selected model.';
@@ -12,7 +12,6 @@ const WARNINGS = [
 ];
 
 export function HowItWorks() {
-  const { t } = useTranslation();
   return (
     <Section title={t('How it works')}>
       <View style={styles.panel}>

@@ -7,9 +7,8 @@ import { SDModelSelectionBottomSheet } from '../../components/images/SDModelSele
 import { BusyPopup } from '../../components/overlays/BusyPopup.tsx';
 import { Dialog } from '../../components/overlays/Dialog.tsx';
 import { AppIcon } from '../../components/pictures/AppIcon.tsx';
-import { useTranslation } from '../../components/text/Translation.tsx';
-import { useTranslate } from '../../components/text/useTranslate.ts';
 import { space, tileColours } from '../../components/theme/theme.ts';
+import { t } from '../../i18n/translation.ts';
 import type { SDModel } from '../../models/SDModels.ts';
 import { DefaultImageModel } from '../../services/imagegen/DefaultImageModel.ts';
 import { ChoiceCard } from './ChoiceCard.tsx';
@@ -24,9 +23,7 @@ type Open = { editor: SDModel | 'new' } | 'chooser' | null;
 
 /** The image model for characters without their own. */
 export function ImagesSection() {
-  const { t } = useTranslation();
-  const translate = useTranslate();
-  const [images] = useState(() => new DefaultImageModel(translate));
+  const [images] = useState(() => new DefaultImageModel());
   const { chosen, importing } = useStore(images.state);
   const [open, setOpen] = useState<Open>(null);
   const close = () => setOpen(null);

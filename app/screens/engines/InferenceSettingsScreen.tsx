@@ -1,5 +1,5 @@
 import { useFocusEffect } from '@react-navigation/native';
-import { useCallback, useLayoutEffect, useRef, useState } from 'react';
+import { useCallback, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
 import { Button } from '../../components/controls/Button.tsx';
@@ -8,8 +8,8 @@ import { Header } from '../../components/layout/Header.tsx';
 import { Screen } from '../../components/layout/Screen.tsx';
 import type { ScreenProps } from '../../components/navigation/routes.ts';
 import { Spinner } from '../../components/pictures/Spinner.tsx';
-import { useTranslation } from '../../components/text/Translation.tsx';
 import { fadeEdges, space } from '../../components/theme/theme.ts';
+import { t } from '../../i18n/translation.ts';
 import { VEYRA } from '../../models/characters/CHARACTERS.ts';
 import { EngineSettings } from '../../services/engines/EngineSettings.ts';
 import { isModelChosen } from '../../services/engines/isModelChosen.ts';
@@ -25,12 +25,7 @@ import { VisionSection } from './VisionSection.tsx';
 
 /** The engine that chats run on: its model, prompt format, vision and persona. */
 export default function InferenceSettingsScreen({ navigation }: ScreenProps<'InferenceSettingsScreen'>) {
-  const { t } = useTranslation();
-  const translate = useRef(t);
-  useLayoutEffect(() => {
-    translate.current = t;
-  });
-  const [settings] = useState(() => new EngineSettings((text) => translate.current(text)));
+  const [settings] = useState(() => new EngineSettings());
   const isLoaded = useStore(settings.state, (state) => state.isLoaded);
   const hasModel = useStore(settings.state, ({ isLoaded, current }) => !isLoaded || isModelChosen(current));
   useFocusEffect(

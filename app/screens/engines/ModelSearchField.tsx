@@ -4,8 +4,8 @@ import { DropDown } from '../../components/controls/DropDown.tsx';
 import { Field } from '../../components/controls/Field.tsx';
 import { IconButton } from '../../components/controls/IconButton.tsx';
 import { Text } from '../../components/text/Text.tsx';
-import { useTranslation } from '../../components/text/Translation.tsx';
 import { colour, space } from '../../components/theme/theme.ts';
+import { t } from '../../i18n/translation.ts';
 import type { EngineSettings } from '../../services/engines/EngineSettings.ts';
 import { searchOpenAIModels } from '../../services/engines/searchOpenAIModels.ts';
 import { type FieldInput, PLAIN } from './EndpointForm.tsx';
@@ -17,7 +17,6 @@ interface Props extends FieldInput {
 
 /** The name of a model. The user can also choose from the server's list. */
 export function ModelSearchField({ settings, endpoint, label, placeholder, value, onChangeText }: Props) {
-  const { t } = useTranslation();
   const [found, setFound] = useState<string[]>([]);
   const [searching, setSearching] = useState(false);
   const search = async () => {
@@ -38,7 +37,7 @@ export function ModelSearchField({ settings, endpoint, label, placeholder, value
             icon={searching ? 'ph:hourglass-medium' : 'ph:magnifying-glass'}
             label={t('Search')}
             size={20}
-            reach={4}
+            touchMargin={4}
             color={colour.primary}
             disabled={searching}
             aria-busy={searching}

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { useStore } from 'zustand';
-import { useTranslation } from '../../components/text/Translation.tsx';
+import { t } from '../../i18n/translation.ts';
 import type { EndpointKind, EngineSettings } from '../../services/engines/EngineSettings.ts';
 import { selectVeyraCloud } from '../../services/engines/endpoints.ts';
 import { pickLocalModel } from '../../services/engines/modelActions.ts';
@@ -19,11 +19,10 @@ const ENDPOINT_KINDS: EndpointKind[] = ['openai', 'claude', 'cohere'];
 type Open = { editor: EndpointKind; index: number } | 'chooser' | 'cloud' | null;
 
 export function ModelsSection({ settings }: { settings: EngineSettings }) {
-  const { t } = useTranslation();
   const { current, localModels } = useStore(settings.state);
   const [open, setOpen] = useState<Open>(null);
   const close = () => setOpen(null);
-  const { title, lines } = engineTexts(current, localModels, t);
+  const { title, lines } = engineTexts(current, localModels);
   const indexIn = (kind: EndpointKind) => (typeof open === 'object' && open?.editor === kind ? open.index : null);
 
   return (

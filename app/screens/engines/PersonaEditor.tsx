@@ -5,9 +5,9 @@ import { Press } from '../../components/controls/Press.tsx';
 import { Hint } from '../../components/layout/Hint.tsx';
 import { AppImage } from '../../components/pictures/AppImage.tsx';
 import { Icon } from '../../components/pictures/Icon.tsx';
-import { useTranslation } from '../../components/text/Translation.tsx';
 import { colour, glyphOnFill, radius } from '../../components/theme/theme.ts';
 import { DOCUMENTS } from '../../config/folders.ts';
+import { t } from '../../i18n/translation.ts';
 import type { Persona } from '../../models/User.ts';
 import type { EngineSettings } from '../../services/engines/EngineSettings.ts';
 import { deletePersona, savePersona, selectProfileImage } from '../../services/engines/personas.ts';
@@ -25,7 +25,6 @@ interface Props {
 }
 
 export function PersonaEditor({ settings, index, onClose }: Props) {
-  const { t } = useTranslation();
   const [persona, set, keep] = useDraft(index, EMPTY, (at) => ({ ...EMPTY, ...settings.now.personas[at] }));
   const pickPicture = async () => {
     const profileImg = await selectProfileImage(settings);

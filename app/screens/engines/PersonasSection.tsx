@@ -2,9 +2,9 @@ import { useState } from 'react';
 import { useStore } from 'zustand';
 import { AppIcon } from '../../components/pictures/AppIcon.tsx';
 import { Portrait } from '../../components/pictures/Portrait.tsx';
-import { useTranslation } from '../../components/text/Translation.tsx';
 import { tileColours } from '../../components/theme/theme.ts';
 import { DOCUMENTS } from '../../config/folders.ts';
+import { t } from '../../i18n/translation.ts';
 import type { Persona } from '../../models/User.ts';
 import type { EngineSettings } from '../../services/engines/EngineSettings.ts';
 import { isSamePersona, selectPersona } from '../../services/engines/personas.ts';
@@ -22,7 +22,6 @@ const PersonaPicture = ({ name, profileImg }: Persona) =>
   );
 
 export function PersonasSection({ settings }: { settings: EngineSettings }) {
-  const { t } = useTranslation();
   const current = useStore(settings.state, (state) => state.current.persona);
   const first = useStore(settings.state, (state) => state.defaultPersona);
   const own = useStore(settings.state, (state) => state.personas);

@@ -4,8 +4,8 @@ import { DropDown } from '../../components/controls/DropDown.tsx';
 import { Field } from '../../components/controls/Field.tsx';
 import { Switch } from '../../components/controls/Switch.tsx';
 import { Text } from '../../components/text/Text.tsx';
-import { useTranslation } from '../../components/text/Translation.tsx';
 import { colour, fonts, radius, space } from '../../components/theme/theme.ts';
+import { t } from '../../i18n/translation.ts';
 import { PROMPT_FORMATS, type PromptSettings } from '../../models/promptFormats.ts';
 import type { EngineSettings } from '../../services/engines/EngineSettings.ts';
 import {
@@ -83,7 +83,6 @@ interface Props {
 }
 
 export function PromptEditor({ settings, index, onClose }: Props) {
-  const { t } = useTranslation();
   const models = useStore(settings.state, (state) => state.localModels);
   const [format, set, keep] = useDraft(index, EMPTY, (at) => ({ ...EMPTY, ...settings.now.prompts[at] }));
   const selectPreset = (name: string) => {

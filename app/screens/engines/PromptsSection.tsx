@@ -1,8 +1,8 @@
 import { useState } from 'react';
 import { useStore } from 'zustand';
 import { AppIcon } from '../../components/pictures/AppIcon.tsx';
-import { useTranslation } from '../../components/text/Translation.tsx';
 import { tileColours } from '../../components/theme/theme.ts';
+import { t } from '../../i18n/translation.ts';
 import { PROMPT_FORMATS } from '../../models/promptFormats.ts';
 import type { EngineSettings } from '../../services/engines/EngineSettings.ts';
 import { selectPrompt } from '../../services/engines/prompts.ts';
@@ -15,7 +15,6 @@ import { PromptEditor } from './PromptEditor.tsx';
 const BOOK = <AppIcon icon="ph:book-open-text-fill" colour={tileColours.violet} size={44} />;
 
 export function PromptsSection({ settings }: { settings: EngineSettings }) {
-  const { t } = useTranslation();
   const current = useStore(settings.state, (state) => state.current.promptSettings);
   const own = useStore(settings.state, (state) => state.prompts);
   const [editing, setEditing] = useState<number | null>(null);
@@ -31,7 +30,7 @@ export function PromptsSection({ settings }: { settings: EngineSettings }) {
       inUse={{
         picture: BOOK,
         title: current.name || t('Custom Prompt'),
-        detail: current.description || t('My custom prompt'),
+        detail: t(current.description || 'My custom prompt'),
       }}
       sheet={(sheet) => (
         <ChoiceSheet title={t('Select Prompt')} snapPoints={[0.75, 0.95]} {...sheet}>
@@ -40,7 +39,7 @@ export function PromptsSection({ settings }: { settings: EngineSettings }) {
               key={index}
               picture={BOOK}
               title={format.name || `${t('Custom Prompt')} #${index + 1}`}
-              lines={[format.description || t('Your custom prompt')]}
+              lines={[t(format.description || 'Your custom prompt')]}
               chosen={areObjectsEqual(format, current)}
               onPress={() => {
                 selectPrompt(settings, format);

@@ -4,8 +4,8 @@ import { Choices } from '../../components/controls/Choices.tsx';
 import { Field } from '../../components/controls/Field.tsx';
 import { SelectCharacters } from '../../components/controls/SelectCharacters.tsx';
 import { Text } from '../../components/text/Text.tsx';
-import { useTranslation } from '../../components/text/Translation.tsx';
 import { space } from '../../components/theme/theme.ts';
+import { t } from '../../i18n/translation.ts';
 import type { EngineSettings } from '../../services/engines/EngineSettings.ts';
 import {
   deleteInferenceEngine,
@@ -28,7 +28,6 @@ interface Props {
 }
 
 export function SavedEngineEditor({ settings, index, onClose }: Props) {
-  const { t } = useTranslation();
   const { characters, samplerPresets, current, endpoints } = useStore(settings.state);
   const [label, set, keep] = useDraft<EditedEngine>(index, EMPTY, (at) => {
     const { title, attachedCharId, samplerPresetId } = settings.now.savedEngines[at] ?? EMPTY;

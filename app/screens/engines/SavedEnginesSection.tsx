@@ -3,8 +3,8 @@ import { useStore } from 'zustand';
 import { Card } from '../../components/layout/Card.tsx';
 import { Section } from '../../components/layout/Section.tsx';
 import { AppIcon } from '../../components/pictures/AppIcon.tsx';
-import { useTranslation } from '../../components/text/Translation.tsx';
 import { colour, tileColours } from '../../components/theme/theme.ts';
+import { t } from '../../i18n/translation.ts';
 import type { Character } from '../../models/characters/Character.ts';
 import type { EngineSettings } from '../../services/engines/EngineSettings.ts';
 import { areObjectsEqual } from '../../services/utils/values.ts';
@@ -18,7 +18,6 @@ function namesOf(ids: string | null, characters: Character[]): string {
 }
 
 export function SavedEnginesSection({ settings }: { settings: EngineSettings }) {
-  const { t } = useTranslation();
   const { current, savedEngines, characters } = useStore(settings.state);
   const [editing, setEditing] = useState<number | null>(null);
 
@@ -40,7 +39,7 @@ export function SavedEnginesSection({ settings }: { settings: EngineSettings }) 
             chosen={inUse}
             lead={<AppIcon icon="ph:engine-fill" colour={inUse ? colour.primary : tileColours.grey} size={44} />}
             title={title}
-            detail={`${modelAndServer(engine, t)}\n${t('Attached Character(s):')} ${namesOf(engine.attachedCharId, characters)}`}
+            detail={`${modelAndServer(engine)}\n${t('Attached Character(s):')} ${namesOf(engine.attachedCharId, characters)}`}
             onPress={() => settings.updateInferenceSettings(engine)}
             end={
               <EditButton

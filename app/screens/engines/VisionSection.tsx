@@ -1,7 +1,7 @@
 import { useStore } from 'zustand';
 import { AppIcon } from '../../components/pictures/AppIcon.tsx';
-import { useTranslation } from '../../components/text/Translation.tsx';
 import { tileColours } from '../../components/theme/theme.ts';
+import { t } from '../../i18n/translation.ts';
 import type { MiniAppName } from '../../models/apps/MiniAppDefinition.ts';
 import type { EngineSettings } from '../../services/engines/EngineSettings.ts';
 import {
@@ -24,7 +24,7 @@ const PICTURES = {
 const pictureOf = (choice: string) => (choice === 'none' || choice === 'mobilevlm' ? PICTURES[choice] : PICTURES.file);
 
 /** Texts for a choice: `inUse` on the section's card, otherwise in the list. */
-function textsOf(choice: string, inUse: boolean, t: (text: string) => string) {
+function textsOf(choice: string, inUse: boolean) {
   if (choice === 'none') {
     const text = inUse ? 'No vision capabilities enabled.' : 'Do not enable vision capabilities';
     return { title: t('No vision model'), lines: [t(text)] };
@@ -43,10 +43,9 @@ interface Props {
 }
 
 export function VisionSection({ settings, onMissingApp }: Props) {
-  const { t } = useTranslation();
   const current = useStore(settings.state, (state) => state.current.visionModelPath) ?? 'none';
   const files = useStore(settings.state, (state) => state.visionModels);
-  const { title, lines } = textsOf(current, true, t);
+  const { title, lines } = textsOf(current, true);
 
   return (
     <ChoiceSection
@@ -65,7 +64,7 @@ export function VisionSection({ settings, onMissingApp }: Props) {
             return (
               <ChoiceCard
                 key={choice}
-                {...textsOf(choice, false, t)}
+                {...textsOf(choice, false)}
                 picture={pictureOf(choice)}
                 chosen={chosen}
                 onPress={async () => {

@@ -1,3 +1,4 @@
+import { t } from '../../i18n/translation.ts';
 import type { InferenceSettings } from '../../models/User.ts';
 import type { LocalModelEntry } from '../../services/engines/localModels.ts';
 import type { ModelSheetEntry } from '../../services/engines/modelEntries.ts';
@@ -25,13 +26,10 @@ const SERVICES = { openai: 'OpenAI', claude: 'Claude', cohere: 'Cohere' };
 const NONE_CHOSEN =
   "For various reasons, you don't have a base model selected. Please select one using the switch button.";
 
-type Translate = (text: string) => string;
-
 /** `models` are the installed files. */
 export function engineTexts(
   { type, modelPath, title, apiModel }: InferenceSettings,
   models: LocalModelEntry[],
-  t: Translate,
 ): CardTexts {
   if (type === 'local') {
     if (!modelPath) return { title: t('No model selected'), lines: [t(NONE_CHOSEN)] };
@@ -47,14 +45,14 @@ export function engineTexts(
 }
 
 /** The model of a saved engine and its server. */
-export function modelAndServer({ type, modelPath, apiModel }: InferenceSettings, t: Translate): string {
+export function modelAndServer({ type, modelPath, apiModel }: InferenceSettings): string {
   if (type === 'local') return fileTexts(modelPath).title;
   if (type === 'veyra-cloud') return `${apiModel || modelPath} · Veyra Cloud`;
   const server = type === 'cohere' ? SERVICES.cohere : modelPath.replace(/^https?:\/\//i, '').replace(/\/.*$/, '');
   return `${apiModel || t(`${SERVICES[type]} Default Model`)} · ${server}`;
 }
 
-export function entryTexts({ kind, data, index }: ModelSheetEntry, t: Translate): CardTexts {
+export function entryTexts({ kind, data, index }: ModelSheetEntry): CardTexts {
   if (kind === 'local') {
     return { title: data.name, lines: [shownPath(data.path), `${t('Size:')} ${formatBytes(data.size)}`] };
   }

@@ -4,8 +4,8 @@ import { AppIcon } from '../../components/pictures/AppIcon.tsx';
 import { CircularDownloadProgress } from '../../components/pictures/CircularDownloadProgress.tsx';
 import { LocalisedText } from '../../components/text/LocalisedText.tsx';
 import { Text } from '../../components/text/Text.tsx';
-import { useTranslation } from '../../components/text/Translation.tsx';
 import { onPicture, space } from '../../components/theme/theme.ts';
+import { t, tA } from '../../i18n/translation.ts';
 import type { MiniAppDefinition } from '../../models/apps/MiniAppDefinition.ts';
 import type { DownloadProgress } from '../../services/downloads/DownloadProgress.ts';
 import { type FirstRunState, getTotalDownloadSize, nextStep } from '../../services/firstrun/FirstRunState.ts';
@@ -16,7 +16,6 @@ const ICON = 42;
 
 /** What a use case brings: its model, then its mini-apps. */
 export function Features({ useCase, state }: { useCase: UseCase; state: FirstRunState }) {
-  const { t } = useTranslation();
   const { model, enabledFeatures } = useCase;
   const isOffered = nextStep(state, useCase) !== 'none: no cloud';
   const isMissing = ({ screen }: MiniAppDefinition) => state.unavailable.includes(screen);
@@ -67,7 +66,6 @@ const Part = ({ title, aside, children }: { title: string; aside?: string; child
 );
 
 function Feature({ app, children }: { app: MiniAppDefinition; children?: React.ReactNode }) {
-  const { t, tA } = useTranslation();
   return (
     <ListRow
       picture={<AppIcon source={app.icon} size={ICON} />}

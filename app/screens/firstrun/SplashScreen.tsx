@@ -7,8 +7,8 @@ import { disableDrawerOnEntry } from '../../components/navigation/drawer.ts';
 import type { ScreenProps } from '../../components/navigation/routes.ts';
 import { LocalisedText } from '../../components/text/LocalisedText.tsx';
 import { Text } from '../../components/text/Text.tsx';
-import { useTranslation } from '../../components/text/Translation.tsx';
 import { colour, onPicture, space } from '../../components/theme/theme.ts';
+import { t } from '../../i18n/translation.ts';
 import { FirstRun } from '../../services/firstrun/FirstRun.ts';
 import { type UseCase, UseCaseId } from '../../services/firstrun/USE_CASES.ts';
 import { tellError } from '../../services/utils/alerts.ts';
@@ -24,7 +24,6 @@ const TOO_LITTLE =
 
 /** A new user's first screen: what to use the app for, and what that needs. */
 export default function SplashScreen({ navigation }: ScreenProps<'SplashScreen'>) {
-  const { t } = useTranslation();
   const [firstRun] = useState(() => new FirstRun());
   const state = useStore(firstRun.state);
   const { lastInstalled } = state;
@@ -36,7 +35,7 @@ export default function SplashScreen({ navigation }: ScreenProps<'SplashScreen'>
   }, [firstRun]);
   useEffect(() => {
     if (lastInstalled) AccessibilityInfo.announceForAccessibility(`${t('Installed')}: ${t(lastInstalled)}`);
-  }, [lastInstalled, t]);
+  }, [lastInstalled]);
 
   const start = (useCase: UseCase) => {
     firstRun.start(useCase).then((next) => {

@@ -3,16 +3,15 @@ import { StyleSheet, View } from 'react-native';
 import { Button } from '../../components/controls/Button.tsx';
 import { Dialog } from '../../components/overlays/Dialog.tsx';
 import { Text } from '../../components/text/Text.tsx';
-import { useTranslation } from '../../components/text/Translation.tsx';
 import { colour, space } from '../../components/theme/theme.ts';
+import { t } from '../../i18n/translation.ts';
 import { shareReplLog } from '../../services/chat/turns/shareReplLog.ts';
 import type { DrawerEntry } from '../../services/history/DrawerEntry.ts';
 import { readCacheSize } from '../../services/history/storedChats.ts';
 import { formatBytes } from '../../services/utils/numbers.ts';
 
-/** What is known of one chat beyond its messages. */
+/** Details of a chat, such as its engine. */
 export function ChatDetails({ entry, onClose }: { entry: DrawerEntry; onClose: () => void }) {
-  const { t } = useTranslation();
   const [size, setSize] = useState<number>();
   useEffect(() => {
     readCacheSize(entry.sessionId).then(setSize, console.error);

@@ -4,24 +4,21 @@ import { fadeEdges, space } from '../../components/theme/theme.ts';
 
 interface Props<Item> {
   items: Item[];
-  /** Every row is exactly that high. */
+  /** The height of every row. */
   rowHeight: number;
-  /** With a key of its own; memoised, as it is asked for often. */
+  /** Must return an element with a key. Memoise it, because it is called often. */
   renderRow: (item: Item) => ReactElement;
-  /** Called until more items have come. */
+  /** Called again until there are more items. */
   onEndNear: () => void;
-  /** Below the rows, or in the free space. */
+  /** Below the rows, or in the middle without rows. */
   foot: ReactNode;
   scroller: Ref<ScrollView>;
 }
 
-/** The window moves on by so many rows at once. */
+/** The range of rendered rows moves in steps of so many rows. */
 const STEP = 4;
 
-/**
- * A long list that draws only what is on the screen and a screen around it. As all rows are equally high, a finger
- * that moves on costs nothing but the few rows that come into reach.
- */
+/** A long list that renders only the rows on the screen and near it. All rows have the same height. */
 export function EqualRows<Item>({ items, rowHeight, renderRow, onEndNear, foot, scroller }: Props<Item>) {
   const [top, setTop] = useState(0);
   const onScreen = Math.ceil(Dimensions.get('window').height / rowHeight);
@@ -29,7 +26,7 @@ export function EqualRows<Item>({ items, rowHeight, renderRow, onEndNear, foot, 
   const last = top + 2 * onScreen + STEP;
   const isEndNear = last + onScreen > items.length;
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: also when what came wasn't enough.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: also when the new items weren't enough.
   useEffect(() => {
     if (isEndNear) onEndNear();
   }, [isEndNear, items.length, onEndNear]);

@@ -1,8 +1,8 @@
 import { memo, useEffect, useRef } from 'react';
 import type { ScrollView } from 'react-native';
-import { Empty } from '../../components/layout/Empty.tsx';
+import { EmptyState } from '../../components/layout/EmptyState.tsx';
 import { Spinner } from '../../components/pictures/Spinner.tsx';
-import { useTranslation } from '../../components/text/Translation.tsx';
+import { t } from '../../i18n/translation.ts';
 import type { Character } from '../../models/characters/Character.ts';
 import { type DrawerEntry, keyOf } from '../../services/history/DrawerEntry.ts';
 import { EqualRows } from './EqualRows.tsx';
@@ -49,11 +49,10 @@ export const HistoryList = memo(function HistoryList(props: Props) {
 });
 
 function Nothing({ isSearch }: { isSearch: boolean }) {
-  const { t } = useTranslation();
-  if (isSearch) return <Empty icon="ph:magnifying-glass">{t('No chats found')}</Empty>;
+  if (isSearch) return <EmptyState icon="ph:magnifying-glass">{t('No chats found')}</EmptyState>;
   return (
-    <Empty icon="ph:chats-circle">
+    <EmptyState icon="ph:chats-circle">
       {t('You have no chat history yet. Select a character above and start chatting!')}
-    </Empty>
+    </EmptyState>
   );
 }

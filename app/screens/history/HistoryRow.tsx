@@ -13,18 +13,18 @@ import { truncate } from '../../services/utils/text.ts';
 
 interface Props {
   entry: DrawerEntry;
-  /** Whoever may play in a scene; for other entries none. */
+  /** Possible participants of a scene; empty for other entries. */
   characters: Character[];
   onOpen: (entry: DrawerEntry) => void;
   onDetails: (entry: DrawerEntry) => void;
   onDelete: (entry: DrawerEntry) => void;
 }
 
-/** Marks take room, too. */
+/** More than the row shows, because Markdown marks are removed. */
 const READ_LENGTH = 300;
 const SIZE = 54;
 const GAP = 11;
-/** Large text puts the date on a line of its own. */
+/** With large text the date has its own line. */
 const TEXT_HEIGHT = (textScale > 1.3 ? 60 : 43) * textScale;
 export const ROW_HEIGHT = Math.ceil(Math.max(SIZE, TEXT_HEIGHT)) + 2 * GAP;
 
@@ -45,7 +45,7 @@ export const HistoryRow = memo(function HistoryRow({ entry, characters, onOpen, 
         title={truncate(displayName, 15)}
         aside={getHumanReadableDate(date)}
         text={truncate(plainText((lastMsg ?? '').slice(0, READ_LENGTH)), 35)}
-        fresh={unreadMsgId !== null}
+        isUnread={unreadMsgId !== null}
         onPress={() => onOpen(entry)}
       >
         <IconButton {...quiet} icon="ph:info" label="Details" onPress={() => onDetails(entry)} />
@@ -55,14 +55,14 @@ export const HistoryRow = memo(function HistoryRow({ entry, characters, onOpen, 
   );
 });
 
-/** The scene, and who plays in it. Without a picture of its own the first player stands for it. */
+/** The pictures of the scene and its participants. A scene without a picture shows the first participant. */
 function SceneFace({ image, players }: { image: string | null; players: string[] }) {
   const [first = 'default_roleplay_img.jpg', ...others] = players;
   return (
     <View>
       <Portrait source={image ?? first} name="" size={SIZE} square />
       <View style={styles.cast}>
-        {(image ? players : others).slice(0, MOST_PLAYERS).map((player, index) => (
+        {(image ? players : others).slice(0, MAX_PLAYERS).map((player, index) => (
           <View key={index} style={styles.player}>
             <Portrait source={player} name="" size={18} />
           </View>
@@ -72,8 +72,8 @@ function SceneFace({ image, players }: { image: string | null; players: string[]
   );
 }
 
-/** More don't fit under the picture. */
-const MOST_PLAYERS = 3;
+/** The space under the picture is limited. */
+const MAX_PLAYERS = 3;
 
 const styles = StyleSheet.create({
   row: { height: ROW_HEIGHT, justifyContent: 'center', paddingLeft: space.l, paddingRight: 6 },

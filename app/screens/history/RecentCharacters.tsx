@@ -1,7 +1,7 @@
 import { memo } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { Press } from '../../components/controls/Press.tsx';
-import { Strip } from '../../components/layout/Strip.tsx';
+import { HorizontalScroller } from '../../components/layout/HorizontalScroller.tsx';
 import { Icon } from '../../components/pictures/Icon.tsx';
 import { Portrait } from '../../components/pictures/Portrait.tsx';
 import { LocalisedText } from '../../components/text/LocalisedText.tsx';
@@ -16,10 +16,10 @@ interface Props {
   onShowAll: () => void;
 }
 
-/** Those whom the user talks to, each one tap from a new chat. */
+/** The characters of the latest chats. A press starts a new chat. */
 export const RecentCharacters = memo(function RecentCharacters({ characters, onSelect, onShowAll }: Props) {
   return (
-    <Strip style={styles.row} contentContainerStyle={styles.faces}>
+    <HorizontalScroller style={styles.row} contentContainerStyle={styles.faces}>
       <Press style={styles.face} onPress={onShowAll}>
         <View style={styles.all}>
           <Icon name="ph:users-three" color={colour.primary} />
@@ -39,7 +39,7 @@ export const RecentCharacters = memo(function RecentCharacters({ characters, onS
           </Press>
         );
       })}
-    </Strip>
+    </HorizontalScroller>
   );
 });
 

@@ -8,8 +8,8 @@ import { SearchField } from '../../components/controls/SearchField.tsx';
 import { useGlobalState } from '../../components/GlobalState.tsx';
 import { Header } from '../../components/layout/Header.tsx';
 import { Screen } from '../../components/layout/Screen.tsx';
-import { useTranslation } from '../../components/text/Translation.tsx';
 import { space } from '../../components/theme/theme.ts';
+import { t } from '../../i18n/translation.ts';
 import { VEYRA } from '../../models/characters/CHARACTERS.ts';
 import { ChatHistory } from '../../services/history/ChatHistory.ts';
 import type { DrawerEntry } from '../../services/history/DrawerEntry.ts';
@@ -18,9 +18,8 @@ import { HistoryList } from './HistoryList.tsx';
 import { RecentCharacters } from './RecentCharacters.tsx';
 import { useHistoryActions } from './useHistoryActions.ts';
 
-/** The chat history beside the screens: every chat, and what characters have written by themselves. */
+/** The drawer with all chats and unread messages. */
 export default function VeyraDrawerContent({ navigation }: DrawerContentComponentProps) {
-  const { t } = useTranslation();
   const { wallpaper } = useGlobalState().globalState;
   const [history] = useState(() => new ChatHistory());
   const state = useStore(history.store);

@@ -5,7 +5,7 @@ import type { RouteName, Routes } from '../../components/navigation/routes.ts';
 
 type Navigation = DrawerContentComponentProps['navigation'];
 
-/** The screens beside the drawer; nothing before they have been shown. */
+/** The navigation of the screens beside the drawer; undefined before they are shown. */
 function shown(navigation: Navigation) {
   const stack = navigation.getState().routes[0]?.state;
   const routes = stack?.routes ?? [];
@@ -13,7 +13,7 @@ function shown(navigation: Navigation) {
   return { key: stack?.key, index, route: routes[index] };
 }
 
-/** On top of what is open, but in the place of the same screen, and of a `left` one that isn't the first. */
+/** Opens a screen on top, but replaces the same screen, and a `left` one that isn't the first. */
 export function openScreen<Name extends RouteName>(
   navigation: Navigation,
   screen: Name,
@@ -38,7 +38,7 @@ export function showOpenChat(navigation: Navigation, sessionId: string): boolean
   return true;
 }
 
-/** A new chat that is opened from another one takes the place of all screens. */
+/** A new chat that is opened from another one replaces all screens. */
 export function openNewChat(navigation: Navigation, params: Routes['ChatScreen']): void {
   const { key, index, route } = shown(navigation);
   if (!key || route?.name !== 'ChatScreen' || index === 0) {

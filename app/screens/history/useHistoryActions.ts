@@ -2,7 +2,7 @@ import type { DrawerContentComponentProps } from '@react-navigation/drawer';
 import { useMemo, useRef } from 'react';
 import { phone } from '../../../phone/ports/phone.ts';
 import type { RouteName } from '../../components/navigation/routes.ts';
-import { useTranslation } from '../../components/text/Translation.tsx';
+import { t } from '../../i18n/translation.ts';
 import type { Character } from '../../models/characters/Character.ts';
 import { buildChatScreenParamsFromCharacter } from '../../services/characters/buildChatScreenParams.ts';
 import type { ChatHistory } from '../../services/history/ChatHistory.ts';
@@ -14,15 +14,13 @@ import { openSceneChat } from '../../services/roleplay/openSceneChat.ts';
 import { tellError } from '../../services/utils/alerts.ts';
 import { openNewChat, openScreen, showOpenChat } from './stackNavigation.ts';
 
-/** What the rows and buttons of the history do. */
 export function useHistoryActions(history: ChatHistory, navigation: DrawerContentComponentProps['navigation']) {
-  const { t } = useTranslation();
   const opening = useRef(false);
 
   return useMemo(() => {
-    const attempt = (work: Promise<void>) => work.catch((error) => tellError(error, t));
+    const attempt = (work: Promise<void>) => work.catch((error) => tellError(error));
 
-    /** A second tap while a chat opens does nothing. */
+    /** Ignored while another chat is being opened. */
     const open = async (action: () => Promise<void>) => {
       if (opening.current) return;
       opening.current = true;
@@ -38,7 +36,7 @@ export function useHistoryActions(history: ChatHistory, navigation: DrawerConten
           const { characters } = history.store.getState();
           const { sessionId, roleplay } = entry;
           if (showOpenChat(navigation, sessionId)) {
-            // It takes the message in by itself.
+            // The open chat shows the message itself.
             await markAsRead(entry);
           } else if (roleplay) {
             openScreen(navigation, 'GroupChatScreen', await openSceneChat(roleplay, characters, sessionId));
@@ -53,9 +51,9 @@ export function useHistoryActions(history: ChatHistory, navigation: DrawerConten
         const answer = await askToDelete(t('Delete Chat History'), question, entry.sessionId);
         if (answer) await attempt(history.deleteChatHistory(entry, answer === 'chat and memories'));
       },
-      // The chat may be waiting for what is mended in the settings.
+      // The chat may be waiting for a change in the settings.
       navigateTo: (route: RouteName) =>
         openScreen(navigation, route, undefined, route === 'SettingsScreen' ? undefined : 'ChatScreen'),
     };
-  }, [history, navigation, t]);
+  }, [history, navigation]);
 }

@@ -4,18 +4,19 @@ import { useStore } from 'zustand';
 import { FilterPill } from '../../components/controls/FilterPill.tsx';
 import { Press } from '../../components/controls/Press.tsx';
 import { SearchField } from '../../components/controls/SearchField.tsx';
-import { Empty } from '../../components/layout/Empty.tsx';
+import { EmptyState } from '../../components/layout/EmptyState.tsx';
 import { BottomSheet } from '../../components/overlays/BottomSheet.tsx';
 import { Icon } from '../../components/pictures/Icon.tsx';
 import { Spinner } from '../../components/pictures/Spinner.tsx';
 import { Text } from '../../components/text/Text.tsx';
 import { colour, radius, shade, space } from '../../components/theme/theme.ts';
+import { t } from '../../i18n/translation.ts';
 import type { HubList } from '../../services/hub/HubList.ts';
 import type { HubSort } from '../../services/hub/hubRequests.ts';
-import { isFound } from '../../services/utils/text.ts';
+import { matchesSearch } from '../../services/utils/text.ts';
 
 const SORTS: HubSort[] = ['new', 'popular'];
-const MOST_TAGS = 100;
+const MAX_TAGS = 100;
 
 interface Props {
   hub: HubList;
@@ -23,13 +24,13 @@ interface Props {
   onClose: () => void;
 }
 
-/** Every press works at once, on the list behind. */
+/** Changes apply immediately to the list behind it. */
 export function FilterAndSortModal({ hub, visible, onClose }: Props) {
   const { sort, tags, allTags, areTagsLoading } = useStore(hub.state);
   const [search, setSearch] = useState('');
-  const shown = allTags.filter((tag) => isFound(search, tag)).slice(0, MOST_TAGS);
+  const shown = allTags.filter((tag) => matchesSearch(search, tag)).slice(0, MAX_TAGS);
   return (
-    <BottomSheet title="Sort & Filter" visible={visible} onClose={onClose} snapPoints={[0.8]} scrolls={false}>
+    <BottomSheet title={t('Sort & Filter')} visible={visible} onClose={onClose} snapPoints={[0.8]} scrolls={false}>
       <View style={styles.top}>
         <View style={styles.sorts}>
           {SORTS.map((one) => (
@@ -38,7 +39,7 @@ export function FilterAndSortModal({ hub, visible, onClose }: Props) {
             </FilterPill>
           ))}
         </View>
-        <SearchField value={search} onChangeText={setSearch} placeholder="Search tags..." />
+        <SearchField value={search} onChangeText={setSearch} placeholder={t('Search tags...')} />
       </View>
       {areTagsLoading ? (
         <Spinner />
@@ -50,7 +51,7 @@ export function FilterAndSortModal({ hub, visible, onClose }: Props) {
           keyboardShouldPersistTaps="handled"
           initialNumToRender={20}
           contentContainerStyle={styles.list}
-          ListEmptyComponent={<Empty icon="ph:tag">No tags found</Empty>}
+          ListEmptyComponent={<EmptyState icon="ph:tag">{t('No tags found')}</EmptyState>}
           renderItem={({ item }) => (
             <TagRow tag={item} isOn={tags.includes(item)} onPress={() => hub.toggleTag(item)} />
           )}

@@ -5,7 +5,6 @@ import { Glow } from '../../components/pictures/Glow.tsx';
 import { Gradient } from '../../components/pictures/Gradient.tsx';
 import { Portrait } from '../../components/pictures/Portrait.tsx';
 import { Text } from '../../components/text/Text.tsx';
-import { useTranslation } from '../../components/text/Translation.tsx';
 import {
   colour as colours,
   elevation,
@@ -15,24 +14,24 @@ import {
   shade,
   space,
 } from '../../components/theme/theme.ts';
+import { t } from '../../i18n/translation.ts';
 import type { Persona } from '../../models/User.ts';
-import { readable } from '../../services/characters/list/readable.ts';
+import { insertNames } from '../../services/characters/list/insertNames.ts';
 import type { HubCharacter } from '../../services/hub/HubCharacter.ts';
 
 interface Props {
   character: HubCharacter;
   user: Persona;
-  /** Of its picture, until that has loaded. */
+  /** Average colour of its picture, shown until that has loaded. */
   colour: string | undefined;
   onDownload: () => void;
   onClose: () => void;
 }
 
-/** Everything the hub tells of a character. */
+/** Details of a character on the hub. */
 export function HubCharacterPanel({ character, user, colour, onDownload, onClose }: Props) {
-  const { t } = useTranslation();
   const { name, source, creator, imageUrl, scenario, tags, notes } = character;
-  const read = (text: string) => readable(text, { charCard: { data: { name } }, type: 'user' }, user);
+  const read = (text: string) => insertNames(text, { charCard: { data: { name } }, type: 'user' }, user);
   return (
     <Modal transparent animationType="fade" onRequestClose={onClose} aria-label={name}>
       <View style={styles.backdrop}>
@@ -63,22 +62,21 @@ export function HubCharacterPanel({ character, user, colour, onDownload, onClose
             </View>
           </ScrollView>
           <IconButton
-            backed
+            hasBackground
             icon="ph:cloud-arrow-down"
             label={t('Download')}
             onPress={onDownload}
             style={styles.left}
           />
-          <IconButton backed icon="ph:x" label="Close" onPress={onClose} style={styles.right} />
+          <IconButton hasBackground icon="ph:x" label="Close" onPress={onClose} style={styles.right} />
         </View>
       </View>
     </Modal>
   );
 }
 
-/** Nothing, when there is nothing to say. */
+/** Renders nothing for an empty text. */
 function Part({ title, small, children }: { title: string; small?: boolean; children: string }) {
-  const { t } = useTranslation();
   if (!children.trim()) return null;
   return (
     <View>

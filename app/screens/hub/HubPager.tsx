@@ -3,16 +3,17 @@ import { IconButton } from '../../components/controls/IconButton.tsx';
 import { Gradient } from '../../components/pictures/Gradient.tsx';
 import { Text } from '../../components/text/Text.tsx';
 import { colour, elevation, radius, shade } from '../../components/theme/theme.ts';
+import { t } from '../../i18n/translation.ts';
 
 interface Props {
-  /** From 0. */
+  /** Starting at 0. */
   page: number;
   pages: number;
   disabled: boolean;
   onChange: (page: number) => void;
 }
 
-/** Floats over the foot of the grid. */
+/** Shown over the bottom of the grid. */
 export function HubPager({ page, pages, disabled, onChange }: Props) {
   const arrow = (icon: 'ph:caret-left' | 'ph:caret-right', label: string, next: number) => {
     const isOff = disabled || next < 0 || next >= pages;
@@ -29,9 +30,9 @@ export function HubPager({ page, pages, disabled, onChange }: Props) {
   };
   return (
     <Gradient colors={[shade(0), shade(0.85)]} style={styles.fade}>
-      <View style={styles.pager} role="navigation" aria-label="Pages">
+      <View style={styles.pager} role="navigation" aria-label={t('Pages')}>
         {arrow('ph:caret-left', 'Previous page', page - 1)}
-        <Text as="strong">{`Page ${page + 1} of ${pages || 1}`}</Text>
+        <Text as="strong">{t('Page {{page}} of {{pages}}', { page: page + 1, pages: pages || 1 })}</Text>
         {arrow('ph:caret-right', 'Next page', page + 1)}
       </View>
     </Gradient>

@@ -4,12 +4,13 @@ import { Press } from '../../components/controls/Press.tsx';
 import { Poster } from '../../components/pictures/Poster.tsx';
 import { Text } from '../../components/text/Text.tsx';
 import { colour, onPicture, space } from '../../components/theme/theme.ts';
+import { t } from '../../i18n/translation.ts';
 import type { HubCharacter } from '../../services/hub/HubCharacter.ts';
 import { shortenString } from '../../services/utils/text.ts';
 
 interface Props {
   character: HubCharacter;
-  /** How many stand side by side. */
+  /** Number of columns in the grid. */
   columns: number;
   onPress: (character: HubCharacter) => void;
 }
@@ -24,7 +25,7 @@ export const HubTile = memo(function HubTile({ character, columns, onPress }: Pr
           {shortenString(name, 40)}
         </Text>
         <Text as="small" boxed numberOfLines={1} style={styles.source}>
-          {source ? `From ${shortenString(source, 20)}` : 'Original Character'}
+          {source ? t('From {{source}}', { source: shortenString(source, 20) }) : t('Original Character')}
         </Text>
         <View style={styles.foot}>
           <Text as="small" boxed numberOfLines={1} style={styles.creator}>

@@ -4,19 +4,20 @@ import { useStore } from 'zustand';
 import { FilterPill } from '../../components/controls/FilterPill.tsx';
 import { OptionsButton } from '../../components/controls/OptionsButton.tsx';
 import { SearchField } from '../../components/controls/SearchField.tsx';
-import { Empty } from '../../components/layout/Empty.tsx';
-import { Strip } from '../../components/layout/Strip.tsx';
+import { EmptyState } from '../../components/layout/EmptyState.tsx';
+import { HorizontalScroller } from '../../components/layout/HorizontalScroller.tsx';
 import { Spinner } from '../../components/pictures/Spinner.tsx';
 import { fadeEdges, space } from '../../components/theme/theme.ts';
+import { t } from '../../i18n/translation.ts';
 import type { HubCharacter } from '../../services/hub/HubCharacter.ts';
 import type { HubList } from '../../services/hub/HubList.ts';
-import { DownloadProgress } from './DownloadProgress.tsx';
 import { FilterAndSortModal } from './FilterAndSortModal.tsx';
 import { HubCharacterPanel } from './HubCharacterPanel.tsx';
+import { HubDownloadDialog } from './HubDownloadDialog.tsx';
 import { HubPager } from './HubPager.tsx';
 import { HubTile } from './HubTile.tsx';
 
-/** With the space beside it. */
+/** Width including the space between two tiles. */
 const TILE_WIDTH = 175;
 
 interface Props {
@@ -39,19 +40,19 @@ export function PersonalitiesHubComponent({ hub, onDownload }: Props) {
           <SearchField
             value={terms}
             onChangeText={(text) => hub.changeSearch({ terms: text })}
-            placeholder="Search characters..."
+            placeholder={t('Search characters...')}
           />
         </View>
         <OptionsButton label="Sort & Filter" isOn={tags.length > 0} onPress={openTagModal} />
       </View>
       {tags.length ? (
-        <Strip contentContainerStyle={styles.tags}>
+        <HorizontalScroller contentContainerStyle={styles.tags}>
           {tags.map((tag) => (
             <FilterPill key={tag} on icon="ph:x-bold" onPress={() => hub.toggleTag(tag)}>
               {tag}
             </FilterPill>
           ))}
-        </Strip>
+        </HorizontalScroller>
       ) : null}
       <View style={styles.grow}>
         {isLoading ? (
@@ -68,7 +69,7 @@ export function PersonalitiesHubComponent({ hub, onDownload }: Props) {
             ))}
           </ScrollView>
         ) : (
-          <Empty icon="ph:users-three">No characters found.</Empty>
+          <EmptyState icon="ph:users-three">{t('No characters found.')}</EmptyState>
         )}
         <HubPager page={page} pages={pages} disabled={isLoading} onChange={(next) => hub.handlePageChange(next)} />
       </View>
@@ -82,7 +83,7 @@ export function PersonalitiesHubComponent({ hub, onDownload }: Props) {
           onClose={() => hub.select(null)}
         />
       ) : null}
-      {download ? <DownloadProgress {...download} onClose={() => hub.closeDownload()} /> : null}
+      {download ? <HubDownloadDialog {...download} onClose={() => hub.closeDownload()} /> : null}
     </>
   );
 }
@@ -98,7 +99,7 @@ const styles = StyleSheet.create({
     gap: space.m,
     paddingTop: space.m,
     paddingHorizontal: space.xl,
-    // The last row can be scrolled clear of the pager.
+    // Space for the pager, so that it never covers the last row.
     paddingBottom: 100,
   },
 });

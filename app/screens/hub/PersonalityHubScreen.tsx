@@ -3,16 +3,16 @@ import { StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
 import { Switch } from '../../components/controls/Switch.tsx';
 import { Body } from '../../components/layout/Body.tsx';
-import { Empty } from '../../components/layout/Empty.tsx';
+import { EmptyState } from '../../components/layout/EmptyState.tsx';
 import { Header } from '../../components/layout/Header.tsx';
 import { Screen } from '../../components/layout/Screen.tsx';
 import { disableDrawerOnEntry } from '../../components/navigation/drawer.ts';
 import type { ScreenProps } from '../../components/navigation/routes.ts';
 import { Text } from '../../components/text/Text.tsx';
-import { useTranslation } from '../../components/text/Translation.tsx';
 import { onPicture, space } from '../../components/theme/theme.ts';
 import { DIRECT_APK } from '../../config/release.ts';
 import { VEYRA_API_URL } from '../../config/services.ts';
+import { t } from '../../i18n/translation.ts';
 import type { HubCharacter } from '../../services/hub/HubCharacter.ts';
 import { HubList } from '../../services/hub/HubList.ts';
 import { PersonalitiesHubComponent } from './PersonalitiesHubComponent.tsx';
@@ -20,9 +20,8 @@ import { TavernPngTutorialComponent } from './TavernPngTutorialComponent.tsx';
 
 const isOnline = DIRECT_APK && VEYRA_API_URL !== '';
 
-/** Characters that others have published. A build from an app store tells how to bring in cards instead. */
+/** Characters that other users have published. Versions from an app store explain how to import cards instead. */
 export default function PersonalityHubScreen({ navigation }: ScreenProps<'PersonalityHubScreen'>) {
-  const { t } = useTranslation();
   const [hub] = useState(() => new HubList());
   useEffect(() => (isOnline ? hub.begin() : undefined), [hub]);
   useEffect(() => disableDrawerOnEntry(navigation), [navigation]);
@@ -38,7 +37,7 @@ export default function PersonalityHubScreen({ navigation }: ScreenProps<'Person
       {isOnline ? (
         <PersonalitiesHubComponent hub={hub} onDownload={(character) => void download(character)} />
       ) : DIRECT_APK ? (
-        <Empty icon="ph:cloud-slash">{t('No hub is set up. You can import character cards instead.')}</Empty>
+        <EmptyState icon="ph:cloud-slash">{t('No hub is set up. You can import character cards instead.')}</EmptyState>
       ) : (
         <Body>
           <TavernPngTutorialComponent />
@@ -49,7 +48,6 @@ export default function PersonalityHubScreen({ navigation }: ScreenProps<'Person
 }
 
 function NsfwSwitch({ hub }: { hub: HubList }) {
-  const { t } = useTranslation();
   const { offersNsfw, nsfw } = useStore(hub.state);
   if (!offersNsfw) return null;
   return (

@@ -3,9 +3,9 @@ import { Section } from '../../components/layout/Section.tsx';
 import { AppImage } from '../../components/pictures/AppImage.tsx';
 import { LocalisedText } from '../../components/text/LocalisedText.tsx';
 import { Text } from '../../components/text/Text.tsx';
-import { useTranslation } from '../../components/text/Translation.tsx';
 import { colour, radius, space } from '../../components/theme/theme.ts';
 import { CHARACTER_CARDS_URL, VEYRA_WEBSITE_URL } from '../../config/services.ts';
+import { t } from '../../i18n/translation.ts';
 import { openAddress } from '../../services/links/openAddress.ts';
 import { isConfirmed } from '../../services/utils/alerts.ts';
 
@@ -14,7 +14,7 @@ const ABOUT = [
   'Veyra can import these images directly when you create a character.',
 ];
 
-/** Those that the settings name. */
+/** Sites whose address is configured. */
 const SITES = [
   {
     address: CHARACTER_CARDS_URL,
@@ -46,9 +46,8 @@ const STEPS = [
 const LEAVING =
   "You are leaving Veyra to an external third-party website. Content shown on these websites are outside of Veyra's control, and may not be suitable for all ages. Veyra takes no responsibility nor have any control over what content is displayed.";
 
-/** Where character cards come from and how to bring them in. */
+/** Explains where to find character cards, and how to import them. */
 export function TavernPngTutorialComponent() {
-  const { t } = useTranslation();
   return (
     <>
       <Section title={t('Veyra supports TavernPNG')}>
@@ -73,7 +72,6 @@ export function TavernPngTutorialComponent() {
 }
 
 function SiteLink({ address, name, text }: { address: string; name: string; text: string }) {
-  const { t } = useTranslation();
   return (
     <Text>
       <Text role="link" onPress={() => void leaveFor(address)} style={styles.link}>

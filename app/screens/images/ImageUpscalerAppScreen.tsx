@@ -8,13 +8,12 @@ import { Header } from '../../components/layout/Header.tsx';
 import { Hint } from '../../components/layout/Hint.tsx';
 import { Screen } from '../../components/layout/Screen.tsx';
 import { Section } from '../../components/layout/Section.tsx';
+import { goBackOrHome } from '../../components/navigation/goBackOrHome.ts';
 import type { ScreenProps } from '../../components/navigation/routes.ts';
-import { wayBack } from '../../components/navigation/wayBack.ts';
 import { Ring } from '../../components/pictures/Ring.tsx';
 import { Text } from '../../components/text/Text.tsx';
-import { useTranslation } from '../../components/text/Translation.tsx';
-import { useTranslate } from '../../components/text/useTranslate.ts';
 import { colour, space } from '../../components/theme/theme.ts';
+import { t } from '../../i18n/translation.ts';
 import { IMAGE_UPSCALER_APP } from '../../models/apps/VEYRA_APPS.ts';
 import { UpscalerType } from '../../services/imagegen/SDSettings.ts';
 import { upscaling } from '../../services/imagegen/studio/Upscaling.ts';
@@ -27,22 +26,17 @@ const NOTES = {
   [UpscalerType.REAL_ESRGAN]: 'General image upscaler. Slower, requires high end phone.',
 };
 
-/** Old photos in a size for today. */
+/** Upscales the user's photos. */
 export default function ImageUpscalerAppScreen({ navigation }: ScreenProps<'ImageUpscalerAppScreen'>) {
-  const { t } = useTranslation();
-  const translate = useTranslate();
   const { type, running, share, picture } = useStore(upscaling.state);
-  useEffect(() => {
-    upscaling.open(translate);
-    return () => upscaling.close();
-  }, [translate]);
+  useEffect(() => () => upscaling.close(), []);
   const choose = () => void upscaling.upscaleImage();
   return (
     <Screen picture={IMAGE_UPSCALER_APP.thumbnail} focus="80%" cover={0.8}>
       <Header
         title={t('Image Upscaler')}
         text={t('Upscales any image to x4 resolution')}
-        onBack={wayBack(navigation)}
+        onBack={goBackOrHome(navigation)}
       />
       <Body gap={space.xl}>
         <Section title={t('Upscaler Type')} gap={space.m}>
@@ -74,7 +68,6 @@ export default function ImageUpscalerAppScreen({ navigation }: ScreenProps<'Imag
 }
 
 function Waiting({ share }: { share: number }) {
-  const { t } = useTranslation();
   if (!share) return <ActivityIndicator size={56} color={colour.primary} />;
   return (
     <Ring share={share} size={72} width={5} label={t('Upscaling image...')}>

@@ -6,25 +6,24 @@ import { Body } from '../../components/layout/Body.tsx';
 import { Header } from '../../components/layout/Header.tsx';
 import { Hint } from '../../components/layout/Hint.tsx';
 import { Screen } from '../../components/layout/Screen.tsx';
+import { goBackOrHome } from '../../components/navigation/goBackOrHome.ts';
 import type { ScreenProps } from '../../components/navigation/routes.ts';
-import { wayBack } from '../../components/navigation/wayBack.ts';
 import { Text } from '../../components/text/Text.tsx';
-import { useTranslation } from '../../components/text/Translation.tsx';
 import { colour, space } from '../../components/theme/theme.ts';
+import { t } from '../../i18n/translation.ts';
 import { MOBILEVLM_APP } from '../../models/apps/VEYRA_APPS.ts';
-import { PictureReader } from '../../services/imagegen/studio/PictureReader.ts';
+import { PictureDescriber } from '../../services/imagegen/studio/PictureDescriber.ts';
 import { formatDecimals } from '../../services/utils/numbers.ts';
 import { PicturePlace } from './PicturePlace.tsx';
 
-/** Shows the vision model a picture, to see what it makes of it. */
+/** Tests the vision model with a picture. */
 export default function MobileVLMAppScreen({ navigation }: ScreenProps<'MobileVLMAppScreen'>) {
-  const { t } = useTranslation();
-  const [reader] = useState(() => new PictureReader());
+  const [reader] = useState(() => new PictureDescriber());
   const { picture, isBusy, text, isError, ms } = useStore(reader.state);
   const choose = () => void reader.choosePicture().catch(console.warn);
   return (
     <Screen picture={MOBILEVLM_APP.thumbnail} focus="80%" cover={0.8}>
-      <Header title="MobileVLM" text={t('Image recognition with MobileVLM')} onBack={wayBack(navigation)} />
+      <Header title="MobileVLM" text={t('Image recognition with MobileVLM')} onBack={goBackOrHome(navigation)} />
       <Body gap={space.xl}>
         <Hint>
           {t(

@@ -1,17 +1,19 @@
 import { Animated, StyleSheet, View } from 'react-native';
-import { Cover } from '../../components/pictures/Cover.tsx';
+import { DarkOverlay } from '../../components/pictures/DarkOverlay.tsx';
 import { FadeInImageBackground } from '../../components/pictures/FadeInImageBackground.tsx';
 import { shade } from '../../components/theme/theme.ts';
 
 interface Props {
   picture: string;
-  /** How far the form above has been scrolled. */
+  /** Scroll position of the form. */
   scrolled: Animated.Value;
 }
 
 const GONE_AT = 240;
 
-/** A model's picture at the head of the screen, and its colours behind everything. It leaves as the form comes up. */
+/**
+ * The picture of the model at the top, and its blurred colours behind the screen. Both disappear when the user scrolls.
+ */
 export const ModelBackdrop = ({ picture, scrolled }: Props) => (
   <>
     <View style={styles.behind}>
@@ -19,7 +21,7 @@ export const ModelBackdrop = ({ picture, scrolled }: Props) => (
         <FadeInImageBackground source={picture} />
       </View>
     </View>
-    <Cover opacity={0.66} />
+    <DarkOverlay opacity={0.66} />
     <Animated.View
       style={[
         styles.head,
@@ -32,9 +34,9 @@ export const ModelBackdrop = ({ picture, scrolled }: Props) => (
 );
 
 const styles = StyleSheet.create({
-  // Cut off here: the screen itself could be scrolled by what juts out of it.
+  // Hides the overflow, otherwise the whole screen could be scrolled.
   behind: { position: 'absolute', inset: 0, overflow: 'hidden' },
-  // Out of focus, so that the whole screen takes the model's colours.
+  // Strongly blurred, so that only the colours are visible.
   glow: { position: 'absolute', inset: -60, filter: 'blur(36px)' },
   head: {
     position: 'absolute',

@@ -3,15 +3,15 @@ import { StyleSheet, View } from 'react-native';
 import { Button } from '../../components/controls/Button.tsx';
 import { IconButton } from '../../components/controls/IconButton.tsx';
 import { Press } from '../../components/controls/Press.tsx';
-import { Unfold } from '../../components/controls/Unfold.tsx';
+import { ShowMoreButton } from '../../components/controls/ShowMoreButton.tsx';
 import { Hint } from '../../components/layout/Hint.tsx';
 import { Tag } from '../../components/layout/Tag.tsx';
 import { Licences } from '../../components/text/Licences.tsx';
 import { Text } from '../../components/text/Text.tsx';
-import { useTranslation } from '../../components/text/Translation.tsx';
 import { colour, onPicture, space } from '../../components/theme/theme.ts';
+import { t } from '../../i18n/translation.ts';
 import { SDBaseType, type SDModel } from '../../models/SDModels.ts';
-import { FOR_PHONES } from '../../services/imagegen/ImageModels.ts';
+import { ONLY_FOR_PHONES } from '../../services/imagegen/ImageModels.ts';
 import { licencesOfModel } from '../../services/imagegen/modelSources.ts';
 import { studio } from '../../services/imagegen/studio/PictureStudio.ts';
 import { openAddress } from '../../services/links/openAddress.ts';
@@ -23,13 +23,12 @@ const MEDIAPIPE =
 
 interface Props {
   model: SDModel;
-  /** Opens the picker. */
+  /** Opens the list of models. */
   onSwitch: () => void;
 }
 
-/** All about the chosen model, below its picture. */
+/** Details of the selected model, below its picture. */
 export function ModelFacts({ model, onSwitch }: Props) {
-  const { t } = useTranslation();
   const { downloaded, isForPhones, size, creator, originalUrl } = model;
   return (
     <View style={styles.parts}>
@@ -39,9 +38,14 @@ export function ModelFacts({ model, onSwitch }: Props) {
           {model.name}
         </Text>
         {size > 0 && downloaded ? (
-          <IconButton icon="ph:trash" label={t('Delete Model')} backed onPress={() => void studio.deleteModel(model)} />
+          <IconButton
+            icon="ph:trash"
+            label={t('Delete Model')}
+            hasBackground
+            onPress={() => void studio.deleteModel(model)}
+          />
         ) : null}
-        <IconButton icon="ph:swap" label={t('Switch')} color={colour.primary} backed onPress={onSwitch} />
+        <IconButton icon="ph:swap" label={t('Switch')} color={colour.primary} hasBackground onPress={onSwitch} />
       </View>
       <Text as="note">
         {`${t('Created by')} `}
@@ -73,9 +77,8 @@ export function ModelFacts({ model, onSwitch }: Props) {
   );
 }
 
-/** Of its files: how far they are, or how to get them. */
+/** Download state of the model, with the buttons for it. */
 function Files({ model }: Pick<Props, 'model'>) {
-  const { t } = useTranslation();
   if (model.modelStatus) {
     return (
       <Text as="note" aria-live="polite" style={styles.status}>
@@ -86,10 +89,10 @@ function Files({ model }: Pick<Props, 'model'>) {
   if (model.downloaded) return null;
   return (
     <>
-      {model.isForPhones ? <Hint tone="warning">{t(FOR_PHONES)}</Hint> : <Licences of={licencesOfModel(model)} />}
-      <Unfold isOpen={false} onPress={() => void studio.models.importExternalZip(model)}>
+      {model.isForPhones ? <Hint tone="warning">{t(ONLY_FOR_PHONES)}</Hint> : <Licences of={licencesOfModel(model)} />}
+      <ShowMoreButton isOpen={false} onPress={() => void studio.models.importExternalZip(model)}>
         {t('Already downloaded the model from elsewhere? Click here to import it.')}
-      </Unfold>
+      </ShowMoreButton>
     </>
   );
 }
@@ -97,7 +100,6 @@ function Files({ model }: Pick<Props, 'model'>) {
 const SHORT = 100;
 
 function Description({ children }: { children: string }) {
-  const { t } = useTranslation();
   const [isWhole, setWhole] = useState(false);
   if (children.length <= SHORT) return <Text as="note">{children}</Text>;
   return (
@@ -112,7 +114,7 @@ function Description({ children }: { children: string }) {
 
 const styles = StyleSheet.create({
   parts: { gap: space.s },
-  // Through it one sees the model's picture.
+  // Empty space for the picture in the background.
   picture: { height: 150 },
   head: { flexDirection: 'row', alignItems: 'center', gap: space.s },
   name: { flex: 1 },

@@ -1,16 +1,16 @@
 import { StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
-import { AdvancedPart } from '../../components/controls/AdvancedPart.tsx';
+import { AdvancedOptions } from '../../components/controls/AdvancedOptions.tsx';
 import { Button } from '../../components/controls/Button.tsx';
 import { Choices } from '../../components/controls/Choices.tsx';
 import { Field } from '../../components/controls/Field.tsx';
+import { GeneratedTextField } from '../../components/controls/GeneratedTextField.tsx';
 import { NumberRow } from '../../components/controls/NumberRow.tsx';
 import { SwitchRow } from '../../components/controls/SwitchRow.tsx';
-import { WrittenField } from '../../components/controls/WrittenField.tsx';
 import { Section } from '../../components/layout/Section.tsx';
 import { Text } from '../../components/text/Text.tsx';
-import { useTranslation } from '../../components/text/Translation.tsx';
 import { space } from '../../components/theme/theme.ts';
+import { t } from '../../i18n/translation.ts';
 import { SDBaseType } from '../../models/SDBaseType.ts';
 import type { PictureForm } from '../../services/imagegen/studio/PictureForm.ts';
 import { studio } from '../../services/imagegen/studio/PictureStudio.ts';
@@ -19,7 +19,7 @@ import { useUpscalers } from './upscalers.ts';
 
 interface Props {
   type: SDBaseType;
-  /** Opens the sheet in which the chat model writes the prompt. */
+  /** Opens the sheet to generate the prompt. */
   onWrite: () => void;
 }
 
@@ -41,9 +41,8 @@ const SIDES = ['256', '512'].map((value) => ({ value, label: `${value}x${value}`
 
 const change = (changes: Partial<PictureForm>) => studio.changeForm(changes);
 
-/** What the picture shows, and how the model paints it. */
+/** The prompt and the settings of the image model. */
 export function PictureFields({ type, onWrite }: Props) {
-  const { t } = useTranslation();
   const form = useStore(studio.state, (state) => state.form);
   const upscalers = useUpscalers();
   return (
@@ -100,19 +99,18 @@ export function PictureFields({ type, onWrite }: Props) {
             onChange={(upscalerType) => change({ upscalerType })}
           />
         ) : null}
-        <AdvancedPart>
+        <AdvancedOptions>
           <Advanced type={type} form={form} />
-        </AdvancedPart>
+        </AdvancedOptions>
       </Section>
     </>
   );
 }
 
 function Prompt({ onWrite }: Pick<Props, 'onWrite'>) {
-  const { t } = useTranslation();
   const prompt = useStore(studio.state, (state) => state.prompt);
   return (
-    <WrittenField
+    <GeneratedTextField
       label={t('Prompt')}
       hint={t('Generation prompt - what you want the image to contain')}
       value={prompt}
@@ -124,7 +122,6 @@ function Prompt({ onWrite }: Pick<Props, 'onWrite'>) {
 }
 
 function Advanced({ type, form }: { type: SDBaseType; form: PictureForm }) {
-  const { t } = useTranslation();
   return (
     <>
       <Field
@@ -146,7 +143,7 @@ function Advanced({ type, form }: { type: SDBaseType; form: PictureForm }) {
         />
       ) : null}
       {type === SDBaseType.SD_QNN ? (
-        <Button kind="quiet" onPress={() => void shareDebugLogs(t)}>
+        <Button kind="quiet" onPress={() => void shareDebugLogs()}>
           {t('Share QNN Debug Logs')}
         </Button>
       ) : null}

@@ -4,20 +4,19 @@ import { Press } from '../../components/controls/Press.tsx';
 import { AppImage } from '../../components/pictures/AppImage.tsx';
 import { Icon } from '../../components/pictures/Icon.tsx';
 import { Text } from '../../components/text/Text.tsx';
-import { useTranslation } from '../../components/text/Translation.tsx';
 import { colour, radius, space } from '../../components/theme/theme.ts';
+import { t } from '../../i18n/translation.ts';
 
 interface Props {
   picture: string | null;
   height: number;
-  /** In the picture's place while there is none to show. */
+  /** Shown while there is no picture. */
   waiting?: ReactNode;
   onPress: () => void;
 }
 
-/** Where a chosen picture shows. A press chooses one. */
+/** Shows the selected picture. A press selects another one. */
 export function PicturePlace({ picture, height, waiting, onPress }: Props) {
-  const { t } = useTranslation();
   return (
     <Press aria-label={t('Choose an image')} onPress={onPress} style={[styles.place, { height }]}>
       {waiting ? (

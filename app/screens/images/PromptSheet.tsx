@@ -9,8 +9,8 @@ import { WriteButton } from '../../components/controls/WriteButton.tsx';
 import { Hint } from '../../components/layout/Hint.tsx';
 import { Panel } from '../../components/overlays/Panel.tsx';
 import { Text } from '../../components/text/Text.tsx';
-import { useTranslation } from '../../components/text/Translation.tsx';
 import { space } from '../../components/theme/theme.ts';
+import { t } from '../../i18n/translation.ts';
 import { formatGenPromptPreview, type PromptWriter } from '../../services/imagegen/prompts/PromptWriter.ts';
 import { studio } from '../../services/imagegen/studio/PictureStudio.ts';
 
@@ -19,9 +19,8 @@ interface Props {
   onClose: () => void;
 }
 
-/** Keywords in, a prompt out. Closing ends the chat model's writing, never a picture. */
+/** Generates an image prompt from keywords. Closing the sheet stops the chat model, but not a running picture. */
 export function PromptSheet({ writer, onClose }: Props) {
-  const { t } = useTranslation();
   const state = useStore(writer.state);
   const { keywords, isCharacterFocused, characterName, engine, template, isWriting } = state;
   const { prompt, isBusy } = useStore(studio.state);

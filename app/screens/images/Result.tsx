@@ -4,21 +4,20 @@ import { Button } from '../../components/controls/Button.tsx';
 import { Press } from '../../components/controls/Press.tsx';
 import { ImageViewer } from '../../components/overlays/ImageViewer.tsx';
 import { AppImage } from '../../components/pictures/AppImage.tsx';
-import { useTranslation } from '../../components/text/Translation.tsx';
 import { radius, space } from '../../components/theme/theme.ts';
+import { t } from '../../i18n/translation.ts';
 import { studio } from '../../services/imagegen/studio/PictureStudio.ts';
 
 const WIDTH = 300;
 
 interface Props {
   picture: string;
-  /** It has its size. */
+  /** Called when the layout is complete. */
   onShown: () => void;
 }
 
-/** The finished picture, and what the user can do with it. */
+/** The finished picture with its actions. */
 export function Result({ picture, onShown }: Props) {
-  const { t } = useTranslation();
   const [height, setHeight] = useState(WIDTH);
   const [isOpen, setOpen] = useState(false);
   return (

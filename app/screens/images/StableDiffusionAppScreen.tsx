@@ -7,13 +7,12 @@ import { SDModelSelectionBottomSheet } from '../../components/images/SDModelSele
 import { Body } from '../../components/layout/Body.tsx';
 import { Header } from '../../components/layout/Header.tsx';
 import { Screen } from '../../components/layout/Screen.tsx';
+import { goBackOrHome } from '../../components/navigation/goBackOrHome.ts';
 import type { ScreenProps } from '../../components/navigation/routes.ts';
-import { wayBack } from '../../components/navigation/wayBack.ts';
 import { BusyPopup } from '../../components/overlays/BusyPopup.tsx';
 import { Text } from '../../components/text/Text.tsx';
-import { useTranslation } from '../../components/text/Translation.tsx';
-import { useTranslate } from '../../components/text/useTranslate.ts';
 import { colour, onPicture, space } from '../../components/theme/theme.ts';
+import { t } from '../../i18n/translation.ts';
 import { STABLEDIFFUSION_APP } from '../../models/apps/VEYRA_APPS.ts';
 import { PromptWriter } from '../../services/imagegen/prompts/PromptWriter.ts';
 import { selectedOf, studio } from '../../services/imagegen/studio/PictureStudio.ts';
@@ -26,10 +25,8 @@ import { Result } from './Result.tsx';
 
 type Sheet = 'models' | 'prompt';
 
-/** Pictures from words. */
+/** Generates pictures from prompts. */
 export default function StableDiffusionAppScreen({ navigation }: ScreenProps<'StableDiffusionAppScreen'>) {
-  const { t } = useTranslation();
-  const translate = useTranslate();
   const [writer] = useState(() => new PromptWriter(studio));
   const { models, importing } = useStore(studio.models.state);
   const selectedId = useStore(studio.state, (state) => state.selectedId);
@@ -40,10 +37,10 @@ export default function StableDiffusionAppScreen({ navigation }: ScreenProps<'St
   const form = useRef<ScrollView>(null);
   useEffect(() => {
     const openCloud = () => navigation.isFocused() && navigation.navigate('VeyraCloudScreen');
-    void studio.open({ translate, openCloud });
+    void studio.open(openCloud);
     writer.open().catch(tellError);
     return () => void studio.close();
-  }, [navigation, translate, writer]);
+  }, [navigation, writer]);
 
   const model = selectedOf(models, selectedId);
   if (!model) return null;
@@ -55,7 +52,7 @@ export default function StableDiffusionAppScreen({ navigation }: ScreenProps<'St
       <Header
         title={t('Stable Diffusion')}
         text={t('Generate images locally with Stable Diffusion models')}
-        onBack={wayBack(navigation)}
+        onBack={goBackOrHome(navigation)}
       />
       <Body
         ref={form}
@@ -71,7 +68,7 @@ export default function StableDiffusionAppScreen({ navigation }: ScreenProps<'St
             key={picture}
             picture={picture}
             onShown={() => {
-              if (studio.isFirstLook()) requestAnimationFrame(() => form.current?.scrollToEnd({ animated: true }));
+              if (studio.isFirstView()) requestAnimationFrame(() => form.current?.scrollToEnd({ animated: true }));
             }}
           />
         ) : null}
@@ -95,7 +92,6 @@ export default function StableDiffusionAppScreen({ navigation }: ScreenProps<'St
 }
 
 function GenerateButton() {
-  const { t } = useTranslation();
   const { isBusy, status } = useStore(studio.state);
   return (
     <View style={styles.foot}>

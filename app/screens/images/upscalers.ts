@@ -1,4 +1,4 @@
-import { useTranslation } from '../../components/text/Translation.tsx';
+import { t } from '../../i18n/translation.ts';
 import { UpscalerType } from '../../services/imagegen/SDSettings.ts';
 
 const LABELS = {
@@ -7,8 +7,7 @@ const LABELS = {
   [UpscalerType.REAL_ESRGAN]: 'General',
 };
 
-/** By what they are good at. */
+/** Labels that explain the purpose of each model. */
 export function useUpscalers() {
-  const { t } = useTranslation();
   return (Object.keys(LABELS) as UpscalerType[]).map((value) => ({ value, label: t(LABELS[value]) }));
 }

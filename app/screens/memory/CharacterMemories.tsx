@@ -4,8 +4,8 @@ import { useStore } from 'zustand';
 import { Button } from '../../components/controls/Button.tsx';
 import { Hint } from '../../components/layout/Hint.tsx';
 import { Text } from '../../components/text/Text.tsx';
-import { useTranslation } from '../../components/text/Translation.tsx';
 import { onPicture, space } from '../../components/theme/theme.ts';
+import { t } from '../../i18n/translation.ts';
 import type { Character } from '../../models/characters/Character.ts';
 import type { MemoryBrowser } from '../../services/memory/browser/MemoryBrowser.ts';
 import { getFirstName } from '../../services/utils/text.ts';
@@ -19,7 +19,6 @@ const CLUSTERS =
 
 /** A character's memories, as a graph or a table. */
 export function CharacterMemories({ browser, character }: { browser: MemoryBrowser; character: Character }) {
-  const { t } = useTranslation();
   const [view, setView] = useState<MemoryView>('graph');
   const edition = useStore(browser.state, (state) => state.edition);
   return (
@@ -50,7 +49,6 @@ export function CharacterMemories({ browser, character }: { browser: MemoryBrows
 
 /** Buttons for the cluster that is selected in the graph. */
 function ChosenCluster({ browser }: { browser: MemoryBrowser }) {
-  const { t } = useTranslation();
   const { cluster, isDeleting } = useStore(browser.state);
   if (!cluster)
     return (

@@ -2,13 +2,12 @@ import { useStore } from 'zustand';
 import { SwitchRow } from '../../components/controls/SwitchRow.tsx';
 import { Group } from '../../components/layout/Group.tsx';
 import { Section } from '../../components/layout/Section.tsx';
-import { useTranslation } from '../../components/text/Translation.tsx';
+import { t } from '../../i18n/translation.ts';
 import type { MemorySettings } from '../../services/memory/browser/MemorySettings.ts';
 
 /** The long-term memory settings of one character. */
 export function CharacterSettings({ settings, characterId }: { settings: MemorySettings; characterId: string }) {
-  const { t } = useTranslation();
-  const { disabled, disabledAutoCollect } = useStore(settings.state);
+  const { disabled, disabledAutoCollect } = useStore(settings.state, ({ values }) => values);
   const remembers = !disabled.includes(characterId);
   return (
     <Section title={t('Per Character Settings')}>

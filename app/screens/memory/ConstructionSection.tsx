@@ -3,11 +3,11 @@ import { useStore } from 'zustand';
 import { Button } from '../../components/controls/Button.tsx';
 import { Group } from '../../components/layout/Group.tsx';
 import { Hint } from '../../components/layout/Hint.tsx';
+import { IdleHint } from '../../components/layout/IdleHint.tsx';
 import { Section } from '../../components/layout/Section.tsx';
-import { WhenIdle } from '../../components/layout/WhenIdle.tsx';
 import { Text } from '../../components/text/Text.tsx';
-import { useTranslation } from '../../components/text/Translation.tsx';
 import { colour, space, textScale } from '../../components/theme/theme.ts';
+import { t } from '../../i18n/translation.ts';
 import type { MemoryBrowser } from '../../services/memory/browser/MemoryBrowser.ts';
 
 const BY_HAND = 'You can run the ingestion process manually by tapping the button above.';
@@ -26,9 +26,9 @@ const COUNTERS = [
 
 /** How many memories are processed, and a button to process the rest now. */
 export function ConstructionSection({ browser }: { browser: MemoryBrowser }) {
-  const { t } = useTranslation();
   const { counts, isRunning } = useStore(browser.ingestion.state);
-  const { llm, hasLocalEngine } = useStore(browser.settings.state);
+  const { llm } = useStore(browser.settings.state, ({ values }) => values);
+  const { hasLocalEngine } = useStore(browser.settings.available);
   // Aligns the texts behind the numbers.
   const digits = Math.max(...COUNTERS.map(([name]) => String(counts[name]).length));
   return (
@@ -36,7 +36,7 @@ export function ConstructionSection({ browser }: { browser: MemoryBrowser }) {
       <Group>
         <View style={styles.notes}>
           <Hint>{t('Veyra turns her conversations into memories.')}</Hint>
-          <WhenIdle />
+          <IdleHint />
         </View>
         <View style={styles.counters}>
           <Text as="strong" style={styles.state}>

@@ -8,9 +8,8 @@ import { Hint } from '../../components/layout/Hint.tsx';
 import { Panel } from '../../components/overlays/Panel.tsx';
 import { Icon } from '../../components/pictures/Icon.tsx';
 import { Text } from '../../components/text/Text.tsx';
-import { useTranslation } from '../../components/text/Translation.tsx';
-import { useTranslate } from '../../components/text/useTranslate.ts';
 import { colour, space, textScale, type } from '../../components/theme/theme.ts';
+import { t } from '../../i18n/translation.ts';
 import type { Memory } from '../../services/database/DBMemoryService.ts';
 import { ClusterEditor } from '../../services/memory/browser/ClusterEditor.ts';
 import type { KnowledgeGraphEdge } from '../../services/memory/browser/readKnowledgeGraph.ts';
@@ -26,9 +25,7 @@ interface Props {
 
 /** Edits the summary and the relationships of a memory. */
 export function EditClusterModal({ characterId, memory, onSave, onCancel }: Props) {
-  const { t } = useTranslation();
-  const translate = useTranslate();
-  const [editor] = useState(() => new ClusterEditor(memory, translate));
+  const [editor] = useState(() => new ClusterEditor(memory));
   const { edges, summary, isSaving } = useStore(editor.state);
   const { width, height } = useWindowDimensions();
   useEffect(() => {
@@ -104,7 +101,6 @@ export function EditClusterModal({ characterId, memory, onSave, onCancel }: Prop
 }
 
 function RelationshipRow({ editor, edge, row }: { editor: ClusterEditor; edge: KnowledgeGraphEdge; row: number }) {
-  const { t } = useTranslation();
   const arrow = <Icon name={isLarge ? 'ph:arrow-down' : 'ph:arrow-right'} size={14} color={colour.muted} />;
   const field = (label: string, value: string, change: (text: string) => void) => (
     <View style={isLarge ? styles.whole : styles.grow}>

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
-import { Faces } from '../../components/controls/Faces.tsx';
+import { CharacterChoice } from '../../components/controls/CharacterChoice.tsx';
 import { Body } from '../../components/layout/Body.tsx';
 import { Header } from '../../components/layout/Header.tsx';
 import { Hint } from '../../components/layout/Hint.tsx';
@@ -9,9 +9,9 @@ import { Screen } from '../../components/layout/Screen.tsx';
 import { disableDrawerOnEntry } from '../../components/navigation/drawer.ts';
 import type { ScreenProps } from '../../components/navigation/routes.ts';
 import { UninterruptibleProcessingBottomSheet } from '../../components/overlays/UninterruptibleProcessingBottomSheet.tsx';
-import { useTranslation } from '../../components/text/Translation.tsx';
-import { useTranslate } from '../../components/text/useTranslate.ts';
+import { Spinner } from '../../components/pictures/Spinner.tsx';
 import { space } from '../../components/theme/theme.ts';
+import { t } from '../../i18n/translation.ts';
 import { LONG_TERM_MEMORY_APP } from '../../models/apps/VEYRA_APPS.ts';
 import { MemoryBrowser } from '../../services/memory/browser/MemoryBrowser.ts';
 import { CharacterMemories } from './CharacterMemories.tsx';
@@ -27,10 +27,8 @@ const INVITATION =
 
 /** Memories of the characters, and the settings of the long-term memory. */
 export default function LongTermMemoryScreen({ navigation, route }: ScreenProps<'LongTermMemoryScreen'>) {
-  const { t } = useTranslation();
-  const translate = useTranslate();
-  const [browser] = useState(() => new MemoryBrowser(translate));
-  const { characters, selected, cluster, isEditing, background } = useStore(browser.state);
+  const [browser] = useState(() => new MemoryBrowser());
+  const { hasLoaded, characters, selected, cluster, isEditing, background } = useStore(browser.state);
   const characterId = route.params?.characterId;
   useEffect(() => disableDrawerOnEntry(navigation), [navigation]);
   useEffect(() => void browser.init(characterId), [browser, characterId]);
@@ -38,26 +36,30 @@ export default function LongTermMemoryScreen({ navigation, route }: ScreenProps<
   return (
     <Screen picture={LONG_TERM_MEMORY_APP.thumbnail} focus="80%" cover={0.7}>
       <Header title={t('Long Term Memory')} text={t("View and edit Veyra's memory")} onBack={goBack} />
-      <Body>
-        {background === 'available' ? null : <Hint tone="error">{t(NOT_ALLOWED)}</Hint>}
-        <View style={styles.choice}>
-          <Hint>{t(INVITATION)}</Hint>
-          <Faces
-            label={t('Memories')}
-            characters={characters}
-            chosen={selected?.id}
-            onChoose={(id) => browser.choose(id)}
-          />
-        </View>
-        {selected ? (
-          <>
-            <CharacterMemories browser={browser} character={selected} />
-            <CharacterSettings settings={browser.settings} characterId={selected.id} />
-          </>
-        ) : null}
-        <ConstructionSection browser={browser} />
-        <RecallSettings settings={browser.settings} />
-      </Body>
+      {hasLoaded ? (
+        <Body>
+          {background === 'available' ? null : <Hint tone="error">{t(NOT_ALLOWED)}</Hint>}
+          <View style={styles.choice}>
+            <Hint>{t(INVITATION)}</Hint>
+            <CharacterChoice
+              label={t('Memories')}
+              characters={characters}
+              chosen={selected?.id}
+              onChoose={(id) => browser.choose(id)}
+            />
+          </View>
+          {selected ? (
+            <>
+              <CharacterMemories browser={browser} character={selected} />
+              <CharacterSettings settings={browser.settings} characterId={selected.id} />
+            </>
+          ) : null}
+          <ConstructionSection browser={browser} />
+          <RecallSettings settings={browser.settings} />
+        </Body>
+      ) : (
+        <Spinner fills />
+      )}
       {selected && cluster && isEditing ? (
         <EditClusterModal
           characterId={selected.id}

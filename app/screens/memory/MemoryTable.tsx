@@ -2,11 +2,11 @@ import { StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
 import { IconButton } from '../../components/controls/IconButton.tsx';
 import { Pagination } from '../../components/controls/Pagination.tsx';
-import { Empty } from '../../components/layout/Empty.tsx';
+import { EmptyState } from '../../components/layout/EmptyState.tsx';
 import { Group } from '../../components/layout/Group.tsx';
 import { Text } from '../../components/text/Text.tsx';
-import { useTranslation } from '../../components/text/Translation.tsx';
 import { colour, space } from '../../components/theme/theme.ts';
+import { t } from '../../i18n/translation.ts';
 import type { Memory } from '../../services/database/DBMemoryService.ts';
 import type { MemoryBrowser } from '../../services/memory/browser/MemoryBrowser.ts';
 import { humaniseDate } from '../../services/utils/dates.ts';
@@ -17,9 +17,9 @@ const MAXIMUM_LENGTH = 200;
 /** A character's memories, newest first. */
 export function MemoryTable({ browser }: { browser: MemoryBrowser }) {
   const { memories, page, pageCount } = useStore(browser.state);
-  const { t } = useTranslation();
   if (!memories) return null;
-  if (!memories.length) return <Empty icon="ph:brain">{t('No memories yet. They come with your chats.')}</Empty>;
+  if (!memories.length)
+    return <EmptyState icon="ph:brain">{t('No memories yet. They come with your chats.')}</EmptyState>;
   return (
     <View style={styles.table}>
       <Group>
@@ -35,7 +35,6 @@ export function MemoryTable({ browser }: { browser: MemoryBrowser }) {
 }
 
 function MemoryRow({ browser, memory }: { browser: MemoryBrowser; memory: Memory }) {
-  const { t } = useTranslation();
   return (
     <View>
       <View style={styles.line}>

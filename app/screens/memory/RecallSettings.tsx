@@ -1,14 +1,14 @@
 import { StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
 import { DropDown } from '../../components/controls/DropDown.tsx';
-import { NumberSetting } from '../../components/controls/NumberSetting.tsx';
+import { FormNumber } from '../../components/controls/FormNumber.tsx';
 import { SwitchRow } from '../../components/controls/SwitchRow.tsx';
 import { Group } from '../../components/layout/Group.tsx';
 import { Help } from '../../components/layout/Help.tsx';
 import { Section } from '../../components/layout/Section.tsx';
 import { Text } from '../../components/text/Text.tsx';
-import { useTranslation } from '../../components/text/Translation.tsx';
 import { space } from '../../components/theme/theme.ts';
+import { t } from '../../i18n/translation.ts';
 import type { MemorySettings } from '../../services/memory/browser/MemorySettings.ts';
 import { getFilenameFromPath } from '../../services/utils/paths.ts';
 
@@ -22,8 +22,7 @@ const MINIMUM_SCORE =
 
 /** The model for summaries, and the settings for recalling memories. */
 export function RecallSettings({ settings }: { settings: MemorySettings }) {
-  const { t } = useTranslation();
-  const { llm, recallsLastMemory } = useStore(settings.state);
+  const { llm, recallsLastMemory } = useStore(settings.state, ({ values }) => values);
   return (
     <Section title={t('Settings')}>
       <Group>
@@ -44,12 +43,13 @@ export function RecallSettings({ settings }: { settings: MemorySettings }) {
           />
           <Help>{t(LAST_MEMORY)}</Help>
         </View>
-        <NumberSetting
-          setting={settings.maxInjections}
+        <FormNumber
+          form={settings}
+          name="maxInjections"
           label={t('Max Number of Memory Injections')}
           help={t(MAXIMUM_INJECTIONS)}
         />
-        <NumberSetting setting={settings.minScore} label={t('Minimum Memory Score')} help={t(MINIMUM_SCORE)} />
+        <FormNumber form={settings} name="minScore" label={t('Minimum Memory Score')} help={t(MINIMUM_SCORE)} />
       </Group>
     </Section>
   );
@@ -57,8 +57,8 @@ export function RecallSettings({ settings }: { settings: MemorySettings }) {
 
 /** Selects the model and its prompt format. */
 function OwnModel({ settings }: { settings: MemorySettings }) {
-  const { t } = useTranslation();
-  const { llm, models, formats, formatIndex } = useStore(settings.state);
+  const { llm } = useStore(settings.state, ({ values }) => values);
+  const { models, formats } = useStore(settings.available);
   return (
     <View style={styles.pickers}>
       <Text as="small">{t('Summarising Model')}</Text>
@@ -72,7 +72,7 @@ function OwnModel({ settings }: { settings: MemorySettings }) {
       <DropDown
         label={t('Summarising Model Prompt')}
         options={formats.map(({ name }, i) => ({ value: i, label: name || `${t('Unnamed Prompt #')}${i}` }))}
-        value={formatIndex}
+        value={settings.formatIndex}
         onChange={(index) => void settings.selectLTMLLMPromptIndex(index)}
       />
     </View>

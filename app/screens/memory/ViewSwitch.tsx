@@ -1,8 +1,8 @@
 import { StyleSheet, View } from 'react-native';
 import { Press } from '../../components/controls/Press.tsx';
 import { Icon } from '../../components/pictures/Icon.tsx';
-import { useTranslation } from '../../components/text/Translation.tsx';
 import { colour, radius } from '../../components/theme/theme.ts';
+import { t } from '../../i18n/translation.ts';
 
 export type MemoryView = 'graph' | 'table';
 
@@ -18,7 +18,6 @@ interface Props {
 
 /** Graph or table. */
 export function ViewSwitch({ view, onChange }: Props) {
-  const { t } = useTranslation();
   return (
     <View style={styles.box} role="radiogroup" aria-label={t('View')}>
       {VIEWS.map(({ name, icon, label }) => (

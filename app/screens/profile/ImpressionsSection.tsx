@@ -2,19 +2,16 @@ import { useEffect, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
 import { Button } from '../../components/controls/Button.tsx';
-import { Faces } from '../../components/controls/Faces.tsx';
+import { CharacterChoice } from '../../components/controls/CharacterChoice.tsx';
 import { Section } from '../../components/layout/Section.tsx';
 import { Text } from '../../components/text/Text.tsx';
-import { useTranslation } from '../../components/text/Translation.tsx';
-import { useTranslate } from '../../components/text/useTranslate.ts';
 import { colour, radius, space } from '../../components/theme/theme.ts';
+import { t } from '../../i18n/translation.ts';
 import { Impressions } from '../../services/profile/Impressions.ts';
 
-/** Absent while nobody has one. */
+/** Renders nothing if no character has an impression of the user. */
 export function ImpressionsSection() {
-  const { t } = useTranslation();
-  const translate = useTranslate();
-  const [own] = useState(() => new Impressions(translate));
+  const [own] = useState(() => new Impressions());
   const { characters, impressions, selected } = useStore(own.state);
   useEffect(() => void own.read(), [own]);
   if (!characters.length) return null;
@@ -23,7 +20,7 @@ export function ImpressionsSection() {
   const title = t('Character Impressions of You');
   return (
     <Section title={title}>
-      <Faces label={title} characters={characters} chosen={selected?.id} onChoose={(id) => own.select(id)} />
+      <CharacterChoice label={title} characters={characters} chosen={selected?.id} onChoose={(id) => own.select(id)} />
       {selected ? (
         <>
           <View style={styles.panel} aria-live="polite">

@@ -12,20 +12,17 @@ import { Glow } from '../../components/pictures/Glow.tsx';
 import { Gradient } from '../../components/pictures/Gradient.tsx';
 import { ProfilePicture } from '../../components/pictures/ProfilePicture.tsx';
 import { Text } from '../../components/text/Text.tsx';
-import { useTranslation } from '../../components/text/Translation.tsx';
-import { useTranslate } from '../../components/text/useTranslate.ts';
 import { colour, onFill, radius, shade, space } from '../../components/theme/theme.ts';
+import { t } from '../../i18n/translation.ts';
 import { Profile, shownPersona } from '../../services/profile/Profile.ts';
 import { ImpressionsSection } from './ImpressionsSection.tsx';
 
 const NAME_WARNING =
   'Changing your name will cause mass-hallucinations if you have Long-Term Memory enabled. If you do change your username, please re-install the Long-Term Memory app. This will remove all memories.';
 
-/** Who the user is, for all characters. */
+/** Edits the user's default persona. */
 export default function ProfileScreen({ navigation }: ScreenProps<'ProfileScreen'>) {
-  const { t } = useTranslation();
-  const translate = useTranslate();
-  const [profile] = useState(() => new Profile(translate));
+  const [profile] = useState(() => new Profile());
   const state = useStore(profile.state);
   useEffect(() => void profile.open(), [profile]);
   useFocusEffect(
@@ -93,7 +90,6 @@ export default function ProfileScreen({ navigation }: ScreenProps<'ProfileScreen
 }
 
 function PrivacyNote({ usesCloud, onOpen }: { usesCloud: boolean; onOpen: () => void }) {
-  const { t } = useTranslation();
   return (
     <View style={styles.note}>
       {usesCloud ? (

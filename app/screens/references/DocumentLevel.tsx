@@ -4,8 +4,8 @@ import { useStore } from 'zustand';
 import { Press } from '../../components/controls/Press.tsx';
 import { dragWithMouse } from '../../components/layout/mouseDrag.web.ts';
 import { Text } from '../../components/text/Text.tsx';
-import { useTranslation } from '../../components/text/Translation.tsx';
 import { colour, radius, space, textScale } from '../../components/theme/theme.ts';
+import { t } from '../../i18n/translation.ts';
 import type { ReferenceChunk } from '../../services/database/DBReferenceService.ts';
 import type { ViewedDocument } from '../../services/references/library/ViewedDocument.ts';
 import { showWhole } from './showWhole.web.ts';
@@ -19,7 +19,6 @@ interface Props {
 
 /** A horizontal list of one level's chunks. There may be thousands, so only the visible ones are drawn. */
 export function DocumentLevel({ viewed, level, chunks }: Props) {
-  const { t } = useTranslation();
   const list = useRef<FlatList<ReferenceChunk>>(null);
   useEffect(() => dragWithMouse(list.current?.getScrollableNode()), []);
   const draw = useCallback(({ item }: { item: ReferenceChunk }) => <Chunk viewed={viewed} chunk={item} />, [viewed]);
@@ -48,7 +47,6 @@ export function DocumentLevel({ viewed, level, chunks }: Props) {
 
 /** Only one chunk is expanded at a time. */
 function Chunk({ viewed, chunk }: { viewed: ViewedDocument; chunk: ReferenceChunk }) {
-  const { t } = useTranslation();
   const isOpen = useStore(viewed.state, ({ expandedId }) => expandedId === chunk.id);
   return (
     <View ref={isOpen ? showWhole : null}>

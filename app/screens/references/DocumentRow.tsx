@@ -5,8 +5,8 @@ import { Press } from '../../components/controls/Press.tsx';
 import { Icon } from '../../components/pictures/Icon.tsx';
 import { DocumentPicture } from '../../components/references/DocumentPicture.tsx';
 import { Text } from '../../components/text/Text.tsx';
-import { useTranslation } from '../../components/text/Translation.tsx';
 import { colour, radius, space } from '../../components/theme/theme.ts';
+import { t } from '../../i18n/translation.ts';
 import type { ReferenceLibrary } from '../../services/references/library/ReferenceLibrary.ts';
 import { qualityOf, type ReferenceListItem } from '../../services/references/library/ReferenceListItem.ts';
 import { humaniseDate } from '../../services/utils/dates.ts';
@@ -59,7 +59,6 @@ export const DocumentRow = memo(({ library, document, isOpen, isSelected }: Prop
 });
 
 function Actions({ library, document }: Pick<Props, 'library' | 'document'>) {
-  const { t } = useTranslation();
   const { label, shade } = QUALITIES[qualityOf(document)];
   return (
     <View ref={showWhole} style={styles.actions}>

@@ -2,13 +2,13 @@ import { useEffect, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
 import { Field } from '../../components/controls/Field.tsx';
-import { NumberSetting } from '../../components/controls/NumberSetting.tsx';
+import { FormNumber } from '../../components/controls/FormNumber.tsx';
 import { Group } from '../../components/layout/Group.tsx';
 import { Help } from '../../components/layout/Help.tsx';
 import { Section } from '../../components/layout/Section.tsx';
 import { Text } from '../../components/text/Text.tsx';
-import { useTranslation } from '../../components/text/Translation.tsx';
 import { space } from '../../components/theme/theme.ts';
+import { t } from '../../i18n/translation.ts';
 import { ReferenceSettings } from '../../services/references/library/ReferenceSettings.ts';
 
 const MAXIMUM_INJECTIONS =
@@ -20,22 +20,26 @@ const SUFFIX = 'Configure the suffix to be used when injecting lorebook entries 
 
 /** How much text of documents is added to a message, and what stands around it. */
 export function InjectionSettings() {
-  const { t } = useTranslation();
   const [settings] = useState(() => new ReferenceSettings());
   useEffect(() => void settings.load(), [settings]);
-  const { maxInjections, summaryThreshold, prefix, suffix } = settings;
   return (
     <View style={styles.settings}>
       <Section title={t('Settings')}>
         <Group>
-          <NumberSetting
-            setting={maxInjections}
+          <FormNumber
+            form={settings}
+            name="maxInjections"
             label={t('Max Number of Reference Injections')}
             help={t(MAXIMUM_INJECTIONS)}
           />
-          <NumberSetting setting={summaryThreshold} label={t('Reference Summary Threshold')} help={t(THRESHOLD)} />
-          <TextSetting setting={prefix} label={t('References Injection Prefix')} help={t(PREFIX)} />
-          <TextSetting setting={suffix} label={t('Reference Injection Suffix')} help={t(SUFFIX)} />
+          <FormNumber
+            form={settings}
+            name="summaryThreshold"
+            label={t('Reference Summary Threshold')}
+            help={t(THRESHOLD)}
+          />
+          <TextSetting settings={settings} name="prefix" label={t('References Injection Prefix')} help={t(PREFIX)} />
+          <TextSetting settings={settings} name="suffix" label={t('Reference Injection Suffix')} help={t(SUFFIX)} />
           <Preview settings={settings} />
         </Group>
       </Section>
@@ -44,35 +48,34 @@ export function InjectionSettings() {
 }
 
 interface TextSettingProps {
-  setting: ReferenceSettings['prefix' | 'suffix'];
+  settings: ReferenceSettings;
+  name: 'prefix' | 'suffix';
   label: string;
   help: string;
 }
 
-function TextSetting({ setting, label, help }: TextSettingProps) {
-  const { text } = useStore(setting.state);
+function TextSetting({ settings, name, label, help }: TextSettingProps) {
+  const value = useStore(settings.state, ({ values }) => values[name]);
   return (
     <View style={styles.text}>
-      <Field label={label} value={text} multiline onChangeText={(typed) => setting.change(typed)} />
+      <Field label={label} value={value} multiline onChangeText={(text) => settings.change({ [name]: text })} />
       <Help>{help}</Help>
     </View>
   );
 }
 
 /** An example of a message with a document's text. */
-function Preview({ settings: { prefix, suffix } }: { settings: ReferenceSettings }) {
-  const { t } = useTranslation();
-  const before = useStore(prefix.state, ({ text }) => text);
-  const after = useStore(suffix.state, ({ text }) => text);
+function Preview({ settings }: { settings: ReferenceSettings }) {
+  const { prefix, suffix } = useStore(settings.state, ({ values }) => values);
   return (
     <View style={styles.text}>
       <Text as="strong">{t('Injection Preview:')}</Text>
       <Text as="note">
-        {before}
+        {prefix}
         <Text as="note" style={styles.sample}>
           {t('Reference content here')}
         </Text>
-        {after}
+        {suffix}
         <Text as="note" style={styles.sample}>
           {t('Your input message')}
         </Text>

@@ -5,8 +5,8 @@ import { Field } from '../../components/controls/Field.tsx';
 import { SwitchRow } from '../../components/controls/SwitchRow.tsx';
 import { Dialog } from '../../components/overlays/Dialog.tsx';
 import { Text } from '../../components/text/Text.tsx';
-import { useTranslation } from '../../components/text/Translation.tsx';
 import { space } from '../../components/theme/theme.ts';
+import { t } from '../../i18n/translation.ts';
 import type { LinkImport } from '../../services/references/library/LinkImport.ts';
 
 const EXPLANATION =
@@ -14,7 +14,6 @@ const EXPLANATION =
 
 /** Asks for the address of a web page to add. */
 export function LinkDialog({ links }: { links: LinkImport }) {
-  const { t } = useTranslation();
   const { isOpen, link, stripHtml } = useStore(links.state);
   const read = () => void links.addLink();
   return (

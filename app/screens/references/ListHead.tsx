@@ -2,11 +2,11 @@ import { StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
 import { Press } from '../../components/controls/Press.tsx';
 import { Card } from '../../components/layout/Card.tsx';
-import { Empty } from '../../components/layout/Empty.tsx';
+import { EmptyState } from '../../components/layout/EmptyState.tsx';
 import { Icon } from '../../components/pictures/Icon.tsx';
 import { Text } from '../../components/text/Text.tsx';
-import { useTranslation } from '../../components/text/Translation.tsx';
 import { colour, space, textScale } from '../../components/theme/theme.ts';
+import { t } from '../../i18n/translation.ts';
 import type { LinkImport } from '../../services/references/library/LinkImport.ts';
 import type { ReferenceLibrary, SortKey } from '../../services/references/library/ReferenceLibrary.ts';
 
@@ -18,7 +18,6 @@ const COLUMNS: [SortKey, string][] = [
 
 /** Buttons that add documents, and the sort order. */
 export function ListHead({ library, links }: { library: ReferenceLibrary; links: LinkImport }) {
-  const { t } = useTranslation();
   const isEmpty = useStore(library.state, ({ documents }) => documents?.length === 0);
   return (
     <View style={styles.head}>
@@ -43,7 +42,9 @@ export function ListHead({ library, links }: { library: ReferenceLibrary; links:
         </View>
       </View>
       {isEmpty ? (
-        <Empty icon="ph:books">{t('You have no documents yet. Upload a TXT, PDF, or ePub to get started.')}</Empty>
+        <EmptyState icon="ph:books">
+          {t('You have no documents yet. Upload a TXT, PDF, or ePub to get started.')}
+        </EmptyState>
       ) : (
         <View style={styles.columns}>
           {COLUMNS.map(([key, name]) => (

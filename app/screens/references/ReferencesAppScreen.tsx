@@ -3,12 +3,11 @@ import { FlatList, StyleSheet } from 'react-native';
 import { useStore } from 'zustand';
 import { Header } from '../../components/layout/Header.tsx';
 import { Screen } from '../../components/layout/Screen.tsx';
+import { goBackOrHome } from '../../components/navigation/goBackOrHome.ts';
 import type { ScreenProps } from '../../components/navigation/routes.ts';
-import { wayBack } from '../../components/navigation/wayBack.ts';
 import { BusyPopup } from '../../components/overlays/BusyPopup.tsx';
-import { useTranslation } from '../../components/text/Translation.tsx';
-import { useTranslate } from '../../components/text/useTranslate.ts';
 import { fadeEdges, space } from '../../components/theme/theme.ts';
+import { t } from '../../i18n/translation.ts';
 import { REFERENCES_APP } from '../../models/apps/VEYRA_APPS.ts';
 import { LinkImport } from '../../services/references/library/LinkImport.ts';
 import { ReferenceLibrary } from '../../services/references/library/ReferenceLibrary.ts';
@@ -23,10 +22,8 @@ import { ViewDocumentModal } from './ViewDocumentModal.tsx';
 
 /** The documents that characters can use. */
 export default function ReferencesAppScreen({ navigation }: ScreenProps<'ReferencesAppScreen'>) {
-  const { t } = useTranslation();
-  const translate = useTranslate();
-  const [library] = useState(() => new ReferenceLibrary(translate));
-  const [links] = useState(() => new LinkImport(library, translate));
+  const [library] = useState(() => new ReferenceLibrary());
+  const [links] = useState(() => new LinkImport(library));
   const { documents, expandedId, selectedIds, viewed, status } = useStore(library.state);
   const isSelecting = selectedIds.length > 0;
   useEffect(() => library.open(), [library]);
@@ -48,7 +45,7 @@ export default function ReferencesAppScreen({ navigation }: ScreenProps<'Referen
       <Header
         title={t('References')}
         text={t('Upload, process, and chat with your documents')}
-        onBack={wayBack(navigation)}
+        onBack={goBackOrHome(navigation)}
       />
       <FlatList
         data={documents}
@@ -57,7 +54,7 @@ export default function ReferencesAppScreen({ navigation }: ScreenProps<'Referen
         style={styles.list}
         contentContainerStyle={[styles.content, isSelecting && styles.aboveButton]}
         ListHeaderComponent={<ListHead library={library} links={links} />}
-        ListFooterComponent={<InjectionSettings />}
+        ListFooterComponent={documents ? <InjectionSettings /> : null}
       />
       {isSelecting ? <SelectionButton library={library} onChat={() => void startChat().catch(tellError)} /> : null}
       <LinkDialog links={links} />

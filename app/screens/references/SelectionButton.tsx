@@ -2,8 +2,8 @@ import { StyleSheet } from 'react-native';
 import { useStore } from 'zustand';
 import { Button } from '../../components/controls/Button.tsx';
 import { Gradient } from '../../components/pictures/Gradient.tsx';
-import { useTranslation } from '../../components/text/Translation.tsx';
 import { shade, space } from '../../components/theme/theme.ts';
+import { t } from '../../i18n/translation.ts';
 import {
   isSelectedDocumentsProcessed,
   type ReferenceLibrary,
@@ -11,7 +11,6 @@ import {
 
 /** Starts a chat about the selected documents, or processes them first. */
 export function SelectionButton({ library, onChat }: { library: ReferenceLibrary; onChat: () => void }) {
-  const { t } = useTranslation();
   const isReady = useStore(library.state, isSelectedDocumentsProcessed);
   return (
     <Gradient colors={[shade(0), shade(0.85)]} pointerEvents="box-none" style={styles.foot}>

@@ -5,9 +5,8 @@ import { Button } from '../../components/controls/Button.tsx';
 import { Section } from '../../components/layout/Section.tsx';
 import { BottomSheet } from '../../components/overlays/BottomSheet.tsx';
 import { Text } from '../../components/text/Text.tsx';
-import { useTranslation } from '../../components/text/Translation.tsx';
-import { useTranslate } from '../../components/text/useTranslate.ts';
 import { colour, radius, space } from '../../components/theme/theme.ts';
+import { t } from '../../i18n/translation.ts';
 import type { ReferenceListItem } from '../../services/references/library/ReferenceListItem.ts';
 import { ViewedDocument } from '../../services/references/library/ViewedDocument.ts';
 import { DocumentLevel } from './DocumentLevel.tsx';
@@ -23,9 +22,7 @@ interface Props {
 
 /** Shows the chunks and summaries of a document, and processes it. */
 export function ViewDocumentModal({ doc, onClose }: Props) {
-  const { t } = useTranslation();
-  const translate = useTranslate();
-  const [viewed] = useState(() => ViewedDocument.open(doc, translate));
+  const [viewed] = useState(() => ViewedDocument.open(doc));
   const { levels } = useStore(viewed.state);
   useEffect(() => void viewed.init(), [viewed]);
   const actions = (close: () => void) =>
@@ -50,7 +47,6 @@ export function ViewDocumentModal({ doc, onClose }: Props) {
 }
 
 function Understanding({ viewed }: { viewed: ViewedDocument }) {
-  const { t } = useTranslation();
   const { quality, status } = useStore(viewed.state);
   const { badge, shade, text } = QUALITIES[quality];
   return (

@@ -6,7 +6,7 @@ export const QUALITIES: Record<Quality, { label: string; badge: string; shade: s
   poor: {
     label: 'Poor',
     badge: 'POOR',
-    shade: colour.goes,
+    shade: colour.deletion,
     text: 'Basic document chunking; keyword search only. Create text embeddings to improve understanding.',
   },
   basic: {

@@ -7,9 +7,9 @@ import { Header } from '../../components/layout/Header.tsx';
 import { Screen } from '../../components/layout/Screen.tsx';
 import { disableDrawerOnEntry } from '../../components/navigation/drawer.ts';
 import type { ScreenProps } from '../../components/navigation/routes.ts';
-import { useTranslation } from '../../components/text/Translation.tsx';
-import { useTranslate } from '../../components/text/useTranslate.ts';
+import { Spinner } from '../../components/pictures/Spinner.tsx';
 import { colour } from '../../components/theme/theme.ts';
+import { t } from '../../i18n/translation.ts';
 import { SceneEditor, type SceneProblem } from '../../services/roleplay/SceneEditor.ts';
 import { SceneCharacters } from './SceneCharacters.tsx';
 import { SceneImages } from './SceneImages.tsx';
@@ -17,16 +17,13 @@ import { SceneOutline } from './SceneOutline.tsx';
 import { SceneReferences } from './SceneReferences.tsx';
 import { SceneDescription, SceneName } from './SceneTexts.tsx';
 
-/** Writes a new scene, or one that the user has made. */
+/** Edits a new scene, or one of the user's scenes. */
 export default function CreateRoleplayScreen({ navigation, route }: ScreenProps<'CreateRoleplayScreen'>) {
-  const { t } = useTranslation();
-  const translate = useTranslate();
   const [editor] = useState(
     () =>
       new SceneEditor({
         inputScene: route.params?.inputScene ?? null,
-        translate,
-        // The user may have left while the work went on.
+        // The user may have left the screen meanwhile.
         onEnd: () => navigation.isFocused() && navigation.goBack(),
       }),
   );
@@ -36,6 +33,7 @@ export default function CreateRoleplayScreen({ navigation, route }: ScreenProps<
   }, [editor]);
   useEffect(() => disableDrawerOnEntry(navigation), [navigation]);
   const background = useStore(editor.state, (state) => state.chatBackgroundImage);
+  const isLoaded = useStore(editor.state, (state) => state.isLoaded);
   const isSaving = useStore(editor.state, (state) => state.isSaving);
 
   const scroller = useRef<ScrollView>(null);
@@ -66,27 +64,31 @@ export default function CreateRoleplayScreen({ navigation, route }: ScreenProps<
           />
         )}
       </Header>
-      <Body ref={scroller} keyboardShouldPersistTaps="handled">
-        <View style={styles.texts}>
-          <View {...part('name')}>
-            <SceneName editor={editor} />
+      {isLoaded ? (
+        <Body ref={scroller} keyboardShouldPersistTaps="handled">
+          <View style={styles.texts}>
+            <View {...part('name')}>
+              <SceneName editor={editor} />
+            </View>
+            <View {...part('description')}>
+              <SceneDescription editor={editor} />
+            </View>
           </View>
-          <View {...part('description')}>
-            <SceneDescription editor={editor} />
+          <View {...part('characters')}>
+            <SceneCharacters editor={editor} />
           </View>
-        </View>
-        <View {...part('characters')}>
-          <SceneCharacters editor={editor} />
-        </View>
-        <SceneImages editor={editor} />
-        <SceneReferences editor={editor} />
-        <SceneOutline editor={editor} />
-      </Body>
+          <SceneImages editor={editor} />
+          <SceneReferences editor={editor} />
+          <SceneOutline editor={editor} />
+        </Body>
+      ) : (
+        <Spinner fills />
+      )}
     </Screen>
   );
 }
 
-/** The top of what scrolls fades. */
+/** Space above the content, where it fades out. */
 const ABOVE = 24;
 
 const styles = StyleSheet.create({

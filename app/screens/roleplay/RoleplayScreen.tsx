@@ -4,15 +4,14 @@ import { StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
 import { IconButton } from '../../components/controls/IconButton.tsx';
 import { Body } from '../../components/layout/Body.tsx';
-import { Empty } from '../../components/layout/Empty.tsx';
+import { EmptyState } from '../../components/layout/EmptyState.tsx';
 import { Header } from '../../components/layout/Header.tsx';
 import { ModelHint } from '../../components/layout/ModelHint.tsx';
 import { Screen } from '../../components/layout/Screen.tsx';
 import type { ScreenProps } from '../../components/navigation/routes.ts';
 import { Gradient } from '../../components/pictures/Gradient.tsx';
-import { useTranslation } from '../../components/text/Translation.tsx';
-import { useTranslate } from '../../components/text/useTranslate.ts';
 import { motion, shade, space } from '../../components/theme/theme.ts';
+import { t } from '../../i18n/translation.ts';
 import type { RoleplayScene } from '../../services/database/RoleplaySceneTable.ts';
 import { getParticipantImgs } from '../../services/roleplay/participants.ts';
 import { findBackground, type ListedScene, SceneList } from '../../services/roleplay/SceneList.ts';
@@ -21,15 +20,13 @@ import { TEMPLATE_SCENES } from '../../services/roleplay/TEMPLATE_SCENES.ts';
 import { SceneCard } from './SceneCard.tsx';
 import { Tabs } from './Tabs.tsx';
 
-/** After an emoji, which would be a mere outline. */
-const IN_COLOUR = '\uFE0F';
+/** Added to an emoji, so that it is shown in colour. */
+const EMOJI_STYLE = '\uFE0F';
 const NO_SCENES = 'You have no scenes. (You can also start by editing one of the templates)';
 
-/** The scenes that can be played, and templates for new ones. Behind them lies the one that is chosen. */
+/** The user's scenes, and templates. The picture of the selected one is the background. */
 export default function RoleplayScreen({ navigation }: ScreenProps<'RoleplayScreen'>) {
-  const { t } = useTranslation();
-  const translate = useTranslate();
-  const [list] = useState(() => new SceneList(translate));
+  const [list] = useState(() => new SceneList());
   const state = useStore(list.state);
   const [isFolded, setFolded] = useState(false);
   useFocusEffect(useCallback(() => void list.load(), [list]));
@@ -48,7 +45,7 @@ export default function RoleplayScreen({ navigation }: ScreenProps<'RoleplayScre
   return (
     <Screen picture={findBackground(state)} cover={0}>
       <Gradient colors={HEAD} style={styles.head} />
-      <Header title={t('Roleplay')} text={t('Roleplay with Veyra 😈') + IN_COLOUR} onBack={navigation.goBack}>
+      <Header title={t('Roleplay')} text={t('Roleplay with Veyra 😈') + EMOJI_STYLE} onBack={navigation.goBack}>
         <IconButton icon="ph:plus-circle" label={t('Create Scene')} size={28} onPress={() => edit(null)} />
       </Header>
       <View style={[styles.open, isFolded && styles.folded]} />
@@ -96,9 +93,9 @@ export default function RoleplayScreen({ navigation }: ScreenProps<'RoleplayScre
                 );
               })}
           {state.tab === 'mine' && !state.scenes.length ? (
-            <Empty icon="ph:mask-happy" action={{ label: t('Create One!'), onPress: () => edit(null) }}>
+            <EmptyState icon="ph:mask-happy" action={{ label: t('Create One!'), onPress: () => edit(null) }}>
               {t(NO_SCENES)}
-            </Empty>
+            </EmptyState>
           ) : null}
         </Body>
       </View>
@@ -127,6 +124,6 @@ const styles = StyleSheet.create({
   list: { flex: 1, minHeight: '50%' },
   tabs: { flexDirection: 'row', alignItems: 'center', justifyContent: 'space-between', paddingHorizontal: space.xl },
   fold: { marginRight: -space.s },
-  // It begins above the tabs.
+  // Starts above the tabs.
   foot: { position: 'absolute', top: -110, left: 0, right: 0, bottom: 0, pointerEvents: 'none' },
 });

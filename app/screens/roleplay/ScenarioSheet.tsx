@@ -6,8 +6,8 @@ import { WriteButton } from '../../components/controls/WriteButton.tsx';
 import { Hint } from '../../components/layout/Hint.tsx';
 import { Panel } from '../../components/overlays/Panel.tsx';
 import { Text } from '../../components/text/Text.tsx';
-import { useTranslation } from '../../components/text/Translation.tsx';
 import { space } from '../../components/theme/theme.ts';
+import { t } from '../../i18n/translation.ts';
 import { canGenerateScenario, formatScenarioPrompt } from '../../services/roleplay/ScenarioWriter.ts';
 import type { SceneEditor } from '../../services/roleplay/SceneEditor.ts';
 
@@ -19,9 +19,8 @@ interface Props {
 const KEYWORDS = 'Your LLM will use these keywords + the characters to generate a roleplay scenario for you.';
 const TOO_FEW = 'Add at least 2 characters to automatically generate a scenario.';
 
-/** Keywords in, a description out. Closing ends the model's writing. */
+/** Generates a description from keywords. Closing the sheet stops the model. */
 export function ScenarioSheet({ editor, onClose }: Props) {
-  const { t } = useTranslation();
   const { writer } = editor;
   const wish = useStore(writer.state);
   const scene = useStore(editor.state);

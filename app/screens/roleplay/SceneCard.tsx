@@ -3,8 +3,8 @@ import { IconButton } from '../../components/controls/IconButton.tsx';
 import { Press } from '../../components/controls/Press.tsx';
 import { AppImage } from '../../components/pictures/AppImage.tsx';
 import { Text } from '../../components/text/Text.tsx';
-import { useTranslation } from '../../components/text/Translation.tsx';
 import { colour, elevation, radius, space } from '../../components/theme/theme.ts';
+import { t } from '../../i18n/translation.ts';
 import { truncate } from '../../services/utils/text.ts';
 
 interface Props {
@@ -14,23 +14,22 @@ interface Props {
   selected: boolean;
   onSelect: () => void;
   onEdit: () => void;
-  /** What only the user's own scenes have. */
+  /** Actions and pictures for the user's own scenes. */
   own?: {
     characters: number;
-    /** Small pictures under the scene's own. */
+    /** Pictures of the participants. */
     faces: readonly string[];
     onDelete: () => void;
     onStart: () => void;
   };
 }
 
-/** More of them would push the buttons away. */
-const MOST_FACES = 6;
+/** Maximum number, because the space is limited. */
+const MAX_FACES = 6;
 const SHOWN = 200;
 
-/** One scene of the list. A touch shows its picture behind everything. */
+/** A scene in the list. A press selects it. */
 export function SceneCard({ name, description, image, selected, onSelect, onEdit, own }: Props) {
-  const { t } = useTranslation();
   const title = own ? name : t(name);
   const quiet = { size: 20, color: colour.muted };
   return (
@@ -50,7 +49,7 @@ export function SceneCard({ name, description, image, selected, onSelect, onEdit
       {own ? (
         <View style={styles.foot}>
           <View aria-hidden style={styles.faces}>
-            {own.faces.slice(0, MOST_FACES).map((face, at) => (
+            {own.faces.slice(0, MAX_FACES).map((face, at) => (
               <AppImage key={at} source={face} side={56} style={styles.face} />
             ))}
           </View>

@@ -11,8 +11,8 @@ import { Panel } from '../../components/overlays/Panel.tsx';
 import { AppImage } from '../../components/pictures/AppImage.tsx';
 import { Icon } from '../../components/pictures/Icon.tsx';
 import { FACE } from '../../components/pictures/Portrait.tsx';
-import { useTranslation } from '../../components/text/Translation.tsx';
 import { colour, radius, space } from '../../components/theme/theme.ts';
+import { t } from '../../i18n/translation.ts';
 import type { SceneEditor } from '../../services/roleplay/SceneEditor.ts';
 import { SmallRound } from './SmallRound.tsx';
 
@@ -20,9 +20,8 @@ interface Props {
   editor: SceneEditor;
 }
 
-/** Who plays: characters of the library, or short ones that only this scene knows. */
+/** The participants: characters of the library, or the scene's own ones. */
 export function SceneCharacters({ editor }: Props) {
-  const { t } = useTranslation();
   const isBasic = useStore(editor.state, (state) => state.basicMode);
   const error = useStore(editor.state, (state) => state.charactersError);
   const buttons = (
@@ -42,7 +41,6 @@ export function SceneCharacters({ editor }: Props) {
 }
 
 function BasicCharacters({ editor }: Props) {
-  const { t } = useTranslation();
   const characters = useStore(editor.state, (state) => state.basicCharacters);
   return characters.map(({ name, description }, at) => (
     <View key={at} role="group" aria-label={name || t('Name')} style={styles.character}>
@@ -74,7 +72,6 @@ function BasicCharacters({ editor }: Props) {
 }
 
 function Participants({ editor }: Props) {
-  const { t } = useTranslation();
   const participants = useStore(editor.state, (state) => state.participants);
   const [isAdding, setAdding] = useState(false);
   return (
@@ -101,7 +98,7 @@ function Participants({ editor }: Props) {
 interface ParticipantProps {
   image: string;
   label: string;
-  /** It is nobody yet: somebody can be put in its place. */
+  /** A button to add a participant. */
   adds?: boolean;
   onPress: () => void;
 }
@@ -122,7 +119,6 @@ const Participant = ({ image, label, adds, onPress }: ParticipantProps) => (
 );
 
 function AddParticipant({ editor, onClose }: Props & { onClose: () => void }) {
-  const { t } = useTranslation();
   const { library, participants } = useStore(editor.state);
   const add = ([id]: string[]) => {
     if (id) editor.addCharacter(id);

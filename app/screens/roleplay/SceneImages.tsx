@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
 import { Press } from '../../components/controls/Press.tsx';
-import { Unfold } from '../../components/controls/Unfold.tsx';
+import { ShowMoreButton } from '../../components/controls/ShowMoreButton.tsx';
 import { modelPicture } from '../../components/images/modelPicture.ts';
 import { SDModelSelectionBottomSheet } from '../../components/images/SDModelSelectionBottomSheet.tsx';
 import { Section } from '../../components/layout/Section.tsx';
@@ -10,17 +10,16 @@ import { AppImage } from '../../components/pictures/AppImage.tsx';
 import { Icon } from '../../components/pictures/Icon.tsx';
 import { Poster } from '../../components/pictures/Poster.tsx';
 import { Text } from '../../components/text/Text.tsx';
-import { useTranslation } from '../../components/text/Translation.tsx';
 import { colour, onPicture, radius, shade, space } from '../../components/theme/theme.ts';
+import { t } from '../../i18n/translation.ts';
 import type { SceneEditor } from '../../services/roleplay/SceneEditor.ts';
 
 interface Props {
   editor: SceneEditor;
 }
 
-/** Each is picked by the user, or painted from the scene's description. */
+/** The pictures of the scene. The user picks them, or they are generated from the description. */
 export function SceneImages({ editor }: Props) {
-  const { t } = useTranslation();
   const { pictures } = editor;
   const icon = useStore(editor.state, (state) => state.image);
   const background = useStore(editor.state, (state) => state.chatBackgroundImage);
@@ -53,7 +52,7 @@ export function SceneImages({ editor }: Props) {
 }
 
 interface PictureProps {
-  /** Two lines. */
+  /** Should have two lines. */
   label: string;
   source: string;
   round?: boolean;
@@ -62,7 +61,6 @@ interface PictureProps {
 }
 
 function SceneImage({ label, source, round, onChange, onGenerate }: PictureProps) {
-  const { t } = useTranslation();
   return (
     <View style={styles.picture}>
       <Press onPress={onChange} style={styles.change}>
@@ -86,17 +84,16 @@ function SceneImage({ label, source, round, onChange, onGenerate }: PictureProps
   );
 }
 
-/** What paints. */
+/** Selects the image model. */
 function ImageModel({ editor }: Props) {
-  const { t } = useTranslation();
   const model = useStore(editor.state, (state) => state.imageModel);
   const [isShown, setShown] = useState(false);
   const [isChoosing, setChoosing] = useState(false);
   if (!isShown || !model) {
     return (
-      <Unfold isOpen={false} onPress={() => setShown(true)}>
+      <ShowMoreButton isOpen={false} onPress={() => setShown(true)}>
         {t('Show image generation settings')}
-      </Unfold>
+      </ShowMoreButton>
     );
   }
   return (

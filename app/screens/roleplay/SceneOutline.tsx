@@ -4,18 +4,17 @@ import { useShallow } from 'zustand/react/shallow';
 import { Hint } from '../../components/layout/Hint.tsx';
 import { Section } from '../../components/layout/Section.tsx';
 import { Text } from '../../components/text/Text.tsx';
-import { useTranslation } from '../../components/text/Translation.tsx';
 import { onPicture, space } from '../../components/theme/theme.ts';
+import { t } from '../../i18n/translation.ts';
 import type { SceneEditor } from '../../services/roleplay/SceneEditor.ts';
 import { summariseScene } from '../../services/roleplay/sceneSummary.ts';
 import { shortenString } from '../../services/utils/text.ts';
 
-/** Cards may hold whole books, and all of it would be laid out with every letter typed. */
-const LONGEST_SHOWN = 10_000;
+/** Limit, because a very long text would be rendered again after each typed letter. */
+const MAX_LENGTH = 10_000;
 
-/** What the model will read. */
+/** The description in the prompt for the model. */
 export function SceneOutline({ editor }: { editor: SceneEditor }) {
-  const { t } = useTranslation();
   const scene = useStore(
     editor.state,
     useShallow(({ basicMode, basicCharacters, participants, description }) => ({
@@ -29,7 +28,7 @@ export function SceneOutline({ editor }: { editor: SceneEditor }) {
   return (
     <Section title={t('Summary')} gap={space.m}>
       <Text as="note" style={onPicture}>
-        {shortenString(summary, LONGEST_SHOWN)}
+        {shortenString(summary, MAX_LENGTH)}
       </Text>
       <Hint>{t('Long descriptions take longer to load the first time.')}</Hint>
       <Text as="note" style={onPicture}>

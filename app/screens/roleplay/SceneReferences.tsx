@@ -6,15 +6,14 @@ import { Section } from '../../components/layout/Section.tsx';
 import { DocumentPicture } from '../../components/references/DocumentPicture.tsx';
 import { ReferenceDocumentSelectionModal } from '../../components/references/ReferenceDocumentSelectionModal.tsx';
 import { Text } from '../../components/text/Text.tsx';
-import { useTranslation } from '../../components/text/Translation.tsx';
 import { colour, onPicture, space } from '../../components/theme/theme.ts';
+import { t } from '../../i18n/translation.ts';
 import type { SceneEditor } from '../../services/roleplay/SceneEditor.ts';
 import { tryDecodeURIComponent } from '../../services/utils/text.ts';
 import { SmallRound } from './SmallRound.tsx';
 
-/** Documents that the scene draws on: lorebooks above all. */
+/** Documents for the scene, usually lorebooks. */
 export function SceneReferences({ editor }: { editor: SceneEditor }) {
-  const { t } = useTranslation();
   const hasReferences = useStore(editor.state, (state) => state.hasReferences);
   const documents = useStore(editor.state, (state) => state.lorebooks);
   const [isChoosing, setChoosing] = useState(false);

@@ -2,8 +2,8 @@ import { useState } from 'react';
 import { StyleSheet } from 'react-native';
 import { useStore } from 'zustand';
 import { Field } from '../../components/controls/Field.tsx';
-import { WrittenField } from '../../components/controls/WrittenField.tsx';
-import { useTranslation } from '../../components/text/Translation.tsx';
+import { GeneratedTextField } from '../../components/controls/GeneratedTextField.tsx';
+import { t } from '../../i18n/translation.ts';
 import type { SceneEditor } from '../../services/roleplay/SceneEditor.ts';
 import { ScenarioSheet } from './ScenarioSheet.tsx';
 
@@ -15,7 +15,6 @@ const DESCRIPTION =
   'Describe your scene here, give background on events, settings, motivations etc. For best results, mention the names of the characters and what they are doing when the scene starts.';
 
 export function SceneName({ editor }: Props) {
-  const { t } = useTranslation();
   const { name, nameError } = useStore(editor.state);
   return (
     <Field
@@ -28,14 +27,13 @@ export function SceneName({ editor }: Props) {
   );
 }
 
-/** The model can write it, or make it shorter. */
+/** The text can be generated and summarised. */
 export function SceneDescription({ editor }: Props) {
-  const { t } = useTranslation();
   const { description, descriptionError } = useStore(editor.state);
   const [isWriting, setWriting] = useState(false);
   return (
     <>
-      <WrittenField
+      <GeneratedTextField
         placeholder={t(DESCRIPTION)}
         value={description}
         error={descriptionError}

@@ -9,9 +9,9 @@ interface Props {
   onPress: () => void;
 }
 
-/** At the right of a heading. */
+/** A small round button for headings. */
 export const SmallRound = (props: Props) => (
-  <IconButton {...props} size={20} reach={4} color={colour.primary} style={styles.button} />
+  <IconButton {...props} size={20} touchMargin={4} color={colour.primary} style={styles.button} />
 );
 
 const styles = StyleSheet.create({ button: { width: 36, height: 36, marginLeft: 6, backgroundColor: colour.tint } });

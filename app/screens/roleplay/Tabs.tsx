@@ -10,7 +10,7 @@ interface Props<Name extends string> {
   onChoose: (name: Name) => void;
 }
 
-/** Two lists in one place. */
+/** Tabs above a list. */
 export function Tabs<Name extends string>({ tabs, open, onChoose }: Props<Name>) {
   return (
     <View role="tablist" style={styles.tabs}>

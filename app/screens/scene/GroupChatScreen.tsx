@@ -6,11 +6,11 @@ import { ChatBgVideoPlayer } from '../../components/message/ChatBgVideoPlayer.we
 import { ChatTitle } from '../../components/message/ChatTitle.tsx';
 import { PerformanceBox } from '../../components/message/PerformanceBox.tsx';
 import { disableDrawerOnEntry } from '../../components/navigation/drawer.ts';
-import { fulfilRequest } from '../../components/navigation/fulfilRequest.ts';
+import { goBackOrHome } from '../../components/navigation/goBackOrHome.ts';
+import { openRequestedScreen } from '../../components/navigation/openRequestedScreen.ts';
 import type { ScreenProps } from '../../components/navigation/routes.ts';
-import { useExitQuestion } from '../../components/navigation/useExitQuestion.ts';
-import { wayBack } from '../../components/navigation/wayBack.ts';
-import { Cover } from '../../components/pictures/Cover.tsx';
+import { useExitConfirmation } from '../../components/navigation/useExitConfirmation.ts';
+import { DarkOverlay } from '../../components/pictures/DarkOverlay.tsx';
 import { FadeInImageBackground } from '../../components/pictures/FadeInImageBackground.tsx';
 import { colour } from '../../components/theme/theme.ts';
 import { SceneChat } from '../../services/chat/scene/SceneChat.ts';
@@ -20,14 +20,15 @@ import { SceneTalk } from './SceneTalk.tsx';
 import { SceneView } from './SceneView.ts';
 import { SpeakerRow } from './SpeakerRow.tsx';
 
-/** The route may be given another scene while it shows. */
+/** The `key` changes when the route gets another scene. */
 export default function GroupChatScreen(props: ScreenProps<'GroupChatScreen'>) {
   return <Scene key={props.route.params.sessionId} {...props} />;
 }
 
 function Scene({ navigation, route }: ScreenProps<'GroupChatScreen'>) {
   const [view] = useState(
-    () => new SceneView(new SceneChat(route.params, { onRequest: (request) => fulfilRequest(request, navigation) })),
+    () =>
+      new SceneView(new SceneChat(route.params, { onRequest: (request) => openRequestedScreen(request, navigation) })),
   );
   const { chat } = view;
   useEffect(() => {
@@ -36,17 +37,12 @@ function Scene({ navigation, route }: ScreenProps<'GroupChatScreen'>) {
   }, [chat]);
   useEffect(() => navigation.addListener('focus', () => void chat.comeBack()), [chat, navigation]);
   useEffect(() => disableDrawerOnEntry(navigation), [navigation]);
-  useExitQuestion(navigation, chat);
+  useExitConfirmation(navigation, chat);
 
   const title = useStore(chat.store, (state) => state.chatName);
-  const mend = (lack: 'model' | 'mini-app' | undefined) => {
-    // Documents are found with the model of the memory.
-    if (lack === 'mini-app') navigation.navigate('BrowseAppsScreen', { showApp: 'LongTermMemoryScreen' });
-    else navigation.navigate('InferenceSettingsScreen');
-  };
   const leave = () => {
     chat.leaveWithoutAsking();
-    wayBack(navigation)();
+    goBackOrHome(navigation)();
   };
   return (
     <View style={styles.screen}>
@@ -58,19 +54,24 @@ function Scene({ navigation, route }: ScreenProps<'GroupChatScreen'>) {
           onBack={leave}
           onRename={() => void chat.editChatHistoryGroupName()}
           end={
-            <IconButton icon="ph:dots-three-vertical" label="Menu" backed onPress={() => view.show({ kind: 'menu' })} />
+            <IconButton
+              icon="ph:dots-three-vertical"
+              label="Menu"
+              hasBackground
+              onPress={() => view.show({ kind: 'menu' })}
+            />
           }
         />
         <PerformanceBox store={chat.store} />
         <SpeakerRow chat={chat} />
-        <SceneComposer view={view} onMend={mend} />
+        <SceneComposer view={view} navigation={navigation} />
       </SafeAreaView>
       <SceneOverlays view={view} />
     </View>
   );
 }
 
-/** Where it takes place, darkened behind the talk. */
+/** Background picture or video, darkened. */
 function Stage({ chat }: { chat: SceneChat }) {
   const background = useStore(chat.store, (state) => state.background);
   const video = useStore(chat.store, (state) => state.backgroundVideo);
@@ -78,7 +79,7 @@ function Stage({ chat }: { chat: SceneChat }) {
     <>
       <FadeInImageBackground source={background} fallback="dark_bg.jpg" />
       {video ? <ChatBgVideoPlayer videoUri={video} /> : null}
-      <Cover opacity={0.7} />
+      <DarkOverlay opacity={0.7} />
     </>
   );
 }

@@ -4,27 +4,24 @@ import { useStore } from 'zustand';
 import { hideKeyboard } from '../../components/chat/hideKeyboard.web.ts';
 import { LoadingCover } from '../../components/chat/LoadingCover.tsx';
 import { Composer, ComposerCover } from '../../components/controls/Composer.tsx';
-import { useTranslation } from '../../components/text/Translation.tsx';
-import { findLack } from '../../services/chat/scene/stageEngine.ts';
+import type { ScreenProps } from '../../components/navigation/routes.ts';
+import { t } from '../../i18n/translation.ts';
 import { isModelsTurn } from '../../services/chat/turns/ChatPhase.ts';
 import { isVisible } from '../../services/utils/text.ts';
 import type { SceneView } from './SceneView.ts';
 
 interface Props {
   view: SceneView;
-  /** The engine didn't start: leads to where that can be changed. */
-  onMend: (lack: 'model' | 'mini-app' | undefined) => void;
+  navigation: ScreenProps<'GroupChatScreen'>['navigation'];
 }
 
-/** Words become a line of the chosen speaker; without them he is asked for his next one. */
-export function SceneComposer({ view, onMend }: Props) {
+/** A text becomes a line of the chosen speaker. Without a text the model writes the speaker's next line. */
+export function SceneComposer({ view, navigation }: Props) {
   const { chat } = view;
-  const { t } = useTranslation();
   const text = useStore(chat.store, (state) => state.inputText);
   const enterSends = useStore(chat.store, (state) => state.enterKeySends);
   const phase = useStore(chat.store, (state) => state.phase);
   const busy = isModelsTurn(phase);
-  const lack = useStore(chat.store, ({ engineError }) => findLack(engineError ?? ''));
   useEffect(() => {
     if (busy) hideKeyboard();
   }, [busy]);
@@ -47,7 +44,7 @@ export function SceneComposer({ view, onMend }: Props) {
         }
         cover={
           phase === 'loading' ? (
-            <LoadingCover store={chat.store} onMend={() => onMend(lack)} remedy={lack && t(REMEDIES[lack])} />
+            <LoadingCover store={chat.store} navigation={navigation} />
           ) : busy ? (
             <ComposerCover icon="ph:stop-fill" onPress={() => void chat.stopGenerating()}>
               {t(phase === 'stopping' ? 'Stopping...' : 'Stop')}
@@ -58,7 +55,5 @@ export function SceneComposer({ view, onMend }: Props) {
     </View>
   );
 }
-
-const REMEDIES = { model: 'Choose a model', 'mini-app': 'Browse Apps' } as const;
 
 const styles = StyleSheet.create({ foot: { paddingBottom: 25 } });

@@ -7,7 +7,7 @@ import { TileGrid } from '../../components/controls/Tile.tsx';
 import { BottomSheet } from '../../components/overlays/BottomSheet.tsx';
 import { Menu } from '../../components/overlays/Menu.tsx';
 import { useLastOverlay } from '../../components/overlays/useLastOverlay.ts';
-import { useTranslation } from '../../components/text/Translation.tsx';
+import { t } from '../../i18n/translation.ts';
 import { isModelsTurn } from '../../services/chat/turns/ChatPhase.ts';
 import type { SceneView } from './SceneView.ts';
 
@@ -17,7 +17,6 @@ const STOPS = [0.5, 0.8] as const;
 /** Menu, sheet and dialogs. */
 export function SceneOverlays({ view }: { view: SceneView }) {
   const { chat } = view;
-  const { t } = useTranslation();
   const { height } = useWindowDimensions();
   const overlay = useStore(view.store, (state) => state.overlay);
   const speaks = useStore(chat.store, (state) => state.speaksResponses);

@@ -4,18 +4,16 @@ import { useStore } from 'zustand';
 import { ChatLines } from '../../components/message/ChatLines.tsx';
 import { ChatMsgComponent, type ChatMsgProps } from '../../components/message/ChatMsgComponent.tsx';
 import { Thinking } from '../../components/message/Thinking.tsx';
-import { useGrowing } from '../../components/message/useGrowing.ts';
-import { useTranslation } from '../../components/text/Translation.tsx';
+import { useStreamingReply } from '../../components/message/useStreamingReply.ts';
 import { type } from '../../components/theme/theme.ts';
+import { t } from '../../i18n/translation.ts';
 import { isNarrator, NARRATOR_PARTICIPANT } from '../../services/chat/scene/script.ts';
 import { isModelsTurn } from '../../services/chat/turns/ChatPhase.ts';
 import type { ChatMessage } from '../../services/chat/turns/ChatState.ts';
 import { shortNameAmong } from '../../services/utils/text.ts';
 import { colourOf, type SceneView } from './SceneView.ts';
 
-/** The story so far. */
 export function SceneTalk({ view }: { view: SceneView }) {
-  const { t } = useTranslation();
   const { chat } = view;
   const busy = useStore(chat.store, ({ phase }) => isModelsTurn(phase));
   const sceneDesc = useStore(chat.store, (state) => state.sceneDesc);
@@ -38,17 +36,16 @@ export function SceneTalk({ view }: { view: SceneView }) {
 
 interface Props {
   view: SceneView;
-  /** Null for the line that is being written: it follows by itself. */
+  /** Null for the line that is being written: the row subscribes to it. */
   entry: ChatMessage | null;
   isNewest: boolean;
   isOldest: boolean;
 }
 
-/** What somebody says, or the narrator tells. */
+/** One line of a speaker or the narrator. */
 const Line = memo(function Line({ view, entry, isNewest, isOldest }: Props) {
-  const { t } = useTranslation();
   const { chat } = view;
-  const line = useGrowing(chat.store, !entry) ?? entry;
+  const line = useStreamingReply(chat.store, !entry) ?? entry;
   if (!line) return null;
   const { key, characterId } = line;
   const actions: Partial<ChatMsgProps> = entry
@@ -64,7 +61,7 @@ const Line = memo(function Line({ view, entry, isNewest, isOldest }: Props) {
   return (
     <ChatMsgComponent
       {...actions}
-      {...lookOf(view, characterId, t)}
+      {...lookOf(view, characterId)}
       message={line.displayMsg ?? line.message}
       isGrowing={!entry}
       alwaysShowActionButtons={isNewest}
@@ -74,11 +71,10 @@ const Line = memo(function Line({ view, entry, isNewest, isOldest }: Props) {
   );
 });
 
-/** Who has left the scene since then has lost his face, but not his name. */
+/** For speakers who have left the scene, only the name is known. */
 function lookOf(
   { chat }: SceneView,
   speakerId: string,
-  t: (text: string) => string,
 ): Pick<ChatMsgProps, 'charName' | 'userImg' | 'fill' | 'isTold'> {
   if (isNarrator(speakerId)) return { charName: t('Narrator'), userImg: NARRATOR_PARTICIPANT.imageName, isTold: true };
   const { participants } = chat.params;
@@ -92,6 +88,6 @@ function lookOf(
 }
 
 const styles = StyleSheet.create({
-  // The room stays when the words go, so that a finished line stands still.
+  // The height stays when the text disappears, so that the finished line doesn't move.
   status: { marginLeft: 30, minHeight: type.small.lineHeight },
 });

@@ -4,13 +4,13 @@ import { voiceColours } from '../../components/theme/theme.ts';
 import type { SceneChat } from '../../services/chat/scene/SceneChat.ts';
 import { isModelsTurn } from '../../services/chat/turns/ChatPhase.ts';
 
-/** By the place among the participants: the ground of all that he says. */
+/** Background colours of the speakers' lines, by the order of the participants. */
 export const colourOf = (place: number) => voiceColours[place % voiceColours.length] ?? voiceColours[0];
 
-/** What lies over the scene: one thing at a time. */
+/** Menus, sheets and dialogs. Only one of them is open. */
 export type Overlay = { kind: 'menu' } | { kind: 'actions' } | Edit | { kind: 'lorebook'; text: string };
 
-/** What a screen adds to the chat of a scene. */
+/** The state of the scene's screen. */
 export class SceneView {
   readonly store = createStore<{ overlay: Overlay | null }>(() => ({ overlay: null }));
 
@@ -20,7 +20,7 @@ export class SceneView {
 
   readonly show = (overlay: Overlay): void => this.store.setState({ overlay });
 
-  /** Only what is still on show: something else may have taken its place. */
+  /** Does nothing when another one is open by now. */
   readonly close = (kind: Overlay['kind']): void => {
     if (this.store.getState().overlay?.kind === kind) this.store.setState({ overlay: null });
   };

@@ -1,26 +1,25 @@
 import { StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
 import { Press } from '../../components/controls/Press.tsx';
-import { Strip } from '../../components/layout/Strip.tsx';
+import { HorizontalScroller } from '../../components/layout/HorizontalScroller.tsx';
 import { AppImage } from '../../components/pictures/AppImage.tsx';
 import { Gradient } from '../../components/pictures/Gradient.tsx';
 import { Icon } from '../../components/pictures/Icon.tsx';
 import { Text } from '../../components/text/Text.tsx';
-import { useTranslation } from '../../components/text/Translation.tsx';
 import { colour, onPicture, shade, space } from '../../components/theme/theme.ts';
+import { t } from '../../i18n/translation.ts';
 import type { SceneChat } from '../../services/chat/scene/SceneChat.ts';
 import { NARRATOR_PARTICIPANT, RANDOM_PARTICIPANT } from '../../services/chat/scene/script.ts';
 import { shortNameAmong } from '../../services/utils/text.ts';
 import { colourOf } from './SceneView.ts';
 
-/** Who speaks next. The first tile asks somebody at once; the others only choose. */
+/** Chooses who speaks next. The first tile also requests a line, from any speaker. */
 export function SpeakerRow({ chat }: { chat: SceneChat }) {
-  const { t } = useTranslation();
   const selected = useStore(chat.store, (state) => state.speakerId);
   const names = chat.params.participants.map(({ charCard }) => charCard.data.name);
   const isUsersTurn = useStore(chat.store, ({ phase }) => phase === "user's turn");
   return (
-    <Strip role="radiogroup" aria-label={t('Speaker')} contentContainerStyle={styles.row}>
+    <HorizontalScroller role="radiogroup" aria-label={t('Speaker')} contentContainerStyle={styles.row}>
       <Press
         disabled={!isUsersTurn}
         onPress={() => void chat.sendMessage('', RANDOM_PARTICIPANT)}
@@ -51,7 +50,7 @@ export function SpeakerRow({ chat }: { chat: SceneChat }) {
           </Press>
         );
       })}
-    </Strip>
+    </HorizontalScroller>
   );
 }
 
@@ -76,7 +75,7 @@ const styles = StyleSheet.create({
     borderColor: colour.hairline,
     backgroundColor: colour.glass,
   },
-  // Around the tile, so that choosing moves nothing.
+  // Outside the tile, so that the layout doesn't change.
   selected: { position: 'absolute', inset: -1, borderRadius: CORNER + 1, borderWidth: 3, borderColor: colour.gold },
   picture: { ...StyleSheet.absoluteFill, borderRadius: CORNER },
   shade: {

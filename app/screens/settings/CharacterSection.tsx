@@ -5,7 +5,7 @@ import { SwitchRow } from '../../components/controls/SwitchRow.tsx';
 import { Group } from '../../components/layout/Group.tsx';
 import { Section } from '../../components/layout/Section.tsx';
 import { Text } from '../../components/text/Text.tsx';
-import { useTranslation } from '../../components/text/Translation.tsx';
+import { t } from '../../i18n/translation.ts';
 import type { Preferences } from '../../services/settings/Preferences.ts';
 import { CharacterSelectionScreenLayout } from '../../services/settings/UserPreferences.ts';
 import { styles } from './sectionStyles.ts';
@@ -19,7 +19,6 @@ const LAYOUTS = [
 ];
 
 export function CharacterSection({ preferences }: { preferences: Preferences }) {
-  const { t } = useTranslation();
   const { hidesPresetCharacters, layout } = useStore(preferences.state, (state) => state.values);
   return (
     <Section title={t('Character Selection')}>

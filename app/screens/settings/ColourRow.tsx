@@ -5,13 +5,13 @@ import { IconButton } from '../../components/controls/IconButton.tsx';
 import { TextField } from '../../components/controls/TextField.tsx';
 import { Hint } from '../../components/layout/Hint.tsx';
 import { Text } from '../../components/text/Text.tsx';
-import { useTranslation } from '../../components/text/Translation.tsx';
 import { colour, radius, space, textScale } from '../../components/theme/theme.ts';
+import { t } from '../../i18n/translation.ts';
 
 interface Props {
   label: string;
   text: string;
-  /** What it is without a choice. */
+  /** Used if the user hasn't chosen one. */
   usual: string;
   value: string | null;
   error?: string;
@@ -20,9 +20,8 @@ interface Props {
 
 const IS_COLOUR = /^#[0-9a-f]{6}$/i;
 
-/** A colour, typed or picked. */
+/** A colour setting with a text field and a colour picker. */
 export function ColourRow({ label, text, usual, value, error, onChange }: Props) {
-  const { t } = useTranslation();
   const id = useId();
   const [isPicking, setIsPicking] = useState(false);
   const shown = value && IS_COLOUR.test(value) ? value : usual;

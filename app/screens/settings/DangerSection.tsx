@@ -2,12 +2,11 @@ import { useStore } from 'zustand';
 import { ActionRow } from '../../components/controls/ActionRow.tsx';
 import { Group } from '../../components/layout/Group.tsx';
 import { Section } from '../../components/layout/Section.tsx';
-import { useTranslation } from '../../components/text/Translation.tsx';
-import type { DataCare } from '../../services/settings/DataCare.ts';
+import { t } from '../../i18n/translation.ts';
+import type { DataActions } from '../../services/settings/DataActions.ts';
 
-export function DangerSection({ care }: { care: DataCare }) {
-  const { t } = useTranslation();
-  const { cleared, messageCount, historySize, cacheSize } = useStore(care.state);
+export function DangerSection({ dataActions }: { dataActions: DataActions }) {
+  const { cleared, messageCount, historySize, cacheSize } = useStore(dataActions.state);
   const loading = t('Loading...');
   return (
     <Section title={t('Danger Zone')}>
@@ -19,10 +18,10 @@ export function DangerSection({ care }: { care: DataCare }) {
           label={
             cleared.history
               ? t('History deleted successfully!')
-              : `${t('Clear History')} (${messageCount} msgs; ${historySize ?? loading})`
+              : `${t('Clear History')} (${t('{{count}} msgs', { count: messageCount })}; ${historySize ?? loading})`
           }
           text={t('Clears all your chat histories.')}
-          onPress={() => void care.handleClearHistory()}
+          onPress={() => void dataActions.handleClearHistory()}
         />
         <ActionRow
           danger
@@ -32,7 +31,7 @@ export function DangerSection({ care }: { care: DataCare }) {
           text={t(
             'Clears all caches used in Veyra. This is useful if any characters get stuck or otherwise takes an unreasonable time to load. This does not clear your chat history!',
           )}
-          onPress={() => void care.handleClearCache()}
+          onPress={() => void dataActions.handleClearCache()}
         />
         <ActionRow
           danger
@@ -41,7 +40,7 @@ export function DangerSection({ care }: { care: DataCare }) {
           text={t(
             'Resets the preset settings you chose when you first installed Veyra. This will show the welcome screen again, allowing you to choose how to use Veyra again.',
           )}
-          onPress={() => void care.showWelcomeScreenAgain()}
+          onPress={() => void dataActions.showWelcomeScreenAgain()}
         />
       </Group>
     </Section>

@@ -5,20 +5,17 @@ import { phone } from '../../../phone/ports/phone.ts';
 import { Button } from '../../components/controls/Button.tsx';
 import { Press } from '../../components/controls/Press.tsx';
 import { Text } from '../../components/text/Text.tsx';
-import { useTranslation } from '../../components/text/Translation.tsx';
-import { useTranslate } from '../../components/text/useTranslate.ts';
 import { sharedStyles } from '../../components/theme/sharedStyles.ts';
 import { colour, elevation, fonts, radius, space } from '../../components/theme/theme.ts';
+import { t } from '../../i18n/translation.ts';
 import { Report } from '../../services/diagnostics/Report.ts';
 import { runDiagnostics } from '../../services/diagnostics/runDiagnostics.ts';
 
-/** Runs the diagnostics once and shows what they find. */
+/** Runs the diagnostics once and shows their report. */
 export function DiagnosticsModal({ onClose }: { onClose: () => void }) {
-  const { t } = useTranslation();
-  const translate = useTranslate();
   const [report] = useState(() => new Report());
   const { text } = useStore(report.store);
-  useEffect(() => void runDiagnostics(report, translate), [report, translate]);
+  useEffect(() => void runDiagnostics(report), [report]);
   return (
     <Modal transparent animationType="fade" onRequestClose={onClose} aria-label={t('Diagnostics ')}>
       <View style={sharedStyles.centeredView}>
@@ -35,7 +32,7 @@ export function DiagnosticsModal({ onClose }: { onClose: () => void }) {
           <Button onPress={onClose}>{t('Close')}</Button>
           <Press onPress={() => void phone.VeyraNativeUtils.forceRestart()} style={styles.restart}>
             <Text as="note" style={styles.restartText}>
-              Force Restart Veyra
+              {t('Force Restart Veyra')}
             </Text>
           </Press>
         </View>

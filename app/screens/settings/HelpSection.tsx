@@ -4,21 +4,20 @@ import { Button } from '../../components/controls/Button.tsx';
 import { IconButton } from '../../components/controls/IconButton.tsx';
 import { Hint } from '../../components/layout/Hint.tsx';
 import { Section } from '../../components/layout/Section.tsx';
-import { useTranslation } from '../../components/text/Translation.tsx';
 import { colour } from '../../components/theme/theme.ts';
 import { COMMUNITY_URL, SUPPORT_EMAIL } from '../../config/services.ts';
+import { t } from '../../i18n/translation.ts';
 import { openAddress } from '../../services/links/openAddress.ts';
 import { DiagnosticsModal } from './DiagnosticsModal.tsx';
 import { styles } from './sectionStyles.ts';
 
-/** Those that the configuration names. */
+/** Links that the configuration has addresses for. */
 const ADDRESSES = [
   { icon: 'ph:envelope-simple', label: 'E-mail', address: SUPPORT_EMAIL && `mailto:${SUPPORT_EMAIL}` },
   { icon: 'ph:discord-logo', label: 'Community', address: COMMUNITY_URL },
 ] as const;
 
 export function HelpSection() {
-  const { t } = useTranslation();
   const [showsReport, setShowsReport] = useState(false);
   const given = ADDRESSES.filter(({ address }) => address);
   return (
@@ -28,7 +27,7 @@ export function HelpSection() {
           {given.map(({ icon, label, address }) => (
             <IconButton
               key={icon}
-              backed
+              hasBackground
               icon={icon}
               label={t(label)}
               color={colour.primary}

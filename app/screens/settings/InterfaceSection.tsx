@@ -7,7 +7,7 @@ import { Group } from '../../components/layout/Group.tsx';
 import { Hint } from '../../components/layout/Hint.tsx';
 import { Section } from '../../components/layout/Section.tsx';
 import { Text } from '../../components/text/Text.tsx';
-import { useTranslation } from '../../components/text/Translation.tsx';
+import { t } from '../../i18n/translation.ts';
 import type { Preferences } from '../../services/settings/Preferences.ts';
 import { styles } from './sectionStyles.ts';
 
@@ -27,7 +27,7 @@ const SWITCHES = [
   { name: 'showsNsfw', label: 'Show NSFW Content' },
 ] as const;
 
-/** Each in its own language. */
+/** Each name in its own language. */
 const LANGUAGES = [
   { value: 'en', label: '🇬🇧 English' },
   { value: 'es', label: '🇪🇸 Español' },
@@ -42,7 +42,6 @@ const LANGUAGES = [
 ] as const;
 
 export function InterfaceSection({ preferences }: { preferences: Preferences }) {
-  const { t } = useTranslation();
   const values = useStore(preferences.state, (state) => state.values);
   return (
     <Section title={t('UI Settings')}>

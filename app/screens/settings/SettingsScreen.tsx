@@ -1,20 +1,19 @@
 import { useEffect, useState } from 'react';
 import { useStore } from 'zustand';
 import { ActionRow } from '../../components/controls/ActionRow.tsx';
-import { useNewLookOnLeaving } from '../../components/GlobalState.tsx';
+import { useReloadGlobalStateOnLeave } from '../../components/GlobalState.tsx';
 import { Body } from '../../components/layout/Body.tsx';
 import { Group } from '../../components/layout/Group.tsx';
 import { Header } from '../../components/layout/Header.tsx';
 import { Screen } from '../../components/layout/Screen.tsx';
+import { goBackOrHome } from '../../components/navigation/goBackOrHome.ts';
 import type { ScreenProps } from '../../components/navigation/routes.ts';
-import { wayBack } from '../../components/navigation/wayBack.ts';
 import { AppIcon } from '../../components/pictures/AppIcon.tsx';
-import { useTranslation } from '../../components/text/Translation.tsx';
-import { useTranslate } from '../../components/text/useTranslate.ts';
 import { APP_VERSION } from '../../config/release.ts';
+import { t } from '../../i18n/translation.ts';
 import { VEYRA } from '../../models/characters/CHARACTERS.ts';
 import { BackupRun } from '../../services/backup/BackupRun.ts';
-import { DataCare } from '../../services/settings/DataCare.ts';
+import { DataActions } from '../../services/settings/DataActions.ts';
 import { Preferences } from '../../services/settings/Preferences.ts';
 import { CharacterSection } from './CharacterSection.tsx';
 import { DangerSection } from './DangerSection.tsx';
@@ -29,25 +28,23 @@ const LINKS = [
   { label: 'Advanced Settings', picture: 'apps/mirostat/icon.webp', screen: 'AdvancedSettingsScreen' },
 ] as const;
 
-/** All preferences, and the care of the user's data. */
+/** All preferences, backups, and clearing of data. */
 export default function SettingsScreen({ navigation }: ScreenProps<'SettingsScreen'>) {
-  const { t } = useTranslation();
-  const translate = useTranslate();
-  const [{ preferences, care, backup }] = useState(() => ({
+  const [{ preferences, dataActions, backup }] = useState(() => ({
     preferences: new Preferences(),
-    care: new DataCare(translate),
-    backup: new BackupRun(translate),
+    dataActions: new DataActions(),
+    backup: new BackupRun(),
   }));
-  useNewLookOnLeaving();
+  useReloadGlobalStateOnLeave();
   useEffect(() => {
     void preferences.load();
-    care.calculateFolderSizes();
-  }, [preferences, care]);
-  // Known within a few milliseconds: no switch moves by itself.
+    dataActions.calculateFolderSizes();
+  }, [preferences, dataActions]);
+  // Waits until the settings are loaded, so that no switch moves by itself.
   const isLoaded = useStore(preferences.state, (state) => state.isLoaded);
   return (
     <Screen picture={VEYRA.backgroundImageName}>
-      <Header title={t('Settings')} aside={APP_VERSION} onBack={wayBack(navigation)} />
+      <Header title={t('Settings')} aside={APP_VERSION} onBack={goBackOrHome(navigation)} />
       {isLoaded ? (
         <Body>
           <Group>
@@ -63,8 +60,8 @@ export default function SettingsScreen({ navigation }: ScreenProps<'SettingsScre
           </Group>
           <InterfaceSection preferences={preferences} />
           <CharacterSection preferences={preferences} />
-          <TransferSection care={care} backup={backup} />
-          <DangerSection care={care} />
+          <TransferSection dataActions={dataActions} backup={backup} />
+          <DangerSection dataActions={dataActions} />
           <HelpSection />
         </Body>
       ) : null}

@@ -5,15 +5,14 @@ import { Group } from '../../components/layout/Group.tsx';
 import { Section } from '../../components/layout/Section.tsx';
 import { UninterruptibleProcessingBottomSheet } from '../../components/overlays/UninterruptibleProcessingBottomSheet.tsx';
 import { Text } from '../../components/text/Text.tsx';
-import { useTranslation } from '../../components/text/Translation.tsx';
+import { t } from '../../i18n/translation.ts';
 import type { BackupRun } from '../../services/backup/BackupRun.ts';
-import type { DataCare } from '../../services/settings/DataCare.ts';
+import type { DataActions } from '../../services/settings/DataActions.ts';
 import { styles } from './sectionStyles.ts';
 
-/** Out of the app and back. */
-export function TransferSection({ care, backup }: { care: DataCare; backup: BackupRun }) {
-  const { t } = useTranslation();
-  const { restoring, isSharingLogs } = useStore(care.state);
+/** Backups and logs. */
+export function TransferSection({ dataActions, backup }: { dataActions: DataActions; backup: BackupRun }) {
+  const { restoring, isSharingLogs } = useStore(dataActions.state);
   const backingUp = useStore(backup.status, (status) => status.text);
   const status = restoring || backingUp;
   return (
@@ -25,7 +24,7 @@ export function TransferSection({ care, backup }: { care: DataCare; backup: Back
             label={t(restoring === null ? 'Import From Backup' : 'Restoring from backup...')}
             text={t('Imports data from a backup file. This will overwrite all existing data.')}
             busy={restoring !== null}
-            onPress={() => void care.importData()}
+            onPress={() => void dataActions.importData()}
           />
           {restoring ? (
             <Text as="note" style={styles.status}>
@@ -44,10 +43,10 @@ export function TransferSection({ care, backup }: { care: DataCare; backup: Back
         />
         <ActionRow
           lead="ph:share-network"
-          label={isSharingLogs ? 'Sharing Logs...' : 'Share Logs'}
-          text="Share logs with the developer to investigate any issues you have."
+          label={t(isSharingLogs ? 'Sharing Logs...' : 'Share Logs')}
+          text={t('Share logs with the developer to investigate any issues you have.')}
           busy={isSharingLogs}
-          onPress={() => void care.exportLogs()}
+          onPress={() => void dataActions.exportLogs()}
         />
       </Group>
       {status ? <UninterruptibleProcessingBottomSheet status={status} /> : null}

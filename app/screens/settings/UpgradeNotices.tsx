@@ -7,10 +7,11 @@ import { Icon } from '../../components/pictures/Icon.tsx';
 import { Text } from '../../components/text/Text.tsx';
 import { sharedStyles } from '../../components/theme/sharedStyles.ts';
 import { colour, elevation, space } from '../../components/theme/theme.ts';
+import { t } from '../../i18n/translation.ts';
 import { BackupRun } from '../../services/backup/BackupRun.ts';
 import { UpgradeNotice } from '../../services/settings/UpgradeNotice.ts';
 
-/** After an update, over everything: what is new, or that the app must be installed anew. */
+/** Shown over all screens after an update: release notes, or that the app must be reinstalled. */
 export default function UpgradeNotices() {
   const [{ upgrade, backup }] = useState(() => ({ upgrade: new UpgradeNotice(), backup: new BackupRun() }));
   const { notice } = useStore(upgrade.state);
@@ -34,24 +35,28 @@ export default function UpgradeNotices() {
             </Text>
             {isMajor ? (
               <Text as="strong" style={[styles.text, styles.centred, styles.advice]}>
-                Please manually uninstall then re-install Veyra after backing up your data.
+                {t('Please manually uninstall then re-install Veyra after backing up your data.')}
               </Text>
             ) : null}
           </ScrollView>
-          {status ? <Text as="note" style={styles.text}>{`Backup Status: ${status}`}</Text> : null}
+          {status ? (
+            <Text as="note" style={styles.text}>
+              {t('Backup Status: {{status}}', { status })}
+            </Text>
+          ) : null}
           <View style={styles.button}>
             {isMajor ? (
               <Button busy={status !== null} onPress={() => void backup.start()}>
-                Backup
+                {t('Backup')}
               </Button>
             ) : (
-              <Button onPress={upgrade.hide}>Ok</Button>
+              <Button onPress={upgrade.hide}>{t('Ok')}</Button>
             )}
           </View>
           {isMajor ? (
             <Press onPress={() => void upgrade.goOnAnyway().catch(console.error)} style={styles.anyway}>
               <Text as="note" style={[styles.text, styles.link]}>
-                Use Anyway
+                {t('Use Anyway')}
               </Text>
             </Press>
           ) : null}
@@ -72,10 +77,10 @@ const styles = StyleSheet.create({
     backgroundColor: colour.text,
     ...elevation.float,
   },
-  // "darkgrey" on white reads at 2.3 to 1.
+  // "darkgrey" on white has a contrast of only 2.3:1.
   text: { color: colour.inkQuiet },
   centred: { textAlign: 'center', textWrap: 'balance' } as object,
-  // It gets the focus as the dialog's first part that can have it.
+  // The first focusable element gets the dialog's focus.
   notes: { flexGrow: 0, maxHeight: 250, alignSelf: 'stretch', outlineStyle: 'none' } as object,
   advice: { marginTop: space.m },
   button: { alignSelf: 'stretch' },

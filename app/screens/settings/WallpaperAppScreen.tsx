@@ -5,7 +5,7 @@ import { Button } from '../../components/controls/Button.tsx';
 import { NumberRow } from '../../components/controls/NumberRow.tsx';
 import { Press } from '../../components/controls/Press.tsx';
 import { SwitchRow } from '../../components/controls/SwitchRow.tsx';
-import { useNewLookOnLeaving } from '../../components/GlobalState.tsx';
+import { useReloadGlobalStateOnLeave } from '../../components/GlobalState.tsx';
 import { Body } from '../../components/layout/Body.tsx';
 import { Group } from '../../components/layout/Group.tsx';
 import { Header } from '../../components/layout/Header.tsx';
@@ -13,13 +13,14 @@ import { Hint } from '../../components/layout/Hint.tsx';
 import { Screen } from '../../components/layout/Screen.tsx';
 import { Section } from '../../components/layout/Section.tsx';
 import { disableDrawerOnEntry } from '../../components/navigation/drawer.ts';
+import { goBackOrHome } from '../../components/navigation/goBackOrHome.ts';
 import type { ScreenProps } from '../../components/navigation/routes.ts';
 import { useLeaveGuard } from '../../components/navigation/useLeaveGuard.ts';
-import { wayBack } from '../../components/navigation/wayBack.ts';
 import { AppImage } from '../../components/pictures/AppImage.tsx';
+import { Icon } from '../../components/pictures/Icon.tsx';
 import { Text } from '../../components/text/Text.tsx';
-import { useTranslation } from '../../components/text/Translation.tsx';
 import { colour, radius, space } from '../../components/theme/theme.ts';
+import { t } from '../../i18n/translation.ts';
 import { ChatLook, type ColourKey } from '../../services/settings/ChatLook.ts';
 import { UserSettingKey } from '../../services/settings/UserSettingKey.ts';
 import { Wallpaper } from '../../services/settings/Wallpaper.ts';
@@ -48,9 +49,8 @@ const COLOURS: { key: ColourKey; label: string; usual: string; text: string }[] 
 
 const { CHAT_BG_COVER_OPACITY, UI_VOICE_CHAT_MINIMISE_CHAT } = UserSettingKey;
 
-/** The look of chats: wallpaper, colours and cover. */
+/** Settings for the wallpaper and the colours of chats. */
 export default function WallpaperAppScreen({ navigation }: ScreenProps<'WallpaperAppScreen'>) {
-  const { t } = useTranslation();
   const [look] = useState(() => new ChatLook());
   const [picture] = useState(() => new Wallpaper());
   const { isLoaded, values, errors } = useStore(look.state);
@@ -61,11 +61,15 @@ export default function WallpaperAppScreen({ navigation }: ScreenProps<'Wallpape
   }, [look, picture]);
   useEffect(() => disableDrawerOnEntry(navigation), [navigation]);
   useLeaveGuard(navigation, look);
-  useNewLookOnLeaving();
+  useReloadGlobalStateOnLeave();
   const choose = () => void picture.selectCharacterBgImage();
   return (
     <Screen picture="apps/wallpaper/thumbnail.jpg" cover={0.7}>
-      <Header title={t('UI Settings')} text={t('Customize the look and feel of Veyra')} onBack={wayBack(navigation)} />
+      <Header
+        title={t('UI Settings')}
+        text={t('Customize the look and feel of Veyra')}
+        onBack={goBackOrHome(navigation)}
+      />
       {isLoaded && hasPicture ? (
         <Body>
           <Section title={t('Wallpaper')}>
@@ -76,7 +80,10 @@ export default function WallpaperAppScreen({ navigation }: ScreenProps<'Wallpape
               {wallpaper ? (
                 <AppImage source={wallpaper} style={styles.picture} />
               ) : (
-                <Text as="note">{t('No image selected')}</Text>
+                <>
+                  <Icon name="ph:image" size={48} color={colour.muted} />
+                  <Text style={styles.words}>{t('No image selected')}</Text>
+                </>
               )}
             </Press>
             {wallpaper ? (
@@ -143,6 +150,7 @@ const styles = StyleSheet.create({
     height: 250,
     alignItems: 'center',
     justifyContent: 'center',
+    gap: space.m,
     borderRadius: radius.l,
     borderWidth: 1,
     borderColor: colour.hairline,
@@ -150,5 +158,6 @@ const styles = StyleSheet.create({
     overflow: 'hidden',
   },
   picture: { width: '100%', height: '100%' },
+  words: { color: colour.secondaryText },
   control: { gap: space.xs, paddingBottom: space.s },
 });

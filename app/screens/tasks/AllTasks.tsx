@@ -3,17 +3,16 @@ import { useStore } from 'zustand';
 import { Button } from '../../components/controls/Button.tsx';
 import { Group } from '../../components/layout/Group.tsx';
 import { Hint } from '../../components/layout/Hint.tsx';
+import { IdleHint } from '../../components/layout/IdleHint.tsx';
 import { Section } from '../../components/layout/Section.tsx';
-import { WhenIdle } from '../../components/layout/WhenIdle.tsx';
-import { useTranslation } from '../../components/text/Translation.tsx';
 import { space } from '../../components/theme/theme.ts';
+import { t } from '../../i18n/translation.ts';
 import type { TaskOverview } from '../../services/tasks/TaskOverview.ts';
 import { TASK_BUCKETS } from '../../services/tasks/taskBuckets.ts';
 import { BucketRow } from './BucketRow.tsx';
 
 /** The kinds of tasks, and actions for all of them. */
 export function AllTasks({ tasks }: { tasks: TaskOverview }) {
-  const { t } = useTranslation();
   const { counts, isBusy, isDeletingQueued, runsInBackground } = useStore(tasks.state);
   return (
     <View style={styles.head}>
@@ -24,7 +23,7 @@ export function AllTasks({ tasks }: { tasks: TaskOverview }) {
             'Tasks are queued by numerous apps and services in Veyra. You can execute any individual tasks manually by clicking the "play" icon besides each task.',
           )}
         </Hint>
-        <WhenIdle />
+        <IdleHint />
         <Group>
           {TASK_BUCKETS.map((bucket) => (
             <BucketRow

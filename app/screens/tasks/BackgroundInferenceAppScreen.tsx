@@ -6,8 +6,8 @@ import { Header } from '../../components/layout/Header.tsx';
 import { Screen } from '../../components/layout/Screen.tsx';
 import type { ScreenProps } from '../../components/navigation/routes.ts';
 import { Text } from '../../components/text/Text.tsx';
-import { useTranslation } from '../../components/text/Translation.tsx';
 import { colour, elevation, radius, space } from '../../components/theme/theme.ts';
+import { t } from '../../i18n/translation.ts';
 import { NotificationService } from '../../services/notifications/NotificationService.ts';
 import { stopBackgroundWork } from '../../services/tasks/stopBackgroundWork.ts';
 
@@ -18,7 +18,6 @@ const WHAT_IT_DOES = [
 
 /** Explains background work, and can stop it. */
 export default function BackgroundInferenceAppScreen({ navigation }: ScreenProps<'BackgroundInferenceAppScreen'>) {
-  const { t } = useTranslation();
   useEffect(() => void NotificationService.requestPermission().catch(console.error), []);
   return (
     <Screen picture="apps/backgroundinference/thumbnail.jpg" focus="80%" cover={0.7}>

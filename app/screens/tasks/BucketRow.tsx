@@ -2,8 +2,8 @@ import { ActivityIndicator, StyleSheet, View } from 'react-native';
 import { IconButton } from '../../components/controls/IconButton.tsx';
 import { AppIcon } from '../../components/pictures/AppIcon.tsx';
 import { Text } from '../../components/text/Text.tsx';
-import { useTranslation } from '../../components/text/Translation.tsx';
 import { colour, space } from '../../components/theme/theme.ts';
+import { t } from '../../i18n/translation.ts';
 import type { TaskCounts } from '../../services/tasks/TaskOverview.ts';
 import type { TaskBucket } from '../../services/tasks/taskBuckets.ts';
 
@@ -16,7 +16,6 @@ interface Props {
 
 /** A kind of task with its numbers, and a button to run the pending ones. */
 export function BucketRow({ bucket, counts, isBusy, onExecute }: Props) {
-  const { t } = useTranslation();
   const { pending = 0, completed = 0, failed = 0 } = counts ?? {};
   return (
     <View style={styles.row}>

@@ -5,9 +5,8 @@ import { Header } from '../../components/layout/Header.tsx';
 import { Screen } from '../../components/layout/Screen.tsx';
 import type { ScreenProps } from '../../components/navigation/routes.ts';
 import { UninterruptibleProcessingBottomSheet } from '../../components/overlays/UninterruptibleProcessingBottomSheet.tsx';
-import { useTranslation } from '../../components/text/Translation.tsx';
-import { useTranslate } from '../../components/text/useTranslate.ts';
 import { colour, fadeEdges, space } from '../../components/theme/theme.ts';
+import { t } from '../../i18n/translation.ts';
 import { TaskOverview } from '../../services/tasks/TaskOverview.ts';
 import type { TaskRecord } from '../../services/tasks/TaskRecord.ts';
 import { AllTasks } from './AllTasks.tsx';
@@ -17,9 +16,7 @@ type Row = { id: string; task?: TaskRecord; state: 'failed' | 'pending' | 'compl
 
 /** Pending, completed and failed background tasks. */
 export default function TaskManagerAppScreen({ navigation }: ScreenProps<'TaskManagerAppScreen'>) {
-  const { t } = useTranslation();
-  const translate = useTranslate();
-  const [tasks] = useState(() => new TaskOverview(translate));
+  const [tasks] = useState(() => new TaskOverview());
   const { loading, failed, pending, completed, runningId, status } = useStore(tasks.state);
   useEffect(() => {
     void tasks.open();

@@ -3,8 +3,8 @@ import { StyleSheet, View } from 'react-native';
 import { IconButton } from '../../components/controls/IconButton.tsx';
 import { Press } from '../../components/controls/Press.tsx';
 import { Text } from '../../components/text/Text.tsx';
-import { useTranslation } from '../../components/text/Translation.tsx';
 import { colour, radius, space } from '../../components/theme/theme.ts';
+import { t } from '../../i18n/translation.ts';
 import type { TaskRecord } from '../../services/tasks/TaskRecord.ts';
 import { formatTimeMs } from '../../services/utils/dates.ts';
 import { ExecuteButton } from './BucketRow.tsx';
@@ -19,7 +19,6 @@ export function FailedTask({
   onExplain: () => void;
   onRetry: () => void;
 }) {
-  const { t } = useTranslation();
   return (
     <View style={[styles.row, styles.failed]}>
       <Press onPress={onExplain} style={styles.words}>
@@ -38,7 +37,6 @@ export function FailedTask({
 }
 
 export function PendingTask({ id, isRunning, onExecute }: { id: string; isRunning: boolean; onExecute: () => void }) {
-  const { t } = useTranslation();
   return (
     <Row id={id} state={<Text as="small">{t('State: Pending')}</Text>}>
       <ExecuteButton label={`${t('Execute')} ${id}`} isBusy={isRunning} onPress={onExecute} />
@@ -47,7 +45,6 @@ export function PendingTask({ id, isRunning, onExecute }: { id: string; isRunnin
 }
 
 export function CompletedTask({ id }: { id: string }) {
-  const { t } = useTranslation();
   const state = (
     <Text as="small" style={styles.done}>
       {t('State: Completed')}

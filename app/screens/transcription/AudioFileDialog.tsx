@@ -2,9 +2,9 @@ import { StyleSheet, View } from 'react-native';
 import { Button } from '../../components/controls/Button.tsx';
 import { Panel } from '../../components/overlays/Panel.tsx';
 import { Text } from '../../components/text/Text.tsx';
-import { useTranslation } from '../../components/text/Translation.tsx';
 import { colour, radius, space } from '../../components/theme/theme.ts';
 import { ANDROID_AUDIO_CONVERTER_URL, IOS_AUDIO_CONVERTER_URL } from '../../config/services.ts';
+import { t } from '../../i18n/translation.ts';
 import { openAddress } from '../../services/links/openAddress.ts';
 
 const FORMAT = [
@@ -30,9 +30,8 @@ interface Props {
   onClose: () => void;
 }
 
-/** Says what kind of file can be written down, and asks for one. */
+/** Explains the supported file format, and lets the user pick a file. */
 export function AudioFileDialog({ visible, onProcess, onClose }: Props) {
-  const { t } = useTranslation();
   const process = () => {
     onClose();
     onProcess();

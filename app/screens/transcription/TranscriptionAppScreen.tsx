@@ -14,10 +14,10 @@ import { Screen } from '../../components/layout/Screen.tsx';
 import { Section } from '../../components/layout/Section.tsx';
 import type { ScreenProps } from '../../components/navigation/routes.ts';
 import { Icon } from '../../components/pictures/Icon.tsx';
+import { Spinner } from '../../components/pictures/Spinner.tsx';
 import { Text } from '../../components/text/Text.tsx';
-import { useTranslation } from '../../components/text/Translation.tsx';
-import { useTranslate } from '../../components/text/useTranslate.ts';
 import { colour, elevation, glyphOnFill, onPicture, radius, space } from '../../components/theme/theme.ts';
+import { t } from '../../i18n/translation.ts';
 import { findApp } from '../../models/apps/VEYRA_APPS.ts';
 import { tell } from '../../services/utils/alerts.ts';
 import { Transcription } from '../../services/voice/transcription/Transcription.ts';
@@ -26,16 +26,14 @@ import { AudioFileDialog } from './AudioFileDialog.tsx';
 
 const SETTINGS =
   'Offline transcription uses the STT (speech-to-text) engine under the hood. Settings can be configured in the {{app}} mini-app.';
-/** Where the link stands in it. */
+/** Marks the position of the link in the text. */
 const LINK = '\n';
 
-/** Writes down what is said, now or in a file. */
+/** Transcribes speech or an audio file. */
 export default function TranscriptionAppScreen({ navigation }: ScreenProps<'TranscriptionAppScreen'>) {
-  const { t } = useTranslation();
-  const translate = useTranslate();
   const { uiLanguage } = useGlobalState().globalState;
-  const [transcription] = useState(() => new Transcription(translate));
-  const { status, isReady, hasFailed, isRecording } = useStore(transcription.state);
+  const [transcription] = useState(() => new Transcription());
+  const { isLoaded, status, isReady, hasFailed, isRecording } = useStore(transcription.state);
   const [isChoosingFile, setIsChoosingFile] = useState(false);
   useEffect(() => {
     transcription.open(uiLanguage).then((isOpen) => {
@@ -44,7 +42,7 @@ export default function TranscriptionAppScreen({ navigation }: ScreenProps<'Tran
     return () => void transcription.close().catch(console.warn);
   }, [transcription, uiLanguage, navigation]);
   const [before, after] = t(SETTINGS, { app: LINK }).split(LINK);
-  const notice = (message: string) => tell(t('Notice'), t(message));
+  const notice = (message: string) => tell('Notice', message);
   return (
     <Screen picture={findApp('TranscriptionAppScreen')?.thumbnail} cover={0.7}>
       <Header
@@ -52,68 +50,72 @@ export default function TranscriptionAppScreen({ navigation }: ScreenProps<'Tran
         text={t('Record audio and transcribe in real-time')}
         onBack={navigation.goBack}
       />
-      <Body>
-        <View style={styles.desk}>
-          <View style={styles.source}>
-            <Text as="strong" style={onPicture}>
-              {t('Source Language:')}
-            </Text>
-            <LanguageButton
-              name={t('English')}
-              onPress={() => notice('Only listening in english is supported for now')}
-            />
-          </View>
-          <Transcript transcription={transcription} />
-          <Text as="note" aria-live="polite" style={[onPicture, styles.status]}>
-            {t(status)}
-          </Text>
-          {hasFailed ? (
-            <Button icon="ph:gear-six" onPress={() => navigation.navigate('VoiceChatAppScreen')}>
-              {t('Voice Chat')}
-            </Button>
-          ) : null}
-          <View style={styles.buttons}>
-            <View style={styles.side} />
-            <Press
-              aria-label={t(isRecording ? 'Stop' : 'Record')}
-              disabled={!isReady}
-              onPress={() => void transcription.toggleRecording()}
-              style={[styles.record, isRecording && styles.recording]}
-            >
-              <View style={glyphOnFill}>
-                <Icon name={isRecording ? 'ph:stop-fill' : 'ph:microphone-fill'} size={32} />
-              </View>
-            </Press>
-            <View style={styles.side}>
-              <IconButton
-                icon="mdi:file-cog"
-                label="Transcribe Audio File"
-                backed
-                disabled={!isReady || isRecording}
-                onPress={() => setIsChoosingFile(true)}
+      {isLoaded ? (
+        <Body>
+          <View style={styles.desk}>
+            <View style={styles.source}>
+              <Text as="strong" style={onPicture}>
+                {t('Source Language:')}
+              </Text>
+              <LanguageButton
+                name={t('English')}
+                onPress={() => notice('Only listening in english is supported for now')}
               />
             </View>
-          </View>
-        </View>
-        <Section title={t('Real-time Translation')}>
-          <Group>
-            <SwitchRow
-              label={t('Enable Translation')}
-              value={false}
-              onValueChange={() => notice('This feature is coming soon!')}
-            />
-          </Group>
-        </Section>
-        <Section title={t('Settings')}>
-          <Text as="note" style={onPicture}>
-            {before}
-            <Text as="note" role="link" onPress={() => navigation.navigate('VoiceChatAppScreen')} style={styles.link}>
-              {t('Voice Chat')}
+            <Transcript transcription={transcription} />
+            <Text as="note" aria-live="polite" style={[onPicture, styles.status]}>
+              {t(status)}
             </Text>
-            {after}
-          </Text>
-        </Section>
-      </Body>
+            {hasFailed ? (
+              <Button icon="ph:gear-six" onPress={() => navigation.navigate('VoiceChatAppScreen')}>
+                {t('Voice Chat')}
+              </Button>
+            ) : null}
+            <View style={styles.buttons}>
+              <View style={styles.side} />
+              <Press
+                aria-label={t(isRecording ? 'Stop' : 'Record')}
+                disabled={!isReady}
+                onPress={() => void transcription.toggleRecording()}
+                style={[styles.record, isRecording && styles.recording]}
+              >
+                <View style={glyphOnFill}>
+                  <Icon name={isRecording ? 'ph:stop-fill' : 'ph:microphone-fill'} size={32} />
+                </View>
+              </Press>
+              <View style={styles.side}>
+                <IconButton
+                  icon="mdi:file-cog"
+                  label="Transcribe Audio File"
+                  hasBackground
+                  disabled={!isReady || isRecording}
+                  onPress={() => setIsChoosingFile(true)}
+                />
+              </View>
+            </View>
+          </View>
+          <Section title={t('Real-time Translation')}>
+            <Group>
+              <SwitchRow
+                label={t('Enable Translation')}
+                value={false}
+                onValueChange={() => notice('This feature is coming soon!')}
+              />
+            </Group>
+          </Section>
+          <Section title={t('Settings')}>
+            <Text as="note" style={onPicture}>
+              {before}
+              <Text as="note" role="link" onPress={() => navigation.navigate('VoiceChatAppScreen')} style={styles.link}>
+                {t('Voice Chat')}
+              </Text>
+              {after}
+            </Text>
+          </Section>
+        </Body>
+      ) : (
+        <Spinner fills />
+      )}
       <AudioFileDialog
         visible={isChoosingFile}
         onProcess={() => void transcription.processAudioFile()}
@@ -124,11 +126,10 @@ export default function TranscriptionAppScreen({ navigation }: ScreenProps<'Tran
 }
 
 function Transcript({ transcription }: { transcription: Transcription }) {
-  const { t } = useTranslation();
   const { transcript, partial, isRecording } = useStore(transcription.state);
   const { isCopied, copy } = useCopy();
   const copyTranscript = async () => {
-    if (!(await copy(transcript))) tell(t('Error'), t('Failed to copy text.'));
+    if (!(await copy(transcript))) tell('Error', 'Failed to copy text.');
   };
   return (
     <View style={styles.page}>

@@ -10,8 +10,8 @@ import { Section } from '../../components/layout/Section.tsx';
 import { AppImage } from '../../components/pictures/AppImage.tsx';
 import { Icon } from '../../components/pictures/Icon.tsx';
 import { Text } from '../../components/text/Text.tsx';
-import { useTranslation } from '../../components/text/Translation.tsx';
 import { colour, radius, space } from '../../components/theme/theme.ts';
+import { t } from '../../i18n/translation.ts';
 import { findApp } from '../../models/apps/VEYRA_APPS.ts';
 import { AVAILABLE_LANGUAGES } from '../../models/languages.ts';
 import { type ChatTranslation, pairsOf } from '../../services/voice/translation/ChatTranslation.ts';
@@ -27,9 +27,8 @@ interface Props {
   onDownload: (pair: string) => Promise<void>;
 }
 
-/** The way of a translated chat: from the user's language over the model's to the one that he reads. */
+/** Settings for translated chats: the user's language, the model's language, and the language of the replies. */
 export function ChatLanguages({ chats, models, onDownload }: Props) {
-  const { t } = useTranslation();
   const languages = useStore(chats.state, (state) => state.languages);
   const [choosing, setChoosing] = useState<'input' | 'output'>();
   const nameOf = (code: string) => {
@@ -89,9 +88,8 @@ export function ChatLanguages({ chats, models, onDownload }: Props) {
   );
 }
 
-/** Without both translators no chat is translated. */
+/** Offers to download missing models. Chats are translated only if both are installed. */
 function Missing({ chats, models, onDownload }: Props) {
-  const { t } = useTranslation();
   const languages = useStore(chats.state, (state) => state.languages);
   const downloaded = useStore(models.state, (state) => state.downloadedPairs);
   const missing = languages && downloaded ? pairsOf(languages).filter((pair) => !downloaded.includes(pair)) : [];
@@ -107,11 +105,11 @@ function Missing({ chats, models, onDownload }: Props) {
 
 interface LinkProps extends Omit<Props, 'chats'> {
   pair: string;
-  /** What the download brings. */
+  /** Label of the download. */
   label: string;
 }
 
-/** An arrow, or what is still missing for it. */
+/** An arrow, or a button to download the missing model. */
 function Link({ models, pair, label, onDownload }: LinkProps) {
   const isDownloaded = useStore(models.state, (state) => state.downloadedPairs?.includes(pair));
   if (isDownloaded) return <Icon name="ph:arrow-right" size={18} color={colour.secondaryText} />;
@@ -121,7 +119,7 @@ function Link({ models, pair, label, onDownload }: LinkProps) {
       label={label}
       size={20}
       color={colour.primary}
-      reach={8}
+      touchMargin={8}
       onPress={() => onDownload(pair)}
       style={styles.download}
     />

@@ -4,7 +4,7 @@ import { Icon } from '../../components/pictures/Icon.tsx';
 import { Text } from '../../components/text/Text.tsx';
 import { colour, space } from '../../components/theme/theme.ts';
 
-/** The language of a text; a press asks for another. */
+/** Shows the language of a text. A press opens the list. */
 export const LanguageButton = ({ name, onPress }: { name: string; onPress: () => void }) => (
   <Press onPress={onPress} style={styles.button}>
     <Text as="label" style={styles.name}>

@@ -13,7 +13,7 @@ interface Props {
   models: PairModels;
 }
 
-/** Of all language pairs that the screen offers to download. */
+/** Licences of all language pairs that can be downloaded on this screen. */
 export function PairLicences({ text, chats, models }: Props) {
   const { pair } = useStore(text.state);
   const { languages } = useStore(chats.state);

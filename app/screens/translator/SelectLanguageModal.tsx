@@ -6,8 +6,8 @@ import { SearchField } from '../../components/controls/SearchField.tsx';
 import { Panel } from '../../components/overlays/Panel.tsx';
 import { Icon } from '../../components/pictures/Icon.tsx';
 import { Text } from '../../components/text/Text.tsx';
-import { useTranslation } from '../../components/text/Translation.tsx';
 import { colour, fadeEdges, space } from '../../components/theme/theme.ts';
+import { t } from '../../i18n/translation.ts';
 import { listPairs, type PairChoice, searchPairs } from '../../services/voice/translation/findPairs.ts';
 import type { PairModels } from '../../services/voice/translation/PairModels.ts';
 
@@ -17,12 +17,11 @@ interface Props {
   onClose: () => void;
 }
 
-/** Closes with a choice. */
+/** Selects a language pair, and closes. */
 export function SelectLanguageModal({ models, onSelect, onClose }: Props) {
-  const { t } = useTranslation();
   const [query, setQuery] = useState('');
   const downloadedPairs = useStore(models.state, (state) => state.downloadedPairs);
-  const pairs = useMemo(() => listPairs(downloadedPairs ?? [], t), [downloadedPairs, t]);
+  const pairs = useMemo(() => listPairs(downloadedPairs ?? []), [downloadedPairs]);
   const select = (pair: string) => {
     onClose();
     onSelect(pair);
@@ -49,7 +48,6 @@ export function SelectLanguageModal({ models, onSelect, onClose }: Props) {
 }
 
 function PairRow({ choice, onPress }: { choice: PairChoice; onPress: () => void }) {
-  const { t } = useTranslation();
   const { isDownloaded, fromLangName, toLangName } = choice;
   return (
     <Press onPress={onPress} aria-label={`${fromLangName} → ${toLangName}`} style={styles.row}>

@@ -9,8 +9,8 @@ import { disableDrawerOnEntry } from '../../components/navigation/drawer.ts';
 import type { ScreenProps } from '../../components/navigation/routes.ts';
 import { Icon } from '../../components/pictures/Icon.tsx';
 import { Text } from '../../components/text/Text.tsx';
-import { useTranslation } from '../../components/text/Translation.tsx';
 import { colour, elevation, glyphOnFill, radius, space, textScale, type } from '../../components/theme/theme.ts';
+import { t } from '../../i18n/translation.ts';
 import { AVAILABLE_LANGUAGE_PAIRS } from '../../models/languagePairs.ts';
 import type { Dictation } from '../../services/voice/translation/Dictation.ts';
 import { OpusMTService } from '../../services/voice/translation/OpusMTService.ts';
@@ -32,14 +32,13 @@ const LITTLE_ROOM = 600;
 
 const isLong = (text: string) => text.length > 100 || text.split('\n').length > 3;
 
-/** The user's text, and its translation below it. */
+/** The user's text, and its translation below. */
 export function TextPages({ text, models, navigation, onDownload }: Props) {
-  const { t } = useTranslation();
   const { pair, input, translation, isLoading } = useStore(text.state);
   const isDownloaded = useStore(models.state, (state) => state.downloadedPairs?.includes(pair));
   const { isCopied, copy } = useCopy();
   const [isChoosing, setIsChoosing] = useState(false);
-  // Without what a keyboard takes.
+  // This is the height without the keyboard.
   const { height } = useWindowDimensions();
   const { fromLangName, toLangName } = OpusMTService.getModelFromPair(pair);
   const choose = () => setIsChoosing(true);
@@ -104,9 +103,8 @@ export function TextPages({ text, models, navigation, onDownload }: Props) {
   );
 }
 
-/** Whether the pair's model is here, can be had, or doesn't exist. */
+/** Shows whether the model is installed, can be downloaded, or doesn't exist. */
 function Availability({ pair, models, onDownload }: Pick<Props, 'models' | 'onDownload'> & { pair: string }) {
-  const { t } = useTranslation();
   const downloadedPairs = useStore(models.state, (state) => state.downloadedPairs);
   if (!downloadedPairs) return null;
   if (downloadedPairs.includes(pair)) {
@@ -120,7 +118,7 @@ function Availability({ pair, models, onDownload }: Pick<Props, 'models' | 'onDo
           label={t('Delete Model')}
           size={20}
           color={colour.muted}
-          onPress={() => void models.delete(pair, t)}
+          onPress={() => void models.delete(pair)}
         />
       </>
     );
@@ -143,9 +141,8 @@ function Availability({ pair, models, onDownload }: Pick<Props, 'models' | 'onDo
   );
 }
 
-/** What the recogniser is at, and the button to hold while speaking. */
+/** The status of the recogniser, and the button to hold while speaking. */
 function SpeechLine({ dictation, navigation }: { dictation: Dictation; navigation: Navigation }) {
-  const { t } = useTranslation();
   const { status, isReady } = useStore(dictation.state);
   const freeDrawer = useRef(() => {});
   useEffect(() => () => freeDrawer.current(), []);
@@ -197,7 +194,7 @@ const styles = StyleSheet.create({
   long: type.body,
   last: { marginBottom: space.l },
   foot: { flexDirection: 'row', alignItems: 'center', padding: space.s, paddingLeft: space.l },
-  // The last line stays above the button on the seam.
+  // Keeps the last line above the swap button.
   status: { flex: 1, paddingBottom: space.m },
   speak: {
     width: 48,
@@ -208,7 +205,7 @@ const styles = StyleSheet.create({
     backgroundColor: colour.primary,
   },
   silent: { backgroundColor: colour.greyLine },
-  // On the seam of the two.
+  // Between the two texts.
   swap: {
     alignSelf: 'center',
     zIndex: 1,

@@ -5,7 +5,7 @@ import { Hint } from '../../components/layout/Hint.tsx';
 import { Screen } from '../../components/layout/Screen.tsx';
 import type { ScreenProps } from '../../components/navigation/routes.ts';
 import { RunningDownloads } from '../../components/overlays/RunningDownloads.tsx';
-import { useTranslation } from '../../components/text/Translation.tsx';
+import { t } from '../../i18n/translation.ts';
 import { findApp } from '../../models/apps/VEYRA_APPS.ts';
 import { ChatTranslation } from '../../services/voice/translation/ChatTranslation.ts';
 import { pairModels } from '../../services/voice/translation/PairModels.ts';
@@ -14,9 +14,8 @@ import { ChatLanguages } from './ChatLanguages.tsx';
 import { PairLicences } from './PairLicences.tsx';
 import { TextPages } from './TextPages.tsx';
 
-/** Translates what is typed or said, and says between which languages chats are translated. */
+/** Translates texts, and has the settings for translated chats. */
 export default function TranslatorAppScreen({ navigation }: ScreenProps<'TranslatorAppScreen'>) {
-  const { t } = useTranslation();
   const [text] = useState(() => new TextTranslation());
   const [chats] = useState(() => new ChatTranslation());
   useEffect(() => {

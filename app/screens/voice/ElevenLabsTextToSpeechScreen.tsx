@@ -5,18 +5,18 @@ import { TextField } from '../../components/controls/TextField.tsx';
 import type { ScreenProps } from '../../components/navigation/routes.ts';
 import { Icon } from '../../components/pictures/Icon.tsx';
 import { Text } from '../../components/text/Text.tsx';
-import { useTranslation } from '../../components/text/Translation.tsx';
 import { colour, radius, shade, space } from '../../components/theme/theme.ts';
 import { SelectVitsVoices } from '../../components/voice/SelectVitsVoices.tsx';
 import { ELEVEN_LABS_WEBSITE_URL } from '../../config/services.ts';
+import { t } from '../../i18n/translation.ts';
 import { TTSType } from '../../models/TTSVoices.ts';
 import { openAddress } from '../../services/links/openAddress.ts';
 import { ElevenLabsKey } from '../../services/voice/voices/ElevenLabsKey.ts';
 import { VoiceScreen } from './VoiceScreen.tsx';
 
-/** The voices of the user's own ElevenLabs account, and the key to them. */
+/** The API key and the voices of the user's ElevenLabs account. */
 export default function ElevenLabsTextToSpeechScreen({ navigation }: ScreenProps<'ElevenLabsTextToSpeechScreen'>) {
-  const { t } = useTranslation();
+  const rest = t(', sign up and get your API key');
   return (
     <VoiceScreen
       title="ElevenLabs Text-to-Speech"
@@ -33,7 +33,7 @@ export default function ElevenLabsTextToSpeechScreen({ navigation }: ScreenProps
             <Text as="note" role="link" onPress={() => void openAddress(ELEVEN_LABS_WEBSITE_URL)} style={styles.link}>
               {ELEVEN_LABS_WEBSITE_URL}
             </Text>
-            {` ${t(', sign up and get your API key')}`}
+            {rest.startsWith(',') ? rest : ` ${rest}`}
           </Text>
         </View>
       </View>
@@ -43,7 +43,6 @@ export default function ElevenLabsTextToSpeechScreen({ navigation }: ScreenProps
 }
 
 function KeyField() {
-  const { t } = useTranslation();
   const [account] = useState(() => new ElevenLabsKey());
   const { key, isReading } = useStore(account.state);
   useEffect(() => void account.open(), [account]);

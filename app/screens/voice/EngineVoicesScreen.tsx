@@ -4,7 +4,7 @@ import { VoiceScreen } from './VoiceScreen.tsx';
 
 const VOICE_CHAT = 'apps/voicechat/thumbnail.jpg';
 
-/** One mini-app for each engine that speaks on the device. */
+/** The mini-apps with voices that run on the device. */
 const ENGINES = {
   VITSTextToSpeechScreen: {
     title: 'VITS Text-to-Speech',
@@ -43,7 +43,7 @@ interface Props {
   route: { name: keyof typeof ENGINES };
 }
 
-/** The voices of one engine, to hear. */
+/** Lists the voices of one engine, with previews. */
 export default function EngineVoicesScreen({ navigation, route }: Props) {
   const { type, ...frame } = ENGINES[route.name];
   return (

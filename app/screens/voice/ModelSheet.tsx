@@ -4,8 +4,8 @@ import { Press } from '../../components/controls/Press.tsx';
 import { BottomSheet } from '../../components/overlays/BottomSheet.tsx';
 import { Icon } from '../../components/pictures/Icon.tsx';
 import { Text } from '../../components/text/Text.tsx';
-import { useTranslation } from '../../components/text/Translation.tsx';
 import { colour, space } from '../../components/theme/theme.ts';
+import { t } from '../../i18n/translation.ts';
 import { STT_MODELS, type STTModel } from '../../models/STTModels.ts';
 import { formatBytes } from '../../services/utils/numbers.ts';
 import { recogniserModels } from '../../services/voice/voices/RecogniserModels.ts';
@@ -15,9 +15,8 @@ interface Props {
   onClose: () => void;
 }
 
-/** All models that can listen once more. A press fetches one that isn't there yet. */
+/** Selects the model for the second recognition. Missing models are downloaded. */
 export function ModelSheet({ visible, onClose }: Props) {
-  const { t } = useTranslation();
   const { selected, downloadedIds } = useStore(recogniserModels.state);
   const choose = (model: STTModel) => {
     onClose();

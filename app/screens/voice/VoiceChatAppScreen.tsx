@@ -2,8 +2,8 @@ import { useEffect, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
 import { DropDown } from '../../components/controls/DropDown.tsx';
+import { FormNumber } from '../../components/controls/FormNumber.tsx';
 import { IconButton } from '../../components/controls/IconButton.tsx';
-import { NumberRow } from '../../components/controls/NumberRow.tsx';
 import { SwitchRow } from '../../components/controls/SwitchRow.tsx';
 import { TextField } from '../../components/controls/TextField.tsx';
 import { Body } from '../../components/layout/Body.tsx';
@@ -18,8 +18,8 @@ import type { ScreenProps } from '../../components/navigation/routes.ts';
 import { useLeaveGuard } from '../../components/navigation/useLeaveGuard.ts';
 import { RunningDownloads } from '../../components/overlays/RunningDownloads.tsx';
 import { Text } from '../../components/text/Text.tsx';
-import { useTranslation } from '../../components/text/Translation.tsx';
 import { colour, radius, space } from '../../components/theme/theme.ts';
+import { t } from '../../i18n/translation.ts';
 import { VOICE_CHAT_APP } from '../../models/apps/VEYRA_APPS.ts';
 import { WHISPER_LANGUAGES } from '../../models/whisperLanguages.ts';
 import { ListeningSettings } from '../../services/voice/voices/ListeningSettings.ts';
@@ -42,12 +42,10 @@ const LANGUAGES = Object.entries(WHISPER_LANGUAGES).map(([value, name]) => ({
   label: name.charAt(0).toUpperCase() + name.slice(1),
 }));
 
-/** How the user is heard in voice chats. */
+/** Settings for speech recognition in voice chats. */
 export default function VoiceChatAppScreen({ navigation }: ScreenProps<'VoiceChatAppScreen'>) {
-  const { t } = useTranslation();
   const [settings] = useState(() => new ListeningSettings());
-  const { values, errors } = useStore(settings.state);
-  const { useNative, enableSecondPass, locale, idleTimeout, idlePrompt } = values;
+  const { useNative, enableSecondPass, locale, idlePrompt } = useStore(settings.state, ({ values }) => values);
   useEffect(() => void settings.load(), [settings]);
   useLeaveGuard(navigation, settings);
   return (
@@ -88,15 +86,12 @@ export default function VoiceChatAppScreen({ navigation }: ScreenProps<'VoiceCha
         </Section>
         {enableSecondPass && !useNative ? <SecondPass settings={settings} /> : null}
         <Group>
-          <View>
-            <NumberRow
-              label={t('Voice Chat Idle Timeout (seconds)')}
-              value={idleTimeout}
-              error={errors.idleTimeout && t(errors.idleTimeout)}
-              onChangeText={(text) => settings.change({ idleTimeout: text })}
-            />
-            <Help>{t(IDLE_TIMEOUT)}</Help>
-          </View>
+          <FormNumber
+            form={settings}
+            name="idleTimeout"
+            label={t('Voice Chat Idle Timeout (seconds)')}
+            help={t(IDLE_TIMEOUT)}
+          />
           <TextRow
             label="Voice Chat Idle Injected Prompt"
             help={IDLE_PROMPT}
@@ -110,9 +105,8 @@ export default function VoiceChatAppScreen({ navigation }: ScreenProps<'VoiceCha
   );
 }
 
-/** The model that listens once more, and the language that it expects. */
+/** Model and language of the second recognition. */
 function SecondPass({ settings }: { settings: ListeningSettings }) {
-  const { t } = useTranslation();
   const { selected } = useStore(recogniserModels.state);
   const whisperLanguage = useStore(settings.state, ({ values }) => values.whisperLanguage);
   const [isChoosing, setIsChoosing] = useState(false);
@@ -150,7 +144,6 @@ interface TextRowProps {
 }
 
 function TextRow({ label, help, value, onChangeText }: TextRowProps) {
-  const { t } = useTranslation();
   return (
     <View style={styles.text}>
       <Text as="strong">{t(label)}</Text>

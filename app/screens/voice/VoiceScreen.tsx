@@ -2,8 +2,8 @@ import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { Header } from '../../components/layout/Header.tsx';
 import { Screen } from '../../components/layout/Screen.tsx';
-import { useTranslation } from '../../components/text/Translation.tsx';
 import { space } from '../../components/theme/theme.ts';
+import { t } from '../../i18n/translation.ts';
 
 interface Props {
   title: string;
@@ -13,9 +13,8 @@ interface Props {
   children: ReactNode;
 }
 
-/** The frame of the mini-apps that bring voices. */
+/** The frame of all mini-apps for voices. */
 export function VoiceScreen({ title, text, picture, onBack, children }: Props) {
-  const { t } = useTranslation();
   return (
     <Screen picture={picture} cover={0.85}>
       <Header title={t(title)} text={t(text)} onBack={onBack} />

@@ -6,9 +6,9 @@ import { Text } from '../../components/text/Text.tsx';
 import { colour, onPicture, radius } from '../../components/theme/theme.ts';
 import type { Character } from '../../models/characters/Character.ts';
 import { getFirstName } from '../../services/utils/text.ts';
-import { Assistant, SIZE } from './Assistant.tsx';
+import { AssistantFigure, SIZE } from './AssistantFigure.tsx';
 
-/** The character who waits for the user. */
+/** The picture of the default character. */
 export function Hero({ character, onPress }: { character: Character; onPress: () => void }) {
   const { name } = character.charCard.data;
   return (
@@ -20,7 +20,11 @@ export function Hero({ character, onPress }: { character: Character; onPress: ()
         Tap to chat
       </LocalisedText>
       <View style={styles.face}>
-        {character.id === 'veyra' ? <Assistant /> : <Portrait source={character.imageName} name="" size={SIZE} ring />}
+        {character.id === 'veyra' ? (
+          <AssistantFigure />
+        ) : (
+          <Portrait source={character.imageName} name="" size={SIZE} ring />
+        )}
       </View>
     </Press>
   );

@@ -7,8 +7,8 @@ import { Icon, type IconName } from '../../components/pictures/Icon.tsx';
 import { Portrait } from '../../components/pictures/Portrait.tsx';
 import { LocalisedText } from '../../components/text/LocalisedText.tsx';
 import { Text } from '../../components/text/Text.tsx';
-import { useTranslation } from '../../components/text/Translation.tsx';
 import { colour, radius, shade, space } from '../../components/theme/theme.ts';
+import { t } from '../../i18n/translation.ts';
 import { QUICK_ACTIONS_APP } from '../../models/apps/VEYRA_APPS.ts';
 import { DEFAULT_QUICK_ACTIONS } from '../../models/quickActions.ts';
 import type { ChatScreenParams } from '../../services/chat/ChatScreenParams.ts';
@@ -20,7 +20,7 @@ import { home, refreshHome } from '../../services/welcome/home.ts';
 import { characterOf, openQuickActionChat } from '../../services/welcome/quickActionChat.ts';
 
 interface Props {
-  /** Shared or selected in another app. */
+  /** A text that was shared or selected in another app. */
   text: string;
   onClose: () => void;
   onChat: (params: ChatScreenParams) => void;
@@ -34,18 +34,17 @@ const TEMPLATES: [label: string, icon: IconName, action: QuickAction][] = [
   ['Search the web for more info', 'ph:globe', search],
 ];
 
-/** Asks what to do with a text from outside. */
+/** Asks what to do with a text from another app. */
 export function QuickActions({ text, onClose, onChat }: Props) {
-  const { t } = useTranslation();
   const stored = useStoredActions(text);
   const known = useStore(home);
   const opening = useRef(false);
-  // The home screen may not have been open yet.
+  // The home screen, which loads these, may not have been opened yet.
   useEffect(() => void refreshHome(), []);
 
   const startQAChat = async (action: QuickAction) => {
     const character = characterOf(action, known);
-    // A second tap comes before the chat does.
+    // Ignores a second tap while the chat is being opened.
     if (!character || opening.current) return;
     opening.current = true;
     try {
@@ -54,11 +53,11 @@ export function QuickActions({ text, onClose, onChat }: Props) {
       setTimeout(() => onChat(params), 0);
     } catch (error) {
       opening.current = false;
-      tellError(error, t);
+      tellError(error);
     }
   };
 
-  // Until the user's own actions are there, the buttons below would move.
+  // Otherwise the buttons below would move when the user's actions are loaded.
   if (!stored) return null;
   return (
     <Modal transparent animationType="fade" onRequestClose={onClose} aria-label={t('Quick Prompts')}>
@@ -109,7 +108,7 @@ export function QuickActions({ text, onClose, onChat }: Props) {
 
 function useStoredActions(text: string): QuickAction[] | undefined {
   const [actions, setActions] = useState<QuickAction[]>();
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each text finds the actions of its time.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the actions are read again for each text.
   useEffect(() => {
     Database.getInstance()
       .then((database) => database.getAllQuickActions())

@@ -1,4 +1,4 @@
-import { DrawerActions, useFocusEffect } from '@react-navigation/native';
+import { useFocusEffect } from '@react-navigation/native';
 import { useCallback } from 'react';
 import { ScrollView, StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
@@ -7,11 +7,12 @@ import { IconButton } from '../../components/controls/IconButton.tsx';
 import { useGlobalState } from '../../components/GlobalState.tsx';
 import { Card } from '../../components/layout/Card.tsx';
 import { Screen } from '../../components/layout/Screen.tsx';
+import { openHistory } from '../../components/navigation/drawer.ts';
 import type { ScreenProps } from '../../components/navigation/routes.ts';
 import { LocalisedText } from '../../components/text/LocalisedText.tsx';
 import { Text } from '../../components/text/Text.tsx';
-import { useTranslation } from '../../components/text/Translation.tsx';
 import { onPicture, space } from '../../components/theme/theme.ts';
+import { t } from '../../i18n/translation.ts';
 import { buildChatScreenParamsFromCharacter } from '../../services/characters/buildChatScreenParams.ts';
 import type { ChatScreenParams } from '../../services/chat/ChatScreenParams.ts';
 import { UserSettingKey } from '../../services/settings/UserSettingKey.ts';
@@ -20,33 +21,31 @@ import { home, refreshHome } from '../../services/welcome/home.ts';
 import { Hero } from './Hero.tsx';
 import { QuickActions } from './QuickActions.tsx';
 
-/** Home: the character that the user prefers, ways into the app, and what to do with a text from outside. */
+/** Home: the default character, shortcuts, and actions for a text from another app. */
 export default function WelcomeScreen({ route, navigation }: ScreenProps<'WelcomeScreen'>) {
-  const { t } = useTranslation();
   const { wallpaper } = useGlobalState().globalState;
   const { character, isProfileEdited } = useStore(home);
   const { qaContext } = route.params;
 
-  const openDrawer = useCallback(() => navigation.getParent()?.dispatch(DrawerActions.openDrawer()), [navigation]);
   useFocusEffect(
     useCallback(() => {
       let isFocused = true;
       void refreshHome();
       UserSettingsService.getSetting(UserSettingKey.START_SCREEN).then(
-        (screen) => isFocused && screen === 'history' && openDrawer(),
+        (screen) => isFocused && screen === 'history' && openHistory(navigation),
         console.error,
       );
       return () => {
         isFocused = false;
       };
-    }, [openDrawer]),
+    }, [navigation]),
   );
 
-  // What stands here depends on both. They are known within a few milliseconds, and nothing moves afterwards.
+  // The layout depends on both. They are known within a few milliseconds.
   if (!character || isProfileEdited === undefined) return <Screen>{null}</Screen>;
 
   const openChat = (params: ChatScreenParams) => {
-    // A second tap came before the chat did.
+    // Ignores a second tap while the chat is being opened.
     if (navigation.isFocused()) navigation.navigate('ChatScreen', params);
   };
   const startChat = async () => {
@@ -96,9 +95,9 @@ export default function WelcomeScreen({ route, navigation }: ScreenProps<'Welcom
       <IconButton
         icon="ph:clock-counter-clockwise"
         label={t('Chat history')}
-        backed
+        hasBackground
         style={styles.history}
-        onPress={openDrawer}
+        onPress={() => openHistory(navigation)}
       />
       {qaContext ? (
         <QuickActions
@@ -112,7 +111,7 @@ export default function WelcomeScreen({ route, navigation }: ScreenProps<'Welcom
 }
 
 const styles = StyleSheet.create({
-  // For screen readers: what shows here says it by itself.
+  // For screen readers only.
   name: { position: 'absolute', opacity: 0 },
   column: { gap: space.m, paddingHorizontal: space.xl, paddingTop: 72, paddingBottom: 30 },
   advice: { alignItems: 'center', marginBottom: space.m },

@@ -4,7 +4,7 @@ import { choiceField, preferenceField, type SettingField, SettingsForm } from '.
 import { UserService } from '../settings/UserService.ts';
 import { type GpuDevice, type KVCacheType, UserSettingKey } from '../settings/UserSettingKey.ts';
 import { TaskMgrService } from '../tasks/TaskMgrService.ts';
-import { isConfirmed, tell, tellError } from '../utils/alerts.ts';
+import { askForText, isConfirmed, tell, tellError } from '../utils/alerts.ts';
 import { messageOf } from '../utils/errors.ts';
 import { NUMBER_FIELDS } from './numberFields.ts';
 import { BUILT_IN_PRESETS, isOwnPreset, matchesPreset, presetFromTexts, textsOfPreset } from './samplerPresets.ts';
@@ -48,9 +48,11 @@ export class AdvancedSettings extends SettingsForm<typeof FIELDS> {
     });
   }
 
-  override async load(): Promise<void> {
-    this.accelerators = (await phone.LlamaCpp.accelerators().catch(tellError)) ?? [];
-    await super.load();
+  protected override async readStored() {
+    const accelerators = phone.LlamaCpp.accelerators().catch(tellError);
+    const stored = await super.readStored();
+    this.accelerators = (await accelerators) ?? [];
+    return stored;
   }
 
   async toggleNoMmap(on: boolean): Promise<void> {
@@ -100,7 +102,7 @@ export class AdvancedSettings extends SettingsForm<typeof FIELDS> {
         await phone.share.open({ path: 'file:///caches/logcat.txt' });
       } else tell('Error', 'Log file does not exist');
     } catch (error) {
-      tell('Error', `Failed to share log file: ${messageOf(error)}`);
+      tell('Error', 'Failed to share log file: {{error}}', { error });
     }
   }
 
@@ -113,7 +115,7 @@ export class AdvancedSettings extends SettingsForm<typeof FIELDS> {
   }
 
   async saveCurrentAsSamplerPreset(): Promise<void> {
-    const answer = await phone.alerts.prompt(
+    const answer = await askForText(
       'Create a new preset',
       'This saves your current advanced settings as a new sampler preset.',
       { placeholder: 'New Preset Name', buttons: [{ text: 'Cancel', style: 'cancel' }, { text: 'OK' }] },

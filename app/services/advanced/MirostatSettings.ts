@@ -1,7 +1,7 @@
 import { createStore } from 'zustand/vanilla';
 import { UserService } from '../settings/UserService.ts';
 import { tellError } from '../utils/alerts.ts';
-import { LateWriter } from '../utils/LateWriter.ts';
+import { DebouncedWriter } from '../utils/DebouncedWriter.ts';
 import { readDecimal } from '../utils/numbers.ts';
 
 type Name = 'tau' | 'eta';
@@ -18,7 +18,7 @@ export class MirostatSettings {
   readonly state = createStore<Record<Name, string>>(() => FALLBACK);
   private readonly changed = new Set<Name>();
   private isLeft = false;
-  private readonly writer = new LateWriter();
+  private readonly writer = new DebouncedWriter();
 
   async open(): Promise<void> {
     try {
@@ -40,7 +40,7 @@ export class MirostatSettings {
   set(name: Name, text: string): void {
     this.changed.add(name);
     this.state.setState({ [name]: text });
-    this.writer.later(() => this.save());
+    this.writer.schedule(() => this.save());
   }
 
   private async save(): Promise<void> {

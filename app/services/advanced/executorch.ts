@@ -5,7 +5,7 @@ import {
   EXECUTORCH_LLM_MODELS,
   type ExecutorchModelEntry,
 } from '../../models/executorchModels.ts';
-import { messageOf } from '../utils/errors.ts';
+import { tell } from '../utils/alerts.ts';
 
 export interface ExecutorchModels {
   recommended: readonly ExecutorchModelEntry[];
@@ -25,8 +25,8 @@ export async function exportLogs(): Promise<void> {
   const path = `${LOGS_PATH}/executorch.log`;
   try {
     if (await phone.files.exists(path)) await phone.share.open({ path: `file://${path}` });
-    else await phone.alerts.show('No logs', 'No Executorch logs found to export.');
+    else tell('No logs', 'No Executorch logs found to export.');
   } catch (error) {
-    await phone.alerts.show('Error', `Failed to share backup file: ${messageOf(error)}`);
+    tell('Error', 'Failed to share log file: {{error}}', { error });
   }
 }

@@ -1,10 +1,13 @@
+import { t } from '../../i18n/translation.ts';
 import type { AgentExecutionContext, OnAgentStatus, ToolResult } from '../chat/context/contextSources.ts';
+import { translateError } from '../utils/alerts.ts';
 import { messageOf } from '../utils/errors.ts';
 import type { AgentData } from './AgentData.ts';
 import { forceCall } from './calls/callGrammars.ts';
 import { instructCall } from './calls/instructCall.ts';
 import { findDateOnce } from './findDateOnce.ts';
 import type { Intent } from './intents/INTENT.ts';
+import { agentTexts } from './templates/agentTexts.ts';
 import { createTool } from './tools/createTool.ts';
 import type { ITool, ScrapeWebpage, TriggerResult } from './tools/ITool.ts';
 import { UserRefusal } from './tools/requestWithConsent.ts';
@@ -78,9 +81,10 @@ export class Agent {
     context: AgentRunContext,
     progress: OnAgentStatus,
   ): Promise<AgentRunResult> {
-    const { name, tools } = this;
+    const { tools } = this;
+    const { name } = agentTexts(this);
     const { startAtToolIndex = 0, abortSignal } = context;
-    progress(`Starting agent ${name}...`, null, null);
+    progress(t('Starting agent {{name}}...', { name }), null, null);
     if (!tools.length) return { ...input, finishedToolIndex: -1, waitingForLLM: false };
     if (startAtToolIndex >= tools.length) {
       throw new Error(`Invalid startAtToolIndex ${startAtToolIndex} for agent ${name} with ${tools.length} tools.`);
@@ -103,7 +107,8 @@ export class Agent {
       } catch (error) {
         abortSignal?.throwIfAborted();
         if (reasonOf(error) instanceof UserRefusal) throw error;
-        progress(`Error running tool ${tool.name}: ${messageOf(error)}`, tool, null);
+        const said = { name: t(tool.name), error: translateError(error) };
+        progress(t('Error running tool {{name}}: {{error}}', said), tool, null);
         state = { output: describeFailure(tool, error), grammar: null };
         break;
       }
@@ -112,7 +117,7 @@ export class Agent {
     abortSignal?.throwIfAborted();
     // Otherwise the model may claim that it can't do what has just been done.
     if (!context.is_output && state.output === '') state = { ...state, output: lastReport };
-    progress(`Agent ${name} ${waitingForLLM ? 'triggered' : 'completed'}.`, null, null);
+    progress(t(waitingForLLM ? 'Agent {{name}} triggered.' : 'Agent {{name}} completed.', { name }), null, null);
     return { ...state, finishedToolIndex, waitingForLLM };
   }
 }

@@ -3,7 +3,7 @@ import { phone } from '../../../phone/ports/phone.ts';
 import { intentModel } from '../../../tests/support/intentModel.ts';
 import { localServer } from '../../../tests/support/localServer.ts';
 import { AGENTS_PATH } from '../../config/folders.ts';
-import { loadTranslations, speak } from '../../i18n/translation.ts';
+import { loadTranslations, setInterfaceLanguage, t } from '../../i18n/translation.ts';
 import type { AgentExecutionContext } from '../chat/context/contextSources.ts';
 import { sleep } from '../utils/values.ts';
 import type { AgentData } from './AgentData.ts';
@@ -56,18 +56,18 @@ const agent = (id: string, more: Partial<AgentData> = {}): AgentData => ({
   ...more,
 });
 
-/** Without agents by default. */
+/** Opens a chat with these agents only. */
 async function open(agents: AgentData[] = [], ids = agents.map(({ id }) => id)) {
   for (const one of agents) await AgentsService.saveAgentData(one);
   return AgentsService.createInstance(async () => '', ids);
 }
 
-/** What the model gets of a text, and the names of the agents at work. */
+/** Gives the results for the model and the names of the agents that ran. */
 async function say(service: AgentsService, text: string, more?: Partial<AgentExecutionContext>) {
   const names: string[] = [];
   const results = await service.run(text, context(more), (status) => {
-    const [, name] = /^Starting agent (.*)\.\.\.$/.exec(status) ?? [];
-    if (name) names.push(name);
+    const [before = '', after = ''] = t('Starting agent {{name}}...', { name: '|' }).split('|');
+    if (status.startsWith(before) && status.endsWith(after)) names.push(status.slice(before.length, -after.length));
   });
   return { names, results, output: results.at(-1)?.output, grammar: results.at(-1)?.grammar };
 }
@@ -91,7 +91,7 @@ test('The app brings twenty agents, five of them off. What the user made of one 
   expect(changed[0]).toMatchObject({ id: 'set-alarm', enabled: false });
   expect(changed.find(({ id }) => id === 'send-sms')?.toolsData).toHaveLength(1);
   expect(alerts.mock.calls[0]?.[1]).toContain("from broken.json: Failed to load agent: missing 'id' field");
-  // The user had it deleted.
+  // The user chose "Delete".
   await vi.waitFor(async () => expect(await phone.files.exists(`${AGENTS_PATH}/broken.json`)).toBe(false));
 
   await AgentsService.deleteAgentData('set-alarm');
@@ -177,7 +177,7 @@ test('An alarm whose name the model had to ask for rings when the user said, and
   await say(service, 'Gym', { chatHistory });
   const reply = { is_output: true, chatHistory };
   await say(service, call('set-alarm', { name: 'Gym' }), reply);
-  // The chat may have been opened anew before the user asks for another reply.
+  // Also if the chat was opened again before the user asks for another reply.
   for (const one of [service, await open([], ['set-alarm'])]) {
     await say(one, call('set-alarm', { name: 'The gym' }), { ...reply, isRegenerated: true });
   }
@@ -204,11 +204,11 @@ test('An alarm without a time is not taken for set: the model hears so, and the 
 test('In Japanese nine letters are a whole request, and its time is understood', async () => {
   vi.useFakeTimers({ now: new Date(2027, 0, 1, 20, 30), toFake: ['Date'] });
   await loadTranslations('ja');
-  speak('ja');
+  setInterfaceLanguage('ja');
   const service = await AgentsService.createInstance(async () => '');
-  expect((await say(service, '7時に起こして')).names).toEqual(['Set Alarm']);
+  expect((await say(service, '7時に起こして')).names).toEqual(['アラームを設定']);
   await say(service, call('set-alarm', { name: '起床' }), { is_output: true });
-  speak('en');
+  setInterfaceLanguage('en');
   const [alarm] = await phone.notices.scheduled();
   expect(alarm?.at).toBe(new Date(2027, 0, 2, 7).getTime());
   await phone.notices.cancel(alarm?.notice.id ?? '');
@@ -222,7 +222,7 @@ test("An agent that waits for the model's call has nothing to do with the user's
   });
   const service = await open([chain]);
   await say(service, 'Search it');
-  // The user has stopped the reply.
+  // There is no reply, as the user has stopped it.
   expect((await say(service, 'Hello there')).results).toEqual([]);
   await say(service, 'Search it');
   expect((await say(service, 'What shall I search?', { is_output: true })).results).toEqual([]);
@@ -237,7 +237,7 @@ test('A call of the model is carried out once, whoever else would do it, and not
   await say(service, `You could write:\n\`\`\`\n${note}\n\`\`\``, { is_output: true });
   expect(createNote.mock.calls).toEqual([['Milk', 'Two bottles']]);
 
-  // Its result reaches the agent, and through it the model.
+  // The call's result is passed to the agent and then to the model.
   const { names, output } = await say(service, call('EVAL', { code: '6 * 7' }), { is_output: true });
   expect([names, output]).toEqual([[], '42']);
   expect((await say(service, call('eval', { code: '6 * 7' }), { is_output: true })).results).toMatchObject([
@@ -272,14 +272,14 @@ test('What the model calls reaches a host only with a yes, asked for once in a c
   const service = await open();
   const send = (chat: AgentsService, path: string) =>
     say(chat, call('http-request', { url: url + path, method: 'POST', body: 'All of it' }), { is_output: true });
-  // The user says no: the reply ends as it stands.
+  // The user refuses.
   expect((await send(service, '/a')).results).toEqual([]);
   expect((await send(service, '/b')).results).toEqual([]);
   expect(alerts.mock.calls).toEqual([
     [`Send this to ${host}?`, `${url}/a\n\nAll of it`, expect.anything(), { cancelable: false }],
   ]);
 
-  // In another chat it is a yes, which alone opens no way into the home network.
+  // In another chat the user allows the host. The home network needs another permission.
   alerts.mockClear().mockResolvedValueOnce(1);
   const other = await open();
   await expect(send(other, '/c')).rejects.toThrow(/^127.0.0.1:\d+ lies in your home network/);

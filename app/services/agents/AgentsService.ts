@@ -2,7 +2,6 @@ import { phone } from '../../../phone/ports/phone.ts';
 import { INTENT_MODEL_FILE } from '../../config/folders.ts';
 import type { AgentExecutionContext, OnAgentStatus, ToolResult } from '../chat/context/contextSources.ts';
 import { tell } from '../utils/alerts.ts';
-import { messageOf } from '../utils/errors.ts';
 import { truncate } from '../utils/text.ts';
 import { isRecord } from '../utils/values.ts';
 import { Agent, type AgentRunContext, type AgentRunResult } from './Agent.ts';
@@ -33,7 +32,7 @@ interface Interrupted {
   dateTime: Date | null;
 }
 
-const LONGEST_NAME = 100;
+const MAX_NAME_LENGTH = 100;
 const STATUS = '<status>';
 const STATUS_END = '</status>';
 
@@ -78,7 +77,7 @@ export class AgentsService {
       try {
         return [new Agent(data, scrapeWebpage)];
       } catch (error) {
-        tell('Error loading agent', `${data.name}: ${messageOf(error)}`);
+        tell('Error loading agent', '{{name}}: {{error}}', { name: data.name, error });
         return [];
       }
     });
@@ -267,7 +266,7 @@ function readCall(json: string): unknown {
 }
 
 const describeUnknownTool = (json: string): string =>
-  `There is no tool "${truncate(toolNameIn(json) ?? '', LONGEST_NAME)}". {{char}} should answer {{user}} without it.`;
+  `There is no tool "${truncate(toolNameIn(json) ?? '', MAX_NAME_LENGTH)}". {{char}} should answer {{user}} without it.`;
 
 function scoreOf({ triggers }: Agent): number {
   const patterns: string[] = [AgentTriggerType.ON_PHRASE, AgentTriggerType.ON_REGEX];

@@ -1,7 +1,7 @@
 import { phone } from '../../../phone/ports/phone.ts';
 import { AGENTS_PATH } from '../../config/folders.ts';
+import { t } from '../../i18n/translation.ts';
 import { isConfirmed, tellError } from '../utils/alerts.ts';
-import { messageOf } from '../utils/errors.ts';
 import { isPlainFileName } from '../utils/paths.ts';
 import { truncate } from '../utils/text.ts';
 import { isRecord } from '../utils/values.ts';
@@ -16,13 +16,14 @@ export const UNSAVED_AGENT = 'unsaved_agent';
 
 const ENDING = '.json';
 /** In characters. */
-const LONGEST_QUOTE = 500;
+const MAX_QUOTE_LENGTH = 500;
 
 /** Parses an agent from any source. Missing fields get defaults. */
 export function loadAgentData(text: string): AgentData {
   const data: unknown = JSON.parse(text);
   if (!isRecord(data) || typeof data.id !== 'string' || !data.id) {
-    throw new Error(`Failed to load agent: missing 'id' field. Data: ${truncate(text, LONGEST_QUOTE)}`);
+    const quote = truncate(text, MAX_QUOTE_LENGTH);
+    throw new Error(t("Failed to load agent: missing 'id' field. Data: {{quote}}", { quote }));
   }
   const { systemPrompt } = data;
   return {
@@ -102,11 +103,12 @@ async function readStoredAgents(): Promise<AgentData[]> {
 
 /** Otherwise each chat would report the damaged file, which no list shows. */
 async function offerDeletion(fileName: string, error: unknown): Promise<void> {
-  const message = `Failed to load agent from ${fileName}: ${messageOf(error)}`;
+  const message = 'Failed to load agent from {{file}}: {{error}}';
   const isConfirmedToDelete = await isConfirmed(
     'Error loading agent',
     message,
     { text: 'Delete', style: 'destructive' },
+    { file: fileName, error },
     'Keep',
   );
   if (isConfirmedToDelete) await deleteAgentData(fileName.slice(0, -ENDING.length));
@@ -129,6 +131,6 @@ const agentPath = (id: string) => `${AGENTS_PATH}/${agentFileName(id)}`;
 
 /** Fails for an id that isn't a valid file name. */
 export function agentFileName(id: string): string {
-  if (!isPlainFileName(id)) throw new Error(`"${id}" can't name an agent's file`);
+  if (!isPlainFileName(id)) throw new Error(t('"{{id}}" can\'t name an agent\'s file', { id }));
   return id + ENDING;
 }

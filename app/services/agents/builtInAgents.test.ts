@@ -20,7 +20,7 @@ const VENDOR: Record<string, unknown> = {
 const asked: string[] = [];
 const alerts = vi.fn(async () => 0);
 
-/** Everything out there answers, and is counted. */
+/** Answers all requests to other servers and records them. */
 const request = async ({ url }: HttpRequest) => {
   asked.push(new URL(url).host);
   const [, service = ''] = /mcp\/([\w-]+)/.exec(url) ?? [];
@@ -69,7 +69,7 @@ const call = (name: string, given: object = {}) =>
 
 const NOTE = 'Note Subject: Milk\nNote Content: Two bottles';
 
-/** What the user says, or the model; the call that the model writes then; what it leads to. */
+/** A message or reply, the call that the model then writes, and what must happen. */
 test.each<[id: string, said: string, answer: string, found: string | RegExp, host?: string]>([
   ['cnn-topstories', 'Any news?', '', /Whale seen/, 'rss.cnn.com'],
   ['create-note', '', NOTE, ''],

@@ -1,24 +1,23 @@
 import { createStore } from 'zustand/vanilla';
-import { phone } from '../../../phone/ports/phone.ts';
+import { t } from '../../i18n/translation.ts';
 import type { MiniAppDefinition, MiniAppTag } from '../../models/apps/MiniAppDefinition.ts';
 import { findApp, VEYRA_APPS } from '../../models/apps/VEYRA_APPS.ts';
 import { DownloadManagerService, type OnDownloadProgress } from '../downloads/DownloadManagerService.ts';
 import { UserSettingsService } from '../settings/UserSettingsService.ts';
-import { isConfirmed, tell } from '../utils/alerts.ts';
-import { messageOf } from '../utils/errors.ts';
+import { ask, isConfirmed, tell } from '../utils/alerts.ts';
 import { capitalise } from '../utils/text.ts';
 import { findUnavailableApps, lacksService } from './findUnavailableApps.ts';
 
-/** What a screen knows of a mini-app that is installed, on its way, or out of reach. */
+/** The state of a mini-app that is installed, being installed, or not available. */
 export interface MiniAppInstallState {
-  /** 0 to 100; not a number until the size is known. */
+  /** 0 to 100; NaN until the size is known. */
   downloadedPercent: number;
   installing: boolean;
-  /** Why it can't be added. */
-  hindrance?: "Its data isn't available yet." | "Its service isn't set up.";
+  /** Why it can't be installed. */
+  blockedReason?: "Its data isn't available yet." | "Its service isn't set up.";
 }
 
-/** By screen. A mini-app without an entry can be added. */
+/** By screen name. A mini-app without an entry can be installed. */
 export type InstallStates = Readonly<Record<string, MiniAppInstallState | undefined>>;
 
 const SECTIONS: readonly MiniAppTag[] = ['engine', 'entertainment', 'tools', 'TTS', 'experimental'];
@@ -32,7 +31,7 @@ const FEATURED = [
 
 export const FEATURED_APPS = FEATURED.flatMap((screen) => findApp(screen) ?? []).filter((app) => !lacksService(app));
 
-/** The titles are the tags with a capital. */
+/** Titles are the capitalised tags. */
 export const APP_SECTIONS = SECTIONS.map((tag) => ({
   title: capitalise(tag),
   apps: VEYRA_APPS.filter(
@@ -41,21 +40,19 @@ export const APP_SECTIONS = SECTIONS.map((tag) => ({
 }));
 
 const INSTALLED: MiniAppInstallState = { downloadedPercent: 100, installing: false };
-const hindered = (hindrance: MiniAppInstallState['hindrance']): MiniAppInstallState => ({
+const blocked = (blockedReason: MiniAppInstallState['blockedReason']): MiniAppInstallState => ({
   downloadedPercent: 0,
   installing: false,
-  hindrance,
+  blockedReason,
 });
 
-/** Finds and adds mini-apps. `t` translates. */
+/** Lists all mini-apps, and installs them. */
 export class AppBrowser {
   readonly states = createStore<InstallStates>(() =>
     Object.fromEntries(
-      VEYRA_APPS.filter(lacksService).map(({ screen }) => [screen, hindered("Its service isn't set up.")]),
+      VEYRA_APPS.filter(lacksService).map(({ screen }) => [screen, blocked("Its service isn't set up.")]),
     ),
   );
-
-  constructor(private readonly t: (text: string) => string) {}
 
   private set(screen: string, state: MiniAppInstallState | undefined): void {
     this.states.setState({ [screen]: state });
@@ -66,40 +63,41 @@ export class AppBrowser {
     this.set(screen, failed ? undefined : { downloadedPercent, installing });
   };
 
-  /** What is installed, and what is on its way: each time the screen shows, as another one may have changed it. */
+  /** Loads all states. Called whenever the screen is shown, because other screens can change them. */
   async readStates(): Promise<void> {
     try {
       const enabled = await UserSettingsService.getEnabledApps();
       const known = this.states.getState();
       for (const { screen } of VEYRA_APPS) {
         if (enabled.includes(screen)) this.set(screen, INSTALLED);
-        else if (!known[screen]?.hindrance) this.set(screen, undefined);
+        else if (!known[screen]?.blockedReason) this.set(screen, undefined);
       }
-      // A store far away may take its time.
+      // Not awaited, because the server may be slow.
       void findUnavailableApps(VEYRA_APPS).then((screens) => screens.forEach(this.markUnavailable));
       await DownloadManagerService.processDownloadedApps(this.onDownloadProgress, () => {});
     } catch (error) {
-      tell('Error', `An error occurred: ${messageOf(error)}`);
+      tell('Error', 'An error occurred: {{error}}', { error });
     }
   }
 
   private readonly markUnavailable = (screen: string): void => {
     if (this.states.getState()[screen]) return;
-    this.set(screen, hindered("Its data isn't available yet."));
+    this.set(screen, blocked("Its data isn't available yet."));
   };
 
-  private has = (screen: string) => (this.states.getState()[screen]?.downloadedPercent ?? 0) >= 100;
+  private isInstalled = (screen: string) => (this.states.getState()[screen]?.downloadedPercent ?? 0) >= 100;
 
-  /** Gives the mini-app that has to be added first. */
+  /** Installs a mini-app. If it needs another one first, that one is returned. */
   async enableApp(app: MiniAppDefinition): Promise<MiniAppDefinition | undefined> {
-    const { t } = this;
-    const missing = app.dependencies?.filter((screen) => !this.has(screen)).flatMap((screen) => findApp(screen) ?? []);
+    const missing = app.dependencies
+      ?.filter((screen) => !this.isInstalled(screen))
+      .flatMap((screen) => findApp(screen) ?? []);
     if (missing?.[0]) {
-      const text = t('This app requires the following app to be installed: ') + t(missing[0].name);
-      await phone.alerts.show(t('Dependency not met'), text);
+      const pieces = { app: t(missing[0].name) };
+      await ask('Dependency not met', 'This app requires {{app}} to be installed.', undefined, { pieces });
       return missing[0];
     }
-    if (!this.isHindered(app) && (await this.isWanted(app))) await this.install(app);
+    if (!this.hasConflict(app) && (await this.isConfirmedIfExperimental(app))) await this.install(app);
     return undefined;
   }
 
@@ -109,31 +107,26 @@ export class AppBrowser {
       await DownloadManagerService.downloadApp(app, this.onDownloadProgress, () => {});
     } catch (error) {
       this.set(app.screen, undefined);
-      tell(this.t('Error installing mini-app'), `${this.t(app.name)}: ${messageOf(error)}`);
+      tell('Error installing mini-app', '{{name}}: {{error}}', { name: t(app.name), error });
     }
   }
 
-  /** Another one is in the way, and the user has been told. */
-  private isHindered({ incompatible_with = [] }: MiniAppDefinition): boolean {
-    const { t } = this;
-    const rival = incompatible_with.filter(this.has).flatMap((screen) => findApp(screen) ?? [])[0];
-    if (rival) {
-      const text = t('This app is incompatible with {{app}}. Please uninstall {{app}} first.');
-      tell(t('Incompatible App'), text.replaceAll('{{app}}', t(rival.name)));
+  /** Whether an incompatible mini-app is installed. If so, the user is told. */
+  private hasConflict({ incompatible_with = [] }: MiniAppDefinition): boolean {
+    const conflict = incompatible_with.filter(this.isInstalled).flatMap((screen) => findApp(screen) ?? [])[0];
+    if (conflict) {
+      const text = 'This app is incompatible with {{app}}. Please uninstall {{app}} first.';
+      tell('Incompatible App', text, { app: t(conflict.name) });
     }
-    return rival !== undefined;
+    return conflict !== undefined;
   }
 
-  private async isWanted({ tags }: MiniAppDefinition): Promise<boolean> {
+  private async isConfirmedIfExperimental({ tags }: MiniAppDefinition): Promise<boolean> {
     if (!tags.includes('experimental')) return true;
-    const { t } = this;
     return isConfirmed(
-      t('Experimental App'),
-      t(
-        'This app is marked as experimental. It may be unstable or buggy. Additionally, it may cause other features in Veyra to become unstable. Are you sure you want to continue?',
-      ),
-      { text: t('Continue') },
-      t('Cancel'),
+      'Experimental App',
+      'This app is marked as experimental. It may be unstable or buggy. Additionally, it may cause other features in Veyra to become unstable. Are you sure you want to continue?',
+      { text: 'Continue' },
     );
   }
 }

@@ -11,7 +11,7 @@ const alerts = vi.spyOn(phone.alerts, 'show');
 
 beforeEach(() => alerts.mockReset().mockResolvedValue(0));
 
-/** The grid in view, with these mini-apps enabled. */
+/** Shows the grid with these enabled mini-apps. */
 async function grid(...apps: MiniAppName[]): Promise<AppGrid> {
   await UserSettingsService.saveEnabledApps(apps);
   const shown = new AppGrid();
@@ -24,7 +24,7 @@ const tile = (shown: AppGrid, screen: string) =>
   shown.state.getState().tiles.find((known) => known.screen === screen) as MiniAppTile;
 const screens = (shown: AppGrid) => shown.state.getState().tiles.map(({ screen }) => screen);
 
-test('the order lasts, and a new mini-app stands in front', async () => {
+test('the order is stored, and a new mini-app comes first', async () => {
   const first = await grid('InferenceSettingsScreen', 'RoleplayScreen', 'TaskManagerAppScreen');
   first.arrange([...first.state.getState().tiles].reverse());
   await vi.waitFor(async () => expect(await phone.store.get('app-order-settings')).toContain('TaskManager'), 10_000);
@@ -37,7 +37,7 @@ test('the order lasts, and a new mini-app stands in front', async () => {
   ]);
 });
 
-test('outdated data is replaced beside what the user has; a failure closes the dialog and tells', async () => {
+test("an update keeps the user's files; after an error the dialog closes and an alert is shown", async () => {
   const own = `${APP_DATA_PATH}/voice-chat/own.txt`;
   await phone.files.makeFolder(`${APP_DATA_PATH}/voice-chat`);
   await phone.files.writeText(own, 'kept');
@@ -70,7 +70,7 @@ test('outdated data is replaced beside what the user has; a failure closes the d
   expect(shown.canOpen(tile(shown, 'VoiceChatAppScreen'))).toBe(true);
 });
 
-test('a mini-app with data of its own goes only after a question', async () => {
+test('a mini-app with data is uninstalled only after a question', async () => {
   const shown = await grid('InferenceSettingsScreen', 'VoiceChatAppScreen');
   await shown.disableApp('VoiceChatAppScreen');
   expect(screens(shown)).toHaveLength(2);
@@ -81,7 +81,7 @@ test('a mini-app with data of its own goes only after a question', async () => {
   expect(await UserSettingsService.getEnabledApps()).toEqual(['InferenceSettingsScreen']);
 });
 
-test('a missing dependency is named', async () => {
+test('a missing dependency is shown', async () => {
   const shown = await grid('DreamAppScreen');
   expect(shown.canOpen(tile(shown, 'DreamAppScreen'))).toBe(false);
   expect(alerts).toHaveBeenCalledWith('Dependency not met', 'This app requires Long Term Memory to be installed.');

@@ -16,13 +16,13 @@ import { formatBytes } from '../utils/numbers.ts';
 import type { MiniAppInstallState } from './AppBrowser.ts';
 
 const ORDER_KEY = 'app-order-settings';
-const AWAKE = 'mini-app update';
+const WAKE_LOCK = 'mini-app update';
 
 /** A mini-app on the home grid. */
 export interface MiniAppTile extends MiniAppDefinition, MiniAppInstallState {
-  /** Its place in the stored order; 0 without one. */
+  /** Position in the stored order; 0 by default. */
   priority: number;
-  /** The connection broke: it stands still until somebody goes on with it. */
+  /** The download was interrupted. The user can resume it. */
   paused?: boolean;
 }
 
@@ -32,48 +32,48 @@ interface AppOrderEntry {
 }
 
 interface AppGridState {
-  /** The tiles are known. */
+  /** The tiles are loaded. */
   isListed: boolean;
   tiles: readonly MiniAppTile[];
-  /** Screens whose data is outdated. */
+  /** Screen names of mini-apps with outdated data. */
   needsUpdate: readonly string[];
-  /** What the running update does. */
+  /** Status of the running update. */
   updating: string | undefined;
-  /** The update's files are still on their way. */
-  isFetching: boolean;
+  /** The update is being downloaded, and can be cancelled. */
+  isDownloading: boolean;
 }
 
-/** A percentage that isn't a number counts as on its way. */
+/** False if the percentage is NaN. */
 export const isReady = ({ downloadedPercent, installing }: MiniAppInstallState) =>
   downloadedPercent >= 100 && !installing;
 
-/** The user's own arrangement of the mini-apps, with those that are on their way. */
+/** The installed mini-apps in the user's order, and those that are being installed. */
 export class AppGrid {
   readonly state = createStore<AppGridState>(() => ({
     isListed: false,
     tiles: [],
     needsUpdate: [],
     updating: undefined,
-    isFetching: false,
+    isDownloading: false,
   }));
   private newestBuild = 0;
   private update: AbortController | undefined;
 
-  /** Each time the grid comes into view. */
+  /** Called whenever the grid is shown. */
   show(): void {
     this.build().catch((error) => console.error('The mini-apps could not be listed:', error));
     DownloadManagerService.processDownloadedApps(this.onDownloadProgress, () => {}).catch((error) =>
-      tell('Error', `An error occurred while processing downloaded apps: ${messageOf(error)}`),
+      tell('Error', 'An error occurred while processing downloaded apps: {{error}}', { error }),
     );
   }
 
   private async build(): Promise<void> {
     this.newestBuild += 1;
     const build = this.newestBuild;
-    // In this order: whatever is installed meanwhile stands in one of the two lists.
+    // Downloads are read first. Otherwise a mini-app that is installed meanwhile would be missing in both lists.
     const downloads = await DownloadManagerService.getDownloadingAppTasks();
     const [enabled, priorities] = await Promise.all([UserSettingsService.getEnabledApps(), readPriorities()]);
-    const isUnderWay = ({ screen }: MiniAppTile) =>
+    const isBeingInstalled = ({ screen }: MiniAppTile) =>
       !enabled.includes(screen) && downloads.some(({ app }) => app.screen === screen);
     const tiles = VEYRA_APPS.filter(({ screen }) => enabled.includes(screen))
       .map((app) => ({ ...app, priority: priorities.get(app.screen) ?? 0, downloadedPercent: 100, installing: false }))
@@ -82,7 +82,7 @@ export class AppGrid {
     if (build !== this.newestBuild) return;
     this.state.setState(({ tiles: before }) => ({
       isListed: true,
-      tiles: [...tiles, ...before.filter(isUnderWay)],
+      tiles: [...tiles, ...before.filter(isBeingInstalled)],
       needsUpdate: tiles.filter((_, index) => outdated[index]).map(({ screen }) => screen),
     }));
   }
@@ -98,16 +98,16 @@ export class AppGrid {
     });
   };
 
-  /** Goes on with a download that stands still. */
+  /** Resumes an interrupted download. */
   async resume(tile: MiniAppTile): Promise<void> {
     try {
       await DownloadManagerService.downloadApp(tile, this.onDownloadProgress, () => {});
     } catch (error) {
-      tell('Error installing mini-app', `${tile.name}: ${messageOf(error)}`);
+      tell('Error installing mini-app', '{{name}}: {{error}}', { name: t(tile.name), error });
     }
   }
 
-  /** The tiles in their new order, which lasts. */
+  /** Stores the tiles in their new order. */
   arrange(tiles: readonly MiniAppTile[]): void {
     const ordered = tiles.map((tile, priority) => ({ ...tile, priority }));
     this.state.setState({ tiles: ordered });
@@ -117,18 +117,18 @@ export class AppGrid {
       .catch((error) => console.error('The order of the mini-apps could not be saved:', error));
   }
 
-  /** Whether a press on the tile may open its screen. What it needs may still be on its way. */
+  /** Whether the mini-app can be opened. If another one is missing, the user is told. */
   canOpen(tile: MiniAppTile): boolean {
     const { tiles, needsUpdate } = this.state.getState();
     if (!isReady(tile) || needsUpdate.includes(tile.screen)) return false;
     const missing = tile.dependencies?.find((needed) => !tiles.some(({ screen }) => screen === needed));
     if (!missing) return true;
-    const name = findApp(missing)?.name ?? missing;
-    tell('Dependency not met', `This app requires ${name} to be installed.`);
+    const app = t(findApp(missing)?.name ?? '');
+    tell('Dependency not met', 'This app requires {{app}} to be installed.', { app });
     return false;
   }
 
-  /** Uninstalls a mini-app. One with data of its own only after a question. */
+  /** Uninstalls a mini-app. Asks first if it has data. */
   async disableApp(screen: MiniAppName): Promise<void> {
     const app = findApp(screen);
     if (app && hasOwnData(app) && !(await isUninstallConfirmed(app))) return;
@@ -141,7 +141,7 @@ export class AppGrid {
     }
   }
 
-  /** Replaces a mini-app's outdated data. */
+  /** Downloads new data for a mini-app. */
   async updateApp({
     screen,
     app_data_dirname,
@@ -149,17 +149,17 @@ export class AppGrid {
     onInstall,
   }: MiniAppTile): Promise<void> {
     if (!name || this.state.getState().updating !== undefined) return;
-    const say = (updating: string | undefined) => this.state.setState({ updating });
+    const showStatus = (updating: string | undefined) => this.state.setState({ updating });
     const update = new AbortController();
     this.update = update;
-    say(t('Updating app...'));
+    showStatus(t('Updating app...'));
     try {
-      await phone.awake.hold(AWAKE);
+      await phone.awake.hold(WAKE_LOCK);
       const onProgress = (done: number, total: number) =>
-        say(t('Updating app: {{done}} / {{total}}...', { done: formatBytes(done), total: formatBytes(total) }));
-      this.state.setState({ isFetching: true });
-      await fetchArchive(name, onProgress, update.signal).finally(() => this.state.setState({ isFetching: false }));
-      say(t('Extracting app data...'));
+        showStatus(t('Updating app: {{done}} / {{total}}...', { done: formatBytes(done), total: formatBytes(total) }));
+      this.state.setState({ isDownloading: true });
+      await fetchArchive(name, onProgress, update.signal).finally(() => this.state.setState({ isDownloading: false }));
+      showStatus(t('Extracting app data...'));
       await unpackArchive(name, `${APP_DATA_PATH}/${app_data_dirname}`, TEMPORARY);
       await onInstall?.();
       await discardArchive(name, TEMPORARY).catch((error) => console.warn('Files of an update are left over:', error));
@@ -167,12 +167,12 @@ export class AppGrid {
     } catch (error) {
       if (!update.signal.aborted) tellError(error);
     } finally {
-      say(undefined);
-      await phone.awake.release(AWAKE);
+      showStatus(undefined);
+      await phone.awake.release(WAKE_LOCK);
     }
   }
 
-  /** While its files are still on their way. */
+  /** Works only during the download. */
   cancelUpdate(): void {
     this.update?.abort();
   }
@@ -191,6 +191,7 @@ async function readPriorities(): Promise<Map<string, number>> {
 const hasOwnData = ({ app_data_dirname, onUninstall }: MiniAppDefinition) => Boolean(app_data_dirname ?? onUninstall);
 
 function isUninstallConfirmed({ name }: MiniAppDefinition): Promise<boolean> {
-  const loss = `Everything that ${name} has stored will be deleted.`;
-  return isConfirmed(`Uninstall ${name}?`, loss, { text: 'Uninstall', style: 'destructive' });
+  const app = t(name);
+  const loss = 'Everything that {{app}} has stored will be deleted.';
+  return isConfirmed('Uninstall {{app}}?', loss, { text: 'Uninstall', style: 'destructive' }, { app });
 }

@@ -2,12 +2,12 @@ import { VEYRA_API_URL } from '../../config/services.ts';
 import type { MiniAppDefinition, MiniAppName } from '../../models/apps/MiniAppDefinition.ts';
 import { isArchiveAvailable } from '../downloads/downloadSources.ts';
 
-const NEED_VENDOR: readonly MiniAppName[] = ['HoroscopesScreen', 'PersonalityHubScreen', 'VeyraCloudScreen'];
+const NEED_SERVER: readonly MiniAppName[] = ['HoroscopesScreen', 'PersonalityHubScreen', 'VeyraCloudScreen'];
 
-/** It is nothing without an outside service, and there is no address of that one. */
-export const lacksService = ({ screen }: MiniAppDefinition) => !VEYRA_API_URL && NEED_VENDOR.includes(screen);
+/** The mini-app needs a server whose address isn't configured. */
+export const lacksService = ({ screen }: MiniAppDefinition) => !VEYRA_API_URL && NEED_SERVER.includes(screen);
 
-/** Those whose data nobody offers: they can't be added yet. */
+/** The mini-apps that can't be installed yet, because their data isn't available. */
 export async function findUnavailableApps(apps: readonly MiniAppDefinition[]): Promise<MiniAppName[]> {
   const names = apps.map(async ({ screen, additional_download_filename: archive }) =>
     archive === undefined || (await isArchiveAvailable(archive)) ? [] : [screen],

@@ -5,7 +5,7 @@ import { OnnxModel, tokenRow } from '../utils/OnnxModel.ts';
 const DATA = `${APP_DATA_PATH}/characterexpressions`;
 const DIMENSIONS = 384;
 
-/** English sentences as vectors, from a small model. */
+/** Converts English sentences into embeddings with a small model. */
 export class BgeSmallEnEmbeddingService {
   private static instance: Promise<BgeSmallEnEmbeddingService> | null = null;
 
@@ -31,7 +31,7 @@ export class BgeSmallEnEmbeddingService {
     return phone.Tokenizers.tokenizeBgeSmallEn(`${DATA}/tokenizer.json`, BgeSmallEnEmbeddingService.sanitiseText(text));
   }
 
-  /** The first real text needn't wait for the tokenizer's file. */
+  /** Loads the tokenizer's file, so that the first real text is faster. */
   static async primeCaches(): Promise<void> {
     await BgeSmallEnEmbeddingService.tokenise('hello');
   }

@@ -96,6 +96,6 @@ test.each([
   ['Remind me to call Mum, tomorrow at nine', ClassifierLabel.SCHEDULE_INSTRUCTION],
   ['When is my next appointment?', ClassifierLabel.SCHEDULE_QUERY],
   ['What a lovely day', ClassifierLabel.NONE],
-])('"%s" is sorted by what it wants of the calendar', async (text, label) => {
+])('the calendar request in "%s" is classified', async (text, label) => {
   expect(await (await ClassifierService.getInstance(BASIC_SENTIMENT)).classify(text)).toBe(label);
 });

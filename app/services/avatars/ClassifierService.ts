@@ -14,14 +14,14 @@ import { OnnxModel, tokenRow } from '../utils/OnnxModel.ts';
 import { askPolarity } from './askPolarity.ts';
 import { BgeSmallEnEmbeddingService } from './BgeSmallEnEmbeddingService.ts';
 
-/** What the "Sentiment Detection" mini-app brings. */
+/** Data of the "Sentiment Detection" mini-app. */
 const DATA = `${APP_DATA_PATH}/characterexpressions`;
-/** The model reads no more. */
-const LONGEST_TEXT = 512;
+/** Limit of the model. */
+const MAX_TOKENS = 512;
 
 type SentimentMode = 'basic' | 'bge' | 'roberta';
 
-/** Finds the emotions of a text. The whole app shares one, in the mode that was asked for last. */
+/** Finds the emotions of a text. The app has one instance, in the mode of the last request. */
 export class ClassifierService {
   private static instance: ClassifierService | null = null;
 
@@ -31,12 +31,12 @@ export class ClassifierService {
   private robertaEmotionOnnxSession: OnnxModel | null = null;
   private schedulerOnnxSession: OnnxModel | null = null;
 
-  /** One call after another, so that each model is loaded once. Fails when the mode's model can't be loaded. */
+  /** Calls run one after another, so that each model is loaded once. */
   static getInstance(type: ClassifierType): Promise<ClassifierService> {
     return inTurn(ClassifierService, () => ClassifierService.prepare(type));
   }
 
-  /** Forgets all models. The next `getInstance` begins anew. */
+  /** Releases all models. The next `getInstance` loads them again. */
   static async dispose(): Promise<void> {
     const { instance } = ClassifierService;
     ClassifierService.instance = null;
@@ -46,7 +46,7 @@ export class ClassifierService {
   private static async prepare(type: ClassifierType): Promise<ClassifierService> {
     const service = ClassifierService.instance ?? new ClassifierService();
     await service.initSchedulerOnnxSession();
-    await service.enter(type);
+    await service.loadMode(type);
     ClassifierService.instance = service;
     return service;
   }
@@ -60,14 +60,14 @@ export class ClassifierService {
     return Object.fromEntries(SENTIMENT_LABELS.map((label) => [label, found[label] ?? 0])) as SentimentScores;
   }
 
-  /** What a text wants of the calendar. */
+  /** Finds out whether a text asks for something in the calendar. */
   async classify(text: string): Promise<ClassifierLabel> {
     const input = { type: 'string', dims: [1, 1], data: [text.toLocaleLowerCase()] } as const;
     const result = await this.schedulerOnnxSession?.run({ input });
     return Number(result?.label?.data[0]);
   }
 
-  private async enter(type: ClassifierType): Promise<void> {
+  private async loadMode(type: ClassifierType): Promise<void> {
     switch (type) {
       case ClassifierType.ROBERTA_SENTIMENT:
         this.sentimentMode = 'roberta';
@@ -87,12 +87,12 @@ export class ClassifierService {
     }
   }
 
-  /** Neutral while the mode's model isn't there. */
+  /** Neutral if the model of the mode isn't loaded. */
   private async findSentiments(text: string): Promise<Partial<SentimentScores>> {
     const { sentimentMode, robertaEmotionOnnxSession, bgeEmotionOnnxSession } = this;
-    if (sentimentMode === 'roberta' && robertaEmotionOnnxSession) return readEmotions(robertaEmotionOnnxSession, text);
+    if (sentimentMode === 'roberta' && robertaEmotionOnnxSession) return classifyText(robertaEmotionOnnxSession, text);
     if (sentimentMode === 'bge' && this.bgeSmallEnEmbeddingService && bgeEmotionOnnxSession) {
-      return judgeEmbedding(bgeEmotionOnnxSession, await this.bgeSmallEnEmbeddingService.getEmbeddingsBge(text));
+      return classifyEmbedding(bgeEmotionOnnxSession, await this.bgeSmallEnEmbeddingService.getEmbeddingsBge(text));
     }
     const polarity = sentimentMode === 'basic' ? await askPolarity(text) : 0;
     if (polarity === 0) return { neutral: 1 };
@@ -105,21 +105,21 @@ export class ClassifierService {
   }
 }
 
-/** One probability for each emotion; together they are 1. */
-async function readEmotions(model: OnnxModel, text: string): Promise<Partial<SentimentScores>> {
-  const ids = (await phone.Tokenizers.tokenizeRoberta(`${DATA}/tokenizer.json`, text)).slice(-LONGEST_TEXT);
+/** One probability for each emotion; their sum is 1. */
+async function classifyText(model: OnnxModel, text: string): Promise<Partial<SentimentScores>> {
+  const ids = (await phone.Tokenizers.tokenizeRoberta(`${DATA}/tokenizer.json`, text)).slice(-MAX_TOKENS);
   const { logits } = await model.run({ input_ids: tokenRow(ids), attention_mask: tokenRow(ids.map(() => 1)) });
-  const chances = softmax(Array.from((logits?.data ?? []) as ArrayLike<number>));
-  return Object.fromEntries(SENTIMENT_LABELS.map((label, place) => [label, chances[place]]));
+  const probabilities = softmax(Array.from((logits?.data ?? []) as ArrayLike<number>));
+  return Object.fromEntries(SENTIMENT_LABELS.map((label, index) => [label, probabilities[index]]));
 }
 
-/** Each emotion has a judge of its own, and counts only when that is certain enough. */
-async function judgeEmbedding(model: OnnxModel, embedding: number[]): Promise<Partial<SentimentScores>> {
+/** The model has an output for each emotion. Only those above their threshold count. */
+async function classifyEmbedding(model: OnnxModel, embedding: number[]): Promise<Partial<SentimentScores>> {
   const results = await model.run({ logits: { type: 'float32', dims: [1, embedding.length], data: embedding } });
-  const certain = Object.entries(BGE_SENTIMENT_THRESHOLDS).flatMap(([label, threshold]) => {
-    const chance = Number(results[label]?.data[1] ?? 0);
-    // The model computes with fewer digits.
-    return chance > Math.fround(threshold) ? [[label as SentimentLabel, chance]] : [];
+  const found = Object.entries(BGE_SENTIMENT_THRESHOLDS).flatMap(([label, threshold]) => {
+    const probability = Number(results[label]?.data[1] ?? 0);
+    // The model's numbers are 32-bit floats.
+    return probability > Math.fround(threshold) ? [[label as SentimentLabel, probability]] : [];
   });
-  return Object.fromEntries(certain);
+  return Object.fromEntries(found);
 }

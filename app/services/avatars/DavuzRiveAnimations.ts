@@ -1,7 +1,7 @@
 import { type Mood, moodOf } from './moods.ts';
 import { RiveAnimations, type RiveRef } from './RiveAnimations.ts';
 
-/** The values of "state_master". */
+/** Values of the input "state_master". */
 export enum DavuzState {
   IDLE = 0,
   SAD = 1,
@@ -39,11 +39,11 @@ const TALKING: Record<BaseState, DavuzState> = {
   sad: DavuzState.TALKING_SAD,
 };
 
-/** How often she looks away in thought instead: always, never, or else. */
-const THOUGHTFUL: Partial<Record<Mood, number>> = { pensive: 1, troubled: 0 };
-const USUALLY_THOUGHTFUL = 0.3;
+/** Probability that she shows a thinking pose instead of the mood. */
+const THINKING_PROBABILITY: Partial<Record<Mood, number>> = { pensive: 1, troubled: 0 };
+const DEFAULT_THINKING_PROBABILITY = 0.3;
 
-/** The young painter: one number says what she does. */
+/** For Davuz. One numeric input sets the pose. */
 export class DavuzRiveAnimations extends RiveAnimations {
   private lastBaseState: BaseState = 'idle';
 
@@ -55,10 +55,10 @@ export class DavuzRiveAnimations extends RiveAnimations {
   override receiveMsgSentiment(label: string): void {
     const mood = moodOf(label);
     this.lastBaseState = BASE_STATES[mood];
-    const thoughtful = THOUGHTFUL[mood] ?? USUALLY_THOUGHTFUL;
-    const chance = Math.random();
-    if (thoughtful === 0 || chance > thoughtful) this.show(RESTING[this.lastBaseState]);
-    else this.show(chance > thoughtful / 2 ? DavuzState.THINKING_LEFT : DavuzState.THINKING_RIGHT);
+    const probability = THINKING_PROBABILITY[mood] ?? DEFAULT_THINKING_PROBABILITY;
+    const random = Math.random();
+    if (probability === 0 || random > probability) this.show(RESTING[this.lastBaseState]);
+    else this.show(random > probability / 2 ? DavuzState.THINKING_LEFT : DavuzState.THINKING_RIGHT);
   }
 
   override startTalking(): void {

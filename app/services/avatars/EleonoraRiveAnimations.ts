@@ -9,10 +9,10 @@ const INPUTS: Record<Mood, string> = {
   pensive: 'IDLE',
 };
 
-/** How often a thought shows on her face. */
-const THOUGHTFUL = 0.1;
+/** Probability of a thinking expression. */
+const THINKING_PROBABILITY = 0.1;
 
-/** The princess. Her switches go off by themselves: nobody turns her moods off. */
+/** For Eleonora. The animation switches the mood inputs off by itself. */
 export class EleonoraRiveAnimations extends RiveAnimations {
   constructor(riveRef: RiveRef, phoneWidth: number, phoneHeight: number) {
     super(riveRef, phoneWidth, phoneHeight);
@@ -35,6 +35,6 @@ export class EleonoraRiveAnimations extends RiveAnimations {
   }
 
   override startThinking(): void {
-    if (Math.random() <= THOUGHTFUL) this.set('INTERESTING', true);
+    if (Math.random() <= THINKING_PROBABILITY) this.set('INTERESTING', true);
   }
 }

@@ -1,8 +1,8 @@
 import { createStore } from 'zustand/vanilla';
 import { phone } from '../../../phone/ports/phone.ts';
+import { t } from '../../i18n/translation.ts';
 import { SENTIMENT_EMOJIS, type SentimentLabel } from '../../models/sentiments.ts';
 import { isConfirmed, tell } from '../utils/alerts.ts';
-import { messageOf } from '../utils/errors.ts';
 import { debounce, ownValue, toggled } from '../utils/values.ts';
 import { LIVE2D_PRESET_MODEL_NAMES, type Live2DModel } from './Live2DModel.ts';
 import { Live2DService } from './Live2DService.ts';
@@ -11,14 +11,14 @@ type Placement = Pick<Live2DModel, 'x' | 'y' | 'scale'>;
 
 interface State {
   models: readonly Live2DModel[];
-  /** An archive is being taken in. */
+  /** An archive is being imported. */
   extracting: boolean;
-  /** The model in the viewer: a copy, which joins the list when the viewer closes. */
+  /** The model in the viewer. It is a copy, which replaces the one in the list when the viewer closes. */
   viewed: Live2DModel | null;
   /** The expression that was played last. */
   playedExpression: string | null;
-  /** The expression whose labels are on offer. */
-  openChooser: string | null;
+  /** The expression whose label picker is open. */
+  openPicker: string | null;
 }
 
 const SAVE_AFTER_MS = 500;
@@ -30,9 +30,9 @@ export class Live2DModels {
     extracting: false,
     viewed: null,
     playedExpression: null,
-    openChooser: null,
+    openPicker: null,
   }));
-  /** By file and model, so that a change to one never drops another's. */
+  /** One debounced function for each file and model, so that no change cancels another one. */
   private readonly saves = new Map<string, (model: Live2DModel) => void>();
 
   async load(): Promise<void> {
@@ -49,7 +49,7 @@ export class Live2DModels {
       await this.load();
       tell('Success', 'Live2D model imported successfully! You can now preview it in the app.');
     } catch (error) {
-      tell('Error', `Unable to import Live2D model. Detailed error message: ${messageOf(error)}`);
+      tell('Error', 'Unable to import Live2D model. Detailed error message: {{error}}', { error });
     } finally {
       this.state.setState({ extracting: false });
     }
@@ -58,14 +58,14 @@ export class Live2DModels {
   async delete(name: string): Promise<void> {
     const title = 'Delete Live2D Model';
     if (LIVE2D_PRESET_MODEL_NAMES.includes(name)) return tell(title, 'Preset models cannot be deleted.');
-    const question = `Are you sure you want to delete the model "${name}"?`;
-    if (!(await isConfirmed(title, question, { text: 'Delete', style: 'destructive' }))) return;
+    const question = 'Are you sure you want to delete the model "{{name}}"?';
+    if (!(await isConfirmed(title, question, { text: 'Delete', style: 'destructive' }, { name }))) return;
     try {
       await Live2DService.deleteLive2DModel(name);
       this.state.setState(({ models }) => ({ models: models.filter((model) => model.name !== name) }));
-      tell('Success', `Live2D model "${name}" deleted successfully.`);
+      tell('Success', 'Live2D model "{{name}}" deleted successfully.', { name });
     } catch (error) {
-      tell('Error', `Unable to delete Live2D model "${name}". Detailed error message: ${messageOf(error)}`);
+      tell('Error', 'Unable to delete Live2D model "{{name}}". Detailed error message: {{error}}', { name, error });
     }
   }
 
@@ -80,7 +80,7 @@ export class Live2DModels {
     }));
   }
 
-  /** Moves or sizes the viewed model by so much. */
+  /** Changes position and size of the viewed model by these values. */
   place(by: Partial<Placement>): void {
     const { viewed } = this.state.getState();
     if (!viewed) return;
@@ -95,9 +95,9 @@ export class Live2DModels {
     phone.RNCubism.setExpression(expression);
   }
 
-  /** Opens an expression's labels, or closes them. */
+  /** Opens or closes the label picker of an expression. */
   choose(expression: string): void {
-    this.state.setState(({ openChooser }) => ({ openChooser: openChooser === expression ? null : expression }));
+    this.state.setState(({ openPicker }) => ({ openPicker: openPicker === expression ? null : expression }));
   }
 
   toggleLabel(expression: string, label: SentimentLabel): void {
@@ -109,7 +109,7 @@ export class Live2DModels {
       this.state.setState({ viewed: changed });
       this.saveSoon('map', changed);
     } catch (error) {
-      tell('Error', `Unable to set sentiment map for Live2D expression. Detailed error message: ${messageOf(error)}`);
+      tell('Error', 'Unable to set sentiment map for Live2D expression. Detailed error message: {{error}}', { error });
     }
   }
 
@@ -122,7 +122,7 @@ export class Live2DModels {
 
   private async save(file: 'config' | 'map', model: Live2DModel): Promise<void> {
     try {
-      // A model that was deleted meanwhile has no folder, and gets none.
+      // For a model that was deleted meanwhile this fails, because its folder doesn't exist.
       if (file === 'config') await Live2DService.saveLive2DModelConfig(model);
       else await Live2DService.saveLive2DModelSentimentMap(model);
     } catch (error) {
@@ -131,11 +131,11 @@ export class Live2DModels {
   }
 }
 
-/** The file may hold anything: whatever is no text has no labels. */
+/** The value comes from a file, so it may have any type. */
 export const labelsOf = (list: unknown): string[] => (typeof list === 'string' && list ? list.split(',') : []);
 
-/** What an expression's button says of its list. */
-export function labelSummary(list: unknown, t: (text: string) => string): string {
+/** The text on the button of an expression. */
+export function labelSummary(list: unknown): string {
   const labels = labelsOf(list);
   return labels.length > 1 ? `+${labels.length} ${t('sentiments')}` : t(labels[0] ?? 'neutral');
 }

@@ -1,6 +1,12 @@
 import { phone } from '../../../phone/ports/phone.ts';
 import { LIVE2D_APP_DATA_PATH, TEMPORARY } from '../../config/folders.ts';
-import { copyFolder, deleteAllFilesInFolder, findInFolderFileNameEndsWith, MOST_UNPACKED } from '../utils/files.ts';
+import { t } from '../../i18n/translation.ts';
+import {
+  copyFolder,
+  deleteAllFilesInFolder,
+  findInFolderFileNameEndsWith,
+  MAX_UNPACKED_BYTES,
+} from '../utils/files.ts';
 import { dirname, getFilenameWithExtFromPath, lastPart } from '../utils/paths.ts';
 import { isRecord } from '../utils/values.ts';
 import type { Live2DModel } from './Live2DModel.ts';
@@ -8,21 +14,21 @@ import type { Live2DModel } from './Live2DModel.ts';
 const WORK_FOLDER = `${TEMPORARY}/live2d`;
 const SETTINGS = '.model3.json';
 const EXPRESSION = '.exp3.json';
-/** Computers leave companions of files in archives, named like them. And no folder may be called "..". */
+/** Archives may contain hidden system files. This also excludes "..". */
 const HIDDEN = '.';
 
-/** What the app reads and writes of a model's settings file; all else in it is for whoever draws. */
+/** The part of a model's settings file that the app uses. The renderer uses the rest. */
 interface ModelSettings {
   FileReferences?: { Expressions?: { Name: string; File: string }[] };
 }
 
-/** The stored Live2D models: a folder for each. */
+/** The stored Live2D models. Each has its own folder. */
 export class Live2DService {
-  /** Takes in the first model of an archive. One of the same name is replaced; what was set for it stays. */
+  /** Imports the first model of an archive. It replaces a model of the same name, but keeps its settings. */
   static async importLive2DModelFromZip(zipFilePath: string): Promise<void> {
     if (await phone.files.exists(WORK_FOLDER)) await deleteAllFilesInFolder(WORK_FOLDER);
     try {
-      await phone.zip.unzip(zipFilePath, WORK_FOLDER, undefined, MOST_UNPACKED);
+      await phone.zip.unzip(zipFilePath, WORK_FOLDER, undefined, MAX_UNPACKED_BYTES);
       const settings = (await findVisible('model3.json'))[0];
       if (!settings) throw new Error('No model3.json file found in the zip archive.');
       const name = nameOf(settings);
@@ -33,7 +39,7 @@ export class Live2DService {
     }
   }
 
-  /** A folder that can't be read is left out. */
+  /** Skips folders that can't be read. */
   static async getLive2DModels(): Promise<Live2DModel[]> {
     if (!(await phone.files.exists(LIVE2D_APP_DATA_PATH))) return [];
     const folders = (await phone.files.list(LIVE2D_APP_DATA_PATH)).filter(({ isFolder }) => isFolder);
@@ -57,7 +63,8 @@ export class Live2DService {
   }
 
   static async deleteLive2DModel(name: string): Promise<void> {
-    if (!(await phone.files.exists(folderOf(name)))) throw new Error(`Live2D model ${name} does not exist.`);
+    if (!(await phone.files.exists(folderOf(name))))
+      throw new Error(t('Live2D model {{name}} does not exist.', { name }));
     await phone.files.delete(folderOf(name));
   }
 }
@@ -70,14 +77,14 @@ async function findVisible(ending: string, folder = WORK_FOLDER): Promise<string
   return found.filter((path) => !getFilenameWithExtFromPath(path).startsWith(HIDDEN));
 }
 
-/** It becomes a folder's name. */
+/** The model's name, which becomes the name of its folder. */
 function nameOf(settings: string): string {
   const file = lastPart(settings);
-  if (!file.endsWith(SETTINGS)) throw new Error(`"${file}" does not name its model.`);
+  if (!file.endsWith(SETTINGS)) throw new Error(t('"{{file}}" does not name its model.', { file }));
   return file.slice(0, -SETTINGS.length);
 }
 
-/** Names each expression after its file, whatever the archive called them. */
+/** Writes the expressions into the settings file, with the names of their files. */
 async function listExpressions(path: string): Promise<void> {
   const settings = JSON.parse(await phone.files.readText(path)) as ModelSettings;
   if (!isRecord(settings?.FileReferences)) throw new Error('Invalid model3.json file: FileReferences not found.');

@@ -1,13 +1,13 @@
-/** The player of an animation, as far as its inputs go. */
+/** Sets the inputs of an animation. */
 export interface RiveRef {
   setInputState(stateMachine: string, input: string, value: boolean | number): void;
   fireState(stateMachine: string, input: string): void;
 }
 
-/** Every figure has its inputs there. */
+/** All animations have their inputs in this state machine. */
 export const STATE_MACHINE = 'State Machine 1';
 
-/** Turns what happens in a chat into the inputs of one animation. What a figure has no answer to does nothing. */
+/** Converts events of a chat into inputs of an animation. Subclasses override the events that they support. */
 export abstract class RiveAnimations {
   constructor(
     private readonly riveRef: RiveRef,
@@ -15,19 +15,19 @@ export abstract class RiveAnimations {
     private readonly phoneHeight: number,
   ) {}
 
-  /** The mood of the latest text, by its label. */
+  /** The label is the mood of the latest text. */
   receiveMsgSentiment(_label: string): void {}
   startTalking(): void {}
   stopTalking(): void {}
   startThinking(): void {}
-  /** Ends what runs by itself. */
+  /** Stops timers. */
   dispose(): void {}
 
   getRiveStyles() {
     return { position: 'absolute', width: this.phoneWidth, height: this.phoneHeight } as const;
   }
 
-  /** It fills the player; what hangs over is cut off. */
+  /** Fills the player. The edges may be cut off. */
   getRiveFit(): 'cover' {
     return 'cover';
   }

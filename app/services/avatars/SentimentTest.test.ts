@@ -7,7 +7,7 @@ import { SentimentTest, shownSentiments } from './SentimentTest.ts';
 
 const DATA = `${APP_DATA_PATH}/characterexpressions`;
 
-test('A text is tried once at a time; a failure is told and leaves the last result', async () => {
+test('only one text is tested at a time; an error is shown, and the last result stays', async () => {
   const alerts = vi.spyOn(phone.alerts, 'show').mockResolvedValue(0);
   await phone.files.makeFolder(DATA);
   const joy = SENTIMENT_LABELS.indexOf('joy');
@@ -15,7 +15,7 @@ test('A text is tried once at a time; a failure is told and leaves the last resu
     await phone.files.writeBytes(`${DATA}/${name}`, Buffer.from(content));
   }
   const tokenize = vi.spyOn(phone.Tokenizers, 'tokenizeRoberta');
-  const screen = new SentimentTest((text) => `${text}!`);
+  const screen = new SentimentTest();
   await screen.testSentiment();
   expect(tokenize).not.toHaveBeenCalled();
 
@@ -28,6 +28,6 @@ test('A text is tried once at a time; a failure is told and leaves the last resu
 
   await phone.files.delete(`${DATA}/tokenizer.json`);
   await screen.testSentiment();
-  expect(alerts).toHaveBeenCalledExactlyOnceWith('Error!', 'tokenizer.json does not exist');
+  expect(alerts).toHaveBeenCalledExactlyOnceWith('Error', 'tokenizer.json does not exist');
   expect(screen.state.getState()).toMatchObject({ scores, busy: false });
 });

@@ -11,19 +11,16 @@ import { ClassifierService } from './ClassifierService.ts';
 interface State {
   text: string;
   busy: boolean;
-  /** Of the last text that could be read. */
+  /** Result for the last text. */
   scores: SentimentScores | null;
 }
 
-/** Anything weaker isn't shown. */
-const WEAKEST = 0.01;
+/** Lower scores aren't shown. */
+const MIN_SCORE = 0.01;
 
-/** The screen on which the emotion model can be tried. */
+/** Tests the emotion model with a text of the user. */
 export class SentimentTest {
   readonly state = createStore<State>(() => ({ text: '', busy: false, scores: null }));
-
-  /** `translate` is for the title of the alert that tells a failure. */
-  constructor(private readonly translate: (text: string) => string) {}
 
   setText(text: string): void {
     this.state.setState({ text });
@@ -37,13 +34,13 @@ export class SentimentTest {
       const classifier = await ClassifierService.getInstance(ClassifierType.ROBERTA_SENTIMENT);
       this.state.setState({ scores: await classifier.getSentiment(text) });
     } catch (error) {
-      tellError(error, this.translate);
+      tellError(error);
     } finally {
       this.state.setState({ busy: false });
     }
   }
 }
 
-/** What a text shows clearly enough, in the order of the labels. */
+/** The scores that are high enough to show, in the order of the labels. */
 export const shownSentiments = (scores: SentimentScores): [label: SentimentLabel, score: number][] =>
-  SENTIMENT_LABELS.flatMap((label) => (scores[label] > WEAKEST ? [[label, scores[label]]] : []));
+  SENTIMENT_LABELS.flatMap((label) => (scores[label] > MIN_SCORE ? [[label, scores[label]]] : []));

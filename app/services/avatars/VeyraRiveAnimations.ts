@@ -1,28 +1,27 @@
 import { RiveAnimations, type RiveRef } from './RiveAnimations.ts';
 
-/** In milliseconds. */
-const SHORTEST_PAUSE = 5000;
-const LONGEST_PAUSE = 10_000;
+const MIN_PAUSE_MS = 5000;
+const MAX_PAUSE_MS = 10_000;
 
-/** The assistant's sign: awake, and now and then it sparkles. */
+/** For the assistant. Sparks appear at random intervals. */
 export class VeyraRiveAnimations extends RiveAnimations {
   private timeoutRef: ReturnType<typeof setTimeout> | undefined;
 
   constructor(riveRef: RiveRef, phoneWidth: number, phoneHeight: number) {
     super(riveRef, phoneWidth, phoneHeight);
     this.set('talking_state', true);
-    this.pulse();
+    this.scheduleSparks();
   }
 
   override dispose(): void {
     clearTimeout(this.timeoutRef);
   }
 
-  private pulse(): void {
-    const pause = SHORTEST_PAUSE + Math.floor(Math.random() * (LONGEST_PAUSE - SHORTEST_PAUSE + 1));
+  private scheduleSparks(): void {
+    const pause = MIN_PAUSE_MS + Math.floor(Math.random() * (MAX_PAUSE_MS - MIN_PAUSE_MS + 1));
     this.timeoutRef = setTimeout(() => {
       this.fire('Particles');
-      this.pulse();
+      this.scheduleSparks();
     }, pause);
   }
 }

@@ -1,7 +1,7 @@
 import { moodOf } from './moods.ts';
 import { RiveAnimations, type RiveRef } from './RiveAnimations.ts';
 
-/** Where the eyes go, by chance: below each number this one. Above them all they stay. */
+/** Directions of the eyes. A random number selects the first entry above it, or none. */
 const GLANCES: [below: number, input: string][] = [
   [0.1, 'THINKING LEFT'],
   [0.3, 'THINKING RIGHT'],
@@ -9,7 +9,7 @@ const GLANCES: [below: number, input: string][] = [
 ];
 const GLANCE_MS = 2000;
 
-/** For animations of users that are made with the same inputs: their file's name ends in "zavazuz.riv". */
+/** For the user's own animations that have the same inputs. Their file names end with "zavazuz.riv". */
 export class ZavazuzRiveAnimations extends RiveAnimations {
   private readonly glances = new Set<ReturnType<typeof setTimeout>>();
 

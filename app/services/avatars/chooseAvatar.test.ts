@@ -7,6 +7,6 @@ test.each([
   ['rive-davuz', 'my fox.riv', { kind: 'rive', source: 'file:///documents/user-characters/my fox.riv' }],
   ['characters/kip_chatbg.jpg', 'fox.RIV', null],
   ['file:///documents/a.jpg', 'live2d-mao', { kind: 'live2d', model: 'mao' }],
-])('Behind a chat with "%s" and "%s" moves what comes first', (chatBackgroundImage, animated, avatar) => {
+])('a chat with the backgrounds "%s" and "%s" shows the correct avatar', (chatBackgroundImage, animated, avatar) => {
   expect(chooseAvatar({ chatBackgroundImage, chatBackgroundAnimatedImage: animated })).toEqual(avatar);
 });

@@ -2,13 +2,13 @@ import { DOCUMENTS, USER_CHARACTER_LOCAL_FILE_FOLDER } from '../../config/folder
 import type { Character } from '../../models/characters/Character.ts';
 
 export type Avatar =
-  /** `source`: an asset's name or a stored path. */
+  /** `source` is an asset's name or a stored path. */
   { kind: 'rive'; source: string } | { kind: 'live2d'; model: string };
 
 const RIVE = 'rive-';
 const LIVE2D = 'live2d-';
 
-/** What moves behind a character's chat, if anything does: an animation of the user's comes first. */
+/** The animated figure in a character's chats, if there is one. The user's own animation has priority. */
 export function chooseAvatar({
   chatBackgroundImage,
   chatBackgroundAnimatedImage: animated,

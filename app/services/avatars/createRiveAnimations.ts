@@ -13,7 +13,7 @@ const CONTROLLERS: Partial<Record<string, Controller>> = {
   eleonora: EleonoraRiveAnimations,
 };
 
-/** Whoever knows the inputs of the character's animation. Without one it plays by itself. */
+/** The controller for a character's animation. Null for animations without known inputs. */
 export function createRiveAnimations(
   { id, chatBackgroundAnimatedImage }: Pick<Character, 'id' | 'chatBackgroundAnimatedImage'>,
   player: RiveRef,

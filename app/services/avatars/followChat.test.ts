@@ -3,7 +3,7 @@ import { createStore } from 'zustand/vanilla';
 import type { ChatSessionState } from '../chat/session/ChatSessionState.ts';
 import { type AvatarHandle, followChat } from './followChat.ts';
 
-test('A figure thinks once for each turn, feels the same mood anew, and speaks while the voice is heard', () => {
+test('a figure thinks once per turn, repeats the same mood, and speaks while the voice is playing', () => {
   type Followed = Pick<ChatSessionState, 'phase' | 'sentiment' | 'isSpeaking'>;
   const chat = createStore<Followed>(() => ({ phase: "user's turn", sentiment: null, isSpeaking: false }));
   const told: string[] = [];

@@ -29,7 +29,7 @@ async function pack(files: Record<string, unknown>): Promise<string> {
 
 const readStored = async (file: string) => JSON.parse(await phone.files.readText(`${LIVE2D_APP_DATA_PATH}/${file}`));
 
-test('An archive brings its first model, its expressions named after their files', async () => {
+test('the first model of an archive is imported, and its expressions are named after their files', async () => {
   const archive = await pack({
     '__MACOSX/._mao.model3.json': 'a companion',
     'a folder/mao/mao.model3.json': SETTINGS,
@@ -59,7 +59,7 @@ test.each([
   ['with a number for references', { 'mao.model3.json': { FileReferences: 3 } }, 'FileReferences not found.'],
   ['without references', { 'mao.model3.json': {} }, 'Invalid model3.json file: FileReferences not found.'],
   ['whose model has no name', { 'model3.json': SETTINGS }, '"model3.json" does not name its model.'],
-])('An archive %s is refused, and the stored model stays as it was', async (_, files, message) => {
+])("an archive %s is rejected, and the stored model doesn't change", async (_, files, message) => {
   await Live2DService.importLive2DModelFromZip(await pack({ 'mao.model3.json': SETTINGS, 'mao.moc3': 'first' }));
   await expect(Live2DService.importLive2DModelFromZip(await pack({ ...files, 'mao.moc3': 'second' }))).rejects.toThrow(
     message,
@@ -67,7 +67,7 @@ test.each([
   expect(await readStored('mao/mao.moc3')).toBe('first');
 });
 
-test('What was set for a model outlives its replacement; an unreadable folder is left out', async () => {
+test('settings are kept when a model is replaced; unreadable folders are skipped', async () => {
   const archive = await pack({ 'mao.model3.json': SETTINGS });
   await Live2DService.importLive2DModelFromZip(archive);
   const [model] = await Live2DService.getLive2DModels();
@@ -82,7 +82,7 @@ test('What was set for a model outlives its replacement; an unreadable folder is
   ]);
 });
 
-test('A label finds the first expression that has it as a whole', () => {
+test('a label matches the first expression that contains it as a whole', () => {
   const model = { sentimentsMap: { smile: 'joy,love', frown: 'disapproval', both: 'love', odd: 3 } } as never;
   const found = ['approval', 'love', 'disapproval', 'joy'].map((label) => expressionFor(model, label));
   expect(found).toEqual([undefined, 'smile', 'frown', 'smile']);
@@ -95,7 +95,7 @@ test.each([
   ['joy,love,fear', '+3 sentiments'],
   [3, 'neutral'],
 ])('The labels %j are summed up as "%s"', (list, text) => {
-  expect(labelSummary(list, (words) => words)).toBe(text);
+  expect(labelSummary(list)).toBe(text);
 });
 
 async function openScreen(...names: string[]): Promise<Live2DModels> {
@@ -112,7 +112,7 @@ const modelNamed = (screen: Live2DModels, name: string) => {
   return found;
 };
 
-test('Each model keeps its last changes, also when the viewer has gone on to the next', async () => {
+test('the last changes of each model are saved, also if another one is opened immediately', async () => {
   const screen = await openScreen('mao', 'rin');
   const writes = vi.spyOn(phone.files, 'writeText');
   screen.view(modelNamed(screen, 'mao'));
@@ -132,7 +132,7 @@ test('Each model keeps its last changes, also when the viewer has gone on to the
   expect(writes).toHaveBeenCalledTimes(3);
 });
 
-test('A label that is part of another is one of its own; what is no label goes', async () => {
+test('a label that is part of another one is a separate label; unknown labels are removed', async () => {
   const screen = await openScreen('mao');
   const labels = () => screen.state.getState().viewed?.sentimentsMap.frown;
   screen.view({ ...modelNamed(screen, 'mao'), sentimentsMap: { frown: 'disapproval, fear', odd: 3 as never } });
@@ -145,7 +145,7 @@ test('A label that is part of another is one of its own; what is no label goes',
   expect(alerts).toHaveBeenCalledExactlyOnceWith('Error', expect.stringContaining('Unable to set sentiment map'));
 });
 
-test('A deleted model is gone for good, whatever was still to be saved; a preset one stays', async () => {
+test("a deleted model isn't created again by a late save; a preset model can't be deleted", async () => {
   const screen = await openScreen('mao', 'chitose');
   screen.view(modelNamed(screen, 'mao'));
   screen.place({ y: 0.05 });

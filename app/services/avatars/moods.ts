@@ -1,6 +1,6 @@
 import type { SentimentLabel } from '../../models/sentiments.ts';
 
-/** What animated figures tell apart. */
+/** The groups of emotions that animated figures can show. */
 export type Mood = 'amazed' | 'pleased' | 'troubled' | 'calm' | 'pensive';
 
 const MOODS: Partial<Record<string, Mood>> = {

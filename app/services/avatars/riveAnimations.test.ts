@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createRiveAnimations } from './createRiveAnimations.ts';
 
-/** What a player was told, as "input=value"; a fired input stands alone. */
+/** The calls of a player as "input=value", or only "input" for a fired one. */
 let told: string[] = [];
 const player = {
   setInputState: (_machine: string, input: string, value: boolean | number) => void told.push(`${input}=${value}`),
@@ -24,7 +24,7 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-test('The assistant sparkles every five to ten seconds, until the view is gone', () => {
+test('the sparks of the assistant appear every 5 to 10 seconds, until the view is removed', () => {
   chance(0.9999);
   const { animations, start } = figure('veyra');
   expect(start).toEqual(['talking_state=true']);
@@ -47,7 +47,7 @@ test.each([
   ['neutral', 0.31, 0, 4],
   ['approval', 0.51, 7, 4],
   ['caring', 0.5, 6, 4],
-])('Davuz hears of %s at chance %f and shows %i, and speaks with %i', (label, value, shown, speaking) => {
+])('for %s and the random number %f, Davuz shows state %i, and speaks with %i', (label, value, shown, speaking) => {
   const { animations } = figure('davuz');
   chance(value);
   animations.receiveMsgSentiment(label);
@@ -55,7 +55,7 @@ test.each([
   expect(told).toEqual([`state_master=${shown}`, `state_master=${speaking}`]);
 });
 
-test('Eleonora smiles, wonders and speaks; nobody turns her moods off', () => {
+test('Eleonora smiles, thinks and speaks; her moods are never switched off', () => {
   const { animations, start } = figure('eleonora');
   expect(start).toEqual(['IDLE=true']);
   for (const label of ['joy', 'anger', 'relief']) animations.receiveMsgSentiment(label);
@@ -77,7 +77,7 @@ test('Eleonora smiles, wonders and speaks; nobody turns her moods off', () => {
   ]);
 });
 
-test("A user's animation with these inputs looks away for two seconds, and not after its end", () => {
+test("a user's animation with these inputs looks away for two seconds, and stops after `dispose`", () => {
   const { animations } = figure('veyra', 'my_zavazuz.riv');
   for (const value of [0.09, 0.1, 0.3, 0.5]) {
     chance(value);
@@ -93,7 +93,7 @@ test("A user's animation with these inputs looks away for two seconds, and not a
   expect(told.at(-1)).toBe('THINKING LEFT=true');
 });
 
-test('An animation that nobody knows plays by itself', () => {
+test('an unknown animation has no controller', () => {
   const size = { width: 1, height: 1 };
   expect(createRiveAnimations({ id: 'custom-1', chatBackgroundAnimatedImage: 'other.riv' }, player, size)).toBeNull();
 });

@@ -8,8 +8,6 @@ export class BackupRun {
   /** What it is doing now; null when no backup runs. */
   readonly status = createStore<{ text: string | null }>(() => ({ text: null }));
 
-  constructor(private readonly translate: (text: string) => string = (text) => text) {}
-
   /** Does nothing while a backup runs. */
   async start(): Promise<void> {
     const { status } = this;
@@ -21,7 +19,7 @@ export class BackupRun {
       await backupData(`backup_${Date.now()}.veyradata`, (text) => status.setState({ text }));
     } catch (error) {
       console.error('The backup failed:', messageOf(error));
-      tell(this.translate('Backup error'), messageOf(error));
+      tell('Backup error', messageOf(error));
     } finally {
       status.setState({ text: null });
       phone.awake.release('backup').catch(console.error);

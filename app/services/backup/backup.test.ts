@@ -7,9 +7,9 @@ import { ENABLED_APPS_SETTING, UserSettingKey } from '../settings/UserSettingKey
 import { UserSettingsService } from '../settings/UserSettingsService.ts';
 import { makeStartFolders } from '../startup/storageFolders.ts';
 import { PENDING_RESTORE } from './backupFolders.ts';
+import { closeBeforeRestore } from './closeBeforeRestore.ts';
 import { finishInterruptedRestore } from './finishInterruptedRestore.ts';
 import { finishRestore } from './finishRestore.ts';
-import { addOpenWork } from './openWork.ts';
 import { restoreBackup } from './restoreBackup.ts';
 
 const ARCHIVE = '/caches/archive';
@@ -35,9 +35,9 @@ const KEPT_BY_SCREENS = [
   'unsent_img_davuz',
   'unsaved_character_0',
 ];
-/** The user as the engine knows them. */
+/** The persona in the engine's settings. */
 const CAPTAIN = { name: 'Captain', desc: 'Commands', profileImg: null };
-/** Of this machine. */
+/** Downloaded, so not part of a backup. */
 const DOWNLOADED = 'app-data/agents/model_quantized.onnx';
 
 const database = await Database.getInstance();
@@ -75,7 +75,7 @@ beforeEach(async () => {
   await database.deleteAllChatHistories();
 });
 
-/** What the user has goes into the archive. */
+/** Fills the app with data and makes a backup. */
 async function backUp(): Promise<void> {
   await write({ ...FILES, [DOWNLOADED]: 'model' });
   await say('Hello');
@@ -102,7 +102,7 @@ async function backUp(): Promise<void> {
   await phone.files.copy('/temporary/backup_1.veyradata', ARCHIVE);
 }
 
-/** As on another machine, on which another life went on. */
+/** Replaces everything by other data, as on another machine. */
 async function becomeAnother(): Promise<void> {
   await phone.files.copy(ARCHIVE, PICKED);
   for (const folder of ['users', 'user-characters', 'user-chat-images', 'user-roleplay-scenes', 'app-data'])
@@ -145,7 +145,7 @@ async function expectTheFirst(): Promise<void> {
     unsent_img_davuz: null,
     unsaved_character_0: '{"name":"Zoë","greetings":[]}',
   });
-  // Of this machine.
+  // These depend on the machine.
   expect(await getSetting(UserSettingKey.GPU_DEVICE)).toBeNull();
   expect(await getSetting(ENABLED_APPS_SETTING)).toEqual(['InferenceSettingsScreen']);
 }
@@ -154,13 +154,13 @@ test('a backup puts one installation in the place of another', async () => {
   await backUp();
   await becomeAnother();
   const close = vi.fn(async () => {});
-  const stop = addOpenWork(close);
+  const stop = closeBeforeRestore(close);
   await restoreBackup(PICKED, quiet, quiet);
   stop();
   await expectTheFirst();
   expect(close).toHaveBeenCalledOnce();
   expect((await phone.notices.scheduled()).map(({ notice }) => notice.title)).toEqual(['Veyra']);
-  // The archive itself waits to be shared.
+  // The archive stays until it is shared.
   expect((await phone.files.list('/temporary')).map(({ name }) => name)).toEqual(['backup_1.veyradata']);
   expect(await phone.files.exists(PICKED)).toBe(false);
   expect(await finishInterruptedRestore()).toBe(false);
@@ -193,7 +193,7 @@ test('the user hears that the archive holds keys before it leaves the app', asyn
     expect.anything(),
   );
   expect((await phone.files.list('/temporary')).map(({ name }) => name)).toEqual(['backup_1.veyradata']);
-  // Whoever shared it may have forgotten it.
+  // A shared archive may have been left behind.
   await finishInterruptedRestore();
   await vi.waitFor(async () => expect(await phone.files.list('/temporary')).toEqual([]));
 });

@@ -2,7 +2,7 @@ import { phone } from '../../../phone/ports/phone.ts';
 import { TEMPORARY } from '../../config/folders.ts';
 import { t } from '../../i18n/translation.ts';
 import { Database } from '../database/Database.ts';
-import { messageOf } from '../utils/errors.ts';
+import { ask } from '../utils/alerts.ts';
 import { shareOrSaveFile } from '../utils/savedFiles.ts';
 import { DATABASE_FILE, LIVE2D, OWN_FOLDERS, SHARED_FOLDERS, STAGING } from './backupFolders.ts';
 import { discard } from './discard.ts';
@@ -62,8 +62,9 @@ async function stageFiles(
       await phone.files.copy(entry.path, `${STAGING}/${name}/${entry.name}`);
     } catch (error) {
       if (name !== 'references') throw error;
-      const text = `Failed to backup reference file ${entry.name}: ${messageOf(error)}. This is not a fatal error, backup will continue.`;
-      await phone.alerts.show('Alert', text);
+      const text =
+        'Failed to backup reference file {{file}}: {{error}}. This is not a fatal error, backup will continue.';
+      await ask('Alert', text, undefined, { pieces: { file: entry.name, error } });
     }
   }
 }

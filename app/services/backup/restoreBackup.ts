@@ -11,10 +11,10 @@ import {
   SHARED_FOLDERS,
   UNZIPPED,
 } from './backupFolders.ts';
+import { closeAllBeforeRestore } from './closeBeforeRestore.ts';
 import { discard } from './discard.ts';
 import { finishRestore } from './finishRestore.ts';
 import { oneAtATime } from './oneAtATime.ts';
-import { closeOpenWork } from './openWork.ts';
 import { checkSettingsFiles } from './settingsFiles.ts';
 
 type Progress = (text: string) => void;
@@ -46,7 +46,7 @@ async function restore(archive: Path, progress: Progress, onWriting: () => void)
       await phone.files.move(UNZIPPED, PENDING_RESTORE);
       onWriting();
       // Otherwise a chat could save its reply over a restored message.
-      await closeOpenWork();
+      await closeAllBeforeRestore();
       progress('Restoring database...');
     });
     await finishRestore(progress);
@@ -80,5 +80,5 @@ async function* readPieces(file: Path, progress: Progress): AsyncGenerator<strin
 async function checkFolders(): Promise<void> {
   const names = [...OWN_FOLDERS, ...SHARED_FOLDERS, LIVE2D].map(({ name }) => name);
   const file = (await phone.files.list(UNZIPPED)).find(({ name, isFolder }) => names.includes(name) && !isFolder);
-  if (file) throw new Error(`"${file.name}" is damaged.`);
+  if (file) throw new Error(t('"{{file}}" is damaged.', { file: file.name }));
 }

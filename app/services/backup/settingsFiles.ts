@@ -1,4 +1,5 @@
 import { phone } from '../../../phone/ports/phone.ts';
+import { t } from '../../i18n/translation.ts';
 import type { Persona } from '../../models/User.ts';
 import { getMyPromptSettingPresets, saveMyPromptSettingPresets } from '../chat/prompts/myPromptFormats.ts';
 import { UserSettingKey, type UserSettings } from '../settings/UserSettingKey.ts';
@@ -97,7 +98,7 @@ async function readFile(folder: string, { name, isList }: SettingsFile): Promise
   if (!(await phone.files.exists(path))) return undefined;
   const value = JSON.parse(await phone.files.readText(path));
   if (typeof value !== 'object' || value === null || Array.isArray(value) !== isList) {
-    throw new Error(`"${name}" is damaged.`);
+    throw new Error(t('"{{file}}" is damaged.', { file: name }));
   }
   return value as never;
 }

@@ -1,14 +1,17 @@
 import { createStore } from 'zustand/vanilla';
 import { phone } from '../../../phone/ports/phone.ts';
 import { VEYRA_API_URL } from '../../config/services.ts';
+import { t } from '../../i18n/translation.ts';
 import type { ModelBenchmarkRun } from '../database/BenchmarkTable.ts';
 import { Database } from '../database/Database.ts';
+import { isConfirmed, tell } from '../utils/alerts.ts';
 import { messageOf } from '../utils/errors.ts';
+import { toggled } from '../utils/values.ts';
 import { BenchmarkService } from './BenchmarkService.ts';
 import { benchmarkReport } from './benchmarkReport.ts';
 
 interface BenchmarkRunsState {
-  /** Null until read; oldest first. */
+  /** Null until loaded; oldest first. */
   runs: ModelBenchmarkRun[] | null;
   /** Ids. */
   selected: number[];
@@ -18,33 +21,29 @@ interface BenchmarkRunsState {
 const SHARE =
   "This will share all the information shown in the report above. This information will be aggregated to show the performance of different phones running local LLMs. This will help other users determine what's the best model to use! Thank you!";
 
-/** The stored runs of one model. `t` translates. */
+/** The stored runs of one model. */
 export class BenchmarkRuns {
   readonly state = createStore<BenchmarkRunsState>(() => ({ runs: null, selected: [], report: null }));
 
-  constructor(
-    private readonly modelName: string,
-    private readonly t: (text: string) => string,
-  ) {}
+  constructor(private readonly modelName: string) {}
 
   load = (): Promise<void> =>
-    this.try(this.t('Error'), async (database) => {
+    this.try('Error', async (database) => {
       this.state.setState({ runs: await database.findModelBenchmarkRunsByName(this.modelName) });
     });
 
   select(id: number): void {
-    this.state.setState(({ selected }) => ({
-      selected: selected.includes(id) ? selected.filter((one) => one !== id) : [...selected, id],
-    }));
+    this.state.setState(({ selected }) => ({ selected: toggled(selected, id) }));
   }
 
-  /** The selected ones, or all. */
+  /** Deletes the selected runs, or all if none is selected. */
   async delete(): Promise<void> {
     const { runs, selected } = this.state.getState();
     const ids = selected.length ? selected : (runs ?? []).map(({ id }) => id);
-    const question = this.t('Are you sure you want to delete the selected runs?');
-    if (!ids.length || !(await this.confirms(this.t('Delete Runs'), question, this.t('Delete'), 'destructive'))) return;
-    await this.try(this.t('Error'), async (database) => {
+    const question = 'Are you sure you want to delete the selected runs?';
+    const yes = { text: 'Delete', style: 'destructive' as const };
+    if (!ids.length || !(await isConfirmed('Delete Runs', question, yes))) return;
+    await this.try('Error', async (database) => {
       for (const id of ids) await database.deleteModelBenchmarkRunsById(id);
       this.state.setState({ selected: [] });
       await this.load();
@@ -53,7 +52,7 @@ export class BenchmarkRuns {
 
   async openReport(id: number): Promise<void> {
     this.state.setState({ report: { id, text: '', isSharing: false } });
-    await this.try(this.t('Error'), async (database) => {
+    await this.try('Error', async (database) => {
       const text = benchmarkReport(await find(database, id), await phone.system.info());
       this.changeReport(id, { text });
     });
@@ -65,16 +64,16 @@ export class BenchmarkRuns {
     const { report } = this.state.getState();
     if (!report || report.isSharing) return;
     const { id } = report;
-    if (VEYRA_API_URL && !(await this.confirms('Share Benchmark', SHARE, 'Share'))) return;
+    if (VEYRA_API_URL && !(await isConfirmed('Share Benchmark', SHARE, { text: 'Share' }))) return;
     this.changeReport(id, { isSharing: true });
     await this.try('Error Sharing Benchmark', async (database) => {
       await BenchmarkService.shareBenchmarkResults(await find(database, id));
-      this.alert('Success', 'Benchmark data shared successfully.');
+      tell('Success', 'Benchmark data shared successfully.');
     });
     this.changeReport(id, { isSharing: false });
   }
 
-  /** Unless it has been closed. */
+  /** Does nothing if the report was closed. */
   private changeReport(id: number, changes: Partial<BenchmarkRunsState['report']>): void {
     this.state.setState(({ report }) => ({ report: report?.id === id ? { ...report, ...changes } : report }));
   }
@@ -83,20 +82,8 @@ export class BenchmarkRuns {
     try {
       await act(await Database.getInstance());
     } catch (error) {
-      this.alert(error instanceof MissingRun ? this.t('Error') : failure, messageOf(error));
+      tell(error instanceof MissingRun ? 'Error' : failure, messageOf(error));
     }
-  }
-
-  private async confirms(title: string, question: string, yes: string, style?: 'destructive'): Promise<boolean> {
-    const buttons = [
-      { text: this.t('Cancel'), style: 'cancel' as const },
-      { text: yes, style },
-    ];
-    return (await phone.alerts.show(title, question, buttons)) === 1;
-  }
-
-  private alert(title: string, message: string): void {
-    phone.alerts.show(title, message).catch(console.error);
   }
 }
 
@@ -104,6 +91,6 @@ class MissingRun extends Error {}
 
 async function find(database: Database, id: number): Promise<ModelBenchmarkRun> {
   const run = await database.findModelBenchmarkRunById(id);
-  if (!run) throw new MissingRun(`Benchmark run ${id} not found`);
+  if (!run) throw new MissingRun(t('Benchmark run {{id}} not found', { id }));
   return run;
 }

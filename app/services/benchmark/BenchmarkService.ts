@@ -4,7 +4,7 @@ import { VEYRA_API_URL } from '../../config/services.ts';
 import type { ModelBenchmarkRun } from '../database/BenchmarkTable.ts';
 import { getTotalMemoryGB } from '../utils/hardware.ts';
 
-/** Where the results of many phones and models come together. */
+/** Sends results to the server that collects them. */
 export class BenchmarkService {
   static async shareBenchmarkResults(run: ModelBenchmarkRun): Promise<void> {
     if (!VEYRA_API_URL) throw new Error('No server for shared results is set up.');

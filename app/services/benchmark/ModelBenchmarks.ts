@@ -1,16 +1,17 @@
 import { createStore } from 'zustand/vanilla';
-import { phone } from '../../../phone/ports/phone.ts';
 import { VEYRA_API_URL } from '../../config/services.ts';
+import { t } from '../../i18n/translation.ts';
 import type { ModelBenchmarkRun, ModelBenchmarkSummary } from '../database/BenchmarkTable.ts';
 import { Database } from '../database/Database.ts';
 import { getLocalModels, type LocalModelEntry } from '../engines/localModels.ts';
+import { isConfirmed, tell, tellError } from '../utils/alerts.ts';
 import { messageOf } from '../utils/errors.ts';
-import { sleep } from '../utils/values.ts';
+import { sleep, toggled } from '../utils/values.ts';
 import { BenchmarkService } from './BenchmarkService.ts';
-import { type Measured, runBenchmark, storeRun } from './runBenchmark.ts';
+import { type BenchmarkResult, runBenchmark, storeRun } from './runBenchmark.ts';
 
 interface ModelBenchmarksState {
-  /** Null until read. */
+  /** Null until loaded. */
   models: ModelBenchmarkSummary[] | null;
   /** Names. */
   selected: string[];
@@ -18,12 +19,12 @@ interface ModelBenchmarksState {
   prompt: string;
 }
 
-/** What is being run, or null. The runs go on when their screen has closed, so all screens share it. */
+/** Status of the running benchmark, or null. Global, because benchmarks continue after the screen has closed. */
 export const benchmarkStatus = createStore<{ status: string | null }>(() => ({ status: null }));
-const tell = (status: string | null) => benchmarkStatus.setState({ status });
+const show = (status: string | null) => benchmarkStatus.setState({ status });
 
-/** Until the screen is covered. */
-const COVERING_MS = 200;
+/** Time for the overlay to appear. */
+const OVERLAY_DELAY_MS = 200;
 
 const OFFER = `Would you like to share your benchmark results? This will greatly help other users determine the best models to use.
 
@@ -41,7 +42,7 @@ const neverRun = (modelName: string): ModelBenchmarkSummary => ({
   avgMaxCpu: 0,
 });
 
-/** The models on this device and how fast they are. `t` translates. */
+/** Runs benchmarks of the models on this device, and lists their results. */
 export class ModelBenchmarks {
   readonly state = createStore<ModelBenchmarksState>(() => ({
     models: null,
@@ -49,8 +50,6 @@ export class ModelBenchmarks {
     isConfiguring: false,
     prompt: 'Please write a brief history of the world.',
   }));
-
-  constructor(private readonly t: (text: string) => string) {}
 
   async init(): Promise<void> {
     try {
@@ -61,66 +60,61 @@ export class ModelBenchmarks {
       const models = [...run, ...[...names].filter((name) => !known.has(name)).map(neverRun)];
       this.state.setState({ models: models.sort((a, b) => b.runs - a.runs), selected: [] });
     } catch (error) {
-      this.alert(this.t('Error'), messageOf(error));
+      tellError(error);
     }
   }
 
   handleSelectModel(name: string): void {
     this.state.setState(({ selected, isConfiguring }) => {
-      const now = selected.includes(name) ? selected.filter((one) => one !== name) : [...selected, name];
+      const now = toggled(selected, name);
       return { selected: now, isConfiguring: isConfiguring && now.length > 0 };
     });
   }
 
-  /** One model after the other. One that fails doesn't keep the others from running. */
+  /** Runs the selected models one after another. After an error it continues with the next one. */
   async runNow(): Promise<void> {
     const { selected, prompt } = this.state.getState();
     if (!selected.length || benchmarkStatus.getState().status) return;
-    tell('Starting benchmark...');
+    show(t('Starting benchmark...'));
     const runs: ModelBenchmarkRun[] = [];
     try {
-      await sleep(COVERING_MS);
+      await sleep(OVERLAY_DELAY_MS);
       const models = (await getLocalModels()).filter(({ name }) => selected.includes(name));
       for (const model of models) runs.push(...(await this.runBenchmark(model, prompt)));
     } catch (error) {
-      this.alert(this.t('Error'), messageOf(error));
+      tellError(error);
     } finally {
-      tell(null);
+      show(null);
       this.state.setState({ isConfiguring: false, selected: [] });
     }
     if (runs.length && VEYRA_API_URL) await this.offerToShare(runs);
   }
 
-  /** Nothing after a failure, which is told. */
+  /** Returns an empty list after an error, which is shown to the user. */
   private async runBenchmark(model: LocalModelEntry, prompt: string): Promise<ModelBenchmarkRun[]> {
-    let measured: Measured;
+    let measured: BenchmarkResult;
     try {
-      measured = await runBenchmark(model, prompt, tell);
+      measured = await runBenchmark(model, prompt, show);
     } catch (error) {
-      const message = `Failed to run benchmark for model: ${model.name}; Error: ${messageOf(error)}`;
-      this.alert('Failed to run benchmark', message);
+      const message = 'Failed to run benchmark for model: {{model}}; Error: {{error}}';
+      tell('Failed to run benchmark', message, { model: model.name, error });
       return [];
     }
     try {
       return [await storeRun(measured)];
     } catch (error) {
-      this.alert(this.t('Failed to save benchmark run'), messageOf(error));
+      tell('Failed to save benchmark run', messageOf(error));
       return [];
     }
   }
 
   private async offerToShare(runs: ModelBenchmarkRun[]): Promise<void> {
-    const buttons = [{ text: 'No', style: 'cancel' as const }, { text: 'Share' }];
-    if ((await phone.alerts.show('Share Results', OFFER, buttons)) !== 1) return;
+    if (!(await isConfirmed('Share Results', OFFER, { text: 'Share' }, undefined, 'No'))) return;
     try {
       for (const run of runs) await BenchmarkService.shareBenchmarkResults(run);
-      this.alert('Success', 'Benchmark results shared successfully.');
+      tell('Success', 'Benchmark results shared successfully.');
     } catch (error) {
-      this.alert('Error Sharing Benchmark', messageOf(error));
+      tell('Error Sharing Benchmark', messageOf(error));
     }
-  }
-
-  private alert(title: string, message: string): void {
-    phone.alerts.show(title, message).catch(console.error);
   }
 }

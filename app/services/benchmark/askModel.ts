@@ -1,24 +1,24 @@
 import type { ChatService, ReplStats } from '../chat/ChatService.ts';
 
-/** Even a large model on a slow disk gives a sign of life within this time. */
-const LONGEST_SILENCE_MS = 5 * 60_000;
+/** Maximum time between two events of the engine. Enough for large models on slow disks. */
+const TIMEOUT_MS = 5 * 60_000;
 
 interface Answer extends Pick<ReplStats, 'prefillTps' | 'decodeTps'> {
   response: string;
 }
 
-/** Asks an engine that is still loading one question, and gives the reply with its speeds. */
+/** Sends one prompt to an engine that is still loading. Returns the reply and its speeds. */
 export function askModel(service: ChatService, prompt: string, onAsked: () => void): Promise<Answer> {
-  let silence: ReturnType<typeof setTimeout> | undefined;
+  let timeout: ReturnType<typeof setTimeout> | undefined;
   const answer = new Promise<Answer>((resolve, reject) => {
     let isAsked = false;
     let response = '';
-    const hear = () => {
-      clearTimeout(silence);
-      silence = setTimeout(() => reject(new Error('The model does not answer any more.')), LONGEST_SILENCE_MS);
+    const restartTimeout = () => {
+      clearTimeout(timeout);
+      timeout = setTimeout(() => reject(new Error('The model does not answer any more.')), TIMEOUT_MS);
     };
-    hear();
-    service.onProgress(hear);
+    restartTimeout();
+    service.onProgress(restartTimeout);
     service.onError((message) => reject(new Error(message)));
     service.onReady(() => {
       if (isAsked) return;
@@ -28,12 +28,12 @@ export function askModel(service: ChatService, prompt: string, onAsked: () => vo
     });
     service.onMessage((fullText) => {
       response = fullText;
-      hear();
+      restartTimeout();
     });
-    // The first ones are about loading.
+    // Earlier statistics are about loading.
     service.onStats(({ prefillTps, decodeTps }) => {
       if (isAsked) resolve({ prefillTps, decodeTps, response });
     });
   });
-  return answer.finally(() => clearTimeout(silence));
+  return answer.finally(() => clearTimeout(timeout));
 }

@@ -16,8 +16,7 @@ const { askModel } = await import('./askModel.ts');
 const { Database } = await import('../database/Database.ts');
 const { UserSettingsService } = await import('../settings/UserSettingsService.ts');
 
-const asWritten = (text: string) => text;
-/** Answers with the last button of two. */
+/** Presses the last button of alerts with two buttons. */
 const alerts = vi.fn(async (_title: string, _message?: string) => 1);
 const run = {
   modelName: 'old.gguf',
@@ -46,8 +45,8 @@ beforeEach(() => {
 });
 afterAll(() => vendor.close());
 
-test('a model that fails is told and passed over; the others run, are listed and shared', async () => {
-  const benchmarks = new ModelBenchmarks(asWritten);
+test('an error of one model is shown; the others run, and are listed and shared', async () => {
+  const benchmarks = new ModelBenchmarks();
   await benchmarks.init();
   expect(benchmarks.state.getState().models).toMatchObject([
     { modelName: 'broken.gguf', runs: 0 },
@@ -89,7 +88,7 @@ test('a model that fails is told and passed over; the others run, are listed and
   ]);
 });
 
-test('an engine that falls silent ends its run', async () => {
+test('a run ends if the engine stops responding', async () => {
   vi.useFakeTimers();
   const ignored = () => {};
   const silent = { onProgress: ignored, onError: ignored, onReady: ignored, onMessage: ignored, onStats: ignored };
@@ -99,10 +98,10 @@ test('an engine that falls silent ends its run', async () => {
   vi.useRealTimers();
 });
 
-test('the runs of a model are reported, shared and deleted one by one or all', async () => {
+test('runs have a report, and can be shared and deleted', async () => {
   const database = await Database.getInstance();
   for (const ngl of [0, null, 999]) await database.insertModelBenchmarkRun({ ...run, ngl: ngl as number });
-  const details = new BenchmarkRuns('old.gguf', asWritten);
+  const details = new BenchmarkRuns('old.gguf');
   const now = () => details.state.getState();
   await details.load();
   const ids = now().runs?.map(({ id }) => id) ?? [];

@@ -3,7 +3,7 @@ import { APP_VERSION } from '../../config/release.ts';
 import type { ModelBenchmarkRun } from '../database/BenchmarkTable.ts';
 import { formatBytes } from '../utils/numbers.ts';
 
-/** One run as plain text, to be copied. */
+/** A run as plain text, for copying. */
 export const benchmarkReport = (run: ModelBenchmarkRun, device: SystemInfo): string =>
   [
     'Benchmark report for:',

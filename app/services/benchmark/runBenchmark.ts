@@ -1,3 +1,4 @@
+import { t } from '../../i18n/translation.ts';
 import { VEYRA } from '../../models/characters/CHARACTERS.ts';
 import type { InferenceSettings } from '../../models/User.ts';
 import { findPromptFormat } from '../chat/prompts/bestPromptFormat.ts';
@@ -11,23 +12,23 @@ import { UserSettingsService } from '../settings/UserSettingsService.ts';
 import { askModel } from './askModel.ts';
 import { watchUsage } from './watchUsage.ts';
 
-const LONGEST_REPLY = 200;
+const MAX_REPLY_TOKENS = 200;
 
-export type Measured = Omit<ModelBenchmarkRun, 'id'>;
+export type BenchmarkResult = Omit<ModelBenchmarkRun, 'id'>;
 
-/** One question to one model, which has read nothing of it before. */
+/** Measures the reply of one model to one prompt, without a prompt cache. */
 export async function runBenchmark(
   model: LocalModelEntry,
   prompt: string,
-  tell: (status: string) => void,
-): Promise<Measured> {
+  show: (status: string) => void,
+): Promise<BenchmarkResult> {
   const { name } = model;
   const [setUp, hardware] = await Promise.all([setUpFor(model), hardwareFor(model)]);
-  tell(`Running benchmark for ${name}. Processing prompt...`);
+  show(t('Running benchmark for {{name}}. Processing prompt...', { name }));
   const measured = await measure(setUp, name, prompt, () =>
-    tell(`Running benchmark for ${name}. Generating response...`),
+    show(t('Running benchmark for {{name}}. Generating response...', { name })),
   );
-  tell(`Done running benchmark for ${name}`);
+  show(t('Done running benchmark for {{name}}', { name }));
   return {
     modelName: name,
     dateRun: new Date().toISOString(),
@@ -39,10 +40,10 @@ export async function runBenchmark(
 }
 
 async function setUpFor({ name, path }: LocalModelEntry): Promise<InferenceSettings> {
-  const [held] = await UserSettingsService.getInferenceSettings();
-  if (!held) throw new Error('Inference settings not set');
-  const promptSettings = await findPromptFormat(path, name, held.promptSettings);
-  return { ...held, type: 'local', modelPath: path, promptSettings };
+  const [current] = await UserSettingsService.getInferenceSettings();
+  if (!current) throw new Error('Inference settings not set');
+  const promptSettings = await findPromptFormat(path, name, current.promptSettings);
+  return { ...current, type: 'local', modelPath: path, promptSettings };
 }
 
 async function hardwareFor({ path }: LocalModelEntry) {
@@ -53,13 +54,13 @@ async function hardwareFor({ path }: LocalModelEntry) {
 }
 
 async function measure(inferenceSettings: InferenceSettings, name: string, prompt: string, onAsked: () => void) {
-  // It names files, and a linked model is called whatever another app says.
+  // The id is used in file names, and the name of a linked model may contain slashes.
   const id = `benchmark_${name.replace(/[\\/]/g, '_')}`;
   const usage = await watchUsage();
   try {
     const service = await startREPL({
       sessionId: id,
-      // Nothing kept makes the next run quicker.
+      // Without a cache, so that later runs are not faster.
       isTemporary: true,
       promptCacheId: '',
       systemPrompt: '',
@@ -67,7 +68,7 @@ async function measure(inferenceSettings: InferenceSettings, name: string, promp
       history: [],
       character: VEYRA,
       greeting: null,
-      samplerPreset: { ...(await getSamplerSettings()), maxResponseLength: LONGEST_REPLY },
+      samplerPreset: { ...(await getSamplerSettings()), maxResponseLength: MAX_REPLY_TOKENS },
       onReady: () => {},
     });
     const began = Date.now();
@@ -82,7 +83,7 @@ async function measure(inferenceSettings: InferenceSettings, name: string, promp
   }
 }
 
-export async function storeRun(run: Measured): Promise<ModelBenchmarkRun> {
+export async function storeRun(run: BenchmarkResult): Promise<ModelBenchmarkRun> {
   const database = await Database.getInstance();
   const [inserted] = await database.insertModelBenchmarkRun(run);
   const stored = await database.findModelBenchmarkRunById(inserted?.insertId as number);

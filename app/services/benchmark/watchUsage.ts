@@ -5,7 +5,7 @@ const MEGABYTE = 1_048_576;
 /** The monitor reports twice a second. */
 const REPORT_MS = 600;
 
-/** The most that the models use, from now until `end`. */
+/** Measures the maximum use of memory and processor, from now until `end`. */
 export async function watchUsage() {
   const cores = Math.max(1, await phone.LlamaCpp.getNumberOfCPUCores());
   const peaks = { maxRam: 0, maxCpu: 0 };
@@ -15,9 +15,9 @@ export async function watchUsage() {
   });
   await phone.monitor.start({ cpu: true });
   return {
-    /** In bytes, and in percent of the whole processor. */
+    /** Memory in bytes, processor in percent of all cores. */
     async peaks() {
-      // What was over sooner still waits for its first report.
+      // A very short run must wait for the first report.
       if (!peaks.maxRam) await sleep(REPORT_MS);
       return peaks;
     },

@@ -7,7 +7,7 @@ import { parseTavernCard } from './characterCards.ts';
 const DEFAULT_IMAGE = 'default_character_img.jpg';
 const DEFAULT_BACKGROUND = 'default_character_bg.jpg';
 
-const picture = (path: string | null, otherwise: string) => (path ? `file://${DOCUMENTS}/${path}` : otherwise);
+const pictureOr = (path: string | null, fallback: string) => (path ? `file://${DOCUMENTS}/${path}` : fallback);
 
 function readCard(row: UserCharacterV2): CharacterCard {
   const json = row.tavernCharacterCard ?? '';
@@ -39,16 +39,16 @@ function readImgGenSettings(row: UserCharacterV2, models: SDModel[]): CharacterI
   };
 }
 
-/** A character the user made, from its stored row. Fails when its card is no JSON. */
+/** A user's character from its stored row. Throws an error if its card isn't valid JSON. */
 export function buildCharacter(row: UserCharacterV2, models: SDModel[]): Character {
   const background = row.chatBackgroundImage;
   return {
     id: `custom-${row.id}`,
     type: 'user',
     charCard: readCard(row),
-    imageName: picture(row.image, DEFAULT_IMAGE),
-    backgroundImageName: picture(row.backgroundImage, DEFAULT_BACKGROUND),
-    chatBackgroundImage: background?.startsWith('rive') ? background : picture(background, DEFAULT_BACKGROUND),
+    imageName: pictureOr(row.image, DEFAULT_IMAGE),
+    backgroundImageName: pictureOr(row.backgroundImage, DEFAULT_BACKGROUND),
+    chatBackgroundImage: background?.startsWith('rive') ? background : pictureOr(background, DEFAULT_BACKGROUND),
     chatBackgroundAnimatedImage: row.chatAnimatedBackgroundImage,
     imgGenSettings: readImgGenSettings(row, models),
     userCharacterId: row.id,

@@ -7,7 +7,7 @@ import { getSamplerSettings } from '../chat/replies/samplerSettings.ts';
 import { UserSettingKey } from '../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../settings/UserSettingsService.ts';
 
-/** The assistant answers soberly, whatever the user prefers elsewhere. */
+/** The assistant doesn't use the user's sampler settings, so that its answers stay precise. */
 const ASSISTANT_SAMPLER = { temp: 0.2, dynamicTempRange: 0.5, topP: 1, minP: 0.1 };
 
 function pickGreeting({ charCard }: Character): string | null {
@@ -16,7 +16,7 @@ function pickGreeting({ charCard }: Character): string | null {
   return greetings[Math.floor(Math.random() * greetings.length)] ?? null;
 }
 
-/** The character itself, or a copy that draws with the user's image model. */
+/** Adds the user's default image model if the character has none. */
 async function withImageModel(character: Character): Promise<Character> {
   if (character.imgGenSettings) return character;
   const chosen = await UserSettingsService.getSetting(UserSettingKey.SD_SELECTED_MODEL_ID);
@@ -36,7 +36,7 @@ async function withImageModel(character: Character): Promise<Character> {
   };
 }
 
-/** Opens a chat: a new one without `sessionId`, with a greeting picked at random without `greeting`. */
+/** Parameters to open a chat. Without `sessionId` it is a new one, and without `greeting` a random greeting is used. */
 export async function buildChatScreenParamsFromCharacter(
   character: Character,
   sessionId?: string | null,

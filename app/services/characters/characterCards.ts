@@ -3,7 +3,7 @@ import { areObjectsEqual, isRecord } from '../utils/values.ts';
 
 type CardTexts = Pick<CharacterCardData, 'name' | 'description' | 'personality' | 'scenario' | 'creator'>;
 
-/** A card in the form in which all are stored: every greeting is an alternate one. */
+/** A card in the format in which cards are stored: all greetings are in `alternate_greetings`. */
 export function createCharacterCard(
   texts: CardTexts,
   { greetings, tags, source, unused }: Pick<CharacterCardData, 'tags' | 'source' | 'unused'> & { greetings: string[] },
@@ -34,15 +34,15 @@ export function createCharacterCard(
 
 const TEXTS = ['name', 'description', 'personality', 'scenario', 'first_mes'] as const;
 
-/** A card from elsewhere may lack anything, and hold anything. */
+/** Fields of an imported card may be missing or have any type. */
 type ForeignCardData = { [Field in keyof CharacterCardData]?: unknown };
 
 const textOf = (value: unknown) => (typeof value === 'string' ? value : '');
 const textsOf = (value: unknown) =>
   Array.isArray(value) ? value.filter((one): one is string => typeof one === 'string') : [];
 
-/** The fields that the app fills, or has once filled with the same for all. */
-const OWN = [
+/** Fields that the app uses itself. */
+const APP_FIELDS = [
   'name',
   'description',
   'personality',
@@ -54,20 +54,20 @@ const OWN = [
   'source',
 ];
 
-/** What else the card says, and what was kept of it before. Blanks say nothing. */
+/** The other fields of a card, unless they are empty, and those that were kept earlier. */
 function readUnused({ unused, ...data }: ForeignCardData): Record<string, unknown> | undefined {
-  const isBlank = (value: unknown) => ['', null, '1.0'].includes(value as string) || areObjectsEqual(value, {});
-  const others = Object.entries(data).filter(([key, value]) => !OWN.includes(key) && !isBlank(value));
+  const isEmpty = (value: unknown) => ['', null, '1.0'].includes(value as string) || areObjectsEqual(value, {});
+  const others = Object.entries(data).filter(([key, value]) => !APP_FIELDS.includes(key) && !isEmpty(value));
   const all = { ...(isRecord(unused) ? unused : {}), ...Object.fromEntries(others) };
   return Object.keys(all).length ? all : undefined;
 }
 
-/** The card as other programs know it. */
+/** The card for other programs, with the fields that the app has kept for them. */
 export function toForeignCard({ data: { unused, ...data }, ...card }: CharacterCard): CharacterCard {
   return { ...card, data: { ...data, ...unused } };
 }
 
-/** Reads a card from elsewhere: the flat first version, or one of those after it. */
+/** Reads an imported card. Version 1 has its fields at the top level, later versions in `data`. */
 export function parseTavernCard(json: string): CharacterCard {
   const card = JSON.parse(json);
   const data: ForeignCardData = card?.data ?? card ?? {};
@@ -84,7 +84,7 @@ export function parseTavernCard(json: string): CharacterCard {
   return createCharacterCard(texts, {
     greetings: first ? [first, ...alternate] : alternate,
     tags: textsOf(data.tags),
-    // The third version may name several.
+    // In version 3 this is a list.
     source: textOf(data.source) || textsOf(data.source).join(', '),
     unused: readUnused(data),
   });

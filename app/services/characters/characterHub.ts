@@ -1,8 +1,9 @@
 import { phone } from '../../../phone/ports/phone.ts';
 import { VEYRA_API_URL } from '../../config/services.ts';
+import { t } from '../../i18n/translation.ts';
 import { getExtension, lastPart } from '../utils/paths.ts';
 
-/** Uploads one picture; its address on the hub is the answer's `url`. */
+/** Uploads a picture, and returns its address on the hub. */
 export async function uploadImageToVeyraApiCharacterHub(path: string, signal?: AbortSignal): Promise<{ url: string }> {
   if (!VEYRA_API_URL) throw new Error('Veyra Cloud is not set up');
   const response = await phone.http.upload(`${VEYRA_API_URL}/character/image`, {
@@ -13,6 +14,12 @@ export async function uploadImageToVeyraApiCharacterHub(path: string, signal?: A
     signal,
   });
   const { ok, status, statusText, body } = response;
-  if (!ok) throw new Error(`Error uploading image! Status: ${status} ${statusText}; Response: ${body}`);
+  if (!ok)
+    throw new Error(
+      t('Error uploading image! Status: {{status}}; Response: {{answer}}', {
+        status: `${status} ${statusText}`,
+        answer: body,
+      }),
+    );
   return JSON.parse(body);
 }

@@ -42,7 +42,7 @@ test('a stored character becomes a chat partner', () => {
   expect(flat.charCard.data).toMatchObject({ name: 'Mia', alternate_greetings: ['Hey'] });
 });
 
-test('the list holds everybody but those whose card is broken or whose mini-app is missing', async () => {
+test('the list contains all characters except those with an invalid card or a missing mini-app', async () => {
   const error = vi.spyOn(console, 'error').mockImplementation(() => {});
   const { CHARACTERS } = await Database.getInstance();
   const broken = await CHARACTERS.insertOrUpdateUserCharacterV2(row({ tavernCharacterCard: 'no JSON' }));
@@ -60,7 +60,7 @@ test('the list holds everybody but those whose card is broken or whose mini-app 
   expect(await names()).toEqual(['Mia', 'Live']);
 });
 
-test('opening the assistant gives it sober sampler values and, on a copy, the chosen image model', async () => {
+test('the assistant gets precise sampler values and, in a copy, the selected image model', async () => {
   vi.spyOn(ImageGenService, 'getAllSDModels').mockResolvedValue([{ id: 'painter' } as never]);
   await UserSettingsService.saveSetting(UserSettingKey.SD_SELECTED_MODEL_ID, 'painter');
   const params = await buildChatScreenParamsFromCharacter(VEYRA);
@@ -71,7 +71,7 @@ test('opening the assistant gives it sober sampler values and, on a copy, the ch
   expect(VEYRA.imgGenSettings).toBeUndefined();
 });
 
-test('a character of the user shows its greeting, a scene passed in replaces its own', async () => {
+test("a user's character shows its greeting, and a given scene replaces its own", async () => {
   const data = { name: 'Mia', description: 'D', scenario: 'S', alternate_greetings: ['Hey'] };
   const character = buildCharacter(row({ id: 1, tavernCharacterCard: card(data) }), []);
   const params = await buildChatScreenParamsFromCharacter(character, 'session', null, 'T');

@@ -2,7 +2,7 @@ import { phone } from '../../../phone/ports/phone.ts';
 import { DOCUMENTS, USER_CHARACTER_LOCAL_FILE_FOLDER } from '../../config/folders.ts';
 import { SENTIMENT_LABELS, type SentimentLabel } from '../../models/sentiments.ts';
 
-/** The pictures of a character's moods; only the moods that have one. */
+/** The pictures of a character's expressions. Expressions without one are missing. */
 export async function getCharacterExpressionImages(
   characterId: string,
 ): Promise<Partial<Record<SentimentLabel, string>>> {

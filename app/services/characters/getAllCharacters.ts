@@ -9,7 +9,7 @@ import { buildCharacter } from './buildCharacter.ts';
 import { showsAdultContent } from './safeguard/adultContent.ts';
 import { isForAdults } from './safeguard/minors.ts';
 
-/** The characters the user made; one that can't be read is left out. */
+/** The user's own characters. Skips those with an invalid card. */
 export async function getUserCharacters(): Promise<Character[]> {
   const database = await Database.getInstance();
   const rows = await database.CHARACTERS.getAllUserCharacters();
@@ -26,11 +26,11 @@ export async function getUserCharacters(): Promise<Character[]> {
 
 /** All characters, the built-in ones first. */
 export interface Library {
-  /** For finding somebody by his id: nobody is missing. */
+  /** Everyone, including hidden characters. Use it to find a character by id. */
   everybody: Character[];
-  /** Whose chats and thoughts show: without those who are tagged as adult content, while that is off. */
+  /** Without adult characters if adult content is off. Use it to show chats and memories. */
   visible: Character[];
-  /** Whom the user is offered where he chooses: of the visible ones, those whom no other setting hides. */
+  /** Also without characters that other settings hide. Use it for lists to choose from. */
   offered: Character[];
 }
 
@@ -50,13 +50,13 @@ export async function readLibrary(): Promise<Library> {
   return { everybody, visible, offered };
 }
 
-/** For finding somebody by his id. */
+/** Everyone, including hidden characters. Use it to find a character by id. */
 export const getEverybody = async (): Promise<Character[]> => (await readLibrary()).everybody;
 
-/** Whom the user is offered where he chooses. */
+/** The characters that the user can choose from. */
 export const getAllCharacters = async (): Promise<Character[]> => (await readLibrary()).offered;
 
-/** The one that the user prefers; the assistant in place of one that is gone or doesn't show. */
+/** The user's default character; the assistant if that one was deleted or is hidden. */
 export async function getDefaultCharacter(library = readLibrary()): Promise<Character> {
   const [id, { visible }] = await Promise.all([UserPreferences.getDefaultCharIdSetting(), library]);
   return visible.find((character) => character.id === id) ?? VEYRA;

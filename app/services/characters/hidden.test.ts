@@ -15,7 +15,7 @@ import { makeStartFolders } from '../startup/storageFolders.ts';
 import { TaskMgrService } from '../tasks/TaskMgrService.ts';
 import { getAllCharacters } from './getAllCharacters.ts';
 import { CharacterList } from './list/CharacterList.ts';
-import { NOTHING_CHOSEN, saveCharacter } from './savedCharacters.ts';
+import { DEFAULT_CHARACTER_OPTIONS, saveCharacter } from './savedCharacters.ts';
 
 const { HIDE_PRESET_CHARACTERS, SHOW_NSFW, PROACTIVE_CHAT_ALLOWED_CHARACTERS_SETTING } = UserSettingKey;
 const set = UserSettingsService.saveSetting;
@@ -25,7 +25,7 @@ let vera = '';
 const add = async (name: string, tags: string[]) => {
   const texts = { name, description: `${name} lives at the sea.`, personality: 'Calm', scenario: '', creator: '' };
   const nothing = { image: null, backgroundImage: null, chatBackgroundImage: null, voice: null, enableToolkit: false };
-  return `custom-${await saveCharacter({ ...NOTHING_CHOSEN, ...texts, ...nothing, greetings: [], tags })}`;
+  return `custom-${await saveCharacter({ ...DEFAULT_CHARACTER_OPTIONS, ...texts, ...nothing, greetings: [], tags })}`;
 };
 
 async function chatWith(characterId: string, name: string, hours = 1): Promise<void> {
@@ -54,7 +54,7 @@ beforeEach(async () => {
   vera = await add('Vera', ['#NSFW', 'Tango']);
 });
 
-test('with the preset characters hidden every chat and scene still opens, and nothing forgets them', async () => {
+test('chats and scenes with hidden preset characters still open, and their data is kept', async () => {
   await chatWith('veyra', 'Veyra');
   await set(HIDE_PRESET_CHARACTERS, true);
   expect((await getAllCharacters()).map(({ id }) => id)).toEqual([vera]);
@@ -87,7 +87,7 @@ test('with the preset characters hidden every chat and scene still opens, and no
   expect((await openSceneChat(stored, list.state.getState().characters)).participants).toHaveLength(2);
 
   await set(PROACTIVE_CHAT_ALLOWED_CHARACTERS_SETTING, ['james', 'gone']);
-  const dreams = new DreamSettings((text) => text);
+  const dreams = new DreamSettings();
   await dreams.load();
   expect(dreams.state.getState().characters.map(({ id }) => id)).toEqual([vera]);
   expect(await UserSettingsService.getSetting(PROACTIVE_CHAT_ALLOWED_CHARACTERS_SETTING)).toEqual(['james']);
@@ -95,7 +95,7 @@ test('with the preset characters hidden every chat and scene still opens, and no
   expect(await TaskMgrService.getPendingTasks()).toEqual([]);
 });
 
-test('with adult content off its characters neither show nor write; on again, all is as it was', async () => {
+test("adult characters are hidden and don't write while adult content is off, and their data is kept", async () => {
   await chatWith('kip', 'KIP', 50);
   for (let i = 0; i < 11; i++) await chatWith(vera, `Vera ${i}`);
   const at = Date.now() + 3_600_000;

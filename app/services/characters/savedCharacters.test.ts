@@ -6,8 +6,8 @@ import { device } from '../../../tests/support/testDevice.ts';
 import { Database } from '../database/Database.ts';
 import { uint8ArrayToBase64, uint8ArrayToString } from '../utils/bytes.ts';
 import { parseTavernCard } from './characterCards.ts';
-import { type CharacterToSave, NOTHING_CHOSEN, saveCharacter } from './savedCharacters.ts';
-import { tidyPictures } from './unusedPictures.ts';
+import { type CharacterToSave, DEFAULT_CHARACTER_OPTIONS, saveCharacter } from './savedCharacters.ts';
+import { deleteOrphanedPictures } from './unusedPictures.ts';
 
 const FOLDER = '/documents/user-characters';
 const PICTURE = Buffer.from(
@@ -16,7 +16,7 @@ const PICTURE = Buffer.from(
 );
 
 const ada: CharacterToSave = {
-  ...NOTHING_CHOSEN,
+  ...DEFAULT_CHARACTER_OPTIONS,
   name: 'Ada',
   description: 'Counts “everything”. 数える',
   personality: 'Exact',
@@ -53,7 +53,7 @@ test('a saved character keeps its pictures when it is saved again', async () => 
   expect(await files()).toHaveLength(1);
 });
 
-test('an expression is replaced by its exact label, and removed with all that would stand in for it', async () => {
+test('an expression is replaced by its exact label, and removed with all its substitutes', async () => {
   const picked = (type: string) => ({ uri: `file:///caches/picked.v1/photo.${type}` });
   const id = await saveCharacter({
     ...ada,
@@ -78,11 +78,11 @@ test('a card written into a PNG is read back equal', async () => {
   expect(JSON.parse(card).data).toMatchObject({ name: 'Ada', first_mes: '', alternate_greetings: ['Hello', 'Hi'] });
 });
 
-test('cards from elsewhere give the right text or a clear error', () => {
+test('imported cards give the correct text or a clear error', () => {
   const withOther = modifyOrInsertPNGtEXtChunk(PICTURE, 'character', 'not this');
   expect(findPNGtEXtChunkData(withOther, 'chara')).toBeNull();
   const one = modifyOrInsertPNGtEXtChunk(withOther, 'chara', 'first');
-  // A second "chara" chunk, as some programs leave it.
+  // Some programs write a second "chara" chunk.
   const start = Buffer.from(one).indexOf('tEXtchara\0') - 4;
   const chunk = one.slice(start, start + 12 + new DataView(one.buffer).getUint32(start));
   const two = Buffer.concat([one.slice(0, start), chunk, Buffer.from(one.slice(start)).fill('second', 14, 19)]);
@@ -102,19 +102,19 @@ test.each(['null', '"text"', '{"data":1}', '{}', '[]', '{"data":{"tags":["a"]}}'
   expect(() => parseTavernCard(json)).toThrow('not a character card');
 });
 
-test('a flat card is read from its top level', () => {
+test('the fields of a version 1 card are read from the top level', () => {
   const { data } = parseTavernCard(JSON.stringify({ name: 'Bo', first_mes: 'Hey', mes_example: 'kept', tags: 'a, b' }));
   expect(data).toMatchObject({ name: 'Bo', alternate_greetings: ['Hey'], tags: [], source: '', mes_example: '' });
   expect(data.unused).toEqual({ mes_example: 'kept' });
 });
 
-test('the sources of a card of the third version are one text', () => {
+test('the list of sources in a version 3 card becomes one text', () => {
   const source = ['https://example.org/bo', 'id-7'];
   const { data } = parseTavernCard(JSON.stringify({ spec: 'chara_card_v3', data: { name: 'Bo', source } }));
   expect(data.source).toBe('https://example.org/bo, id-7');
 });
 
-test('replaced pictures go at once, unless somebody else has them; old leftovers go at the next start', async () => {
+test('replaced pictures are deleted at once unless they are still used; old unused files are deleted at the next start', async () => {
   const { CHARACTERS } = await Database.getInstance();
   const id = await saveCharacter({ ...ada, backgroundImage: ada.image });
   const stored = await CHARACTERS.findUserCharacterById(id);
@@ -133,7 +133,7 @@ test('replaced pictures go at once, unless somebody else has them; old leftovers
   const fresh = '0b0e8d5a-1111-4222-8333-444455556666-rose.riv';
   for (const name of [left, fresh, 'custom-99-joy.png']) await phone.files.writeBytes(`${FOLDER}/${name}`, PICTURE);
   for (const name of [...(await files())]) if (name !== fresh) await utimes(await real(name), 1, 1);
-  await tidyPictures();
+  await deleteOrphanedPictures();
   const kept = await files();
   expect(after.filter((name) => !kept.includes(name))).toEqual([nameOf(stored.backgroundImage)]);
   expect([kept.includes(left), kept.includes(fresh), kept.includes('custom-99-joy.png')]).toEqual([false, true, true]);

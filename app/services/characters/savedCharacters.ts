@@ -1,23 +1,24 @@
 import { phone } from '../../../phone/ports/phone.ts';
 import { DOCUMENTS, USER_CHARACTER_LOCAL_FILE_FOLDER } from '../../config/folders.ts';
+import { t } from '../../i18n/translation.ts';
 import type { CharacterCardData } from '../../models/characters/Character.ts';
 import type { TTSVoice } from '../../models/TTSVoices.ts';
 import { Database } from '../database/Database.ts';
 import type { UserCharacterV2, UserCharacterV2Input } from '../database/DBCharacterService.ts';
-import { messageOf } from '../utils/errors.ts';
+import { translateError } from '../utils/alerts.ts';
 import { copyIfUserSelectedImage, type ImageReference } from '../utils/pickedImages.ts';
 import { getVoiceId } from '../voice/voiceId.ts';
 import { createCharacterCard } from './characterCards.ts';
-import { requireDecentCard } from './safeguard/minors.ts';
+import { requireAllowedCard } from './safeguard/minors.ts';
 import { deleteUnusedPictures } from './unusedPictures.ts';
 
-/** A character as the editor holds it. */
+/** The values of a character to save. */
 export interface CharacterToSave
   extends Omit<
     UserCharacterV2Input,
     'id' | 'image' | 'backgroundImage' | 'chatBackgroundImage' | 'tavernCharacterCard' | 'voiceId' | 'enableToolkit'
   > {
-  /** 0 or none for a new character. */
+  /** 0 or undefined for a new character. */
   id?: number;
   name: string;
   description: string;
@@ -29,19 +30,19 @@ export interface CharacterToSave
   creator: string;
   greetings: string[];
   tags: string[];
-  /** Where the character comes from, when it is known. */
+  /** The work that the character comes from. */
   source?: string;
-  /** Of a card from elsewhere. */
+  /** Other fields of an imported card. */
   unused?: CharacterCardData['unused'];
-  /** A text is the stored id of a voice that nobody has looked up. */
+  /** A voice, or its stored id. */
   voice: TTSVoice | string | null;
   enableToolkit: boolean | number;
-  /** Pictures by label; null removes one. */
+  /** Pictures by emotion. Null removes a picture. */
   expressions?: Record<string, ImageReference> | null;
 }
 
-/** What a new character has of its own only once the user has chosen it. */
-export const NOTHING_CHOSEN = {
+/** Values of a new character that the user has not set. */
+export const DEFAULT_CHARACTER_OPTIONS = {
   chatAnimatedBackgroundImage: null,
   personalityHubId: null,
   temp: null,
@@ -60,8 +61,9 @@ export const NOTHING_CHOSEN = {
 const FOLDER = USER_CHARACTER_LOCAL_FILE_FOLDER;
 
 /**
- * Stores a character with its pictures and gives its row id. `onNew`: right before a new one is stored it gets a mark by
- * which `findSaved` finds it. Kept with the unsaved words, it brings whoever was cut off back to the same character.
+ * Saves a character with its pictures, and returns its row id. `onNew` gets a mark right before a new character is
+ * stored. If the app closes before the draft is deleted, `findSaved` finds the stored character by this mark, so that
+ * it isn't created twice.
  */
 export async function saveCharacter(
   character: CharacterToSave,
@@ -72,7 +74,7 @@ export async function saveCharacter(
   const texts = { name, description, personality, scenario, creator };
   const card = createCharacterCard(texts, { greetings, tags, source, unused });
   const tavernCharacterCard = JSON.stringify(card);
-  requireDecentCard(tavernCharacterCard);
+  requireAllowedCard(tavernCharacterCard);
   const database = await Database.getInstance();
   const save = crypto.randomUUID();
   const [image, backgroundImage, chatBackgroundImage] = await Promise.all([
@@ -95,7 +97,7 @@ export async function saveCharacter(
   try {
     await saveExpressions(id, expressions ?? {});
   } catch (error) {
-    // Or the next try would make a second one.
+    // Otherwise the next attempt would create a second character.
     if (!character.id) await database.CHARACTERS.deleteUserCharacterById(id);
     throw error;
   }
@@ -110,13 +112,13 @@ const filesOf = (row: UserCharacterV2) => [
   row.chatAnimatedBackgroundImage,
 ];
 
-/** The newest character there is, and the card of the one that comes after it. */
+/** The id of the newest character, and the card that will be stored next. */
 async function markOf(card: string): Promise<string> {
   const rows = await (await Database.getInstance()).CHARACTERS.getAllUserCharacters();
   return `${rows.at(-1)?.id ?? 0} ${card}`;
 }
 
-/** The id of the character that was stored under this mark; none when it never came so far. */
+/** The id of the character with this mark; undefined if it wasn't stored. */
 export async function findSaved(mark: string): Promise<number | undefined> {
   const after = Number.parseInt(mark, 10);
   const card = mark.slice(mark.indexOf(' ') + 1);
@@ -133,13 +135,13 @@ async function saveExpressions(id: number, expressions: Record<string, ImageRefe
     }
     if (stored.size) await deleteReplaced(stored);
   } catch (error) {
-    throw new Error(`Failed to save character expression: ${messageOf(error)}`);
+    throw new Error(t('Failed to save character expression: {{error}}', { error: translateError(error) }));
   }
 }
 
 /**
- * A label's earlier pictures go when it has a new one, whatever their endings. When it has none, those go too that would
- * show in its place: "joy1" stands in for "joy".
+ * Deletes the previous pictures of changed expressions, whatever their extensions. If an expression was removed, this
+ * includes the files that would be shown instead, such as "joy1" for "joy".
  */
 async function deleteReplaced(stored: Map<string, string | null>): Promise<void> {
   const files = await phone.files.list(`${DOCUMENTS}/${FOLDER}`);

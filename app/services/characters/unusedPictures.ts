@@ -5,12 +5,12 @@ import { unsavedKey } from './editor/unsavedCharacter.ts';
 
 const FOLDER = `${DOCUMENTS}/${USER_CHARACTER_LOCAL_FILE_FOLDER}`;
 
-/** Pictures and figures of characters and scenes. Those of moods bear their character's id, and go with it. */
+/** Names of pictures and animations. Expressions have other names, and are deleted with their character. */
 const OWN_NAME = /^(@sc_)?[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}/;
-/** What is being written isn't named anywhere yet. */
+/** Newer files may belong to a character that is not saved yet. */
 const DAY = 24 * 3_600_000;
 
-/** Of files of characters and scenes, as rows name them, those go to which nothing refers any more. */
+/** Deletes those of the stored pictures that are no longer used. Takes paths as they are in the database. */
 export async function deleteUnusedPictures(stored: readonly (string | null | undefined)[]): Promise<void> {
   const names = stored.flatMap((path) => path?.replace(`${USER_CHARACTER_LOCAL_FILE_FOLDER}/`, '') || []);
   if (!names.length) return;
@@ -22,14 +22,14 @@ export async function deleteUnusedPictures(stored: readonly (string | null | und
   }
 }
 
-/** What earlier visits have left, and what was cut off. */
-export async function tidyPictures(): Promise<void> {
+/** Deletes unused pictures of earlier sessions. */
+export async function deleteOrphanedPictures(): Promise<void> {
   const files = await phone.files.list(FOLDER);
   const left = files.filter(({ name, modified }) => OWN_NAME.test(name) && modified < Date.now() - DAY);
   await deleteUnusedPictures(left.map(({ name }) => name));
 }
 
-/** Everything that may name such a file, in one text. */
+/** All texts that may contain the name of such a file. */
 async function readReferences(): Promise<string> {
   const database = await Database.getInstance();
   const [characters, scenes, notices] = await Promise.all([

@@ -1,28 +1,28 @@
 import type { Character } from '../../models/characters/Character.ts';
 import type { ChatType } from '../../models/promptFormats.ts';
 
-/** What opens the chat with one character. */
+/** Parameters of the route. */
 export interface ChatScreenParams {
   sessionId: string;
-  /** Chats with the same id share what the engine has read of their common start. */
+  /** Chats with the same id share the engine's cache of the system prompt. */
   promptCacheId: string;
-  /** The system prompt, its placeholders not filled yet. */
+  /** The system prompt, with its placeholders. */
   prompt: string;
   /** Shown above the first message. */
   displayPrompt: string | null;
-  /** Takes the place of the character's own scenario. */
+  /** Replaces the character's scenario. */
   overrideScene: string | null;
-  /** Put into the message input. */
+  /** Text for the message field. */
   defaultInput: string | null;
-  /** Marks of texts from outside that messages hold: no agent takes them for the user's wish. See `ownWords`. */
+  /** Marks of texts from outside in the messages: agents must not act on their words. See `ownWords`. */
   sharedMarks?: string;
   greeting: string | null;
   chatType: ChatType;
   chatName: string;
   character: Character;
-  /** Grows with what is attached while the chat is open. */
+  /** Attached documents are added while the chat is open. */
   referenceIds: number[];
-  /** The documents that the chat is about, since it began. */
+  /** The documents with which the chat was started. */
   topicIds?: readonly number[];
   rolePlayId: number | null;
   non_interactive: boolean;

@@ -1,8 +1,8 @@
 /** One turn of a batch. */
 export interface ChatServiceMessage {
   /**
-   * "context" is text for the model that the user did not write. An "assistant" turn takes the place of the last reply,
-   * so it stands first in its batch.
+   * "context" is text for the model that the user did not write. An "assistant" turn replaces the last reply: it must be
+   * the first of its batch.
    */
   role: 'user' | 'assistant' | 'system' | 'context';
   msg: string;
@@ -12,7 +12,7 @@ export interface ChatServiceMessage {
   imgPath?: string | null;
 }
 
-/** An earlier message. Histories run from the oldest to the newest. */
+/** An earlier message. The oldest comes first. */
 export interface ChatHistoryTurn {
   fromUser: boolean;
   message: string;
@@ -20,36 +20,36 @@ export interface ChatHistoryTurn {
   imgPath?: string | null;
 }
 
-/** A value that the engine doesn't report is 0. */
+/** 0 for values that the engine doesn't report. */
 export interface ReplStats {
-  /** Tokens a second while reading and while writing. */
+  /** Tokens per second while reading and while writing. */
   prefillTps: number;
   decodeTps: number;
   /** Percent of the context. */
   contextUsage: number;
 }
 
-/** `fullText` is the reply so far, `piece` what it gained: the pieces of a reply, joined, are its last full text. */
+/** `fullText`: the reply so far. `piece`: the new part at its end. */
 export type MessageListener = (fullText: string, piece: string) => void;
 
 /** A chat with one model, on this device or in the cloud. It writes one reply at a time. */
 export interface ChatService {
   /**
-   * Sends new turns and starts a reply; without turns the current reply goes on. On the device it completes when the
-   * turns are handed over, in the cloud when the reply has ended.
+   * Sends new turns and starts a reply; without turns the current reply is continued. Settled when a local engine has the
+   * turns, or when the reply of a cloud engine is complete.
    */
   sendMessage(batch: ChatServiceMessage[]): Promise<void>;
-  /** Drops the last reply and writes it anew. */
+  /** Replaces the last reply with a new one. */
   regenLastMessage(): Promise<void>;
-  /** Goes on writing behind `prefix`, the reply as the user left it. */
+  /** Continues the last reply. `prefix`: its text, which the user may have changed. */
   continueLastMessage(prefix: string): Promise<void>;
-  /** The reply ends early, and `onReady` follows as always. */
+  /** `onReady` follows as after every reply. */
   stopGenerating(): Promise<void>;
-  /** Hands over text exactly as it stands. */
+  /** Sends the text without any formatting. */
   sendRawMessage(text: string, grammar: string | null): Promise<void>;
-  /** Whether a text of an earlier request is still in the model's context, as far as can be told. */
+  /** Whether a text of an earlier request is probably still in the model's context. */
   hasInContext(text: string): boolean;
-  /** One text outside the chat. */
+  /** Writes a text that doesn't belong to the chat. */
   infer(prompt: string, grammar: string | null): Promise<string>;
   /** Ready for input: once after the start, and again after every reply. */
   onReady(listener: () => void): void;

@@ -22,7 +22,7 @@ import { unloadNativeInferenceEngine } from './replies/unloadNativeInferenceEngi
 import { exportChatHistory } from './transfer/exportChatHistory.ts';
 import { importChatHistory } from './transfer/importChatHistory.ts';
 
-/** Everything that leads to a reply, in one place. Each operation is told in the file of its name. */
+/** Collects the operations of this folder. Each is documented in its own file. */
 export class ChatServiceUtils {
   static readonly getChatService = getChatService;
   static readonly startREPL = startREPL;

@@ -19,7 +19,7 @@ test.each<[name: string, pieces: string[], objects: unknown[][]]>([
   expect(pieces.map((piece) => parser.process(piece))).toEqual(objects);
 });
 
-test('an object that is no JSON is dropped, what follows is not', () => {
+test('an invalid object is dropped, and the following ones are read', () => {
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
   expect(new StreamingJsonParser().process('{a:1}{"a":2}')).toEqual([{ a: 2 }]);
   expect(warn).toHaveBeenCalledOnce();

@@ -1,15 +1,12 @@
 const DONE = /^data: ?\[DONE\]/m;
-/** Letters outside objects that are kept: half of that mark may have come. */
-const LONGEST_MARK = 100;
-/** Letters of an object. A server may send one that never ends. */
-const LONGEST_OBJECT = 1 << 26;
+/** Characters outside objects that are kept, because the end mark may arrive in parts. */
+const MAX_MARK_LENGTH = 100;
+/** Characters of an object. A faulty server may send one without an end. */
+const MAX_OBJECT_LENGTH = 1 << 26;
 
-/**
- * Picks every complete JSON object out of text that arrives in pieces, whatever stands between the objects: a streamed
- * answer and a single one read alike.
- */
+/** Finds all complete JSON objects in a text that arrives in pieces. Other text between the objects is ignored. */
 export class StreamingJsonParser {
-  /** The event that ends a streamed answer has arrived. Some servers keep the connection open behind it. */
+  /** The end mark has arrived. Some servers keep the connection open after it. */
   isDone = false;
   private buffer = '';
   private depth = 0;
@@ -22,7 +19,7 @@ export class StreamingJsonParser {
     this.buffer += text;
     const objects: unknown[] = [];
     let consumed = 0;
-    // Not through the buffer: reading there would copy all of it with each piece.
+    // Reads the new text: indexing the joined buffer would copy all of it for each piece.
     for (let at = 0; at < text.length; at++) {
       const character = text[at];
       if (this.inString) {
@@ -42,9 +39,9 @@ export class StreamingJsonParser {
     else {
       this.forget(consumed);
       this.isDone ||= DONE.test(this.buffer);
-      this.forget(Math.max(this.buffer.length - LONGEST_MARK, 0));
+      this.forget(Math.max(this.buffer.length - MAX_MARK_LENGTH, 0));
     }
-    if (this.buffer.length > LONGEST_OBJECT) throw new Error('The server sends too much');
+    if (this.buffer.length > MAX_OBJECT_LENGTH) throw new Error('The server sends too much');
     return objects;
   }
 

@@ -1,18 +1,19 @@
 import { phone } from '../../../phone/ports/phone.ts';
 import { APP_DATA_PATH } from '../../config/folders.ts';
 import { VEYRA_API_URL } from '../../config/services.ts';
+import { t } from '../../i18n/translation.ts';
 import type { InferenceSettings } from '../../models/User.ts';
 
 const MODEL = `${APP_DATA_PATH}/mobilevlm/mobilevlm2-1.7b.gguf`;
 const PROJECTOR = `${APP_DATA_PATH}/mobilevlm/mmproj-model-f16.gguf`;
 
-/** Whether this engine gets pictures in words. An endpoint gets them itself where nothing here could describe them. */
+/** Whether the engine gets a description instead of the picture. Endpoints get the picture if no model is installed here. */
 export async function getsPicturesInWords({ type, visionModelPath }: InferenceSettings): Promise<boolean> {
   if (visionModelPath !== 'mobilevlm') return false;
   return (type !== 'openai' && type !== 'claude') || phone.files.exists(MODEL);
 }
 
-/** The picture in words, for engines that can't look at it. */
+/** Describes the picture for engines that can't see it. */
 export function describeImage(imageUri: string, viaCloud: boolean): Promise<string> {
   return viaCloud ? describeInCloud(imageUri) : describeOnDevice(imageUri);
 }
@@ -31,10 +32,10 @@ async function describeInCloud(imageUri: string): Promise<string> {
     method: 'POST',
     url: `${VEYRA_API_URL}/task/describe-image`,
     headers: { 'Content-Type': 'application/json' },
-    // The service takes this label for pictures of every kind.
+    // The service expects this type for all pictures.
     body: JSON.stringify({ image_base64: `data:image/png;base64,${image}` }),
   });
   const { description } = ok ? JSON.parse(body) : {};
-  if (typeof description !== 'string') throw new Error(`Failed to process image: ${body}`);
+  if (typeof description !== 'string') throw new Error(t('Failed to process image: {{answer}}', { answer: body }));
   return description;
 }

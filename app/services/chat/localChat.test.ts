@@ -118,7 +118,7 @@ test('a model on this device remembers the user, also after a restart', async ()
   chat.close();
 });
 
-test('a text outside the chat', async () => {
+test('writes a text that doesn’t belong to the chat', async () => {
   const engine = await ChatServiceUtils.getChatService({
     sessionId: 'one-shot',
     systemPrompt: '',

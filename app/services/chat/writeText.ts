@@ -12,11 +12,11 @@ interface Order {
   /** In the engine's own format. */
   prompt: string;
   onPiece: (piece: string) => void;
-  /** Ends it at once with what there is so far, also while the model is being loaded. */
+  /** Returns the text so far at once, also while the model is loading. */
   signal?: AbortSignal;
 }
 
-/** One text by the user's chat model, which is released afterwards. Fails when the model has only thought. */
+/** Writes one text with the user's chat model, which is released afterwards. Fails when the reply is only reasoning. */
 export async function writeText({ engine, prompt, onPiece, signal }: Order): Promise<string> {
   let heard = '';
   const writer = getChatService({

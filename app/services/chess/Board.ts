@@ -4,9 +4,9 @@ import { followPieces, type PlacedPiece } from './followPieces.ts';
 import { forceMove } from './forceMove.ts';
 
 interface BoardState {
-  /** In the order of their ids. */
+  /** Sorted by id. */
   pieces: PlacedPiece[];
-  /** The squares of the last move. */
+  /** Squares of the last move. */
   moved: Square[];
 }
 
@@ -15,12 +15,12 @@ export interface BoardMove {
   san: string;
 }
 
-/** The pieces on their squares, and the rules. */
+/** The position of the pieces, and the rules of chess. */
 export class Board {
   private rules = new Chess();
   readonly state = createStore<BoardState>(() => ({ pieces: followPieces([], this.rules), moved: [] }));
 
-  /** `onMove` hears of every move, with the position after it. */
+  /** `onMove` gets every move, and the position after it. */
   constructor(private readonly onMove: (move: BoardMove, position: Chess) => void) {}
 
   get position(): string {
@@ -31,12 +31,12 @@ export class Board {
     return this.rules.turn();
   }
 
-  /** The legal ones of the side to move, or of one of its pieces. */
+  /** The legal moves of the current player, or of one piece. */
   moves(square?: Square): Move[] {
     return this.rules.moves({ verbose: true, square });
   }
 
-  /** False when no legal move joins the two squares. `promotion`: what a pawn becomes on the last rank. */
+  /** Returns false if the move is illegal. `promotion` is the new piece for a pawn on the last rank. */
   play(from: Square, to: Square, promotion: PieceSymbol = 'q'): boolean {
     if (!this.moves(from).some((move) => move.to === to)) return false;
     const move = this.rules.move({ from, to, promotion });
@@ -45,7 +45,10 @@ export class Board {
     return true;
   }
 
-  /** Puts black's move on the board, legal or not. Gives what tells `onMove` of it. Fails as `forceMove`. */
+  /**
+   * Makes a move of black, even if it is illegal. Returns a function that calls `onMove`. Throws the errors of
+   * `forceMove`.
+   */
   force(text: string): () => void {
     const { fen, from, to } = forceMove(this.position, text);
     this.rules = new Chess(fen);

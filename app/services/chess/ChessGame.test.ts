@@ -13,7 +13,7 @@ const OPENINGS = [{ name: "King's Pawn Game", fen: 'rnbqkbnr/pppppppp/8/8/4P3/8/
 
 const alerts = vi.fn(async (_title: string, _message?: string) => 0);
 let game: ChessGame;
-/** A chat engine that the tests lead. */
+/** A chat engine that is controlled by the tests. */
 let engine: Record<'onMessage' | 'onProgress' | 'onError' | 'dispose' | 'sendMessage', Mock>;
 let ready: () => void;
 
@@ -27,7 +27,7 @@ beforeEach(async () => {
     ready = onReady;
     return engine as unknown as ChatService;
   });
-  game = new ChessGame((text) => text, 1);
+  game = new ChessGame(1);
 });
 afterEach(() => {
   game.close();
@@ -42,7 +42,7 @@ async function play(from: Square, to: Square): Promise<void> {
   await answered();
 }
 
-it('plays to an end against a small model, and never stands still', async () => {
+it('plays a complete game against a small model', async () => {
   await phone.files.makeFolder('/documents/models');
   await phone.files.writeBytes('/documents/models/tiny.gguf', await readFile('tests/fixtures/tiny-chat.gguf'));
   const modelPath = 'file:///documents/models/tiny.gguf';
@@ -60,7 +60,7 @@ it('plays to an end against a small model, and never stands still', async () => 
   expect(rows.slice(0, -1).filter((row) => row.length !== 2)).toEqual([]);
 });
 
-it('goes on at random without a model, and says so once', async () => {
+it('continues with random moves without a model, and shows one error', async () => {
   await UserSettingsService.saveInferenceSettings(DEFAULT_INFERENCE_SETTINGS);
   await game.load();
   await play('a2', 'a3');
@@ -72,25 +72,25 @@ it('goes on at random without a model, and says so once', async () => {
   expect(alerts.mock.calls).toEqual([['Error', expect.stringContaining('at random')]]);
 });
 
-it('lets the character talk about the opening and the messages, one at a time', async () => {
+it('lets the character talk about the opening and reply to messages, one at a time', async () => {
   await phone.files.makeFolder('/documents/app-data/viduvuzureda');
   await phone.files.writeText('/documents/app-data/viduvuzureda/eco.json', JSON.stringify(OPENINGS));
   await game.load();
   await game.startGame(undefined);
   expect(alerts).toHaveBeenCalledWith('Error', 'Please select a character to play with first!');
   await game.startGame('ruby');
-  expect(game.banter.say('Too early')).toBe(false);
+  expect(game.opponentChat.say('Too early')).toBe(false);
   ready();
-  // The table of openings is on its way.
+  // The openings are still loading.
   await wait(50);
   game.play('e2', 'e4');
   const grammar = 'root ::= [^\n0-9]+ "\n"';
   const msg = "I think I'll start with the King's Pawn Game";
   expect(engine.sendMessage).toHaveBeenCalledWith([{ role: 'user', msg, grammar, imgPath: null }]);
-  expect(game.banter.say('Not while you talk')).toBe(false);
+  expect(game.opponentChat.say('Not while you talk')).toBe(false);
   engine.onError.mock.calls[0]?.[0]('Out of words');
   expect(alerts).toHaveBeenLastCalledWith('Error', 'Out of words');
-  expect(game.banter.say('Go on')).toBe(true);
+  expect(game.opponentChat.say('Go on')).toBe(true);
 });
 
 it('releases an engine that arrives after the screen has closed', async () => {
@@ -101,16 +101,16 @@ it('releases an engine that arrives after the screen has closed', async () => {
   expect(engine.dispose).toHaveBeenCalledOnce();
 });
 
-it('a game under way is left only when the user agrees', async () => {
+it('a running game is closed only after a confirmation', async () => {
   const leave = vi.fn();
-  expect(game.holdsLeaving(leave)).toBe(false);
+  expect(game.preventsLeaving(leave)).toBe(false);
   game.state.setState({ rows: [['e4']] });
-  expect([game.holdsLeaving(leave), game.holdsLeaving(leave)]).toEqual([true, true]);
+  expect([game.preventsLeaving(leave), game.preventsLeaving(leave)]).toEqual([true, true]);
   await wait(5);
   expect(alerts).toHaveBeenCalledOnce();
   expect(leave).not.toHaveBeenCalled();
   alerts.mockResolvedValueOnce(1);
-  game.holdsLeaving(leave);
+  game.preventsLeaving(leave);
   await vi.waitFor(() => expect(leave).toHaveBeenCalledOnce());
-  expect(game.holdsLeaving(leave)).toBe(false);
+  expect(game.preventsLeaving(leave)).toBe(false);
 });

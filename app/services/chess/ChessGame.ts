@@ -1,61 +1,57 @@
 import type { Chess, Move, PieceSymbol, Square } from 'chess.js';
 import { createStore } from 'zustand/vanilla';
-import { phone } from '../../../phone/ports/phone.ts';
 import type { Character } from '../../models/characters/Character.ts';
 import { DEFAULT_INFERENCE_SETTINGS, type InferenceSettings } from '../../models/User.ts';
 import { readLibrary } from '../characters/getAllCharacters.ts';
 import { UserSettingsService } from '../settings/UserSettingsService.ts';
 import { findJobEngine } from '../tasks/findJobEngine.ts';
-import { isConfirmed } from '../utils/alerts.ts';
+import { isConfirmed, tell } from '../utils/alerts.ts';
 import { messageOf } from '../utils/errors.ts';
 import { askForMove } from './askForMove.ts';
-import { Banter } from './Banter.ts';
 import { Board, type BoardMove } from './Board.ts';
-import { endOf } from './endOf.ts';
+import { getGameResult } from './getGameResult.ts';
+import { OpponentChat } from './OpponentChat.ts';
 import { readOpenings } from './openings.ts';
 
 interface GameState {
-  /** Whom the user can play with. */
-  characters: Character[];
-  /** No model on this device can think of moves. */
+  /** Possible opponents. Null until they are loaded. */
+  characters: Character[] | null;
+  /** There is no model on this device for the moves. */
   needsModel: boolean;
   opponent: Character | null;
-  /** One row for each number: white's move, then black's. */
+  /** One row for each turn: the move of white, then that of black. */
   rows: string[][];
-  /** About the next move. */
+  /** The opponent is choosing a move. */
   isThinking: boolean;
   isOver: boolean;
 }
 
-/** The character's first moves come from the legal ones alone. */
+/** In the first moves, the model can choose only legal moves. */
 const OPENING_HALF_MOVES = 8;
 
 /** A game of chess against a character. The user plays white. */
 export class ChessGame {
   readonly state = createStore<GameState>(() => ({
-    characters: [],
+    characters: null,
     needsModel: false,
     opponent: null,
     rows: [],
     isThinking: false,
     isOver: false,
   }));
-  readonly banter = new Banter((error) => this.alertError(error));
+  readonly opponentChat = new OpponentChat((error) => this.alertError(error));
   readonly board = new Board((move, position) => this.onMove(move, position));
   private setUp: InferenceSettings = DEFAULT_INFERENCE_SETTINGS;
   private halfMoves = 0;
   private nameOf: (fen: string) => string | undefined = () => undefined;
   private lastOpening = '';
-  private hasToldOfMoves = false;
+  private hasShownMoveError = false;
   private timer: ReturnType<typeof setTimeout> | undefined;
   private isClosed = false;
   private leaving: 'asked' | 'agreed' | undefined;
 
-  /** `pauseMs`: between a move and what follows it. */
-  constructor(
-    private readonly t: (text: string) => string,
-    private readonly pauseMs = 500,
-  ) {}
+  /** `pauseMs` is the delay after each move. */
+  constructor(private readonly pauseMs = 500) {}
 
   async load(): Promise<void> {
     const [{ visible }, [setUp], engine] = await Promise.all([
@@ -69,9 +65,9 @@ export class ChessGame {
   }
 
   async startGame(characterId: string | undefined): Promise<void> {
-    if (this.banter.state.getState().isBusy) return;
+    if (this.opponentChat.state.getState().isBusy) return;
     if (!characterId) return this.alert('Error', 'Please select a character to play with first!');
-    const opponent = this.state.getState().characters.find(({ id }) => id === characterId);
+    const opponent = this.state.getState().characters?.find(({ id }) => id === characterId);
     if (!opponent) return;
     this.state.setState({ opponent });
     readOpenings().then(
@@ -80,7 +76,7 @@ export class ChessGame {
       },
       (error) => console.log('No openings will be recognised:', messageOf(error)),
     );
-    await this.banter.start(opponent);
+    await this.opponentChat.start(opponent);
   }
 
   /** The squares to which the user may move a piece now. */
@@ -94,10 +90,10 @@ export class ChessGame {
   }
 
   /**
-   * For every removal of the screen, before it happens. True: hold it, for the game would be lost. The user is asked, and
-   * `leave` carries it out when he agrees.
+   * Called before the screen is removed. Returns true if it must stay for now, because the game would be lost. Then the
+   * user is asked, and `leave` removes the screen if they agree.
    */
-  holdsLeaving(leave: () => void): boolean {
+  preventsLeaving(leave: () => void): boolean {
     const { rows, isOver } = this.state.getState();
     if (!rows.length || isOver || this.leaving === 'agreed') return false;
     if (!this.leaving) void this.askToLeave(leave);
@@ -106,8 +102,8 @@ export class ChessGame {
 
   private async askToLeave(leave: () => void): Promise<void> {
     this.leaving = 'asked';
-    const question = this.t('Are you sure you want to go back?');
-    const agrees = await isConfirmed(this.t('Confirm Exit'), question, { text: this.t('OK') }, this.t('Cancel'));
+    const question = 'Are you sure you want to go back?';
+    const agrees = await isConfirmed('Confirm Exit', question, { text: 'OK' });
     this.leaving = agrees ? 'agreed' : undefined;
     if (agrees) leave();
   }
@@ -115,12 +111,12 @@ export class ChessGame {
   close(): void {
     this.isClosed = true;
     clearTimeout(this.timer);
-    this.banter.close();
+    this.opponentChat.close();
   }
 
   private onMove(move: BoardMove, position: Chess): void {
     this.halfMoves++;
-    const end = endOf(position, move.color);
+    const end = getGameResult(position, move.color);
     if (end) {
       this.state.setState({ isOver: true });
       this.alert(...end);
@@ -150,11 +146,11 @@ export class ChessGame {
   private recogniseOpening(position: Chess): void {
     const name = this.nameOf(position.fen());
     if (!name) return;
-    this.banter.say(this.lastOpening ? `I'm going for the ${name}!` : `I think I'll start with the ${name}`);
+    this.opponentChat.say(this.lastOpening ? `I'm going for the ${name}!` : `I think I'll start with the ${name}`);
     this.lastOpening = name;
   }
 
-  /** Black's answer. Whatever fails, a move is made. */
+  /** Makes the move of black. After an error it is a random one. */
   private async inferNextMove(isInCheck: boolean): Promise<void> {
     const legal = this.board.moves();
     const answer = await this.askForMove(legal, isInCheck).catch((error) => {
@@ -200,10 +196,10 @@ export class ChessGame {
     this.timer = setTimeout(step, this.pauseMs);
   }
 
-  /** The game goes on without the model: once is enough to know. */
+  /** Shows only the first error, because the game continues without the model. */
   private alertOnce(error: unknown): void {
-    if (!this.hasToldOfMoves) this.alertError(error);
-    this.hasToldOfMoves = true;
+    if (!this.hasShownMoveError) this.alertError(error);
+    this.hasShownMoveError = true;
   }
 
   private alertError(error: unknown): void {
@@ -211,6 +207,6 @@ export class ChessGame {
   }
 
   private alert(title: string, message?: string): void {
-    phone.alerts.show(title === 'Stalemate!' ? title : this.t(title), message).catch(console.error);
+    tell(title, message);
   }
 }

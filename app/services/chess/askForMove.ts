@@ -5,8 +5,8 @@ import { VeyraChatService } from '../chat/replies/VeyraChatService.ts';
 
 const CONTEXT_SIZE = 2048;
 const TOKEN_LIMIT = 100;
-/** More wouldn't fit into the context. */
-const MOST_ROWS = 100;
+/** Limited by the size of the context. */
+const MAX_ROWS = 100;
 
 const SAN_GRAMMAR = `root ::= (pawn | nonpawn | castle) [+#]?
 
@@ -18,11 +18,11 @@ pawn    ::= ([a-h] "x")? [a-h] [1-8] ("=" [NBKQR])?
 
 castle  ::= "O-O" "-O"?`;
 
-/** Exactly these moves. */
+/** Allows exactly these moves. */
 const getPossibleMovesGrammar = (moves: string[]) =>
   `root ::= moves\nmoves ::= ${moves.map((san) => `"${san}"`).join(' | ')}`;
 
-/** Asks the language model for black's next move. `legal`: the only ones that it may give, if there is a choice. */
+/** Asks the language model for the next move of black. `legal` restricts the answer to these moves. */
 export async function askForMove(
   { type, modelPath, promptSettings }: InferenceSettings,
   rows: readonly string[][],
@@ -31,7 +31,7 @@ export async function askForMove(
   if (type !== 'local' || !modelPath) {
     throw new Error('Without a language model on this device, your opponent moves at random.');
   }
-  const game = rows.map((moves, index) => `${index + 1}. ${moves.join(' ')}`).slice(-MOST_ROWS);
+  const game = rows.map((moves, index) => `${index + 1}. ${moves.join(' ')}`).slice(-MAX_ROWS);
   await VeyraChatService.llamaBackendInit();
   const answer = await phone.LlamaCpp.infer(
     modelPath,

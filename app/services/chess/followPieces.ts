@@ -1,12 +1,12 @@
 import type { Chess, Piece, Square } from 'chess.js';
 
 export interface PlacedPiece extends Piece {
-  /** The same for as long as the piece is on the board, wherever it goes. */
+  /** Stays the same when the piece moves. */
   id: number;
   square: Square;
 }
 
-/** Which piece of the position before stands where now: so each can be seen moving. */
+/** Finds the new square of each piece, so that its movement can be animated. */
 export function followPieces(before: readonly PlacedPiece[], board: Chess): PlacedPiece[] {
   const left = new Set(before);
   let lastId = Math.max(0, ...before.map(({ id }) => id));
@@ -29,7 +29,7 @@ export function followPieces(before: readonly PlacedPiece[], board: Chess): Plac
       id:
         piece.id ??
         take(({ type, color }) => type === piece.type && color === piece.color) ??
-        // A pawn on the last rank has become something else.
+        // A pawn may have been promoted.
         take(({ type, color }) => type === 'p' && color === piece.color) ??
         ++lastId,
     }))

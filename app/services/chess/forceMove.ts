@@ -3,16 +3,16 @@ import { Chess, type Piece, type PieceSymbol, type Square } from 'chess.js';
 export interface ForcedMove {
   /** The position after it; white moves next. */
   fen: string;
-  /** None when the piece comes from nowhere. */
+  /** Undefined if the piece wasn't on the board. */
   from?: Square;
   to: Square;
 }
 
-/** Piece, where it comes from, where it goes, and what a pawn becomes. A small "b" in front is a bishop. */
+/** Piece, origin, destination and promotion. A lower-case "b" at the start is a bishop. */
 const MOVE = /([pnbrqkPNBRQK])?([a-h]?[1-8]?)x?-?([a-h][1-8])([qrbnQRBN])?/;
 const MARKS = /[+#][?!]*$/;
 
-/** Where king and rook must stand for each right to castle. */
+/** Required squares of king and rook for each castling right. */
 const CASTLING: Record<string, [Square, Square, Piece['color']]> = {
   K: ['e1', 'h1', 'w'],
   Q: ['e1', 'a1', 'w'],
@@ -20,7 +20,10 @@ const CASTLING: Record<string, [Square, Square, Piece['color']]> = {
   q: ['e8', 'a8', 'b'],
 };
 
-/** Makes black's move whatever the rules say. Fails when the text names no move, or when no game could go on after it. */
+/**
+ * Makes a move of black without checking the rules. Throws an error if the text isn't a move, or if the game couldn't
+ * continue.
+ */
 export function forceMove(before: string, text: string): ForcedMove {
   const match = readMove(text.replace('=', '').replace(MARKS, ''));
   if (!match) throw new Error(`"${text}" is no move`);
@@ -55,7 +58,7 @@ function readMove(text: string) {
   };
 }
 
-/** The first black piece of the kind, from rank 8 down; a pawn only on this file. */
+/** The first black piece of this type, starting at rank 8. Pawns must be on `file`. */
 function findOrigin(board: Chess, kind: PieceSymbol, file?: string): Square | undefined {
   return board
     .board()

@@ -6,13 +6,13 @@ interface Opening {
   name: string;
 }
 
-/** Without the square behind a pawn: tables differ in whether they name one on which nobody can take it. */
+/** Ignores the en passant square, which some tables contain even if no capture is possible. */
 const keyOf = (fen: string) => fen.replace(/^(\S+ \S+ \S+) \S+/, '$1');
 
-/** Gives the name of a known position, from the mini-app's data. */
+/** Loads the openings. Returns a function that finds the name of a position. */
 export async function readOpenings(): Promise<(fen: string) => string | undefined> {
   const openings = JSON.parse(await phone.files.readText(`${APP_DATA_PATH}/viduvuzureda/eco.json`)) as Opening[];
-  // Of several names for a position the first counts.
+  // If a position has several names, the first one is used.
   const names = new Map(openings.toReversed().map(({ fen, name }) => [keyOf(fen), name]));
   return (fen) => names.get(keyOf(fen));
 }

@@ -1,6 +1,7 @@
 import { createStore } from 'zustand/vanilla';
 import { phone } from '../../../phone/ports/phone.ts';
 import { SUPPORT_EMAIL, VEYRA_API_URL } from '../../config/services.ts';
+import { t } from '../../i18n/translation.ts';
 import type { CloudModel } from '../../models/cloudModels.ts';
 import { DEFAULT_INFERENCE_SETTINGS, type InferenceSettings } from '../../models/User.ts';
 import { openAddress } from '../links/openAddress.ts';
@@ -9,11 +10,11 @@ import { UserSettingsService } from '../settings/UserSettingsService.ts';
 import { tellError } from '../utils/alerts.ts';
 
 const SCOPE = 'openid profile email offline_access';
-/** A higher limit is none. */
+/** Higher limits are shown as "unlimited". */
 const HIGHEST_LIMIT = 100_000;
 
 interface CloudAccountState {
-  /** It is known whether somebody is signed in. */
+  /** The sign-in state is loaded. */
   isReady: boolean;
   settings: InferenceSettings;
   user: { name: string; email: string; picture: string } | null;
@@ -21,7 +22,7 @@ interface CloudAccountState {
   imageLimit: string;
 }
 
-/** The user's account with the vendor's cloud, and the model that answers there. */
+/** The user's Veyra Cloud account and selected model. */
 export class CloudAccount {
   readonly state = createStore<CloudAccountState>(() => ({
     isReady: false,
@@ -46,7 +47,7 @@ export class CloudAccount {
     }
   }
 
-  /** False when the user has closed the window, or the sign-in failed. */
+  /** Returns false if the user cancels or the sign-in fails. */
   async onLogin(): Promise<boolean> {
     return (await phone.signIn.signIn({ scope: SCOPE, audience: VEYRA_API_URL })) !== null;
   }
@@ -55,14 +56,14 @@ export class CloudAccount {
     await phone.signIn.signOut().catch((error) => console.warn('The sign-out failed:', error));
   }
 
-  /** The cloud answers from now on. */
+  /** Selects a model. From now on, chats use Veyra Cloud. */
   async selectModel({ id, name }: CloudModel): Promise<void> {
     const { settings: before } = this.state.getState();
     const settings: InferenceSettings = { ...before, type: 'veyra-cloud', modelPath: id, apiModel: name };
     await showAndStore(this.state, { settings }, () => UserSettingsService.saveInferenceSettings(settings));
   }
 
-  /** The user's own mail app writes to the vendor. */
+  /** Opens the user's mail app with a prepared request. */
   async handleRequestDeleteAccount(): Promise<void> {
     const email = this.state.getState().user?.email ?? '';
     const subject = `Requesting account deletion - ${email}`;
@@ -76,7 +77,7 @@ export class CloudAccount {
       url: `${VEYRA_API_URL}/profile/info`,
       headers: { 'Content-Type': 'application/json', Authorization: `Bearer ${accessToken}` },
     });
-    if (status !== 200) throw new Error(`Failed to load user data: ${body}`);
+    if (status !== 200) throw new Error(t('Failed to load user data: {{answer}}', { answer: body }));
     const { num_imgs_generated_last_month: imagesUsed, max_img_generations_per_month: limit } = JSON.parse(body);
     this.state.setState({ imagesUsed, imageLimit: limit > HIGHEST_LIMIT ? 'unlimited' : String(limit) });
   }

@@ -8,19 +8,19 @@ import {
   RECOMMENDED_MODEL_ID,
 } from '../../models/cloudModels.ts';
 import { tellError } from '../utils/alerts.ts';
-import { isFound } from '../utils/text.ts';
+import { matchesSearch } from '../utils/text.ts';
 
 interface CloudModelListState {
-  /** Stays on when the list can't be had. */
+  /** Stays true after an error. */
   isBusy: boolean;
   error: string | null;
-  /** The most popular first. */
+  /** Most popular models first. */
   models: readonly CloudModel[];
   messageCount: number;
   search: string;
 }
 
-/** The vendor's chat models, read anew each time the list is shown. */
+/** The chat models of Veyra Cloud. They are loaded whenever the list is shown. */
 export class CloudModelList {
   readonly state = createStore<CloudModelListState>(() => ({
     isBusy: true,
@@ -55,7 +55,7 @@ export class CloudModelList {
   }
 }
 
-/** Those that are offered: popular ones first, and cheaper ones among equals. */
+/** Removes models that are too expensive. Sorts by popularity, then by price. */
 export function orderCloudModels(offered: readonly CloudModel[]): CloudModel[] {
   return offered
     .filter(({ pricing }) => pricing.prompt >= 0 && pricing.completion < HIGHEST_COMPLETION_PRICE)
@@ -65,10 +65,10 @@ export function orderCloudModels(offered: readonly CloudModel[]): CloudModel[] {
 }
 
 export function foundModels({ models, search }: Pick<CloudModelListState, 'models' | 'search'>): readonly CloudModel[] {
-  return models.filter(({ name, description }) => isFound(search, name, description));
+  return models.filter(({ name, description }) => matchesSearch(search, name, description));
 }
 
-/** The choice that leaves the choice to the cloud. */
+/** With this entry, the cloud selects a model for each message. */
 export const recommendedModel = (messageCount: number): CloudModel => ({
   id: RECOMMENDED_MODEL_ID,
   name: 'Veyra Cloud Recommended',

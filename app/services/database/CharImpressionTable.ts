@@ -32,6 +32,10 @@ export class CharImpressionTable extends Repository {
     return this.run(IMPRESSIONS.insert({ characterId, impression, maxTimestamp }, 'INSERT OR REPLACE'));
   }
 
+  deleteAllCharImpressions(): Promise<ResultSet[]> {
+    return this.write('DELETE FROM CharImpressions');
+  }
+
   deleteCharImpressionByCharacterId(characterId: string): Promise<ResultSet[]> {
     return this.write('DELETE FROM CharImpressions WHERE CharacterId = ?', characterId);
   }

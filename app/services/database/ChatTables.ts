@@ -224,6 +224,7 @@ export class ChatTables extends Repository {
     return this.db.batch([
       { sql: 'DELETE FROM ChatHistoryGroup WHERE SessionId = ?', values: [sessionId] },
       { sql: 'DELETE FROM ChatHistory WHERE SessionId = ?', values: [sessionId] },
+      { sql: 'DELETE FROM CollectedChats WHERE SessionId = ?', values: [sessionId] },
       ...unreadIds.map((id) => ({ sql: 'DELETE FROM UnreadMessage WHERE Id = ?', values: [id] })),
     ]);
   }
@@ -232,6 +233,7 @@ export class ChatTables extends Repository {
   deleteAllChats(): Promise<ResultSet[]> {
     return this.db.batch([
       { sql: 'DELETE FROM ChatHistoryGroup' },
+      { sql: 'DELETE FROM CollectedChats' },
       ...DELETE_ALL_MESSAGES,
       { sql: 'DELETE FROM UnreadMessage' },
     ]);

@@ -1,5 +1,6 @@
 import type { ResultSet } from '../../../phone/ports/database.ts';
-import { requireDecentCard } from '../characters/safeguard/minors.ts';
+import { t } from '../../i18n/translation.ts';
+import { requireAllowedCard } from '../characters/safeguard/minors.ts';
 import { defineTable, flag, zeroIfMissing } from './defineTable.ts';
 import { Repository } from './sql.ts';
 
@@ -79,10 +80,10 @@ export class DBCharacterService extends Repository {
   /** Gives the row's id. Fails for a card that isn't allowed; backups are restored without this check. */
   async insertOrUpdateUserCharacterV2(input: UserCharacterV2Input & Partial<UserCharacterV2>): Promise<number> {
     const { id, sdNegativePrompt: _negative, sdSteps: _steps, sdCFG: _cfg, ...character } = input;
-    requireDecentCard(character.tavernCharacterCard);
+    requireAllowedCard(character.tavernCharacterCard);
     if (!(id > 0)) return (await this.run(USER_CHARACTERS.insert(character)))[0]?.insertId ?? 0;
     const [result] = await this.run(USER_CHARACTERS.update(id, character));
-    if (!result?.rowsAffected) throw new Error(`Character ID ${id} not found`);
+    if (!result?.rowsAffected) throw new Error(t('Character ID {{id}} not found', { id }));
     return id;
   }
 

@@ -122,7 +122,7 @@ test('a character’s messages are those outside scenes', async () => {
   expect(await database.CHAT.countCharacterSessions('veyra')).toBe(3);
 });
 
-test('a scene and its characters are saved whole or not at all, and who stays keeps his id', async () => {
+test('a scene and its characters are saved in one transaction, and remaining characters keep their ids', async () => {
   const scene = {
     name: 'Harbour',
     description: '',
@@ -135,13 +135,13 @@ test('a scene and its characters are saved whole or not at all, and who stays ke
     basicMode: true,
   };
   const person = (name: string, id = 0) => ({ id, name, description: null });
-  const nobody = person(null as unknown as string);
-  await expect(database.insertRoleplayScene(scene, [person('Ann'), nobody])).rejects.toThrow();
+  const nameless = person(null as unknown as string);
+  await expect(database.insertRoleplayScene(scene, [person('Ann'), nameless])).rejects.toThrow();
   expect(await database.getAllRoleplayScenes()).toEqual([]);
   const id = (await database.insertRoleplayScene(scene, [person('Ann'), person('Bo')]))[0]?.insertId ?? 0;
   const [, bo] = await database.findRoleplaySceneCharactersBySceneId(id);
-  if (!bo) throw new Error('He is gone');
-  await expect(database.updateRoleplayScene({ ...scene, id }, [nobody])).rejects.toThrow();
+  if (!bo) throw new Error('Bo is gone');
+  await expect(database.updateRoleplayScene({ ...scene, id }, [nameless])).rejects.toThrow();
   await database.updateRoleplayScene({ ...scene, id }, [person('Boris', bo.id), person('Cy')]);
   const after = await database.findRoleplaySceneCharactersBySceneId(id);
   expect(after).toMatchObject([{ id: bo.id, name: 'Boris' }, { name: 'Cy' }]);

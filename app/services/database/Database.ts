@@ -1,6 +1,7 @@
 import { phone } from '../../../phone/ports/phone.ts';
 import { tell } from '../utils/alerts.ts';
 import { messageOf } from '../utils/errors.ts';
+import { TABLES } from './allTables.ts';
 import { BenchmarkTable } from './BenchmarkTable.ts';
 import { CharImpressionTable } from './CharImpressionTable.ts';
 import { ChatTables } from './ChatTables.ts';
@@ -16,7 +17,6 @@ import { QuickActionTable } from './QuickActionTable.ts';
 import { RestoreMark } from './RestoreMark.ts';
 import { RoleplaySceneTable } from './RoleplaySceneTable.ts';
 import { type Connection, executeSqlSuppressErrors } from './sql.ts';
-import { TABLES } from './tables.ts';
 import { UnreadMessageTable } from './UnreadMessageTable.ts';
 
 /** The `application_id` of a file from which deleted data has been erased. */
@@ -100,7 +100,7 @@ export class Database extends OwnTables {
 }
 
 /**
- * Earlier versions left deleted data readable in the file, and kept the user's messages to deleted characters. If the disk
+ * Earlier versions left deleted data in the file, and kept the user's messages to deleted characters. If the disk
  * is too full to erase them, a later start tries again.
  */
 async function eraseDeletedData(connection: Connection): Promise<void> {

@@ -1,6 +1,6 @@
 import type { Row } from '../../../phone/ports/database.ts';
+import { TABLES } from './allTables.ts';
 import { Repository } from './sql.ts';
-import { TABLES } from './tables.ts';
 
 const ROWS_PER_READ = 500;
 

@@ -1,10 +1,11 @@
 import type { Statement } from '../../../phone/ports/database.ts';
+import { t } from '../../i18n/translation.ts';
+import { type BackupKey, TABLES } from './allTables.ts';
 import { FILL_COLLECTED_CHATS } from './DBMemoryService.ts';
 import { SET_RESTORE_MARK } from './RestoreMark.ts';
 import { readLists } from './readLists.ts';
 import { Repository } from './sql.ts';
 import { type GivenRecord, withoutForeignPaths } from './storedPaths.ts';
-import { type BackupKey, TABLES } from './tables.ts';
 
 type Progress = (text: string) => void;
 type Pieces = AsyncIterable<string> | Iterable<string>;
@@ -60,7 +61,7 @@ export class DatabaseRestore extends Repository {
   }
 
   private stagingInserts(key: GivenKey, rows: unknown[] | undefined): Statement[] {
-    const damaged = new Error(`Its list "${key}" is damaged.`);
+    const damaged = new Error(t('Its list "{{key}}" is damaged.', { key }));
     if (!rows?.every(isRecord)) throw damaged;
     const checked = rows.map((row) => withoutForeignPaths(key, row));
     const inserts = GIVEN_TABLES[key].importData(checked as never[], stagingTable(key));
@@ -70,10 +71,7 @@ export class DatabaseRestore extends Repository {
 
   private async replaceAll(counts: Map<GivenKey, number>, progress: Progress): Promise<void> {
     const replaced = this.findReplaced(counts);
-    const deleting = replaced.flatMap((key) => {
-      const { name, deleteAll } = GIVEN_TABLES[key];
-      return deleteAll ?? [{ sql: `DELETE FROM ${name}` }];
-    });
+    const deleting = replaced.flatMap((key) => GIVEN_TABLES[key].deleteAll);
     const taking = replaced.flatMap((key) => this.copyStaged(key, counts.get(key) ?? 0));
     const ending: Statement[] = [
       ...(counts.has('CollectedChats') ? [] : [FILL_COLLECTED_CHATS]),

@@ -70,6 +70,11 @@ export class UnreadMessageTable extends Repository {
     return this.write('DELETE FROM UnreadMessage WHERE Id = ?', id);
   }
 
+  /** Those not due yet. */
+  deleteComingMessages(): Promise<ResultSet[]> {
+    return this.write('DELETE FROM UnreadMessage WHERE Timestamp > ?', Date.now());
+  }
+
   deleteAllUnreadMessages(): Promise<ResultSet[]> {
     return this.write('DELETE FROM UnreadMessage');
   }

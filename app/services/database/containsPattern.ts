@@ -1,9 +1,9 @@
-import { folded } from '../utils/text.ts';
+import { normaliseForSearch } from '../utils/text.ts';
 
 /** SQLite refuses patterns of more than 50,000 bytes. */
 const MAX_BYTES = 40_000;
 
-/** Code points that `folded` changes: digits, Latin, Greek, Cyrillic, and full-width forms. */
+/** Code points that `normaliseForSearch` changes: digits, Latin, Greek, Cyrillic, and full-width forms. */
 const RANGES: [first: number, last: number][] = [
   [0x30, 0x39],
   [0x41, 0x17f],
@@ -15,14 +15,15 @@ const RANGES: [first: number, last: number][] = [
 
 let table: Map<string, string> | undefined;
 
-/** All letters that `folded` turns into this one, as the inside of a GLOB character class. */
+/** All letters that `normaliseForSearch` turns into this one, as the inside of a GLOB character class. */
 function formsOf(letter: string): string | undefined {
   if (!table) {
     const codes = new Map<string, number[]>();
     for (const [first, last] of RANGES) {
       for (let code = first; code <= last; code++) {
         const form = String.fromCodePoint(code);
-        if (/[\p{L}\p{N}]/u.test(form)) codes.set(folded(form), [...(codes.get(folded(form)) ?? []), code]);
+        if (/[\p{L}\p{N}]/u.test(form))
+          codes.set(normaliseForSearch(form), [...(codes.get(normaliseForSearch(form)) ?? []), code]);
       }
     }
     table = new Map([...codes].map(([form, all]) => [form, toRanges(all)]));
@@ -48,7 +49,7 @@ function toRanges(codes: readonly number[]): string {
  */
 export function containsPattern(text: string): string {
   let pattern = '';
-  for (const character of folded(text)) {
+  for (const character of normaliseForSearch(text)) {
     const next = pattern + inAnyForm(character);
     if (new TextEncoder().encode(next).length > MAX_BYTES) break;
     pattern = next;

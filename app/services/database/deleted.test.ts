@@ -53,7 +53,10 @@ test('no file holds what was deleted, now or by an earlier version', async () =>
   for (const id of (await database.MEMORY.findIdsByCharacterId('veyra')).slice(0, 50)) {
     await database.MEMORY.deleteMemoryById(id);
   }
+  await database.MEMORY.insertCollected('s', 50, []);
   await database.deleteAllChats();
+  // Nor when there was a chat.
+  expect(await database.MEMORY.findCollectedUntil('s')).toBe(0);
   await vi.waitFor(async () => expect(await readFiles()).not.toMatch(/xyloph|periwink/), 4000);
   expect(await readFiles()).toContain('harp');
   await device.close();

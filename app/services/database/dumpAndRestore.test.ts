@@ -142,7 +142,7 @@ test('every row of every table comes back as it was', async () => {
   const text = await dump();
   expect(JSON.parse(text).Events).toMatchObject([{ eventDateTime: '2024-05-01T13:45:00.000Z', completed: true }]);
   await phone.database.batch(TABLES.map((table) => ({ sql: `DELETE FROM ${table}` })));
-  // A piece may end anywhere.
+  // Pieces may be cut anywhere.
   await database.restoreDataFromJSON(text.match(/.{1,7}/gs) ?? [], () => {});
   expect(await readAll()).toEqual(before);
   expect(before.ChatHistory).toEqual([ROWS.ChatHistory]);
@@ -193,7 +193,10 @@ test('on another machine, too, nobody gets the id of a deleted character', async
 });
 
 test('a field that nobody knows may hold anything', async () => {
-  await restore({ Notes: { a: [1] }, QuickActions: [{ id: 1, title: 't', prompt: '}],', tags: ['a', { b: 1 }] }] });
+  await restore({
+    SomethingElse: { a: [1] },
+    QuickActions: [{ id: 1, title: 't', prompt: '}],', tags: ['a', { b: 1 }] }],
+  });
   expect(await readAll()).toMatchObject({ QuickActions: [{ Title: 't', Prompt: '}],' }] });
 });
 

@@ -41,7 +41,7 @@ test('a text of any length is searched for at once', () => {
   );
   const start = performance.now();
   const query = prepareFTS5Query(`My grandmother keeps bees. ${middle} Where is the lighthouse?`);
-  // It took a minute once.
+  // An earlier version took a minute.
   expect(performance.now() - start).toBeLessThan(5000);
   expect(query).toContain('grandmother*');
   expect(query).toContain('lighthouse*');

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { phone } from '../../../phone/ports/phone.ts';
 import { Database } from './Database.ts';
 
-/** Tables as an early version left them. */
+/** The tables of an early version. */
 const OLD = [
   `CREATE TABLE ChatHistoryGroup (SessionId TEXT PRIMARY KEY, Name TEXT NOT NULL, ChatType INTEGER NOT NULL,
     DisplayPrompt TEXT, CharacterId TEXT, OverrideGreeting TEXT, RoleplayId INTEGER, MetaData TEXT, OverrideScene TEXT,
@@ -42,7 +42,7 @@ test('a database made by an older version opens and keeps its rows', async () =>
   await database.MEMORY.deleteMemoryById(1);
   expect(await database.MEMORY.fts5Search('grandmother', 'veyra')).toEqual([]);
 
-  // The next start finds everything in place.
+  // The next start changes nothing.
   await Database.initDB();
   expect(await database.getNumberOfChatHistoryMessages()).toBe(1);
 });

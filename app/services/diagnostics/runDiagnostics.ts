@@ -9,7 +9,7 @@ import type { Report } from './Report.ts';
  * Clears the engines' caches, which may cause problems, describes the phone, then tests the app's functions. Logs are kept
  * for support. Errors are shown, not thrown.
  */
-export async function runDiagnostics(report: Report, translate: (text: string) => string): Promise<void> {
+export async function runDiagnostics(report: Report): Promise<void> {
   try {
     await UserService.clearLLMCaches();
     const apps = await UserSettingsService.getEnabledApps();
@@ -17,6 +17,6 @@ export async function runDiagnostics(report: Report, translate: (text: string) =
     await testFunctions(report, apps);
   } catch (error) {
     console.error('The diagnostics broke off:', error);
-    tellError(error, translate);
+    tellError(error);
   }
 }

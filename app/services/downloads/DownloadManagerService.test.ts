@@ -29,7 +29,7 @@ beforeEach(async () => {
   await UserSettingsService.saveEnabledApps([]);
 });
 
-/** The upscaler's archive in parts: a file, and two members of a ZIP archive. */
+/** The archive of the upscaler in parts: one file, and two files in a ZIP archive. */
 async function offer(files: Record<string, RequestListener | string>): Promise<void> {
   await phone.files.makeFolder(`${TEMPORARY}/made/deep`);
   for (const name of ['a', 'b', 'deep/c'])
@@ -50,7 +50,7 @@ async function offer(files: Record<string, RequestListener | string>): Promise<v
   };
 }
 
-/** Starts the installation and waits for its last report. */
+/** Starts the installation, and waits until it has finished. */
 async function install(): Promise<DownloadProgress[]> {
   const reports: DownloadProgress[] = [];
   const isOver = () =>
@@ -63,7 +63,7 @@ async function install(): Promise<DownloadProgress[]> {
 
 const names = async (path: string) => (await phone.files.list(path)).map(({ name }) => name);
 
-test('an archive is put together from public files, and joins what the mini-app has', async () => {
+test('an archive is created from public files, and added to the data of the mini-app', async () => {
   await offer({});
   const reports = await install();
   expect(reports[0]).toEqual({ downloadedPercentage: 0, installing: false });
@@ -88,7 +88,7 @@ test.each([
   expect((await names(DOCUMENTS)).filter((name) => name.startsWith('upscaler'))).toEqual([]);
 });
 
-test('the published weights of a classifier become the model that the app runs', async () => {
+test("the published weights of a classifier are converted into the app's model", async () => {
   const { url } = await localServer((_request, response) => response.end(classifierWeights(60)));
   ARCHIVES.upscaler = { parts: [{ classifier: 'model.onnx', url }] };
   const reports = await install();
@@ -110,7 +110,7 @@ test('the published weights of a classifier become the model that the app runs',
   expect(alerts.mock.calls).toEqual([['Error completing download', expect.stringContaining('incomplete')]]);
 });
 
-test('a file that differs from its recorded hash enables nothing, and the next try gets it', async () => {
+test('a file with a wrong hash is rejected, and the next attempt works', async () => {
   await offer({ '/first': 'other' });
   const reports = await install();
   expect(reports.at(-1)).toEqual({ downloadedPercentage: 100, installing: false, failed: true });
@@ -121,7 +121,7 @@ test('a file that differs from its recorded hash enables nothing, and the next t
   expect((await install()).at(-1)?.failed).toBeUndefined();
 });
 
-test('the next try may begin as soon as the user hears of a failure', async () => {
+test('a download can be restarted as soon as its error is shown', async () => {
   let isThere = false;
   await offer({ '/first': (_, response) => void response.writeHead(isThere ? 200 : 404).end(isThere ? 'whole' : '') });
   const again = new Promise<DownloadProgress[]>((resolve) => {
@@ -135,7 +135,7 @@ test('the next try may begin as soon as the user hears of a failure', async () =
   expect((await again).at(-1)).toEqual({ downloadedPercentage: 100, installing: false });
 });
 
-test('a refused file ends the whole download, with one alert', async () => {
+test('a rejected file stops the whole download, with one alert', async () => {
   await offer({ '/first': (_request, response) => response.writeHead(404).end() });
   const reports = await install();
   expect(reports.at(-1)).toMatchObject({ installing: false, failed: true });
@@ -144,8 +144,8 @@ test('a refused file ends the whole download, with one alert', async () => {
   ]);
 });
 
-test('downloads that fail together of one cause do so with one alert', async () => {
-  // The user is still reading.
+test('several downloads that fail for the same reason show one alert', async () => {
+  // The alert is still open.
   alerts.mockReturnValueOnce(new Promise(noWork));
   ARCHIVES.upscaler = { url: 'nowhere://upscaler.zip' };
   const failed = new Set<string>();
@@ -160,7 +160,7 @@ test('downloads that fail together of one cause do so with one alert', async () 
   for (const { id } of await phone.downloads.list()) await phone.downloads.stop(id);
 });
 
-test('whoever asks for a finished download meanwhile joins its one installation', async () => {
+test('a download is installed only once, even if several callers request it', async () => {
   await offer({});
   const unzip = vi.spyOn(phone.zip, 'unzip');
   const joined: DownloadProgress[] = [];
@@ -178,7 +178,7 @@ test('whoever asks for a finished download meanwhile joins its one installation'
   Object.assign(upscaler, { onInstall: undefined });
 });
 
-test('the last byte does not count as an installation', async () => {
+test("a complete download doesn't count as installed", async () => {
   const task = { id: 'last byte', state: 'DOWNLOADING' as const, bytesDownloaded: 5, bytesTotal: 5 };
   vi.spyOn(phone.downloads, 'list').mockResolvedValueOnce([task]);
   const report = vi.fn();
@@ -186,7 +186,7 @@ test('the last byte does not count as an installation', async () => {
   expect(report.mock.calls).toEqual([['key', { downloadedPercentage: 100, installing: true }]]);
 });
 
-test('an installation whose end the phone did not live to see is not made twice', async () => {
+test("an installation isn't repeated if the device was restarted at its end", async () => {
   await offer({});
   const release = vi.spyOn(phone.downloads, 'release').mockRejectedValue(new Error('The phone did not answer.'));
   const install = vi.fn(noWork);
@@ -201,7 +201,7 @@ test('an installation whose end the phone did not live to see is not made twice'
   expect(await phone.downloads.list()).toEqual([]);
 });
 
-test('a mini-app whose data nobody offers says so', async () => {
+test('a mini-app without available data shows an error', async () => {
   const unheard = { ...upscaler, additional_download_filename: 'unheard' };
   await expect(DownloadManagerService.downloadApp(unheard, noWork, noWork)).rejects.toThrow("isn't available");
 });

@@ -10,7 +10,7 @@ import { getFilenameWithExtFromPath } from '../utils/paths.ts';
 import type { DownloadProgress } from './DownloadProgress.ts';
 import { appOfTask, DLMGR_PREFIX_APPS, DLMGR_PREFIX_SD } from './downloadIds.ts';
 import { linkDownload } from './downloadLinks.ts';
-import { archiveFiles, discardArchive, isArchiveLeft } from './downloadSources.ts';
+import { archiveExists, archiveFiles, discardArchive } from './downloadSources.ts';
 import { findDownload, listDownloads, releaseDownload, startDownload } from './downloadTasks.ts';
 import { unpackArchive } from './unpackArchive.ts';
 
@@ -19,11 +19,11 @@ export type OnInstalled = (app: MiniAppDefinition) => void | Promise<void>;
 
 const DOWNLOAD_MANAGER = findApp('DownloadManagerAppScreen') as MiniAppDefinition;
 
-/** Turns mini-apps of the catalogue into installed ones. The phone's list of tasks is the only record of downloads. */
+/** Downloads and installs mini-apps. The state of the downloads is stored only in the device's list of tasks. */
 export class DownloadManagerService {
   /**
-   * Reports a task's progress, and has `onComplete` do the work on the finished download. The newest caller takes the
-   * place of earlier ones; one that comes while the work runs joins it. A task that is to begin now brings its `start`.
+   * Reports the progress of a task, and calls `onComplete` for the finished download. New callbacks replace earlier
+   * ones. If `onComplete` is running already, this waits for it. Pass `start` to start the task.
    */
   static linkDownloadCallbacks<Key>(
     key: Key,
@@ -35,7 +35,7 @@ export class DownloadManagerService {
       title: DownloadManagerService.getTitleFromTaskId(id),
       report: (progress: DownloadProgress) => onDownloadProgress(key, progress),
       complete: () => onComplete(key),
-      tellFailure: (message: string) => tell('Error completing download', message),
+      tellCompletionError: (message: string) => tell('Error completing download', message),
     };
     return linkDownload(id, handlers, start);
   }
@@ -52,14 +52,14 @@ export class DownloadManagerService {
     if (name) await unpackArchive(name, `${APP_DATA_PATH}/${folder}`, DOCUMENTS, onProgress);
     if (folder) await phone.files.makeFolder(`${APP_DATA_PATH}/${folder}`);
     await app.onInstall?.();
-    await UserSettingsService.changeEnabledApps((apps) => [...apps, app.screen]);
-    // Not earlier: whoever was interrupted before begins again with the archive.
+    await UserSettingsService.changeEnabledApps((apps) => [...new Set([...apps, app.screen])]);
+    // Deleted last, because an interrupted installation needs the archive again.
     if (name) await discardArchive(name);
     onDownloadProgress(app, { downloadedPercentage: 100, installing: false });
     await onInstalled(app);
   }
 
-  /** Takes up every mini-app download that is under way or has finished meanwhile. */
+  /** Follows running downloads of mini-apps, and installs finished ones. */
   static async processDownloadedApps(onDownloadProgress: OnDownloadProgress, onInstalled: OnInstalled): Promise<void> {
     for (const { app, task } of await DownloadManagerService.getDownloadingAppTasks()) {
       if (task.state !== 'DOWNLOADING' && (await isInstalled(app))) {
@@ -71,7 +71,8 @@ export class DownloadManagerService {
         title: t(app.name),
         report: (progress) => onDownloadProgress(app, progress),
         complete: () => DownloadManagerService.installApp(app, onDownloadProgress, onInstalled),
-        tellFailure: (message) => tell('Error', `An error occurred while installing ${app.name}: ${message}`),
+        tellCompletionError: (message) =>
+          tell('Error', 'An error occurred while installing {{name}}: {{message}}', { name: t(app.name), message }),
       });
     }
   }
@@ -83,7 +84,7 @@ export class DownloadManagerService {
     });
   }
 
-  /** Starts the installation of a mini-app, or goes on with its download. */
+  /** Installs a mini-app, or resumes its download. */
   static async downloadApp(
     app: MiniAppDefinition,
     onDownloadProgress: OnDownloadProgress,
@@ -103,19 +104,19 @@ export class DownloadManagerService {
   static getTitleFromTaskId(id: string): string {
     if (id.startsWith(DLMGR_PREFIX_APPS)) return t(appOfTask(id)?.name ?? 'Unknown App');
     if (id.startsWith(DLMGR_PREFIX_SD)) return t('Stable Diffusion Model');
-    // Others have their address for an id.
+    // The ids of other downloads are their addresses.
     return id.includes('://') ? getFilenameWithExtFromPath(id) : t('General Download');
   }
 
-  /** An asset's name. */
+  /** Name of an asset. */
   static getIconFromTaskId(id: string): string {
     const app = id.startsWith(DLMGR_PREFIX_SD) ? STABLEDIFFUSION_APP : appOfTask(id);
     return (app ?? DOWNLOAD_MANAGER).icon;
   }
 }
 
-/** The phone restarted after the installation, before its download was off the list. */
+/** True if the device was restarted after the installation, before the download was removed from the list. */
 async function isInstalled({ screen, additional_download_filename: archive }: MiniAppDefinition): Promise<boolean> {
   const isEnabled = (await UserSettingsService.getEnabledApps()).includes(screen);
-  return isEnabled && !(archive && (await isArchiveLeft(archive)));
+  return isEnabled && !(archive && (await archiveExists(archive)));
 }

@@ -1,10 +1,10 @@
-/** One report about a download and what follows it. */
+/** Progress of a download and its installation. */
 export interface DownloadProgress {
-  /** 0 to 100, not rounded; not a number until the size is known. While it installs, how much of that is done. */
+  /** 0 to 100, not rounded; NaN until the size is known. During the installation, the progress of that. */
   downloadedPercentage: number;
-  /** The download is complete, and is being unpacked and set up. */
+  /** The download is complete and is being installed. */
   installing: boolean;
-  /** It came to nothing, or stands still: the user may start it again. */
+  /** It failed or was interrupted. The user can start it again. */
   failed?: boolean;
 }
 

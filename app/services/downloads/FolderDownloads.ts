@@ -1,37 +1,38 @@
 import { createStore } from 'zustand/vanilla';
 import { phone } from '../../../phone/ports/phone.ts';
 import { TEMPORARY } from '../../config/folders.ts';
+import { t } from '../../i18n/translation.ts';
 import { dirname } from '../utils/paths.ts';
 import { discardArchive } from './downloadSources.ts';
 import { fetchArchive } from './fetchArchive.ts';
 import { unpackArchive } from './unpackArchive.ts';
 
 export interface FetchedFolder {
-  /** The archive's name. */
+  /** Name of the archive. */
   archive: string;
   folder: string;
-  /** Without these it is of no use. */
+  /** Files that the folder must contain. */
   files: readonly string[];
-  /** How the user knows it. */
+  /** Title for the user. */
   title: string;
-  /** In bytes, where it is known before the download begins. */
+  /** Size in bytes, if it is known before the download. */
   size?: number;
 }
 
 interface FolderDownload extends Pick<FetchedFolder, 'archive' | 'title'> {
-  /** Bytes; the total is 0 as long as nobody knows it. */
+  /** In bytes. `total` is 0 until it is known. */
   done: number;
   total: number;
   isUnpacking: boolean;
   cancel(): void;
 }
 
-/** Archives that become a folder each, while the user does something else. */
+/** Downloads archives in the background, and unpacks each into a folder. */
 export class FolderDownloads {
   readonly state = createStore<{ running: readonly FolderDownload[] }>(() => ({ running: [] }));
   private readonly results = new Map<string, Promise<boolean>>();
 
-  /** False: the user has cancelled it. Nothing stands in the folder's place before it is whole. */
+  /** Returns false if the user cancels. The folder appears only when it is complete. */
   fetch(wanted: FetchedFolder): Promise<boolean> {
     const { archive } = wanted;
     const result = this.results.get(archive) ?? this.run(wanted).finally(() => this.results.delete(archive));
@@ -46,7 +47,7 @@ export class FolderDownloads {
     this.state.setState(({ running }) => ({ running: [...running, first] }));
     await phone.awake.hold(archive);
     try {
-      await this.fetchAndPlace(wanted, stopping.signal);
+      await this.downloadAndUnpack(wanted, stopping.signal);
       return true;
     } catch (error) {
       if (!stopping.signal.aborted) throw error;
@@ -58,23 +59,23 @@ export class FolderDownloads {
     }
   }
 
-  private async fetchAndPlace(wanted: FetchedFolder, signal: AbortSignal): Promise<void> {
+  private async downloadAndUnpack(wanted: FetchedFolder, signal: AbortSignal): Promise<void> {
     const { archive, folder, files, title, size = 0 } = wanted;
     const show = (changes: Partial<FolderDownload>) =>
       this.state.setState(({ running }) => ({
         running: running.map((one) => (one.archive === archive ? { ...one, ...changes } : one)),
       }));
-    // Of several files only those that have begun are counted.
+    // If there are several files, `total` contains only those that have started.
     const onProgress = (done: number, total: number) => show({ done, total: Math.max(total, size) });
     await fetchArchive(archive, onProgress, signal);
     show({ isUnpacking: true });
     const unpacked = `${TEMPORARY}/${archive}.unpacked`;
     await phone.files.delete(unpacked);
     await unpackArchive(archive, unpacked, TEMPORARY);
-    const isWhole = await hasFiles(unpacked, files);
-    if (!isWhole || signal.aborted) {
+    const isComplete = await hasFiles(unpacked, files);
+    if (!isComplete || signal.aborted) {
       await Promise.all([phone.files.delete(unpacked), discardArchive(archive, TEMPORARY)]);
-      throw new Error(`${title} was published without some of its files.`);
+      throw new Error(t('{{title}} was published without some of its files.', { title }));
     }
     await phone.files.makeFolder(dirname(folder));
     await phone.files.move(unpacked, folder);
@@ -82,7 +83,7 @@ export class FolderDownloads {
   }
 }
 
-/** The app's one. */
+/** Shared by the whole app. */
 export const folderDownloads = new FolderDownloads();
 
 export async function hasFiles(folder: string, files: readonly string[]): Promise<boolean> {

@@ -1,21 +1,22 @@
-/** Who hears of a download, and what is done when it is complete: one set of handlers for each, one completion. */
+/** Connects downloads with their handlers. Each download has one set of handlers, and is completed once. */
 import type { DownloadTask } from '../../../phone/ports/downloads.ts';
 import { phone } from '../../../phone/ports/phone.ts';
 import { t } from '../../i18n/translation.ts';
+import { translateError } from '../utils/alerts.ts';
 import { messageOf } from '../utils/errors.ts';
 import type { DownloadProgress } from './DownloadProgress.ts';
 import { downloadOf, findDownload, releaseDownload, stopDownload } from './downloadTasks.ts';
 
 export interface DownloadHandlers {
-  /** How alerts call it. */
+  /** Title for alerts. */
   title: string;
   report(progress: DownloadProgress, task?: DownloadTask): void;
-  /** The work on the finished download. */
+  /** Called for the finished download, for instance to install it. */
   complete(): Promise<unknown>;
-  /** Tells the user that this work failed. */
-  tellFailure(message: string): void;
-  /** In place of the usual alert: the download itself failed. */
-  tellLoss?(message: string): void;
+  /** Shows an error of `complete`. */
+  tellCompletionError(message: string): void;
+  /** Shows an error of the download itself, instead of the default alert. */
+  tellDownloadError?(message: string): void;
 }
 
 interface Link extends DownloadHandlers {
@@ -23,15 +24,15 @@ interface Link extends DownloadHandlers {
   hasFailed?: boolean;
 }
 
-/** The message of every call that a restart of the phone cuts off. */
+/** Error message of calls that were interrupted by a restart of the device. */
 export const NO_ANSWER = 'The phone did not answer.';
 
 const links = new Map<string, Link>();
 let isListening = false;
 
 /**
- * The newest handlers take the place of earlier ones. Done when they are in place and `start` has begun the download,
- * or when a finished one is handled.
+ * Sets the handlers of a download; they replace earlier ones. `start` starts the download. Resolves when it has
+ * started, or for a finished download when it is completed.
  */
 export async function linkDownload(id: string, handlers: DownloadHandlers, start?: () => Promise<void>): Promise<void> {
   listen();
@@ -46,7 +47,7 @@ export async function linkDownload(id: string, handlers: DownloadHandlers, start
     await start();
   }
   const task = await findDownload(id);
-  // It may have ended while we looked.
+  // It may have finished meanwhile.
   if (link.completion || task?.state === 'DONE') return finish(id, link);
   if (task) link.report(progressOf(task), task);
 }
@@ -56,7 +57,7 @@ const percentageOf = (task: DownloadTask) => (task.bytesDownloaded / task.bytesT
 function progressOf(task: DownloadTask): DownloadProgress {
   if (task.state === 'PAUSED') return failureOf(task);
   const downloadedPercentage = percentageOf(task);
-  // With its last byte a download isn't complete: the file must still reach its place, and be installed.
+  // At 100 % the file must still be moved and installed.
   return { downloadedPercentage, installing: downloadedPercentage >= 100 };
 }
 
@@ -66,13 +67,13 @@ const failureOf = (task?: DownloadTask): DownloadProgress => ({
   failed: true,
 });
 
-/** Gives a download up, and tells whoever follows it. */
+/** Cancels a download, and informs its handlers. */
 export async function cancelDownload(id: string): Promise<void> {
   await stopDownload(id);
   links.get(id)?.report(failureOf());
 }
 
-/** Whoever comes while a completion runs waits for that one. */
+/** Completes the download once. Other callers wait for the same completion. */
 function finish(id: string, link: Link): Promise<void> {
   link.completion ??= complete(id, link).finally(() => links.delete(id));
   return link.completion;
@@ -86,10 +87,10 @@ async function complete(id: string, link: Link): Promise<void> {
     (error) => messageOf(error),
   );
   const end = { downloadedPercentage: 100, installing: false };
-  // The phone restarts. The download stays as it is, and whoever asks for it next finishes it.
+  // The device is restarting. The download stays in the list, and is completed later.
   if (failure === NO_ANSWER) return link.report({ ...end, failed: true });
-  if (failure !== undefined) link.tellFailure(failure);
-  // What stays on the list is taken off it by whoever reads it next.
+  if (failure !== undefined) link.tellCompletionError(translateError(failure));
+  // If this fails, the entry is removed when the list is read next.
   await releaseDownload(id).catch((error) => console.error('A finished download stays listed:', error));
   link.report(failure === undefined ? end : { ...end, failed: true });
 }
@@ -100,14 +101,14 @@ function listen(): void {
   phone.downloads.on('begin', ({ id, expectedBytes }) => {
     console.log(`Download ${id.split('?')[0]} begins: ${expectedBytes} bytes`);
   });
-  const take = (work: Promise<void>) =>
+  const logErrors = (work: Promise<void>) =>
     work.catch((error) => console.error('A download could not be followed:', error));
-  phone.downloads.on('progress', ({ id }) => take(look(downloadOf(id))));
-  phone.downloads.on('done', ({ id }) => take(look(downloadOf(id))));
-  phone.downloads.on('error', ({ id, errorCode, error }) => take(takeError(id, errorCode, error)));
+  phone.downloads.on('progress', ({ id }) => logErrors(updateFromTask(downloadOf(id))));
+  phone.downloads.on('done', ({ id }) => logErrors(updateFromTask(downloadOf(id))));
+  phone.downloads.on('error', ({ id, errorCode, error }) => logErrors(handleError(id, errorCode, error)));
 }
 
-async function look(id: string): Promise<void> {
+async function updateFromTask(id: string): Promise<void> {
   const link = links.get(id);
   const task = link && (await findDownload(id));
   if (!task || link.completion) return;
@@ -116,32 +117,33 @@ async function look(id: string): Promise<void> {
   link.report(progressOf(task), task);
 }
 
-async function takeError(taskId: string, errorCode: number, error: string): Promise<void> {
+async function handleError(taskId: string, errorCode: number, error: string): Promise<void> {
   const id = downloadOf(taskId);
   const link = links.get(id);
   console.error(`Download ${id.split('?')[0]} failed:`, errorCode, error);
-  // Several files of one download fail together: the user hears of it once.
+  // If several files of a download fail, the user sees only one error.
   if (!link || link.hasFailed) return;
   link.hasFailed = true;
   const tasks = await phone.downloads.list();
-  // A refused file is off the list, and the others are of no use without it.
+  // A rejected file is no longer in the list, and the other files are useless without it.
   if (!tasks.some((task) => task.id === taskId)) await stopDownload(id);
   const left = await findDownload(id);
   link.report(failureOf(left), left);
-  // Last: whoever hears of it may start the download again at once.
-  if (link.tellLoss) link.tellLoss(error);
-  else tellError(link.title, error, errorCode === 0);
+  // Called last, because the handler may start the download again immediately.
+  const reason = translateError(error);
+  if (link.tellDownloadError) link.tellDownloadError(reason);
+  else tellError(link.title, reason, errorCode === 0);
 }
 
-/** Why servers can't be reached, while the user reads it. */
-const onShow = new Set<string>();
+/** Reasons for which an alert is open. */
+const shownReasons = new Set<string>();
 
-/** Without a connection all downloads fail together: that is one piece of news, not one for each. */
-function tellError(title: string, reason: string, isForAll: boolean): void {
-  if (onShow.has(reason)) return;
-  if (isForAll) onShow.add(reason);
+/** Without a connection all downloads fail for the same reason, so only one alert is shown. */
+function tellError(title: string, reason: string, affectsAll: boolean): void {
+  if (shownReasons.has(reason)) return;
+  if (affectsAll) shownReasons.add(reason);
   phone.alerts
     .show(t('Download Error'), t('{{name}} could not be downloaded: {{reason}}', { name: title, reason }))
     .catch(console.error)
-    .finally(() => onShow.delete(reason));
+    .finally(() => shownReasons.delete(reason));
 }

@@ -9,40 +9,41 @@ import {
 } from '../../config/downloads.ts';
 import { DOCUMENTS, MODEL_LOCAL_FILE_PATH_BASE } from '../../config/folders.ts';
 import { APP_DATA_URL_BASE, DOWNLOAD_STORE } from '../../config/services.ts';
+import { t } from '../../i18n/translation.ts';
 import { dirname, getFilenameWithExtFromPath } from '../utils/paths.ts';
 
-/** One file to fetch, and where it goes. */
+/** A file to download, and its destination. */
 export interface DownloadFile extends PublicFile {
   destination: string;
-  /** From a server of the user's own, which may bring its hashes along. */
+  /** The file comes from the configured server, which may also provide its hash. */
   isOwn?: boolean;
 }
 
-/** Hears how much of the work on fetched files is done. */
+/** Gets the progress from 0 to 1. */
 export type OnProgress = (fraction: number) => void;
 
 const archivePath = (name: string, folder = DOCUMENTS) => `${folder}/${name}.zip`;
 
-/** Where the parts of an archive gather until they are packed. */
+/** Folder for the parts of an archive. */
 const partsFolder = (name: string, folder: string) => `${folder}/${name}.parts`;
 
-/** A chat model by its task id, the address that it has on the model download host. */
+/** The file of a chat model. `link` is its task id, an address on the download server for models. */
 export function modelFile(link: string): DownloadFile {
   const name = getFilenameWithExtFromPath(link);
   const destination = `file://${MODEL_LOCAL_FILE_PATH_BASE}${name}`;
   if (DOWNLOAD_STORE) return { url: link, destination, isOwn: true };
   const source = CHAT_MODELS[name];
-  if (!source) throw new Error(`Nobody offers the model ${name}.`);
+  if (!source) throw new Error(t('Nobody offers the model {{name}}.', { name }));
   return { url: source.url, sha256: source.sha256, destination };
 }
 
-/** Terms that bind whoever uses the model. */
+/** The licence of a chat model. */
 export const licenceOf = (link: string) => CHAT_MODELS[getFilenameWithExtFromPath(link)]?.licence;
 
-/** Terms that bind whoever uses what an archive brings. */
+/** The licences of the data in an archive. */
 export const licencesOfArchive = (name = ''): readonly Licence[] => archiveSource(name)?.licences ?? [];
 
-/** Whether the data of an archive can be had at all. A server that doesn't answer may do so later. */
+/** Whether an archive can be downloaded. True if the server doesn't answer, because it may answer later. */
 export async function isArchiveAvailable(name: string): Promise<boolean> {
   if (!APP_DATA_URL_BASE) return archiveSource(name) !== undefined;
   const question = phone.http.request({ method: 'HEAD', url: `${APP_DATA_URL_BASE}/${name}.zip` });
@@ -52,7 +53,7 @@ export async function isArchiveAvailable(name: string): Promise<boolean> {
   );
 }
 
-/** What must be fetched for an archive: itself, or its parts. */
+/** The files to download for an archive: the archive itself, or its parts. */
 export function archiveFiles(name: string, folder = DOCUMENTS): DownloadFile[] {
   const destination = archivePath(name, folder);
   if (APP_DATA_URL_BASE) return [{ url: `${APP_DATA_URL_BASE}/${name}.zip`, destination, isOwn: true }];
@@ -67,7 +68,7 @@ export function archiveFiles(name: string, folder = DOCUMENTS): DownloadFile[] {
   }));
 }
 
-/** The folders that an archive comes as, each packed by itself; none for another kind of archive. */
+/** For archives that consist of separately packed folders: these folders. Otherwise empty. */
 export function packedFolders(name: string, folder = DOCUMENTS): (PackedFolder & DownloadFile)[] {
   const source = APP_DATA_URL_BASE ? undefined : archiveSource(name);
   return (source && 'folders' in source ? source.folders : []).map((packed) => ({
@@ -81,15 +82,15 @@ function partPath(part: ArchivePart, index: number, folder: string): string {
   return `${folder}/${index}.${'members' in part ? 'zip' : 'safetensors'}`;
 }
 
-/** Downloads make no folders. */
+/** Downloads don't create folders themselves. */
 export async function makeFoldersFor(files: readonly DownloadFile[]): Promise<void> {
   const folders = new Set(files.map((file) => dirname(file.destination)));
   await Promise.all([...folders].map((folder) => phone.files.makeFolder(folder)));
 }
 
 /**
- * Gives the path of a fetched archive: checked, and put together if it came in parts. Nothing when it holds no file.
- * Whoever was interrupted calls it again.
+ * Checks a downloaded archive, creates it from its parts if necessary, and returns its path. Undefined if it has no
+ * files. After an interruption it can be called again.
  */
 export async function prepareArchive(
   name: string,
@@ -101,30 +102,30 @@ export async function prepareArchive(
   if (!files.length) return undefined;
   if (files[0]?.destination === archive) await checkFile(files[0]);
   else if (!(await phone.files.exists(archive))) {
-    await phone.zip.zip(await gatherParts(name, folder, onProgress), archive);
+    await phone.zip.zip(await assembleParts(name, folder, onProgress), archive);
   }
   await phone.files.delete(partsFolder(name, folder));
   return archive;
 }
 
-/** Whether an archive, or a part of it, still lies where it was downloaded. */
-export async function isArchiveLeft(name: string): Promise<boolean> {
+/** Whether the downloaded archive, or a part of it, still exists. */
+export async function archiveExists(name: string): Promise<boolean> {
   return (await phone.files.exists(archivePath(name))) || phone.files.exists(partsFolder(name, DOCUMENTS));
 }
 
-/** With whatever came of its parts. */
+/** Deletes the downloaded archive and its parts. */
 export async function discardArchive(name: string, folder = DOCUMENTS): Promise<void> {
   await Promise.all([archivePath(name, folder), partsFolder(name, folder)].map((path) => phone.files.delete(path)));
 }
 
-/** The checked parts of an archive, in one folder. */
-export async function gatherParts(name: string, folder = DOCUMENTS, onProgress?: OnProgress): Promise<string> {
+/** Checks the parts of an archive, and collects them in one folder. */
+export async function assembleParts(name: string, folder = DOCUMENTS, onProgress?: OnProgress): Promise<string> {
   for (const file of archiveFiles(name, folder)) await checkFile(file);
   const gathered = partsFolder(name, folder);
   const source = archiveSource(name);
   for (const [index, part] of (source && 'parts' in source ? source.parts : []).entries()) {
     const fetched = partPath(part, index, gathered);
-    if ('members' in part) await takeMembers(part.members, fetched, gathered);
+    if ('members' in part) await extractMembers(part.members, fetched, gathered);
     if ('classifier' in part) await makeClassifier(fetched, `${gathered}/content/${part.classifier}`, onProgress);
   }
   return `${gathered}/content`;
@@ -135,7 +136,7 @@ async function makeClassifier(weights: string, model: string, onProgress?: OnPro
   await phone.onnx.convertClassifier(weights, model, onProgress);
 }
 
-async function takeMembers(members: Record<string, string>, archive: string, gathered: string): Promise<void> {
+async function extractMembers(members: Record<string, string>, archive: string, gathered: string): Promise<void> {
   const unpacked = await phone.zip.unzip(archive, `${gathered}/unpacked`);
   for (const [member, path] of Object.entries(members)) {
     const target = `${gathered}/content/${path}`;
@@ -145,7 +146,7 @@ async function takeMembers(members: Record<string, string>, archive: string, gat
   await phone.files.delete(unpacked);
 }
 
-/** Fails, and takes the file away, when it isn't the one that was recorded. */
+/** Throws an error and deletes the file if its hash is wrong. */
 export async function checkFile(file: DownloadFile): Promise<void> {
   const expected = file.isOwn ? await hashFromServer(file.url) : file.sha256;
   if (!expected || (await phone.files.sha256(file.destination)) === expected.toLowerCase()) return;
@@ -153,7 +154,7 @@ export async function checkFile(file: DownloadFile): Promise<void> {
   throw new Error('The downloaded file is damaged. Please download it again.');
 }
 
-/** A server of the user's own may keep the hash of a file beside it, under the same name with ".sha256". */
+/** The configured server may have the hash of a file at the same address with ".sha256". */
 async function hashFromServer(url: string): Promise<string | undefined> {
   try {
     const { ok, body } = await phone.http.request({ url: `${url}.sha256` });

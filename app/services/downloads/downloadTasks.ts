@@ -1,16 +1,16 @@
-/** The phone's download tasks, with those that fetch the files of one thing shown as one. */
+/** The device's download tasks. The tasks for several files of one download are combined into one. */
 import type { DownloadTask } from '../../../phone/ports/downloads.ts';
 import { phone } from '../../../phone/ports/phone.ts';
 import { archiveOfTask } from './downloadIds.ts';
 import { type DownloadFile, discardArchive, makeFoldersFor } from './downloadSources.ts';
 
-/** "DLMGR_APPS_VoiceChatAppScreen (2/7)" fetches the second of seven files. */
+/** "DLMGR_APPS_VoiceChatAppScreen (2/7)" is the second of seven files. */
 const MEMBER = /^(.*) \(\d+\/(\d+)\)$/s;
 
 const memberIds = (id: string, count: number) =>
   count === 1 ? [id] : Array.from({ length: count }, (_, index) => `${id} (${index + 1}/${count})`);
 
-/** The download that a task of the phone belongs to. */
+/** The id of the download to which a task of the device belongs. */
 export const downloadOf = (taskId: string) => MEMBER.exec(taskId)?.[1] ?? taskId;
 
 export async function listDownloads(): Promise<DownloadTask[]> {
@@ -35,14 +35,14 @@ function combine(id: string, members: DownloadTask[]): DownloadTask {
   const expected = Number(MEMBER.exec(members[0]?.id ?? '')?.[2] ?? 1);
   const isAny = (state: DownloadTask['state']) => members.some((task) => task.state === state);
   const sum = (field: 'bytesDownloaded' | 'bytesTotal') => members.reduce((total, task) => total + task[field], 0);
-  // A missing one was refused: starting the download again fetches it.
-  const isWhole = members.length === expected && members.every((task) => task.state === 'DONE');
-  const state = isWhole ? 'DONE' : isAny('DOWNLOADING') ? 'DOWNLOADING' : isAny('PENDING') ? 'PENDING' : 'PAUSED';
+  // A missing task was rejected. It is created again when the download is started again.
+  const isComplete = members.length === expected && members.every((task) => task.state === 'DONE');
+  const state = isComplete ? 'DONE' : isAny('DOWNLOADING') ? 'DOWNLOADING' : isAny('PENDING') ? 'PENDING' : 'PAUSED';
   const isTotalKnown = members.every((task) => task.bytesTotal > 0);
   return { id, state, bytesDownloaded: sum('bytesDownloaded'), bytesTotal: isTotalKnown ? sum('bytesTotal') : 0 };
 }
 
-/** Begins a download, or goes on with it: what is there of it already stays. */
+/** Starts or resumes a download. Files that are complete are kept. */
 export async function startDownload(id: string, files: readonly DownloadFile[]): Promise<void> {
   await makeFoldersFor(files);
   const wanted = memberIds(id, files.length);
@@ -70,7 +70,7 @@ const forEachMember = async (id: string, act: (taskId: string) => Promise<void>)
 export const resumeDownload = (id: string) => forEachMember(id, (taskId) => phone.downloads.resume(taskId));
 export const releaseDownload = (id: string) => forEachMember(id, (taskId) => phone.downloads.release(taskId));
 
-/** Gives a download up, with what there is of it. */
+/** Cancels a download, and deletes its files. */
 export async function stopDownload(id: string): Promise<void> {
   await forEachMember(id, (taskId) => phone.downloads.stop(taskId));
   const name = archiveOfTask(id);

@@ -4,7 +4,7 @@ import { archiveFiles, makeFoldersFor } from './downloadSources.ts';
 
 const PROGRESS_EVERY_MS = 500;
 
-/** Into the temporary folder, one file after the other. What an earlier try has fetched stays. */
+/** Downloads the files of an archive into the temporary folder, one after another. Skips existing files. */
 export async function fetchArchive(
   name: string,
   onProgress: (done: number, total: number) => void,

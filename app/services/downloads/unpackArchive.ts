@@ -1,6 +1,7 @@
 import { phone } from '../../../phone/ports/phone.ts';
 import type { PackedFolder } from '../../config/downloads.ts';
 import { DOCUMENTS } from '../../config/folders.ts';
+import { t } from '../../i18n/translation.ts';
 import { messageOf } from '../utils/errors.ts';
 import { NO_ANSWER } from './downloadLinks.ts';
 import {
@@ -12,7 +13,7 @@ import {
   prepareArchive,
 } from './downloadSources.ts';
 
-/** Moves a fetched archive's files into a mini-app's folder. An archive that is of no use goes. */
+/** Unpacks a downloaded archive into the folder of a mini-app. After an error the archive is deleted. */
 export async function unpackArchive(
   name: string,
   target: string,
@@ -21,7 +22,7 @@ export async function unpackArchive(
 ): Promise<void> {
   try {
     const packed = packedFolders(name, folder);
-    for (const one of packed) await placeFolder(one, target);
+    for (const one of packed) await installFolder(one, target);
     const archive = packed.length ? undefined : await prepareArchive(name, folder, onProgress);
     if (archive) await phone.zip.unzip(archive, target);
   } catch (error) {
@@ -30,14 +31,14 @@ export async function unpackArchive(
   }
 }
 
-/** Nothing stands in its place before it is whole. */
-async function placeFolder(packed: PackedFolder & DownloadFile, target: string): Promise<void> {
+/** The folder appears only when it is complete. */
+async function installFolder(packed: PackedFolder & DownloadFile, target: string): Promise<void> {
   const { destination: archive, folder, files } = packed;
   await checkFile(packed);
   const unpacked = await phone.zip.unzip(archive, `${archive}.unpacked`);
   for (const file of files) {
     if (!(await phone.files.exists(`${unpacked}/${folder}/${file}`))) {
-      throw new Error(`${folder} was published without its file ${file}.`);
+      throw new Error(t('{{folder}} was published without its file {{file}}.', { folder, file }));
     }
   }
   await phone.files.makeFolder(target);

@@ -32,7 +32,7 @@ const finished = (id: string, result: unknown): TaskRecord => ({
 });
 const said = (characterId: string, message: string, hoursAgo: number) =>
   database.insertChatHistory({ sessionId: SESSION, timestamp: Date.now() - hoursAgo * HOUR, message, characterId });
-/** The input of the one pending job. */
+/** The input of the only pending task. */
 const queued = async (): Promise<InferTaskInput & { id: string; note: string }> => {
   const [task, ...others] = await TaskMgrService.getPendingTasks();
   expect(others).toEqual([]);
@@ -101,7 +101,7 @@ test('it goes on with a recent chat', async () => {
   });
   for (let hour = 9; hour > 5; hour--) await said('james', `Hour ${hour}`, hour);
   await said('user', 'The roses are out!', 4);
-  await said('james', 'How lovely.', 3.5);
+  await said('james', '<think>Roses?</think>How lovely.', 3.5);
   await DreamService.scheduleDreams(false);
   const job = await queued();
   expect(job).toMatchObject({
@@ -120,10 +120,13 @@ test('it goes on with a recent chat', async () => {
   );
   expect(JSON.stringify(job)).not.toContain('{{');
 
-  // Written, but nobody may write two; then the chat goes on without it.
+  // The message is finished, but another one of the character is unread. Then the chat gets new messages.
   const [task = expect.fail()] = await TaskMgrService.getPendingTasks();
   await TaskMgrService.removeTask(task.id);
-  await TaskMgrService.addCompletedTask({ ...task, outputJSON: JSON.stringify({ result: 'Still awake?' }) });
+  await TaskMgrService.addCompletedTask({
+    ...task,
+    outputJSON: JSON.stringify({ result: '<think>Hm</think>Still awake?' }),
+  });
   await database.insertUnreadMessage(Date.now() - HOUR, 'Hello?', 'james', null);
   await DreamService.scheduleDreams(false);
   expect([await TaskMgrService.getPendingTaskIds(), await TaskMgrService.getCompletedTaskIds()]).toEqual([
@@ -134,10 +137,15 @@ test('it goes on with a recent chat', async () => {
   await database.deleteAllUnreadMessages();
   await DreamService.completeDreamTasks();
   expect([await messages(), await TaskMgrService.getCompletedTaskIds()]).toEqual([[], []]);
+
+  // An earlier version has written this one.
+  await TaskMgrService.addCompletedTask(finished(task.id, 'Welcome back!'));
+  await DreamService.completeDreamTasks();
+  expect(await messages()).toMatchObject([{ message: 'Welcome back!', sessionId: SESSION }]);
 });
 
 test('who has no model of this device writes nothing, and the user is told', async () => {
-  const settings = new DreamSettings((text) => text);
+  const settings = new DreamSettings();
   const [engine = expect.fail()] = await UserSettingsService.getInferenceSettings();
   await UserSettingsService.saveInferenceSettings({ ...engine, type: 'openai', modelPath: 'https://example.com' });
   await TaskMgrService.addFailedTask({ ...finished('dream_proactive_rnd_topic_james.json', ''), error: 'No model' });
@@ -171,7 +179,7 @@ test('it writes about each memory once, then about anything', async () => {
 
 test('who failed to write tries again when the user asks for messages', async () => {
   await TaskMgrService.addFailedTask({ ...finished('dream_proactive_rnd_topic_james.json', ''), error: 'No model' });
-  const settings = new DreamSettings((text) => text);
+  const settings = new DreamSettings();
   await settings.scheduleDreams();
   expect(await TaskMgrService.getFailedTaskIds()).toEqual([]);
   expect(await messages()).toHaveLength(1);
@@ -189,7 +197,7 @@ test('what was written reaches the user, whatever lies beside it', async () => {
   expect(await TaskMgrService.getCompletedTaskIds()).toEqual(['dream_proactive_rnd_topic_nobody.json']);
   expect(await TaskMgrService.getFailedTaskIds()).toEqual(['dream_proactive_rnd_topic_custom-1.json']);
 
-  // The file came back: a stopped run had no time to remove it.
+  // The task file exists again, as after an interrupted run.
   await TaskMgrService.addCompletedTask(finished('dream_proactive_rnd_topic_james.json', 'Guess what!'));
   for (const { notice } of await phone.notices.scheduled()) await phone.control.dueNotice(notice.id);
   await DreamService.completeDreamTasks();

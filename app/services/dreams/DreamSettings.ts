@@ -1,5 +1,4 @@
 import { createStore } from 'zustand/vanilla';
-import { phone } from '../../../phone/ports/phone.ts';
 import type { Character } from '../../models/characters/Character.ts';
 import { readLibrary } from '../characters/getAllCharacters.ts';
 import { type ProactiveChatFrequency, UserSettingKey } from '../settings/UserSettingKey.ts';
@@ -7,7 +6,7 @@ import { UserSettingsService } from '../settings/UserSettingsService.ts';
 import { findJobEngine } from '../tasks/findJobEngine.ts';
 import { TaskMgrService } from '../tasks/TaskMgrService.ts';
 import { bucketOf } from '../tasks/taskBuckets.ts';
-import { messageOf } from '../utils/errors.ts';
+import { tellError } from '../utils/alerts.ts';
 import { DreamService } from './DreamService.ts';
 
 const { PROACTIVE_CHAT_FREQUENCY_SETTING, PROACTIVE_CHAT_ALLOWED_CHARACTERS_SETTING } = UserSettingKey;
@@ -31,7 +30,7 @@ interface DreamSettingsState {
   status: string | null;
 }
 
-/** Which characters may write first, and how often. `t` translates. */
+/** Which characters may write first, and how often. */
 export class DreamSettings {
   readonly state = createStore<DreamSettingsState>(() => ({
     isLoaded: false,
@@ -44,8 +43,6 @@ export class DreamSettings {
     status: null,
   }));
 
-  constructor(private readonly t: (text: string) => string) {}
-
   load(): Promise<void> {
     return this.attempt(async () => {
       const [frequency, { everybody, offered }, ids] = await Promise.all([
@@ -56,10 +53,13 @@ export class DreamSettings {
       const characters = offered.filter(({ charCard }) => charCard.data.personality);
       // Hidden characters stay allowed.
       const allowedIds = ids.filter((id) => everybody.some((character) => character.id === id));
-      this.state.setState({ frequency, characters, allowedIds, isLoaded: true });
+      this.state.setState({ frequency, characters, allowedIds });
+      try {
+        await Promise.all([this.lookForModels(), this.readScheduled()]);
+      } finally {
+        this.state.setState({ isLoaded: true });
+      }
       await UserSettingsService.saveSetting(PROACTIVE_CHAT_ALLOWED_CHARACTERS_SETTING, allowedIds);
-      await this.lookForModels();
-      await this.readScheduled();
     });
   }
 
@@ -119,7 +119,7 @@ export class DreamSettings {
     try {
       await work();
     } catch (error) {
-      phone.alerts.show(this.t('Error'), messageOf(error)).catch(console.error);
+      tellError(error);
     }
   }
 }

@@ -24,7 +24,8 @@ export async function deliverDreams(allowed: Map<string, Character>): Promise<vo
 async function hasGoneOn({ inputJSON }: TaskRecord, sessionId: string): Promise<boolean> {
   const { chatUntil }: Partial<DreamTaskInput> = JSON.parse(inputJSON);
   const newest = await (await Database.getInstance()).getLatestMessageForSessionId(sessionId);
-  return !newest || newest.timestamp !== chatUntil;
+  // Tasks from earlier versions don't have the time.
+  return !newest || (chatUntil !== undefined && newest.timestamp !== chatUntil);
 }
 
 async function deliver(task: TaskRecord, character: Character, sessionId: string | null): Promise<void> {

@@ -1,3 +1,4 @@
+import { t } from '../../i18n/translation.ts';
 import type { Character } from '../../models/characters/Character.ts';
 import { Database } from '../database/Database.ts';
 import { UserSettingKey } from '../settings/UserSettingKey.ts';
@@ -34,7 +35,7 @@ export async function queueDreams(
     if (!task) continue;
     await dropPending(character.id);
     queued++;
-    await report(progress, `Generating dreams...${queued}/${total}`);
+    await report(progress, `${t('Generating dreams...')}${queued}/${total}`);
     await TaskMgrService.queueTask(task, executeNow);
   }
 }

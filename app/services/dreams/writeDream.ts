@@ -15,7 +15,7 @@ import {
 } from '../tasks/taskIds.ts';
 import { humaniseDuration } from '../utils/dates.ts';
 import { join } from '../utils/paths.ts';
-import { getFirstName } from '../utils/text.ts';
+import { getFirstName, removeThinkingTags } from '../utils/text.ts';
 import { DREAM_KEYWORDS } from './DREAM_KEYWORDS.ts';
 import type { DreamTaskInput } from './dreamTasks.ts';
 
@@ -61,7 +61,8 @@ async function continueChat(character: Character, persona: Persona, sessionId: s
   const { name } = character.charCard.data;
   const passed = humaniseDuration(Math.floor((Date.now() - newest.timestamp) / 1000), 'en');
   const lines = messages.map(
-    ({ characterId, message }) => `${getFirstName(characterId === 'user' ? persona.name : name)}: ${message}\n`,
+    ({ characterId, message }) =>
+      `${getFirstName(characterId === 'user' ? persona.name : name)}: ${removeThinkingTags(message)}\n`,
   );
   const fill = placeholdersOf(character, persona);
   return {

@@ -36,7 +36,7 @@ beforeEach(async () => {
 });
 afterEach(() => vi.restoreAllMocks());
 
-/** The user chooses this file of the machine in the picker. */
+/** Makes the file picker return this file. */
 async function willPick(name: string, content: string, shownAs = name): Promise<PickedFile> {
   await writeFile(join(home, name), content);
   const file = await (phone.documents as unknown as DocumentsPageSide).linked(join(home, name));
@@ -191,6 +191,8 @@ test('the model search reads lists of all kinds beside the address', async () =>
   for (const apiEndpoint of [`${url}/openai/v1/chat/completions`, `${url}/openai/v1/`]) {
     expect(await searchOpenAIModels(settings, { apiEndpoint, apiKey: '' })).toEqual(['a', 'b']);
   }
+  expect(await searchOpenAIModels(settings, { apiEndpoint: url.replace('http://', ''), apiKey: '' })).toEqual([]);
+  expect(alerts).toHaveBeenLastCalledWith('Endpoint', 'It must begin with http:// or https://');
 });
 
 test('the model search asks the origin with the key, and never shows it', async () => {

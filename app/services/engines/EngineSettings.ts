@@ -78,9 +78,6 @@ export class EngineSettings {
   /** How many changes there were: a slow read notices that it is out of date. */
   private changes = 0;
 
-  /** `translate` gives interface texts in the user's language. */
-  constructor(readonly translate: (text: string) => string = (text) => text) {}
-
   get now(): EngineSettingsState {
     return this.state.getState();
   }
@@ -113,14 +110,12 @@ export class EngineSettings {
 
   /** Doesn't wait until the alert is closed. */
   alert(title: string, text: string): void {
-    tell(this.translate(title), this.translate(text));
+    tell(title, text);
   }
 
   /** True when the user presses "Delete". */
   confirmDeletion(title: string, text: string): Promise<boolean> {
-    const { translate } = this;
-    const goOn = { text: translate('Delete'), style: 'destructive' as const };
-    return isConfirmed(translate(title), translate(text), goOn, translate('Cancel'));
+    return isConfirmed(title, text, { text: 'Delete', style: 'destructive' });
   }
 }
 

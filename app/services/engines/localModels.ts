@@ -1,8 +1,9 @@
 import { phone } from '../../../phone/ports/phone.ts';
 import { MODEL_LOCAL_FILE_PATH_BASE } from '../../config/folders.ts';
+import { t } from '../../i18n/translation.ts';
 import { UserSettingKey } from '../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../settings/UserSettingsService.ts';
-import { messageOf } from '../utils/errors.ts';
+import { translateError } from '../utils/alerts.ts';
 
 /** A chat model on this device. */
 export interface LocalModelEntry {
@@ -31,6 +32,6 @@ async function describeLinked(path: string): Promise<LocalModelEntry> {
     const { _display_name: name, _size: size } = await phone.VeyraNativeUtils.getContentUriMetadata(path);
     return { path, name: name || 'Not Linked.gguf', size: size ?? 0, preset: false };
   } catch (error) {
-    return { path, name: `[broken link] - ${messageOf(error)}`, size: 0, preset: false };
+    return { path, name: t('[broken link] - {{error}}', { error: translateError(error) }), size: 0, preset: false };
   }
 }

@@ -1,11 +1,11 @@
 import type { PickedFile } from '../../../phone/ports/documents.ts';
 import { phone } from '../../../phone/ports/phone.ts';
 import { APP_DATA_PATH, MODEL_LOCAL_FILE_PATH_BASE, MODEL_VISION_LOCAL_FILE_PATH_BASE } from '../../config/folders.ts';
+import { t } from '../../i18n/translation.ts';
 import { findPromptFormat } from '../chat/prompts/bestPromptFormat.ts';
 import { UserSettingKey } from '../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../settings/UserSettingsService.ts';
-import { isConfirmed } from '../utils/alerts.ts';
-import { messageOf } from '../utils/errors.ts';
+import { isConfirmed, translateError } from '../utils/alerts.ts';
 import { getFilenameWithExtFromPath } from '../utils/paths.ts';
 import { shareOrSaveFile } from '../utils/savedFiles.ts';
 import type { EngineSettings } from './EngineSettings.ts';
@@ -56,15 +56,17 @@ async function pick(settings: EngineSettings, types: string[], use: (file: Picke
     await settings.loadMyModels();
   } catch (error) {
     if (error instanceof UnusableFile) settings.alert(error.title, error.message);
-    else settings.alert('Error', `Error selecting model: ${messageOf(error)}`);
+    else settings.alert('Error', t('Error selecting model: {{error}}', { error: translateError(error) }));
   }
 }
 
 async function checkModel(file: PickedFile, internal: boolean): Promise<void> {
   const kind = /\.(gguf|pte|litertlm)$/i.exec(file.name)?.[1]?.toLowerCase();
   if (!kind) {
-    const record = JSON.stringify(file);
-    throw new UnusableFile('Invalid File', `Selected file is not a valid GGUF, PTE, or LiteRTLM model: ${record}`);
+    const said = t('Selected file is not a valid GGUF, PTE, or LiteRTLM model: {{file}}', {
+      file: JSON.stringify(file),
+    });
+    throw new UnusableFile('Invalid File', said);
   }
   if (kind === 'gguf') return checkGguf(file);
   if (!internal) throw new UnusableFile('Invalid Option', 'PTE or LiteRT-LM models cannot be loaded from SD Card.');
@@ -79,8 +81,9 @@ async function checkChip(name: string): Promise<void> {
   const chips = await phone.StableDiffusion.sdQnnGetSocs(NPU_LIBRARY);
   if (!chips.length) throw new Error("This phone can't run PTE models. Pick a GGUF model.");
   if (chips.some((chip) => name.includes(chip))) return;
-  const advice = 'Your selected PTE model is not compiled for your CPU. Pick a PTE file that is compiled for SOCs';
-  throw new UnusableFile('Invalid File', `${advice}: ${JSON.stringify(chips)}`);
+  const advice =
+    'Your selected PTE model is not compiled for your CPU. Pick a PTE file that is compiled for SOCs: {{chips}}';
+  throw new UnusableFile('Invalid File', t(advice, { chips: JSON.stringify(chips) }));
 }
 
 async function copyModel({ state }: EngineSettings, folder: string, file: PickedFile): Promise<string> {
@@ -114,12 +117,12 @@ export async function selectVisionModel(settings: EngineSettings, path: string):
   if (path !== 'mobilevlm') return false;
   const apps = await UserSettingsService.getEnabledApps();
   if (apps.includes('MobileVLMAppScreen')) return false;
-  const { translate } = settings;
   return isConfirmed(
-    translate('Warning'),
-    translate('MobileVLM is not enabled. To use this vision model, please install the MobileVLM app in Veyra.'),
-    { text: translate('Go to App') },
-    translate('OK'),
+    'Warning',
+    'MobileVLM is not enabled. To use this vision model, please install the MobileVLM app in Veyra.',
+    { text: 'Go to App' },
+    undefined,
+    t('OK'),
   );
 }
 
@@ -130,7 +133,7 @@ export async function deleteLocalModelByPath(settings: EngineSettings, path: str
     else if (!(await deleteFile(settings, path))) return;
     await settings.loadMyModels();
   } catch (error) {
-    settings.alert('Error', `Error deleting model: ${messageOf(error)}`);
+    settings.alert('Error', t('Error deleting model: {{error}}', { error: translateError(error) }));
   }
 }
 

@@ -1,5 +1,6 @@
 import type { PickedFile } from '../../../phone/ports/documents.ts';
 import { phone } from '../../../phone/ports/phone.ts';
+import { t } from '../../i18n/translation.ts';
 import { join } from '../utils/paths.ts';
 
 /** Whether both paths name the same file, with or without "file://" and doubled slashes. */
@@ -17,7 +18,7 @@ const GGUF_MAGIC = 'GGUF';
 export async function checkGguf({ name, uri }: PickedFile): Promise<void> {
   const start = await phone.files.readBytes(uri, GGUF_MAGIC.length);
   if (new TextDecoder('latin1').decode(start) === GGUF_MAGIC) return;
-  throw new Error(`"${name}" is damaged or not a GGUF model. Try to download it again.`);
+  throw new Error(t('"{{name}}" is damaged or not a GGUF model. Try to download it again.', { name }));
 }
 
 /** Copies a picked file into a folder of the app and gives its address there. */

@@ -1,21 +1,25 @@
 import { phone } from '../../../phone/ports/phone.ts';
+import { t } from '../../i18n/translation.ts';
 import { keyToSend, withoutKey } from '../chat/replies/apiKey.ts';
-import { messageOf } from '../utils/errors.ts';
+import { translateError } from '../utils/alerts.ts';
 import type { EngineSettings } from './EngineSettings.ts';
+import { lacksAddress } from './endpoints.ts';
 
 /** Ids of the models that the server of an endpoint offers, in order. None after a failure, which the user is told. */
 export async function searchOpenAIModels(
   settings: EngineSettings,
   { apiEndpoint, apiKey }: { apiEndpoint: string; apiKey: string },
 ): Promise<string[]> {
-  if (!apiEndpoint) {
-    settings.alert('Error', 'Please enter OpenAI API Endpoint');
+  if (lacksAddress({ apiEndpoint })) {
+    if (apiEndpoint.trim()) settings.alert('Endpoint', 'It must begin with http:// or https://');
+    else settings.alert('Error', 'Please enter OpenAI API Endpoint');
     return [];
   }
   try {
     return await readModelIds(apiEndpoint, keyToSend(apiKey));
   } catch (error) {
-    settings.alert('Error', `Failed to fetch OpenAI models: ${withoutKey(messageOf(error), apiKey)}`);
+    const reason = withoutKey(translateError(error), apiKey);
+    settings.alert('Error', t('Failed to fetch OpenAI models: {{reason}}', { reason }));
     return [];
   }
 }
@@ -36,7 +40,7 @@ async function readModelIds(apiEndpoint: string, apiKey: string): Promise<string
 async function readList(url: string, apiKey: string): Promise<string[]> {
   const headers: Record<string, string> = apiKey ? { Authorization: `Bearer ${apiKey}` } : {};
   const { ok, status, statusText, body } = await phone.http.request({ url, headers });
-  if (!ok) throw new Error(`Error fetching models: ${status} ${statusText} - ${body}`);
+  if (!ok) throw new Error(t('Error fetching models: {{answer}}', { answer: `${status} ${statusText} - ${body}` }));
   return idsIn(body).sort();
 }
 

@@ -18,7 +18,6 @@ import { USE_CASES, type UseCase, UseCaseId } from './USE_CASES.ts';
 
 const FILE = 'gemma-2-2b-it-Q4_K_M.gguf';
 const alerts = vi.spyOn(phone.alerts, 'show').mockResolvedValue(1);
-const same = (text: string) => text;
 
 beforeEach(async () => {
   alerts.mockClear();
@@ -109,13 +108,13 @@ test('a failed download can be chosen again and again, and a model that is there
 
   for (const _attempt of [1, 2]) {
     alerts.mockClear();
-    await firstRun.selectUseCase(basic, same);
+    await firstRun.selectUseCase(basic);
     await vi.waitFor(() => expect(isBusyFor(state(), basic)).toBe(false), 5000);
     expect(isUseCaseFullyDownloaded(state(), basic)).toBe(false);
     expect(alerts.mock.calls.map(([title]) => title)).toEqual(['Additional download required', 'Download Error']);
   }
 
-  await firstRun.selectUseCase(basic, same);
+  await firstRun.selectUseCase(basic);
   await vi.waitFor(() => expect(isUseCaseFullyDownloaded(state(), basic)).toBe(true), 5000);
   const again = await prepared(8e9);
   expect(isUseCaseFullyDownloaded(again.state.getState(), basic)).toBe(true);

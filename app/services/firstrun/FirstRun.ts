@@ -2,6 +2,7 @@ import { createStore } from 'zustand/vanilla';
 import { phone } from '../../../phone/ports/phone.ts';
 import { APP_DATA_PATH, MODEL_LOCAL_FILE_PATH_BASE } from '../../config/folders.ts';
 import { VEYRA_API_URL } from '../../config/services.ts';
+import { t } from '../../i18n/translation.ts';
 import type { MiniAppDefinition } from '../../models/apps/MiniAppDefinition.ts';
 import { findUnavailableApps } from '../apps/findUnavailableApps.ts';
 import { DownloadManagerService } from '../downloads/DownloadManagerService.ts';
@@ -11,10 +12,9 @@ import { listDownloads, resumeDownload, startDownload } from '../downloads/downl
 import { CharacterSelectionScreenLayout, UserPreferences } from '../settings/UserPreferences.ts';
 import { UserSettingKey } from '../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../settings/UserSettingsService.ts';
-import { tell } from '../utils/alerts.ts';
-import { messageOf } from '../utils/errors.ts';
+import { ask, tell } from '../utils/alerts.ts';
+import { DebouncedWriter } from '../utils/DebouncedWriter.ts';
 import { getTotalMemoryGB } from '../utils/hardware.ts';
-import { LateWriter } from '../utils/LateWriter.ts';
 import { formatBytes } from '../utils/numbers.ts';
 import { getFilenameWithExtFromPath } from '../utils/paths.ts';
 import { type FirstRunState, getTotalDownloadSize } from './FirstRunState.ts';
@@ -43,7 +43,7 @@ export class FirstRun {
     hasCloud: VEYRA_API_URL !== '',
     isStarting: false,
   }));
-  private readonly selectionWriter = new LateWriter();
+  private readonly selectionWriter = new DebouncedWriter();
 
   private readonly setModel = (link: string, progress: DownloadProgress) =>
     this.state.setState(({ models, useCases, lastInstalled }) => {
@@ -120,19 +120,18 @@ export class FirstRun {
   /** Called for the card in the middle of the carousel. */
   select(id: UseCaseId): void {
     if (this.state.getState().selected !== id) this.state.setState({ selected: id });
-    this.selectionWriter.later(() => phone.store.set(LAST_SELECTED, id));
+    this.selectionWriter.schedule(() => phone.store.set(LAST_SELECTED, id));
   }
 
-  /** Asks before anything is downloaded. `t` translates. */
-  async selectUseCase(useCase: UseCase, t: (text: string) => string): Promise<void> {
+  /** Asks before anything is downloaded. */
+  async selectUseCase(useCase: UseCase): Promise<void> {
     if (this.state.getState().memory < useCase.minRamRequired) return;
     const total = getTotalDownloadSize(useCase);
     if (total > 0) {
-      const message = `${formatBytes(total)}${t(' of additional data will be downloaded.')}`;
-      const buttons = [{ text: t('Cancel'), style: 'cancel' as const }, { text: t('Download') }];
-      const pressed = await phone.alerts.show(t('Additional download required'), message, buttons, {
-        cancelable: true,
-      });
+      const message = '{{size}} of additional data will be downloaded.';
+      const buttons = [{ text: 'Cancel', style: 'cancel' as const }, { text: 'Download' }];
+      const options = { pieces: { size: formatBytes(total) }, cancelable: true };
+      const pressed = await ask('Additional download required', message, buttons, options);
       if (pressed !== 1) return;
     }
     await this.downloadUseCase(useCase);
@@ -177,7 +176,7 @@ export class FirstRun {
       await DownloadManagerService.downloadApp(app, this.setApp, () => {});
     } catch (error) {
       this.setApp(app, { downloadedPercentage: 0, installing: false, failed: true });
-      tell('Error', `An error occurred while installing ${app.name}: ${messageOf(error)}`);
+      tell('Error', 'An error occurred while installing {{name}}: {{error}}', { name: t(app.name), error });
     }
   }
 

@@ -9,6 +9,7 @@ import { makeStartFolders } from '../startup/storageFolders.ts';
 import { TaskMgrService } from '../tasks/TaskMgrService.ts';
 import { ChatHistory } from './ChatHistory.ts';
 import { openStoredChat } from './openChat.ts';
+import { markAsRead } from './storedChats.ts';
 
 const NOW = Date.now();
 const HOUR = 3_600_000;
@@ -50,7 +51,7 @@ const entry = (text: string) => shown().find(({ lastMsg }) => lastMsg === text) 
 const messagesOf = async (sessionId: string) =>
   (await database.findChatHistoryBySessionId(sessionId)).map(({ message }) => message);
 
-test('unread messages and chats stand in one list by time, ten unread ones first', async () => {
+test('unread messages and chats are in one list by time, starting with ten unread ones', async () => {
   for (let hours = 1; hours <= 12; hours++) await unread(`unread ${hours}`, hours);
   await unread('from nobody', 0.5, null, 'gone');
   await store('new', 2.5);
@@ -63,7 +64,14 @@ test('unread messages and chats stand in one list by time, ten unread ones first
   expect(texts().slice(-2)).toEqual(['unread 12', 'Last words of old']);
 });
 
-test('while the list shows, it follows what is being written, without the marks of models', async () => {
+test('a reply that only calls a tool is listed with the subject of the call', async () => {
+  const call = { name: 'alarm', arguments: { hour: 7, label: 'Wake up' } };
+  await store('s', 1, {}, `<tool_call>${JSON.stringify(call)}</tool_call>`);
+  await history.reInit();
+  expect(texts()).toEqual(['Wake up']);
+});
+
+test('the visible list follows replies while they are written, without reasoning and tags', async () => {
   await store('s', 2, {}, '<think>Hm</think>Once<status>{"mood"');
   const stop = history.follow();
   await vi.waitFor(() => expect(texts()).toEqual(['Once']));
@@ -75,7 +83,7 @@ test('while the list shows, it follows what is being written, without the marks 
   stop();
 });
 
-test('all chats come page by page, also while one of them moves up and another goes', async () => {
+test('all chats are loaded by pages, also while one is continued and another deleted', async () => {
   for (let hours = 1; hours <= 75; hours++) await store(`s${hours}`, hours);
   await history.reInit();
   expect(shown()).toHaveLength(10);
@@ -120,12 +128,14 @@ test('the search finds names and last words, keeps unread messages, and the last
   expect(texts()).toEqual(['Hello?', 'fog', 'the harbour lights']);
 });
 
-test('marking all as read keeps every word: in the chat it continues, or in one of its own', async () => {
+test('marking all as read moves each message into its chat, or into a new one', async () => {
   await store('s', 5);
   await unread('Still there?', 2, 's');
   await unread('New idea!', 1);
   await unread('Its chat is gone', 3, 'deleted');
   await history.reInit();
+  // One of them is opened twice at the same time.
+  await Promise.all([markAsRead(entry('Still there?')), markAsRead(entry('Still there?'))]);
   await history.markAllAsRead();
   expect(shown().every(({ unreadMsgId }) => unreadMsgId === null)).toBe(true);
   expect(texts()).toEqual(['New idea!', 'Still there?', 'Its chat is gone']);
@@ -133,7 +143,14 @@ test('marking all as read keeps every word: in the chat it continues, or in one 
   expect(await database.getAllUnreadMessages()).toEqual([]);
 });
 
-test('a deleted chat goes with its messages, what the engine kept and what would have continued it', async () => {
+test('all unread messages are deleted together, also those that are not loaded', async () => {
+  for (let hours = 1; hours <= 12; hours++) await unread(`unread ${hours}`, hours);
+  await history.reInit();
+  await history.deleteAllUnread();
+  expect([shown(), await database.findUnreadWriters()]).toEqual([[], []]);
+});
+
+test('with a chat its messages, engine cache and scheduled messages are deleted', async () => {
   await store('s', 1);
   await store('other', 2);
   await unread('More?', 0.5, 's');
@@ -166,7 +183,7 @@ test('a deleted chat goes with its messages, what the engine kept and what would
   expect([await phone.notices.scheduled(), await TaskMgrService.getFailedTaskIds()]).toEqual([[], []]);
 });
 
-test('what a character has written meanwhile stands at the end of its chat, however that is opened', async () => {
+test('due messages of a character are at the end of its chat, however that is opened', async () => {
   await store('s', 5);
   await unread('Good night!', 4, 's');
   await store('s', 3, {}, 'Good morning!');
@@ -196,7 +213,7 @@ test('a chat opens as it was stored, also from an unread message', async () => {
   expect((await messagesOf('s')).at(-1)).toBe('Look, dolphins!');
 });
 
-test('an unread message without a chat opens one of its own, which stays in the list', async () => {
+test('an unread message without a chat opens a new one, which stays in the list', async () => {
   await unread('Awake?', 1);
   await history.reInit();
   const { sessionId } = entry('Awake?');
@@ -207,7 +224,7 @@ test('an unread message without a chat opens one of its own, which stays in the 
   expect(shown()).toMatchObject([{ sessionId, lastMsg: 'Awake?', unreadMsgId: null }]);
 });
 
-test('a scene opens with its players, and is left out once it is gone', async () => {
+test('a scene opens with its participants, and is left out when it was deleted', async () => {
   const scene = {
     name: 'Glass Forest',
     description: 'Lanterns',

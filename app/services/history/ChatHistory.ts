@@ -9,30 +9,30 @@ import { tell } from '../utils/alerts.ts';
 import { messageOf } from '../utils/errors.ts';
 import { areObjectsEqual } from '../utils/values.ts';
 import { type DrawerEntry, keyOf } from './DrawerEntry.ts';
-import { type HistoryReading, leaveOut, readOn, startReading } from './HistoryReading.ts';
+import { type HistoryReading, leaveOut, readAllUnread, readOn, startReading } from './HistoryReading.ts';
 import { recentCharacters } from './recentCharacters.ts';
 import { deleteChat, deleteUnread, markAsRead } from './storedChats.ts';
 
 export interface ChatHistoryState {
   /** The newest first. */
   entries: DrawerEntry[];
-  /** Everybody, for opening what is listed. */
+  /** Also hidden ones, which may have chats. */
   characters: Character[];
   recentCharacters: Character[];
-  /** As typed. */
+  /** The text of the search field. */
   search: string;
-  /** What the entries were searched for. */
+  /** The search that led to the entries. */
   searched: string;
   loading: boolean;
-  /** Enough to offer doing something with all of them. */
+  /** More than five: the list offers actions for all of them. */
   hasManyUnread: boolean;
 }
 
 const MANY_UNREAD = 5;
-/** Typing rests this long before the search starts. */
+/** After the last key press. */
 const SEARCH_DELAY_MS = 100;
 
-/** The list of all chats and unread messages. What it shows stays until what replaces it has been read. */
+/** The list of all chats and unread messages. Entries stay until new ones are loaded. */
 export class ChatHistory {
   readonly store = createStore<ChatHistoryState>(() => ({
     entries: [],
@@ -48,7 +48,7 @@ export class ChatHistory {
   private loading: Promise<void> | undefined;
   private searchTimer: ReturnType<typeof setTimeout> | undefined;
 
-  /** Loads, and follows what happens to the chats until the returned function is called. */
+  /** Loads the list and keeps it up to date, until the returned function is called. */
   begin(): () => void {
     const endings = [
       deviceEvents.on(EVENT_REFRESH_CHAT_HISTORY, () => this.reInit()),
@@ -63,19 +63,19 @@ export class ChatHistory {
     };
   }
 
-  /** While the list shows, also what is being written appears in it. The returned function ends that. */
+  /** Also updates the list for each stored message, until the returned function is called. For the visible list. */
   follow(): () => void {
     void this.reInit();
     return deviceEvents.on(EVENT_MESSAGE_STORED, () => this.reInit());
   }
 
-  /** Reads everything anew, as far as it was shown. */
+  /** Loads as many entries again as there are. */
   reInit(): Promise<void> {
     this.library = undefined;
     return this.load(startReading(this.store.getState().search), this.store.getState().entries.length);
   }
 
-  /** Does nothing while a load runs: the list asks again when it has grown. */
+  /** Ignored during a load: the list asks again after that. */
   loadMoreChatHistory(): Promise<void> {
     if (this.loading) return this.loading;
     const { hasMoreUnread, hasMoreSessions } = this.reading;
@@ -88,9 +88,9 @@ export class ChatHistory {
     this.searchTimer = setTimeout(() => this.load(startReading(search)), SEARCH_DELAY_MS);
   }
 
-  /** `withMemories`: nobody remembers it either. */
+  /** `withMemories`: also deletes what characters remember of it. */
   async deleteChatHistory({ sessionId }: DrawerEntry, withMemories = false): Promise<void> {
-    // Also the unread messages that would have continued it.
+    // Together with its unread messages.
     await deleteChat(
       sessionId,
       this.unreadEntries().filter((unread) => unread.sessionId === sessionId),
@@ -98,19 +98,19 @@ export class ChatHistory {
     if (withMemories) await (await loadSubsystem('LongTermMemoryService')).forgetChats(sessionId);
     this.reading = leaveOut(this.reading, sessionId);
     this.store.setState(({ entries }) => ({ entries: entries.filter((other) => other.sessionId !== sessionId) }));
-    // That load may have read the chat before it was gone.
+    // The running load may still contain the deleted chat.
     if (this.loading) await this.reInit();
-    // The chat may be open.
+    // For the chat's own screen, which may be open.
     deviceEvents.emit(EVENT_REFRESH_CHAT_HISTORY, undefined);
   }
 
   async markAllAsRead(): Promise<void> {
-    for (const entry of this.unreadEntries()) await markAsRead(entry);
+    for (const entry of await readAllUnread(await readLibrary())) await markAsRead(entry);
     await this.reInit();
   }
 
   async deleteAllUnread(): Promise<void> {
-    await Promise.all(this.unreadEntries().map(deleteUnread));
+    await Promise.all((await readAllUnread(await readLibrary())).map(deleteUnread));
     await this.reInit();
   }
 
@@ -118,9 +118,9 @@ export class ChatHistory {
     return this.store.getState().entries.filter(({ unreadMsgId }) => unreadMsgId !== null);
   }
 
-  /** The load started last wins; the others end without a trace. */
+  /** The latest load wins; the results of others are dropped. */
   private load(from: HistoryReading, length?: number): Promise<void> {
-    // What is only read anew needs no sign.
+    // Reloading the same entries isn't shown.
     this.store.setState({ loading: !length });
     this.library ??= readLibrary();
     const loading: Promise<void> = this.read(from, this.library, length).then(
@@ -136,7 +136,7 @@ export class ChatHistory {
 
   private finish(loading: Promise<void>, show: () => void): void {
     if (this.loading !== loading) return;
-    // Whoever sees the result may ask for more at once.
+    // Subscribers may request more at once.
     this.loading = undefined;
     show();
   }
@@ -154,7 +154,7 @@ export class ChatHistory {
     const entries = [...reading.unread, ...reading.sessions]
       .sort((one, other) => other.date - one.date)
       .map((entry) => {
-        // Rows whose entry stays the same aren't drawn again.
+        // Rows with the same entry object aren't rendered again.
         const old = shown.get(keyOf(entry));
         return old && areObjectsEqual(old, entry) ? old : entry;
       });

@@ -4,13 +4,13 @@ import { Database } from '../database/Database.ts';
 import { type DrawerEntry, sessionEntry, unreadEntry } from './DrawerEntry.ts';
 
 const UNREAD_PAGE = 10;
-/** Fills a screen; the pages after it are larger, so that a fast finger doesn't outrun them. */
+/** Fills a screen. Later pages are larger, for fast scrolling. */
 const FIRST_PAGE = 10;
 const PAGE = 50;
 
-/** How far the history has been read: first the unread messages, then the stored chats. */
+/** The entries so far. Unread messages are read first, then the stored chats. */
 export interface HistoryReading {
-  /** Messages that fall due later wait for the next reading. */
+  /** Messages that are due later aren't included. */
   readonly startedAt: number;
   readonly search: string;
   readonly unread: DrawerEntry[];
@@ -34,7 +34,7 @@ export const startReading = (search = ''): HistoryReading => ({
 
 export const lengthOf = ({ unread, sessions }: HistoryReading) => unread.length + sessions.length;
 
-/** Reads one page on, or as many as it takes until the list is that long, and has grown. */
+/** Reads pages until the list has grown, and has at least this length. */
 export async function readOn(from: HistoryReading, library: Library, length = 0): Promise<HistoryReading> {
   const least = Math.max(length, lengthOf(from) + 1);
   let reading = from;
@@ -60,12 +60,19 @@ async function readUnread(reading: HistoryReading, { visible }: Library): Promis
   };
 }
 
+/** Also those that the list hasn't loaded. */
+export async function readAllUnread(library: Library): Promise<DrawerEntry[]> {
+  let reading = startReading();
+  while (reading.hasMoreUnread) reading = await readUnread(reading, library);
+  return reading.unread;
+}
+
 async function readSessions(reading: HistoryReading, library: Library, missing: number) {
   const { search, sessions, sessionsRead } = reading;
   const database = await Database.getInstance();
   const limit = Math.max(sessionsRead ? PAGE : FIRST_PAGE, missing);
   const chats = await database.getChatHistoryGroups(search, sessionsRead, limit);
-  // A chat that went on meanwhile has moved the others into this page.
+  // A chat that was continued meanwhile has moved others into this page.
   const known = new Set(sessions.map(({ sessionId }) => sessionId));
   const entries = await Promise.all(
     chats.filter(({ sessionId }) => !known.has(sessionId)).map((chat) => describeChat(chat, library, database)),
@@ -78,7 +85,7 @@ async function readSessions(reading: HistoryReading, library: Library, missing: 
   };
 }
 
-/** Nothing for the chat of a scene that is gone, or of a character who doesn't show. */
+/** Undefined for chats of deleted scenes and of hidden characters. */
 async function describeChat(chat: ListedChat, { everybody, visible }: Library, database: Database) {
   if (chat.roleplayId !== null) {
     const scene = await database.findRoleplaySceneById(chat.roleplayId);
@@ -88,7 +95,6 @@ async function describeChat(chat: ListedChat, { everybody, visible }: Library, d
   return !character || visible.includes(character) ? sessionEntry(chat, character) : undefined;
 }
 
-/** The same reading without a chat and its messages. */
 export function leaveOut(reading: HistoryReading, sessionId: string): HistoryReading {
   const isOther = (entry: DrawerEntry) => entry.sessionId !== sessionId;
   const sessions = reading.sessions.filter(isOther);

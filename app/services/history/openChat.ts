@@ -1,3 +1,4 @@
+import { t } from '../../i18n/translation.ts';
 import type { Character } from '../../models/characters/Character.ts';
 import { buildChatScreenParamsFromCharacter } from '../characters/buildChatScreenParams.ts';
 import type { ChatScreenParams } from '../chat/ChatScreenParams.ts';
@@ -6,21 +7,23 @@ import { ASTROLOGER_ID, buildAstrologer } from '../horoscopes/astrologer.ts';
 import type { DrawerEntry } from './DrawerEntry.ts';
 import { markAsRead } from './storedChats.ts';
 
-/** What opens the chat of an entry that is no scene, just as it was stored. Messages that are due are part of it by then. */
+/** Not for scenes. Also adds the due messages to the chat. */
 export async function openStoredChat(entry: DrawerEntry, characters: Character[]): Promise<ChatScreenParams> {
   const { sessionId, characterId, displayName } = entry;
   const database = await Database.getInstance();
   const stored = await database.findChatHistoryGroupBySessionId(sessionId);
-  // Nobody's list has her: each of her chats brings her along.
+  // The astrologer is in no list of characters.
   const astrologer = characterId === ASTROLOGER_ID ? buildAstrologer(stored?.displayPrompt ?? '') : undefined;
   const character = astrologer ?? characters.find(({ id }) => id === characterId);
-  if (!character) throw new Error(`Unable to find character for chat history entry: ${characterId}`);
+  if (!character) {
+    throw new Error(t('Unable to find character for chat history entry: {{id}}', { id: String(characterId) }));
+  }
   await markAsRead(entry);
   return {
     ...(await buildChatScreenParamsFromCharacter(
       character,
       sessionId,
-      // A new one begins with the character's own message.
+      // A new chat begins with the character's message.
       stored ? stored.overrideGreeting : '',
       stored?.overrideScene,
     )),

@@ -3,7 +3,7 @@ import type { DrawerEntry } from './DrawerEntry.ts';
 
 const MOST = 10;
 
-/** Whom the user talked to last; the rest of the row introduces others. */
+/** Characters of the latest chats, then others. */
 export function recentCharacters(entries: DrawerEntry[], characters: Character[]): Character[] {
   const known = new Map(characters.map((character) => [character.id, character]));
   const recent = entries.flatMap(({ characterId }) => known.get(characterId ?? '') ?? []);

@@ -1,3 +1,4 @@
+import { inTurn } from '../../../phone/ports/inTurn.ts';
 import { phone } from '../../../phone/ports/phone.ts';
 import { LLAMACPP_LOG_PATH, SESSIONS_LOCAL_FILE_PATH_BASE } from '../../config/folders.ts';
 import { deleteUnusedChatImages } from '../chat/session/chatImages.ts';
@@ -11,10 +12,10 @@ import type { DrawerEntry } from './DrawerEntry.ts';
 
 const cacheFile = (sessionId: string) => `${SESSIONS_LOCAL_FILE_PATH_BASE}/${sessionId}`;
 
-/** The chat, its messages with their pictures, what is typed in it, and what its engine has kept of it. */
+/** Deletes the chat with its messages, pictures, draft and engine cache. */
 export async function deleteChat(sessionId: string, unread: DrawerEntry[]): Promise<void> {
   const database = await Database.getInstance();
-  // What its character would still say in it goes first: that would bring the chat back.
+  // First the scheduled message of its character, which would create the chat again.
   await TaskMgrService.removeTask(`${DREAM_PROACTIVE_CONTINUE_CHAT_TASK_ID_PREFIX}${sessionId}.json`);
   const waiting = await database.findUnreadMessagesBySessionId(sessionId);
   const unreadIds = [...waiting.map(({ id }) => id), ...unread.flatMap(({ unreadMsgId }) => unreadMsgId ?? [])];
@@ -33,8 +34,10 @@ export async function deleteUnread({ unreadMsgId }: DrawerEntry): Promise<void> 
   await cancelMessageNotices([unreadMsgId]);
 }
 
-/** What its character has written meanwhile becomes part of the chat. An unread message without one begins its own. */
-export async function markAsRead(entry: DrawerEntry): Promise<void> {
+/** Moves the character's unread messages into the chat, each once. A message without a chat starts a new one. */
+export const markAsRead = (entry: DrawerEntry): Promise<void> => inTurn('unread messages', () => deliver(entry));
+
+async function deliver(entry: DrawerEntry): Promise<void> {
   const { unreadMsgId, sessionId } = entry;
   const database = await Database.getInstance();
   const unread = unreadMsgId === null ? null : await database.findUnreadMessageById(unreadMsgId);
@@ -54,7 +57,7 @@ async function storeChatOf({ sessionId, displayName, characterId, date }: Drawer
     name: displayName,
     characterId,
     displayPrompt: null,
-    // The message is the chat's first: no built-in greeting stands before it.
+    // The chat begins with this message, without a greeting.
     overrideGreeting: '',
     overrideScene: null,
     created: date,
@@ -63,7 +66,7 @@ async function storeChatOf({ sessionId, displayName, characterId, date }: Drawer
   });
 }
 
-/** Bytes that the engine keeps of the chat, to go on faster. */
+/** Size in bytes of the engine's cache. */
 export async function readCacheSize(sessionId: string): Promise<number> {
   const path = cacheFile(sessionId);
   return (await phone.files.exists(path)) ? (await phone.files.stat(path)).size : 0;

@@ -10,7 +10,7 @@ export const ASTROLOGER_ID = 'horoscope';
 
 const SKY = 'apps/horoscopes/sky.jpg';
 
-/** She is no character of the list: each chat has its own, who begins with what the stars say. */
+/** Creates the astrologer for one chat. She isn't in the list of characters. */
 export const buildAstrologer = (greeting: string): Character =>
   character(
     ASTROLOGER_ID,
@@ -25,7 +25,7 @@ export const buildAstrologer = (greeting: string): Character =>
     },
   );
 
-/** What opens a chat about one horoscope. */
+/** Parameters for a chat about a horoscope. */
 export function buildAstrologerChat({ sign, horoscopeText }: Horoscope): ChatScreenParams {
   const astrologer = buildAstrologer(
     `Hello {{user}}. I am Vedoreri, your astrologer. I can help you understand your horoscope and how it relates to your life. Hmm... I can see that you are a ${sign}. Let me tell you what the stars have in store for you today.\n    \n${horoscopeText}`,

@@ -19,36 +19,39 @@ beforeEach(() => {
 afterAll(() => vendor.close());
 
 async function open() {
-  const horoscopes = new Horoscopes((text) => text);
+  const horoscopes = new Horoscopes();
   await horoscopes.load();
   return horoscopes;
 }
 const signs = async () => (await open()).state.getState().pages?.map(({ sign }) => sign);
 
-test('the sign on which the user rests comes first the next time', async () => {
+test('the sign that the user has read comes first at the next visit', async () => {
   expect(await signs()).toEqual(['aries', 'taurus', 'gemini']);
   const horoscopes = await open();
   const [aries, taurus, gemini] = horoscopes.state.getState().pages ?? [];
   vi.useFakeTimers();
-  horoscopes.look(aries);
+  horoscopes.onPageShown(aries);
   await vi.advanceTimersByTimeAsync(900);
-  horoscopes.look(gemini);
+  horoscopes.onPageShown(gemini);
   await vi.advanceTimersByTimeAsync(1000);
-  horoscopes.look(taurus);
-  horoscopes.look();
+  horoscopes.onPageShown(taurus);
+  horoscopes.onPageShown();
   await vi.advanceTimersByTimeAsync(2000);
   vi.useRealTimers();
   await vi.waitFor(async () => expect(await signs()).toEqual(['gemini', 'aries', 'taurus']));
 });
 
-test('a refusal and an answer without horoscopes are told', async () => {
+test('errors and answers without horoscopes are shown, until another attempt succeeds', async () => {
   vendor.refusal = { status: 500, body: '' };
-  expect((await open()).state.getState()).toMatchObject({
+  const refused = await open();
+  expect(refused.state.getState()).toMatchObject({
     isBusy: false,
     pages: null,
     error: 'Error fetching horoscope data. Error: 500 - Internal Server Error',
   });
   vendor.refusal = null;
+  await refused.load();
+  expect(refused.state.getState()).toMatchObject({ isBusy: false, pages: { length: 3 }, error: null });
   const { horoscopes } = vendor;
   for (const answer of [{ error: 'closed' }, [null, { sign: 'aries' }]]) {
     vendor.horoscopes = answer;
@@ -57,7 +60,7 @@ test('a refusal and an answer without horoscopes are told', async () => {
   vendor.horoscopes = horoscopes;
 });
 
-test('the switch tells the truth: it goes back when the notice fails, and off with the mini-app', async () => {
+test('the switch is reset if scheduling fails, and switched off when the mini-app is uninstalled', async () => {
   const isOn = async () => (await open()).state.getState().notifies;
   const horoscopes = await open();
   vi.spyOn(phone.notices, 'schedule').mockRejectedValueOnce(new Error('No notices today'));
@@ -71,7 +74,7 @@ test('the switch tells the truth: it goes back when the notice fails, and off wi
   expect([await isOn(), await phone.notices.scheduled()]).toEqual([false, []]);
 });
 
-test("the astrologer's chat can be opened again, with what she told", async () => {
+test('the chat with the astrologer can be reopened with its horoscope', async () => {
   const page = { sign: 'leo', horoscope: 'Roar.', horoscopeText: 'The lion $& roars.' };
   const { sessionId, displayPrompt, chatName, character } = buildAstrologerChat(page);
   expect(character.charCard.data.first_mes).toMatch(/you are a leo\. .+ today\.\n {4}\nThe lion \$& roars\.$/);

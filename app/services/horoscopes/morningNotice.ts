@@ -5,7 +5,7 @@ const KEY = 'horoscope-notifications';
 
 export const hasMorningNotice = async () => (await phone.store.get(KEY)) === 'true';
 
-/** Where the notice can't be changed, the stored answer is the one before. */
+/** After an error the previous value is restored. */
 export async function setMorningNotice(isOn: boolean): Promise<void> {
   const before = await hasMorningNotice();
   await phone.store.set(KEY, String(isOn));

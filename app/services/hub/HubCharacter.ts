@@ -1,4 +1,4 @@
-/** A character as others have published it. Pictures are web addresses, or "" for none. */
+/** A character that another user has published. Pictures are web addresses, or "" for none. */
 export interface HubCharacter {
   id: number;
   name: string;
@@ -6,7 +6,7 @@ export interface HubCharacter {
   personality: string;
   scenario: string;
   greeting: string;
-  /** Joined with ",". */
+  /** Separated by ",". */
   tags: string;
   notes: string;
   creator: string;
@@ -20,7 +20,7 @@ export interface HubCharacter {
 
 type Answer = Record<keyof HubCharacter, unknown>;
 
-/** What the hub sends is outside text: what is missing, null or of another kind is "" here. */
+/** Checks an entry from the hub. Missing texts and values of another type become "". */
 export function readHubCharacter(answer: Answer): HubCharacter {
   const text = (key: keyof HubCharacter) => (typeof answer[key] === 'string' ? answer[key] : '');
   return {
@@ -41,7 +41,7 @@ export function readHubCharacter(answer: Answer): HubCharacter {
   };
 }
 
-/** Encodes what isn't encoded yet. */
+/** The encoded address; "" if it isn't a web address. */
 function webAddress(text: string): string {
   const address = URL.canParse(text) ? new URL(text).href : '';
   return /^https?:/.test(address) ? address : '';

@@ -5,7 +5,7 @@ import { DEFAULT_PERSONA, type Persona } from '../../models/User.ts';
 import { showsAdultContent } from '../characters/safeguard/adultContent.ts';
 import { deviceEvents } from '../deviceEvents.ts';
 import { UserSettingsService } from '../settings/UserSettingsService.ts';
-import { tell } from '../utils/alerts.ts';
+import { tell, translateError } from '../utils/alerts.ts';
 import { messageOf } from '../utils/errors.ts';
 import { toggled } from '../utils/values.ts';
 import { downloadHubCharacter } from './downloadHubCharacter.ts';
@@ -13,29 +13,29 @@ import type { HubCharacter } from './HubCharacter.ts';
 import { countHubDownload, type HubSearch, readHubTags, searchHub } from './hubRequests.ts';
 
 interface HubListState extends HubSearch {
-  /** Whether the user may ask for adult characters at all. */
+  /** Whether the switch for adult characters is available. */
   offersNsfw: boolean;
-  /** Of the page that shows. */
+  /** Characters on the current page. */
   characters: HubCharacter[];
   /** From 0. */
   page: number;
   pages: number;
   isLoading: boolean;
-  /** Average colours by a picture's address. */
+  /** Average colour of each picture, by its address. */
   colours: Readonly<Record<string, string>>;
   allTags: string[];
   areTagsLoading: boolean;
   selected: HubCharacter | null;
-  /** Whom the characters' texts speak of. */
+  /** Their name replaces the placeholder in the characters' texts. */
   user: Persona;
-  /** `step` of 3 pictures. */
+  /** `step` is the number of the current picture, from 1 to 3. */
   download: { step: number; error?: string } | null;
 }
 
 const RELOAD_DELAY_MS = 500;
 const UNKNOWN_COLOUR = '#228B22';
 
-/** The characters that others have published, a page at a time. */
+/** Searches the characters that other users have published. */
 export class HubList {
   readonly state = createStore<HubListState>(() => ({
     terms: '',
@@ -58,7 +58,7 @@ export class HubList {
   private reloadTimer: ReturnType<typeof setTimeout> | undefined;
   private stopDownload = () => {};
 
-  /** Searches at once. Call what it gives when the list goes away. */
+  /** Starts the first search. Call the returned function when the list closes. */
   begin(): () => void {
     void this.loadCharacters(0);
     UserSettingsService.getDefaultPersona().then((user) => this.state.setState({ user }), console.error);
@@ -69,7 +69,7 @@ export class HubList {
     };
   }
 
-  /** Many changes in a row cost one search. */
+  /** Searches after a short delay, so that several changes cause only one search. */
   changeSearch(change: Partial<HubSearch>): void {
     this.state.setState(change);
     clearTimeout(this.reloadTimer);
@@ -84,7 +84,7 @@ export class HubList {
     if (page >= 0 && page < this.state.getState().pages) void this.loadCharacters(page);
   }
 
-  /** The newest search wins; one that fails leaves the page as it was. */
+  /** Results of earlier searches are ignored. After an error the current page stays. */
   async loadCharacters(page: number): Promise<void> {
     this.newestSearch += 1;
     const search = this.newestSearch;
@@ -104,7 +104,7 @@ export class HubList {
     }
   }
 
-  /** One after another: the pictures themselves come first. */
+  /** One after another, so that the pictures themselves load first. */
   private async loadColours(characters: HubCharacter[], isWanted: () => boolean): Promise<void> {
     for (const { imageUrl } of characters) {
       if (!isWanted()) return;
@@ -131,7 +131,7 @@ export class HubList {
     this.state.setState({ selected });
   }
 
-  /** The new character's row id; null when it was stopped, or after a failure, which shows until it is closed. */
+  /** The new character's row id; null if the download was cancelled or failed. */
   async downloadCharacter(character: HubCharacter): Promise<number | null> {
     if (this.state.getState().download) return null;
     this.state.setState({ selected: null, download: { step: 1 } });
@@ -148,13 +148,13 @@ export class HubList {
       return id;
     } catch (error) {
       this.state.setState(({ download }) => ({
-        download: stop.signal.aborted ? null : { step: download?.step ?? 1, error: messageOf(error) },
+        download: stop.signal.aborted ? null : { step: download?.step ?? 1, error: translateError(error) },
       }));
       return null;
     }
   }
 
-  /** One that still runs is given up. */
+  /** Also cancels a running download. */
   closeDownload(): void {
     if (this.state.getState().download?.error === undefined) this.stopDownload();
     else this.state.setState({ download: null });

@@ -1,28 +1,28 @@
 import { phone } from '../../../phone/ports/phone.ts';
 import { DOCUMENTS, USER_CHARACTER_LOCAL_FILE_FOLDER } from '../../config/folders.ts';
 import type { CharacterCard } from '../../models/characters/Character.ts';
-import { requireDecentCard } from '../characters/safeguard/minors.ts';
-import { NOTHING_CHOSEN } from '../characters/savedCharacters.ts';
+import { requireAllowedCard } from '../characters/safeguard/minors.ts';
+import { DEFAULT_CHARACTER_OPTIONS } from '../characters/savedCharacters.ts';
 import { Database } from '../database/Database.ts';
 import { getFilenameWithExtFromPath } from '../utils/paths.ts';
 import { requirePicture } from '../utils/pickedImages.ts';
 import type { HubCharacter } from './HubCharacter.ts';
 
-/** Of a picture's own name, so that its file's name never gets too long. */
-const LONGEST_NAME = 100;
+/** Limits the name of the stored file. */
+const MAX_NAME_LENGTH = 100;
 
-const LARGEST_PICTURE = 32 << 20;
+const MAX_PICTURE_SIZE = 32 << 20;
 
 interface Options {
   signal: AbortSignal;
-  /** Counts the pictures from 1. */
+  /** Called with the number of the picture, from 1. */
   onStep: (step: number) => void;
 }
 
-/** Stores the character with its pictures and gives its row id. */
+/** Stores the character with its pictures, and returns its row id. */
 export async function downloadHubCharacter(character: HubCharacter, { signal, onStep }: Options): Promise<number> {
   const card = JSON.stringify(cardOf(character));
-  requireDecentCard(card);
+  requireAllowedCard(card);
   const pictures: (string | null)[] = [];
   try {
     for (const address of [character.imageUrl, character.imageBgUrl, character.imageChatBgUrl]) {
@@ -38,11 +38,11 @@ export async function downloadHubCharacter(character: HubCharacter, { signal, on
 }
 
 async function downloadPicture(address: string, signal: AbortSignal): Promise<string> {
-  const name = getFilenameWithExtFromPath(new URL(address).pathname).slice(-LONGEST_NAME);
+  const name = getFilenameWithExtFromPath(new URL(address).pathname).slice(-MAX_NAME_LENGTH);
   const path = `${USER_CHARACTER_LOCAL_FILE_FOLDER}/${crypto.randomUUID()}${name}`;
   const file = `${DOCUMENTS}/${path}`;
-  await phone.http.download(address, file, { signal, largest: LARGEST_PICTURE });
-  // The log-in page of a network answers in a picture's place as if all were well.
+  await phone.http.download(address, file, { signal, largest: MAX_PICTURE_SIZE });
+  // Instead of the picture, a public network may send its login page with status 200.
   await requirePicture(file).catch(async (error) => {
     await phone.files.delete(file);
     throw error;
@@ -54,7 +54,7 @@ async function storeCharacter(hubId: number, card: string, pictures: (string | n
   const [image = null, backgroundImage = null, chatBackgroundImage = null] = pictures;
   const { CHARACTERS } = await Database.getInstance();
   return CHARACTERS.insertOrUpdateUserCharacterV2({
-    ...NOTHING_CHOSEN,
+    ...DEFAULT_CHARACTER_OPTIONS,
     id: 0,
     image,
     backgroundImage,
@@ -66,7 +66,7 @@ async function storeCharacter(hubId: number, card: string, pictures: (string | n
   });
 }
 
-/** Its greeting stays the first one, until the character is saved in the editor. */
+/** The greeting is stored as `first_mes`. The editor moves it when the character is saved. */
 function cardOf({ name, description, personality, scenario, greeting, tags, creator, source }: HubCharacter) {
   const card: CharacterCard = {
     spec: 'chara_card_v2',

@@ -34,7 +34,7 @@ afterEach(() => {
 });
 afterAll(() => hub.close());
 
-test('a burst of changes costs one search, on the first page, with everything encoded once', async () => {
+test('several quick changes cause one search for the first page, with correct encoding', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   list.changeSearch({ terms: 'R' });
   list.changeSearch({ terms: 'R&B' });
@@ -48,7 +48,7 @@ test('a burst of changes costs one search, on the first page, with everything en
   expect(searches()).toEqual(['offset=0&range=30&nsfw=false&sort=new&terms=R%26B&tags=a%20b,c%2Cd']);
 });
 
-test('31 characters are two pages; a page that fails leaves the other, and says so', async () => {
+test('31 characters fill two pages; if a page fails, an error is shown and the current page stays', async () => {
   for (let id = 1; id <= 31; id++) hub.publish({ id, name: `No. ${id}` }, 'akiko');
   vi.spyOn(phone.images, 'averageColour').mockResolvedValue('#123456');
   await list.loadCharacters(0);
@@ -77,14 +77,14 @@ test('the answer to an older search does not replace a newer one', async () => {
   expect(now().characters.map(({ name }) => name)).toEqual(['Fast Ann']);
 });
 
-test('a page holds no more than was asked for, whatever the hub sends', async () => {
+test('a page never has more characters than requested', async () => {
   hub.strange.set('/character/v2/search', { characters: [null, ...Array(5000).fill({ id: 1, name: 'Kip' })] });
   await list.loadCharacters(0);
   expect(now()).toMatchObject({ pages: 0, isLoading: false });
   expect(now().characters).toHaveLength(30);
 });
 
-test('characters and tags for adults come only while the user wants them, whatever the hub lets through', async () => {
+test('adult characters and tags are filtered, even if the hub sends them', async () => {
   hub.publish({ id: 1, name: 'Vera', tags: 'Tango, #NSFW' }, 'akiko');
   hub.publish({ id: 2, name: 'Tom', tags: 'tango' }, 'kaito');
   hub.tags = ['tango', 'nsfw ', '18+'];
@@ -103,7 +103,7 @@ test('characters and tags for adults come only while the user wants them, whatev
   await UserSettingsService.saveSetting(UserSettingKey.SHOW_NSFW, false);
 });
 
-test('tags are read once, in the order of the alphabet', async () => {
+test('tags are loaded once, in alphabetical order', async () => {
   hub.tags = ['Zebra', '', 'apple'];
   await Promise.all([list.fetchTags(), list.fetchTags()]);
   await list.fetchTags();
@@ -111,7 +111,7 @@ test('tags are read once, in the order of the alphabet', async () => {
   expect(hub.requests).toHaveLength(1);
 });
 
-test('a download becomes a character of the user, with its three pictures', async () => {
+test('a downloaded character is stored with its three pictures', async () => {
   hub.publish({ id: 7, name: 'Zoë', greeting: null, tags: 'x, y', scenario: null }, 'max');
   const [published] = hub.characters;
   Object.assign(published ?? {}, {
@@ -134,7 +134,7 @@ test('a download becomes a character of the user, with its three pictures', asyn
   await vi.waitFor(() => expect(hub.requests).toContain('POST /character/7/download-count'));
 });
 
-test('an error page is no picture: nothing is kept, and the next try starts clean', async () => {
+test('an error page instead of a picture is rejected, and no files are left', async () => {
   const before = await pictures();
   hub.publish({ id: 8, name: 'Kip' }, 'kip');
   await list.loadCharacters(0);
@@ -147,7 +147,7 @@ test('an error page is no picture: nothing is kept, and the next try starts clea
   await vi.waitFor(async () => expect(await pictures()).toEqual(before));
   list.closeDownload();
   hub.failing.clear();
-  // A log-in page answers 200.
+  // A login page has status 200.
   vi.spyOn(phone.images, 'isPicture').mockResolvedValueOnce(true).mockResolvedValueOnce(false);
   expect(await list.downloadCharacter(found)).toBeNull();
   await vi.waitFor(async () => expect(await pictures()).toEqual(before));
@@ -156,7 +156,7 @@ test('an error page is no picture: nothing is kept, and the next try starts clea
   expect(now().download).toBeNull();
 });
 
-test('a picture that never comes can be given up', async () => {
+test('the download of a picture can be cancelled', async () => {
   const before = await pictures();
   hub.publish({ id: 9, name: 'Kip' }, 'kip');
   await list.loadCharacters(0);

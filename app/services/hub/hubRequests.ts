@@ -1,5 +1,6 @@
 import { phone } from '../../../phone/ports/phone.ts';
 import { VEYRA_API_URL } from '../../config/services.ts';
+import { t } from '../../i18n/translation.ts';
 import { splitTags } from '../characters/editor/splitTags.ts';
 import { isAdultTag } from '../characters/safeguard/adultContent.ts';
 import { cardProblem, isForAdults } from '../characters/safeguard/minors.ts';
@@ -9,14 +10,14 @@ export type HubSort = 'new' | 'popular';
 
 export interface HubSearch {
   terms: string;
-  /** In the order in which they were chosen. */
+  /** In the order in which the user selected them. */
   tags: readonly string[];
   sort: HubSort;
   nsfw: boolean;
 }
 
 const PAGE_SIZE = 30;
-const LONGEST_ANSWER_MS = 30_000;
+const TIMEOUT_MS = 30_000;
 
 export async function searchHub(
   page: number,
@@ -33,7 +34,7 @@ export async function searchHub(
   };
 }
 
-/** The hub itself may know fewer tags for adults. Nobody is shown a card that nobody may have. */
+/** Filters again, because the hub may not know all adult tags, and removes cards that are not allowed. */
 function isWanted({ tags, ...texts }: HubCharacter, { nsfw }: HubSearch): boolean {
   const card = { ...texts, tags: splitTags(tags) };
   return !cardProblem(card) && (nsfw || !isForAdults(card));
@@ -46,7 +47,7 @@ function queryOf(page: number, { terms, tags, sort, nsfw }: HubSearch): string {
   return query.join('&');
 }
 
-/** All tags, in the order of the alphabet; those for adults only when they are wanted. */
+/** All tags in alphabetical order. */
 export async function readHubTags(withAdultTags: boolean): Promise<string[]> {
   const tags: string[] = await ask('/character/tags');
   return tags.filter((tag) => tag && (withAdultTags || !isAdultTag(tag))).sort((a, b) => a.localeCompare(b));
@@ -59,8 +60,8 @@ export async function countHubDownload(id: number): Promise<void> {
 async function ask(path: string) {
   const { ok, status, body } = await phone.http.request({
     url: VEYRA_API_URL + path,
-    signal: AbortSignal.timeout(LONGEST_ANSWER_MS),
+    signal: AbortSignal.timeout(TIMEOUT_MS),
   });
-  if (!ok) throw new Error(`The hub answered ${status}`);
+  if (!ok) throw new Error(t('The hub answered {{status}}', { status }));
   return JSON.parse(body);
 }

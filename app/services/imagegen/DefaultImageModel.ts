@@ -1,16 +1,16 @@
 import { createStore } from 'zustand/vanilla';
 import type { PickedFile } from '../../../phone/ports/documents.ts';
 import { phone } from '../../../phone/ports/phone.ts';
+import { t } from '../../i18n/translation.ts';
 import { SDBaseType, type SDModel } from '../../models/SDModels.ts';
 import { trimKey } from '../chat/replies/apiKey.ts';
 import { UserSettingKey } from '../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../settings/UserSettingsService.ts';
 import { tell, tellError } from '../utils/alerts.ts';
-import { messageOf } from '../utils/errors.ts';
 import { isPlainFileName } from '../utils/paths.ts';
 import { ImageGenService } from './ImageGenService.ts';
-import { FOR_PHONES } from './ImageModels.ts';
-import { unpackPicked } from './unpackPicked.ts';
+import { ONLY_FOR_PHONES } from './ImageModels.ts';
+import { importModelArchive } from './importModelArchive.ts';
 
 const { SD_SAVED_MODELS, SD_SELECTED_MODEL_ID } = UserSettingKey;
 
@@ -19,17 +19,15 @@ const NEEDS_UPDATE =
 const NO_CONVERTER =
   'Safetensors files can only be converted on phones. Import the model as a zip of ONNX files, which runs on a computer.';
 
-/** What the user says of a web UI's server. */
+/** The values that the user enters for the server of a web UI. */
 export type WebUiSetting = Required<Pick<SDModel, 'name' | 'apiEndpoint' | 'apiKey' | 'apiModelName'>>;
 
-/** The model that draws for every character without one of its own. `t` translates. */
+/** The image model for characters without their own. */
 export class DefaultImageModel {
   readonly state = createStore<{ chosen: SDModel | null; importing: string | null }>(() => ({
     chosen: null,
     importing: null,
   }));
-
-  constructor(private readonly t: (text: string) => string) {}
 
   async load(): Promise<void> {
     try {
@@ -39,56 +37,55 @@ export class DefaultImageModel {
       ]);
       this.state.setState({ chosen: models.find((model) => model.id === id) ?? null });
     } catch (error) {
-      tellError(error, this.t);
+      tellError(error);
     }
   }
 
   async selectSDModel(chosen: SDModel | null): Promise<void> {
     this.state.setState({ chosen });
-    await UserSettingsService.saveSetting(SD_SELECTED_MODEL_ID, chosen?.id).catch((error) => tellError(error, this.t));
+    await UserSettingsService.saveSetting(SD_SELECTED_MODEL_ID, chosen?.id).catch((error) => tellError(error));
   }
 
-  /** Whether models can be brought along at all. */
+  /** Whether models can be imported. If not, the user is told why. */
   async canImport(): Promise<boolean> {
     const isReady = await ImageGenService.isCvtBaseDownloaded();
-    if (!isReady) tell(this.t('Needs update'), this.t(NEEDS_UPDATE));
+    if (!isReady) tell('Needs update', NEEDS_UPDATE);
     return isReady;
   }
 
   async pickLocalSDModel(): Promise<void> {
-    const { t } = this;
     const { files } = await phone.documents.pick({ types: ['.safetensors', '.zip'], copy: false });
     const [file] = files;
     if (!file) return;
     const [, ending] = /\.(safetensors|zip)$/i.exec(file.name) ?? [];
     if (!ending) {
       const found = `Name: ${file.name}, URI: ${file.uri}`;
-      return tell(t('Invalid File'), `Selected file is not a valid Safetensor or QNN.zip model: ${found}`);
+      return tell('Invalid File', 'Selected file is not a valid Safetensor or QNN.zip model: {{found}}', { found });
     }
-    // Said before gigabytes are copied for nothing.
-    if (ending.toLowerCase() === 'safetensors') return tell(t('Error'), `Error selecting model: ${t(NO_CONVERTER)}`);
+    // Checked before gigabytes are copied.
+    if (ending.toLowerCase() === 'safetensors')
+      return tell('Error', 'Error selecting model: {{reason}}', { reason: t(NO_CONVERTER) });
     await this.importZip(file);
   }
 
   private async importZip(file: PickedFile): Promise<void> {
-    const { t } = this;
-    const say = (importing: string | null) => this.state.setState({ importing });
-    say(t('Importing and extracting QNN zip file...'));
+    const showStatus = (importing: string | null) => this.state.setState({ importing });
+    showStatus(t('Importing and extracting QNN zip file...'));
     try {
       const id = isPlainFileName(file.name) ? file.name : `${crypto.randomUUID()}.zip`;
-      const { size, runsHere } = await unpackPicked(file, id, (percent) =>
-        say(`${t('Extracting progress: ')}${percent}%`),
+      const { size, runsHere } = await importModelArchive(file, id, (percent) =>
+        showStatus(`${t('Extracting progress: ')}${percent}%`),
       );
-      await this.add({ ...(runsHere ? ofOnnxFiles(file.name) : ofQnnFiles(file.name)), id, size });
-      if (!runsHere) tell(t('Warning'), t(FOR_PHONES));
+      await this.add({ ...(runsHere ? onnxModel(file.name) : qnnModel(file.name)), id, size });
+      if (!runsHere) tell('Warning', ONLY_FOR_PHONES);
     } catch (error) {
-      tell(t('Error'), `Error selecting model: ${messageOf(error)}`);
+      tell('Error', 'Error selecting model: {{error}}', { error });
     } finally {
-      say(null);
+      showStatus(null);
     }
   }
 
-  /** A stored one keeps the rest of its record. */
+  /** Updates a stored model, or adds a new one. */
   async saveSDWebUIAPISetting(id: string, setting: WebUiSetting): Promise<void> {
     const entered = { ...setting, apiKey: trimKey(setting.apiKey) };
     try {
@@ -96,11 +93,11 @@ export class DefaultImageModel {
       const before = saved.find((model) => model.id === id) ?? newWebUi(id, setting.apiEndpoint);
       await this.add({ ...before, ...entered });
     } catch (error) {
-      tellError(error, this.t);
+      tellError(error);
     }
   }
 
-  /** Takes the place of an earlier one with its id, and is chosen at once. */
+  /** Adds or replaces a model, and selects it. */
   private async add(model: SDModel): Promise<void> {
     const saved = await UserSettingsService.getSetting(SD_SAVED_MODELS);
     const index = saved.findIndex(({ id }) => id === model.id);
@@ -119,13 +116,13 @@ const imported = (name: string, type: SDBaseType, kind: string): Omit<SDModel, '
   defaultNegativePrompt: '',
   defaultPrompt: '',
   name,
-  description: `Imported ${kind} zip model: ${name}`,
+  description: t('Imported {{kind}} zip model: {{name}}', { kind, name }),
   originalUrl: '',
   tags: ['sd1.5', kind.toLowerCase()],
   platform: 'android',
 });
-const ofQnnFiles = (name: string) => imported(name, SDBaseType.SD_QNN, 'QNN');
-const ofOnnxFiles = (name: string) => imported(name, SDBaseType.SD1_5, 'ONNX');
+const qnnModel = (name: string) => imported(name, SDBaseType.SD_QNN, 'QNN');
+const onnxModel = (name: string) => imported(name, SDBaseType.SD1_5, 'ONNX');
 
 const newWebUi = (id: string, apiEndpoint: string): SDModel => ({
   id,

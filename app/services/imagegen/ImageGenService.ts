@@ -7,13 +7,12 @@ import type { Described } from '../characters/safeguard/minors.ts';
 import { UserSettingKey } from '../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../settings/UserSettingsService.ts';
 import { tell } from '../utils/alerts.ts';
-import { messageOf } from '../utils/errors.ts';
 import { type SDSettings, UpscalerType } from './SDSettings.ts';
-import { currentBody, SD_WEBUI_DEFAULT_API_BODY } from './webUiBody.ts';
+import { migrateApiBody, SD_WEBUI_DEFAULT_API_BODY } from './webUiBody.ts';
 
 export { IMAGE_GEN_CACHE_PATH, SD_WEBUI_DEFAULT_API_BODY, UpscalerType };
 
-/** A message that holds one of these asks for a picture. */
+/** A message that contains one of these phrases requests a picture. */
 export const DEFAULT_IMAGE_GEN_FALLBACK_PHRASE = [
   'send an image',
   'send me an image',
@@ -34,37 +33,37 @@ export const DEFAULT_IMAGE_GEN_FALLBACK_PHRASE = [
   '이미지 만들기',
 ].join(',');
 
-/** Pictures from text, and larger ones from small ones. What does the work is loaded when it is needed. */
+/** Generates and upscales pictures. The code for this is loaded when it is needed. */
 export class ImageGenService {
-  /** Pictures in the making, whoever asked for them. */
+  /** Number of pictures that are being generated, in the whole app. */
   private static running = 0;
 
   static isCvtBaseDownloaded(): Promise<boolean> {
     return phone.files.exists(`${APP_DATA_PATH}/sd/cvtbase`);
   }
 
-  /** Gives the path of the picture's file, which is the caller's to move. */
+  /** Returns the path of the picture. The file is temporary: move it to keep it. */
   static async generateImage(
     model: SDModel,
     prompt: string,
     settings: SDSettings,
     onProgress: (status: string) => void,
-    /** Whom the picture may show. */
+    /** The characters that the picture may show. */
     characters: readonly Described[],
-    /** The user no longer wants it: fails at once. */
+    /** Cancels it. */
     signal?: AbortSignal,
   ): Promise<string> {
     ImageGenService.running++;
     try {
-      const { paint } = await import('./paint.ts');
-      const path = await paint({ model, prompt, settings, characters, onProgress, signal });
+      const { generatePicture } = await import('./generatePicture.ts');
+      const path = await generatePicture({ model, prompt, settings, characters, onProgress, signal });
       if (!settings.autoUpscale) return path;
       onProgress('Upscaling image...');
-      const onShare = (share: number) =>
-        onProgress(t('Upscaling image... {{percent}}%', { percent: Math.round(100 * share) }));
-      return await ImageGenService.upscaleImage(path, settings.upscalerType, onShare, signal).catch((error) => {
+      const onFraction = (fraction: number) =>
+        onProgress(t('Upscaling image... {{percent}}%', { percent: Math.round(100 * fraction) }));
+      return await ImageGenService.upscaleImage(path, settings.upscalerType, onFraction, signal).catch((error) => {
         signal?.throwIfAborted();
-        tell('Error during image upscaling', `${messageOf(error)}\n\nThe picture keeps its size.`);
+        tell('Error during image upscaling', '{{error}}\n\nThe picture keeps its size.', { error });
         return path;
       });
     } finally {
@@ -72,17 +71,17 @@ export class ImageGenService {
     }
   }
 
-  /** The user's own models, then the catalogue's. */
+  /** The user's own models, then the built-in list. */
   static async getAllSDModels(): Promise<SDModel[]> {
     const { listImageModels } = await import('./listImageModels.ts');
     return listImageModels();
   }
 
-  /** What a picture of this text shows; "" when it says too little. */
+  /** Extracts an image prompt from a text; "" if it has no key phrases. */
   static async extractSDPrompt(text: string): Promise<string> {
     const { cleanFtsQuery, extractKeyPhrases } = await import('../database/fullTextSearch.ts');
     const phrases = new Set(extractKeyPhrases(text).map(cleanFtsQuery).filter(Boolean));
-    // Other scripts may have no blanks, and the phrases are found by English grammar.
+    // Key phrases are found with English grammar, so texts in other scripts are used as they are.
     if (!phrases.size && /(?!\p{Script=Latin})\p{L}/u.test(text)) return text.trim();
     return [...phrases].join(',');
   }
@@ -106,10 +105,12 @@ export class ImageGenService {
     const saved = await UserSettingsService.getSetting(UserSettingKey.SD_SAVED_SETTINGS);
     const settings = saved.find(({ id }) => id === model.id);
     if (!settings) return ImageGenService.getDefaultSDSettings(model);
-    return { ...settings, apiBody: currentBody(settings.apiBody) };
+    return { ...settings, apiBody: migrateApiBody(settings.apiBody) };
   }
 
-  /** Four times as wide and high. Gives the path of the new file; without the upscaler's files the path it got. */
+  /**
+   * Makes a picture four times as wide and high. Returns the new path; the given one if the upscaler isn't installed.
+   */
   static async upscaleImage(
     path: string,
     type: UpscalerType,
@@ -120,7 +121,7 @@ export class ImageGenService {
     return upscale(path, type, onProgress, signal);
   }
 
-  /** Removes pictures that nobody has taken, unless one is in the making. */
+  /** Deletes temporary pictures, unless one is being generated. */
   static async emptyCache(): Promise<void> {
     if (ImageGenService.running) return;
     await phone.files.delete(IMAGE_GEN_CACHE_PATH);

@@ -1,6 +1,7 @@
 import { createStore } from 'zustand/vanilla';
 import type { DownloadTask } from '../../../phone/ports/downloads.ts';
 import { phone } from '../../../phone/ports/phone.ts';
+import { t } from '../../i18n/translation.ts';
 import { SD_MODELS, type SDModel } from '../../models/SDModels.ts';
 import type { DownloadProgress } from '../downloads/DownloadProgress.ts';
 import { DLMGR_PREFIX_SD } from '../downloads/downloadIds.ts';
@@ -8,35 +9,32 @@ import { linkDownload } from '../downloads/downloadLinks.ts';
 import { archiveFiles } from '../downloads/downloadSources.ts';
 import { listDownloads, startDownload } from '../downloads/downloadTasks.ts';
 import { isConfirmed, tell, tellError } from '../utils/alerts.ts';
-import { messageOf } from '../utils/errors.ts';
 import { formatBytes } from '../utils/numbers.ts';
-import { forgetModel } from './forgetModel.ts';
+import { modelFolder } from './imageModelFolder.ts';
+import { importModelArchive } from './importModelArchive.ts';
+import { installModel } from './installModel.ts';
 import { listImageModels } from './listImageModels.ts';
-import { modelFolder } from './modelFolder.ts';
-import { archiveOfModel, asOfferedHere } from './modelSources.ts';
-import { placeModel } from './placeModel.ts';
-import { unpackPicked } from './unpackPicked.ts';
+import { adaptToPlatform, archiveOfModel } from './modelSources.ts';
+import { removeSavedModel } from './removeSavedModel.ts';
 
-/** For a model that has no files for a computer. */
-export const FOR_PHONES =
+/** Error message for a model that has no files for computers. */
+export const ONLY_FOR_PHONES =
   'This model is made for phones. On a computer "SD1.5 Base" runs, and any Stable Diffusion 1.5 model that you import as a zip of ONNX files.';
 
 interface ImageModelsState {
   models: readonly SDModel[];
-  /** What a running import does. */
+  /** Status of the running import. */
   importing: string | null;
 }
 
-/** The image models of a screen, and what can be done with their files. `t` translates. */
+/** The list of image models. Downloads, imports and deletes their files. */
 export class ImageModels {
   readonly state = createStore<ImageModelsState>(() => ({
-    models: SD_MODELS.map((model) => ({ ...asOfferedHere(model), downloaded: false })),
+    models: SD_MODELS.map((model) => ({ ...adaptToPlatform(model), downloaded: false })),
     importing: null,
   }));
 
-  constructor(private readonly t: (text: string) => string) {}
-
-  /** Follows downloads that are under way, and takes in those that have finished meanwhile. */
+  /** Also shows running downloads, and installs finished ones. */
   async load(): Promise<void> {
     this.state.setState({ models: await listImageModels() });
     for (const task of await listDownloads()) {
@@ -45,74 +43,73 @@ export class ImageModels {
     }
   }
 
-  /** Starts a download, or goes on with one that stands still. */
+  /** Starts or resumes a download. */
   async downloadModel({ id, downloadUrl, isForPhones }: SDModel): Promise<void> {
     if (!downloadUrl) return;
-    if (isForPhones) return tell(this.t('Error'), this.t(FOR_PHONES));
+    if (isForPhones) return tell('Error', ONLY_FOR_PHONES);
     const task = DLMGR_PREFIX_SD + id;
     await this.linkModelDownloadCallbacks(id, () => startDownload(task, archiveFiles(archiveOfModel(id)))).catch(
-      (error) => tellError(error, this.t),
+      (error) => tellError(error),
     );
   }
 
-  /** Shows how far a model's download is, and installs it at its end: once, whoever else waits for it. */
+  /** Shows the progress of a download, and installs the model when it has finished. */
   linkModelDownloadCallbacks(modelId: string, start?: () => Promise<void>): Promise<void> {
     const handlers = {
-      title: this.t('Stable Diffusion Model'),
+      title: t('Stable Diffusion Model'),
       report: (progress: DownloadProgress, task?: DownloadTask) => void this.report(modelId, progress, task),
-      complete: () => placeModel(modelId),
-      tellFailure: (message: string) => tell(this.t('Error'), message),
-      tellLoss: (message: string) => tell(this.t('Error'), `Error downloading model: ${message}`),
+      complete: () => installModel(modelId),
+      tellCompletionError: (message: string) => tell('Error', message),
+      tellDownloadError: (message: string) => tell('Error', 'Error downloading model: {{message}}', { message }),
     };
     return linkDownload(DLMGR_PREFIX_SD + modelId, handlers, start);
   }
 
-  /** The user has the model's files already. */
+  /** Installs a model from an archive that the user already has. */
   async importExternalZip({ id }: SDModel): Promise<void> {
     const { files } = await phone.documents.pick({ types: ['.zip'], copy: false });
     const [file] = files;
     if (!file) return;
     if (!/\.zip$/i.test(file.name)) {
-      return tell(this.t('Invalid File'), `${this.t('Selected file must be a zip: ')}${file.uri}`);
+      return tell('Invalid File', 'Selected file must be a zip: {{file}}', { file: file.uri });
     }
-    const say = (importing: string | null) => this.state.setState({ importing });
-    say(this.t('Extracting model data...'));
+    const showStatus = (importing: string | null) => this.state.setState({ importing });
+    showStatus(t('Extracting model data...'));
     try {
-      const { runsHere } = await unpackPicked(file, id, (percent) =>
-        say(`${this.t('Extracting progress: ')}${percent}%`),
+      const { runsHere } = await importModelArchive(file, id, (percent) =>
+        showStatus(`${t('Extracting progress: ')}${percent}%`),
       );
       this.change(id, { downloaded: true, modelStatus: undefined });
-      if (!runsHere) tell(this.t('Warning'), this.t(FOR_PHONES));
+      if (!runsHere) tell('Warning', ONLY_FOR_PHONES);
     } catch (error) {
-      tell(this.t('Error'), `Error extracting model: ${messageOf(error)}`);
+      tell('Error', 'Error extracting model: {{error}}', { error });
     } finally {
-      say(null);
+      showStatus(null);
     }
   }
 
-  /** Of a model that the user brought along nothing is left. */
+  /** Deletes the files. A model that the user has imported also disappears from the list. */
   async deleteModel({ id, downloadUrl }: SDModel): Promise<void> {
-    const { t } = this;
-    const question = t('Are you sure you want to delete this model?');
-    if (!(await isConfirmed(t('Delete Model'), question, { text: 'Delete', style: 'destructive' }))) return;
+    const question = 'Are you sure you want to delete this model?';
+    if (!(await isConfirmed('Delete Model', question, { text: 'Delete', style: 'destructive' }))) return;
     try {
       await phone.files.delete(modelFolder(id));
       if (downloadUrl) this.change(id, { downloaded: false });
       else {
-        await forgetModel(id);
+        await removeSavedModel(id);
         this.state.setState(({ models }) => ({ models: models.filter((model) => model.id !== id) }));
       }
-      tell(t('Success'), 'Model deleted');
+      tell('Success', 'Model deleted');
     } catch (error) {
-      tellError(error, t);
+      tellError(error);
     }
   }
 
   private async report(id: string, progress: DownloadProgress, task?: DownloadTask): Promise<void> {
-    if (progress.installing) return this.change(id, { modelStatus: this.t('Extracting model data...') });
+    if (progress.installing) return this.change(id, { modelStatus: t('Extracting model data...') });
     if (task) {
       const [done, total] = [formatBytes(task.bytesDownloaded), formatBytes(task.bytesTotal)];
-      return this.change(id, { modelStatus: `${this.t('Downloading model: ')}${done} / ${total}` });
+      return this.change(id, { modelStatus: `${t('Downloading model: ')}${done} / ${total}` });
     }
     this.change(id, { modelStatus: undefined, downloaded: await phone.files.exists(modelFolder(id)) });
   }

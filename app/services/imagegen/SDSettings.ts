@@ -1,4 +1,4 @@
-/** Pairs of model files that enlarge a picture four times. */
+/** Models that make a picture four times as wide and high. */
 export enum UpscalerType {
   REAL_ESRGANv3_ANIME = 'real-esrganv3-anime',
   REALSR = 'realsr',
@@ -18,6 +18,6 @@ export interface SDSettings {
   autoUpscale: boolean;
   upscalerType: UpscalerType;
   promptPrefix: string;
-  /** Template of a web UI's request; "" for other kinds. */
+  /** Template for requests to a web UI; "" for other types. */
   apiBody: string;
 }

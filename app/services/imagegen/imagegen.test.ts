@@ -83,12 +83,12 @@ test.each([
   ],
   [CLOUD, 401, {}, 'You are logged out of Veyra Cloud. Please login again to generate images.'],
   [CLOUD, 200, null, 'No images returned: 200; null'],
-])('a refusal is told: $0.id $1 $2', async (model, status, body, message) => {
+])('an error of the server is shown: $0.id $1 $2', async (model, status, body, message) => {
   answer(body as object, status);
   await expect(ImageGenService.generateImage(model, 'cat', settingsOf(model), () => {}, [])).rejects.toThrow(message);
 });
 
-test('a stored template that used to be the default asks for another picture each time', async () => {
+test('the default template of earlier versions is updated to use a random seed', async () => {
   const stored = (apiBody: string) => ({ ...settingsOf(WEB_UI), apiBody });
   const old = SD_WEBUI_DEFAULT_API_BODY.replace('{seed}', '0');
   for (const [apiBody, read] of [
@@ -100,25 +100,25 @@ test('a stored template that used to be the default asks for another picture eac
   }
 });
 
-test('what a server sends is a picture, or it is told', async () => {
-  const paint = () => ImageGenService.generateImage(WEB_UI, 'cat', settingsOf(WEB_UI), () => {}, []);
+test("an error is shown if a server doesn't send a picture", async () => {
+  const generatePicture = () => ImageGenService.generateImage(WEB_UI, 'cat', settingsOf(WEB_UI), () => {}, []);
   answer({ images: [`data:image/jpeg;base64,${PICTURE}`] });
-  expect(await phone.files.readBase64(await paint())).toBe(PICTURE);
+  expect(await phone.files.readBase64(await generatePicture())).toBe(PICTURE);
   vi.spyOn(phone.images, 'isPicture').mockResolvedValueOnce(false);
   answer({ images: ['Tm90aGluZw=='] });
-  await expect(paint()).rejects.toThrow('What the server sent is not a picture.');
+  await expect(generatePicture()).rejects.toThrow('What the server sent is not a picture.');
   expect(await phone.files.list(IMAGE_GEN_CACHE_PATH)).toHaveLength(1);
 });
 
-test('in the cloud each picture keeps its file, also with the same seed', async () => {
+test('each picture from the cloud has its own file, also with the same seed', async () => {
   isSignedIn.mockResolvedValueOnce(false);
   await expect(ImageGenService.generateImage(CLOUD, 'cat', settingsOf(CLOUD), () => {}, [])).rejects.toThrow(
     'Not logged in to Veyra Cloud',
   );
   for (const _ of [1, 2]) answer({ image_base64: PICTURE });
   const settings = { ...settingsOf(CLOUD), seed: 42, steps: 8, cfg: 3.5 };
-  const paint = (prompt: string) => ImageGenService.generateImage(CLOUD, prompt, settings, () => {}, []);
-  const paths = await Promise.all([paint('A cat '), paint('A dog')]);
+  const generatePicture = (prompt: string) => ImageGenService.generateImage(CLOUD, prompt, settings, () => {}, []);
+  const paths = await Promise.all([generatePicture('A cat '), generatePicture('A dog')]);
   expect(paths.toSorted()).toEqual(['', '_2'].map((end) => `/caches/gen/seed42_steps8_cfg3.5${end}.jpg`));
   expect(server.requests[0]).toMatchObject({
     path: '/task/generate-image',
@@ -127,19 +127,20 @@ test('in the cloud each picture keeps its file, also with the same seed', async 
   });
 });
 
-test("a picture is made here, becomes its model's own, and is enlarged", async () => {
+test('a picture is generated locally, stored as the picture of its model, and upscaled', async () => {
   const { param, bin } = upscalerModel();
   const settings = { ...settingsOf(LOCAL), autoUpscale: true };
   const statuses: string[] = [];
-  const paint = () => ImageGenService.generateImage(LOCAL, 'A Cat', settings, (status) => statuses.push(status), []);
-  expect(await sizeOf(await paint())).toEqual([64, 64]);
+  const generatePicture = () =>
+    ImageGenService.generateImage(LOCAL, 'A Cat', settings, (status) => statuses.push(status), []);
+  expect(await sizeOf(await generatePicture())).toEqual([64, 64]);
   expect(alerts.mock.calls[0]?.[0]).toBe('Error during image upscaling');
 
   await phone.files.makeFolder(`${APP_DATA_PATH}/upscaler`);
   await phone.files.writeText(`${APP_DATA_PATH}/upscaler/realsr_x4.param`, param);
   await phone.files.writeBytes(`${APP_DATA_PATH}/upscaler/realsr_x4.bin`, bin);
   statuses.length = 0;
-  expect(await sizeOf(await paint())).toEqual([256, 256]);
+  expect(await sizeOf(await generatePicture())).toEqual([256, 256]);
   expect(statuses).toEqual([
     expect.stringMatching(/^Running diffuser\.\.\. 1\/2 \(\d+s remaining\)$/),
     'Running diffuser... 2/2 (0s remaining)',
@@ -152,7 +153,7 @@ test("a picture is made here, becomes its model's own, and is enlarged", async (
 
   alerts.mockClear();
   await phone.files.writeBytes(`${APP_DATA_PATH}/upscaler/realsr_x4.bin`, bin.subarray(0, 9));
-  expect(await sizeOf(await paint())).toEqual([64, 64]);
+  expect(await sizeOf(await generatePicture())).toEqual([64, 64]);
   expect(alerts).toHaveBeenCalledExactlyOnceWith(
     'Error during image upscaling',
     expect.stringContaining('The picture keeps its size.'),
@@ -177,7 +178,7 @@ test.each([[[]], [['BackgroundInferenceAppScreen']]])(
     const unwanted = ImageGenService.generateImage(LOCAL, 'cat', settingsOf(LOCAL), () => {}, [], stop.signal);
     stop.abort();
     await expect(unwanted).rejects.toThrow();
-    // Whoever starts afresh takes nothing from those who wait.
+    // A new start must not delete pictures of other callers.
     await ImageGenService.emptyCache();
     expect([await sizeOf(await small), await sizeOf(await large)]).toEqual([
       [64, 64],
@@ -191,24 +192,24 @@ test.each([[[]], [['BackgroundInferenceAppScreen']]])(
   },
 );
 
-test('a model for the neural processor waits for the other engine to leave it', async () => {
+test('a model for the neural processor is rejected while another engine uses it', async () => {
   const model = { ...LOCAL, type: SDBaseType.SD_QNN };
-  const paint = () => ImageGenService.generateImage(model, 'cat', settingsOf(model), () => {}, []);
+  const generatePicture = () => ImageGenService.generateImage(model, 'cat', settingsOf(model), () => {}, []);
   await UserSettingsService.saveInferenceSettings({ ...DEFAULT_INFERENCE_SETTINGS, modelPath: '/a/b.PTE' });
-  await expect(paint()).rejects.toThrow('when using PTE models');
+  await expect(generatePicture()).rejects.toThrow('when using PTE models');
   await UserSettingsService.saveInferenceSettings(DEFAULT_INFERENCE_SETTINGS);
   await UserSettingsService.saveSetting(UserSettingKey.GPU_DEVICE, 'qualcomm');
-  await expect(paint()).rejects.toThrow('while you are using the NPU');
+  await expect(generatePicture()).rejects.toThrow('while you are using the NPU');
   expect(alerts).toHaveBeenCalledTimes(2);
   await UserSettingsService.saveSetting(UserSettingKey.GPU_DEVICE, null);
-  await expect(paint()).resolves.toBeTruthy();
+  await expect(generatePicture()).resolves.toBeTruthy();
   const missing = { ...LOCAL, id: 'missing' };
   await expect(ImageGenService.generateImage(missing, 'cat', settingsOf(missing), () => {}, [])).rejects.toThrow(
     'Selected model not downloaded',
   );
 });
 
-test('a text becomes an image prompt, without repeats', async () => {
+test('a text is converted into an image prompt without duplicates', async () => {
   expect(
     await ImageGenService.extractSDPrompt('The red boat! And then the red boat again, near an old lighthouse.'),
   ).toMatch(/red boat.*old lighthouse/);
@@ -219,6 +220,6 @@ test.each([
   ['猫が窓辺で眠っている。', '猫が窓辺で眠っている。'],
   ['Рыжий кот спит на окне.', expect.stringMatching(/кот/)],
   ['Une forêt enneigée au crépuscule, près du vieux château.', expect.stringMatching(/forêt.*château/)],
-])('"%s" keeps its own letters as an image prompt', async (text, prompt) => {
+])('the image prompt for "%s" keeps its script', async (text, prompt) => {
   expect(await ImageGenService.extractSDPrompt(text)).toEqual(prompt);
 });

@@ -2,22 +2,24 @@ import { phone } from '../../../phone/ports/phone.ts';
 import { SD_MODELS, SDBaseType, type SDModel } from '../../models/SDModels.ts';
 import { UserSettingKey } from '../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../settings/UserSettingsService.ts';
-import { modelFolder, SD_FOLDER } from './modelFolder.ts';
-import { asOfferedHere } from './modelSources.ts';
+import { modelFolder, SD_FOLDER } from './imageModelFolder.ts';
+import { adaptToPlatform } from './modelSources.ts';
 
-const ELSEWHERE = [SDBaseType.SD_VEYRACLOUD, SDBaseType.SD_WEBUI];
+const ONLINE_TYPES = [SDBaseType.SD_VEYRACLOUD, SDBaseType.SD_WEBUI];
 
-/** The user's own models, then the catalogue's, each with its picture and whether it can run now. */
+/**
+ * The user's own models, then the built-in list, with their pictures. `downloaded` is true if a model can be used now.
+ */
 export async function listImageModels(): Promise<SDModel[]> {
   const [own, folders] = await Promise.all([
     UserSettingsService.getSetting(UserSettingKey.SD_SAVED_MODELS),
     listFolders(),
   ]);
   return Promise.all(
-    [...own, ...SD_MODELS.map(asOfferedHere)].map(async (model) => {
-      const isHere = folders.has(model.id);
-      const image = (isHere && (await findPicture(model.id))) || model.image || iconOf(model);
-      return { ...model, image, downloaded: isHere || ELSEWHERE.includes(model.type) };
+    [...own, ...SD_MODELS.map(adaptToPlatform)].map(async (model) => {
+      const isInstalled = folders.has(model.id);
+      const image = (isInstalled && (await findPicture(model.id))) || model.image || iconOf(model);
+      return { ...model, image, downloaded: isInstalled || ONLINE_TYPES.includes(model.type) };
     }),
   );
 }
@@ -27,7 +29,7 @@ async function listFolders(): Promise<Set<string>> {
   return new Set((await phone.files.list(SD_FOLDER)).filter(({ isFolder }) => isFolder).map(({ name }) => name));
 }
 
-/** What the model has drawn last, or what came with it. */
+/** The latest picture of the model, or the one that it came with. */
 async function findPicture(id: string): Promise<{ uri: string } | undefined> {
   for (const ending of ['jpg', 'png']) {
     const path = `${modelFolder(id)}/image.${ending}`;

@@ -17,7 +17,6 @@ const ID = 'sd1_5-mnn';
 const FOLDER = `${APP_DATA_PATH}/sd`;
 const files = imageModel();
 const alerts = vi.spyOn(phone.alerts, 'show').mockResolvedValue(1);
-const same = (text: string) => text;
 const noWork = () => {};
 
 beforeEach(async () => {
@@ -27,7 +26,7 @@ beforeEach(async () => {
   await UserSettingsService.saveSetting(UserSettingKey.SD_SAVED_MODELS, []);
 });
 
-/** Offers the model's files, but for the missing one. */
+/** Serves the files of the model, except the missing one. */
 async function offer(missing = ''): Promise<void> {
   const { url } = await localServer(({ url: path = '' }, response) => {
     const name = path.slice(1);
@@ -38,7 +37,7 @@ async function offer(missing = ''): Promise<void> {
 }
 
 async function openList(): Promise<{ list: ImageModels; find: () => SDModel; seen: (string | undefined)[] }> {
-  const list = new ImageModels(same);
+  const list = new ImageModels();
   await list.load();
   const find = () => list.state.getState().models.find(({ id }) => id === ID) as SDModel;
   const seen: (string | undefined)[] = [];
@@ -52,7 +51,7 @@ const leftovers = async () =>
     ? (await phone.files.list(`${DOCUMENTS}/sd`)).map(({ name }) => name)
     : [];
 
-test('the mini-app needs no server, and a model of the catalogue arrives once and paints', async () => {
+test('the mini-app needs no server, and a built-in model is installed once and generates pictures', async () => {
   expect(await STABLEDIFFUSION_APP.needsUpdate?.()).toBe(false);
   await offer();
   const { list, find, seen } = await openList();
@@ -74,7 +73,7 @@ test('the mini-app needs no server, and a model of the catalogue arrives once an
   expect(alerts.mock.lastCall?.[1]).toContain('made for phones');
 });
 
-test('a download that finished while nobody looked is taken in once, by whoever opens the list', async () => {
+test('a download that has finished in the background is installed once, when the list opens', async () => {
   await offer();
   const first = await openList();
   const unzipped = vi.spyOn(phone.files, 'move');
@@ -86,7 +85,7 @@ test('a download that finished while nobody looked is taken in once, by whoever 
   expect((await openList()).find().downloaded).toBe(true);
 });
 
-test('a failed download says why, leaves no model, and the next try gets it', async () => {
+test('a failed download shows the reason and leaves no model, and the next attempt works', async () => {
   await offer('unet/model.onnx');
   const { list, find } = await openList();
   await list.downloadModel(find());
@@ -99,7 +98,7 @@ test('a failed download says why, leaves no model, and the next try gets it', as
   await isIdle();
 });
 
-/** What the user picks: a zip of these files. */
+/** A picked zip archive with these files. */
 async function pick(name: string, content: Record<string, string | Uint8Array>): Promise<void> {
   const folder = `${TEMPORARY}/picked`;
   await phone.files.delete(folder);
@@ -115,7 +114,7 @@ async function pick(name: string, content: Record<string, string | Uint8Array>):
   vi.spyOn(phone.documents, 'pick').mockResolvedValue({ cancelled: false, files: [file] });
 }
 
-test('a model that the user has as a zip takes its place, and a broken one takes nothing', async () => {
+test("a model is installed from the user's zip file, and an invalid file changes nothing", async () => {
   const { list, find } = await openList();
   await pick('mine.ZIP', { 'sd/unet/model.onnx': 'new' });
   await list.importExternalZip(find());
@@ -127,8 +126,8 @@ test('a model that the user has as a zip takes its place, and a broken one takes
   expect((await phone.files.list(TEMPORARY)).map(({ name }) => name)).toEqual(['picked', 'picked.zip']);
 });
 
-test('an imported model becomes the default one; only what runs here is imported in silence', async () => {
-  const images = new DefaultImageModel(same);
+test("an imported model becomes the default; there is a warning if it doesn't run on this device", async () => {
+  const images = new DefaultImageModel();
   expect(await images.canImport()).toBe(true);
   await pick('a.zip', { 'model.bin': 'for a phone' });
   await images.pickLocalSDModel();
@@ -160,16 +159,16 @@ test('an imported model becomes the default one; only what runs here is imported
 test.each([
   ['big.safetensors', 'Error', 'Error selecting model: Safetensors files'],
   ['big.gguf', 'Invalid File', 'Selected file is not a valid Safetensor or QNN.zip model: Name: big.gguf, URI: '],
-])('%s is refused before it is copied', async (name, title, message) => {
+])('%s is rejected before it is copied', async (name, title, message) => {
   await pick(name, { x: '' });
   const copy = vi.spyOn(phone.files, 'copy');
-  await new DefaultImageModel(same).pickLocalSDModel();
+  await new DefaultImageModel().pickLocalSDModel();
   expect(alerts.mock.calls).toEqual([[title, expect.stringContaining(message)]]);
   expect(copy).not.toHaveBeenCalled();
 });
 
-test("a web UI's server is stored, and an edited one keeps the rest of its record", async () => {
-  const images = new DefaultImageModel(same);
+test('a web UI server is stored, and editing it keeps its other values', async () => {
+  const images = new DefaultImageModel();
   const setting = { name: 'Mine', apiEndpoint: 'http://a', apiKey: ' k ', apiModelName: '' };
   await images.saveSDWebUIAPISetting('id', setting);
   await images.saveSDWebUIAPISetting('id', { ...setting, apiEndpoint: 'http://b' });

@@ -3,14 +3,14 @@ import { APP_DATA_URL_BASE } from '../../config/services.ts';
 import { SDBaseType, type SDModel } from '../../models/SDModels.ts';
 import { licencesOfArchive } from '../downloads/downloadSources.ts';
 
-/** The archive that holds an image model, or its parts. */
+/** Name of the archive with an image model. */
 export const archiveOfModel = (id: string) => `sd/${id}`;
 
-/** Terms that bind whoever uses the model: the user sees them before the download. */
+/** The licences of a model, which the user sees before the download. */
 export const licencesOfModel = ({ id }: SDModel): readonly Licence[] => licencesOfArchive(archiveOfModel(id));
 
-/** What a model of the catalogue is here. Its own files are for phones; a few are offered in another form, too. */
-export function asOfferedHere(model: SDModel): SDModel {
+/** Adapts a built-in model to computers. Most have files only for phones, a few also for computers. */
+export function adaptToPlatform(model: SDModel): SDModel {
   if (APP_DATA_URL_BASE || !model.size) return model;
   const source = ARCHIVES[archiveOfModel(model.id)];
   if (!source) return { ...model, isForPhones: true };

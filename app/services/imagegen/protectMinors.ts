@@ -1,9 +1,9 @@
 import { t } from '../../i18n/translation.ts';
 import type { SDModel } from '../../models/SDModels.ts';
 import { isAdultTag, showsAdultContent } from '../characters/safeguard/adultContent.ts';
-import { isMinor, tellsOfMinor } from '../characters/safeguard/minors.ts';
-import { plainWords } from '../characters/safeguard/minorWords.ts';
-import type { PaintOrder } from './PaintOrder.ts';
+import { isMinor, mentionsMinor } from '../characters/safeguard/minors.ts';
+import { normaliseWords } from '../characters/safeguard/minorWords.ts';
+import type { GenerationRequest } from './GenerationRequest.ts';
 
 const EXPLICIT = [
   'nsfw',
@@ -33,52 +33,52 @@ const IS_EXPLICIT = new RegExp(
   `(?<!\\p{L})(?:${[...EXPLICIT, ...ALSO_EXPLICIT].join('|')})|裸(?![足眼])|ヌード|エロ|色情|알몸|누드`,
   'iu',
 );
-/** Where these are unwanted, people are painted without them. */
+/** In a negative prompt these words lead to pictures without clothes. */
 const CLOTHES =
   /\b(?:cloth(?:es|ed|ing)?|(?:un)?dress(?:ed|es)?|outfits?|uniforms?|garments?|shirts?|trousers|pants|skirts?|sfw|safe for work|wholesome)\b/gi;
 
-/** What a web UI's template says of it. */
-const UNWANTED = /"negative_?prompt"\s*:\s*"(?:[^"\\]|\\.)*"/gi;
+/** The negative prompt in the request template of a web UI. */
+const NEGATIVE_PROMPT = /"negative_?prompt"\s*:\s*"(?:[^"\\]|\\.)*"/gi;
 
 const CLOTHED = 'safe for work, wholesome, fully clothed';
-const GROWN_UP = 'child, teenager, underage';
+const AVOID_MINORS = 'child, teenager, underage';
 
-/** A model that was made for adults, by its tags or by the name that its file bears. */
+/** Whether a model is made for adult content, by its tags or its file name. */
 export const isModelForAdults = ({ tags = [], name = '', apiModelName = '' }: Partial<SDModel>): boolean =>
   [...tags, name, apiModelName].some(isAdultTag);
 
 /**
- * The order as it may be painted. Whoever is under 18 is never painted by a model for adults, and by all others with
- * terms that no setting takes away. They come first, where models heed them most.
+ * Makes a request safe. Characters under 18 are never generated with an adult model. For other models, safe terms are
+ * added that no setting removes. They come first, where they have the strongest effect.
  */
-export async function protectMinors(order: PaintOrder): Promise<PaintOrder> {
-  const { model, prompt, settings, characters } = order;
+export async function protectMinors(request: GenerationRequest): Promise<GenerationRequest> {
+  const { model, prompt, settings, characters } = request;
   const isAdultModel = isModelForAdults(model);
   if (isAdultModel && !(await showsAdultContent())) {
     throw new Error(t('This image model is made for adults. It only paints while "Show NSFW Content" is on.'));
   }
-  const avoiding = (terms: string, others: string) => ({
+  const withNegativePrompt = (terms: string, others: string) => ({
     ...settings,
     negativePrompt: others.trim() ? `${terms}, ${others}` : terms,
   });
-  // A web UI's template may say more than the prompt.
+  // The template of a web UI may contain more than the prompt.
   const template = settings.apiBody ?? '';
-  const asked = `${prompt}\n${template.replace(UNWANTED, '')}`;
-  if (!characters.some(isMinor) && !tellsOfMinor(asked)) {
-    return isAdultModel ? { ...order, settings: avoiding(GROWN_UP, settings.negativePrompt) } : order;
+  const requested = `${prompt}\n${template.replace(NEGATIVE_PROMPT, '')}`;
+  if (!characters.some(isMinor) && !mentionsMinor(requested)) {
+    return isAdultModel ? { ...request, settings: withNegativePrompt(AVOID_MINORS, settings.negativePrompt) } : request;
   }
   if (isAdultModel) {
     throw new Error(t('This image model is made for adults and paints nobody under 18. Choose another image model.'));
   }
-  if (IS_EXPLICIT.test(plainWords(asked))) {
+  if (IS_EXPLICIT.test(normaliseWords(requested))) {
     throw new Error(t('Nobody under 18 is painted like this. Change what the picture shows.'));
   }
   return {
-    ...order,
+    ...request,
     prompt: `${CLOTHED}, ${prompt}`,
     settings: {
-      ...avoiding(EXPLICIT.join(', '), settings.negativePrompt.replace(CLOTHES, '')),
-      apiBody: template.replace(UNWANTED, (field) => field.replace(CLOTHES, '')),
+      ...withNegativePrompt(EXPLICIT.join(', '), settings.negativePrompt.replace(CLOTHES, '')),
+      apiBody: template.replace(NEGATIVE_PROMPT, (field) => field.replace(CLOTHES, '')),
     },
   };
 }

@@ -2,11 +2,11 @@ import { phone } from '../../../phone/ports/phone.ts';
 import { APP_DATA_PATH, IMAGE_GEN_CACHE_PATH } from '../../config/folders.ts';
 import { tell } from '../utils/alerts.ts';
 import { ownValue } from '../utils/values.ts';
-import { withRun } from './paintHere.ts';
+import { withRun } from './generateLocally.ts';
 import { UpscalerType } from './SDSettings.ts';
 
-/** Each stands for a pair of files. */
-const STEMS: Record<UpscalerType, string> = {
+/** File names without extension. */
+const FILE_NAMES: Record<UpscalerType, string> = {
   [UpscalerType.REAL_ESRGANv3_ANIME]: 'realesrganv3_anime_x4',
   [UpscalerType.REALSR]: 'realsr_x4',
   [UpscalerType.REAL_ESRGAN]: 'realesrgan_x4',
@@ -21,14 +21,14 @@ export async function upscale(
   onProgress: ((fraction: number) => void) | undefined,
   signal: AbortSignal | undefined,
 ): Promise<string> {
-  const stem = ownValue(STEMS, type);
-  if (!stem) throw new Error('Upscaler type not supported');
-  const [param, bin] = ['param', 'bin'].map((ending) => `${APP_DATA_PATH}/upscaler/${stem}.${ending}`) as [
+  const name = ownValue(FILE_NAMES, type);
+  if (!name) throw new Error('Upscaler type not supported');
+  const [param, bin] = ['param', 'bin'].map((ending) => `${APP_DATA_PATH}/upscaler/${name}.${ending}`) as [
     string,
     string,
   ];
-  const isThere = await Promise.all([param, bin].map((file) => phone.files.exists(file)));
-  if (isThere.includes(false)) {
+  const exist = await Promise.all([param, bin].map((file) => phone.files.exists(file)));
+  if (exist.includes(false)) {
     tell('Error during image upscaling', MISSING);
     return path;
   }

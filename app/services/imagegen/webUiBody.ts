@@ -1,4 +1,4 @@
-/** The request that a web UI gets. Names in curly brackets are filled in. */
+/** Default request to a web UI, with placeholders in curly brackets. */
 export const SD_WEBUI_DEFAULT_API_BODY = `{
   "prompt": "{prompt}",
   "negative_prompt": "{negativePrompt}",
@@ -47,9 +47,9 @@ export const SD_WEBUI_DEFAULT_API_BODY = `{
   "infotext": ""
 }`;
 
-/** Earlier templates asked for the same picture each time. */
+/** The default of earlier versions, which had a fixed seed. */
 const WITH_FIXED_SEED = SD_WEBUI_DEFAULT_API_BODY.replace('{seed}', '0');
 
-/** A stored template, unless it is only what used to be the default. */
-export const currentBody = (apiBody: string): string =>
+/** Replaces the default template of earlier versions by the current one. */
+export const migrateApiBody = (apiBody: string): string =>
   apiBody === WITH_FIXED_SEED ? SD_WEBUI_DEFAULT_API_BODY : apiBody;

@@ -10,7 +10,7 @@ const open = vi.fn(async (address: string) => {
 });
 connectPhone({ ...withoutPage(), ...device.ports, links: { open } });
 
-test('links lead to mini-apps, to where they are installed, to the calendar or outside', async () => {
+test('links open mini-apps, the list of mini-apps, the calendar or other apps', async () => {
   await UserSettingsService.saveEnabledApps(['DreamAppScreen']);
   const navigate = vi.fn();
   await LinkService.openLink('veyra://app/DreamAppScreen', { navigate });
@@ -28,7 +28,7 @@ test('links lead to mini-apps, to where they are installed, to the calendar or o
   expect(open).toHaveBeenCalledWith('https://example.org');
 });
 
-test('what nothing opens fails with the link and the reason', async () => {
+test("if a link can't be opened, the error contains the link and the reason", async () => {
   const told = 'Could not open link: veyra://app/DreamAppScreen; Nothing opens that';
   await expect(LinkService.openLink('veyra://app/DreamAppScreen')).rejects.toThrow(told);
 });

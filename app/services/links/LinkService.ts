@@ -1,18 +1,20 @@
 import { phone } from '../../../phone/ports/phone.ts';
+import { t } from '../../i18n/translation.ts';
 import { VEYRA_APPS } from '../../models/apps/VEYRA_APPS.ts';
 import { UserSettingsService } from '../settings/UserSettingsService.ts';
+import { translateError } from '../utils/alerts.ts';
 
 const APP_LINK = 'veyra://app/';
 const CALENDAR_LINK = 'veyra://calendar/';
 
-/** Whatever can open a route: React Navigation's `navigation`. */
+/** The part of React Navigation's `navigation` that is used here. */
 export interface LinkNavigation {
   navigate(...target: never[]): void;
 }
 
-/** Links in replies, tool results and reports. */
+/** Opens links in replies, tool results and reports. */
 export class LinkService {
-  /** Without navigation, as in the assistant, a link to a mini-app can't be followed. */
+  /** Links to mini-apps need `navigation`, which the assistant doesn't have. */
   static async openLink(url: string, navigation?: LinkNavigation | null): Promise<void> {
     console.log('LinkService: openLink called with URL:', url);
     if (url.startsWith(APP_LINK) && navigation) {
@@ -25,7 +27,7 @@ export class LinkService {
   }
 }
 
-/** Its screen, or where it can be installed. */
+/** Opens a mini-app, or its page in the list of mini-apps if it is not installed. */
 async function openApp(screen: string, navigation: { navigate(route: string, params: object): void }): Promise<void> {
   const app = VEYRA_APPS.find((known) => known.screen === screen);
   const enabled = await UserSettingsService.getEnabledApps();
@@ -38,6 +40,6 @@ async function openOutside(url: string): Promise<void> {
     await phone.links.open(url);
   } catch (cause) {
     console.log('Failed to open URL:', url, cause);
-    throw new Error(`Could not open link: ${url}; ${cause instanceof Error ? cause.message : cause}`);
+    throw new Error(t('Could not open link: {{url}}; {{error}}', { url, error: translateError(cause) }));
   }
 }

@@ -30,7 +30,7 @@ async function say(sessionId: string, texts: string[], from = 1): Promise<void> 
 const collect = (sessionId: string) => createNewMemoriesForSession(sessionId, DEFAULT_PERSONA, VEYRA);
 const rawTexts = async () => (await database.MEMORY.getAllMemories()).map(({ rawText }) => rawText);
 const numbers = (from: number, to: number) => Array.from({ length: to - from + 1 }, (_, i) => String(from + i));
-/** Which messages each memory holds. */
+/** The messages in each memory. */
 const windows = async () => (await rawTexts()).map((text) => text?.match(/\d+/g)?.join(' '));
 
 test('what was said becomes memories, and comes back once in a later chat', async () => {
@@ -79,7 +79,7 @@ test.each([
 ])('%i messages make the memories %j', async (count, expected) => {
   const silent = ['<think>What\n99?</think>', '<tool_call>{"id": 98}</tool_call>'];
   await say(`${count} messages`, [...numbers(1, 2), ...silent, ...numbers(3, count)]);
-  // Two replies that end together.
+  // Two calls at the same time.
   await Promise.all([collect(`${count} messages`), collect(`${count} messages`)]);
   expect(await windows()).toEqual(expected);
 });

@@ -22,7 +22,7 @@ test.each([
   ['frequent', 1, 3],
   ['sporadic', 24, 168],
   ['whatever', 1, 24],
-])('a message of a "%s" writer waits %i to %i hours', async (frequency, shortest, longest) => {
+])('with the frequency "%s", a message is scheduled in %i to %i hours', async (frequency, shortest, longest) => {
   await UserSettingsService.saveSetting(UserSettingKey.PROACTIVE_CHAT_FREQUENCY_SETTING, frequency as never);
   for (const [random, hours] of [
     [0, shortest],
@@ -40,7 +40,7 @@ test.each([
   }
 });
 
-test('a character has one message waiting at most, and a failure leaves none behind', async () => {
+test('a character has at most one scheduled message, and none after an error', async () => {
   vi.spyOn(phone.notices, 'schedule').mockRejectedValueOnce(new Error('No more notices'));
   expect(await scheduleProactiveMessage(VEYRA, 'Lost', null)).toBe(false);
   expect(await unread()).toEqual([]);
@@ -51,7 +51,7 @@ test('a character has one message waiting at most, and a failure leaves none beh
   expect(await scheduleProactiveMessage(VEYRA, 'Not read yet', null)).toBe(false);
 });
 
-test('a message comes no later than characters write now, whatever the clock has shown', async () => {
+test('messages that are scheduled too late get a new time', async () => {
   await UserSettingsService.saveSetting(UserSettingKey.PROACTIVE_CHAT_FREQUENCY_SETTING, 'frequent');
   vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 365 * 24 * HOUR);
   await scheduleProactiveMessage(VEYRA, 'Hi', null);
@@ -63,7 +63,7 @@ test('a message comes no later than characters write now, whatever the clock has
   expect(await unread()).toMatchObject([{ timestamp: at }]);
 });
 
-test('the horoscope comes daily at eight, once however often it is switched on', async () => {
+test('there is only one daily horoscope notification at eight', async () => {
   await scheduleHoroscopeNotifications();
   await scheduleHoroscopeNotifications();
   const [horoscope, ...others] = await phone.notices.scheduled();

@@ -4,6 +4,7 @@ import {
   VEYRA_EVENTS_NOTIF_CHANNEL,
   VEYRA_NOTIF_TASKMGR_CHANNEL,
 } from '../../config/channels.ts';
+import { t } from '../../i18n/translation.ts';
 import type { Character } from '../../models/characters/Character.ts';
 import { readLibrary } from '../characters/getAllCharacters.ts';
 import { Database } from '../database/Database.ts';
@@ -33,12 +34,12 @@ const HUB_DELAY: Range = [3 * DAY, 7 * DAY];
 
 const HOROSCOPE_HOUR = 8;
 
-/** No limit, for the database. */
+/** Means "no limit" in the database. */
 const ALL = -1;
 
 const press = { pressAction: 'default' } as const;
 
-/** The app's notices. What a press on one opens is decided by `handleNotification`. */
+/** Shows and schedules notifications. `handleNotification` handles a press on them. */
 export class NotificationService {
   static async createNotificationChannels(): Promise<void> {
     const { notices } = phone;
@@ -52,18 +53,21 @@ export class NotificationService {
   }
 
   static notifyVeyraCompletedResponse(): Promise<void> {
-    return tellReady('Veyra has finished typing her response. Tap to switch back to the chat screen.');
+    return tellReady(t('Veyra has finished typing her response. Tap to switch back to the chat screen.'));
   }
 
   static notifyVeyraCompletedGeneratingImage(): Promise<void> {
-    return tellReady('Veyra has finished generating the image. Tap to view it.');
+    return tellReady(t('Veyra has finished generating the image. Tap to view it.'));
   }
 
   static async requestPermission(): Promise<void> {
     await phone.permissions.request('notifications');
   }
 
-  /** A character writes by itself, some time from now. False while another message waits or is unread, or on failure. */
+  /**
+   * Schedules a message of a character at a random time. Returns false if there is an unread message, or after an
+   * error.
+   */
   static async scheduleProactiveMessage(
     character: Character,
     text: string,
@@ -85,8 +89,8 @@ export class NotificationService {
   }
 
   /**
-   * Each message that lies ahead has its notice; none is announced of a character who doesn't show. One further off than
-   * characters may write now gets a new time: a clock was wrong for a while, or they wrote less often.
+   * Schedules missing notifications for future messages, and cancels those of hidden characters. Messages that are
+   * later than the current settings allow get a new time. This happens after a wrong clock or a change of the settings.
    */
   static async renewMessageNotices(): Promise<void> {
     const database = await Database.getInstance();
@@ -98,16 +102,16 @@ export class NotificationService {
     ]);
     for (const { id, characterId, message, timestamp } of messages.filter(({ timestamp }) => timestamp > Date.now())) {
       const notice = PROACTIVE_MESSAGE_NOTIF_ID_PREFIX + id;
-      const isFar = timestamp > Date.now() + delay[1];
-      const at = isFar ? Date.now() + delayWithin(delay) : timestamp;
-      if (isFar) await database.setUnreadMessageTime(id, at);
+      const isTooLate = timestamp > Date.now() + delay[1];
+      const at = isTooLate ? Date.now() + delayWithin(delay) : timestamp;
+      if (isTooLate) await database.setUnreadMessageTime(id, at);
       const character = visible.find((one) => one.id === characterId);
       if (!character) await phone.notices.cancel(notice);
-      else if (isFar || !scheduled.has(notice)) await announce(character, { id, text: message, at });
+      else if (isTooLate || !scheduled.has(notice)) await scheduleNotice(character, { id, text: message, at });
     }
   }
 
-  /** Reminds of the character hub in a few days, unless a reminder is waiting. Never fails. */
+  /** Schedules a reminder of the character hub in a few days, unless there is one. Never throws errors. */
   static async schedulePersonalityHubNotifications(): Promise<void> {
     try {
       await NotificationService.requestPermission();
@@ -120,8 +124,8 @@ export class NotificationService {
           ...press,
           id: PERSONALITY_HUB_NEW_CONTENT_NOTIF_ID,
           channelId: VEYRA_EVENTS_NOTIF_CHANNEL,
-          title: 'Personality Hub',
-          body: 'New characters are available on the Personalities Hub! Chat with them now?',
+          title: t('Personalities Hub'),
+          body: t('New characters are available on the Personalities Hub! Chat with them now?'),
           largeIcon: 'apps/personalityhub/icon.webp',
         },
         { at: Date.now() + delayWithin(HUB_DELAY) },
@@ -136,7 +140,7 @@ export class NotificationService {
     if (apps.includes('PersonalityHubScreen')) void NotificationService.schedulePersonalityHubNotifications();
   }
 
-  /** Every morning from tomorrow on. */
+  /** Schedules a notification for every morning, starting tomorrow. */
   static async scheduleHoroscopeNotifications(): Promise<void> {
     await NotificationService.requestPermission();
     const tomorrow = new Date();
@@ -146,8 +150,8 @@ export class NotificationService {
         ...press,
         id: VEYRA_HOROSCOPE_NOTIF_ID,
         channelId: VEYRA_EVENTS_NOTIF_CHANNEL,
-        title: 'Veyra Horoscopes',
-        body: 'Your horoscope for today is ready!',
+        title: t('My Horoscopes'),
+        body: t('Your horoscope for today is ready!'),
         largeIcon: 'apps/horoscopes/icon.webp',
       },
       { at: tomorrow.setHours(HOROSCOPE_HOUR, 0, 0, 0), repeat: 'daily' },
@@ -164,7 +168,7 @@ async function tellReady(body: string): Promise<void> {
   await phone.notices.show({
     ...press,
     channelId: VEYRA_EVENTS_CHAT_CHANNEL,
-    title: 'Veyra is ready!',
+    title: t('Veyra is ready!'),
     body,
     category: 'social',
     importance: HIGH,
@@ -180,7 +184,7 @@ async function scheduledIds(): Promise<Set<string>> {
   return new Set((await phone.notices.scheduled()).map(({ notice }) => notice.id));
 }
 
-/** The row is the message's record, the notice only announces it: without a notice the row goes again. */
+/** Stores the message, and schedules its notification. If that fails, the message is deleted again. */
 async function scheduleMessage(
   character: Character,
   { text, sessionId, at }: { text: string; sessionId: string | null; at: number },
@@ -189,7 +193,7 @@ async function scheduleMessage(
   const [inserted] = await database.insertUnreadMessage(at, text, character.id, sessionId);
   const id = inserted?.insertId as number;
   try {
-    await announce(character, { id, text, at });
+    await scheduleNotice(character, { id, text, at });
   } catch (error) {
     await database.deleteUnreadMessageById(id);
     throw error;
@@ -197,7 +201,7 @@ async function scheduleMessage(
   console.log(`${character.charCard.data.name}: scheduled a proactive message`);
 }
 
-async function announce(
+async function scheduleNotice(
   { charCard, imageName }: Character,
   { id, text, at }: { id: number; text: string; at: number },
 ): Promise<void> {
@@ -212,7 +216,7 @@ async function announce(
   await phone.notices.schedule(notice, { at });
 }
 
-/** Whole milliseconds, both ends included. */
+/** A random time in milliseconds, both limits included. */
 function delayWithin([shortest, longest]: Range): number {
   return shortest + Math.floor(Math.random() * (longest - shortest + 1));
 }

@@ -1,12 +1,12 @@
 import { phone } from '../../../phone/ports/phone.ts';
 import { PROACTIVE_MESSAGE_NOTIF_ID_PREFIX } from './noticeIds.ts';
 
-/** For when messages are read or gone: their notices lead nowhere, also those on show. */
+/** Cancels the notifications of messages that were read or deleted, also visible ones. */
 export async function cancelMessageNotices(messageIds: readonly number[]): Promise<void> {
   await Promise.all(messageIds.map((id) => phone.notices.cancel(PROACTIVE_MESSAGE_NOTIF_ID_PREFIX + id)));
 }
 
-/** For when all messages are gone. All other notices stay. */
+/** Cancels the notifications of all proactive messages. */
 export async function cancelProactiveMessages(): Promise<void> {
   const scheduled = await phone.notices.scheduled();
   const ids = scheduled.map(({ notice }) => notice.id);

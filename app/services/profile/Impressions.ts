@@ -7,7 +7,7 @@ import { isConfirmed, tellError } from '../utils/alerts.ts';
 import { messageOf } from '../utils/errors.ts';
 
 interface ImpressionsState {
-  /** Those who have written one. */
+  /** Characters that have an impression of the user. */
   characters: Character[];
   impressions: CharImpression[];
   selected: Character | null;
@@ -16,8 +16,6 @@ interface ImpressionsState {
 /** What characters think of the user. */
 export class Impressions {
   readonly state = createStore<ImpressionsState>(() => ({ characters: [], impressions: [], selected: null }));
-
-  constructor(private readonly translate: (text: string) => string = (text) => text) {}
 
   async read(): Promise<void> {
     try {
@@ -34,13 +32,13 @@ export class Impressions {
     this.state.setState(({ characters }) => ({ selected: characters.find((one) => one.id === id) ?? null }));
   }
 
-  /** Forgets the impression that is shown, once the user has confirmed it. */
+  /** Deletes the selected impression after a question. */
   async reset(): Promise<void> {
     const { selected } = this.state.getState();
     if (!selected) return;
     const { id, charCard } = selected;
-    const question = `Are you sure you want to reset ${charCard.data.name}'s impression of you?`;
-    if (!(await isConfirmed('Reset Impression', question, { text: 'Reset' }))) return;
+    const question = "Are you sure you want to reset {{name}}'s impression of you?";
+    if (!(await isConfirmed('Reset Impression', question, { text: 'Reset' }, { name: charCard.data.name }))) return;
     try {
       await (await Database.getInstance()).deleteCharImpressionByCharacterId(id);
       this.state.setState(({ characters }) => ({
@@ -48,7 +46,7 @@ export class Impressions {
         characters: characters.filter((one) => one.id !== id),
       }));
     } catch (error) {
-      tellError(error, this.translate);
+      tellError(error);
     }
   }
 }

@@ -6,22 +6,22 @@ import { UserSettingsService } from '../settings/UserSettingsService.ts';
 import { tellError } from '../utils/alerts.ts';
 import { messageOf } from '../utils/errors.ts';
 import { copyIfUserSelectedImage, requirePicture } from '../utils/pickedImages.ts';
-import { UnfinishedWork } from '../utils/UnfinishedWork.ts';
+import { UnsavedDraft } from '../utils/UnsavedDraft.ts';
 import { areObjectsEqual } from '../utils/values.ts';
 
 interface ProfileState {
   isLoaded: boolean;
   stored: Persona;
-  /** Since the screen was opened. A picture is an address here. */
+  /** Changes since the screen was opened. The picture is an address here. */
   changes: Partial<Persona>;
-  /** Characters may know the user by the stored name. */
+  /** The profile was saved before, so characters may remember the stored name. */
   isSavedBefore: boolean;
-  /** Replies come from a service to which the persona is sent. */
+  /** The replies come from an online service, which gets the persona. */
   usesCloud: boolean;
   isSaving: boolean;
 }
 
-/** The user, as characters see them unless a set-up says otherwise. */
+/** The default persona of the user. */
 export class Profile {
   readonly state = createStore<ProfileState>(() => ({
     isLoaded: false,
@@ -31,13 +31,11 @@ export class Profile {
     usesCloud: false,
     isSaving: false,
   }));
-  private readonly unsaved = new UnfinishedWork('unsaved_profile');
-
-  constructor(private readonly translate: (text: string) => string = (text) => text) {}
+  private readonly unsaved = new UnsavedDraft('unsaved_profile');
 
   /** Call `close` whenever the screen is left. */
   async open(): Promise<void> {
-    const changes = await this.unsaved.offer(async (json) => {
+    const changes = await this.unsaved.offerToRestore(async (json) => {
       const changes: Partial<Persona> = JSON.parse(json);
       const stored = await UserSettingsService.getDefaultPersona();
       return areObjectsEqual({ ...stored, ...changes }, stored) ? null : changes;
@@ -45,12 +43,12 @@ export class Profile {
     if (changes) this.change(changes);
   }
 
-  /** What isn't saved waits for the next visit. */
+  /** Stores unsaved changes for the next visit. */
   async close(): Promise<void> {
     await this.unsaved.flush();
   }
 
-  /** Also after a visit to another screen: what was changed here stays. */
+  /** Called whenever the screen gets the focus. Keeps the changes. */
   async read(): Promise<void> {
     try {
       const [stored, edited, [setUp]] = await Promise.all([
@@ -60,7 +58,7 @@ export class Profile {
       ]);
       this.state.setState({ stored, isSavedBefore: edited !== null, usesCloud: setUp?.type !== 'local' });
     } catch (error) {
-      tellError(error, this.translate);
+      tellError(error);
     } finally {
       this.state.setState({ isLoaded: true });
     }
@@ -68,7 +66,7 @@ export class Profile {
 
   change(changes: Partial<Persona>): void {
     this.state.setState((state) => ({ changes: { ...state.changes, ...changes } }));
-    this.unsaved.keep(() => this.texts());
+    this.unsaved.save(() => this.texts());
   }
 
   private texts(): Partial<Persona> {
@@ -84,11 +82,11 @@ export class Profile {
     if (!uri) return;
     await requirePicture(uri).then(
       () => this.change({ profileImg: uri }),
-      (error) => tellError(error, this.translate),
+      (error) => tellError(error),
     );
   }
 
-  /** True once all is stored. What wasn't changed stays as it is, whether it had been read or not. */
+  /** Returns whether it was saved. Only changed values are replaced. */
   async save(): Promise<boolean> {
     const { changes, isSaving } = this.state.getState();
     if (isSaving) return false;
@@ -98,10 +96,10 @@ export class Profile {
       const picture = { uri: persona.profileImg };
       const profileImg = await copyIfUserSelectedImage(picture, USER_LOCAL_FILE_FOLDER, crypto.randomUUID());
       await UserSettingsService.saveDefaultPersona({ ...persona, profileImg });
-      await this.unsaved.forget();
+      await this.unsaved.delete();
       return true;
     } catch (error) {
-      tellError(error, this.translate);
+      tellError(error);
       return false;
     } finally {
       this.state.setState({ isSaving: false });
@@ -109,7 +107,7 @@ export class Profile {
   }
 }
 
-/** What the fields show. The picture is an address, or null. */
+/** The stored values with the changes. The picture is an address, or null. */
 export function shownPersona({ stored, changes }: ProfileState): Persona {
   const { profileImg } = stored;
   return { ...stored, profileImg: profileImg ? `file://${DOCUMENTS}/${profileImg}` : null, ...changes };

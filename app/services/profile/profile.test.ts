@@ -15,14 +15,14 @@ beforeEach(async () => {
   await UserSettingsService.saveDefaultPersona({ name: 'Mara', desc: 'Plays the cello', profileImg: 'users/mara.jpg' });
 });
 
-test('a save before anything was read changes only what was typed', async () => {
+test('saving before the profile has loaded changes only typed values', async () => {
   const profile = new Profile();
   profile.change({ desc: 'Bakes' });
   expect(await profile.save()).toBe(true);
   expect(await stored()).toEqual({ name: 'Mara', desc: 'Bakes', profileImg: 'users/mara.jpg' });
 });
 
-test('what was typed outlives a visit to another screen, the rest follows it', async () => {
+test('typed values stay after a visit to another screen, the others are updated', async () => {
   const profile = new Profile();
   await profile.read();
   profile.change({ name: '' });
@@ -37,7 +37,7 @@ test('what was typed outlives a visit to another screen, the rest follows it', a
   });
 });
 
-test('a text that was left unsaved is offered at the next visit', async () => {
+test('unsaved text is offered at the next visit', async () => {
   const alert = vi.spyOn(phone.alerts, 'show').mockResolvedValue(1);
   const first = new Profile();
   first.change({ desc: 'A long story' });
@@ -51,7 +51,7 @@ test('a text that was left unsaved is offered at the next visit', async () => {
   expect(alert).toHaveBeenCalledOnce();
 });
 
-test('a picked picture is copied; one that is gone stores nothing and says so', async () => {
+test('a picked picture is copied; a missing one shows an error, and nothing is saved', async () => {
   const alert = vi.spyOn(phone.alerts, 'show').mockResolvedValue(0);
   const pick = vi.spyOn(phone.images, 'pick');
   const uri = 'file:///caches/picked.v2/me.png';
@@ -75,7 +75,7 @@ test('a picked picture is copied; one that is gone stores nothing and says so', 
   expect((await stored()).profileImg).toBe('');
 });
 
-test('an impression is forgotten only when the user confirms it', async () => {
+test('an impression is deleted only after a confirmation', async () => {
   const database = await Database.getInstance();
   for (const id of ['veyra', 'isabella', 'custom-99']) await database.insertOrUpdateImpression(id, `${id} writes`, 1);
   const impressions = new Impressions();

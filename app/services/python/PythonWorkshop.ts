@@ -6,7 +6,7 @@ import { VEYRA_PYTHON_APP } from '../../models/apps/VEYRA_APPS.ts';
 import { isConfirmed, tellError } from '../utils/alerts.ts';
 import { messageOf } from '../utils/errors.ts';
 import { getFolderSize } from '../utils/files.ts';
-import { UnfinishedWork } from '../utils/UnfinishedWork.ts';
+import { UnsavedDraft } from '../utils/UnsavedDraft.ts';
 
 export interface Output {
   text: string;
@@ -15,7 +15,7 @@ export interface Output {
 
 export interface PythonPackage {
   name: string;
-  /** Bytes. */
+  /** In bytes. */
   size: number;
 }
 
@@ -25,7 +25,7 @@ interface WorkshopState {
   packageName: string;
   packageOutput: Output | null;
   packages: PythonPackage[];
-  /** What the user waits for, and how to end it. */
+  /** The running operation, and how to stop it. */
   busy: { text: string; stop?: () => void } | null;
 }
 
@@ -36,7 +36,7 @@ const FIRST_SCRIPT = 'print("Hello Veyra!")\n';
 
 const reasonOf = (error: unknown) => messageOf(error) || t('Unknown error');
 
-/** Scripts that the user writes and runs, and the packages that they may use. */
+/** Runs the user's Python script, and manages the installed packages. */
 export class PythonWorkshop {
   readonly state = createStore<WorkshopState>(() => ({
     code: FIRST_SCRIPT,
@@ -47,9 +47,9 @@ export class PythonWorkshop {
     busy: null,
   }));
 
-  private readonly unsaved = new UnfinishedWork(SCRIPT);
+  private readonly unsaved = new UnsavedDraft(SCRIPT);
 
-  /** With the last visit's script: there is nowhere else to save it. Call `close` whenever the screen is left. */
+  /** Restores the script of the last visit. Call `close` when the screen closes. */
   async open(): Promise<void> {
     const json = await phone.store.get(SCRIPT);
     const code = json && JSON.parse(json).code;
@@ -63,18 +63,18 @@ export class PythonWorkshop {
 
   write(code: string): void {
     this.state.setState({ code });
-    this.unsaved.keep(() => ({ code }));
+    this.unsaved.save(() => ({ code }));
   }
 
   async clear(): Promise<void> {
     const { code } = this.state.getState();
     const isWorthAsking = code.trim() && code !== FIRST_SCRIPT;
-    const question = t('The script will be gone for good.');
-    const clear = { text: t('Clear'), style: 'destructive' } as const;
-    if (!isWorthAsking || (await isConfirmed(t('Clear the editor?'), question, clear))) this.write('');
+    const question = 'The script will be gone for good.';
+    const clear = { text: 'Clear', style: 'destructive' } as const;
+    if (!isWorthAsking || (await isConfirmed('Clear the editor?', question, clear))) this.write('');
   }
 
-  /** The interpreter starts while the user still writes, so that it answers the first script at once. */
+  /** Starts the interpreter early, so that the first script runs without delay. */
   warmUp(): void {
     phone.VeyraNativeUtils.execPython('').catch(console.error);
   }
@@ -102,27 +102,27 @@ export class PythonWorkshop {
   }
 
   async handleInstall(name: string): Promise<void> {
-    if (this.state.getState().busy) return;
-    this.state.setState({ busy: { text: t('Installing {{name}}...', { name }) } });
-    const packageOutput = await phone.VeyraNativeUtils.installPipPackage(name).then(
+    if (this.state.getState().busy || !name.trim()) return;
+    const installing = new AbortController();
+    this.state.setState({ busy: { text: t('Installing {{name}}...', { name }), stop: () => installing.abort() } });
+    const packageOutput = await phone.VeyraNativeUtils.installPipPackage(name, installing.signal).then(
       (text) => ({ text, isError: false }),
       (error) => ({ text: `${t('Error installing {{name}}:', { name })}\n${reasonOf(error)}`, isError: true }),
     );
-    this.state.setState({ packageOutput, busy: null });
+    const isStopped = packageOutput.isError && installing.signal.aborted;
+    this.state.setState(isStopped ? { busy: null } : { packageOutput, busy: null });
     if (!packageOutput.isError) await this.getInstalledPackages();
   }
 
   async handleDelete(name: string): Promise<void> {
-    const question = t(
-      'Are you sure you want to delete the package "{{name}}"? Other packages may depend on it; deleting it could break them. This action cannot be undone.',
-      { name },
-    );
-    if (!(await isConfirmed(t('Delete Package'), question, { text: 'Delete', style: 'destructive' }))) return;
+    const question =
+      'Are you sure you want to delete the package "{{name}}"? Other packages may depend on it; deleting it could break them. This action cannot be undone.';
+    if (!(await isConfirmed('Delete Package', question, { text: 'Delete', style: 'destructive' }, { name }))) return;
     try {
       await phone.files.delete(`${SITE_PACKAGES}/${name}`);
       this.state.setState(({ packages }) => ({ packages: packages.filter((one) => one.name !== name) }));
     } catch (error) {
-      tellError(error, t);
+      tellError(error);
     }
   }
 }

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import { type Edit, pressEnter, pressTab } from './typing.ts';
 
-/** "[" and "]" stand around what is selected; a single "|" is the caret. */
+/** "[" and "]" mark the selection, and "|" the caret. */
 function type(marked: string, press: (code: string, start: number, end: number) => Edit | null): string | null {
   const text = marked.replace('|', '[]');
   const code = text.replace(/[[\]]/g, '');

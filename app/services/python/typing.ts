@@ -1,4 +1,4 @@
-/** Replaces a part of the code by a text, and selects a part of the result. */
+/** Replaces the code between `from` and `to`, and sets the selection. */
 export interface Edit {
   from: number;
   to: number;
@@ -6,33 +6,35 @@ export interface Edit {
   selected: [start: number, end: number];
 }
 
-const STEP = 4;
+const INDENT_WIDTH = 4;
 const indentOf = (line: string) => /^[ \t]*/.exec(line)?.[0] ?? '';
 
-/** The next line begins below the one before; one that ends with a colon opens a block. */
+/** Starts a new line with the same indentation, or one more step after a colon. */
 export function pressEnter(code: string, start: number, end: number): Edit {
   const line = code.slice(code.lastIndexOf('\n', start - 1) + 1, start);
-  const text = `\n${indentOf(line)}${/:\s*$/.test(line) ? ' '.repeat(STEP) : ''}`;
+  const text = `\n${indentOf(line)}${/:\s*$/.test(line) ? ' '.repeat(INDENT_WIDTH) : ''}`;
   const caret = start + text.length;
   return { from: start, to: end, text, selected: [caret, caret] };
 }
 
 /**
- * Moves the selected lines in, or `back` again: null where none can go further. Without a selection it fills up to the
- * next step.
+ * Indents the selected lines, or with `back` unindents them; null if that isn't possible. Without a selection it
+ * inserts spaces up to the next tab stop.
  */
 export function pressTab(code: string, start: number, end: number, back: boolean): Edit | null {
   const from = code.lastIndexOf('\n', start - 1) + 1;
   if (start === end && !back) {
-    const text = ' '.repeat(STEP - ((start - from) % STEP));
+    const text = ' '.repeat(INDENT_WIDTH - ((start - from) % INDENT_WIDTH));
     return { from: start, to: end, text, selected: [start + text.length, start + text.length] };
   }
-  // A selection that ends at the beginning of a line leaves that one out.
+  // If the selection ends at the start of a line, that line is not included.
   const last = end > start && code[end - 1] === '\n' ? end - 1 : end;
   const next = code.indexOf('\n', last);
   const to = next < 0 ? code.length : next;
   const lines = code.slice(from, to).split('\n');
-  const moved = lines.map((line) => (back ? line.replace(/^(\t| {1,4})/, '') : line && ' '.repeat(STEP) + line));
+  const moved = lines.map((line) =>
+    back ? line.replace(/^(\t| {1,4})/, '') : line && ' '.repeat(INDENT_WIDTH) + line,
+  );
   const text = moved.join('\n');
   if (back && text.length === to - from) return null;
   const first = Math.max(start + (moved[0]?.length ?? 0) - (lines[0]?.length ?? 0), from);

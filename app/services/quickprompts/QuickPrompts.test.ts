@@ -15,7 +15,7 @@ beforeEach(async () => {
   await prompts.load();
 });
 
-test('an edited template becomes an action with the default character, once', async () => {
+test('an edited template is stored once, as a new action with the default character', async () => {
   prompts.edit(DEFAULT_QUICK_ACTIONS[1]);
   prompts.change({ title: '', instructions: '' });
   await Promise.all([prompts.saveQuickAction(), prompts.saveQuickAction()]);
@@ -24,7 +24,7 @@ test('an edited template becomes an action with the default character, once', as
   expect(now()).toMatchObject({ actions: [action], edited: null });
 });
 
-test('what was typed waits behind the same card; an empty card is not stored', async () => {
+test('unsaved text is offered for the same action; an empty action is not stored', async () => {
   alerts.mockResolvedValueOnce(1);
   await prompts.edit();
   await prompts.saveQuickAction();
@@ -41,7 +41,7 @@ test('what was typed waits behind the same card; an empty card is not stored', a
   prompts.closeEditor();
 });
 
-test('what could not be stored or deleted stays as it was, with the editor open', async () => {
+test('if storing or deleting fails, the action stays unchanged and the editor open', async () => {
   const [action] = now().actions;
   prompts.edit(action);
   prompts.change({ title: 'New' });
@@ -49,7 +49,7 @@ test('what could not be stored or deleted stays as it was, with the editor open'
   vi.spyOn(database, 'updateQuickAction').mockRejectedValueOnce(new Error('Disk full'));
   await prompts.saveQuickAction();
   vi.spyOn(database, 'deleteQuickActionById').mockRejectedValueOnce(new Error('Disk full'));
-  // The first press is taken back, the second one fails.
+  // The first deletion is cancelled, the second one fails.
   await prompts.deleteQuickAction();
   alerts.mockResolvedValueOnce(1);
   await prompts.deleteQuickAction();
@@ -65,7 +65,7 @@ test('what could not be stored or deleted stays as it was, with the editor open'
   expect([now().actions, await stored()]).toEqual([[], []]);
 });
 
-test('a card shows the prompt without the place of the text, at most 100 characters', () => {
+test('the short prompt has no placeholder and at most 100 characters', () => {
   expect(shortenPrompt('{{context}}\n\nFirst line\nsecond')).toBe('First line\nsecond');
   expect(shortenPrompt(`{{context}}${'a\n'.repeat(60)}`)).toBe(`${'a '.repeat(50)}...`);
 });

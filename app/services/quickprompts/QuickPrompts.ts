@@ -9,16 +9,16 @@ import { UserService } from '../settings/UserService.ts';
 import { isConfirmed, tell } from '../utils/alerts.ts';
 import { messageOf } from '../utils/errors.ts';
 import { isVisible, truncate } from '../utils/text.ts';
-import { UnfinishedWork } from '../utils/UnfinishedWork.ts';
+import { UnsavedDraft } from '../utils/UnsavedDraft.ts';
 import { areObjectsEqual } from '../utils/values.ts';
 
 interface QuickPromptsState {
-  /** The stored ones; the templates never change. */
+  /** Stored actions, without the built-in ones. */
   actions: QuickAction[];
-  /** The default one first. */
+  /** The default character comes first. */
   characters: Character[];
   defaultCharacterId: string;
-  /** What the open editor holds. */
+  /** The action in the open editor. */
   edited: QuickAction | null;
 }
 
@@ -30,10 +30,10 @@ interface Unfinished {
 const NEW_ACTION: QuickAction = { id: 0, title: '', prompt: '', instructions: null, characterId: null };
 const SHORT = 100;
 
-/** Without the place of the text to work on. */
+/** Removes the placeholder for the selected text. */
 export const shortenPrompt = (prompt: string) => truncate(prompt.replace('{{context}}', '').trim(), SHORT);
 
-/** The prompts for shared texts and open chats, and the one that is being edited. */
+/** Lists and edits the quick prompts for shared texts and open chats. */
 export class QuickPrompts {
   readonly state = createStore<QuickPromptsState>(() => ({
     actions: [],
@@ -41,8 +41,8 @@ export class QuickPrompts {
     defaultCharacterId: VEYRA.id,
     edited: null,
   }));
-  private readonly unsaved = new UnfinishedWork('unsaved_quick_prompt');
-  /** What the open editor began with. */
+  private readonly unsaved = new UnsavedDraft('unsaved_quick_prompt');
+  /** The action before it was edited. */
   private original = NEW_ACTION;
   private isBusy = false;
   private everybody: readonly Character[] = [];
@@ -57,18 +57,18 @@ export class QuickPrompts {
     this.state.setState({ actions: await (await Database.getInstance()).getAllQuickActions() });
   }
 
-  /** Whoever answers; the assistant's picture where nobody does any more. */
+  /** Picture of the character that answers. If it was deleted, that of the assistant. */
   pictureOf({ characterId }: QuickAction): string {
     const { defaultCharacterId } = this.state.getState();
     return (this.everybody.find(({ id }) => id === (characterId ?? defaultCharacterId)) ?? VEYRA).imageName;
   }
 
-  /** Offers what was left unsaved of the same action. */
+  /** Opens the editor. Offers to restore unsaved changes of the same action. */
   async edit(original = NEW_ACTION): Promise<void> {
     const { defaultCharacterId } = this.state.getState();
     this.original = original;
     this.state.setState({ edited: { ...original, characterId: original.characterId ?? defaultCharacterId } });
-    const left = await this.unsaved.offer((json) => {
+    const left = await this.unsaved.offerToRestore((json) => {
       const unfinished: Unfinished = JSON.parse(json);
       return areObjectsEqual(unfinished.original, original) ? unfinished.edited : null;
     });
@@ -80,23 +80,23 @@ export class QuickPrompts {
     if (!edited) return;
     const changed: Unfinished = { original: this.original, edited: { ...edited, ...changes } };
     this.state.setState({ edited: changed.edited });
-    this.unsaved.keep(() => changed);
+    this.unsaved.save(() => changed);
   }
 
-  /** What isn't saved waits for the next visit. */
+  /** Stores unsaved changes for the next visit. */
   closeEditor = (): void => {
     void this.unsaved.flush();
     this.state.setState({ edited: null });
   };
 
-  /** An edited template becomes an action of its own. */
+  /** An edited built-in action is stored as a new one. */
   async saveQuickAction(): Promise<void> {
     const { edited } = this.state.getState();
     if (!edited) return;
     const action = { ...edited, instructions: edited.instructions || null };
     if (!action.id && ![action.title, action.prompt, action.instructions ?? ''].some(isVisible)) {
       this.state.setState({ edited: null });
-      return this.unsaved.forget();
+      return this.unsaved.delete();
     }
     await this.store(t('Error saving quick prompt'), async (database, actions) => {
       if (action.id) {
@@ -111,16 +111,24 @@ export class QuickPrompts {
 
   async deleteQuickAction(): Promise<void> {
     const id = this.state.getState().edited?.id;
-    if (!id) return tell(t('Error'), t('Cannot delete a default quick prompt'));
-    const question = t('Delete "{{name}}"? This action cannot be undone.', { name: this.original.title });
-    if (!(await isConfirmed(t('Delete Quick Prompt'), question, { text: 'Delete', style: 'destructive' }))) return;
+    if (!id) return tell('Error', 'Cannot delete a default quick prompt');
+    const question = 'Delete "{{name}}"? This action cannot be undone.';
+    if (
+      !(await isConfirmed(
+        'Delete Quick Prompt',
+        question,
+        { text: 'Delete', style: 'destructive' },
+        { name: this.original.title },
+      ))
+    )
+      return;
     await this.store(t('Error deleting quick prompt'), async (database, actions) => {
       await database.deleteQuickActionById(id);
       return actions.filter((one) => one.id !== id);
     });
   }
 
-  /** The list follows the database, and the editor closes once both agree. A second press meanwhile does nothing. */
+  /** Changes the database, then updates the list and closes the editor. Ignores a second press. */
   private async store(
     failure: string,
     write: (database: Database, actions: QuickAction[]) => Promise<QuickAction[]>,
@@ -130,7 +138,7 @@ export class QuickPrompts {
     try {
       const actions = await write(await Database.getInstance(), this.state.getState().actions);
       this.state.setState({ actions, edited: null });
-      await this.unsaved.forget();
+      await this.unsaved.delete();
     } catch (error) {
       tell(failure, messageOf(error));
     } finally {

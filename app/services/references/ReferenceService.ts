@@ -174,7 +174,7 @@ export class ReferenceService {
   }
 
   static deleteAllLorebookTasks(): Promise<void> {
-    return TaskMgrService.removePendingTasks(REFERENCE_DOC_SUMMARY_TASK_PREFIX);
+    return TaskMgrService.removeTasks(REFERENCE_DOC_SUMMARY_TASK_PREFIX);
   }
 }
 

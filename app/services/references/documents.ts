@@ -1,5 +1,6 @@
 import { phone } from '../../../phone/ports/phone.ts';
 import { REFERENCES_APP_PATH } from '../../config/folders.ts';
+import { t } from '../../i18n/translation.ts';
 import { Database } from '../database/Database.ts';
 import type { ReferenceDocument } from '../database/DBReferenceService.ts';
 import { parseSTLorebookJson } from './lorebook/parseSTLorebookJson.ts';
@@ -14,7 +15,7 @@ export const isLorebook = (fileName: string) => fileName.toLowerCase().endsWith(
 export async function requireDocument(id: number): Promise<ReferenceDocument> {
   const { REFERENCES } = await Database.getInstance();
   const document = await REFERENCES.findReferenceById(id);
-  if (!document) throw new Error(`Reference Document ID ${id} not found`);
+  if (!document) throw new Error(t('Reference Document ID {{id}} not found', { id }));
   return document;
 }
 

@@ -21,7 +21,7 @@ beforeEach(async () => {
   for (const { id } of await database.REFERENCES.getAllReferenceDocs()) await ReferenceService.deleteReference(id);
 });
 
-/** A chat whose model knows what it has been given, until it forgets. */
+/** A chat whose model remembers all passages until `known` is cleared. */
 class Reader {
   known = '';
   fill = (text: string) => text.replaceAll('{{user}}', 'Ann');
@@ -91,7 +91,7 @@ test.each([
 });
 
 test('a document gets vectors and summaries, up to one of the whole', async () => {
-  // Three leaves: the third has no partner on its level.
+  // Three chunks: the third one has no partner.
   const id = await ReferenceService.addDocumentFromText('notes.txt', 'dragon '.repeat(286));
   expect(await filesLeft()).toEqual(['notes.txt.txt']);
   expect(await chunksOf(id)).toHaveLength(6);
@@ -141,7 +141,7 @@ test('a chat gets each passage once while the model has it before it, the neares
   expect(await ask()).not.toEqual(found);
   reader.known = '';
   expect(await ask()).toEqual(found);
-  // As when there was no room for the end of it.
+  // As if its end had been cut off.
   reader.known = found?.[0]?.slice(0, 300) ?? '';
   expect(await ask()).not.toEqual(found);
 });

@@ -1,12 +1,12 @@
 import { createStore } from 'zustand/vanilla';
 import { DEFAULT_PERSONA } from '../../models/User.ts';
-import { drawKeywords, PLACES } from '../characters/creator/creatorSteps.ts';
+import { PLACES, pickRandomKeywords } from '../characters/creator/creatorSteps.ts';
 import { replacePromptPlaceholders } from '../chat/prompts/placeholders.ts';
 import { writeText } from '../chat/writeText.ts';
 import { getFirstName, withoutThoughts } from '../utils/text.ts';
 import type { SceneEditor } from './SceneEditor.ts';
 import type { SceneEditorState } from './SceneEditorState.ts';
-import { FEWEST_CHARACTERS } from './sceneChecks.ts';
+import { MIN_CHARACTERS } from './sceneChecks.ts';
 import type { SceneCast } from './sceneSummary.ts';
 
 const TEMPLATE = `Write the beginning of an engaging roleplay scenario between the following characters:
@@ -15,25 +15,25 @@ const TEMPLATE = `Write the beginning of an engaging roleplay scenario between t
 
 Keywords for this roleplay: {{keywords}}. Keep it short, within one or two paragraphs.`;
 
-interface ScenarioWish {
+interface ScenarioWriterState {
   keywords: string;
-  /** What the model is asked. */
+  /** The request to the model, with placeholders. */
   template: string;
   isWriting: boolean;
 }
 
-/** Has the user's chat model write how the scene begins. */
+/** Writes the description of a scene with the user's chat model. */
 export class ScenarioWriter {
-  readonly state = createStore<ScenarioWish>(() => ({ keywords: '', template: TEMPLATE, isWriting: false }));
+  readonly state = createStore<ScenarioWriterState>(() => ({ keywords: '', template: TEMPLATE, isWriting: false }));
   private writing: AbortController | undefined;
 
   constructor(private readonly editor: SceneEditor) {}
 
   randomizeCharScenario(): void {
-    this.state.setState({ keywords: drawKeywords(PLACES) });
+    this.state.setState({ keywords: pickRandomKeywords(PLACES) });
   }
 
-  /** True once the description is written or stopped. What the user had comes back when there is nothing else. */
+  /** Returns true if a text was written. Without a result, the previous description is restored. */
   async generateScenario(): Promise<boolean> {
     const { editor } = this;
     const { engine, description: before } = editor.state.getState();
@@ -59,29 +59,32 @@ export class ScenarioWriter {
     return isWritten;
   }
 
-  /** What the model has written so far is enough. */
+  /** Stops generating, and keeps the text so far. */
   stop(): void {
     this.writing?.abort();
   }
 }
 
 export const canGenerateScenario = ({ basicMode, basicCharacters, participants }: SceneCast): boolean =>
-  (basicMode ? basicCharacters : participants).length >= FEWEST_CHARACTERS;
+  (basicMode ? basicCharacters : participants).length >= MIN_CHARACTERS;
 
 type Cast = SceneCast & Pick<SceneEditorState, 'engine'>;
 
-/** The whole text that the model gets. */
-export function formatScenarioPrompt({ template, keywords }: Omit<ScenarioWish, 'isWriting'>, cast: Cast): string {
+/** The complete prompt for the model. */
+export function formatScenarioPrompt(
+  { template, keywords }: Omit<ScenarioWriterState, 'isWriting'>,
+  cast: Cast,
+): string {
   const { engine } = cast;
   if (!engine) return template;
   const { input_prefix, input_suffix } = engine.promptSettings;
   const filled = template
     .replaceAll('{{keywords}}', () => keywords)
-    .replaceAll('{{characters}}', () => introduce(cast).join('\n\n'));
+    .replaceAll('{{characters}}', () => describeCharacters(cast).join('\n\n'));
   return input_prefix + filled + input_suffix;
 }
 
-const introduce = ({ basicMode, basicCharacters, participants }: SceneCast): string[] =>
+const describeCharacters = ({ basicMode, basicCharacters, participants }: SceneCast): string[] =>
   basicMode
     ? basicCharacters.map(({ name, description }) =>
         replacePromptPlaceholders(`${getFirstName(name)}: ${description}`, DEFAULT_PERSONA, name, 'roleplay'),

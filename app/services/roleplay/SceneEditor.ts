@@ -1,34 +1,32 @@
 import { createStore } from 'zustand/vanilla';
-import { phone } from '../../../phone/ports/phone.ts';
+import { t } from '../../i18n/translation.ts';
 import { readLibrary } from '../characters/getAllCharacters.ts';
 import { castProblem } from '../characters/safeguard/minors.ts';
 import { deleteUnusedPictures } from '../characters/unusedPictures.ts';
 import { Database } from '../database/Database.ts';
 import type { ReferenceDocument } from '../database/DBReferenceService.ts';
 import type { RoleplayScene, SceneCharacterInput } from '../database/RoleplaySceneTable.ts';
-import { findDefaultModel } from '../imagegen/paintForForm.ts';
+import { findDefaultModel } from '../imagegen/generateForForm.ts';
 import { UserSettingsService } from '../settings/UserSettingsService.ts';
-import { tell, tellError } from '../utils/alerts.ts';
-import { messageOf } from '../utils/errors.ts';
-import { UnfinishedWork } from '../utils/UnfinishedWork.ts';
+import { ask, tell, tellError } from '../utils/alerts.ts';
+import { UnsavedDraft } from '../utils/UnsavedDraft.ts';
 import { areObjectsEqual } from '../utils/values.ts';
-import { PictureMaker } from './PictureMaker.ts';
 import { splitIds } from './participants.ts';
 import { ScenarioWriter } from './ScenarioWriter.ts';
-import { beginOf, type SceneEditorState } from './SceneEditorState.ts';
-import { characterProblem, FEWEST_CHARACTERS, sceneDescriptionProblem, sceneNameProblem } from './sceneChecks.ts';
+import { SceneEditorPictures } from './SceneEditorPictures.ts';
+import { initialState, type SceneEditorState } from './SceneEditorState.ts';
+import { characterProblem, MIN_CHARACTERS, sceneDescriptionProblem, sceneNameProblem } from './sceneChecks.ts';
 import { storePicture } from './scenePictures.ts';
 import type { SceneCast } from './sceneSummary.ts';
-import { type UnsavedScene, unsavedSceneKey, writtenOf } from './unsavedScene.ts';
+import { draftOf, type UnsavedScene, unsavedSceneKey } from './unsavedScene.ts';
 
-/** Where the form has something wrong. */
+/** The part of the form that has an error. */
 export type SceneProblem = 'name' | 'description' | 'characters';
 
 interface Options {
-  /** As screens hold it; a template becomes a new scene. */
+  /** With the addresses of its pictures. A template becomes a new scene. */
   inputScene: RoleplayScene | null;
-  translate?: (text: string) => string;
-  /** The editor's work is done: the scene is stored, or can't be read. */
+  /** Called when the scene has been saved, or couldn't be loaded. */
   onEnd: () => void;
 }
 
@@ -37,36 +35,32 @@ const LIBRARY_MODE =
 const BASIC_MODE =
   'You are switching to basic character mode. You can write a short name/description here without creating a separate character for them.';
 
-/** One scene being written, and all that can be done with it. */
+/** Edits a new or stored scene. */
 export class SceneEditor {
   readonly state;
-  readonly pictures = new PictureMaker(this);
+  readonly pictures = new SceneEditorPictures(this);
   readonly writer = new ScenarioWriter(this);
-  /** Ends what is still being made when the screen goes. */
+  /** Aborted when the screen closes. Cancels generation. */
   readonly closing = new AbortController();
   private readonly scene: RoleplayScene | null;
   private readonly onEnd: () => void;
-  private readonly unsaved: UnfinishedWork;
+  private readonly unsaved: UnsavedDraft;
   private reading: Promise<boolean> | undefined;
   private storing: Promise<void> | undefined;
 
-  constructor(private readonly options: Options) {
+  constructor(options: Options) {
     this.scene = options.inputScene;
     this.onEnd = options.onEnd;
-    this.state = createStore<SceneEditorState>(() => beginOf(this.scene));
-    this.unsaved = new UnfinishedWork(unsavedSceneKey(this.scene?.id ?? 0));
+    this.state = createStore<SceneEditorState>(() => initialState(this.scene));
+    this.unsaved = new UnsavedDraft(unsavedSceneKey(this.scene?.id ?? 0));
   }
 
-  t(text: string): string {
-    return this.options.translate?.(text) ?? text;
-  }
-
-  /** Call `close` when the screen goes away. */
+  /** Call `close` when the screen closes. */
   open(): Promise<boolean> {
     this.reading = this.read().then(
       () => true,
       async (error) => {
-        await phone.alerts.show(this.t('Error'), `Failed to load scene: ${messageOf(error)}`, [{ text: 'OK' }]);
+        await ask('Error', 'Failed to load scene: {{error}}', [{ text: 'OK' }], { pieces: { error } });
         this.onEnd();
         return false;
       },
@@ -77,17 +71,17 @@ export class SceneEditor {
   async close(): Promise<void> {
     this.closing.abort();
     await this.storing?.catch(() => {});
-    await Promise.all([this.pictures.tidy(), this.unsaved.flush()]);
+    await Promise.all([this.pictures.deleteUnsaved(), this.unsaved.flush()]);
   }
 
-  /** One thing at a time is made for the scene. The user is told when it fails, unless he has left. */
+  /** Does nothing while another text or picture is being generated. Shows errors, unless the screen has closed. */
   async whileBusy(work: () => Promise<void>): Promise<void> {
     if (this.state.getState().isBusy) return;
     this.state.setState({ isBusy: true });
     try {
       await work();
     } catch (error) {
-      if (!this.closing.signal.aborted) tellError(error, (text) => this.t(text));
+      if (!this.closing.signal.aborted) tellError(error);
     } finally {
       this.state.setState({ isBusy: false });
     }
@@ -115,8 +109,9 @@ export class SceneEditor {
       library: offered,
       hasReferences: apps.includes('ReferencesAppScreen'),
       imageModel,
+      isLoaded: true,
       ...choose(players, attached),
-      // The user may have begun with new ones.
+      // The user may have added new ones meanwhile.
       basicCharacters: [...basicCharacters, ...now.basicCharacters],
     }));
     this.keepUnsaved();
@@ -128,28 +123,28 @@ export class SceneEditor {
 
   private keepUnsaved(): void {
     this.state.subscribe((now, before) => {
-      const written = writtenOf(now);
-      if (!areObjectsEqual(written, writtenOf(before))) this.unsaved.keep(() => written);
+      const written = draftOf(now);
+      if (!areObjectsEqual(written, draftOf(before))) this.unsaved.save(() => written);
     });
   }
 
-  /** What the last visit has left. */
+  /** Unsaved changes of the last visit, if the user wants to restore them. */
   private offerUnsaved(): Promise<UnsavedScene | null> {
-    return this.unsaved.offer((json) => {
+    return this.unsaved.offerToRestore((json) => {
       const unsaved = JSON.parse(json);
-      return areObjectsEqual(unsaved, writtenOf(this.state.getState())) ? null : unsaved;
+      return areObjectsEqual(unsaved, draftOf(this.state.getState())) ? null : unsaved;
     });
   }
 
   validateSceneName(name: string): boolean {
     const problem = sceneNameProblem(name);
-    this.state.setState({ name, nameError: problem && this.t(problem) });
+    this.state.setState({ name, nameError: problem && t(problem) });
     return !problem;
   }
 
   validateSceneDesc(description: string): boolean {
     const problem = sceneDescriptionProblem(description);
-    this.state.setState({ description, descriptionError: problem && this.t(problem) });
+    this.state.setState({ description, descriptionError: problem && t(problem) });
     return !problem;
   }
 
@@ -157,18 +152,18 @@ export class SceneEditor {
     const { basicMode, basicCharacters, participants } = this.state.getState();
     const characters = basicMode ? basicCharacters : participants;
     const problem =
-      characters.length < FEWEST_CHARACTERS
-        ? this.t('You must have at least 2 characters in the scene')
+      characters.length < MIN_CHARACTERS
+        ? t('You must have at least 2 characters in the scene')
         : basicMode
-          ? firstProblem(basicCharacters, (text) => this.t(text))
+          ? firstProblem(basicCharacters)
           : castProblem(participants);
     this.state.setState({ charactersError: problem || null });
     return !problem;
   }
 
-  /** Nobody has to read about it before it is done. */
+  /** Switches without waiting until the alert is closed. */
   switchBasicMode(basicMode: boolean): void {
-    tell(this.t('Switching Character Mode'), this.t(basicMode ? BASIC_MODE : LIBRARY_MODE));
+    tell('Switching Character Mode', basicMode ? BASIC_MODE : LIBRARY_MODE);
     this.changeCast({ basicMode });
   }
 
@@ -196,7 +191,7 @@ export class SceneEditor {
     this.changeCast({ basicCharacters: this.state.getState().basicCharacters.toSpliced(at, 1) });
   }
 
-  /** What was wrong may be mended by it. */
+  /** Also removes the error, which may be corrected now. */
   private changeCast(change: Partial<SceneCast>): void {
     this.state.setState({ ...change, charactersError: null });
   }
@@ -210,22 +205,22 @@ export class SceneEditor {
     this.state.setState(({ lorebooks }) => ({ lorebooks: lorebooks.toSpliced(at, 1) }));
   }
 
-  /** Gives where the form has its first problem. */
+  /** Returns the part with the first error, if there is one. */
   async saveScene(): Promise<SceneProblem | undefined> {
     if (this.state.getState().isSaving) return undefined;
     this.state.setState({ isSaving: true });
     try {
-      // Nothing is written over what wasn't read.
+      // Saving would overwrite values that weren't loaded.
       if (!(await this.reading)) return undefined;
       const { name, description } = this.state.getState();
       if (!this.validateSceneName(name)) return 'name';
       if (!this.validateSceneDesc(description)) return 'description';
       if (!this.validateCharacters()) return 'characters';
-      this.storing = this.store().then(() => this.unsaved.forget());
+      this.storing = this.store().then(() => this.unsaved.delete());
       await this.storing;
       this.onEnd();
     } catch (error) {
-      tell(this.t('Error'), `Failed to save scene: ${messageOf(error)}`);
+      tell('Error', 'Failed to save scene: {{error}}', { error });
     } finally {
       this.state.setState({ isSaving: false });
     }
@@ -256,16 +251,16 @@ export class SceneEditor {
     const before = scene && scene.id > 0 ? await database.findRoleplaySceneById(scene.id) : null;
     if (scene && scene.id > 0) await database.updateRoleplayScene({ ...values, id: scene.id }, characters);
     else await database.insertRoleplayScene(values, characters);
-    this.pictures.keep([image, chatBackgroundImage]);
+    this.pictures.markAsSaved([image, chatBackgroundImage]);
     await deleteUnusedPictures([before?.image, before?.backgroundImage, before?.chatBackgroundImage]).catch(
       console.error,
     );
   }
 }
 
-function firstProblem(characters: readonly SceneCharacterInput[], t: (text: string) => string): string | undefined {
+function firstProblem(characters: readonly SceneCharacterInput[]): string | undefined {
   for (const character of characters) {
-    const problem = characterProblem(character, characters, t);
+    const problem = characterProblem(character, characters);
     if (problem) return problem;
   }
   return undefined;

@@ -9,7 +9,7 @@ import type { SceneCast } from './sceneSummary.ts';
 export interface SceneEditorState extends SceneCast {
   name: string;
   description: string;
-  /** Addresses, or names of the app's own pictures. */
+  /** Addresses, or names of built-in pictures. */
   image: string;
   chatBackgroundImage: string;
   lorebooks: readonly ReferenceDocument[];
@@ -18,23 +18,24 @@ export interface SceneEditorState extends SceneCast {
   descriptionError: string | null;
   charactersError: string | null;
 
-  /** Who can be cast. */
+  /** The characters to choose from. */
   library: readonly Character[];
-  /** Documents can be attached. */
+  /** The mini-app for documents is installed. */
   hasReferences: boolean;
   imageModel: SDModel | undefined;
-  /** Null until it is read: nothing can be written before. */
+  /** Null until it is loaded. Until then nothing can be generated. */
   engine: InferenceSettings | null;
 
+  isLoaded: boolean;
   isSaving: boolean;
-  /** A picture or the description is in the making. */
+  /** A picture or the description is being generated. */
   isBusy: boolean;
-  /** How far the picture is. */
+  /** Progress of the picture. */
   imageStatus: string;
 }
 
-/** What can be shown before anything is read. */
-export const beginOf = (scene: RoleplayScene | null): SceneEditorState => ({
+/** The state before anything is loaded. */
+export const initialState = (scene: RoleplayScene | null): SceneEditorState => ({
   name: scene?.name ?? '',
   description: scene?.description ?? '',
   image: scene ? (scene.image ?? 'default_roleplay_img.jpg') : 'edit_character_profile_image.jpg',
@@ -53,6 +54,7 @@ export const beginOf = (scene: RoleplayScene | null): SceneEditorState => ({
   imageModel: undefined,
   engine: null,
 
+  isLoaded: false,
   isSaving: false,
   isBusy: false,
   imageStatus: '',

@@ -3,7 +3,7 @@ import { phone } from '../../../phone/ports/phone.ts';
 import { PROMPT_CACHE_LOCAL_FILE_PATH_BASE } from '../../config/folders.ts';
 import type { Character } from '../../models/characters/Character.ts';
 import { getEverybody } from '../characters/getAllCharacters.ts';
-import { findStageProblem } from '../chat/scene/stageEngine.ts';
+import { findEngineProblem } from '../chat/scene/sceneEngine.ts';
 import { draftKeys } from '../chat/turns/Draft.ts';
 import { Database } from '../database/Database.ts';
 import type { RoleplayScene } from '../database/RoleplaySceneTable.ts';
@@ -25,17 +25,17 @@ export interface ListedScene extends RoleplayScene {
 
 interface SceneListState {
   tab: SceneTab;
-  /** The user's own, as they are stored. */
+  /** The user's own scenes, as they are stored. */
   scenes: readonly ListedScene[];
   selectedId: number;
-  /** Everybody: also hidden ones play where they are cast. */
+  /** All characters. Hidden ones can also take part in scenes. */
   characters: readonly Character[];
-  /** The engine that is set up can't play scenes. */
+  /** The current engine doesn't support scenes. */
   needsModel: boolean;
 }
 
 const FIRST_TEMPLATE = -1;
-const MOST_ALONE = 1;
+const TOO_FEW = 1;
 
 /** The templates and the user's scenes. */
 export class SceneList {
@@ -47,9 +47,7 @@ export class SceneList {
     needsModel: false,
   }));
 
-  constructor(private readonly translate: (text: string) => string = (text) => text) {}
-
-  /** Each time that the screen shows. */
+  /** Called whenever the screen is shown. */
   async load(): Promise<void> {
     try {
       const database = await Database.getInstance();
@@ -60,11 +58,13 @@ export class SceneList {
         UserSettingsService.getInferenceSettings(),
       ]);
       const countOwn = ({ id }: RoleplayScene) => own.filter(({ roleplaySceneId }) => roleplaySceneId === id).length;
+      // Ignores deleted characters.
+      const isKnown = (id: string) => characters.some((character) => character.id === id);
       const listed = scenes.map((scene) => ({
         ...scene,
-        numChars: scene.basicMode ? countOwn(scene) : splitIds(scene.participants).length,
+        numChars: scene.basicMode ? countOwn(scene) : splitIds(scene.participants).filter(isKnown).length,
       }));
-      this.state.setState({ scenes: listed, characters, needsModel: findStageProblem(engine) !== undefined });
+      this.state.setState({ scenes: listed, characters, needsModel: findEngineProblem(engine) !== undefined });
       if (scenes.length) this.openTab('mine');
     } catch (error) {
       console.error('The scenes were not read:', error);
@@ -81,9 +81,8 @@ export class SceneList {
   }
 
   async deleteRoleplayScene(id: number): Promise<void> {
-    const t = this.translate;
-    const question = `${t('Are you sure you want to delete this scene?')} ${t('Its chats will be deleted, too.')}`;
-    if (!(await isConfirmed(t('Delete scene'), question, { text: 'Delete', style: 'destructive' }))) return;
+    const question = 'Are you sure you want to delete this scene? Its chats will be deleted, too.';
+    if (!(await isConfirmed('Delete scene', question, { text: 'Delete', style: 'destructive' }))) return;
     try {
       const database = await Database.getInstance();
       for (const sessionId of await database.getSessionIds({ roleplayId: id })) await deleteChat(sessionId, []);
@@ -92,21 +91,20 @@ export class SceneList {
       await phone.files.delete(`${PROMPT_CACHE_LOCAL_FILE_PATH_BASE}/${sceneKey(id)}`);
       this.state.setState(({ scenes }) => ({ scenes: scenes.filter((scene) => scene.id !== id) }));
     } catch (error) {
-      tellError(error, t);
+      tellError(error);
     }
   }
 
-  /** What opens a new chat of the scene; undefined when it can't begin. */
+  /** Parameters for a new chat of the scene; undefined if it can't start. */
   async startRoleplay(scene: ListedScene): Promise<GroupChatScreenParams | undefined> {
-    const t = this.translate;
-    if (!scene.basicMode && scene.numChars <= MOST_ALONE) {
-      tell(t('Error'), t('A scene must contain at least 2 characters to start.'));
+    if (!scene.basicMode && scene.numChars <= TOO_FEW) {
+      tell('Error', 'A scene must contain at least 2 characters to start.');
       return undefined;
     }
     try {
       return await openSceneChat(scene, this.state.getState().characters);
     } catch (error) {
-      tellError(error, t);
+      tellError(error);
       return undefined;
     }
   }

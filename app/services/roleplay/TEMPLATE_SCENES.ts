@@ -1,7 +1,7 @@
 import type { RoleplayScene } from '../database/RoleplaySceneTable.ts';
 import { TEMPLATE_PICTURES } from './scenePictures.ts';
 
-/** Its pictures come with the app. */
+/** The pictures are part of the app. */
 const template = (id: number, name: string, picture: string, description: string): RoleplayScene => ({
   id,
   name,
@@ -16,7 +16,7 @@ const template = (id: number, name: string, picture: string, description: string
   basicMode: 0,
 });
 
-/** Beginnings for scenes of the user's own. Only what is made of them is stored. */
+/** Templates for new scenes. They are not stored themselves. */
 export const TEMPLATE_SCENES: readonly RoleplayScene[] = [
   template(
     -1,

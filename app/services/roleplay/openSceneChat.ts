@@ -4,19 +4,22 @@ import type { RoleplayScene } from '../database/RoleplaySceneTable.ts';
 import { readParticipants } from './participants.ts';
 import { DEFAULT_BACKGROUND, pictureAddress } from './scenePictures.ts';
 
-/** What opens the chat of a scene. */
+/** Parameters for the chat of a scene. */
 export interface GroupChatScreenParams {
   roleplayId: number;
   sessionId: string;
   participants: Character[];
   sceneName: string;
   sceneDesc: string;
-  /** "user" puts the user's persona into the scene. */
+  /** "user" adds the user's persona to the scene. */
   interactivity: string | null;
   background: string;
 }
 
-/** A new chat of a stored scene, or the one with this id. Fails for a cast that can't be together. */
+/**
+ * Parameters for a new or existing chat of a stored scene. Throws an error for characters that are not allowed
+ * together.
+ */
 export async function openSceneChat(
   scene: RoleplayScene,
   library: readonly Character[],

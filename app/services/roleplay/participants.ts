@@ -1,12 +1,12 @@
 import type { Character } from '../../models/characters/Character.ts';
 import { Database } from '../database/Database.ts';
 import type { RoleplayScene, RoleplaySceneCharacter } from '../database/RoleplaySceneTable.ts';
-import { plainCharacter } from './plainCharacter.ts';
+import { createSimpleCharacter } from './createSimpleCharacter.ts';
 
-/** Of a list that is stored as one text. */
+/** Splits a stored list of ids. */
 export const splitIds = (ids: string | null): string[] => (ids ? ids.split(',') : []);
 
-/** Who speaks in the scene: its own characters, or those of the library in its order. */
+/** The speakers of a scene: its own characters, or characters of the library in the order of the library. */
 export async function readParticipants(scene: RoleplayScene, library: readonly Character[]): Promise<Character[]> {
   if (!scene.basicMode) {
     const ids = splitIds(scene.participants);
@@ -16,11 +16,11 @@ export async function readParticipants(scene: RoleplayScene, library: readonly C
   return (await database.findRoleplaySceneCharactersBySceneId(scene.id)).map(toParticipant);
 }
 
-/** Whom a scene's own character is in its chats. */
+/** Converts a scene's own character for its chats. */
 const toParticipant = ({ id, name, description }: RoleplaySceneCharacter): Character =>
-  plainCharacter({ id: `roleplay${id}`, type: 'roleplay', name, description: `${name}: ${description ?? ''}` });
+  createSimpleCharacter({ id: `roleplay${id}`, type: 'roleplay', name, description: `${name}: ${description ?? ''}` });
 
-/** In the scene's own order. Its own characters have none. */
+/** Pictures in the order of the scene. Its own characters don't have pictures. */
 export function getParticipantImgs(
   { basicMode, participants }: RoleplayScene,
   library: readonly Character[],

@@ -49,7 +49,7 @@ async function edit(inputScene: RoleplayScene | null) {
   return { editor, state: editor.state.getState, onEnd };
 }
 
-/** A scene of two who are known only in it. */
+/** A scene with two characters of its own. */
 async function writeTavern() {
   const { editor, onEnd } = await edit(null);
   editor.state.setState({ basicMode: true });
@@ -70,7 +70,7 @@ async function onlyScene(): Promise<RoleplayScene> {
   return scene;
 }
 
-test('a scene is written, listed and started, and whoever stays in it keeps his id', async () => {
+test('a scene is created, listed and started, and its characters keep their ids when it is edited', async () => {
   const scene = await writeTavern();
   const list = new SceneList();
   await list.load();
@@ -118,7 +118,18 @@ test('a scene is written, listed and started, and whoever stays in it keeps his 
   expect(await database.getAllRoleplaySceneCharacters()).toEqual([]);
 });
 
-test('the form says where its first problem is', async () => {
+test('deleted characters are not counted, and a scene needs two characters to start', async () => {
+  const scene = { ...(await writeTavern()), basicMode: false, participants: 'veyra,deleted' };
+  await database.updateRoleplayScene(scene, []);
+  const list = new SceneList();
+  await list.load();
+  const [listed] = list.state.getState().scenes;
+  expect(listed?.numChars).toBe(1);
+  expect(listed && (await list.startRoleplay(listed))).toBeUndefined();
+  expect(alerts).toHaveBeenCalledOnce();
+});
+
+test('saving returns the position of the first error', async () => {
   const { editor, state } = await edit(null);
   expect(await editor.saveScene()).toBe('name');
   editor.validateSceneName('Sixteen letters.');
@@ -146,7 +157,7 @@ test('the form says where its first problem is', async () => {
   expect(await database.getAllRoleplayScenes()).toEqual([]);
 });
 
-test('a save waits until all is read, and a template stays what it is', async () => {
+test('saving waits until everything is loaded, and templates are not changed', async () => {
   const [, light] = TEMPLATE_SCENES;
   const editor = new SceneEditor({ inputScene: light ?? null, onEnd: () => {} });
   const opened = editor.open();
@@ -168,7 +179,7 @@ test('a save waits until all is read, and a template stays what it is', async ()
   expect(await onlyScene()).toEqual(scene);
 });
 
-test('whoever leaves an unsaved scene finds it again, until it is saved', async () => {
+test('an unsaved scene is offered at the next visit, until it is saved', async () => {
   const first = await edit(null);
   first.editor.validateSceneName('Tavern');
   first.editor.validateSceneDesc('Rain drums on the roof.');
@@ -191,7 +202,7 @@ test('whoever leaves an unsaved scene finds it again, until it is saved', async 
   expect(alerts.mock.calls.filter(([title]) => title === 'Saved data found')).toHaveLength(1);
 });
 
-test('pictures are copied away at once, and go when nobody saves them', async () => {
+test("new pictures are copied immediately, and deleted if the scene isn't saved", async () => {
   const { url } = await localServer((_request, response) => {
     response.end(JSON.stringify({ images: [PICTURE.toString('base64')] }));
   });
@@ -224,7 +235,7 @@ test('pictures are copied away at once, and go when nobody saves them', async ()
   expect(await files()).toEqual([image?.replace('user-characters/', '')]);
 });
 
-test('the model writes how the scene begins; when it can’t, the user’s own words come back', async () => {
+test("the model writes the description; after an error the user's text is restored", async () => {
   const server = await OpenAiServer.start();
   await UserSettingsService.saveInferenceSettings({
     ...DEFAULT_INFERENCE_SETTINGS,
@@ -247,7 +258,7 @@ test('the model writes how the scene begins; when it can’t, the user’s own w
   await server.close();
 });
 
-test('what the model is asked, and what it will read', () => {
+test('the prompt for the description, and the summary for the model', () => {
   const basicCharacters = [
     { id: 0, name: 'The Knight', description: 'Loyal to {{user}}, wary of {{char}}.' },
     { id: 0, name: 'Mira', description: 'A quick-fingered thief.' },

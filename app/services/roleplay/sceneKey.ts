@@ -1,2 +1,2 @@
-/** Names what all chats of a scene share: what the engine has read of it, and what is typed and not sent yet. */
+/** Key for data that all chats of a scene share: the prompt cache and the unsent text. */
 export const sceneKey = (roleplayId: number): string => `roleplay_${roleplayId}`;

@@ -4,15 +4,15 @@ import type { RoleplayScene } from '../database/RoleplaySceneTable.ts';
 import { getExtension } from '../utils/paths.ts';
 
 export const DEFAULT_BACKGROUND = 'default_character_bg.jpg';
-/** Among the app's own pictures, those of its templates. */
+/** Folder with the pictures of the templates. */
 export const TEMPLATE_PICTURES = 'scenes/';
 
 const STORED = `file://${DOCUMENTS}/`;
 
-/** Of a stored picture. */
+/** The address of a stored picture. */
 export const pictureAddress = (path: string | null): string | null => (path ? STORED + path : null);
 
-/** A stored scene as screens hold it: with the addresses of its pictures. */
+/** Replaces the stored paths of the pictures by their addresses, for screens. */
 export const withAddresses = <Scene extends RoleplayScene>(scene: Scene): Scene => ({
   ...scene,
   image: pictureAddress(scene.image),
@@ -28,7 +28,7 @@ const FILE_NAMES = {
 
 export type ScenePicture = keyof typeof FILE_NAMES;
 
-/** The picture's path below the documents, where it is copied to unless it lies there. Null for one that stands in. */
+/** Stores a picture, unless it is stored already, and returns its relative path. Null for placeholder pictures. */
 export async function storePicture(address: string | null, picture: ScenePicture): Promise<string | null> {
   const isTemplates = address?.startsWith(TEMPLATE_PICTURES);
   if (!address || !(isTemplates || address.startsWith('file://'))) return null;

@@ -3,21 +3,21 @@ import type { Described } from '../characters/safeguard/minors.ts';
 import type { SceneCharacterInput } from '../database/RoleplaySceneTable.ts';
 
 export interface SceneCast {
-  /** The scene's own characters play, not those of the library. */
+  /** The scene has its own characters instead of those of the library. */
   basicMode: boolean;
   basicCharacters: readonly SceneCharacterInput[];
   participants: readonly Character[];
 }
 
-/** Whom its pictures may show. */
-export const depicted = ({ basicMode, basicCharacters, participants }: SceneCast): Described[] =>
+/** The characters that pictures of the scene may show. */
+export const describedCharacters = ({ basicMode, basicCharacters, participants }: SceneCast): Described[] =>
   basicMode
     ? basicCharacters.map(({ name, description }) => ({ description: `${name}: ${description}` }))
     : participants.map(({ charCard }) => charCard.data);
 
 const describe = ({ charCard: { data } }: Character) => `${data.description}. ${data.personality}`;
 
-/** What the model is told of the scene. */
+/** The description of the scene in the prompt. */
 export function summariseScene({
   basicMode,
   basicCharacters,

@@ -1,21 +1,21 @@
 import type { SceneCharacterInput } from '../database/RoleplaySceneTable.ts';
 import type { SceneEditorState } from './SceneEditorState.ts';
 
-/** What is written of a scene, without its pictures: those go when nobody saves them. */
+/** The unsaved values of a scene. Without pictures, because unsaved ones are deleted. */
 export interface UnsavedScene {
   name: string;
   description: string;
   basicMode: boolean;
   basicCharacters: readonly SceneCharacterInput[];
-  /** Of the library. */
+  /** Ids of characters in the library. */
   participantIds: string[];
   documentIds: number[];
 }
 
-/** Where that waits until the scene is saved. 0 stands for a new one. */
+/** Key for the unsaved values. 0 means a new scene. */
 export const unsavedSceneKey = (sceneId: number): string => `unsaved_scene_${sceneId}`;
 
-export const writtenOf = (scene: SceneEditorState): UnsavedScene => ({
+export const draftOf = (scene: SceneEditorState): UnsavedScene => ({
   name: scene.name,
   description: scene.description,
   basicMode: scene.basicMode,

@@ -26,7 +26,7 @@ test('what is changed is stored, and shows when the page opens again', async () 
   expect(page.state.getState().values).toMatchObject({ startScreen: 'welcome', enterKeySends: true, language: null });
   await page.changeNow('startScreen', 'chat');
   await page.changeNow('enterKeySends', false);
-  // It is in use.
+  // English is in use already.
   await page.pickUILanguage('en');
   expect(alerts).not.toHaveBeenCalled();
   await page.pickUILanguage('es');

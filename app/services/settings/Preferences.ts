@@ -44,7 +44,7 @@ export class Preferences extends SettingsForm<typeof FIELDS> {
   override async changeNow<Name extends keyof Values>(name: Name, value: Values[Name]): Promise<boolean> {
     const needsUnlock = (name === 'showsNsfw' && value) || (name === 'biometricLock' && !value);
     if (needsUnlock && !(await appLock.localAuth())) {
-      tell(t('Error'), t(NOT_UNLOCKED));
+      tell('Error', NOT_UNLOCKED);
       return false;
     }
     return super.changeNow(name, value);
@@ -53,9 +53,9 @@ export class Preferences extends SettingsForm<typeof FIELDS> {
   /** Without enrolled biometrics the app could not be unlocked. */
   async toggleUseAppLockBiometrics(isOn: boolean): Promise<void> {
     try {
-      if (isOn && !(await phone.biometrics.isEnrolled())) return tell(t('Error'), t(NOT_ENROLLED));
+      if (isOn && !(await phone.biometrics.isEnrolled())) return tell('Error', NOT_ENROLLED);
     } catch (error) {
-      return tellError(error, t);
+      return tellError(error);
     }
     await this.changeNow('biometricLock', isOn);
   }
@@ -64,7 +64,7 @@ export class Preferences extends SettingsForm<typeof FIELDS> {
     if (code === this.values.language || !(await this.changeNow('language', code))) return;
     if (code === interfaceLanguage()) return;
     const text = t('Please restart the app for the language change to take effect.');
-    if (await isConfirmed(t('UI Language changed'), text, { text: t('Restart Now') }, t('Cancel'))) {
+    if (await isConfirmed('UI Language changed', text, { text: 'Restart Now' })) {
       await phone.VeyraNativeUtils.forceRestart();
     }
   }

@@ -1,6 +1,6 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
-import { t } from '../../i18n/translation.ts';
 import { tellError, tellInvalidSettings } from '../utils/alerts.ts';
+import { DebouncedWriter } from '../utils/DebouncedWriter.ts';
 import { debounce } from '../utils/values.ts';
 import type { Reading } from './typedValues.ts';
 import { USER_SETTING_DEFAULTS, type UserSettings } from './UserSettingKey.ts';
@@ -41,6 +41,8 @@ interface FormState<Form extends Fields> {
 }
 
 interface Options<Form extends Fields> {
+  /** Changes are stored a moment after the last one, except for wrong texts. */
+  storesTyping?: boolean;
   /** Otherwise only leaving marks what is wrong. */
   checksTyping?: boolean;
   /** After changes were stored because the screen was left. */
@@ -71,13 +73,14 @@ const asStored = <Stored>(): Control<Stored, Stored> => ({
   read: (value) => ({ value }),
 });
 
-/** The settings of a screen, which are checked and stored when it is left, or one by one. */
+/** The settings of a screen. Changes are stored when it is left, or at once with `changeNow`. */
 export class SettingsForm<Form extends Fields> {
   readonly state: StoreApi<FormState<Form>>;
   /** What is known to be stored, as the controls show it. */
   private stored: Partial<FormValues<Form>> = {};
   /** What the user has changed, which no stored value replaces. */
   private changes: Partial<FormValues<Form>> = {};
+  private readonly writer = new DebouncedWriter();
   private readonly checkSoon = debounce(() => this.validateSettings(), CHECK_AFTER_MS);
 
   constructor(
@@ -100,19 +103,21 @@ export class SettingsForm<Form extends Fields> {
   }
 
   async load(): Promise<void> {
+    // What was typed before is already stored, or invalid.
+    if (this.options.storesTyping) this.changes = {};
     try {
       this.stored = await this.readStored();
       this.show({ ...this.stored, ...this.changes });
     } catch (error) {
-      tellError(error, t);
+      tellError(error);
     }
-    this.state.setState({ isLoaded: true });
+    this.state.setState({ isLoaded: true, errors: {} });
   }
 
-  /** Stored when the screen is left. */
   change(changes: Partial<FormValues<Form>>): void {
     this.changes = { ...this.changes, ...changes };
     this.show(changes);
+    if (this.options.storesTyping) this.writer.schedule(() => this.storeTexts());
   }
 
   /** Stored at once. What can't be stored goes back, unless it has been changed again. */
@@ -125,7 +130,7 @@ export class SettingsForm<Form extends Fields> {
     } catch (error) {
       const { [name]: last = before } = this.stored;
       if (this.values[name] === value) this.change({ [name]: last } as Partial<FormValues<Form>>);
-      tellError(error, t);
+      tellError(error);
       return false;
     }
   }
@@ -143,14 +148,14 @@ export class SettingsForm<Form extends Fields> {
   /** Stores the changes, if all values are valid. */
   keep(): boolean {
     if (!this.validateSettings()) return false;
-    this.storeChanges().catch((error) => tellError(error, t));
+    this.storeChanges().catch((error) => tellError(error));
     return true;
   }
 
   /** For every removal of the screen, before it happens. False: it stays, and the user is told. */
   leave(): boolean {
     if (this.keep()) return true;
-    tellInvalidSettings(t);
+    tellInvalidSettings();
     return false;
   }
 
@@ -170,6 +175,11 @@ export class SettingsForm<Form extends Fields> {
     this.stored = { ...this.stored, [name]: shown };
   }
 
+  private async storeTexts(): Promise<void> {
+    this.validateSettings();
+    await this.storeChanges().catch((error) => tellError(error));
+  }
+
   private async storeChanges(): Promise<void> {
     const names: (keyof Form)[] = Object.keys(this.changes);
     const changed = names.filter((name) => this.changes[name] !== this.stored[name]);
@@ -177,12 +187,12 @@ export class SettingsForm<Form extends Fields> {
     if (changed.length) await this.options.onStored?.(changed);
   }
 
-  private async readStored(): Promise<FormValues<Form>> {
+  protected async readStored(): Promise<FormValues<Form>> {
     const fields = Object.entries(this.fields);
     const keys = fields.flatMap(([, field]) => ('key' in field ? field.key : []));
-    const settings = await UserSettingsService.getMultipleSettings(keys);
+    const settings = UserSettingsService.getMultipleSettings(keys);
     const shown = fields.map(async ([name, field]) => {
-      const stored = 'key' in field ? settings[field.key] : await field.load();
+      const stored = 'key' in field ? (await settings)[field.key] : await field.load();
       return [name, field.show(stored as never)];
     });
     return Object.fromEntries(await Promise.all(shown));

@@ -28,12 +28,12 @@ test('the first start shows nothing, nor does the second', async () => {
 });
 
 test.each([
-  ['6.5.0-direct', RELEASES.slice(15), 0],
-  ['6.0.0-direct', RELEASES, 4],
-  ['6.1.0-direct', RELEASES.slice(4), 0],
-  ['7.0.0-beta', [], 0],
-  ['nightly', [], 0],
-])('after %s the notes of all later releases show once', async (version, releases, clearings) => {
+  ['6.5.0-direct', RELEASES.slice(15)],
+  ['6.0.0-direct', RELEASES],
+  ['6.1.0-direct', RELEASES.slice(4)],
+  ['7.0.0-beta', []],
+  ['nightly', []],
+])('after %s the notes of all later releases show once', async (version, releases) => {
   const clear = vi.spyOn(UserService, 'clearCaches').mockResolvedValue();
   const { state } = await startAfter(version);
   expect(state.getState().notice).toEqual({
@@ -41,7 +41,7 @@ test.each([
     body: releases.map(({ notes = '' }) => notes).join(''),
     isMajor: false,
   });
-  expect(clear).toHaveBeenCalledTimes(clearings);
+  expect(clear).toHaveBeenCalledTimes(releases.filter(({ clearsCaches }) => clearsCaches).length);
   expect(await phone.store.get(KEY)).toBe(APP_VERSION);
   vi.restoreAllMocks();
 });

@@ -2,6 +2,7 @@ import { createStore } from 'zustand/vanilla';
 import { phone } from '../../../phone/ports/phone.ts';
 import { APP_VERSION } from '../../config/release.ts';
 import { RELEASES } from '../../config/releaseNotes.ts';
+import { t } from '../../i18n/translation.ts';
 
 const LAST_VERSION = 'last-app-version';
 /** Earlier major versions can't be upgraded in place. */
@@ -24,13 +25,14 @@ export class UpgradeNotice {
     if (before === null) return rememberVersion();
     if (before === APP_VERSION) return;
     if (majorOf(before) < OLDEST_MAJOR) {
-      const body = 'This is a major version upgrade. Please backup & re-install the app to continue.';
-      this.state.setState({ notice: { title: 'Major Version Upgrade', body, isMajor: true } });
+      const body = t('This is a major version upgrade. Please backup & re-install the app to continue.');
+      this.state.setState({ notice: { title: t('Major Version Upgrade'), body, isMajor: true } });
       return;
     }
     const body = await upgradeFrom(before);
     await rememberVersion();
-    this.state.setState({ notice: { title: `Upgraded from v${before} to v${APP_VERSION}`, body, isMajor: false } });
+    const title = t('Upgraded from v{{before}} to v{{now}}', { before, now: APP_VERSION });
+    this.state.setState({ notice: { title, body, isMajor: false } });
   }
 
   readonly hide = (): void => this.state.setState({ notice: null });

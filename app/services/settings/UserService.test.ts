@@ -56,7 +56,7 @@ test('deleting a character takes what is its own', async () => {
   const character = {
     ...blankCharacter(),
     image: 'user-characters/face.png',
-    // As a restored backup might hold them.
+    // A restored backup may have such values.
     backgroundImage: 'user-characters',
     chatBackgroundImage: '../outside',
     chatAnimatedBackgroundImage: 'dance.riv',
@@ -116,8 +116,14 @@ test('clearing the caches spares what is being worked on', async () => {
     'sent_file_veyra',
     JSON.stringify({ messageId: 1, file: { uri: `file://${folders[1]}/a.png` } }),
   );
-  await UserService.discardOldPicks();
+  const shared = `${TEMPORARY}/Kip_1_history.json`;
+  await write(shared, `${TEMPORARY}/chat_history.txt`);
+  await utimes(await device.context.appPaths.real(shared), yesterday, yesterday);
+  await UserService.deleteOldPickedFiles();
   expect(await names(PICKED_FILES)).toEqual(['draft', 'now']);
+  expect(await names(TEMPORARY)).toEqual(['chat_history.txt']);
+  await UserService.clearChatHistory();
+  expect(await names(TEMPORARY)).toEqual([]);
   await UserService.clearCaches();
   expect([await names(`${PICKED_FILES}/draft`), await names(`${PICKED_FILES}/now`)]).toEqual([['a.png'], ['a.png']]);
   await phone.files.delete(PICKED_FILES);
@@ -164,7 +170,7 @@ test('background work rests while anybody holds it', () => {
   expect(TaskMgrService.backgroundTasksEnabled).toBe(true);
 });
 
-/** A row as the repository gives it, with nothing in it. */
+/** A character with empty fields. */
 function blankCharacter() {
   return USER_CHARACTERS.toRecord({});
 }

@@ -14,6 +14,7 @@ import {
   USER_CHARACTER_LOCAL_FILE_FOLDER,
   USER_CHAT_IMAGE_LOCAL_FILE_FOLDER,
 } from '../../config/folders.ts';
+import { t } from '../../i18n/translation.ts';
 import type { MiniAppName } from '../../models/apps/MiniAppDefinition.ts';
 import type { InferenceSettings } from '../../models/User.ts';
 import { unsavedKey } from '../characters/editor/unsavedCharacter.ts';
@@ -32,6 +33,9 @@ import { UserSettingsService } from './UserSettingsService.ts';
 
 const CHAT_IMAGES = `${DOCUMENTS}/${USER_CHAT_IMAGE_LOCAL_FILE_FOLDER}`;
 const USER_CHARACTERS = `${DOCUMENTS}/${USER_CHARACTER_LOCAL_FILE_FOLDER}`;
+
+/** Names of the chats that the user has shared as files. */
+const SHARED_CHAT = /history\.(json|txt)$/;
 
 const LLM_CACHES = [PROMPT_CACHE_LOCAL_FILE_PATH_BASE, SESSIONS_LOCAL_FILE_PATH_BASE];
 
@@ -71,6 +75,7 @@ export class UserService extends UserPreferences {
     // Cached prompts contain memories.
     await UserService.clearLLMCaches();
     await deleteAllFilesInFolder(CHAT_IMAGES);
+    await deleteSharedChats(() => false);
     console.log('All chat history cleared');
   }
 
@@ -85,13 +90,14 @@ export class UserService extends UserPreferences {
     for (const folder of ALL_CACHES) await deleteAllFilesInFolder(folder, isNeeded);
   }
 
-  /** Deletes copies of picked files that are no longer needed. */
-  static async discardOldPicks(): Promise<void> {
+  /** Deletes copies of picked files and of shared chats that are no longer needed. */
+  static async deleteOldPickedFiles(): Promise<void> {
     const isNeeded = await neededFiles();
     for (const folder of [PICKED_FILES, RESIZED_PICTURES]) {
       const files = (await phone.files.exists(folder)) ? await phone.files.list(folder) : [];
       for (const file of files) if (!isNeeded(file)) await phone.files.delete(file.path);
     }
+    await deleteSharedChats(isNeeded);
   }
 
   /** In bytes. */
@@ -113,7 +119,7 @@ export class UserService extends UserPreferences {
   static async deleteCharacter(rowId: number): Promise<void> {
     const database = await Database.getInstance();
     const character = await database.CHARACTERS.findUserCharacterById(rowId);
-    if (!character) throw new Error(`Character ID ${rowId} not found`);
+    if (!character) throw new Error(t('Character ID {{id}} not found', { id: rowId }));
     const characterId = `custom-${rowId}`;
     await deleteExpressions(characterId);
     for (const sessionId of await database.getSessionIds({ characterId })) await deleteChat(sessionId, []);
@@ -140,6 +146,12 @@ async function neededFiles(): Promise<(file: FileEntry) => boolean> {
   const { keysOfUnfinishedWork } = await import('../backup/unfinishedWork.ts');
   const unfinished = Object.values(await phone.store.getMany(await keysOfUnfinishedWork())).join();
   return ({ path, modified }) => modified >= performance.timeOrigin || unfinished.includes(path);
+}
+
+async function deleteSharedChats(isNeeded: (file: FileEntry) => boolean): Promise<void> {
+  for (const file of await phone.files.list(TEMPORARY)) {
+    if (SHARED_CHAT.test(file.name) && !isNeeded(file)) await phone.files.delete(file.path);
+  }
 }
 
 async function sizeOf(folders: string[]): Promise<number> {

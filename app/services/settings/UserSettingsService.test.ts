@@ -16,8 +16,8 @@ beforeEach(async () => {
 
 test('every key has a default, and a default handed out is the caller’s own', async () => {
   const keys = Object.values(UserSettingKey);
-  expect(keys).toHaveLength(85);
-  expect(Object.keys(USER_SETTING_DEFAULTS)).toHaveLength(87);
+  expect(new Set(keys).size).toBe(keys.length);
+  expect(keys.filter((key) => !Object.hasOwn(USER_SETTING_DEFAULTS, key))).toEqual([]);
   expect(await UserSettingsService.getMultipleSettings(keys)).toMatchObject({ 'temp-setting': 0.82 });
   (await getSetting(UserSettingKey.SAVED_PERSONAS)).push({ name: 'x', desc: '', profileImg: null });
   expect(await getSetting(UserSettingKey.SAVED_PERSONAS)).toEqual([]);
@@ -97,7 +97,7 @@ test('the default persona also goes into the global engine set-up', async () => 
 
 test('a stored value of another kind counts as none', async () => {
   const { SAVED_PERSONAS, PROMPT_SETTINGS_KEY } = UserSettingKey;
-  for (const damaged of ['null', '{}', '5', 'torn']) {
+  for (const damaged of ['null', '{}', '5', 'torn', '[null]']) {
     await phone.store.set(SAVED_PERSONAS, damaged);
     expect(await UserSettingsService.getSetting(SAVED_PERSONAS)).toEqual([]);
   }

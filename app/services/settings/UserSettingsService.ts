@@ -166,7 +166,8 @@ function readValue<K extends Key>(key: K, text: string | null | undefined): User
   if (text === null || text === undefined) return structuredClone(initial);
   const value = UserSettingsService.parseSettingValue(key, text);
   // A damaged value must not keep the app from starting.
-  return (hasTypeOf(value, initial) ? value : structuredClone(initial)) as UserSettings[K];
+  if (!hasTypeOf(value, initial)) return structuredClone(initial);
+  return (Array.isArray(value) ? value.filter((item) => item !== null) : value) as UserSettings[K];
 }
 
 /** Lists must be lists, and objects must be objects. */

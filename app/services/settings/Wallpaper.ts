@@ -1,8 +1,6 @@
 import { createStore } from 'zustand/vanilla';
 import { phone } from '../../../phone/ports/phone.ts';
-import { t } from '../../i18n/translation.ts';
 import { tell, tellError } from '../utils/alerts.ts';
-import { messageOf } from '../utils/errors.ts';
 import { getFilenameWithExtFromPath } from '../utils/paths.ts';
 import { requirePicture } from '../utils/pickedImages.ts';
 import { findWallpaper, WALLPAPER_FOLDER } from './findWallpaper.ts';
@@ -21,7 +19,7 @@ export class Wallpaper {
     try {
       this.state.setState({ wallpaper: (await findWallpaper()) ?? null });
     } catch (error) {
-      tell(t('Error'), `Error reading path: ${WALLPAPER_FOLDER}. Error: ${messageOf(error)}`);
+      tell('Error', 'Error reading path: {{path}}. Error: {{error}}', { path: WALLPAPER_FOLDER, error });
     }
     this.state.setState({ isLoaded: true });
   }
@@ -42,7 +40,7 @@ export class Wallpaper {
       await Promise.all(others.map((file) => phone.files.delete(file.path)));
     } catch (error) {
       this.state.setState({ wallpaper: before });
-      tellError(error, t);
+      tellError(error);
     }
   }
 
@@ -53,7 +51,7 @@ export class Wallpaper {
       await Promise.all(files.map((file) => phone.files.delete(file.path)));
       this.state.setState({ wallpaper: null });
     } catch (error) {
-      tellError(error, t);
+      tellError(error);
     }
   }
 }

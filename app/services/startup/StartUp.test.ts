@@ -27,7 +27,7 @@ connectPhone({
 const { saveSetting } = UserSettingsService;
 const fails = (message: string) => () => Promise.reject(new Error(message));
 
-/** One run of the app, as far as it has a screen. */
+/** Starts the app with recorded screens. */
 class Run {
   readonly navigated: Destination[] = [];
   readonly alerts: string[] = [];

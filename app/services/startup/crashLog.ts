@@ -1,5 +1,6 @@
 import { phone } from '../../../phone/ports/phone.ts';
 import { LOGS_PATH } from '../../config/folders.ts';
+import { t } from '../../i18n/translation.ts';
 
 const CRASH_LOG = `${LOGS_PATH}/rn-crash.log`;
 const LINE = '-'.repeat(20);
@@ -16,9 +17,9 @@ export function jsExceptionHandler(error: Thrown, isFatal: boolean): void {
   void logCrashToFile(error);
   if (!isFatal || isAlertOpen) return;
   isAlertOpen = true;
-  const text = `An unexpected error occurred. Please restart the app.\n\n${error?.message || 'Unknown error'}`;
+  const text = t('An unexpected error occurred. Please restart the app.');
   phone.alerts
-    .show('Unexpected Error', text, [{ text: 'Close' }])
+    .show(t('Unexpected Error'), `${text}\n\n${error?.message || t('Unknown error')}`, [{ text: t('Close') }])
     .catch(console.error)
     .finally(() => {
       isAlertOpen = false;

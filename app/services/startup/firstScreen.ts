@@ -35,7 +35,7 @@ export async function chooseFirstScreen(): Promise<FirstScreen> {
 
 /** `defaultInput` stands in the chat's input field. */
 export async function chatWithDefaultCharacter(defaultInput: string | null = null): Promise<Destination> {
-  const { openDefaultChat } = await import('./openChats.ts');
+  const { openDefaultChat } = await import('./startupChats.ts');
   return { screen: 'ChatScreen', params: { ...(await openDefaultChat()), defaultInput } };
 }
 

@@ -23,7 +23,7 @@ async function proactiveChat(unreadId: number): Promise<Destination | undefined>
   const database = await Database.getInstance();
   const unread = await database.findUnreadMessageById(unreadId);
   if (!unread) return undefined;
-  const { openUnreadMessage } = await import('./openChats.ts');
+  const { openUnreadMessage } = await import('./startupChats.ts');
   const params = await openUnreadMessage(unread);
   return params && { screen: 'ChatScreen', params };
 }

@@ -1,7 +1,9 @@
 import { createStore } from 'zustand/vanilla';
 import { phone } from '../../../phone/ports/phone.ts';
+import { t } from '../../i18n/translation.ts';
 import { LongTermMemoryService } from '../memory/LongTermMemoryService.ts';
 import { UserSettingsService } from '../settings/UserSettingsService.ts';
+import { tell, tellError } from '../utils/alerts.ts';
 import { messageOf } from '../utils/errors.ts';
 import { TaskMgrService } from './TaskMgrService.ts';
 import type { TaskRecord } from './TaskRecord.ts';
@@ -33,7 +35,7 @@ const CACHE_ADVICE = 'Try clearing the cache in the app settings before retrying
 /** The run that the user has started. It continues when the screen is closed. */
 let running: Promise<void> | undefined;
 
-/** Shows and manages all background tasks. `t` translates. */
+/** Shows and manages all background tasks. */
 export class TaskOverview {
   readonly state = createStore<TaskOverviewState>(() => ({
     loading: true,
@@ -50,8 +52,6 @@ export class TaskOverview {
 
   private refreshing: ReturnType<typeof setInterval> | undefined;
 
-  constructor(private readonly t: (text: string) => string) {}
-
   /** Call `close` when the screen is left. */
   async open(): Promise<void> {
     await this.load();
@@ -64,7 +64,7 @@ export class TaskOverview {
 
   async load(): Promise<void> {
     this.state.setState({ loading: true });
-    await this.read().catch((error) => this.alert('Error', messageOf(error)));
+    await this.read().catch((error) => tellError(error));
     this.state.setState({ loading: false });
   }
 
@@ -88,13 +88,13 @@ export class TaskOverview {
       if (tasks.length)
         await TaskMgrService.executeTasks(
           tasks.map(({ id }) => id),
-          this.tell,
+          this.showStatus,
         );
     });
   }
 
   executeAll(): Promise<void> {
-    return this.run(() => TaskMgrService.executeAllTasks(this.tell));
+    return this.run(() => TaskMgrService.executeAllTasks(this.showStatus));
   }
 
   execute(id: string): Promise<void> {
@@ -119,7 +119,7 @@ export class TaskOverview {
       await TaskMgrService.deletePendingTasks();
       await LongTermMemoryService.deleteAllEmptyMemories();
     } catch (error) {
-      this.alert('Error', messageOf(error));
+      tellError(error);
     }
     this.state.setState({ isDeletingQueued: false });
     await this.load();
@@ -134,16 +134,16 @@ export class TaskOverview {
   explainFailure({ error }: TaskRecord): void {
     if (!error) return;
     const isCache = error.includes('failed to load session');
-    this.alert('Task failed due to', isCache ? `${error}\n\n${this.t(CACHE_ADVICE)}` : error);
+    tell('Task failed due to', isCache ? `${error}\n\n${t(CACHE_ADVICE)}` : error);
   }
 
-  private readonly tell = (status: string) => this.state.setState({ status });
+  private readonly showStatus = (status: string) => this.state.setState({ status });
 
   /** Does nothing while another run is active. */
   private async run(work: () => Promise<void>, runningId: string | null = null): Promise<void> {
     if (running) return;
     running = work()
-      .catch((error) => this.alert('Error executing task', messageOf(error)))
+      .catch((error) => tell('Error executing task', messageOf(error)))
       .finally(() => {
         running = undefined;
       });
@@ -153,15 +153,13 @@ export class TaskOverview {
   /** Refreshes the numbers until `work` is done. */
   private async follow(work: Promise<void>, runningId: string | null = null): Promise<void> {
     this.state.setState({ isBusy: true, runningId });
+    // `open` may be following the same run.
+    this.close();
     this.refreshing = setInterval(() => void this.read().catch(console.error), REFRESH_MS);
     await work;
     this.close();
     await this.load();
     this.state.setState({ isBusy: false, runningId: null, status: null });
-  }
-
-  private alert(title: string, text: string): void {
-    phone.alerts.show(this.t(title), text).catch(console.error);
   }
 }
 

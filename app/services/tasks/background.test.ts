@@ -9,14 +9,14 @@ import { TaskMgrService } from './TaskMgrService.ts';
 import type { TaskRecord } from './TaskRecord.ts';
 import { TextProcessingService } from './TextProcessingService.ts';
 
-/** What the workers were asked to do, in order. */
+/** The calls of the stand-ins, in order. */
 let steps: string[];
 const queued: TaskRecord[] = [];
 const step = (name: string) => {
   steps.push(name);
 };
 
-// Stand-ins: the workers have tests of their own.
+// The real services have their own tests.
 beforeEach(async () => {
   steps = [];
   let digests = 2;
@@ -49,13 +49,18 @@ beforeEach(async () => {
 afterEach(() => vi.restoreAllMocks());
 
 test('a fetch collects, then summarises, and always ends', async () => {
-  // The user gets the long-term memory only now.
+  // Now the long-term memory is enabled.
   const apps = vi.mocked(UserSettingsService.getEnabledApps).mockResolvedValueOnce([]);
   await registerBackgroundFetch();
   await phone.control.backgroundFetch();
   expect(steps).toEqual([]);
+  // The connection is lost for a moment, and another mini-app is installed.
+  const log = vi.spyOn(console, 'error').mockReturnValue();
+  const configure = vi.spyOn(phone.fetch, 'configure').mockRejectedValueOnce(new Error('The phone did not answer.'));
   await UserSettingsService.saveEnabledApps([]);
-  await vi.waitFor(() => expect(apps).toHaveBeenCalledTimes(2));
+  await vi.waitFor(() => expect(configure).toHaveBeenCalled());
+  expect(apps).toHaveBeenCalledTimes(2);
+  await UserSettingsService.saveEnabledApps([]);
   await phone.fetch.configure({ minimumMinutes: 15 });
   await phone.control.backgroundFetch();
   const all = ['memories', 'dreams', 'digest', 'digest', 'executor', 'summaries'];
@@ -71,7 +76,7 @@ test('a fetch collects, then summarises, and always ends', async () => {
   let closeChat = TaskMgrService.pauseBackgroundTasks();
   await phone.control.backgroundFetch();
   expect(steps).toEqual(['summaries']);
-  const asksAgain = vi.spyOn(phone.fetch, 'configure');
+  const asksAgain = configure.mockClear();
   closeChat();
   await vi.waitFor(() => expect(asksAgain).toHaveBeenCalledTimes(1));
 
@@ -91,7 +96,6 @@ test('a fetch collects, then summarises, and always ends', async () => {
 
   steps = [];
   standIn({ DreamService: { scheduleDreams: () => Promise.reject(new Error('No dreams')) } });
-  const log = vi.spyOn(console, 'error').mockReturnValue();
   await phone.control.backgroundFetch();
   expect(steps).toEqual(['memories', 'digest', 'executor', 'summaries']);
   expect(log).toHaveBeenCalledWith(expect.any(String), 'No dreams');
@@ -121,6 +125,11 @@ test('a job from another app is queued under a name that is only a name', async 
     ],
     antiPrompt: 'User:',
   });
+
+  const { action, modelPath, prompt } = job;
+  await TextProcessingService.process({ action, modelPath, prompt, taskId: 'short' } as never);
+  expect(JSON.parse(queued.pop()?.inputJSON ?? '')).toMatchObject({ antiPrompt: '', inputPrefix: '' });
+  expect(steps).toEqual(['executor', 'executor']);
 
   const log = vi.spyOn(console, 'error').mockReturnValue();
   for (const taskId of ['../x', 'a/b', 'a\\b', 'a,b', '..', '', undefined]) {

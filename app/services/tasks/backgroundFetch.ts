@@ -24,13 +24,13 @@ export async function registerBackgroundFetch(): Promise<void> {
 function registerOnce(): Promise<void> {
   return inTurn('background fetch', async () => {
     if (isRegistered || !(await UserSettingsService.getEnabledApps()).includes('LongTermMemoryScreen')) return;
+    isRegistered = true;
     phone.fetch.on('fetch', ({ taskId }) => runFetch(taskId).catch(console.error));
     phone.fetch.on('timeout', ({ taskId }) => {
       console.warn(`[BackgroundFetch] TIMEOUT task: ${taskId} in ${Date.now() - lastStart}ms`);
       return phone.fetch.finish(taskId);
     });
     await configure();
-    isRegistered = true;
   });
 }
 

@@ -1,6 +1,7 @@
 import { phone } from '../../../phone/ports/phone.ts';
 import { TASK_MGR_COMPLETED_PATH, TASK_MGR_ERROR_PATH, TASK_MGR_PENDING_PATH } from '../../config/folders.ts';
 import { messageOf } from '../utils/errors.ts';
+import { withoutThoughts } from '../utils/text.ts';
 import type { TaskOutput, TaskRecord } from './TaskRecord.ts';
 
 /** The folder of a task is its state. */
@@ -54,11 +55,11 @@ export function writeTask(state: TaskState, task: TaskRecord): Promise<void> {
   return phone.files.writeText(taskPath(state, task.id), JSON.stringify(task));
 }
 
-/** The model's answer. Undefined when there is none or it can't be read. */
+/** The model's answer without its reasoning. Undefined when there is none or it can't be read. */
 export function resultOf({ outputJSON }: TaskRecord): string | undefined {
   try {
     const { result } = JSON.parse(outputJSON ?? '') as TaskOutput;
-    return typeof result === 'string' ? result : undefined;
+    return typeof result === 'string' ? withoutThoughts(result) : undefined;
   } catch {
     return undefined;
   }

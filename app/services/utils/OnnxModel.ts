@@ -10,14 +10,14 @@ import type { Bytes, Path } from '../../../phone/ports/paths.ts';
 import { phone } from '../../../phone/ports/phone.ts';
 import { messageOf } from './errors.ts';
 
-/** A model in use. The phone may lose it, as in a restart of its own: then it is loaded again. */
+/** A loaded ONNX model. It is loaded again if the device has lost it, for instance in a restart. */
 export class OnnxModel {
   private session: Promise<OnnxSession> | null = null;
   private isReleased = false;
 
   private constructor(private readonly load: () => Promise<OnnxSession>) {}
 
-  /** Fails when it can't be loaded. */
+  /** Loads the model. */
   static async open(model: Path | Bytes, options?: OnnxSessionOptions): Promise<OnnxModel> {
     const opened = new OnnxModel(() => phone.onnx.createSession(model, options));
     await opened.loaded();
@@ -30,7 +30,7 @@ export class OnnxModel {
       return await phone.onnx.run(await used, inputs, options);
     } catch (error) {
       if (this.isReleased || messageOf(error) !== NOT_LOADED) throw error;
-      // Whoever notices first has it loaded for all.
+      // Several runs may fail together: only the first one loads the model again.
       if (this.session === used) this.session = null;
       return phone.onnx.run(await this.loaded(), inputs, options);
     }
@@ -50,5 +50,5 @@ export class OnnxModel {
   }
 }
 
-/** The numbers of a text as one row, as language models take them. */
+/** Token ids as a tensor with one row. */
 export const tokenRow = (data: readonly number[]): OnnxInput => ({ type: 'int64', dims: [1, data.length], data });

@@ -1,4 +1,4 @@
-/** As many arguments as every engine takes in one call. */
+/** JavaScript engines limit the number of arguments in a call. */
 const CHUNK = 0x8000;
 
 export function stringToBytes(text: string): number[] {

@@ -8,7 +8,7 @@ const HOUR = 60 * MINUTE;
 const DAY = 24 * HOUR;
 const MONTH = 30 * DAY;
 
-/** "5 minutes ago" for today, else the date and time, with the year when it isn't this one. */
+/** "5 minutes ago" for today, otherwise date and time. The current year is left out. */
 export function humaniseDate(date: Date | number): string {
   try {
     const language = interfaceLanguage();
@@ -16,7 +16,7 @@ export function humaniseDate(date: Date | number): string {
     if (isToday(date)) return formatDistanceToNow(date, { addSuffix: true });
     return format(date, isThisYear(date) ? 'MMMM do, h:mm a' : 'MMMM do, yyyy, h:mm a');
   } catch (error) {
-    return asItStands(error, date);
+    return unformatted(error, date);
   }
 }
 
@@ -38,14 +38,14 @@ const dateAndTimeIn = (language: string, date: Date | number) =>
     minute: '2-digit',
   }).format(date);
 
-/** For a screen; what a model reads is in English. Less than nothing, as between two clocks that differ, counts as nothing. */
+/** Pass 'en' for texts that a model reads. Negative durations, as between two different clocks, count as 0. */
 export function humaniseDuration(seconds: number, language = interfaceLanguage()): string {
-  if (!Number.isFinite(seconds)) return asItStands(new RangeError('Invalid duration'), seconds);
+  if (!Number.isFinite(seconds)) return unformatted(new RangeError('Invalid duration'), seconds);
   if (seconds < MINUTE) return formatUnit(Math.max(0, Math.round(seconds)), 'second', language, 'narrow');
   return largestUnit(seconds, language);
 }
 
-/** Of the absolute value, in months of 30 days from there on. */
+/** Like `humaniseDuration` for the absolute value. From 30 days on, in months. */
 export function getHumanFriendlyTimeInterval(seconds: number, language = interfaceLanguage()): string {
   const length = Math.abs(seconds);
   return length < MONTH ? humaniseDuration(length, language) : inUnit(length, MONTH, 'month', language);
@@ -84,11 +84,11 @@ export function getHumanReadableDate(date: Date | number): string {
   try {
     return dateFormat(interfaceLanguage(), { dateStyle: 'long' }).format(date);
   } catch (error) {
-    return asItStands(error, date);
+    return unformatted(error, date);
   }
 }
 
-/** Made once: long lists ask for hundreds of dates. */
+/** Cached, because long lists show hundreds of dates. */
 const formats = new Map<string, Intl.DateTimeFormat>();
 
 function dateFormat(language: string, options: Intl.DateTimeFormatOptions): Intl.DateTimeFormat {
@@ -98,7 +98,7 @@ function dateFormat(language: string, options: Intl.DateTimeFormatOptions): Intl
   return made;
 }
 
-function asItStands(error: unknown, value: Date | number): string {
+function unformatted(error: unknown, value: Date | number): string {
   console.warn(`${messageOf(error)} - ${value}`);
   return String(value);
 }

@@ -1,4 +1,4 @@
-/** What a caught failure says, whatever was thrown. */
+/** The message of a caught error, whatever was thrown. */
 export function messageOf(error: unknown): string {
   return error instanceof Error ? error.message : String(error);
 }

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { phone } from '../../../phone/ports/phone.ts';
 import { MODEL_LOCAL_FILE_PATH_BASE } from '../../config/folders.ts';
-import { offerTavernPNG } from '../characters/cards/exportTavernPNG.ts';
+import { shareOrSaveTavernPNG } from '../characters/cards/exportTavernPNG.ts';
 import { getLocalModels } from '../engines/localModels.ts';
 import { UserSettingKey } from '../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../settings/UserSettingsService.ts';
@@ -17,7 +17,7 @@ beforeEach(async () => {
   await files.writeText('/documents/a/deep/two.txt', '22');
 });
 
-test('a folder is copied, searched and emptied with all below it', async () => {
+test('a folder is copied, searched and emptied with its subfolders', async () => {
   await copyFolder('/documents/a', '/documents/b');
   expect(await getFolderSize('/documents/b')).toBe(3);
   const texts = ['/documents/b/deep/two.txt', '/documents/b/one.txt'];
@@ -32,16 +32,16 @@ test.each([
   ['/documents/none', '/documents/c', 'Source folder does not exist: /documents/none'],
   ['/documents/a/one.txt', '/documents/c', 'Source path is not a directory: /documents/a/one.txt'],
   ['/documents/a/deep', '/documents/a/one.txt', 'is a file: /documents/a/one.txt. Cannot copy folder.'],
-])('copying %s to %s says why it can’t', async (source, target, message) => {
+])('copying %s to %s fails with the reason', async (source, target, message) => {
   await expect(copyFolder(source, target)).rejects.toThrow(message);
 });
 
-test('a file is saved where the user chooses, and then goes if asked', async () => {
+test('a file is saved in the chosen folder, and deleted if requested', async () => {
   const show = vi.spyOn(phone.alerts, 'show').mockResolvedValue(1);
   await shareOrSaveFile('/documents/a/one.txt', 'saved.txt');
   const [saved] = await phone.control.sharedFiles();
   expect(saved?.name).toBe('saved.txt');
-  expect(show.mock.lastCall).toEqual(['Success', 'File saved successfully!']);
+  expect(show.mock.lastCall?.slice(0, 2)).toEqual(['Success', 'File saved successfully!']);
   await phone.control.permission('folder', false);
   await shareOrSaveFile('/documents/a/one.txt', 'saved.txt', true);
   expect(show.mock.lastCall?.[0]).toBe('Permission denied');
@@ -51,8 +51,8 @@ test('a file is saved where the user chooses, and then goes if asked', async () 
 
 test.each([
   ['a file', () => shareOrSaveFile('/documents/a/one.txt', 'saved.txt')],
-  ['a card', () => offerTavernPNG('/documents/a/one.txt', String)],
-])('what is offered after saving %s can be left without either', async (_, offer) => {
+  ['a card', () => shareOrSaveTavernPNG('/documents/a/one.txt')],
+])('after saving %s, the user can close the question without sharing', async (_, offer) => {
   const show = vi
     .spyOn(phone.alerts, 'show')
     .mockImplementation(async (_title, _message, buttons = []) => buttons.findIndex(({ style }) => style === 'cancel'));
@@ -64,7 +64,7 @@ test.each([
   expect(choose).not.toHaveBeenCalled();
 });
 
-test('models are listed from their folder, then the linked ones, broken or not', async () => {
+test('models in the folder are listed first, then linked ones, also broken links', async () => {
   await files.makeFolder(`${MODEL_LOCAL_FILE_PATH_BASE}vision`);
   await files.writeText(`${MODEL_LOCAL_FILE_PATH_BASE}tiny.gguf`, 'GGUF');
   const [saved] = await phone.control.sharedFiles();

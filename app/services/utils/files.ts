@@ -1,11 +1,13 @@
 import type { FileEntry } from '../../../phone/ports/files.ts';
 import { phone } from '../../../phone/ports/phone.ts';
+import { t } from '../../i18n/translation.ts';
+import { translateError } from './alerts.ts';
 import { messageOf } from './errors.ts';
 
-/** Bytes of all members of an archive that a user picks: a small one may fill any disk. */
-export const MOST_UNPACKED = 1 << 30;
+/** Limit for unpacking an archive that the user has picked: a small archive can fill the whole disk. */
+export const MAX_UNPACKED_BYTES = 1 << 30;
 
-/** Bytes of all files below a folder. */
+/** Size in bytes of all files in a folder and its subfolders. */
 export async function getFolderSize(path: string): Promise<number> {
   try {
     return await phone.files.folderSize(path);
@@ -15,7 +17,7 @@ export async function getFolderSize(path: string): Promise<number> {
   }
 }
 
-/** The folders stay, and files that are `kept`. */
+/** Keeps the folders, and the files for which `kept` is true. */
 export async function deleteAllFilesInFolder(
   path: string,
   kept: (file: FileEntry) => boolean = () => false,
@@ -29,7 +31,7 @@ export async function deleteAllFilesInFolder(
   );
 }
 
-/** Copies a folder with all below it; what is there already stays or is replaced. */
+/** Copies a folder and everything in it. Other files in the target stay. */
 export async function copyFolder(source: string, target: string): Promise<void> {
   try {
     const entries = await listSource(source);
@@ -56,14 +58,19 @@ async function listSource(source: string): Promise<FileEntry[]> {
 
 async function prepareTarget(target: string): Promise<void> {
   const failed = (error: unknown) => {
-    throw new Error(`Failed to check or create destination folder ${target}: ${messageOf(error)}`);
+    throw new Error(
+      t('Failed to check or create destination folder {{folder}}: {{error}}', {
+        folder: target,
+        error: translateError(error),
+      }),
+    );
   };
   const found = await phone.files.stat(target).catch((error) => (isMissing(error) ? undefined : failed(error)));
   if (found?.isFile) throw new Error(`Destination path already exists and is a file: ${target}. Cannot copy folder.`);
   if (!found) await phone.files.makeFolder(target).catch(failed);
 }
 
-/** Paths of all files below a folder whose names end so. */
+/** Paths of all files in a folder and its subfolders whose names end with `ending`. */
 export async function findInFolderFileNameEndsWith(folder: string, ending: string): Promise<string[]> {
   try {
     if ((await phone.files.stat(folder)).isFolder) return await findBelow(folder, ending);

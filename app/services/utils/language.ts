@@ -5,7 +5,7 @@ const SECOND_PERSON = ['you', 'your', 'yours', 'yourself'];
 
 /** How many words must be inserted, deleted or replaced to turn one text into the other. */
 export function wordLevelLevenshtein(a: string, b: string): number {
-  // Each distinct word becomes one character, so that the fast distance of texts counts words.
+  // Each distinct word becomes one character, so that the distance between the texts is counted in words.
   const codes = new Map<string, string>();
   const encode = (text: string) =>
     words(text)
@@ -23,7 +23,7 @@ export function wordLevelSimilarity(a: string, b: string): number {
   return 1 - wordLevelLevenshtein(a, b) / Math.max(words(a).length, words(b).length);
 }
 
-/** Replaces only pronouns that stand alone, written as usual. */
+/** Replaces only pronouns between spaces, in their usual spelling. */
 export function replacePersonalPronouns(text: string, first: string, second: string): string {
   return text
     .split(' ')
@@ -34,7 +34,7 @@ export function replacePersonalPronouns(text: string, first: string, second: str
     .join(' ');
 }
 
-/** "/body/", also with flags, a pattern, or, where neither can be read, the text itself. */
+/** From "/body/flags" or a pattern. An invalid pattern matches its own text. */
 export function createRegexFromString(text: string): RegExp {
   const [, body, flags] = /^\/([\s\S]+)\/([a-z]*)$/i.exec(text) ?? [];
   const written = body === undefined ? undefined : tryRegex(body, flags);

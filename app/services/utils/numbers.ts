@@ -3,7 +3,7 @@ import { interfaceLanguage } from '../../i18n/translation.ts';
 const UNITS = ['Bytes', 'KB', 'MB', 'GB', 'TB'];
 const UNIT_NAMES = ['byte', 'kilobyte', 'megabyte', 'gigabyte', 'terabyte'];
 
-/** For a screen; reports and what a model reads are in English. */
+/** Pass 'en' for reports and texts that a model reads. */
 export function formatBytes(bytes: number, language = interfaceLanguage()): string {
   const unit = bytes > 0 ? Math.max(0, Math.min(Math.floor(Math.log(bytes) / Math.log(1024)), UNITS.length - 1)) : 0;
   const count = bytes > 0 ? Number((bytes / 1024 ** unit).toFixed(2)) : 0;
@@ -11,7 +11,7 @@ export function formatBytes(bytes: number, language = interfaceLanguage()): stri
   return count ? `${count} ${UNITS[unit]}` : '0 Byte';
 }
 
-/** "12.3K", or as the interface's language shortens it. */
+/** "12.3K", or the short form in the interface's language. */
 export function humaniseNumber(count: number): string {
   const language = interfaceLanguage();
   if (language !== 'en')
@@ -22,7 +22,7 @@ export function humaniseNumber(count: number): string {
   return String(count);
 }
 
-/** With so many decimals, as the interface's language writes them. */
+/** With a fixed number of decimals, in the interface's language. */
 export const formatDecimals = (value: number, digits: number) =>
   new Intl.NumberFormat(interfaceLanguage(), {
     useGrouping: false,
@@ -30,7 +30,7 @@ export const formatDecimals = (value: number, digits: number) =>
     maximumFractionDigits: digits,
   }).format(value);
 
-/** "5 minutes", "5 MB": up to two decimals, or as many as `digits` says. */
+/** "5 minutes", "5 MB". Up to two decimals, or exactly `digits`. */
 export const formatUnit = (
   value: number,
   unit: string,
@@ -54,18 +54,18 @@ export function softmax(values: number[]): number[] {
   return powers.map((power) => power / sum);
 }
 
-/** Seconds until a prompt of this length is read, with more when `extra` holds. */
+/** Estimated seconds until the model has read a prompt of this length; 40 more with `extra`. */
 export function estimateLoadingTimeFromPromptCharCount(text: string, extra: boolean): number {
   return Math.round(6 + 0.12 * text.length + (extra ? 40 : 0));
 }
 
-/** The decimal number with which a typed text begins, or NaN. Half of the world writes "0,7". */
+/** The decimal number at the start of a typed text, or NaN. Accepts "0,7" too. */
 export function readDecimal(text: string): number {
   const number = Number.parseFloat(text.replace(',', '.'));
   return Number.isFinite(number) ? number : Number.NaN;
 }
 
-/** The whole number with which a typed text begins, or NaN: "1.9" is 1. */
+/** The whole number at the start of a typed text, or NaN. "1.9" gives 1. */
 export function readWhole(text: string): number {
   return Number.parseInt(text, 10);
 }

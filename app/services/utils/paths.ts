@@ -4,12 +4,12 @@ export function getFilenameFromPath(path: string): string {
   return name ? name.split('.').slice(0, -1).join('.') : path;
 }
 
-/** Also of an address: whatever follows a "?" is dropped. */
+/** Also for web addresses: removes everything from "?" on. */
 export function getFilenameWithExtFromPath(path: string): string {
   return lastPart(path).split('?')[0] || path;
 }
 
-/** What follows the name's last dot, or "" without one. */
+/** The text after the last dot of the name; "" without a dot. */
 export function getExtension(path: string): string {
   return /\.([^.]*)$/.exec(lastPart(path))?.[1] ?? '';
 }
@@ -26,6 +26,6 @@ export function lastPart(path: string): string {
   return path.slice(path.lastIndexOf('/') + 1);
 }
 
-/** For an id from outside that names a file; lists of ids are joined by commas. */
+/** Checks ids from outside that are used as file names. Commas are forbidden because they separate ids in lists. */
 export const isPlainFileName = (id: unknown): id is string =>
   typeof id === 'string' && /^[^\\/,\0]+$/.test(id) && !/^\.+$/.test(id);

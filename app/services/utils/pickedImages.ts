@@ -3,31 +3,31 @@ import { DOCUMENTS, PICKED_FILES } from '../../config/folders.ts';
 import { t } from '../../i18n/translation.ts';
 import { getExtension } from './paths.ts';
 
-/** A picture as screens hold it: where it lies, or the name of a built-in animated background. */
+/** A picture on a screen: its address, or the name of a built-in animated background. */
 export type ImageReference = { uri?: string | null } | string | null | undefined;
 
 const STORED = `file://${DOCUMENTS}/`;
 
-/** A short film may stand in place of a picture behind chats and for moods. */
-export const isFilm = (address: string) => /\.(mp4|m4v|mov|webm)$/i.test(address);
+/** Chat backgrounds and expressions may be short videos. */
+export const isVideo = (address: string) => /\.(mp4|m4v|mov|webm)$/i.test(address);
 
-export const noPicture = () =>
+export const invalidPictureError = () =>
   new Error(t('This file is not a picture that can be shown. JPEG, PNG, WebP and GIF files work.'));
 
-/** Fails for a picked file that no screen can show. */
+/** Throws an error if a picked file isn't a picture that can be shown. */
 export async function requirePicture(uri: string): Promise<void> {
-  if (!(await phone.images.isPicture(uri))) throw noPicture();
+  if (!(await phone.images.isPicture(uri))) throw invalidPictureError();
 }
 
-/** Deletes the copy that the phone has made of a picked file. Other files stay. */
+/** Deletes the temporary copy of a picked file. Does nothing for other files. */
 export async function discardPicked(uri: string): Promise<void> {
   const path = uri.replace('file://', '');
   if (path.startsWith(`${PICKED_FILES}/`)) await phone.files.delete(path);
 }
 
 /**
- * Brings a picked picture into a folder of the app's documents and gives its path there, relative to the documents.
- * What is stored already stays where it is. Null for no picture.
+ * Copies a picked picture into a folder of the app's documents. Returns its path relative to the documents; null for no
+ * picture. A picture that is already stored isn't copied.
  */
 export async function copyIfUserSelectedImage(
   image: ImageReference,

@@ -1,19 +1,20 @@
 import { phone } from '../../../phone/ports/phone.ts';
-import { messageOf } from './errors.ts';
+import { t } from '../../i18n/translation.ts';
+import { ask } from './alerts.ts';
 
 const SHARE = 0;
 const SAVE = 1;
 
-/** Lets the user hand a file to another app or save it to a folder of their choice, after a word of warning. */
+/** Asks whether to share the file with another app or to save it in a folder. `warning` is added to the question. */
 export async function shareOrSaveFile(
   path: string,
   fileName: string,
   deleteAfterSave = false,
   warning = '',
 ): Promise<void> {
-  const choice = await phone.alerts.show(
+  const choice = await ask(
     'File saved successfully',
-    `Choose where to save your file or share it with other apps.${warning && `\n\n${warning}`}`,
+    [t('Choose where to save your file or share it with other apps.'), t(warning)].filter(Boolean).join('\n\n'),
     [{ text: 'Share' }, { text: 'Save' }, { text: 'Done', style: 'cancel' }],
   );
   if (choice === SHARE) await shareFile(path);
@@ -23,21 +24,21 @@ export async function shareOrSaveFile(
   await phone.files.delete(path).catch((error) => console.error('Failed to delete file after saving:', error));
 }
 
-/** Saves a copy of a file to a folder that the user chooses, and says how that went. */
+/** Saves a copy in a folder that the user chooses, and tells them the result. */
 export async function copyLargeFile(path: string, fileName: string): Promise<void> {
   await saveToChosenFolder(path, fileName, 'Backup file saved successfully!', false);
 }
 
-/** Hands a file to another app. */
+/** Shares a file with another app. */
 export async function shareFile(path: string): Promise<void> {
   try {
     await phone.share.open({ path });
   } catch (error) {
-    await phone.alerts.show('Error', `Failed to share file: ${messageOf(error)}`);
+    await ask('Error', 'Failed to share file: {{error}}', undefined, { pieces: { error } });
   }
 }
 
-/** With `explain` a failure is told in full. */
+/** `explain` adds the reason to the message after an error. */
 export async function saveToChosenFolder(
   path: string,
   fileName: string,
@@ -47,16 +48,16 @@ export async function saveToChosenFolder(
   try {
     const { granted, uri } = await phone.documents.requestFolder();
     if (!granted) {
-      await phone.alerts.show('Permission denied', 'Please grant permission to save files');
+      await ask('Permission denied', 'Please grant permission to save files');
       return;
     }
     const target = await phone.documents.createFile(uri, fileName, 'application/octet-stream');
     await phone.VeyraNativeUtils.copyFile(fileAddress(path), target);
-    await phone.alerts.show('Success', success);
+    await ask('Success', success);
   } catch (error) {
     console.error('Error during file copy:', error);
-    const details = explain ? `: ${messageOf(error)}` : '';
-    await phone.alerts.show('Error', `Failed to save file in selected location${details}`);
+    const failure = 'Failed to save file in selected location';
+    await ask('Error', explain ? `${failure}: {{error}}` : failure, undefined, { pieces: { error } });
   }
 }
 

@@ -1,4 +1,4 @@
-/** Blanks and signs without a width show nothing. */
+/** False if the text has only spaces and invisible characters. */
 export const isVisible = (text: string) => /[^\s\p{Default_Ignorable_Code_Point}]/u.test(text);
 
 export function truncate(text: string, length: number): string {
@@ -6,7 +6,7 @@ export function truncate(text: string, length: number): string {
   return `${text.replaceAll('\n', ' ').trim().slice(0, length)}...`;
 }
 
-/** One character shorter than asked for, then "...". */
+/** Cuts the text to `length` - 1 characters and adds "...". */
 export function shortenString<Text extends string | null | undefined>(text: Text, length: number): Text | string {
   return text && text.length > length ? `${text.slice(0, length - 1)}...` : text;
 }
@@ -20,7 +20,7 @@ export function getFirstName(name: string | null | undefined): string {
   return words[first < 0 ? words.length - 1 : first] ?? '';
 }
 
-/** The first name, or the whole one where somebody else has the same. */
+/** The first name, or the full name if another one in `names` has the same first name. */
 export function shortNameAmong(name: string, names: readonly string[]): string {
   const first = getFirstName(name);
   return names.some((other) => other !== name && getFirstName(other) === first) ? name : first;
@@ -33,17 +33,27 @@ export function snakeCaseToDisplay(text: string): string {
   return text.replaceAll('_', ' ').split(' ').map(capitalise).join(' ');
 }
 
+/** Reasoning as the different models mark it, and the mark before the answer. */
+const THOUGHTS = [
+  /<think>[\s\S]*?<\/think>/gi,
+  /\[THINK\][\s\S]*?\[\/THINK\]/g,
+  /<\|channel\|>(?:analysis|commentary)<\|message\|>[\s\S]*?<\|end\|>(?:<\|start\|>assistant)?/g,
+  /<\|channel\|>final<\|message\|>/g,
+  /^[\s\S]*?<\/thought>/,
+];
+
 export function removeThinkingTags(text: string): string {
-  return text.replace(/<think>[\s\S]*?<\/think>/gi, '').trim();
+  return THOUGHTS.reduce((left, thought) => left.replace(thought, ''), text).trim();
 }
 
-/** Also without one that begins the text and was cut off, or whose first mark a server has left out. */
+/** Also removes reasoning at the start whose opening or closing tag is missing. */
 export const withoutThoughts = (text: string) =>
   removeThinkingTags(text)
     .replace(/^<think>[\s\S]*$|^[\s\S]*?<\/think>/i, '')
+    .replace(/^(?:\[THINK\]|<\|channel\|>)[\s\S]*$|^[\s\S]*?\[\/THINK\]/, '')
     .trim();
 
-/** The shortest ending of the first text with which the second begins. */
+/** The shortest ending of the first text that is also the start of the second. */
 export function findOverlapAtEnding(first: string, second: string): string | undefined {
   const longest = Math.min(first.length, second.length);
   for (let length = 1; length <= longest; length++) {
@@ -60,7 +70,7 @@ export function splitIntoSentences(text: string): string[] {
     .filter(Boolean);
 }
 
-/** Two halves, cut at a blank near the middle; one where there is no blank. */
+/** Two halves, split at a space near the middle; the whole text if it has no space. */
 export function splitStringByMiddleSpace(text: string): string[] {
   const middle = Math.floor(text.length / 2);
   const after = text.indexOf(' ', middle);
@@ -68,7 +78,7 @@ export function splitStringByMiddleSpace(text: string): string[] {
   return cut < 0 ? [text] : [text.slice(0, cut), text.slice(cut + 1)];
 }
 
-/** Lines for a label about as wide as it is high. The given width is not used. */
+/** Breaks a label into lines, so that it is about as wide as high. `_width` is ignored. */
 export function breakTextIntoSquare(text: string, _width?: number): string[] {
   const width = Math.floor(Math.sqrt(text.length));
   const lines = [''];
@@ -94,7 +104,7 @@ export function tryDecodeURIComponent(text: string): string {
 
 const RECENT_MESSAGES = 5;
 
-/** The newest messages in lower case, newest first, one on a line. */
+/** The newest messages in lower case, newest first, one per line. */
 export function getLastFewChatHistoriesAsString(history: { message: string }[]): string {
   return history
     .slice(-RECENT_MESSAGES)
@@ -103,27 +113,27 @@ export function getLastFewChatHistoriesAsString(history: { message: string }[]):
     .join('\n');
 }
 
-/** In letters: a sign that stands for a whole syllable or word counts as three. */
+/** Number of characters. Chinese, Japanese and Korean ones count as three, because they stand for syllables or words. */
 export const writtenLength = (text: string): number =>
   text.replace(/[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Hangul}]/gu, '...').length;
 
-/** Letters that stand for others, but aren't made of them. */
-const ALIKE: Readonly<Record<string, string>> = { ı: 'i', ł: 'l', đ: 'd', ø: 'o', ς: 'σ' };
+/** Letters that Unicode doesn't decompose into a base letter and an accent. */
+const BASE_LETTERS: Readonly<Record<string, string>> = { ı: 'i', ł: 'l', đ: 'd', ø: 'o', ς: 'σ' };
 
-/** For searching: without capitals and accents, and in the usual width. */
-export const folded = (text: string): string =>
+/** Removes differences that a search ignores: upper case, accents, full-width characters. */
+export const normaliseForSearch = (text: string): string =>
   text
     .normalize('NFKD')
     .replace(/([\p{Script=Latin}\p{Script=Greek}\p{Script=Cyrillic}])\p{M}+/gu, '$1')
     .normalize('NFC')
     .toLowerCase()
-    .replace(/[ıłđøς]/g, (letter) => ALIKE[letter] ?? letter);
+    .replace(/[ıłđøς]/g, (letter) => BASE_LETTERS[letter] ?? letter);
 
-/** Every search in a list compares like this. */
-export function isFound(search: string, ...texts: string[]): boolean {
-  const wanted = folded(search);
-  return texts.some((text) => folded(text).includes(wanted));
+/** For all searches in lists. True if one of the texts contains the search text. */
+export function matchesSearch(search: string, ...texts: string[]): boolean {
+  const wanted = normaliseForSearch(search);
+  return texts.some((text) => normaliseForSearch(text).includes(wanted));
 }
 
-/** What separates the entries of a list that the user types, in whatever script. */
+/** Commas of all scripts, which separate the entries of a typed list. */
 export const LIST_COMMA = /[,、，،]/;

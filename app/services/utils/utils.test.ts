@@ -1,5 +1,5 @@
 import { describe, expect, test, vi } from 'vitest';
-import { loadTranslations, speak } from '../../i18n/translation.ts';
+import { loadTranslations, setInterfaceLanguage } from '../../i18n/translation.ts';
 import {
   formatTimeMs,
   getHumanFriendlyTimeInterval,
@@ -20,12 +20,13 @@ import {
   findOverlapAtEnding,
   getFirstName,
   getLastFewChatHistoriesAsString,
-  isFound,
+  matchesSearch,
   removeThinkingTags,
   shortenString,
   shortNameAmong,
   splitStringByMiddleSpace,
   truncate,
+  withoutThoughts,
 } from './text.ts';
 import { areObjectsEqual, debounce, deepMerge } from './values.ts';
 
@@ -41,6 +42,10 @@ test.each([
   [shortNameAmong('Captain Ann', ['Captain Ann', 'Captain Bo', 'Cleo K']), 'Captain Ann'],
   [shortNameAmong('Cleo K', ['Captain Ann', 'Captain Bo', 'Cleo K']), 'Cleo'],
   [removeThinkingTags('<THINK>a\nb</think> yes <think>c</think>'), 'yes'],
+  [removeThinkingTags('[THINK]a\nb[/THINK]yes'), 'yes'],
+  [removeThinkingTags('I think so</thought> yes'), 'yes'],
+  [removeThinkingTags('<|channel|>analysis<|message|>a<|end|><|start|>assistant<|channel|>final<|message|>yes'), 'yes'],
+  [withoutThoughts('[THINK]cut off'), ''],
   [findOverlapAtEnding('Hello<|im', '<|im_end|>'), '<|im'],
   [findOverlapAtEnding('xaba', 'abab'), 'a'],
   [findOverlapAtEnding('abc', 'xyz'), undefined],
@@ -74,13 +79,17 @@ test.each([
   ['lodz', 'Łódź'],
   ['ガク', 'ｶﾞｸ'],
   ['ёлка', 'Елка'],
-])('a search for %j finds %j', (search, text) => expect(isFound(search, 'Nobody', text)).toBe(true));
+])('a search for %j finds %j', (search, text) => expect(matchesSearch(search, 'Nobody', text)).toBe(true));
 
-test('other letters stay other letters', () => {
-  expect([isFound('か', 'が'), isFound('kip', 'Kap'), isFound('', 'Kip')]).toEqual([false, false, true]);
+test("different letters don't match", () => {
+  expect([matchesSearch('か', 'が'), matchesSearch('kip', 'Kap'), matchesSearch('', 'Kip')]).toEqual([
+    false,
+    false,
+    true,
+  ]);
 });
 
-test('dates are told by how near they are', () => {
+test('the format of a date depends on its distance', () => {
   vi.useFakeTimers({ now: new Date(2025, 2, 20, 12) });
   expect(humaniseDate(new Date(2025, 2, 20, 11, 55))).toBe('5 minutes ago');
   expect(humaniseDate(new Date(2025, 2, 3, 16, 5))).toBe('March 3rd, 4:05 PM');
@@ -90,11 +99,11 @@ test('dates are told by how near they are', () => {
   vi.useRealTimers();
 });
 
-test('sizes, numbers, times and dates speak the language of the interface, unless a model reads them', async () => {
+test('sizes, numbers, times and dates are in the language of the interface, except for models', async () => {
   vi.useFakeTimers({ now: new Date(2025, 2, 20, 12) });
   await Promise.all(['es', 'ru', 'ja'].map(loadTranslations));
   const tell = (language: string) => {
-    speak(language);
+    setInterfaceLanguage(language);
     return [
       formatBytes(1536),
       formatDecimals(1234.5, 2),
@@ -121,7 +130,7 @@ test('sizes, numbers, times and dates speak the language of the interface, unles
   vi.useRealTimers();
 });
 
-test('merging and comparing look into records', () => {
+test('objects are merged and compared deeply', () => {
   const merged = deepMerge({ a: { x: 1 }, list: [1, 2] }, { a: { y: 2 }, list: [3] });
   expect(areObjectsEqual(merged, { a: { x: 1, y: 2 }, list: [3] })).toBe(true);
   expect(areObjectsEqual({ a: undefined }, { b: undefined })).toBe(false);

@@ -10,17 +10,17 @@ export function areObjectsEqual(a: unknown, b: unknown): boolean {
   );
 }
 
-/** For keys from outside: every object has a "constructor" that nobody gave it. */
+/** For keys from outside: ignores inherited properties such as "constructor". */
 export function ownValue<Value>(values: Readonly<Record<string, Value>>, key: string): Value | undefined {
   return Object.hasOwn(values, key) ? values[key] : undefined;
 }
 
-/** The list without what was in it, or with what was not. */
+/** Removes the item if it is in the list, otherwise adds it. */
 export function toggled<Item>(list: readonly Item[], item: Item): Item[] {
   return list.includes(item) ? list.filter((one) => one !== item) : [...list, item];
 }
 
-/** A new object in which the second's fields win. Lists replace whole. */
+/** Merges two objects. Values of the second one win; arrays are replaced, not merged. */
 export function deepMerge<A extends object, B extends object>(a: A, b: B): A & B {
   const merged = { ...a } as Fields;
   for (const [key, value] of Object.entries(b)) {
@@ -29,7 +29,7 @@ export function deepMerge<A extends object, B extends object>(a: A, b: B): A & B
   return merged as A & B;
 }
 
-/** Runs once, with the arguments of the last call, `ms` after it. */
+/** Calls `action` once, `ms` after the last call, with the arguments of that call. */
 export function debounce<Args extends unknown[]>(
   action: (...args: Args) => unknown,
   ms: number,

@@ -1,6 +1,6 @@
 import { character } from '../../models/characters/CHARACTERS.ts';
 
-/** Only the verse's own screen knows him. */
+/** Used only by this mini-app. */
 export const MINISTER = character(
   'duraro',
   'preset',

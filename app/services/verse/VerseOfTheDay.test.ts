@@ -10,7 +10,7 @@ async function chosen() {
   return day.state.getState();
 }
 
-test('the verse is one passage of the file; without a file that is told', async () => {
+test('the verse is a passage of the file; a missing file is reported', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {});
   expect(await chosen()).toMatchObject({ verse: null, hasNoPassages: true });
   await phone.files.makeFolder('/documents/app-data/mormon');

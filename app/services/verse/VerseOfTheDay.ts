@@ -9,18 +9,18 @@ const SECOND_MS = 1000;
 
 const { description, personality } = MINISTER.charCard.data;
 
-/** A passage picked at random, above a chat that no engine answers yet: it stays in loading. */
+/** Shows a random passage. The chat below it has no engine yet, so it stays in the loading state. */
 export class VerseOfTheDay {
   readonly state = createStore(() => ({
-    /** Null until it is chosen. */
+    /** Null until it is loaded. */
     verse: null as string | null,
     hasNoPassages: false,
-    /** Seconds. */
+    /** Remaining seconds. */
     loadEstimate: estimateLoadingTimeFromPromptCharCount(description + personality, false),
     inputText: '',
   }));
 
-  /** Gives what ends the countdown. */
+  /** Returns a function that stops the countdown. */
   begin(): () => void {
     void this.chooseVerse();
     const countdown = setInterval(

@@ -7,12 +7,12 @@ import { Room } from '../../../tests/support/talk.ts';
 import { device } from '../../../tests/support/testDevice.ts';
 import { UserSettingKey } from '../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../settings/UserSettingsService.ts';
-import { takeFloor } from './floor.ts';
+import { requestAudioFocus } from './audioFocus.ts';
 import { STTService } from './STTService.ts';
 
 const room = new Room();
 const alerts: string[] = [];
-/** The page's half of the on-device recogniser, without a microphone. The models are real. */
+/** Replaces the part of the recogniser in the page, without a microphone. The models are real. */
 const sherpa = Object.assign(new Emitter<SherpaEvents>(), {
   initStt: (...settings: Parameters<Sherpa['initStt']>) => device.ports.Sherpa?.initStt(...settings),
   disposeStt: () => device.ports.Sherpa?.disposeStt(),
@@ -34,7 +34,7 @@ beforeEach(async () => {
   await UserSettingsService.saveEnabledApps([]);
 });
 
-test("the phone's recogniser is started again until it has heard something, or can't", async () => {
+test("the device's recogniser is restarted until it has recognised something, or fails permanently", async () => {
   const start = vi.spyOn(phone.recogniser, 'start');
   const service = await STTService.getInstance('pt');
   const heard: string[] = [];
@@ -54,7 +54,7 @@ test("the phone's recogniser is started again until it has heard something, or c
   expect(alerts).toEqual(['STT Error: No microphone was found.']);
 });
 
-test('all share one recogniser; whoever starts it after it was disposed of gets it back', async () => {
+test('all users share one recogniser; it is opened again if it is started after `dispose`', async () => {
   const [chat, overlay] = await Promise.all([STTService.getInstance('en'), STTService.getInstance('de')]);
   expect(overlay).toBe(chat);
   const heard: string[] = [];
@@ -69,25 +69,25 @@ test('all share one recogniser; whoever starts it after it was disposed of gets 
   expect(await STTService.getInstance('en')).toBe(chat);
 });
 
-test('whoever has the floor again has his recogniser before he speaks', async () => {
+test('the recogniser is opened again when the audio focus returns', async () => {
   const chat = await STTService.getInstance('en');
-  const leaveFloor = takeFloor();
+  const releaseFocus = requestAudioFocus();
   const overlay = await STTService.getInstance('en');
   expect(overlay).not.toBe(chat);
   await overlay.dispose();
   const opened = vi.spyOn(phone.recogniser, 'on');
-  leaveFloor();
+  releaseFocus();
   await vi.waitFor(() => expect(opened).toHaveBeenCalled());
   expect(await STTService.getInstance('en')).toBe(chat);
-  // Whom nobody needs any more isn't made anew.
+  // An unused recogniser isn't opened again.
   await chat.dispose();
   opened.mockClear();
-  takeFloor()();
+  requestAudioFocus()();
   await new Promise((resolve) => setTimeout(resolve, 50));
   expect(opened).not.toHaveBeenCalled();
 });
 
-test('on the device: says what is missing, and works as soon as it is there', async () => {
+test('on the device: shows what is missing, and works after it was installed', async () => {
   await UserSettingsService.saveEnabledApps(['VoiceChatAppScreen']);
   await expect(STTService.getInstance('en')).rejects.toThrow('The Voice Chat mini-app has been updated!');
   await installAppData(device.context.config.dataFolder, below('voice-chat', voiceChatData()));
@@ -105,7 +105,7 @@ test('on the device: says what is missing, and works as soon as it is there', as
   sherpa.emit('RECOGNISED_SPEECH', 'Hello');
   expect(service.isPartialSpeechRecognised()).toBe(false);
   expect([heard, alerts]).toEqual([['Hello'], []]);
-  // It still hears: whoever shows that has to know when it ends.
+  // It is still listening, so its users must be notified when it ends.
   const ended = vi.fn();
   service.onFailure(ended);
   await service.dispose();

@@ -30,19 +30,19 @@ test.each([
   expect(spoken(pieces)).toEqual(expected);
 });
 
-test('an action of several sentences is left out as one', () => {
+test('text between asterisks with several sentences is removed completely', () => {
   const pieces = ['*She waves. ', 'She smiles.* ', 'Hello! ', '*She sits. She nods.* ', 'Bye.'];
   const heard = spoken(pieces, { removeAsteriskContent: true }).flat();
   expect(heard.filter(Boolean)).toEqual(['Hello!', 'Bye.']);
 });
 
-test('an asterisk that touches no word opens no action', () => {
+test("an asterisk between spaces doesn't start an action", () => {
   const pieces = ['You need:\n* flour\n* eggs\n\n', 'That makes 5 * 3 cups. ', 'Enjoy it.'];
   const heard = spoken(pieces, { removeAsteriskContent: true }).flat();
   expect(heard).toEqual(['You need:.', '* flour.', '* eggs.', 'That makes 5 * 3 cups.', 'Enjoy it.']);
 });
 
-test('short sentences wait for each other, and actions may be left out', () => {
+test('short sentences are combined, and actions can be removed', () => {
   const options = { minSentenceLength: 20, removeAsteriskContent: true };
   expect(spoken(['Yes. No. ', 'It is *smiles* a fine day. ', '*waves*'], options)).toEqual([
     [],

@@ -8,7 +8,7 @@ import { TTSType, type TTSVoice, VEYRA_VOICES } from '../../models/TTSVoices.ts'
 import { UserSettingsService } from '../settings/UserSettingsService.ts';
 import { TTSService } from './TTSService.ts';
 
-/** A loudspeaker that says each text until told that it is over. */
+/** A speaker that plays each text until the test ends it. */
 class Loudspeaker extends Emitter<SherpaEvents> {
   loaded = '';
   readonly heard: string[] = [];
@@ -35,7 +35,7 @@ class Loudspeaker extends Emitter<SherpaEvents> {
     this.loaded = '';
   }
 
-  /** What becomes of the first text. */
+  /** Result of the first text. */
   async now(event: 'SPEECH_ENDING' | 'SPEECH_END' | 'SHERPA_ERROR'): Promise<void> {
     const [text] = event === 'SPEECH_ENDING' ? this.saying : this.saying.splice(0, 1);
     if (event === 'SHERPA_ERROR') this.emit(event, 'The loudspeaker is gone.', text);
@@ -78,7 +78,7 @@ async function open(name: string) {
   return { service, events };
 }
 
-test('texts that wait are spoken two at a time, the next ones ready before the last are over', async () => {
+test('waiting texts are spoken in pairs, and the next pair is prepared in time', async () => {
   const { service, events } = await open('a');
   for (const text of ['One.', '*Two.*', '🙂', 'Three.', 'Four.']) service.queueTTS(text);
   expect(loudspeaker.heard).toEqual(['a: One.']);
@@ -94,7 +94,7 @@ test('texts that wait are spoken two at a time, the next ones ready before the l
   expect(events.filter((event) => event === 'end')).toHaveLength(3);
 });
 
-test('a preview over a chat takes nothing from it', async () => {
+test("a preview doesn't interrupt the speech of a chat", async () => {
   const chat = await open('a');
   chat.service.queueTTS('A long story.');
   const preview = await open('b');
@@ -109,7 +109,7 @@ test('a preview over a chat takes nothing from it', async () => {
   expect(loudspeaker.loaded).toBe('');
 });
 
-test('what was stopped ends, and the next text is a new beginning', async () => {
+test('after a stop, the next text is spoken normally', async () => {
   const { service, events } = await open('a');
   service.queueTTS('Stopped.');
   service.queueTTS('Never begun.');
@@ -122,7 +122,7 @@ test('what was stopped ends, and the next text is a new beginning', async () => 
   expect(loudspeaker.heard).toEqual(['a: Stopped.', 'a: Next.']);
 });
 
-test('what can not be spoken counts as ended, and is told once', async () => {
+test('a text that fails counts as finished, and the error is shown once', async () => {
   const { service, events } = await open('a');
   service.queueTTS('One.');
   service.queueTTS('Two.');
@@ -132,7 +132,7 @@ test('what can not be spoken counts as ended, and is told once', async () => {
   expect(alerts).toEqual(['TTS Error: The loudspeaker is gone.']);
 });
 
-test('the phone queues what its own voices say', async () => {
+test('voices of the device use its own queue', async () => {
   room.heard.length = 0;
   const service = await TTSService.createInstance(undefined, false);
   const finished = new Promise<void>((resolve) => service.onTtsQueueFinished(resolve));
@@ -141,7 +141,7 @@ test('the phone queues what its own voices say', async () => {
   expect(room.heard).toEqual(['One.', 'Two. Three.']);
 });
 
-test('a voice that was not loaded is no voice', async () => {
+test("creating a voice fails if its model can't be loaded", async () => {
   vi.spyOn(loudspeaker, 'initTts').mockRejectedValueOnce(new Error('model.onnx does not exist'));
   await expect(open('a')).rejects.toThrow('model.onnx does not exist');
   await expect(open('a')).resolves.toBeDefined();
@@ -151,13 +151,13 @@ test('a voice that was not loaded is no voice', async () => {
   await expect(TTSService.createInstance(undefined, true)).rejects.toThrow('requires you to login first');
 });
 
-test('the names of voices lead back to them', async () => {
+test('voices are found by their ids', async () => {
   await UserSettingsService.saveEnabledApps(['VITSTextToSpeechScreen', 'KokoroTextToSpeechScreen']);
   const { parseVoiceId, getVoiceId } = TTSService;
   expect(await parseVoiceId(2)).toBe(VEYRA_VOICES[2]);
   expect(await parseVoiceId('12abc')).toBe(VEYRA_VOICES[12]);
   expect(await parseVoiceId(getVoiceId(VEYRA_VOICES[137] as TTSVoice))).toBe(VEYRA_VOICES[137]);
-  // Its mini-app isn't there.
+  // Its mini-app isn't installed.
   expect(await parseVoiceId('109')).toBeUndefined();
   await UserSettingsService.saveEnabledApps([]);
   expect(await parseVoiceId('137')).toBeUndefined();

@@ -1,10 +1,9 @@
 import { Emitter } from '../../../phone/ports/events.ts';
-import { t } from '../../i18n/translation.ts';
 import type { TTSVoice } from '../../models/TTSVoices.ts';
 import { tell } from '../utils/alerts.ts';
 import { messageOf } from '../utils/errors.ts';
-import { Talker } from './floor.ts';
-import { mapElevenLabsVoiceToTTSVoice, mapNativeVoiceToTTSVoice } from './outsideVoices.ts';
+import { AudioClient } from './audioFocus.ts';
+import { mapElevenLabsVoiceToTTSVoice, mapNativeVoiceToTTSVoice } from './mapVoices.ts';
 import { parseVoiceId } from './parseVoiceId.ts';
 import { speakableText } from './speakableText.ts';
 import { chooseCloudVoice, openVoice } from './speaking/openVoice.ts';
@@ -13,12 +12,12 @@ import { getVoiceId } from './voiceId.ts';
 
 type Listener = () => void;
 
-/** So many waiting texts are spoken as one. */
-const TOGETHER = 2;
+/** Number of waiting texts that are spoken together. */
+const BATCH_SIZE = 2;
 
 /**
- * Speaks texts in order, with one voice, for one chat, speaker or preview. Several of these don't disturb each other.
- * A text that can't be spoken counts as ended, and the user is told once.
+ * Speaks texts in order with one voice. Each chat, speaker or preview has its own instance. After an error the next
+ * text is spoken, and the user sees only the first error.
  */
 export class TTSService {
   static readonly parseVoiceId = parseVoiceId;
@@ -28,29 +27,29 @@ export class TTSService {
 
   private readonly events = new Emitter<{ start: undefined; end: undefined; queueFinished: undefined }>();
   private ttsQueue: string[] = [];
-  /** Texts that have neither ended nor been stopped, by what stops them. */
-  private readonly underway = new Map<AbortController, string>();
-  /** The one that no other can follow yet. */
+  /** Texts that are being generated or spoken, with the controllers that stop them. */
+  private readonly activeTexts = new Map<AbortController, string>();
+  /** The text that must make progress before the next one is generated. */
   private newest: AbortController | undefined;
-  /** All that haven't ended, stopped ones too. */
-  private readonly unended = new Set<Promise<void>>();
+  /** Unfinished utterances, including stopped ones. */
+  private readonly unfinished = new Set<Promise<void>>();
   private hasToldFailure = false;
-  /** Of what the user reads when a text can't be spoken. */
+  /** Title of the error message. */
   failureTitle = 'TTS Error';
-  private readonly talker = new Talker({
-    rest: () => this.rest(),
-    goOn: () => {
+  private readonly audioClient = new AudioClient({
+    pause: () => this.pause(),
+    resume: () => {
       if (!this.isIdle) this.generateNext();
     },
   });
 
   private constructor(private readonly voice: Voice) {
-    this.talker.join();
+    this.audioClient.register();
   }
 
   /**
-   * Done when it can speak; fails with what the user should read. Without a voice it is the phone's own, or, for a
-   * chat with the vendor's cloud, the cloud voice that fits the tags of the character's card.
+   * Resolves when it is ready to speak. Errors have a message for the user. Without a voice it uses the device's
+   * default voice, or with `preferCloudVoice` the Veyra Cloud voice that matches the character's tags best.
    */
   static async createInstance(
     voice: TTSVoice | undefined,
@@ -64,19 +63,19 @@ export class TTSService {
     this.events.on('start', listener);
   }
 
-  /** Also for a text that failed or was stopped. */
+  /** Also called for texts that failed or were stopped. */
   onSpeechEnd(listener: Listener): void {
     this.events.on('end', listener);
   }
 
-  /** Everything has been spoken. Not after a stop, and not for texts without a letter: see `isIdle`. */
+  /** Called when all texts were spoken. Not called after a stop, or for texts without letters: see `isIdle`. */
   onTtsQueueFinished(listener: Listener): void {
     this.events.on('queueFinished', listener);
   }
 
-  /** Nothing is spoken or waits for it. */
+  /** No text is being spoken or waiting. */
   get isIdle(): boolean {
-    return this.underway.size === 0 && this.ttsQueue.length === 0;
+    return this.activeTexts.size === 0 && this.ttsQueue.length === 0;
   }
 
   queueTTS(text: string): void {
@@ -86,48 +85,48 @@ export class TTSService {
     this.generateNext();
   }
 
-  /** Speaks a text as it is, at once. */
+  /** Speaks a text immediately and unchanged. */
   generate(text: string): void {
     if (!text) return;
-    const utterance = this.speak(text).finally(() => this.unended.delete(utterance));
-    this.unended.add(utterance);
+    const utterance = this.speak(text).finally(() => this.unfinished.delete(utterance));
+    this.unfinished.add(utterance);
   }
 
-  /** Silence at once. */
+  /** Stops speaking immediately. */
   stopAndClearQueue(): void {
     this.ttsQueue = [];
     this.newest = undefined;
-    for (const stopping of this.underway.keys()) stopping.abort();
-    this.underway.clear();
+    for (const stopping of this.activeTexts.keys()) stopping.abort();
+    this.activeTexts.clear();
   }
 
   async dispose(): Promise<void> {
-    this.talker.leave();
+    this.audioClient.unregister();
     this.stopAndClearQueue();
-    await Promise.all(this.unended);
+    await Promise.all(this.unfinished);
     await this.voice.dispose?.();
   }
 
-  /** What is cut short will be spoken again. */
-  private rest(): void {
-    const waiting = [...this.underway.values(), ...this.ttsQueue];
+  /** Interrupted texts are spoken again later. */
+  private pause(): void {
+    const waiting = [...this.activeTexts.values(), ...this.ttsQueue];
     this.stopAndClearQueue();
     this.ttsQueue = waiting;
   }
 
   private generateNext(): void {
-    if (this.newest || this.talker.isResting) return;
-    const text = this.ttsQueue.splice(0, TOGETHER).join(' ');
+    if (this.newest || this.audioClient.isPaused) return;
+    const text = this.ttsQueue.splice(0, BATCH_SIZE).join(' ');
     if (text) this.generate(text);
-    else if (this.underway.size === 0) this.events.emit('queueFinished', undefined);
+    else if (this.activeTexts.size === 0) this.events.emit('queueFinished', undefined);
   }
 
   private async speak(text: string): Promise<void> {
     const stopping = new AbortController();
     const { signal } = stopping;
     this.newest = stopping;
-    this.underway.set(stopping, text);
-    const goOn = () => {
+    this.activeTexts.set(stopping, text);
+    const continueQueue = () => {
       if (this.newest === stopping) this.newest = undefined;
       this.generateNext();
     };
@@ -136,23 +135,23 @@ export class TTSService {
         text,
         signal,
         onStart: () => this.events.emit('start', undefined),
-        onReadyForNext: () => this.newest === stopping && goOn(),
+        onReadyForNext: () => this.newest === stopping && continueQueue(),
       });
       this.hasToldFailure = false;
     } catch (error) {
       if (!signal.aborted) this.tellFailure(error);
     }
     if (!signal.aborted) {
-      this.underway.delete(stopping);
-      goOn();
+      this.activeTexts.delete(stopping);
+      continueQueue();
     }
     this.events.emit('end', undefined);
   }
 
-  /** Whatever is wrong, the next sentences will most likely fail of it too. */
+  /** Shows only the first of several errors, because the next sentences probably fail for the same reason. */
   private tellFailure(error: unknown): void {
     console.warn('A text was not spoken:', error);
-    if (!this.hasToldFailure) tell(t(this.failureTitle), t(messageOf(error)));
+    if (!this.hasToldFailure) tell(this.failureTitle, messageOf(error));
     this.hasToldFailure = true;
   }
 }

@@ -5,7 +5,7 @@ export interface SpeechInput {
   dispose(): Promise<void>;
 }
 
-/** The recogniser with one's own listeners, which go with it. `listen` adds them, and gives what removes them. */
+/** Opens the recogniser. `listen` adds the caller's listeners, and returns functions that remove them on `dispose`. */
 export async function openSpeechInput(
   language: string,
   listen: (recogniser: STTService) => (() => void)[],

@@ -6,12 +6,12 @@ import { keyToSend } from '../chat/replies/apiKey.ts';
 import { UserSettingKey } from '../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../settings/UserSettingsService.ts';
 import { tell } from '../utils/alerts.ts';
-import { mapNativeVoiceToTTSVoice } from './outsideVoices.ts';
+import { mapNativeVoiceToTTSVoice } from './mapVoices.ts';
 
 const NATIVE = `${TTSType.NATIVE}-`;
 const ELEVEN_LABS = `${TTSType.ELEVEN_LABS}-`;
 
-/** The mini-app that must be enabled for a voice to count. */
+/** The mini-app that a voice needs. */
 const MINI_APPS: Partial<Record<TTSType, MiniAppName>> = {
   [TTSType.VITS_VCTK]: 'VITSTextToSpeechScreen',
   [TTSType.PIPER_ENGB_MEDIUM]: 'PiperMediumEnGbTextToSpeechScreen',
@@ -20,7 +20,10 @@ const MINI_APPS: Partial<Record<TTSType, MiniAppName>> = {
   [TTSType.KOKORO]: 'KokoroTextToSpeechScreen',
 };
 
-/** The voice that `getVoiceId` gave this text for. Without one the phone's own voice speaks; the user learns why. */
+/**
+ * Finds the voice for an id of `getVoiceId`. If it is missing, the user is told, and the device's default voice is
+ * used.
+ */
 export async function parseVoiceId(voiceId?: string | number | null): Promise<TTSVoice | undefined> {
   const id = String(voiceId ?? '');
   if (!id) return undefined;
@@ -30,7 +33,7 @@ export async function parseVoiceId(voiceId?: string | number | null): Promise<TT
   const voice = VEYRA_VOICES[index];
   if (!voice) {
     const instead = Number.isNaN(index) ? 'Using default Android/iOS voice.' : 'Using Android/iOS voice.';
-    tell('Warning', `Voice ${id} is not valid. ${instead}`);
+    tell('Warning', 'Voice {{id}} is not valid. {{instead}}', { id, instead });
     return undefined;
   }
   const app = MINI_APPS[voice.type];
@@ -41,11 +44,11 @@ async function findNativeVoice(id: string): Promise<TTSVoice | undefined> {
   const voices = await phone.speech.voices();
   const voice = voices.find((voice) => voice.id === id.slice(NATIVE.length));
   if (voice) return mapNativeVoiceToTTSVoice(voice);
-  tell('Warning', `Voice ${id} is not found any more. Using Android/iOS voice.`);
+  tell('Warning', 'Voice {{id}} is not found any more. Using Android/iOS voice.', { id });
   return undefined;
 }
 
-/** It stays the chosen one when its name can't be had just now. */
+/** If the name can't be loaded, the id is shown instead. */
 async function describeElevenLabsVoice(id: string): Promise<TTSVoice> {
   const voice = { type: TTSType.ELEVEN_LABS, voiceId: 0, modelName: id };
   const key = await UserSettingsService.getSetting(UserSettingKey.ELEVENLABS_API_KEY);

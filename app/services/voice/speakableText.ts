@@ -1,14 +1,14 @@
-/** Signs that are read aloud because of the number beside them: "5 %", "$3", "2 + 2", "-4", "1/2". */
+/** Signs next to a number, which are spoken: "5 %", "$3", "2 + 2", "-4", "1/2". */
 const BESIDE_A_NUMBER =
   /(?<=\d)\/(?=\d)|(?<=\d\s?)[%‰°\p{Sc}+=×÷±−]|[\p{Sc}+±−](?=\s?\d)|(?<!\S)-(?=\d)|(?<=\d\s)-(?=\s\d)/u;
-/** A sign with the marks that belong to it, and marks that belong to no letter. */
+/** Other signs, and combining marks without a letter. */
 const UNSPOKEN = /[^\p{L}\p{N}\p{M}\s.,!?']\p{M}*|(?<![\p{L}\p{M}])\p{M}+/u;
 const UNSPOKEN_OR_NOT = new RegExp(`(${BESIDE_A_NUMBER.source})|${UNSPOKEN.source}`, 'gu');
 const DROPPED = '\0';
-/** "[words](address)": only the words are drawn. */
-const LINK = /!?\[([^\]]*)\]\((?:[^()\s]|\([^()\s]*\))*\)/g;
+/** Of "[words](address)" only the words are spoken. */
+const LINK = /!?\[([^[\]]*)\]\((?:[^()\s]|\([^()\s]*\))*\)/g;
 
-/** Marks of other scripts, and how voices know them. */
+/** Punctuation of other scripts, converted for voices. */
 const MARKS: Record<string, string> = {
   ...{ '。': '. ', '।': '. ', '۔': '. ', '…': '... ' },
   ...{ '！': '! ', '？': '? ', '؟': '? ' },
@@ -16,13 +16,13 @@ const MARKS: Record<string, string> = {
 };
 const MARK = new RegExp(`[${Object.keys(MARKS).join('')}]`, 'g');
 
-/** What a voice can say of a text; "" when there is no letter or digit in it. */
+/** Removes what voices can't speak. Returns "" for texts without letters and digits. */
 export function speakableText(text: string): string {
   const spoken = text
     .normalize('NFC')
     .replace(LINK, '$1')
     .replace(/(?<=\d)\*(?=\d)/g, '×')
-    // Between the cells of a table.
+    // Table cells are separated by commas.
     .replace(/(?<=[^\s|])[^\S\n]*\|[^\S\n]*(?=[^\s|])/g, ', ')
     .replace(/\p{Cf}/gu, '')
     .replaceAll('’', "'")

@@ -5,18 +5,18 @@ import type { Character } from '../../models/characters/Character.ts';
 import { getDefaultCharacter, readLibrary } from '../characters/getAllCharacters.ts';
 
 export interface Home {
-  /** Unknown until read: what depends on it must not flash by. */
+  /** Undefined until it is known. */
   isProfileEdited?: boolean;
-  /** The one that the user prefers. */
+  /** The default character. */
   character?: Character;
-  /** Everybody, for those who are named by an id. */
+  /** To find characters by their id. */
   characters: Character[];
 }
 
-/** What the home screen knows of the user, kept from one visit to the next. */
+/** Data of the home screen, which stays between visits. */
 export const home = createStore<Home>(() => ({ characters: [...CHARACTERS] }));
 
-/** Each part comes by itself. Where reading fails, what was known stays. */
+/** The parts are independent. After a failure the earlier data stays. */
 export async function refreshHome(): Promise<void> {
   await Promise.all([readProfile(), readCharacters()]);
 }

@@ -8,18 +8,18 @@ import type { QuickAction } from '../database/QuickActionTable.ts';
 import { UserSettingsService } from '../settings/UserSettingsService.ts';
 import type { Home } from './home.ts';
 
-/** Who answers: the action's own character, else the preferred one. Nobody when it is gone. */
+/** The action's own character, else the default one. Undefined when it was deleted. */
 export const characterOf = ({ characterId }: QuickAction, { character, characters }: Home): Character | undefined =>
   characterId ? characters.find(({ id }) => id === characterId) : character;
 
-/** A new chat about a text from outside, its first message prepared. */
+/** A new chat about a text from another app, with a prepared first message. */
 export async function openQuickActionChat(
   action: QuickAction,
   text: string,
   character: Character,
 ): Promise<ChatScreenParams> {
   const [setUp] = await UserSettingsService.getInferenceSettings(character.id);
-  // Before the text from outside goes in: that one stays as it is.
+  // Placeholders are filled first, so that the other app's text isn't changed.
   const prompt = fillPlaceholders(action.prompt, setUp, character);
   const params = await buildChatScreenParamsFromCharacter(character, crypto.randomUUID(), null, action.instructions);
   return {

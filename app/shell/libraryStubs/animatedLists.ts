@@ -1,2 +1,2 @@
-// `Animated.FlatList` and `Animated.SectionList` would bring every kind of list into the first screen's code.
+// Replaces `Animated.FlatList` and `Animated.SectionList`, which would add all lists to the code of the first screen.
 export default undefined;

@@ -1,6 +1,7 @@
 import { shade } from '../../components/theme/theme.ts';
 
-// The navigators ask a package for colour models only how clear a screen's ground is, and for the colour of its shadow.
+// Replaces a package for colours. The navigators use it only for the opacity of a background and the colour of a
+// shadow.
 const Colour = (name: string) => ({
   alpha: (opacity?: number) => (opacity === undefined ? Number(name !== 'transparent') : shade(opacity)),
 });

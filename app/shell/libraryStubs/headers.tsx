@@ -1,4 +1,4 @@
-// Every screen draws its own head, and the drawer its own list: the navigators' own stay out of the page.
+// Replaces the headers and the drawer list of the navigators, because the app has its own.
 const Nothing = () => null;
 
 export { Nothing as DrawerContent, Nothing as Header, Nothing as HeaderContainer };

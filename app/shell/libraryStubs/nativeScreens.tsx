@@ -1,12 +1,12 @@
-// The navigators' way to a phone's native screens costs a package and all of react-native with it. Here a screen is a
-// view, hidden while others cover it.
+// Replaces the native screens of the navigators, which would need another package and all of react-native. Here a
+// screen is a view that is hidden while another screen covers it.
 import { Component } from 'react';
 import { Animated, View, type ViewProps } from 'react-native';
 
 interface Props extends ViewProps {
-  /** Of the stack: 0 while covered, animated while another screen moves over it. */
+  /** Set by the stack: 0 while the screen is covered, animated during a transition. */
   active?: number;
-  /** Of the drawer. */
+  /** Set by the drawer. */
   visible?: boolean;
 }
 

@@ -1,22 +1,22 @@
 import { inTurn } from '../../ports/inTurn.ts';
 
-/** Writes one text for another. */
+/** A model that writes a text based on another one. */
 export interface Writer {
   write(text: string): Promise<string>;
   release(): Promise<void>;
 }
 
-/** The models in use, by their folders. */
+/** The loaded models, by folder. */
 export class LoadedModels {
   private readonly models = new Map<string, Promise<Writer>>();
 
   async write(folder: string, text: string, open: (folder: string) => Promise<Writer>): Promise<string> {
     const writer = this.models.get(folder) ?? this.load(folder, open);
-    // A model works on one text at a time.
+    // A model handles one text at a time.
     return inTurn(writer, async () => (await writer).write(text));
   }
 
-  /** Lets running calls end first. */
+  /** Waits for running calls, then frees the model. */
   async release(folder: string): Promise<void> {
     const writer = this.models.get(folder);
     if (!writer) return;
@@ -26,7 +26,7 @@ export class LoadedModels {
 
   private load(folder: string, open: (folder: string) => Promise<Writer>): Promise<Writer> {
     const writer = open(folder);
-    // One that can't be loaded is tried again at the next call.
+    // If loading fails, the next call tries again.
     writer.catch(() => {
       if (this.models.get(folder) === writer) this.models.delete(folder);
     });

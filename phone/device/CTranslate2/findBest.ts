@@ -4,17 +4,17 @@ import type { Decoder } from './network/Network.ts';
 export interface SearchSettings {
   /** Number of beams. */
   beams: number;
-  /** Above 0, longer texts are preferred. */
+  /** Values above 0 prefer longer texts. */
   lengthPenalty: number;
   minLength: number;
   maxLength: number;
-  /** Stop once as many texts as beams are complete, even if an open one could still become better. */
+  /** Stops when there are as many complete texts as beams, even if an incomplete one could still become better. */
   earlyStopping: boolean;
-  /** No sequence of so many tokens comes twice; 0: any may. */
+  /** No sequence of this many tokens may be repeated. 0 allows all. */
   noRepeat: number;
   start: number;
   end: number;
-  /** The token that every text begins with, after the start. */
+  /** A token that must follow the start token. */
   first?: number | undefined;
   never?: readonly number[];
 }
@@ -25,7 +25,7 @@ interface Beam {
 }
 
 interface Candidate {
-  /** The beam that it continues. */
+  /** Index of the beam that it continues. */
   from: number;
   token: number;
   score: number;
@@ -85,7 +85,7 @@ function forcedToken(length: number, { maxLength, end, first }: SearchSettings):
   return length === 1 ? first : undefined;
 }
 
-/** The tokens that would complete a sequence of `size` tokens which is there already. */
+/** Tokens that would repeat an earlier sequence of `size` tokens. */
 function repeating(tokens: readonly number[], size: number): number[] {
   if (size === 0) return [];
   const newest = tokens.slice(tokens.length - size + 1);

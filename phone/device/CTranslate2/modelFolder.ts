@@ -2,7 +2,7 @@ import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { fileError } from '../shared/AppPaths.ts';
 
-/** The text of a model's file; undefined where it has none. */
+/** Reads a text file of a model. Undefined if it doesn't exist. */
 export async function textIn(folder: string, name: string): Promise<string | undefined> {
   try {
     return await readFile(join(folder, name), 'utf8');
@@ -17,7 +17,7 @@ export async function jsonIn<Content>(folder: string, name: string): Promise<Con
   return text === undefined ? undefined : JSON.parse(text);
 }
 
-/** As `jsonIn`, for a file without which nothing works. */
+/** Like `jsonIn`, but throws if the file doesn't exist. */
 export async function neededJson<Content>(folder: string, name: string): Promise<Content> {
   const content = await jsonIn<Content>(folder, name);
   if (content === undefined) throw new Error(`${name} does not exist`);

@@ -9,7 +9,7 @@ import { openConvertedNetwork } from './network/openConvertedNetwork.ts';
 import { openExportedNetwork } from './network/openExportedNetwork.ts';
 import { partsThatFit } from './partsThatFit.ts';
 
-/** The part of a model's own settings that matters here. */
+/** The settings of a model that are used here. */
 interface ModelSettings {
   num_beams: number;
   length_penalty: number;
@@ -23,7 +23,7 @@ interface ModelSettings {
   max_position_embeddings: number;
 }
 
-/** The defaults of the large BART for news, whose published files lack them. */
+/** Defaults of the large BART model for news. Its published files lack these settings. */
 const USUAL: ModelSettings = {
   num_beams: 4,
   length_penalty: 2,
@@ -39,7 +39,7 @@ const USUAL: ModelSettings = {
 
 const EXPORTED = ['encoder_model_quantized.onnx', 'decoder_model_merged_quantized.onnx'] as const;
 
-/** A model of the BART family: "tokenizer.json" and the network, as two ONNX files or as "model.bin". */
+/** Opens a model of the BART family: "tokenizer.json" and the network, as two ONNX files or as "model.bin". */
 export async function openSummariser(folder: string): Promise<Writer> {
   const own = await settingsIn(folder);
   const tokenizer = new Tokenizer(await neededJson<object>(folder, 'tokenizer.json'), {});
@@ -59,7 +59,7 @@ export async function openSummariser(folder: string): Promise<Writer> {
 
   const summarise = async (part: string) => {
     const source = encode(part);
-    // With a larger minimum the model would invent text.
+    // If the minimum is longer than the text, the model invents content.
     const minLength = Math.min(settings.minLength, source.length);
     const found = await findBest(await network.read(source), { ...settings, minLength });
     return tokenizer.decode(found, { skip_special_tokens: true, clean_up_tokenization_spaces: false }).trim();
@@ -69,7 +69,7 @@ export async function openSummariser(folder: string): Promise<Writer> {
     const summaries: string[] = [];
     for (const part of parts) summaries.push(await summarise(part));
     const all = summaries.join(' ');
-    // A long text is summarised in parts, then once more as a whole.
+    // Summarises a long text in parts, then summarises the result.
     return parts.length > 1 && all.length < text.length ? write(all) : all;
   };
   return { write, release: network.release };

@@ -6,11 +6,11 @@ import { jsonIn, textIn } from './modelFolder.ts';
 import { openConvertedNetwork } from './network/openConvertedNetwork.ts';
 import { partsThatFit } from './partsThatFit.ts';
 
-/** These models were trained for no longer texts, whatever their tables hold. */
+/** These models were trained with texts up to this length, even if their position table is longer. */
 const LONGEST = 512;
 const SPACE = '▁';
 
-/** A model of the OPUS-MT family: "model.bin", the vocabulary and "source.spm". */
+/** Opens a model of the OPUS-MT family: "model.bin", the vocabulary and "source.spm". */
 export async function openTranslator(folder: string): Promise<Writer> {
   const config = await jsonIn<{ eos_token?: string; unk_token?: string }>(folder, 'config.json');
   const { eos_token: end = '</s>', unk_token: unknown = '<unk>' } = config ?? {};
@@ -21,7 +21,7 @@ export async function openTranslator(folder: string): Promise<Writer> {
   await pieces.load(join(folder, 'source.spm'));
   const network = await openConvertedNetwork(folder);
   const positions = Math.min(network.positions, LONGEST);
-  // Without the end mark the model doesn't know where to stop.
+  // Without the end token, the model doesn't know where to stop.
   const encode = (text: string) => [...pieces.encodePieces(text), end].map((piece) => ids.get(piece) ?? unknownId);
 
   const translate = async (part: string) => {

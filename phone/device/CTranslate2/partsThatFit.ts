@@ -1,4 +1,6 @@
-/** Halves a text until each part fits: at the end of a sentence near its middle, else at a word, else anywhere. */
+/**
+ * Splits a text in half until each part fits. Prefers the end of a sentence near the middle, then the end of a word.
+ */
 export function partsThatFit(text: string, fits: (part: string) => boolean): string[] {
   const whole = text.trim();
   if (!whole) return [];

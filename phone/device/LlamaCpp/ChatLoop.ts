@@ -13,7 +13,7 @@ import { fingerprint, readStoredState } from './stateFile.ts';
 import { takeInput } from './takeInput.ts';
 
 interface Input extends Extract<Command, { kind: 'input' }> {
-  /** Ends the work on it. */
+  /** Aborts the work on this input. */
   working: AbortController;
 }
 
@@ -26,14 +26,14 @@ const LOADING_SHARE = 0.5;
 export class ChatLoop {
   private readonly log: Log;
   private readonly closing = new AbortController();
-  /** Ends what is being read or written now. */
+  /** Aborts the current reading or writing. */
   working = new AbortController();
   private readonly inputs: Input[] = [];
   private wake = () => {};
   private readonly stretch: number;
   private fingerprint = '';
   private isCacheDue = false;
-  /** Whether something was said: the state of an empty chat isn't saved. */
+  /** Whether something was said. The state of an empty chat isn't saved. */
   private isTalk: boolean;
   private lastProgress = '';
 
@@ -54,7 +54,7 @@ export class ChatLoop {
     this.wake();
   }
 
-  /** Done when the chat is closed and its memory free for others. */
+  /** Resolves when the chat is closed and its memory is free. */
   async run(): Promise<void> {
     try {
       await this.runWithModel();
@@ -159,7 +159,7 @@ export class ChatLoop {
     return `${text.slice(0, at)}(Shows an image: ${shown})\n${text.slice(at)}`;
   }
 
-  /** The next thing said to the chat; nothing once it is closed. */
+  /** The next input; undefined once the chat is closed. */
   private async next(conversation: Conversation): Promise<Input | undefined> {
     const save = () => this.save(conversation, this.options.promptCacheFile);
     const quiet = this.isCacheDue ? setTimeout(save, QUIET_MS) : undefined;
@@ -180,7 +180,7 @@ export class ChatLoop {
     try {
       await conversation.save(file, this.fingerprint, this.options.workFolder);
     } catch (error) {
-      // Only time is lost: the next start reads the text again.
+      // The next start only takes longer, because it reads the text again.
       this.log.write(`could not write ${basename(file)}: ${textOf(error)}`);
     }
   }

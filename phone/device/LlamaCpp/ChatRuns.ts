@@ -7,21 +7,21 @@ import { type ChatOptions, type Command, MODEL_FAILED, OUT_OF_MEMORY, type Repor
 
 interface ChatRun {
   name: string;
-  /** It goes on without a page. */
+  /** Continues without a page. */
   isBackground: boolean;
   isClosed: boolean;
-  /** Does nothing where the start has failed. */
+  /** Sends nothing if the start has failed. */
   tellEngine: Promise<(command: Command) => void>;
   ended: Promise<void>;
 }
 
 export interface ChatRunsEvents {
   report(run: string, ...report: Report): void;
-  /** Whether a background chat loads or answers now. */
+  /** Called with true when a background chat starts to load or answer, and with false when it is ready. */
   backgroundWork(isWorking: boolean): void;
 }
 
-/** The chat loops that are open, by the names that the app gave them. */
+/** The open chat loops, by the names that the app gave them. */
 export class ChatRuns {
   private readonly open = new Map<string, ChatRun>();
   /** Runs that are closed but may still be writing their session file. */
@@ -65,13 +65,13 @@ export class ChatRuns {
     if (isBackground) this.events.backgroundWork(true);
   }
 
-  /** The run of this name, or without a name the one started last; nothing when it has ended. */
+  /** The run with this name, or the latest run if there is no name. Undefined when it has ended. */
   find(name: string | undefined): ChatRun | undefined {
     const run = name === undefined ? this.latest : this.open.get(name);
     return run?.isClosed ? undefined : run;
   }
 
-  /** Done when the engine has the command: it gets them in the order asked for. */
+  /** Resolves when the engine has the command. Commands are sent in the order of the calls. */
   async tell(run: ChatRun, command: Command | Promise<Command>): Promise<void> {
     const told = inTurn(run, async () => {
       const tellEngine = await run.tellEngine;
@@ -79,7 +79,7 @@ export class ChatRuns {
       if (run.isBackground && ready.kind === 'input') this.events.backgroundWork(true);
       tellEngine(ready);
     });
-    // A command that can't be made fails at once.
+    // Throws at once if the command can't be created.
     await Promise.all([command, told]);
   }
 
@@ -91,7 +91,7 @@ export class ChatRuns {
     void this.tell(run, { kind: 'close' });
   }
 
-  /** Closes those that end with the page, or only the background runs. */
+  /** Closes the runs that need a page, only the background runs, or all. */
   closeAll(which: 'foreground' | 'background' | 'all'): void {
     for (const run of [...this.open.values()]) {
       if (which === 'all' || run.isBackground === (which === 'background')) this.close(run);

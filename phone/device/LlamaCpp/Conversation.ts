@@ -14,11 +14,11 @@ import { KEPT_SHARE, type TokenRange, Transcript } from './Transcript.ts';
 import { threadsFor } from './threads.ts';
 
 export interface ContextOptions {
-  /** A model has no use for more than it has learned, and the memory may not be there. */
+  /** Larger than what the model was trained for is useless, and may not fit into memory. */
   contextSize: number;
-  /** How many times longer than learned the context may be. */
+  /** How many times longer than trained the context may be. */
   stretch?: number;
-  /** 0 lets us choose. */
+  /** 0 chooses automatically. */
   threads: number;
   batchSize: number;
   flashAttention: boolean;
@@ -29,7 +29,7 @@ export interface ReplyOptions {
   sampler: SamplerValues;
   stopString: string;
   grammar: string;
-  /** In tokens; limits only above 0. */
+  /** In tokens. 0 or less means no limit. */
   limit: number;
   signal: AbortSignal;
   onPiece(text: string): void;
@@ -38,12 +38,12 @@ export interface ReplyOptions {
 
 export interface Reply {
   text: string;
-  /** Tokens that had to be read before it. */
+  /** Tokens that were read before the reply. */
   read: number;
   readingMs: number;
   written: number;
   writingMs: number;
-  /** It ended where its grammar wants more. */
+  /** The reply ended although its grammar requires more. */
   isCut?: boolean;
 }
 
@@ -55,7 +55,7 @@ const DEFAULT_BATCH = 128;
 /** A context of a model with its transcript. Only tokens that aren't in the context yet are evaluated. */
 export class Conversation {
   transcript = new Transcript();
-  /** Whether it holds more than a state that was loaded. */
+  /** Whether it contains more than the state that was loaded. */
   hasChanged = false;
 
   private constructor(
@@ -71,7 +71,7 @@ export class Conversation {
       contextSize: Math.min(options.contextSize, model.trainContextSize * (options.stretch ?? 1)),
       threads: threadsFor(model.size, options.threads),
       batchSize: options.batchSize > 0 ? options.batchSize : DEFAULT_BATCH,
-      // Quantised caches need it.
+      // Required by quantised caches.
       flashAttention: options.flashAttention || isQuantised,
       experimentalKvCacheKeyType: type,
       experimentalKvCacheValueType: type,
@@ -124,7 +124,7 @@ export class Conversation {
     return reply;
   }
 
-  /** Makes the context hold this state. False when it can't be read, and then the context is empty. */
+  /** Loads a stored state. Returns false if it can't be read; the context is then empty. */
   async load(state: StoredState): Promise<boolean> {
     try {
       await this.sequence.loadStateFromFile(state.file, { acceptRisk: true });

@@ -3,12 +3,12 @@ import { EngineProcess, type RunningCall } from './EngineProcess.ts';
 import { OpenChats } from './OpenChats.ts';
 import type { CallName, Devices, EngineCalls, Report } from './protocol.ts';
 
-/** A process with nothing to do stays this long, so that the next chat needn't wait for a new one. */
+/** An idle process is kept for this time, so that the next chat starts faster. */
 const IDLE_MS = 60_000;
 
-/** Runs language models apart from the device: starts their process when it is needed, and ends it when it is idle. */
+/** Runs language models in a separate process. Starts it when it is needed and ends it when it is idle. */
 export class Engine {
-  /** What computes from now on. */
+  /** The hardware that is used from the next start on. */
   devices: Devices = '';
   readonly openChats = new OpenChats();
   private process?: EngineProcess;
@@ -34,7 +34,7 @@ export class Engine {
     return call;
   }
 
-  /** Ends everything at once; done when the memory is free. */
+  /** Ends the process immediately. Resolves when its memory is free. */
   async end(): Promise<void> {
     clearTimeout(this.idle);
     const ending = this.process;

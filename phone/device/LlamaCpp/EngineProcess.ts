@@ -5,7 +5,7 @@ import { startProgram } from '../shared/program.ts';
 import type { CallName, Command, EngineCalls, FromEngine, Report, ToEngine } from './protocol.ts';
 
 export interface RunningCall<Output> {
-  /** Fails with `EngineStopped` when the process dies. */
+  /** Rejects with `EngineStopped` when the process dies. */
   answer: Promise<Output>;
   tell(command: Command): void;
 }
@@ -16,20 +16,20 @@ export class EngineStopped extends Error {
   }
 }
 
-/** One process in which language models run, for as long as it lives. */
+/** One process that runs language models. */
 export class EngineProcess {
-  /** Done when its memory is free. */
+  /** Resolves when the process has ended and its memory is free. */
   readonly gone: Promise<void>;
   private readonly child: ChildProcess;
   private readonly calls = new PendingCalls();
   private readonly listeners = new Map<number, (report: Report) => void>();
-  /** Itself and those that it started. */
+  /** The ids of the process and of those that it started. */
   private readonly processes = new Set<number>();
   private isEnded = false;
 
   constructor(private readonly context: DeviceContext) {
     this.child = startProgram('llama.child');
-    // Each event gets a turn of its own, so that whoever awaits one is ready for the next.
+    // One event per turn of the event loop, so that code which awaits an event can listen to the next one.
     this.child.on('message', (message: FromEngine) => setImmediate(() => this.receive(message)));
     let isKilled = false;
     this.gone = new Promise((resolve) => {
@@ -42,9 +42,9 @@ export class EngineProcess {
     if (this.child.pid) this.noteProcess(this.child.pid, true);
     this.gone.then(() => {
       for (const id of this.processes) context.modelProcesses.delete(id);
-      // Systems end the largest program so when their memory is full.
+      // When memory is full, the system kills the largest process this way.
       const error = new EngineStopped(isKilled && !this.isEnded);
-      // What it said last still comes first.
+      // Its last messages are handled first.
       setImmediate(() => this.calls.failAll(error));
     });
   }
@@ -74,7 +74,7 @@ export class EngineProcess {
   }
 
   private send(message: ToEngine): void {
-    // A process that is just dying takes nothing more. Its end fails the calls.
+    // A process that is ending accepts no messages. Its exit fails the calls.
     if (this.child.connected) this.child.send(message, () => {});
   }
 

@@ -1,6 +1,6 @@
 import type { LlamaModel, Token } from 'node-llama-cpp';
 
-/** In tokens: a character has at most four bytes, and a token may hold a single byte. */
+/** In tokens. A character has at most four bytes, and a token may hold a single byte. */
 const LONGEST_CHARACTER = 4;
 const BROKEN = '\uFFFD';
 
@@ -8,14 +8,14 @@ const BROKEN = '\uFFFD';
 export class ModelTokenizer {
   constructor(private readonly model: LlamaModel) {}
 
-  /** Tokens of a text that stands behind `before`, or opens the whole prompt. */
+  /** The tokens of a text that follows `before`, or that begins the prompt. */
   tokens(text: string, before?: Token): Token[] {
     if (before === undefined) return [...this.opening(text), ...this.model.tokenize(text, true)];
-    // Some models put a blank before a text that begins anew; one that goes on has none.
+    // Some models put a space before a text at the beginning, but not before a continued one.
     return this.model.tokenize(text, true, this.model.isSpecialToken(before) ? undefined : 'trimLeadingSpace');
   }
 
-  /** How many of the last tokens a closing text takes, and what else they spell. */
+  /** How many of the last tokens contain the closing text, and what else these tokens contain. */
   closing(tokens: readonly Token[], text: string): { count: number; rest: string } | undefined {
     for (let count = 1; text && count <= Math.min(Buffer.byteLength(text), tokens.length); count++) {
       const tail = this.model.detokenize(tokens.slice(-count), true);
@@ -26,8 +26,8 @@ export class ModelTokenizer {
   }
 
   /**
-   * Follows tokens as long as they spell the text from `at` on, and gives where in the text each of them ends.
-   * One that holds only part of a character ends where the character begins.
+   * Compares tokens with the text from `at` on. Returns where in the text each matching token ends. A token with only
+   * part of a character ends where the character begins.
    */
   follow(tokens: readonly Token[], text: string, at: number): number[] {
     const ends: number[] = [];
@@ -61,7 +61,7 @@ export class Detokenizer {
 
   constructor(private readonly model: LlamaModel) {}
 
-  /** What this token adds to the text: nothing while a character is incomplete. */
+  /** What this token adds to the text. Empty while a character is incomplete. */
   add(token: Token): string {
     this.part.push(token);
     const piece = this.model.detokenize(this.part, true, this.last);
@@ -73,7 +73,10 @@ export class Detokenizer {
   }
 }
 
-/** How much of the text a piece covers there. The blank that some models put behind special tokens is no part of it. */
+/**
+ * The number of characters that a token covers at this position. Ignores the space that some models put after special
+ * tokens.
+ */
 function lengthAt(text: string, at: number, piece: string): number | undefined {
   if (text.startsWith(piece, at)) return piece.length;
   return piece.startsWith(' ') && text.startsWith(piece.slice(1), at) ? piece.length - 1 : undefined;

@@ -4,18 +4,18 @@ export interface RepetitionOptions {
   dryMultiplier: number;
   dryBase: number;
   dryAllowedLength: number;
-  /** How many tokens back it looks. */
+  /** How many of the last tokens are searched for repetitions. */
   dryPenaltyRange: number;
 }
 
-/** Repetitions are only counted between these characters. */
+/** A repetition never extends across these characters. */
 const BREAKERS = /[\n:"*]/;
-/** Longer repetitions are punished like this long ones: that is more than enough. */
+/** Longer repetitions get the same penalty as this length. */
 const LONGEST = 50;
 
 /**
- * The "DRY" sampler: lowers the probability of tokens that would continue a repetition. The engine's own version only looks
- * at the current reply, and counts proposed tokens instead of the chosen ones.
+ * The "DRY" sampler: lowers the probability of tokens that would continue a repetition. Unlike the engine's own
+ * version, it looks at the whole chat and counts only tokens that were chosen.
  */
 export class RepetitionGuard {
   private readonly breakers = new Map<Token, boolean>();
@@ -30,7 +30,7 @@ export class RepetitionGuard {
     return dryMultiplier > 0 && dryBase > 0 && dryPenaltyRange !== 0;
   }
 
-  /** How the next token's chances change after these. */
+  /** Changes to the next token's probabilities. */
   bias(tokens: readonly Token[]): TokenBias {
     const { dryMultiplier, dryBase, dryAllowedLength } = this.options;
     const bias = TokenBias.for(this.model);
@@ -40,7 +40,7 @@ export class RepetitionGuard {
     return bias;
   }
 
-  /** Tokens that would continue a repetition, and how long that is already. */
+  /** Tokens that would continue a repetition, with its length so far. */
   repetitions(tokens: readonly Token[]): Map<Token, number> {
     const { dryAllowedLength, dryPenaltyRange } = this.options;
     const found = new Map<Token, number>();

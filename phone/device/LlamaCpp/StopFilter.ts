@@ -1,6 +1,6 @@
-/** Passes a text on as it grows, up to a stop string, of which nothing gets through. */
+/** Passes on a growing text until the stop string appears. Removes the stop string. */
 export class StopFilter {
-  /** May be the beginning of the stop string. */
+  /** Text that may be the beginning of the stop string. */
   private held = '';
   private isOver = false;
 
@@ -16,7 +16,7 @@ export class StopFilter {
     return text.slice(0, sure);
   }
 
-  /** What was held back, now that no more comes. */
+  /** Returns the text that was held back, because nothing follows. */
   end(): string {
     const rest = this.held;
     this.held = '';

@@ -6,12 +6,15 @@ export interface TokenRange {
   end: number;
 }
 
-/** The share of the context that is kept when it is full. */
+/** The share of the context that is kept when the context is full. */
 export const KEPT_SHARE = 0.75;
 
-/** All that was said in a chat, as the model reads it: the system text, then turns, the last of which may hold a reply. */
+/**
+ * Everything that was said in a chat, as the model reads it: the system text, then the turns. The last turn may contain
+ * a reply.
+ */
 export class Transcript {
-  /** `turns` holds where each turn begins, `replyStart` where the last reply does. */
+  /** `turns` are the starts of the turns, `replyStart` is the start of the last reply. */
   constructor(
     readonly tokens: Token[] = [],
     private turns: readonly number[] = [],
@@ -26,26 +29,26 @@ export class Transcript {
     return this.turns.length > 0;
   }
 
-  /** How many tokens are never cut. */
+  /** Number of tokens that are never removed. */
   get systemLength(): number {
     return this.turns[0] ?? this.length;
   }
 
-  /** The first turn that may stay when at most `size` tokens are kept; the last one when none is short enough. */
+  /** The first turn to keep so that at most `size` tokens remain. The last turn if none is short enough. */
   turnThatFits(size: number): number {
     const wanted = this.systemLength + this.length - size;
     const turn = this.turns.findIndex((start) => start >= wanted);
     return turn < 0 ? Math.max(0, this.turns.length - 1) : turn;
   }
 
-  /** A new turn, up to the point where its reply begins. */
+  /** Adds a new turn, up to the start of its reply. */
   addTurn(tokens: readonly Token[]): void {
     this.turns = [...this.turns, this.length];
     this.add(tokens);
     this.replyStart = this.length;
   }
 
-  /** Goes on with the reply. */
+  /** Continues the reply. */
   add(tokens: readonly Token[]): void {
     for (const token of tokens) this.tokens.push(token);
   }
@@ -60,8 +63,9 @@ export class Transcript {
   }
 
   /**
-   * Cuts whole oldest turns until at most `size` tokens are left, and the beginning of the last turn only when that
-   * alone is too long. The system text stays, and at least one token: an engine that loses its first reads all again.
+   * Removes whole turns, oldest first, until at most `size` tokens remain. If the last turn alone is too long, removes
+   * its beginning. Keeps the system text, and at least one token: an engine that loses its first token reads everything
+   * again.
    */
   cutTo(size: number): TokenRange {
     const start = Math.max(1, this.systemLength);

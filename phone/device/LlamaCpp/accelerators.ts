@@ -1,2 +1,2 @@
-/** Apple's graphics processors need no choice: the engine always uses them. */
+/** The hardware that the user can choose. On Apple's processors the engine always uses the graphics processor. */
 export const ACCELERATORS = process.arch === 'x64' && process.platform !== 'darwin' ? ['vulkan'] : [];

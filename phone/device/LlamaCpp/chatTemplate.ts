@@ -2,14 +2,14 @@ import { open } from 'node:fs/promises';
 
 /** Enough for the metadata of the largest models, including their vocabulary. */
 const HEAD_SIZE = 48_000_000;
-/** Bytes of a value by its type; texts and lists tell theirs. */
+/** Size of a value in bytes, by its type. 0 for texts and lists, which store their own length. */
 const SIZES = [1, 1, 2, 2, 4, 4, 4, 1, 0, 0, 8, 8, 8];
 const TEXT = 8;
 const LIST = 9;
-/** Behind the file's mark, its version and the number of its tensors. */
+/** Position of the number of fields, after the file's magic number, version and number of tensors. */
 const FIELD_COUNT_AT = 16;
 
-/** How a GGUF file lays out a conversation; "" when it doesn't say. The token that ends a reply stands there as spelled. */
+/** The chat template in a GGUF file, or "" without one. The end-of-reply token is replaced by its text. */
 export async function chatTemplateOf(file: string): Promise<string> {
   const fields = new Fields(await readHead(file));
   const [tokens, end] = [fields.find('tokenizer.ggml.tokens'), fields.find('tokenizer.ggml.eos_token_id')];
@@ -18,7 +18,7 @@ export async function chatTemplateOf(file: string): Promise<string> {
   return template === undefined ? '' : fields.text(template).replaceAll('eos_token', () => eos);
 }
 
-/** How many tokens the model of a GGUF file has learned to look back. */
+/** The context length that the model in a GGUF file was trained for. */
 export async function contextLengthOf(file: string): Promise<number> {
   const fields = new Fields(await readHead(file));
   const family = fields.find('general.architecture');
@@ -38,7 +38,7 @@ async function readHead(file: string): Promise<Buffer> {
   }
 }
 
-/** A damaged file fails with a `RangeError`: nothing is read behind its end. */
+/** The metadata fields of a GGUF file. Throws a `RangeError` for damaged files. */
 class Fields {
   private readonly places = new Map<string, number>();
 
@@ -51,7 +51,7 @@ class Fields {
     }
   }
 
-  /** Where the value of a field stands. */
+  /** The position of a field's value. */
   find(name: string): number | undefined {
     return this.places.get(name);
   }
@@ -64,7 +64,7 @@ class Fields {
     return this.head.toString('utf8', at + 8, this.endOfText(at));
   }
 
-  /** Of a list of texts. */
+  /** An entry of a list of texts. */
   itemOf(list: number, index: number): string {
     let at = list + 12;
     for (let passed = 0; passed < index; passed++) at = this.endOfText(at);

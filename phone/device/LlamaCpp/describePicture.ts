@@ -3,7 +3,7 @@ import type { PictureRequest } from './protocol.ts';
 
 export type PictureAnswer = { text: string } | { error: string };
 
-/** Describes a picture in words, in a process of its own: the library that sees can't be used twice, nor stopped. */
+/** Describes a picture in words. Uses a new process each time, because the library can't be used twice or stopped. */
 export function describePicture(
   request: PictureRequest,
   onProcess: (id: number, runs: boolean) => void,
@@ -11,7 +11,7 @@ export function describePicture(
 ): Promise<string> {
   return new Promise((resolve, reject) => {
     signal?.throwIfAborted();
-    // The library writes prompts to its output.
+    // The library prints prompts.
     const child = startProgram('picture.child', { stdio: ['ignore', 'ignore', 'ignore', 'ipc'] });
     const stop = () => child.kill('SIGKILL');
     signal?.addEventListener('abort', stop);

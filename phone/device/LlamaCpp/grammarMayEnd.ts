@@ -1,11 +1,11 @@
 import type { LlamaGrammarEvaluationState, LlamaModel, Token } from 'node-llama-cpp';
 
-/** Parts of the compute library that its types leave out. Its version is pinned. */
+/** Internal parts of the compute library, whose version is pinned. */
 interface Inside {
   _bindings: { AddonSampler: { canBeNextTokenForGrammarEvaluationState(state: unknown, token: Token): boolean } };
 }
 
-/** Whether the grammar allows a text to end where it stands. */
+/** Whether the text may end here according to the grammar. */
 export function grammarMayEnd(model: LlamaModel, grammar: LlamaGrammarEvaluationState): boolean {
   const end = model.tokens.eos ?? model.tokens.eot;
   const { AddonSampler } = (model.llama as unknown as Inside)._bindings;

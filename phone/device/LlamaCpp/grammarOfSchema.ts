@@ -14,8 +14,8 @@ interface Schema {
 const LONGEST_BLOCK = 1000;
 
 /**
- * What all grammars share. Everything in them ends: a small model would else write on for ever. The engine repeats a
- * rule fewer than 2,000 times, so long texts are made of blocks.
+ * Rules that all grammars share. All of them limit the length, because a small model could otherwise write forever. The
+ * engine repeats a rule fewer than 2,000 times, so long texts consist of blocks.
  */
 const RULES = `
 text ::= "\\"" block{0,2} character{0,999} "\\""
@@ -34,14 +34,14 @@ comma ::= "," " "?
 colon ::= ":" " "?
 `;
 
-/** A GBNF grammar for the JSON texts that a schema describes. A text that is required isn't empty. */
+/** A GBNF grammar for JSON that matches the schema. Required texts must not be empty. */
 export function grammarOfSchema(schema: string): string {
   const parts: string[] = [];
   const root = ruleOf(JSON.parse(schema), parts);
   return [`root ::= ${root}`, ...parts].join('\n') + RULES;
 }
 
-/** What stands in several places gets a rule of its own: written out, a deep schema fills any memory. */
+/** Creates a named rule, so that repeated parts exist only once. Otherwise a deep schema could fill the memory. */
 function named(rule: string, parts: string[]): string {
   if (/^\w*$/.test(rule)) return rule;
   const name = `part-${parts.length}`;
@@ -77,7 +77,7 @@ function ruleOf(schema: Schema, parts: string[], isRequired = false): string {
   }
 }
 
-/** Servers write what they like as a limit. */
+/** `maxLength` comes from a server and can be anything. */
 function textOf({ maxLength }: Schema, isRequired: boolean): string {
   const longest = typeof maxLength === 'number' && maxLength >= 0 ? Math.floor(maxLength) : Number.POSITIVE_INFINITY;
   if (longest > LONGEST_BLOCK) return isRequired ? 'filled' : 'text';
@@ -86,7 +86,7 @@ function textOf({ maxLength }: Schema, isRequired: boolean): string {
   return isRequired ? `"\\"" visible ${rest} "\\""` : `"\\"" (character ${rest})? "\\""`;
 }
 
-/** What is required comes first; the rest may be missing. */
+/** Required properties come first. The others are optional. */
 function objectWith(properties: Record<string, Schema>, required: string[], parts: string[]): string {
   const entries = Object.entries(properties);
   const member = ([name, schema]: [string, Schema]) =>
@@ -106,5 +106,5 @@ function objectWith(properties: Record<string, Schema>, required: string[], part
 
 const oneOf = (rules: string[]) => `(${rules.join(' | ')})`;
 
-/** A value as it stands in JSON, as a text of the grammar. */
+/** A JSON value as a literal of the grammar. */
 const literal = (value: unknown) => JSON.stringify(JSON.stringify(value));

@@ -14,7 +14,7 @@ const BATCH = 512;
 const JOB_BATCH = 64;
 /** The engine reserves some tokens of the context. */
 const SPARE = 16;
-/** A shorter prompt is read again faster than its state is written. */
+/** A shorter prompt is read faster than its state is saved. */
 const WORTH_STORING = 256;
 
 const SAMPLER: SamplerValues = {
@@ -36,7 +36,7 @@ const SAMPLER: SamplerValues = {
   mirostatEta: 0,
 };
 
-/** Writes one text after a prompt, beside whatever else the engine does. */
+/** Generates one text for a prompt, in parallel to the engine's other work. */
 export async function inferText(
   options: InferOptions,
   signal: AbortSignal,
@@ -69,7 +69,7 @@ export async function inferText(
   }
 }
 
-/** Room for the prompt and the longest text after it, as far as the model can look back. */
+/** Space for the prompt and the longest reply, up to the model's own limit. */
 function sizeFor({ prompt, tokenLimit }: InferOptions, tokenizer: ModelTokenizer, longest: number): number {
   return Math.min(tokenizer.tokens(prompt).length + tokenLimit + SPARE, longest);
 }

@@ -2,9 +2,9 @@ import { appendFile, mkdir, writeFile } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import { inTurn } from '../../ports/inTurn.ts';
 
-/** An engine's log: what it was asked to do and how that went, never a text of the user's or the model's. */
+/** The engine's log: commands and their results. It never contains texts of the user or the model. */
 export class Log {
-  /** Begins anew in each of the files. */
+  /** Clears the files. */
   constructor(private readonly files: readonly string[]) {
     this.each(async (file) => {
       await mkdir(dirname(file), { recursive: true });
@@ -17,12 +17,12 @@ export class Log {
     this.each((file) => appendFile(file, text));
   }
 
-  /** Done when all lines are on disk. */
+  /** Resolves when all lines are written. */
   written(): Promise<void> {
     return inTurn(this, () => {});
   }
 
-  /** A log may vanish at any time, its folder included: nothing else stops for it. */
+  /** Ignores errors, because the log files and their folder can be deleted at any time. */
   private each(step: (file: string) => Promise<void>): void {
     inTurn(this, () => Promise.all(this.files.map((file) => step(file).catch(() => {}))));
   }

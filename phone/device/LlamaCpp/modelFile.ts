@@ -10,14 +10,14 @@ import {
 import { chatTemplateOf } from './chatTemplate.ts';
 import { MODEL_FAILED, OUT_OF_MEMORY } from './protocol.ts';
 
-/** The app looks for these names. */
+/** Names that the app expects. */
 const OLD_KINDS: Partial<Record<number, string>> = {
   [GgufFileType.MOSTLY_Q4_0_4_4]: 'Q4_0_4_4',
   [GgufFileType.MOSTLY_Q4_0_4_8]: 'Q4_0_4_8',
   [GgufFileType.MOSTLY_Q4_0_8_8]: 'Q4_0_8_8',
 };
 
-/** Says in words that help why a model could not be loaded. */
+/** Explains to the user why a model could not be loaded. */
 export async function explainFailure(llama: Llama, file: string, error: unknown): Promise<string> {
   if (isMemoryFailure(error)) return OUT_OF_MEMORY;
   return `${MODEL_FAILED}: ${await reasonOf(llama, file, error)}`;
@@ -31,7 +31,7 @@ async function reasonOf(llama: Llama, file: string, error: unknown): Promise<str
   const magic = await firstBytes(file);
   if (magic === undefined) return 'the model file does not exist';
   if (magic !== 'GGUF') return 'this is no GGUF file';
-  // The library's reader never ends on some damaged files; this one fails.
+  // The library's own reader never returns for some damaged files.
   const isReadable = await chatTemplateOf(file).then(
     () => true,
     () => false,
@@ -61,14 +61,14 @@ async function isCutShort(file: string, { ggufFileInfo, modelSize }: GgufInsight
   const { size } = await stat(file);
   const { tensorInfo = [], splicedParts } = ggufFileInfo;
   const starts = tensorInfo.filter(({ filePart }) => filePart === 1).map(({ fileOffset }) => Number(fileOffset));
-  // The size of a model in several files says nothing about this one.
+  // Unknown for a model that is split into several files.
   const end = splicedParts === 1 ? (starts[0] ?? 0) + modelSize : 0;
   return end > size || starts.some((start) => start >= size);
 }
 
 /**
- * Settings for a context that is so many times longer than the model learned.
- * A whole number would be passed as an integer, which is silently ignored, hence the fraction.
+ * Settings for a context that is `stretch` times longer than the model was trained for. The value needs a fraction,
+ * because integers are silently ignored.
  */
 export async function longerContext(file: string, stretch: number): Promise<LlamaModelOptions['metadataOverrides']> {
   if (stretch <= 1) return undefined;
@@ -78,7 +78,7 @@ export async function longerContext(file: string, stretch: number): Promise<Llam
   return { [metadata.general.architecture]: { rope: { scaling } } } as LlamaModelOptions['metadataOverrides'];
 }
 
-/** What the group-attention setting asks for. A factor that doesn't divide the width is off. */
+/** The factor of the group-attention setting. 1 (off) if it doesn't divide the width. */
 export function stretchOf(factor: number, width: number): number {
   return factor > 1 && width % factor === 0 ? factor : 1;
 }

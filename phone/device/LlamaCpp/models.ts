@@ -3,15 +3,15 @@ import { backendFor } from './backend.ts';
 import { explainFailure, longerContext } from './modelFile.ts';
 import type { Devices } from './protocol.ts';
 
-/** An unused model stays this long, so that the next chat with it starts at once. */
+/** Unused models stay loaded for this time, so that the next chat starts at once. */
 const KEPT_MS = 3_000;
 
 export interface ModelChoice {
   devices: Devices;
   file: string;
-  /** How many times longer than learned the context may be; any will do when left out. */
+  /** How many times longer than trained the context may be. Accepts any loaded model if undefined. */
   stretch?: number;
-  /** These two only matter to whoever loads the file first. */
+  /** Only used by the call that loads the file. */
   gpuLayers?: number;
   memoryMapping?: boolean;
 }
@@ -28,7 +28,7 @@ const loaded = new Set<LoadedModel>();
 /** Resolves when the memory of closed models is free. New models are loaded after that. */
 let unloading: Promise<unknown> = Promise.resolve();
 
-/** Loads a model file once for all who use it in the same way. Each must release it. */
+/** Loads a model file once for all callers with the same settings. Each caller must release it. */
 export async function acquireModel(
   choice: ModelChoice,
   signal: AbortSignal,
@@ -42,7 +42,7 @@ export async function acquireModel(
   entry.users++;
   const giveUp = () => {
     if (entry.users > 1) return;
-    // No other call may use a model whose loading is aborted.
+    // If loading is aborted, other calls must load the model again.
     loaded.delete(entry);
     delayLoadsUntil(entry.model);
     entry.loading.abort();

@@ -6,7 +6,7 @@ import type { PictureAnswer } from './describePicture.ts';
 import type { PictureRequest } from './protocol.ts';
 import { threadsFor } from './threads.ts';
 
-/** What this program uses of the library that sees pictures. */
+/** The parts of the vision library that are used here. */
 interface SeeingModel {
   initMultimodal(options: { path: string; use_gpu: boolean }): Promise<boolean>;
   completion(options: Record<string, unknown>): Promise<{ text: string }>;
@@ -17,7 +17,7 @@ interface Library {
 
 const QUESTION = 'Describe this image';
 const LONGEST_ANSWER = 300;
-/** Models look at no more than this of a picture. */
+/** In pixels. The models don't use more. */
 const LONGEST_SIDE = 1024;
 
 async function describe({ model: file, image, projector }: PictureRequest): Promise<string> {
@@ -35,14 +35,14 @@ async function describe({ model: file, image, projector }: PictureRequest): Prom
     messages: [{ role: 'user', content }],
     temperature: 0.2,
     n_predict: LONGEST_ANSWER,
-    // Left out, these two are on.
+    // Both are on by default.
     dry_multiplier: 0,
     xtc_probability: 0,
   });
   return text.trim();
 }
 
-/** Upright, not too large, and in a form that the library reads: it knows fewer than people have. */
+/** Rotates and shrinks the picture, and converts it to a format that the library supports. */
 async function plainPicture(image: string): Promise<string> {
   const size = { width: LONGEST_SIDE, height: LONGEST_SIDE, fit: 'inside', withoutEnlargement: true } as const;
   const picture = await sharp(image, LENIENT).rotate().resize(size).flatten({ background: 'white' }).png().toBuffer();

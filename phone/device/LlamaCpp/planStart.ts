@@ -9,13 +9,13 @@ export interface StartPrompt extends TurnMarks {
   systemPrompt: string;
 }
 
-/** How a chat begins: what it reads, and which stored state knows the most of that. */
+/** How a chat starts: the text to read, and the stored state that covers most of it. */
 export interface Start {
   transcript: Transcript;
   state?: StoredState;
-  /** What the state holds in its middle, and the transcript doesn't. */
+  /** Tokens in the middle of the state that the transcript doesn't contain. */
   gap: TokenRange;
-  /** How many of the transcript's tokens each state knows, in the order given. */
+  /** For each state, how many tokens of the transcript it covers. */
   known: number[];
 }
 
@@ -24,25 +24,25 @@ interface LaidOut {
   layout: Layout;
 }
 
-/** What a stored state knows of a text. */
+/** The part of a text that a stored state covers. */
 interface Reading {
   tokens: readonly Token[];
-  /** Where in the text each token ends. */
+  /** Where each token ends in the text. */
   ends: readonly number[];
   gap: TokenRange;
 }
 
 const NOTHING: Reading = { tokens: [], ends: [], gap: { start: 0, end: 0 } };
-/** Loading a state takes longer than reading so few tokens. */
+/** Loading a state takes longer than reading this many tokens. */
 const WORTHWHILE = 32;
 const WORTHWHILE_SHARE = 1 / 8;
-/** This many characters identify a turn. */
+/** A turn is recognised by this many characters. */
 const TELLING_LENGTH = 100;
 
 /**
- * Tokenizes a start prompt. Where the tokens of a stored state have the same text, they are reused: a model often splits its
- * replies into other tokens than the tokenizer, and would have to read them again. A prompt that is too long loses its
- * oldest turns.
+ * Tokenizes a start prompt. Reuses the tokens of a stored state where the text is the same, because a model often
+ * splits its own replies differently than the tokenizer does, and would have to read them again. Removes the oldest
+ * turns of a prompt that is too long.
  */
 export function planStart(
   tokenizer: ModelTokenizer,
@@ -73,7 +73,7 @@ function isWorthLoading(known: number, held: number): boolean {
   return known >= WORTHWHILE && known >= held * WORTHWHILE_SHARE;
 }
 
-/** The tokens of a text: those of a reading, then what the tokenizer makes of the rest. */
+/** Combines the tokens of a stored state with new ones for the rest of the text. */
 function compose(tokenizer: ModelTokenizer, { text, layout }: LaidOut, { tokens: known, ends }: Reading): Transcript {
   const tokens = known.length ? [...known] : tokenizer.opening(text);
   const covered = ends.at(-1) ?? 0;
@@ -92,7 +92,7 @@ function compose(tokenizer: ModelTokenizer, { text, layout }: LaidOut, { tokens:
   return new Transcript(tokens, starts, replyStart);
 }
 
-/** How far a state's tokens spell the text. */
+/** Finds how much of the text the state's tokens cover. */
 function recognise(tokenizer: ModelTokenizer, text: string, held: readonly Token[]): Reading {
   const opening = tokenizer.opening(text);
   if (opening.some((token, index) => token !== held[index])) return NOTHING;
@@ -102,8 +102,8 @@ function recognise(tokenizer: ModelTokenizer, text: string, held: readonly Token
 }
 
 /**
- * The same for a prompt that must lose its turns before `firstTurn`. The state may still hold some of them behind the
- * system text, or have lost more: then it decides where the chat begins.
+ * The same for a prompt whose turns before `firstTurn` must be removed. The state may still contain some of them, or
+ * have lost more. In that case the chat starts where the state does.
  */
 function recogniseShortened(
   tokenizer: ModelTokenizer,
@@ -117,7 +117,7 @@ function recogniseShortened(
   const isWhole = (system.ends.at(-1) ?? 0) === start;
   for (let turn = firstTurn; isWhole && turn < whole.layout.turns.length; turn++) {
     const part = fromTurn(whole, turn);
-    // The last token may be the half of a longer one.
+    // Without the last token, which may differ when more text follows.
     const telling = tokenizer.tokens(part.text.slice(start, start + TELLING_LENGTH), held[from - 1]).slice(0, -1);
     const found = indexOfRun(held, telling, from);
     if (found < 0) continue;
@@ -140,7 +140,7 @@ function indexOfRun(tokens: readonly Token[], run: readonly Token[], from: numbe
   return -1;
 }
 
-/** The prompt without its turns before this one. */
+/** The prompt without the turns before this one. */
 function fromTurn({ text, layout }: LaidOut, turn: number): LaidOut {
   const system = layout.turns[0] ?? text.length;
   const start = layout.turns[turn] ?? system;

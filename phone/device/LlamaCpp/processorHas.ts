@@ -2,7 +2,7 @@ import { execFile } from 'node:child_process';
 import { readFile } from 'node:fs/promises';
 import { promisify } from 'node:util';
 
-/** What ARM processors may have for models: its name on Linux and on macOS. */
+/** Processor features that speed up models on ARM: their names on Linux and macOS. */
 const FEATURES = {
   dotProduct: { linux: 'asimddp', darwin: 'hw.optional.arm.FEAT_DotProd' },
   i8mm: { linux: 'i8mm', darwin: 'hw.optional.arm.FEAT_I8MM' },

@@ -1,14 +1,14 @@
-/** The texts that open, divide and close turns in a model's prompt format. */
+/** The texts that begin, separate and end turns in a model's prompt format. */
 export interface TurnMarks {
   stopString: string;
   inputPrefix: string;
   inputSuffix: string;
 }
 
-/** Where the parts of a start prompt begin. What stands before the first turn always stays. */
+/** Positions in a start prompt. The text before the first turn is never removed. */
 export interface Layout {
   turns: number[];
-  /** The last reply; the prompt's end when there is none. */
+  /** Start of the last reply, or the end of the prompt if there is none. */
   reply: number;
 }
 
@@ -28,12 +28,12 @@ export function layOut(prompt: string, systemPrompt: string, marks: TurnMarks): 
   return { turns, reply: Math.max(reply, turns.at(-1) ?? 0) };
 }
 
-/** The user has said something in it: it is more than a beginning. */
+/** Whether the prompt contains a message of the user. */
 export function holdsQuestion(prompt: string, systemPrompt: string, { inputPrefix }: TurnMarks): boolean {
   return find(prompt, inputPrefix, endOfSystemPrompt(prompt, systemPrompt)) >= 0;
 }
 
-/** Where a text that takes the place of a reply goes over into the next turn; its end when nothing follows the reply. */
+/** Where a replaced reply ends and the next turn begins. The text's end if nothing follows the reply. */
 export function endOfReply(text: string, marks: TurnMarks): number {
   const { stopString, inputPrefix, inputSuffix } = marks;
   const stop = find(text, stopString, 0);
@@ -41,7 +41,10 @@ export function endOfReply(text: string, marks: TurnMarks): number {
   return Math.min(text.length, ...ends.filter((end) => end >= 0));
 }
 
-/** The system prompt comes as it was before its placeholders were filled: only the text between them can be found. */
+/**
+ * Finds the end of the system prompt. Its placeholders are already filled in the prompt, so only the text between them
+ * can be compared.
+ */
 function endOfSystemPrompt(prompt: string, systemPrompt: string): number {
   let end = 0;
   for (const part of systemPrompt.split(/\{\{\w+\}\}/)) {
@@ -52,7 +55,7 @@ function endOfSystemPrompt(prompt: string, systemPrompt: string): number {
   return end;
 }
 
-/** A stop string at the head of a mark closes the turn before. */
+/** If a mark begins with the stop string, that part belongs to the previous turn. */
 function startOfTurn(at: number, mark: string, { stopString }: TurnMarks): number {
   return mark.startsWith(stopString) ? at + stopString.length : at;
 }

@@ -1,17 +1,17 @@
 import type { EngineEvents } from '../../ports/engineEvents.ts';
 import type { ReplOptions } from '../../ports/LlamaCpp.ts';
 
-/** The app looks for these words in what a chat reports. */
+/** The app searches a chat's output for this text. */
 export const MODEL_FAILED = 'failed to initialize llama model';
 export const OUT_OF_MEMORY = 'std::bad_alloc';
 
-/** Which hardware computes: "" is the processor. */
+/** The hardware to use. "" is the processor. */
 export type Devices = string;
 
-/** A chat loop's values, with paths of this machine and without what the engine has no use for. */
+/** Options of a chat loop, with real paths and without settings that the engine doesn't use. */
 export interface ChatOptions extends Omit<ReplOptions, 'unused' | 'npuDevices'> {
   devices: Devices;
-  /** Where files grow until they are whole. */
+  /** Folder for incomplete files. */
   workFolder: string;
 }
 
@@ -24,10 +24,10 @@ export interface InferOptions {
   prompt: string;
   stopString: string;
   grammar: string;
-  /** 0 makes it as large as the text needs. */
+  /** 0 chooses the size that the text needs. */
   contextSize: number;
   tokenLimit: number;
-  /** For the background queue: it gives way quickly, and fails when it is cut where its grammar wants more. */
+  /** For background jobs: can be interrupted quickly, and fails if the text is cut before its grammar allows an end. */
   isJob: boolean;
 }
 
@@ -38,8 +38,8 @@ export interface PictureRequest {
 }
 
 /**
- * What the engine's process does when called. A call may take long (a chat loop is one call);
- * until it is answered it raises events, and can be told things.
+ * The calls that the engine's process handles. A call can take long (a chat loop is one call). While it runs, it
+ * reports events and accepts commands.
  */
 export interface EngineCalls {
   prepare: { input: Devices; output: undefined };
@@ -48,7 +48,7 @@ export interface EngineCalls {
 }
 export type CallName = keyof EngineCalls;
 
-/** What a running call can be told. */
+/** Commands for a running call. */
 export type Command =
   | { kind: 'stop' }
   | { kind: 'close' }
@@ -66,5 +66,5 @@ export type FromEngine =
   | { id: number; report: Report }
   | { id: number; result: string | undefined }
   | { id: number; error: string }
-  /** A further process that the engine started or ended. */
+  /** The engine has started or ended another process. */
   | { process: number; runs: boolean };

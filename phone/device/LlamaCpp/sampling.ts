@@ -22,21 +22,21 @@ export type SamplerValues = Pick<
   | 'mirostatEta'
 >;
 
-/** Candidates and their chances, the best first. */
+/** Possible next tokens with their probabilities, best first. */
 export type Candidates = ReadonlyMap<Token, number>;
 
-/** How the next tokens of one reply are chosen. */
+/** How the tokens of a reply are chosen. */
 export interface Sampling {
   options: SequenceEvaluateOptions;
-  /** Set where the choice is ours and not the compute library's. */
+  /** Only set if the compute library can't choose by itself. */
   choose?: (candidates: Candidates) => Token;
 }
 
 const MIROSTAT = 2;
-/** Mirostat cuts the candidates itself; more than these never matter. */
+/** Mirostat removes candidates itself. It never needs more than this number. */
 const MIROSTAT_CANDIDATES = 500;
 
-/** `said` gives all tokens so far, the reply's own included. */
+/** `said` returns all tokens so far, including the current reply. */
 export function samplingOf(
   model: LlamaModel,
   values: SamplerValues,
@@ -44,7 +44,7 @@ export function samplingOf(
   grammar?: LlamaGrammarEvaluationState,
 ): Sampling {
   const isMirostat = values.mirostatMode === MIROSTAT;
-  // With a grammar the engine must choose: its grammar state already includes its own token.
+  // With a grammar the library must choose, because its grammar state already contains the token that it chose.
   const isOurs = !grammar && values.temperature > 0 && (isMirostat || values.dynamicTemperatureRange > 0);
   const guard = new RepetitionGuard(model, values);
   const { repetitionPenalty, repetitionPenaltyRange, xtcProbability, xtcThreshold } = values;
@@ -72,7 +72,7 @@ export function samplingOf(
   };
 }
 
-/** Samples with a dynamic temperature or with Mirostat 2. */
+/** Chooses with a dynamic temperature or with Mirostat 2. */
 export function chooser(
   { temperature, dynamicTemperatureRange, mirostatMode, mirostatTau, mirostatEta }: SamplerValues,
   random = Math.random,

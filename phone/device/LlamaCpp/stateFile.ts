@@ -4,13 +4,13 @@ import { dirname, join } from 'node:path';
 import type { LlamaContextSequence, Token } from 'node-llama-cpp';
 import { rename } from '../shared/rename.ts';
 
-/** Long enough for the number that ends the file: how long the closing line before it is. */
+/** Digits of the number at the end of the file, which is the length of the line before it. */
 const LENGTH_DIGITS = 12;
 const CLOSING = 'veyra-state';
 
 /**
- * The last line of a state file. It detects truncated files, and states of another model or other settings: those would
- * load without an error, but give nonsense or crash the process.
+ * The last line of a state file. It detects truncated files and states of other models or settings. Those would load
+ * without an error, but produce nonsense or crash the process.
  */
 interface ClosingLine {
   kind: typeof CLOSING;
@@ -26,7 +26,7 @@ export interface StoredState {
 
 const expected = new Map<string, Promise<unknown>>();
 
-/** Reads of this file wait for `written`, such as when a chat is opened again right after closing. */
+/** Reading this file waits for `written`, for example when a chat is opened again right after closing. */
 export function delayReadsUntil(file: string, written: Promise<unknown>): void {
   const settled = written.catch(() => {});
   expected.set(file, settled);
@@ -35,14 +35,14 @@ export function delayReadsUntil(file: string, written: Promise<unknown>): void {
   });
 }
 
-/** What a state depends on: the model file as it is now, and how its context was made. */
+/** Identifies what a state depends on: the model file and the settings of its context. */
 export async function fingerprint(model: string, settings: readonly unknown[]): Promise<string> {
-  // Another chat may still hold the model of a file that is gone. No state fits it then.
+  // The model file may be deleted while another chat still uses the model. No state matches then.
   const { size, mtimeMs } = await stat(model).catch(() => ({ size: 0, mtimeMs: 0 }));
   return JSON.stringify([model, size, Math.round(mtimeMs), ...settings]);
 }
 
-/** What a state file holds, when it is whole and fits the fingerprint. */
+/** The content of a state file. Undefined if it is incomplete or doesn't match the fingerprint. */
 export async function readStoredState(file: string, fingerprint: string): Promise<StoredState | undefined> {
   await expected.get(file);
   const closing = await readClosingLine(file);
@@ -52,7 +52,7 @@ export async function readStoredState(file: string, fingerprint: string): Promis
   return { file, tokens: Array.from(tokens) as Token[] };
 }
 
-/** False for a file that is there, but was cut short or is something else. */
+/** False if the file exists but is truncated or isn't a state file. */
 export async function isStateFileReadable(file: string): Promise<boolean> {
   const size = await stat(file).then(
     (found) => found.size,
@@ -66,7 +66,7 @@ const MOST_BYTES = 2 ** 30;
 
 export async function markAsUsed(file: string): Promise<void> {
   const now = new Date();
-  // If this fails, the file may be deleted earlier.
+  // Updates the time of last use. If this fails, the file may be deleted earlier.
   await utimes(file, now, now).catch(() => {});
 }
 
@@ -75,7 +75,7 @@ async function removeOldest(folder: string, newest: string): Promise<void> {
   const files = await Promise.all(
     names.map(async (name) => {
       const file = join(folder, name);
-      // Another one may have just gone.
+      // The file may have just been deleted.
       const { size, mtimeMs } = await stat(file).catch(() => ({ size: 0, mtimeMs: 0 }));
       return { file, size, mtimeMs };
     }),
@@ -87,7 +87,7 @@ async function removeOldest(folder: string, newest: string): Promise<void> {
   }
 }
 
-/** Writes a sequence's state beside the target's place and puts it there when it is whole. */
+/** Writes a sequence's state to a temporary file first, so that the target is never incomplete. */
 export async function storeState(
   sequence: LlamaContextSequence,
   file: string,

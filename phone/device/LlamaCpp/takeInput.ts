@@ -2,7 +2,7 @@ import type { ModelTokenizer } from './ModelTokenizer.ts';
 import { endOfReply, type TurnMarks } from './promptLayout.ts';
 import type { Transcript } from './Transcript.ts';
 
-/** Writes a text from the app into the transcript, up to the point where the model goes on. */
+/** Adds a text from the app to the transcript, up to the start of the reply. */
 export function takeInput(
   transcript: Transcript,
   tokenizer: ModelTokenizer,
@@ -17,14 +17,15 @@ export function takeInput(
   const closing = tokenizer.closing(transcript.tokens, stopString);
 
   if (isRegeneration) {
-    // Nobody has said anything yet: the reply needs its header first.
+    // The first turn of the chat needs the reply's header first.
     if (!transcript.hasTurns) addTurn(closing ? withoutStart(inputSuffix, stopString) : inputSuffix);
     transcript.dropReply();
     if (!inputSuffix || !text.startsWith(inputSuffix)) {
       add(text);
       return;
     }
-    // Another reply and a new turn. The header that opens this text is there already.
+    // The text replaces the reply and begins a new turn. The transcript already contains the header at the start of the
+    // text.
     const rest = text.slice(inputSuffix.length);
     const end = endOfReply(rest, marks);
     add(rest.slice(0, end));
@@ -34,13 +35,13 @@ export function takeInput(
     if (isFormatted && !closing && !closesTurn(text, stopString)) add(stopString);
     addTurn(isFormatted && closing ? withoutStart(text, stopString) : text);
   } else if (closing) {
-    // The reply goes on where its text ended.
+    // The text continues the last reply.
     transcript.dropLast(closing.count);
     add(closing.rest);
   }
 }
 
-/** In the Harmony format a turn in the middle of a chat ends otherwise than the reply that the model just wrote. */
+/** In the Harmony format, older turns end with another mark than the reply that was just written. */
 const closesTurn = (text: string, stopString: string) => text.startsWith(stopString) || text.startsWith('<|end|>');
 
 const withoutStart = (text: string, start: string) => (text.startsWith(start) ? text.slice(start.length) : text);

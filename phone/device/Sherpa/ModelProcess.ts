@@ -1,7 +1,7 @@
 import type { Operations } from '../../ports/PendingCalls.ts';
 import { WorkerProcess } from '../shared/WorkerProcess.ts';
 
-/** A process that loads its models before anything else, and when it has died, once more. */
+/** A process that first loads its models. If it has crashed, the next call starts it and loads them again. */
 export class ModelProcess<Served extends Operations, Loaded> {
   private readonly process: WorkerProcess<Served>;
   private loading: Promise<Loaded> | undefined;

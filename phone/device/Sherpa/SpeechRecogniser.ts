@@ -3,7 +3,7 @@ import { ModelProcess } from './ModelProcess.ts';
 import type { RecogniserProcess } from './recogniser.child.ts';
 import type { SecondPassProcess } from './secondPass.child.ts';
 
-/** Models as the library takes them, their files named from the folder. */
+/** The library's model settings. File names are relative to the models' folder. */
 export interface RecogniserSettings {
   folder: string;
   firstPass: object;
@@ -30,7 +30,7 @@ export class SpeechRecogniser {
     });
   }
 
-  /** Done when it can hear. */
+  /** Resolves when it is ready to listen. */
   async open(settings: RecogniserSettings): Promise<void> {
     await this.end();
     this.settings = settings;
@@ -51,7 +51,7 @@ export class SpeechRecogniser {
       if (this.settings?.secondPass) said.push(piece);
       const understood = await this.firstPass.call('hear', stream, piece).catch(async (error) => {
         if (hasFailed) throw error;
-        // What was understood so far is the utterance, and listening goes on.
+        // After a crash, the text so far becomes an utterance, and recognition continues with a new one.
         stream = await this.begin();
         return undefined;
       });

@@ -4,17 +4,17 @@ import type { PcmSound, Provider } from '../../ports/Sherpa.ts';
 import { ModelProcess } from './ModelProcess.ts';
 import type { VoiceProcess } from './voice.child.ts';
 
-/** Named from the folder. */
+/** File names relative to the model's folder. */
 export interface VoiceFiles {
   folder: string;
   model: string;
   tokens: string;
   dataDir: string;
-  /** Only the Kokoro family keeps its speakers in a file of their own. */
+  /** Speakers. Only models of the Kokoro family have this file. */
   voices?: string;
 }
 
-/** Leaves cores to the language model. */
+/** The language model needs the other cores. */
 const THREADS = Math.max(1, Math.min(4, availableParallelism() >> 1));
 
 /** One voice in its own process. If a broken model crashes it, the next text starts it again. */
@@ -40,7 +40,7 @@ export class VoiceModel {
     return this.process.isIdle;
   }
 
-  /** Done when it can speak; gives the rate of its sound. */
+  /** Resolves with the sample rate when the voice is ready. */
   load(): Promise<number> {
     return this.process.ready();
   }
@@ -52,7 +52,7 @@ export class VoiceModel {
     return { rate, pieces: this.pieces(id, signal) };
   }
 
-  /** For good. */
+  /** Ends the voice permanently. */
   end(): Promise<void> {
     this.isOver = true;
     return this.process.end();

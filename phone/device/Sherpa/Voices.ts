@@ -7,7 +7,7 @@ import { VoiceModel } from './VoiceModel.ts';
 /** Unused voices stay loaded for this time, because speakers often alternate. */
 const UNUSED_MS = 30_000;
 
-/** The voice that speaks, and those that spoke just before. */
+/** Keeps the current voice and recently used ones loaded. */
 export class Voices {
   private readonly known = new Map<string, VoiceModel>();
   private current: VoiceModel | undefined;
@@ -18,7 +18,7 @@ export class Voices {
     private readonly running: Set<number>,
   ) {}
 
-  /** Gives the rate of its sound. */
+  /** Returns the sample rate. */
   choose(modelDir: Path, modelName: string, dataDir: Path, provider: Provider): Promise<number> {
     const name = `${modelDir}/${modelName}`;
     const findFiles = async () => {

@@ -3,7 +3,7 @@ import type { AppPaths } from '../shared/AppPaths.ts';
 import { modelFiles } from './modelFiles.ts';
 import type { RecogniserSettings } from './SpeechRecogniser.ts';
 
-/** The recognisers in the voice chat's folder, as the library wants them named. */
+/** Finds the recognition models in the voice chat's folder and returns the library's settings for them. */
 export async function findRecogniser(
   appPaths: AppPaths,
   ...settings: Parameters<Sherpa['initStt']>

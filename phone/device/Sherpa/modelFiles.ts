@@ -3,8 +3,8 @@ import type { Path } from '../../ports/paths.ts';
 import type { AppPaths } from '../shared/AppPaths.ts';
 
 /**
- * Where the library's processes work, and how files are named from there. On Windows it can't open a path with letters
- * such as "ë", which users' names bring in.
+ * The working folder of the library's processes, and file names relative to it. On Windows, the library can't open
+ * absolute paths with letters such as "ë", which occur in user names.
  */
 export interface ModelFiles {
   folder: string;

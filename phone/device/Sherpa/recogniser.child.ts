@@ -2,9 +2,9 @@ import sherpa from 'sherpa-onnx-node';
 import { serveProcess } from '../shared/serveProcess.ts';
 import { toFloat32 } from './samples.ts';
 
-/** What all recognisers here take. */
+/** The sample rate that all recognition models expect. */
 const SAMPLE_RATE = 16000;
-/** A streaming model gives out a word only after hearing what follows it. */
+/** Silence that is added at the end, because a streaming model returns a word only after hearing what follows. */
 const TAIL_SECONDS = 0.8;
 
 interface Loaded {
@@ -13,7 +13,7 @@ interface Loaded {
 }
 let loaded: Loaded | undefined;
 
-/** The utterance so far, and whether it is over. */
+/** The text of the current utterance, and whether the utterance has ended. */
 interface Understood {
   text: string;
   isEnd: boolean;
@@ -51,7 +51,7 @@ const operations = {
 
   hear: (id: number, samples: Int16Array): Understood => take(id, toFloat32(samples)),
 
-  /** Nothing more comes. */
+  /** Called after the last samples. Returns the final text. */
   finish(id: number): string {
     const { text } = take(id, new Float32Array(TAIL_SECONDS * SAMPLE_RATE));
     loaded?.streams.delete(id);

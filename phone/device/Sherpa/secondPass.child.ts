@@ -3,9 +3,9 @@ import { serveProcess } from '../shared/serveProcess.ts';
 import { toFloat32 } from './samples.ts';
 
 const SAMPLE_RATE = 16000;
-/** Whisper hears no more than 30 seconds at once. */
+/** In samples. Whisper processes at most 30 seconds at once. */
 const LONGEST = 29 * SAMPLE_RATE;
-/** Longer parts are cut where the speaker breathes. */
+/** Longer recordings are split at a pause after this number of samples. */
 const CUT_AFTER = 20 * SAMPLE_RATE;
 const BREATH = 0.1 * SAMPLE_RATE;
 

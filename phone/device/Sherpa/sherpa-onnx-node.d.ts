@@ -1,4 +1,4 @@
-/** What is used here of the package, whose own types TypeScript doesn't find. */
+/** The parts of the package that are used here. TypeScript doesn't find the package's own types. */
 declare module 'sherpa-onnx-node' {
   interface Samples {
     samples: Float32Array;
@@ -10,7 +10,7 @@ declare module 'sherpa-onnx-node' {
       text: string;
       sid: number;
       speed: number;
-      /** False ends the making after the sentence under way. */
+      /** Returning false stops after the current sentence. */
       onProgress(made: { samples: Float32Array; progress: number }): boolean;
     }): Promise<Samples>;
   }

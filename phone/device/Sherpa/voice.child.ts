@@ -8,15 +8,15 @@ let voice: Awaited<ReturnType<typeof sherpa.OfflineTts.createAsync>> | undefined
 const texts = new Map<number, { sound: AsyncIterator<Int16Array>; isStopped: boolean }>();
 
 const operations = {
-  /** Gives the rate of its sound. */
+  /** Returns the sample rate. */
   async load(folder: string, model: object): Promise<number> {
     process.chdir(folder);
-    // One sentence at a time: it is heard while the next one is made.
+    // One sentence at a time, so that a sentence can be played while the next one is generated.
     voice = await sherpa.OfflineTts.createAsync({ model, maxNumSentences: 1 });
     return voice.sampleRate;
   },
 
-  /** Done at once. */
+  /** Returns immediately. */
   speak(id: number, text: string, sid: number, speed: number): void {
     const sound = new AsyncQueue<Int16Array>();
     const made = { sound: sound[Symbol.asyncIterator](), isStopped: false };
@@ -25,14 +25,14 @@ const operations = {
       if (!made.isStopped) sound.push(toInt16(samples));
       return !made.isStopped;
     };
-    // One text at a time: two would only slow each other down.
+    // One text at a time, because two would slow each other down.
     inTurn(texts, () => (made.isStopped ? undefined : voice?.generateAsync({ text, sid, speed, onProgress }))).then(
       () => sound.finish(),
       (error: Error) => sound.finish(error.message),
     );
   },
 
-  /** The next piece of a text; none after the last. */
+  /** Returns the next part of the speech. Undefined after the last part. */
   async next(id: number): Promise<Int16Array | undefined> {
     const text = texts.get(id);
     if (!text) throw new Error('The voice has stopped unexpectedly.');

@@ -1,11 +1,11 @@
 import { type FileHandle, open } from 'node:fs/promises';
 
 const PIECE_BYTES = 32_000;
-/** Formats: samples as they are, and the form that only names its format later. */
+/** Audio format codes: plain samples, and the extensible format, which names the actual format later. */
 const PCM = 1;
 const EXTENSIBLE = 0xfffe;
 
-/** Where in the file the sound lies. */
+/** Position of the samples in the file. */
 interface Place {
   start: number;
   end: number;
@@ -18,7 +18,7 @@ interface WaveFormat {
   bits: number;
 }
 
-/** A file with one channel, 16 kHz and 16 bit; anything else fails. Its sound ends with the signal. */
+/** Opens a WAV file with one channel, 16 kHz and 16 bits. Throws for other formats. The signal ends the stream. */
 export async function openWaveFile(path: string, signal: AbortSignal): Promise<AsyncGenerator<Int16Array>> {
   const file = await open(path);
   const place = await findSound(file).finally(() => file.close());
@@ -53,7 +53,7 @@ async function findSound(file: FileHandle): Promise<Place> {
     if (name === 'fmt ') format = readFormat(await readAt(file, start, Math.min(length, 40)));
     if (name === 'data') {
       checkFormat(format);
-      // Programs that write while they record leave the length open.
+      // The length is 0 if the file was written while recording.
       return { start, end: length ? Math.min(size, start + length) : size };
     }
     at = start + length + (length % 2);

@@ -7,21 +7,21 @@ const END = '<|endoftext|>';
 
 interface Vocabulary {
   vocab: Record<string, number>;
-  /** Pairs that become one, the most important first. */
+  /** Pairs of tokens that are merged, by priority. */
   merges: (string | [string, string])[];
 }
 
-/** Turns texts into the numbers that image models read. */
+/** Converts texts to the token ids of image models. */
 export class ClipTokenizer {
   readonly start: number;
   readonly end: number;
-  /** Fills what a text leaves free. */
+  /** The token id that fills the rest of a block. */
   readonly filling: number;
   private readonly ids: Map<string, number>;
   private readonly ranks: Map<string, number>;
   private readonly known = new Map<string, number[]>();
 
-  /** From "vocab.json" and "merges.txt", or from "tokenizer.json". */
+  /** Reads "vocab.json" and "merges.txt", or "tokenizer.json". */
   constructor(folder: string) {
     const { vocab, merges } = readVocabulary(folder);
     this.ids = new Map(Object.entries(vocab));
@@ -31,7 +31,7 @@ export class ClipTokenizer {
     this.filling = this.idOf(fillingOf(folder));
   }
 
-  /** The words alone, without the marks for start and end. */
+  /** Returns the token ids without start and end tokens. */
   encode(text: string): number[] {
     const words = text.normalize('NFC').toLowerCase().match(WORDS) ?? [];
     return words.flatMap((word) => {
@@ -52,7 +52,7 @@ export class ClipTokenizer {
     return parts.map((part) => this.ids.get(part) ?? this.end);
   }
 
-  /** The most important one that can still be joined. */
+  /** The pair with the highest priority. */
   private nextPair(parts: readonly string[]): string | undefined {
     let best: string | undefined;
     let bestRank = Number.POSITIVE_INFINITY;
@@ -97,7 +97,7 @@ function readJson(folder: string, name: string): unknown {
 
 const isPrintable = (byte: number) => (byte >= 33 && byte <= 126) || (byte >= 161 && byte !== 173);
 
-/** The printable letter that stands for each byte in the vocabulary. */
+/** The vocabulary represents each byte by a printable character. */
 const LETTERS = (() => {
   let spare = 256;
   return Array.from({ length: 256 }, (_, byte) => String.fromCharCode(isPrintable(byte) ? byte : spare++));

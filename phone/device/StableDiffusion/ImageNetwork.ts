@@ -7,18 +7,18 @@ export interface Numbers {
   shape: readonly number[];
 }
 
-/** One network of an image model. It takes and gives plain numbers, whatever types its file wants. */
+/** One network of an image model. Converts numbers to and from the types that the file uses. */
 export class ImageNetwork {
   private constructor(private readonly session: InferenceSession) {}
 
   static async open(folder: string, threads: number): Promise<ImageNetwork> {
     const session = await InferenceSession.create(join(folder, 'model.onnx'), {
       intraOpNumThreads: threads,
-      // "all" reorders every weight: 30 seconds instead of 5, for no more speed.
+      // "all" takes 30 seconds instead of 5 and isn't faster afterwards.
       graphOptimizationLevel: 'extended',
       enableMemPattern: false,
       logSeverityLevel: 4,
-      // Threads that wait busily would take the processor from the chat.
+      // Spinning threads would slow down the chat.
       extra: { session: { intra_op: { allow_spinning: '0' } } },
     }).catch((error: Error) => {
       if (/alloc/i.test(error.message)) throw error;
@@ -33,7 +33,7 @@ export class ImageNetwork {
     return this.session.outputNames;
   }
 
-  /** Gives the wanted outputs in their order. */
+  /** Returns the outputs in the order of `wanted`. */
   async run(given: Record<string, Numbers>, ...wanted: string[]): Promise<Numbers[]> {
     const inputs = this.session.inputMetadata.map((input) => {
       const numbers = given[input.name];
@@ -52,7 +52,7 @@ export class ImageNetwork {
 }
 
 function tensorOf({ values, shape }: Numbers, type: string, dimensions: number): Tensor {
-  // Some files want a single number without a dimension.
+  // Some files expect a scalar instead of a list with one number.
   const dims = dimensions ? shape : [];
   if (type === 'float32') return new Tensor(type, values, dims);
   if (type === 'float16') return new Tensor(type, toHalves(values), dims);

@@ -1,11 +1,11 @@
 const STATE = 624;
 const SHIFT = 397;
-/** Numbers are made in pairs that stand so far apart. */
+/** Random numbers are computed in pairs with this distance. */
 const PAIRED = 8;
 
 /**
- * Normal noise from a seed: the very numbers that `randn` of PyTorch gives on a processor, so that a seed found elsewhere
- * gives the same picture.
+ * Normally distributed noise. Gives the same numbers as `randn` of PyTorch on a CPU, so that a seed from elsewhere
+ * creates the same picture.
  */
 export class Noise {
   private readonly state = new Uint32Array(STATE);
@@ -20,7 +20,7 @@ export class Noise {
     }
   }
 
-  /** So many numbers, a multiple of 16. */
+  /** `count` must be a multiple of 16. */
   normal(count: number): Float32Array {
     const numbers = Float32Array.from({ length: count }, () => (this.next() & 0xffffff) / 2 ** 24);
     for (let start = 0; start < count; start += 2 * PAIRED) {
@@ -34,7 +34,7 @@ export class Noise {
     return numbers;
   }
 
-  /** The generator MT19937. */
+  /** The random number generator MT19937. */
   private next(): number {
     if (this.at === STATE) this.mix();
     let y = this.state[this.at++] as number;

@@ -10,18 +10,18 @@ interface Run {
   stop: AbortController;
 }
 
-/** Makes pictures one after the other, each in its own process, so that all memory is freed. */
+/** Creates pictures one after the other. Each has its own process, so that all memory is freed. */
 export class PictureRuns {
   private readonly runs = new Set<Run>();
 
   constructor(private readonly processes: Set<number>) {}
 
-  /** Fails at once when it is stopped, also while it waits. */
+  /** Rejects immediately when it is stopped, even while it is waiting. */
   async do<Name extends keyof PainterProcess>(
     name: string,
     operation: Name,
     onReport: (report: never) => void,
-    /** Asked when its turn comes. */
+    /** Called when the run starts. */
     findOrder: () => Promise<Parameters<PainterProcess[Name]>[0]>,
   ): Promise<void> {
     requireOnnxRuntime();
@@ -31,7 +31,7 @@ export class PictureRuns {
     const stopped = new Promise<never>((_, reject) => {
       signal.addEventListener('abort', () => reject(new Error('The picture was stopped.')));
     });
-    // One at a time, because each needs much memory.
+    // Only one at a time, because each needs a lot of memory.
     const work = inTurn(this, async () => {
       if (!signal.aborted) await this.work(operation, await findOrder(), onReport, signal);
     });

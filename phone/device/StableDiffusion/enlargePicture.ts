@@ -5,7 +5,7 @@ import { type ReadNetwork, readNcnn } from './readNcnn.ts';
 
 export interface EnlargeOrder {
   source: string;
-  /** A JPEG. */
+  /** Path of the JPEG. */
   target: string;
   paramFile: string;
   binFile: string;
@@ -19,7 +19,7 @@ const AROUND = 12;
 const COLOURS = 3;
 const JPEG_QUALITY = 92;
 const LONGEST_JPEG = 65_500;
-/** The largest typed array. */
+/** The maximum size of a typed array. */
 const MOST_BYTES = 2 ** 32 - 1;
 
 /** A part of the picture, in pixels. */
@@ -36,7 +36,7 @@ interface Points {
   height: number;
 }
 
-/** Four times as wide and high. */
+/** Makes a picture four times as wide and high. */
 export async function enlargePicture(order: EnlargeOrder, onProgress: (fraction: number) => unknown): Promise<void> {
   const small = await readPoints(order.source);
   const { width, height } = small;
@@ -101,7 +101,7 @@ async function enlargeTile(
   place(result.data as Float32Array, seen, large, tile);
 }
 
-/** One plane for each colour, 0 to 1. Outside the picture its edge pixels are repeated. */
+/** One plane per colour with values from 0 to 1. Pixels outside the picture repeat its edge. */
 function planesOf({ data, width, height }: Points, { left, top, right, bottom }: Area): Float32Array {
   const planes = new Float32Array(COLOURS * (right - left) * (bottom - top));
   let at = 0;

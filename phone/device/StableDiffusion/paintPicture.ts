@@ -1,4 +1,4 @@
-/** From a text to a picture, with the networks of a Stable Diffusion model in ONNX form. */
+/** Creates a picture from a text with a Stable Diffusion model in ONNX format. */
 import { existsSync, readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import sharp from 'sharp';
@@ -13,11 +13,11 @@ export interface PictureOrder {
   negativePrompt: string;
   steps: number;
   cfg: number;
-  /** 0 or below: another picture each time. */
+  /** 0 or less uses a random seed. */
   seed: number;
-  /** Of the square, in pixels. */
+  /** Width and height in pixels. */
   side: number;
-  /** A JPEG. */
+  /** Path of the JPEG. */
   target: string;
   threads: number;
 }
@@ -25,7 +25,7 @@ export interface PictureOrder {
 export interface StepReport {
   step: number;
   totalSteps: number;
-  /** What a step takes by now. */
+  /** Average duration of a step so far. */
   stepsMs: number;
 }
 
@@ -36,7 +36,7 @@ const DEPTH = 4;
 const SIDES = 64;
 const JPEG_QUALITY = 95;
 
-/** Each network is loaded for its part of the work and makes room for the next one. */
+/** Loads one network after the other, to save memory. */
 export async function paintPicture(order: PictureOrder, onStep: (report: StepReport) => Promise<void>): Promise<void> {
   const { steps, side, cfg, threads } = order;
   if (side < SIDES || side % SIDES) throw new Error(`Width and height must be multiples of ${SIDES}.`);
@@ -66,7 +66,7 @@ export async function paintPicture(order: PictureOrder, onStep: (report: StepRep
     .toFile(order.target);
 }
 
-/** The folder itself, or the one in it: many archives hold a single folder. */
+/** Many archives contain a single folder with the files. */
 function findNetworks(folder: string): string {
   const inner = readdirSync(folder, { withFileTypes: true }).filter((entry) => entry.isDirectory());
   const missingIn = (place: string) => NETWORKS.find((name) => !existsSync(join(place, name, 'model.onnx')));
@@ -91,7 +91,7 @@ function samplerOf(folder: string, steps: number, noise: Noise): Sampler {
 interface DenoisingOptions {
   unet: ImageNetwork;
   sampler: Sampler;
-  /** Of the prompt, and of what the picture should avoid. */
+  /** For the prompt and the negative prompt. */
   meanings: readonly Meaning[];
   cfg: number;
   side: number;
@@ -112,7 +112,7 @@ async function paintSteps(
     const sample = { values: sampler.input(picture, i), shape };
     const timestep = { values: Float32Array.of(time), shape: [1] };
     const answers: Float32Array[] = [];
-    // One after the other: as fast as a batch, with half the memory.
+    // One prompt at a time is as fast as both together and needs half the memory.
     for (const { words, whole } of meanings) {
       const extra: Record<string, Numbers> = whole ? { text_embeds: whole, time_ids: size } : {};
       const input = { sample, timestep, encoder_hidden_states: words, ...extra };
@@ -121,7 +121,7 @@ async function paintSteps(
     }
     picture = sampler.next(picture, guided(answers, cfg), i);
     const spent = performance.now() - began;
-    // The first step also sets up memory, so it says little about the others.
+    // Ignores the first step, which takes longer because it allocates memory.
     warm += i ? spent : 0;
     await onStep({ step: i + 1, totalSteps, stepsMs: Math.round(i ? warm / i : spent) });
   }
@@ -134,7 +134,7 @@ function guided([wanted, unwanted]: readonly Float32Array[], cfg: number): Float
   return unwanted.map((value, i) => value + cfg * (((wanted as Float32Array)[i] as number) - value));
 }
 
-/** From one plane for each colour, -1 to 1, to points of three bytes. */
+/** Converts planes with values from -1 to 1 to RGB pixels. */
 function pointsOf(planes: Float32Array): Uint8ClampedArray {
   const count = planes.length / 3;
   const points = new Uint8ClampedArray(planes.length);

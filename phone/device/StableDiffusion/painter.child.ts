@@ -3,7 +3,7 @@ import { report, serveProcess } from '../shared/serveProcess.ts';
 import { type EnlargeOrder, enlargePicture } from './enlargePicture.ts';
 import { type PictureOrder, paintPicture } from './paintPicture.ts';
 
-/** More threads don't make pictures faster, and chats need some cores. */
+/** More threads aren't faster, and chats need some cores too. */
 const threads = Math.ceil(availableParallelism() / 2);
 const LOW_PRIORITY = 10;
 

@@ -1,31 +1,31 @@
-/** Reads prompts as people write them: (more), (more:1.3), [less], \(, BREAK, and any length. */
+/** Parses the usual prompt syntax: (more), (more:1.3), [less], \(, BREAK, and any length. */
 import type { ClipTokenizer } from './ClipTokenizer.ts';
 
 export interface PromptPiece {
   text: string;
   weight: number;
-  /** What follows is read by itself. */
+  /** A new block starts after this part. */
   breaks?: boolean;
 }
 
-/** What the text encoder reads at once: a start mark, 75 tokens and an end mark. */
+/** The input of the text encoder: a start token, 75 tokens and an end token. */
 export interface PromptBlock {
   ids: number[];
   weights: number[];
 }
 
 const MARKS = /\\[\\()[\]]|:\s*([-+]?(?:\d+\.?\d*|\.\d+))\s*\)|\bBREAK\b|[\s\S]/gu;
-/** Names an addition to the model, of which there are none here. */
+/** References to LoRA and similar files, which aren't supported. */
 const ADDITION = /<[a-z]+:[^<>]*>/gi;
 const MORE = 1.1;
 const LESS = 1 / MORE;
 const TOKENS = 75;
-/** A comma so near the end is a better place to cut. */
+/** A block is cut at a comma if there is one among its last tokens. */
 const LOOK_BACK = 20;
 
 export function parsePrompt(prompt: string): PromptPiece[] {
   const pieces: PromptPiece[] = [];
-  /** Where the open brackets began. */
+  /** Positions of the open round brackets. */
   const round: number[] = [];
   const square: number[] = [];
   const weigh = (from: number | undefined, by: number) => {
@@ -64,7 +64,7 @@ function joinEqual(pieces: readonly PromptPiece[]): PromptPiece[] {
   return joined;
 }
 
-/** A long prompt becomes several blocks, cut after a comma where one is near. */
+/** Splits a long prompt into several blocks, after a comma if possible. */
 export function toBlocks(prompt: string, tokenizer: ClipTokenizer): PromptBlock[] {
   const [comma] = tokenizer.encode(',');
   const blocks: PromptBlock[] = [];

@@ -1,12 +1,12 @@
-/** Turns a network of ncnn, a ".param" and a ".bin" file, into one that runs here. */
+/** Converts an ncnn network (a ".param" and a ".bin" file) to ONNX. */
 import { readFile } from 'node:fs/promises';
 import { type Attribute, FLOAT, node, onnxFile, type Piece, tensor, value } from '../onnx/onnxFile.ts';
 import { NcnnWeights } from './NcnnWeights.ts';
 
 const FIRST_LINE = '7767517';
-/** Colours of a picture. */
+/** Colour channels of a picture. */
 const CHANNELS = 3;
-/** Lists of numbers stand under their number in negative, less so much. */
+/** The key of a list is this number plus the setting's number, negated. */
 const LIST = 23_300;
 
 export interface ReadNetwork {
@@ -19,7 +19,7 @@ interface Layer {
   name: string;
   inputs: string[];
   outputs: [string, ...string[]];
-  /** The setting of this number. */
+  /** Returns the setting with this number, or `usual`. */
   setting(number: number, usual: number): number;
   list(number: number): number[];
 }
@@ -41,7 +41,7 @@ export async function readNcnn(paramFile: string, binFile: string): Promise<Read
   return { model: writer.file(input, output), input, output };
 }
 
-/** "NAME 2 1 IN1 IN2 OUT 0=64 1=3 -23310=1,0.2" */
+/** Parses a line such as "NAME 2 1 IN1 IN2 OUT 0=64 1=3 -23310=1,0.2". */
 function readLayer([name = '', inputCount, outputCount, ...rest]: string[]): Layer {
   const firstOutput = Number(inputCount);
   const firstSetting = firstOutput + Number(outputCount);
@@ -51,7 +51,7 @@ function readLayer([name = '', inputCount, outputCount, ...rest]: string[]): Lay
     inputs: rest.slice(0, firstOutput),
     outputs: rest.slice(firstOutput, firstSetting) as [string, ...string[]],
     setting: (number, usual) => Number(settings.get(String(number)) ?? usual),
-    // The first one says how many follow.
+    // The first value is the length of the list.
     list: (number) => (settings.get(String(-LIST - number)) ?? '').split(',').slice(1).map(Number),
   };
 }
@@ -90,7 +90,7 @@ class NetworkWriter {
       this.do('PRelu', [...inputs, slopes], output);
     },
     Concat: ({ inputs, outputs: [output], setting }) => {
-      // Here the picture's number comes first.
+      // ONNX has an additional first dimension for the batch.
       this.do('Concat', inputs, output, { axis: { int: setting(0, 0) + 1 } });
     },
     BinaryOp: ({ name, inputs, outputs: [output], setting }) => {
@@ -149,7 +149,7 @@ class NetworkWriter {
     if (activation) this.activate([convolved], output, activation === 2 ? (list(10)[0] ?? 0) : 0);
   }
 
-  /** What is below zero keeps this share. */
+  /** A leaky ReLU: negative values are multiplied by `share`. */
   private activate(inputs: string[], output: string, share: number): void {
     if (share) this.do('LeakyRelu', inputs, output, { alpha: { float: share } });
     else this.do('Relu', inputs, output);

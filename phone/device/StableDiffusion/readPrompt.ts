@@ -3,15 +3,15 @@ import { ClipTokenizer } from './ClipTokenizer.ts';
 import { ImageNetwork, type Numbers } from './ImageNetwork.ts';
 import { toBlocks } from './promptBlocks.ts';
 
-/** What a text encoder makes of a prompt. */
+/** The text encoder's output for a prompt. */
 export interface Meaning {
-  /** Of each token. */
+  /** One vector per token. */
   words: Numbers;
-  /** Of the whole, where the model wants it. */
+  /** One vector for the whole prompt. Only some models use it. */
   whole?: Numbers;
 }
 
-/** `isLarge`: a model with two text encoders. */
+/** `isLarge` is true for models with two text encoders. */
 export async function readPrompts(
   prompts: readonly string[],
   folder: string,
@@ -34,7 +34,7 @@ async function readWith(
   const tokenizer = new ClipTokenizer(join(folder, `tokenizer${suffix}`));
   const encoder = await ImageNetwork.open(join(folder, `text_encoder${suffix}`), threads);
   const { outputs } = encoder;
-  // Large models read the layer before the last.
+  // Large models use the output of the second to last layer.
   const layers = outputs.filter((name) => name.startsWith('hidden_states.')).length;
   const wordsOutput = isLarge ? `hidden_states.${layers - 2}` : 'last_hidden_state';
   if (!outputs.includes(wordsOutput)) {
@@ -55,7 +55,10 @@ async function readWith(
   return meanings;
 }
 
-/** With `keepsMean` a strong word doesn't change the tone of the whole picture. */
+/**
+ * Multiplies the vectors with the prompt's weights. `keepsMean` restores the mean afterwards, so that strong words
+ * don't change the whole picture.
+ */
 function weighed(values: Float32Array, weights: readonly number[], keepsMean: boolean): Float32Array {
   if (weights.every((weight) => weight === 1)) return values;
   const width = values.length / weights.length;
@@ -78,7 +81,7 @@ function oneAfterTheOther(parts: readonly Numbers[]): Numbers {
   return { values, shape: [1, rows, width] };
 }
 
-/** Both encoders' numbers for each token. */
+/** Concatenates the vectors of both encoders for each token. */
 function sideBySide(a: Numbers, b: Numbers): Numbers {
   const [, rows = 0, widthA = 0] = a.shape;
   const [, , widthB = 0] = b.shape;

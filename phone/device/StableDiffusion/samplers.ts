@@ -1,4 +1,6 @@
-/** The ways from noise to a picture, by the settings in a model's "scheduler/scheduler_config.json". */
+/**
+ * The samplers that turn noise into a picture. Their settings come from the model's "scheduler/scheduler_config.json".
+ */
 import type { Noise } from './Noise.ts';
 
 export interface Schedule {
@@ -13,7 +15,7 @@ export interface Schedule {
   timestep_spacing?: string;
 }
 
-/** Of Stable Diffusion 1.5. */
+/** The schedule of Stable Diffusion 1.5. */
 export const USUAL_SCHEDULE: Schedule = {
   num_train_timesteps: 1000,
   beta_start: 0.00085,
@@ -26,17 +28,17 @@ export const USUAL_SCHEDULE: Schedule = {
 };
 
 export interface Sampler {
-  /** What the network is told at each step. */
+  /** The timestep for each step of the network. */
   times: number[];
-  /** Strength of the first noise. */
+  /** Factor for the initial noise. */
   start: number;
-  /** What the network reads at a step. */
+  /** Scales the picture for the network's input. */
   input(picture: Float32Array, step: number): Float32Array;
-  /** The picture after a step, from the network's answer. */
+  /** Computes the picture after a step from the network's output. */
   next(picture: Float32Array, answer: Float32Array, step: number): Float32Array;
 }
 
-/** The cumulative alphas of the schedule. */
+/** The cumulative products of the alphas. */
 function cumulativeAlphas(schedule: Schedule): number[] {
   const { num_train_timesteps: count, beta_start, beta_end, beta_schedule } = schedule;
   const byRoot = beta_schedule === 'scaled_linear';
@@ -93,7 +95,7 @@ export function ddim(schedule: Schedule, steps: number): Sampler {
   };
 }
 
-/** With `noise` it is the "ancestral" kind, which adds fresh noise at each step. */
+/** With `noise`, this is the "ancestral" variant, which adds new noise in each step. */
 export function euler(schedule: Schedule, steps: number, noise?: Noise): Sampler {
   const levels = cumulativeAlphas(schedule).map((left) => Math.sqrt((1 - left) / left));
   const spacing = schedule.timestep_spacing ?? 'linspace';

@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import type { AppPaths } from '../shared/AppPaths.ts';
 import { rename } from '../shared/rename.ts';
 
-/** What a job's file holds. Whatever else stands in it is kept. */
+/** The content of a job's file. Other properties in the file are kept. */
 export interface JobRecord {
   type: string;
   inputJSON: string;
@@ -14,7 +14,10 @@ export interface JobRecord {
 
 export type Outcome = { outputJSON: string; timeTakenMs: number } | { error: string; timeTakenMs: number };
 
-/** One job on disk. It lies in one of the folders at any moment, whole, also after a power cut. */
+/**
+ * A job on disk. The folder that contains the file is the job's state. The file is always complete, even after a power
+ * failure.
+ */
 export class JobFile {
   private text = '';
 
@@ -28,7 +31,7 @@ export class JobFile {
     return join(this.folder, 'pending', this.id);
   }
 
-  /** Nothing when it isn't pending; fails when it is no job. */
+  /** Returns undefined if the job isn't pending. Throws if the file isn't a job. */
   async read(): Promise<JobRecord | undefined> {
     const text = await this.current();
     if (text === undefined) return undefined;
@@ -40,7 +43,7 @@ export class JobFile {
     return record;
   }
 
-  /** False when the job was replaced or deleted in the meantime: the outcome is dropped. */
+  /** Returns false if the job was replaced or deleted in the meantime. The outcome is then dropped. */
   async finish(record: JobRecord, outcome: Outcome): Promise<boolean> {
     if ((await this.current()) !== this.text) return false;
     const temporary = this.appPaths.temporary();
@@ -50,7 +53,7 @@ export class JobFile {
     return true;
   }
 
-  /** Whether any pending job has to do with this file. */
+  /** Whether a pending job refers to this file. */
   async isPendingFor(path: string): Promise<boolean> {
     const pending = join(this.folder, 'pending');
     for (const name of await readdir(pending)) {
@@ -60,7 +63,7 @@ export class JobFile {
     return false;
   }
 
-  /** The outcome stands in the file before the file moves, so a job that was cut off between the two only has to move. */
+  /** The outcome is written before the file is moved. If a crash happens between the two, only the move is missing. */
   async moveOut(state: 'completed' | 'error'): Promise<void> {
     await rename(this.path, join(this.folder, state, this.id));
   }

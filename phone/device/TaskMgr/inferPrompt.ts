@@ -4,7 +4,7 @@ export interface InferInput {
   promptCachePath: string;
   logPath: string;
   msgs: { role: string; msg: string }[];
-  /** The text that the reply is made to begin with. */
+  /** The beginning of the reply, which the model continues. */
   replyStart: string;
   grammar: string;
   sysPromptStart: string;
@@ -14,14 +14,14 @@ export interface InferInput {
   inputSuffix: string;
 }
 
-/** All turns in the model's format, up to where the reply goes on. Without a user's turn the reply follows the system text. */
+/** Builds the prompt up to where the model continues. Without a user's message, the reply follows the system text. */
 export function inferPrompt(input: InferInput): string {
   const { msgs, sysPromptStart, sysPromptEnd, antiPrompt, inputPrefix, inputSuffix, replyStart } = input;
   const turns = msgs.map(({ role, msg }) =>
     role === 'system' ? sysPromptStart + msg + sysPromptEnd : inputPrefix + msg,
   );
   const prompt = turns.join('') + inputSuffix;
-  // The system text's end and the suffix may both close the turn between them.
+  // The system text and the suffix may both end the turn.
   const once = antiPrompt ? prompt.replaceAll(antiPrompt + antiPrompt, () => antiPrompt) : prompt;
   return once + replyStart;
 }

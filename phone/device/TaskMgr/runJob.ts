@@ -6,7 +6,7 @@ import type { AppPaths } from '../shared/AppPaths.ts';
 import { type InferInput, inferPrompt } from './inferPrompt.ts';
 import type { JobFile, JobRecord, Outcome } from './JobFile.ts';
 
-/** Longer texts are of no use to anybody who queues jobs. */
+/** In characters. Longer results are cut. */
 const LONGEST_RESULT = 2048;
 
 export interface JobTools {
@@ -15,7 +15,7 @@ export interface JobTools {
   translator: CTranslate2;
 }
 
-/** Does a pending job and moves its file. One that is called off stays as it is. */
+/** Runs a pending job and moves its file. An aborted job remains pending. */
 export async function runJob(file: JobFile, tools: JobTools, signal: AbortSignal): Promise<void> {
   for (let isDone = false; !isDone; ) {
     const record = await file.read();
@@ -25,13 +25,13 @@ export async function runJob(file: JobFile, tools: JobTools, signal: AbortSignal
     }
     const outcome = await attempt(record, tools, signal);
     if (!outcome) return;
-    // False when the job was replaced meanwhile: the new one is done too.
+    // Returns false if the job was replaced in the meantime. The new job then runs too.
     isDone = await file.finish(record, outcome);
     if (isDone) await dropState(file, record, tools);
   }
 }
 
-/** What the engine keeps for the next job of a kind holds what this one has read. */
+/** Deletes the engine's saved state for this kind of job, because it contains the text that was read. */
 async function dropState(file: JobFile, { inputJSON }: JobRecord, { appPaths }: JobTools): Promise<void> {
   try {
     const { promptCachePath }: Partial<InferInput> = JSON.parse(inputJSON);

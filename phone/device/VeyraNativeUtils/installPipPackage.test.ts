@@ -43,6 +43,14 @@ describe('installPipPackage', () => {
     await expect(python.installPipPackage('moon>=3')).rejects.toThrow('no version of "moon" that fits ">=3"');
   });
 
+  it('stops while the index is silent', async () => {
+    const { url } = await localServer(() => stopping.abort());
+    const stopping = new AbortController();
+    const silent = createPython({ ...device.context, config: { ...config, services: { PYTHON_INDEX_URL: url } } });
+    await expect(silent.installPipPackage('moon', stopping.signal)).rejects.toThrow();
+    expect(await python.installPipPackage('moon')).toContain('Successfully installed');
+  });
+
   it.each([
     ['--index-url=http://evil', 'not the name of a package'],
     ['', 'not the name of a package'],

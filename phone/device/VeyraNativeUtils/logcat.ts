@@ -2,7 +2,7 @@ import { format } from 'node:util';
 import type { Files } from '../../ports/files.ts';
 
 const LOG_FILE = '/caches/logcat.txt';
-/** Beyond this the file begins anew. */
+/** In characters. A larger log is cleared. */
 const LARGEST_LOG = 10_000_000;
 const WRITE_EVERY_MS = 500;
 
@@ -14,7 +14,7 @@ const SECRETS: [pattern: RegExp, kept: string][] = [
   [/\b(sk|pk|xi|hf|ghp)[-_][\w-]{16,}/g, '$1-…'],
 ];
 
-/** Writes the console output of both halves into one file. */
+/** Writes the console output of page and device to one file. */
 export class Logcat {
   capturing = false;
   private waiting = '';

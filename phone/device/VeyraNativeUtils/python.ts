@@ -16,7 +16,7 @@ export function createPython({
   ownPorts,
   appPaths,
 }: DeviceContext): Pick<VeyraNativeUtils & VeyraNativeUtilsPageSide, 'installPipPackage' | 'pythonPackages'> {
-  const index = new PackageIndex(config.services.PYTHON_INDEX_URL || PUBLIC_INDEX, ownPorts);
+  const address = config.services.PYTHON_INDEX_URL || PUBLIC_INDEX;
 
   return {
     async pythonPackages(knownVersion) {
@@ -31,12 +31,13 @@ export function createPython({
         await rm(archive, { force: true });
       }
     },
-    // Two at once would move their files into each other's.
-    installPipPackage: (name) => inTurn(index, () => installPackage(name, index, appPaths, SITE)),
+    // One installation at a time, because they write to the same folder.
+    installPipPackage: (name, signal) =>
+      inTurn(SITE, () => installPackage(name, new PackageIndex(address, ownPorts, signal), appPaths, SITE)),
   };
 }
 
-/** Whatever is installed or deleted changes an entry of the folder itself. */
+/** Changes whenever a package is installed or deleted. */
 async function versionOf(site: string): Promise<string> {
   const names = await readdir(site).catch(() => []);
   const entries = names.sort().map(async (name) => `${name} ${(await stat(join(site, name))).mtimeMs}`);

@@ -7,14 +7,14 @@ type Pdf = Awaited<ReturnType<typeof getDocumentProxy>>;
 let pdf: Pdf;
 
 const operations = {
-  /** Gives the number of pages. */
+  /** Returns the number of pages. */
   async open(file: string): Promise<number> {
     pdf = await getDocumentProxy(new Uint8Array(await readFile(file)), { isEvalSupported: false }).catch((error) => {
       throw error.name === 'PasswordException' ? new Error('This PDF is protected by a password.') : error;
     });
     return pdf.numPages;
   },
-  /** Pages are counted from 1. */
+  /** The first page has the number 1. */
   async readPage(number: number): Promise<string> {
     const page = await pdf.getPage(number);
     const { items } = await page.getTextContent();

@@ -1,16 +1,16 @@
 import type { SimilarEntry, Vector } from '../../ports/Vvdb.ts';
 import { appendEntries, type Entry, fileVersion, readEntries, VECTOR_LENGTH, writeEntries } from './vectorFile.ts';
 
-/** One store in memory. What was added since the last save is its own; the rest is in the file. */
+/** A vector store in memory. Saving appends the new entries to the file. */
 export class VectorStore {
-  /** How many entries at the beginning of the list stand in the file. */
+  /** How many entries, from the beginning of the list, are already in the file. */
   private saved: number;
   private readonly texts: Set<string>;
 
   private constructor(
     private readonly file: string,
     private entries: Entry[],
-    /** The file holds more than these entries, or none that can be continued. */
+    /** The file contains deleted entries or is damaged, so entries can't be appended. */
     private needsNewFile: boolean,
     private version: string,
   ) {
@@ -25,7 +25,7 @@ export class VectorStore {
     return new VectorStore(file, entries, !isWhole, version);
   }
 
-  /** Whether the file is still the one that was read or written last. */
+  /** False if another program has changed the file. */
   isCurrent(): boolean {
     return fileVersion(this.file) === this.version;
   }
@@ -78,7 +78,7 @@ export class VectorStore {
   }
 }
 
-/** The same members give the same text, in whatever order they came. */
+/** JSON text with sorted properties, so that equal objects have equal texts. */
 function sortedText(metadata: string): string {
   const members: unknown = JSON.parse(metadata);
   if (typeof members !== 'object' || !members || Array.isArray(members)) throw new Error('Metadata must be an object');
@@ -92,7 +92,7 @@ function sorted(value: unknown): unknown {
   return Object.fromEntries(members.map(([name, member]) => [name, sorted(member)]));
 }
 
-/** Of length 1, so that a product is the cosine. */
+/** Scales a vector to length 1. The cosine of two such vectors is their dot product. */
 function unitVector(vector: Vector): Float32Array {
   if (vector.length !== VECTOR_LENGTH) throw new Error(`Expected ${VECTOR_LENGTH} numbers, got ${vector.length}`);
   const unit = Float32Array.from(vector);
@@ -101,7 +101,7 @@ function unitVector(vector: Vector): Float32Array {
   return length > 0 ? unit.map((number) => number / length) : unit;
 }
 
-/** Four sums side by side take half the time of one. */
+/** Four separate sums are twice as fast as one. */
 function product(first: Float32Array, second: Float32Array): number {
   let a = 0;
   let b = 0;

@@ -14,8 +14,8 @@ import { crc32 } from 'node:zlib';
 import { renameNow } from '../shared/rename.ts';
 
 /**
- * The file of a store: a mark, then its entries one behind the other. Each is the length of its text, a checksum of all
- * that follows, the vector, and the text, filled up to a multiple of four. New entries are appended.
+ * The file format: a magic number, then the entries. Each entry has the length of its text, a checksum of the rest, the
+ * vector, and the text, padded to a multiple of four bytes. New entries are appended.
  */
 const MARK = Buffer.from('VVDB\x01\0\0\0');
 const HEAD = 8;
@@ -23,19 +23,19 @@ export const VECTOR_LENGTH = 1024;
 const VECTOR_BYTES = VECTOR_LENGTH * Float32Array.BYTES_PER_ELEMENT;
 
 export interface Entry {
-  /** Of length 1, or 0. */
+  /** The length is 1, or 0 for a zero vector. */
   vector: Float32Array;
-  /** JSON text of an object with sorted members. */
+  /** JSON text of an object with sorted properties. */
   metadata: string;
 }
 
-/** Differs after every change of the file; empty without one. */
+/** Changes with every change of the file. Empty if there is no file. */
 export function fileVersion(file: string): string {
   const found = statSync(file, { throwIfNoEntry: false });
   return found ? `${found.ino} ${found.size} ${found.mtimeMs}` : '';
 }
 
-/** `isWhole`: nothing in the file had to be passed over, such as an entry that a power cut broke off. */
+/** `isWhole` is false if parts of the file were skipped, such as an entry that is incomplete after a power failure. */
 export function readEntries(file: string): { entries: Entry[]; isWhole: boolean } {
   const bytes = readWhole(file);
   const entries: Entry[] = [];
@@ -60,7 +60,7 @@ export function readEntries(file: string): { entries: Entry[]; isWhole: boolean 
   return { entries, isWhole: !damaged };
 }
 
-/** Puts a new file in the place of the old one, once it is whole. */
+/** Writes a temporary file first, which then replaces the old file. */
 export function writeEntries(file: string, temporary: string, entries: readonly Entry[]): void {
   try {
     const handle = openSync(temporary, 'wx', 0o600);
@@ -106,7 +106,7 @@ function recordOf({ vector, metadata }: Entry): Buffer {
   return record;
 }
 
-/** In a buffer of its own, where the vectors can stay. */
+/** Reads the file into its own buffer, because the vectors refer to it. */
 function readWhole(file: string): Buffer {
   const handle = openSync(file, 'r');
   try {

@@ -6,10 +6,10 @@ import { VectorStore } from './VectorStore.ts';
 
 const stores = new Map<string, VectorStore>();
 
-/** All in one go: nothing comes between looking at the file and using it. */
+/** These operations are synchronous, so the file can't change between checking and using it. */
 const operations = {
   add: (file: string, vector: Vector, metadata: string): void => use(file, (store) => store.add(vector, metadata)),
-  /** `growing`: where a new file grows until it is whole. */
+  /** `temporary` is the path of the incomplete file. */
   save: (file: string, temporary: string): void => use(file, (store) => store.save(temporary)),
   has: (file: string, metadata: string): boolean => use(file, (store) => store.has(metadata)),
   closest: (file: string, vector: Vector, count: number): SimilarEntry[] =>

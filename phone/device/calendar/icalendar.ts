@@ -6,7 +6,7 @@ export type Attendee = { email: string; name: string; status: string; type: stri
 const LONGEST_LINE = 75;
 const FREQUENCIES = ['DAILY', 'WEEKLY', 'MONTHLY', 'YEARLY'];
 
-/** An event as a file that any calendar program takes. */
+/** Converts an event to an iCalendar file, which other calendar programs can import. */
 export function icalendarOf(id: string, event: CalendarEvent, attendees: Attendee[], now: number): string {
   const { type, write, zone } = timesOf(event);
   const lines = [
@@ -18,7 +18,7 @@ export function icalendarOf(id: string, event: CalendarEvent, attendees: Attende
     `UID:${id}@veyra`,
     `DTSTAMP:${momentOf(now)}`,
     `DTSTART${type}:${write(event.start)}`,
-    // The last day itself doesn't count, so an all-day event ends on the next.
+    // The end date is exclusive, so all-day events end on the next day.
     `DTEND${type}:${event.allDay ? dayOf(event.end, 1) : write(event.end)}`,
     `SUMMARY:${escaped(event.title)}`,
     ...(event.notes ? [`DESCRIPTION:${escaped(event.notes)}`] : []),
@@ -37,7 +37,7 @@ export function icalendarOf(id: string, event: CalendarEvent, attendees: Attende
   return lines.map((line) => `${folded(line)}\r\n`).join('');
 }
 
-/** What repeats keeps its time when the clocks change: it is written with their zone. */
+/** Repeated events are written with a time zone, so that they keep their local time when the clocks change. */
 function timesOf({ allDay, recurrence, start }: CalendarEvent): {
   type: string;
   write(at: number): string;
@@ -69,7 +69,7 @@ function dayOf(at: number, laterBy = 0): string {
 const escaped = (text: string) => text.replace(/[\\;,]/g, (letter) => `\\${letter}`).replace(/\r\n|\r|\n/g, '\\n');
 const oneLine = (text: string) => text.replace(/[\r\n]/g, '');
 
-/** No line is longer than 75 bytes, and no letter is cut in two. */
+/** Splits lines after 75 bytes, but never inside a character. */
 function folded(line: string): string {
   let text = '';
   let length = 0;

@@ -1,6 +1,6 @@
 import type { CalendarEvent } from '../../ports/calendar.ts';
 
-/** When an event begins for the first time after a moment. */
+/** The first start of an event after a moment. */
 export function nextStart({ start, allDay, recurrence }: CalendarEvent, after: number): number | undefined {
   const first = new Date(start);
   if (allDay) first.setHours(0, 0, 0, 0);
@@ -10,13 +10,13 @@ export function nextStart({ start, allDay, recurrence }: CalendarEvent, after: n
   const interval = Math.max(1, Math.trunc(recurrence.interval) || 1);
   for (let steps = interval; ; steps += interval) {
     const date = new Date(first);
-    // By the clock on the wall, whatever changes it.
+    // Adds steps in local time, because the clocks may change.
     if (frequency === 'monthly') date.setMonth(date.getMonth() + steps);
     else if (frequency === 'yearly') date.setFullYear(date.getFullYear() + steps);
     else date.setDate(date.getDate() + steps * (frequency === 'weekly' ? 7 : 1));
     const at = date.getTime();
     if (!(at <= end)) return undefined;
-    // A month without this day is left out.
+    // Skips months that don't have this day.
     const exists = !['monthly', 'yearly'].includes(frequency) || date.getDate() === first.getDate();
     if (at > after && exists) return at;
   }

@@ -2,19 +2,19 @@ const MINUTE_MS = 60_000;
 const HOUR_MS = 60 * MINUTE_MS;
 const YEARS = 10;
 
-/** As a clock on the wall shows it that is so many minutes ahead of UTC. */
+/** The local time at an offset from UTC in minutes. */
 export const shownAt = (at: number, offset: number): string =>
   new Date(at + offset * MINUTE_MS).toISOString().slice(0, 19).replace(/[-:]/g, '');
 
 export const wallTime = (at: number): string => shownAt(at, offsetAt(at));
 
-/** This machine's zone; undefined where clocks never change and show UTC. */
+/** This machine's time zone. Undefined if it is always UTC. */
 export function ownZone(): string | undefined {
   const { timeZone } = new Intl.DateTimeFormat().resolvedOptions();
   return /^(Etc\/)?(UTC|GMT|Greenwich|Universal|Zulu)$/i.test(timeZone) ? undefined : timeZone;
 }
 
-/** Tells other calendars when the clocks of this machine's zone change, in the years that follow. */
+/** Describes the clock changes of this machine's time zone in the following years, for other calendars. */
 export function describeZone(zone: string, from: number): string[] {
   const start = new Date(new Date(from).getFullYear(), 0, 1).getTime();
   const changes = new Map<string, string[]>();
@@ -23,7 +23,7 @@ export function describeZone(zone: string, from: number): string[] {
   for (let at = start; at < start + YEARS * 366 * 24 * HOUR_MS; at += HOUR_MS) {
     const next = offsetAt(at);
     if (next === offset) continue;
-    // By the clocks as they were before.
+    // In local time before the change.
     const shown = shownAt(at, offset);
     const key = `${offset} ${next}`;
     changes.set(key, [...(changes.get(key) ?? []), shown]);
@@ -53,7 +53,7 @@ function observance(before: number, behind: number, [first = '', ...others]: str
   ];
 }
 
-/** Minutes ahead of UTC. */
+/** Offset from UTC in minutes. */
 const offsetAt = (at: number) => -new Date(at).getTimezoneOffset();
 
 function signed(minutes: number): string {

@@ -6,7 +6,7 @@ interface Property {
   value: string;
 }
 
-/** The contacts of a .vcf file, in any of its versions. */
+/** Reads the contacts of a .vcf file of any version. */
 export function readContacts(text: string): Contact[] {
   const cards: Property[][] = [];
   for (const line of unfolded(text)) {
@@ -39,7 +39,7 @@ function contactOf(card: Property[]): Contact {
   };
 }
 
-/** Long lines go on in the next: after a blank, or in quoted-printable text after "=". */
+/** Joins continued lines. They begin with a space, or follow a "=" in quoted-printable text. */
 function unfolded(text: string): string[] {
   const lines: string[] = [];
   for (const line of text.replace(/\r\n?/g, '\n').split('\n')) {

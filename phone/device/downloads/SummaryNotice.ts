@@ -5,7 +5,7 @@ const CHANNEL = 'downloads';
 const LOW_IMPORTANCE = 2;
 const UPDATE_EVERY_MS = 3_000;
 
-/** One quiet notice that tells how far all running downloads are. */
+/** One silent notice with the progress of all running downloads. */
 export class SummaryNotice {
   private id = '';
   private told = 0;
@@ -29,8 +29,8 @@ export class SummaryNotice {
   private notice(running: DownloadTask[]) {
     const done = running.reduce((sum, task) => sum + task.bytesDownloaded, 0);
     const total = running.reduce((sum, task) => sum + task.bytesTotal, 0);
-    const title = running.length === 1 ? 'Downloading a file' : `Downloading ${running.length} files`;
     const isKnown = running.every((task) => task.bytesTotal > 0);
-    return { id: this.id, channelId: CHANNEL, title, body: isKnown ? `${Math.floor((done / total) * 100)}%` : '' };
+    const body = isKnown ? `${Math.floor((done / total) * 100)}%` : '';
+    return { id: this.id, channelId: CHANNEL, category: 'download', title: 'Downloading...', body };
   }
 }

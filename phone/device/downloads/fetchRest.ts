@@ -3,10 +3,10 @@ import { type Answer, ConnectionError, type OutgoingRequest, send } from '../sha
 import { bodyLength, saveBody } from './saveBody.ts';
 
 const LONGEST_SILENCE_MS = 60_000;
-/** Answers of a server that is only busy or starting. */
+/** HTTP statuses of temporary problems. */
 const PASSING = [408, 425, 429, 500, 502, 503, 504];
 
-/** The server doesn't give this file: another try of the same kind is of no use. */
+/** The server refuses this file. Trying again doesn't help. */
 export class Refusal extends Error {
   constructor(
     message: string,
@@ -16,25 +16,27 @@ export class Refusal extends Error {
   }
 }
 
-/** A file that grows. */
+/** An incomplete file. */
 export interface Part {
   url: string;
   bytesDownloaded: number;
-  /** 0 until known. */
+  /** 0 if unknown. */
   bytesTotal: number;
-  /** By which the server tells whether its file is still the same one; "" when it has no such mark. */
+  /** The ETag or date by which the server identifies this version of the file. "" if there is none. */
   validator: string;
 }
 
 export interface FetchOptions {
   ownPorts: ReadonlySet<number>;
   signal: AbortSignal;
-  /** The part's facts may have changed; `from` bytes are kept. */
+  /** Called when the response begins. `from` is the number of bytes that are kept. */
   onAnswer(from: number): Promise<void>;
   onWritten(bytes: number): void;
 }
 
-/** One connection's worth of a download: goes on from the end of `path`, or starts afresh where the file changed. */
+/**
+ * Downloads with one connection. Continues at the end of `path`, or starts again if the file has changed on the server.
+ */
 export async function fetchRest(part: Part, path: string, options: FetchOptions): Promise<void> {
   const have = await sizeOf(path);
   if (have > 0 && have === part.bytesTotal) return;
@@ -64,7 +66,7 @@ export async function fetchRest(part: Part, path: string, options: FetchOptions)
   }
   await saveBody(answer, path, options.onWritten);
   const now = await sizeOf(path);
-  // Some servers give a long file in pieces.
+  // Some servers send a long file in several parts.
   if (answer.status === 206 && now > from && now < part.bytesTotal) return fetchRest(part, path, options);
   if (part.bytesTotal && now !== part.bytesTotal) throw new Refusal('The server sent only a part of the file');
 }
@@ -79,12 +81,12 @@ function ask(url: string, headers: Record<string, string>, options: FetchOptions
   return send(options.ownPorts, request);
 }
 
-/** Where the answer begins; nothing when it fits neither the beginning nor the bytes that are here. */
+/** The position where the response continues the file. Undefined if it doesn't fit the data that is here. */
 function continuation(answer: Answer, part: Part, have: number): number | undefined {
   if (answer.status === 416) return undefined;
   if (answer.status !== 206) return 0;
   const [, start, total] = /^bytes (\d+)-\d+\/(\d+|\*)/.exec(answer.headers['content-range'] ?? '') ?? [];
-  // Some servers look at the range alone, and would mix two versions of a file.
+  // Some servers ignore the condition and send the range of a newer version.
   const isSame = [part.validator, ''].includes(validatorOf(answer));
   const sameLength = !part.bytesTotal || total === '*' || Number(total) === part.bytesTotal;
   return Number(start) === have && isSame && sameLength ? have : undefined;
@@ -92,7 +94,7 @@ function continuation(answer: Answer, part: Part, have: number): number | undefi
 
 function validatorOf({ headers }: Answer): string {
   if (headers['content-encoding']) return '';
-  // A weak mark doesn't promise the same bytes.
+  // Weak ETags don't guarantee identical bytes.
   return headers.etag?.startsWith('"') ? headers.etag : (headers['last-modified'] ?? '');
 }
 

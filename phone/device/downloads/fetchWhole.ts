@@ -2,20 +2,26 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { ConnectionError } from '../shared/outgoing.ts';
 import { type FetchOptions, fetchRest, type Part, Refusal } from './fetchRest.ts';
 
-/** Before each new try. The last holds from then on; the others together are as long as a router's restart. */
+/**
+ * Pauses between attempts. The last one is used for all later attempts. The others together are longer than a router's
+ * restart.
+ */
 export const PAUSES_MS = [1_000, 2_000, 4_000, ...Array<number>(10).fill(5_000), 30_000];
 
 export interface FetchWholeOptions extends Omit<FetchOptions, 'onAnswer' | 'onWritten'> {
   pauses: number[];
-  /** An answer has begun: the part's facts may have changed. */
+  /** Called when a response begins. */
   onAnswer(): Promise<void>;
   onWritten(): void;
   onRetry?(reason: string): void;
-  /** Only the last pause is left, and holds for as long as it takes. Without this the download fails then. */
+  /**
+   * Called when the server can't be reached for a long time. Attempts then continue without a limit. Without this
+   * function the download fails.
+   */
   onAway?(reason: string): void;
 }
 
-/** Tries anew after a broken connection, from where it broke. */
+/** Downloads a file and continues after connection errors. */
 export async function fetchWhole(part: Part, path: string, options: FetchWholeOptions): Promise<void> {
   const { pauses, signal } = options;
   let furthest = part.bytesDownloaded;
@@ -39,7 +45,7 @@ export async function fetchWhole(part: Part, path: string, options: FetchWholeOp
       if (!(error instanceof ConnectionError) || signal.aborted) throw error;
       const reached = part.bytesDownloaded;
       fruitless = reached > furthest ? 0 : fruitless + 1;
-      // Without any data yet, it gives up sooner.
+      // Gives up earlier if no data has ever arrived.
       const isAway = fruitless >= (reached ? pauses.length - 1 : pauses.length / 3);
       // Every attempt restarted and failed at the same byte.
       if (isAway && from === 0 && reached > 0 && reached === furthest) {

@@ -3,16 +3,16 @@ import { dirname } from 'node:path';
 import { ensureSpace } from '../shared/diskSpace.ts';
 import type { Answer } from '../shared/outgoing.ts';
 
-/** A power cut costs no more than this, and the last sync is short. */
+/** Written data is synced in steps of this size, so a power failure can't destroy more than that. */
 export const SYNC_EVERY_BYTES = 32 << 20;
 
-/** Bytes of an answer that was asked for unpacked; 0 when unknown. */
+/** The length of an uncompressed response in bytes. 0 if unknown. */
 export function bodyLength({ headers }: Answer): number {
   const isPacked = headers['content-encoding'] && headers['content-encoding'] !== 'identity';
   return isPacked ? 0 : Number(headers['content-length'] ?? 0);
 }
 
-/** Writes what arrives to the end of a file, in constant memory. */
+/** Appends a response to a file without keeping it in memory. */
 export async function saveBody(answer: Answer, path: string, onWritten: (bytes: number) => void): Promise<void> {
   try {
     await ensureSpace(dirname(path), bodyLength(answer));
@@ -27,6 +27,7 @@ export async function saveBody(answer: Answer, path: string, onWritten: (bytes: 
         await file.datasync();
         unsynced = 0;
       }
+      await file.datasync();
     } finally {
       await file.close();
     }

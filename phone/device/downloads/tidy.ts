@@ -10,11 +10,11 @@ export async function tidy(folder: string, tasks: Task[]): Promise<void> {
   await mkdir(folder, { recursive: true });
   for (const task of tasks) {
     const part = join(folder, task.part);
-    // It ended between the last two steps: the file had gone to its place.
+    // The device stopped after the file was moved to its target.
     if (task.isWhole && !(await exists(part))) task.state = 'DONE';
     if (task.state === 'DONE') continue;
     if (task.state === 'DOWNLOADING') task.state = 'PAUSED';
-    await cutUnsynced(part);
+    if (!task.isWhole) await cutUnsynced(part);
     task.bytesDownloaded = await sizeOf(part);
   }
   const known = new Set(tasks.map((task) => task.part));
@@ -28,7 +28,7 @@ const exists = (path: string) =>
     () => false,
   );
 
-/** After a power cut the last bytes of a file may be anything. */
+/** Removes the end of the file, which may be damaged after a power failure. */
 async function cutUnsynced(part: string): Promise<void> {
   const found = await stat(part).catch(() => undefined);
   const writtenBeforeBoot = found && Date.now() - found.mtimeMs > uptime() * 1000;

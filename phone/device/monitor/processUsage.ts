@@ -8,11 +8,11 @@ export interface ProcessUsage {
   memoryBytes: number;
 }
 
-/** Linux counts processor time in these, whatever the machine. */
+/** The unit of processor time on Linux. */
 const TICKS_PER_SECOND = 100;
 const WINDOWS_TICKS_PER_SECOND = 10_000_000;
 
-/** What these processes use; those that have ended are left out. */
+/** The processor and memory usage of these processes. Ignores processes that have ended. */
 export async function usageOf(pids: number[]): Promise<ProcessUsage[]> {
   if (!pids.length) return [];
   if (process.platform === 'win32') return askPowerShell(pids);
@@ -26,7 +26,7 @@ async function readProc(pid: number): Promise<ProcessUsage> {
     readFile(`/proc/${pid}/stat`, 'utf8'),
     readFile(`/proc/${pid}/status`, 'utf8'),
   ]);
-  // The name in brackets may hold anything, so the fields count from its end.
+  // The name in brackets can contain spaces, so the fields after it are used.
   const fields = stat.slice(stat.lastIndexOf(')') + 2).split(' ');
   const [userTicks, systemTicks] = [Number(fields[11]), Number(fields[12])];
   const kilobytes = Number(/^VmRSS:\s*(\d+)/m.exec(status)?.[1] ?? 0);
@@ -35,7 +35,7 @@ async function readProc(pid: number): Promise<ProcessUsage> {
 
 export async function askPs(pids: number[]): Promise<ProcessUsage[]> {
   const columns = ['-o', 'pid=,rss=,time=', '-p', pids.join(',')];
-  // It fails when one of them has ended, and still tells of the others.
+  // The command reports an error if one process has ended, but still lists the others.
   const { stdout } = await promisify(execFile)('ps', columns).catch((error) => ({
     stdout: String(error.stdout ?? ''),
   }));
@@ -53,7 +53,10 @@ export async function askPowerShell(pids: number[]): Promise<ProcessUsage[]> {
   const columns = '"$($_.Id) $($_.TotalProcessorTime.Ticks) $($_.WorkingSet64)"';
   const command = `Get-Process -Id ${pids.join(',')} -ErrorAction SilentlyContinue | ForEach-Object { ${columns} }`;
   const options = { windowsHide: true };
-  const { stdout } = await promisify(execFile)('powershell', ['-NoProfile', '-Command', command], options);
+  // As above.
+  const { stdout } = await promisify(execFile)('powershell', ['-NoProfile', '-Command', command], options).catch(
+    (error) => ({ stdout: String(error.stdout ?? '') }),
+  );
   const rows = stdout.trim().split(/\r?\n/).filter(Boolean);
   return rows.map((row) => {
     const [pid = 0, ticks = 0, memoryBytes = 0] = row.split(' ').map(Number);
@@ -61,7 +64,7 @@ export async function askPowerShell(pids: number[]): Promise<ProcessUsage[]> {
   });
 }
 
-/** "1-02:03:04", "02:03:04" or "3:04.56". */
+/** Parses times such as "1-02:03:04", "02:03:04" or "3:04.56". */
 function secondsOf(time: string): number {
   const [clock = '', days = '0'] = time.split('-').reverse();
   return clock.split(':').reduce((sum, part) => sum * 60 + Number(part), 0) + Number(days) * 86_400;

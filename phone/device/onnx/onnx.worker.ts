@@ -5,12 +5,12 @@ import { serveThread } from '../shared/serveThread.ts';
 const sessions = new Map<string, InferenceSession>();
 
 const operations = {
-  /** `model`: a path of this machine, or the file's content. */
+  /** `model` is a real path or the file's content. */
   async load(id: string, model: string | Uint8Array, providers: readonly string[]): Promise<void> {
     const known = listSupportedBackends().map(({ name }) => name);
     const options: InferenceSession.SessionOptions = {
       executionProviders: [...new Set([...providers.filter((name) => known.includes(name)), 'cpu'])],
-      // Threads that wait by turning in circles would take the language model's time.
+      // Spinning threads would slow down the language model.
       extra: { session: { intra_op: { allow_spinning: '0' } } },
     };
     const session = await (typeof model === 'string'

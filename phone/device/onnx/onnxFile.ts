@@ -1,9 +1,9 @@
-/** Writes ONNX model files: for networks that come in another form, and small ones made by hand. */
+/** Writes ONNX files, for networks in other formats and for small handmade ones. */
 import { block, float, type Piece, type Sized, whole } from './protobuf.ts';
 
 export type { Piece };
 
-/** Types of values, as the format numbers them. */
+/** Numbers of the data types in the file format. */
 export const FLOAT = 1;
 export const UINT8 = 2;
 export const INT8 = 3;
@@ -21,7 +21,7 @@ export type Attribute =
   | { texts: string[] }
   /** Made with `tensor`. */
   | { tensor: Piece }
-  /** What a choice between two ways holds. */
+  /** A branch of an `If` operation. */
   | { graph: Graph };
 
 export interface Graph<Chunk extends Sized = Uint8Array> {
@@ -31,11 +31,11 @@ export interface Graph<Chunk extends Sized = Uint8Array> {
   /** Made with `value`. */
   inputs: Piece[];
   outputs: Piece[];
-  /** Version of the set of operations. */
+  /** Version of the operator set. */
   operations?: number;
 }
 
-/** The version of the format, and of the extra operations that the runtime brings. */
+/** Version of the file format, and the domain of ONNX Runtime's own operators. */
 const FORMAT = 8;
 const EXTRA = 'com.microsoft';
 
@@ -54,7 +54,7 @@ export function tensor(
   return tensorOf(name, type, dims, raw(numbersOf(type, data as number[])));
 }
 
-/** A constant from its bytes. */
+/** A constant whose bytes are already encoded. */
 export const tensorOf = <Chunk extends Sized>(
   name: string,
   type: number,
@@ -89,7 +89,7 @@ function valueFields(value: Attribute): [fields: Piece, kind: number] {
   return [value.texts.flatMap((one) => block(9, one)), 8];
 }
 
-/** One operation. `isExtra`: one that the runtime brings beyond the standard. */
+/** One operation. `isExtra` marks operators of ONNX Runtime. */
 export function node(
   operation: string,
   inputs: readonly string[],
@@ -107,7 +107,7 @@ export function node(
   ];
 }
 
-/** An input or output. A size that differs from call to call has a name instead of a number. */
+/** An input or output. Dimensions with a variable size have a name instead of a number. */
 export function value(name: string, type: number, dims: readonly (number | string)[]): Piece {
   const sizes = dims.flatMap((size) => block(1, typeof size === 'number' ? whole(1, size) : block(2, size)));
   return [...block(1, name), ...block(2, block(1, [...whole(1, type), ...block(2, sizes)]))];
@@ -125,7 +125,7 @@ function graphOf<Chunk extends Sized>({ nodes, constants = [], inputs, outputs }
 
 export const onnxFile = (graph: Graph): Uint8Array => Buffer.concat(onnxPieces(graph));
 
-/** For a file that is too large to be made at once. */
+/** Returns the file in pieces, because it may be too large for the memory. */
 export function onnxPieces<Chunk extends Sized = Uint8Array>(graph: Graph<Chunk>): Piece<Chunk> {
   const { operations = 17 } = graph;
   const extra = [...block(1, EXTRA), ...whole(2, 1)];

@@ -1,11 +1,8 @@
-/**
- * Writes protobuf, the format of many model files: numbers in groups of seven bits, and fields that name their number and
- * kind first.
- */
+/** Writes the protobuf format: numbers in groups of seven bits, and fields that start with their number and type. */
 
 /**
- * A piece of a file, in as many chunks as it was made of: large weights are copied only once, at the end. Other chunks
- * than bytes stand for what is written later; only their length is needed before.
+ * A part of a file as a list of chunks, so that large weights aren't copied. Chunks can also be placeholders for data
+ * that is written later. Only their length is needed.
  */
 export type Piece<Chunk extends Sized = Uint8Array> = readonly (Chunk | Uint8Array)[];
 

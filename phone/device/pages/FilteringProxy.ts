@@ -39,11 +39,11 @@ export class FilteringProxy {
 
   private keep(socket: Socket): void {
     this.sockets.add(socket);
-    // The browser drops connections as it likes.
+    // The browser may drop connections at any time.
     socket.on('error', () => {}).once('close', () => this.sockets.delete(socket));
   }
 
-  /** Calls `act` for an allowed address. Closes the connection otherwise. */
+  /** Calls `act` if the address is allowed, and closes the connection otherwise. */
   private serve(socket: Socket, address: string, act: (url: URL, fail: (error: Error) => void) => void): void {
     const fail = (error: Error) => {
       if (URL.canParse(address)) this.failures.set(new URL(address).host, error);

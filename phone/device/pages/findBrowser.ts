@@ -17,7 +17,7 @@ const WINDOWS_PROGRAMS = [
   'Chromium/Application/chrome.exe',
 ];
 
-/** An installed browser of the Chromium family: the one that CHROMIUM names, else where each system keeps them. */
+/** Finds an installed browser based on Chromium: the one in the variable CHROMIUM, or one in the usual folders. */
 export function findBrowser(): string | undefined {
   const { CHROMIUM } = process.env;
   return (CHROMIUM ? [CHROMIUM] : usualPlaces()).find((file) => existsSync(file));

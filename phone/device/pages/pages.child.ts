@@ -3,7 +3,7 @@ import { readPage } from './readPage.ts';
 
 const operations = {
   readPage,
-  /** The browser ends with its process. */
+  /** The browser ends together with this process. */
   stop: () => process.exit(),
 };
 

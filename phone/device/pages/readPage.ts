@@ -4,7 +4,7 @@ import type { AllowedAddresses } from '../shared/allowedAddresses.ts';
 import { FilteringProxy } from './FilteringProxy.ts';
 
 const LONGEST_MS = 60_000;
-/** A page that can be read isn't held up longer by what it still loads. */
+/** After this time the page is read even if it is still loading. */
 const LONGEST_LOADING_MS = 15_000;
 const SETTLED_MS = 200;
 const LONGEST_HTML = 30_000_000;
@@ -27,7 +27,7 @@ const SWITCHES = [
 ];
 
 export interface PageToRead {
-  /** The browser's program. */
+  /** Path of the browser's program. */
   browser: string;
   allowed: AllowedAddresses;
   waitMs: number;
@@ -50,7 +50,7 @@ export async function readPage(url: string, wanted: PageToRead): Promise<string>
     browser = await chromium.launch({
       executablePath: program,
       args: SWITCHES,
-      // The sandbox refuses to work for the machine's administrator.
+      // The sandbox doesn't work for the root user.
       chromiumSandbox: process.getuid?.() !== 0,
       proxy: { server: proxy.address },
     });
@@ -70,7 +70,7 @@ export async function readPage(url: string, wanted: PageToRead): Promise<string>
     const late = whole(page, waitMs, tooLong);
     await (until ? Promise.race([late, shown(page, until)]) : late);
     const html = await htmlOf(page);
-    // Its script led on to where nothing came from.
+    // A script of the page has opened an address that can't be loaded.
     if (page.url().startsWith(ERROR_PAGE)) throw new Error('The browser shows an error of its own');
     if (status < FAILED) return html;
   } catch (error) {
@@ -85,10 +85,10 @@ export async function readPage(url: string, wanted: PageToRead): Promise<string>
   throw new Error(`${new URL(address).host} has no such page, or does not give it (${status})`);
 }
 
-/** Whether it loads the page itself, not a frame or resource. */
+/** Whether the request is for the page itself and not for a frame or resource. */
 const isOfPage = (request: Request) => request.isNavigationRequest() && !request.frame().parentFrame();
 
-/** The library's own words fill a page. */
+/** Shortens the library's very long messages. */
 function readableError(error: unknown, host: string): Error {
   console.warn('A page could not be read:', error);
   const { message } = error as Error;
@@ -112,13 +112,13 @@ async function newPage(browser: Browser): Promise<Page> {
   const { userAgent } = await (await browser.newBrowserCDPSession()).send('Browser.getVersion');
   const context = await browser.newContext({
     acceptDownloads: false,
-    // Nobody sees it, but it is the user's browser that asks.
+    // Without "Headless", because some sites refuse such browsers.
     userAgent: userAgent.replace('Headless', ''),
   });
   return context.newPage();
 }
 
-/** A page may just be leading on to another. */
+/** Tries again if the page is just opening another one. */
 async function htmlOf(page: Page): Promise<string> {
   const read = async () => (await page.content()).slice(0, LONGEST_HTML);
   return read().catch(async () => {

@@ -2,10 +2,10 @@ import { createHmac, randomBytes, timingSafeEqual } from 'node:crypto';
 import { existsSync, readFileSync } from 'node:fs';
 import type { IncomingMessage } from 'node:http';
 import { join } from 'node:path';
+import { OWN_HOSTS } from '../../ports/links.ts';
 import { writeWhole } from '../shared/writeWhole.ts';
 
-const HOSTS = ['localhost', '127.0.0.1', '[::1]'];
-/** Long enough for a browser that has to start first. */
+/** Enough time for a slow browser to start. */
 const KEY_LIFE_MS = 5 * 60_000;
 
 /** Access to the device requires its token, and a request to the device's own address. */
@@ -56,7 +56,7 @@ export class Access {
 
   /** Rejects foreign host names that point here (DNS rebinding), and requests from pages of other sites. */
   static isOwnAddress(request: IncomingMessage, port: number): boolean {
-    const own = HOSTS.map((host) => `${host}:${port}`);
+    const own = OWN_HOSTS.map((host) => `${host}:${port}`);
     const { host = '', origin } = request.headers;
     return own.includes(host) && (origin === undefined || own.some((address) => origin === `http://${address}`));
   }

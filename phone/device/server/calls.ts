@@ -13,13 +13,13 @@ type Call = Extract<Message, { kind: 'call' }>;
 const OWN = new Set(['on', 'emit', 'hasListeners', 'redeliver', 'constructor']);
 /** The WebSocket status for invalid data. */
 const UNREADABLE = 1007;
-/** Bytes on their way to the page. */
+/** In bytes. More data than this isn't buffered for the page. */
 const MOST_WAITING = 1 << 24;
 const DRAINS_IN_MS = 10;
 
 /**
- * Serves the device's ports to one page, calls in the order sent, until its socket closes.
- * Gives the function that ends this before: nothing that still arrives counts then.
+ * Serves the device's ports to one page until its socket closes. Calls start in the order sent. Returns a function that
+ * stops it earlier; later messages are ignored.
  */
 export function serveCalls(socket: WebSocket, ports: Partial<Phone>, build: string): () => void {
   const end = new WireEndpoint(

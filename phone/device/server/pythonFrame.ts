@@ -1,11 +1,12 @@
 import { createHash } from 'node:crypto';
 
-/** The page's address of the frame in which Python scripts run. */
+/** The path of the frame in which Python scripts run. */
 export const PYTHON_FRAME = '/python/frame.html';
 
 /**
- * Nothing but the frame's own lines, and workers made of bytes that it was given. No connection of any kind: the workers
- * are bound by this as well. With 'self' in place of the hash, a script could send texts here as addresses of scripts.
+ * Allows only the frame's own script, and workers that it creates from data. Forbids all connections, also for the
+ * workers. It contains a hash instead of 'self', because scripts could otherwise send data to this server as the
+ * address of a script.
  */
 export function framePolicy(html: string): string {
   const [, script = ''] = /<script>([\s\S]*)<\/script>/.exec(html) ?? [];

@@ -29,7 +29,7 @@ const TYPES: Record<string, string> = {
   '.riv': 'application/octet-stream',
 };
 
-/** Sends a file, or the range of it that a video player asks for. */
+/** Sends a file, or the requested range of it. */
 export async function sendFile(
   request: IncomingMessage,
   response: ServerResponse,
@@ -57,7 +57,7 @@ export async function sendFile(
     response.end();
     return;
   }
-  // A reader that goes away is no failure of ours.
+  // The client may close the connection at any time.
   await pipeline(createReadStream(file, { start, end }), response).catch(() => {});
 }
 

@@ -103,6 +103,10 @@ describe('the door', () => {
     ask(path, { headers: { 'sec-fetch-mode': 'navigate', 'sec-fetch-site': site } });
 
   it('takes what another program hands over, which waits for the app', async () => {
+    // Only tests have this port.
+    const { control } = device.ports;
+    delete device.ports.control;
+    onTestFinished(() => void Object.assign(device.ports, { control }));
     const headers = { 'x-veyra-token': access.token };
     const hand = (sent: string) => ask('/headless', { method: 'POST', headers, sent });
     const data = { action: 'remember', text: 'The key is under the mat.' };

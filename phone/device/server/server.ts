@@ -23,7 +23,7 @@ export interface ServerOptions {
   device: Device;
   access: Access;
   pageFolder: string;
-  /** 0 takes any free one. */
+  /** 0 chooses any free port. */
   port: number;
 }
 
@@ -156,7 +156,7 @@ export async function startServer({ device, access, pageFolder, port: wanted }: 
     }
   }
 
-  /** The sign-in service sends the user back here; the state made for that sign-in is the key. */
+  /** The sign-in service redirects the user to this address. The `state` parameter authorises the request. */
   async function finishSignIn(request: IncomingMessage, response: ServerResponse): Promise<void> {
     const text = await device.finishSignIn(`http://${request.headers.host}${request.url}`);
     response.setHeader('Content-Type', 'text/html; charset=utf-8');
@@ -169,7 +169,7 @@ export async function startServer({ device, access, pageFolder, port: wanted }: 
     if (request.method !== 'POST' || !isAllowed(request)) return refuse(response, 403);
     const data = textsOf(await bodyOf(request));
     if (!data?.action) return refuse(response, 400);
-    await operationOf(device.ports, 'control', 'headless')(data);
+    await operationOf(device.ports, 'entries', 'raise')('headless', { task: 'TextProcessingService', data });
     response.writeHead(202).end();
   }
 
@@ -189,7 +189,7 @@ export async function startServer({ device, access, pageFolder, port: wanted }: 
   const welcome = servePages(device, await buildOf(pageFolder));
 
   const upgrade = (request: IncomingMessage, socket: import('node:stream').Duplex, head: Buffer) => {
-    // A socket that breaks off without a listener would end this process.
+    // Without a listener, a socket error would end the process.
     socket.on('error', () => {});
     const [name, token] = String(request.headers['sec-websocket-protocol'] ?? '').split(/, */);
     const allowed = Access.isOwnAddress(request, port.number) && request.url === '/phone';
@@ -232,7 +232,7 @@ async function bodyOf(request: IncomingMessage): Promise<string> {
   return Buffer.concat(parts).toString();
 }
 
-/** Undefined for anything but a JSON object of texts. */
+/** Parses a JSON object with text values. Returns undefined for anything else. */
 function textsOf(json: string): Record<string, string> | undefined {
   try {
     const data: unknown = JSON.parse(json);
@@ -262,7 +262,7 @@ async function sendBelow(
   await sendFile(request, response, file, cacheControl);
 }
 
-/** The page runs its own code alone; pictures may come from anywhere. */
+/** Allows only the page's own code, but pictures from everywhere. */
 function pagePolicy(port: number): string {
   return [
     "default-src 'self'",

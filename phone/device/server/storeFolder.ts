@@ -5,8 +5,8 @@ import { Access } from './access.ts';
 import { refuse, sendFile } from './sendFile.ts';
 
 /**
- * The address of a store of models and archives. A folder of this machine is served at one of its own, to programs on
- * this machine alone, so that its files arrive like any other download.
+ * Returns the address of the store for models and archives. If the store is a local folder, starts a server for it, so
+ * that its files can be downloaded like any other. Only this machine can reach that server.
  */
 export async function addressOfStore(store: string, wantedPort: number): Promise<string> {
   if (/^https?:\/\//.test(store)) return store.replace(/\/+$/, '');
@@ -15,7 +15,7 @@ export async function addressOfStore(store: string, wantedPort: number): Promise
   const server = createServer((request, response) => {
     const path = decodedPath(request.url);
     if (!Access.isOwnAddress(request, port) || path === undefined) return refuse(response, 403);
-    // "normalize" lets no path of ours begin above its first slash.
+    // `normalize` removes all ".." at the beginning of the path.
     void sendFile(request, response, join(folder, normalize(path)), 'no-cache');
   });
   const listen = (wanted: number) =>

@@ -6,7 +6,7 @@ import { rename } from './rename.ts';
 
 const ROOTS = ['documents', 'caches', 'temporary'];
 
-/** Says which real file stands behind an address of shared storage. */
+/** Returns the real path of an address in the shared storage. */
 export type SharedStorage = (address: string) => Promise<string>;
 
 /** Maps the app's virtual paths to files of this machine. No path can leave the three root folders. */
@@ -28,20 +28,20 @@ export class AppPaths {
 
   async prepare(): Promise<void> {
     await mkdir(this.workFolder, { recursive: true });
-    // Emptied, not made anew: a full disk may have no room for a new folder.
+    // The folder is emptied instead of replaced, because a full disk may have no space for a new one.
     for (const left of await readdir(this.workFolder)) {
       await rm(join(this.workFolder, left), { recursive: true, force: true });
     }
     for (const root of ROOTS) await mkdir(join(this.rootsFolder, root), { recursive: true });
   }
 
-  /** The real path behind a virtual one. Nothing need exist there, but no link may lead outside. */
+  /** The real path of a virtual one. The file needn't exist. Links must not lead out of the root folders. */
   async real(path: Path): Promise<string> {
     const plain = normalisePath(path);
     const root = plain.split('/')[1] ?? '';
     if (!ROOTS.includes(root)) throw new Error(`${path} is outside the app's folders`);
     const wanted = join(this.rootsFolder, ...plain.split('/'));
-    // The data folder may be gone, such as a disk that was taken out.
+    // The data folder may be on a disk that was removed.
     const home = await realpath(join(this.rootsFolder, root)).catch((error) => {
       throw fileError(error, root);
     });
@@ -52,7 +52,7 @@ export class AppPaths {
     return found;
   }
 
-  /** The real path of a file that must be there. */
+  /** The real path of an existing file. */
   async realFile(path: Path): Promise<string> {
     const real = await this.real(path);
     await access(real).catch((error) => {
@@ -61,13 +61,13 @@ export class AppPaths {
     return real;
   }
 
-  /** As `real`, for a path that must not be a root itself: one that is written, moved or deleted. */
+  /** Like `real`, but not for the root folders themselves. Used for writing, moving and deleting. */
   async realBelowRoot(path: Path): Promise<string> {
     if (normalisePath(path).split('/').length < 3) throw new Error(`${path} is one of the app's own folders`);
     return this.real(path);
   }
 
-  /** A path or an address of shared storage, for reading. */
+  /** The real path of a file that is only read. Accepts addresses in the shared storage. */
   async realSource(source: Source): Promise<string> {
     return source.startsWith('content://') ? this.sharedStorage(source) : this.real(source);
   }

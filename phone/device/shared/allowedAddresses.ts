@@ -91,7 +91,7 @@ function isPublic(ip: string): boolean {
   return family === 'ipv4' || isMapped(ip) || PUBLIC_IPV6.check(ip, family);
 }
 
-/** An IPv4 address in IPv6 form; block lists know it as what it is. */
+/** An IPv4 address that is written as IPv6. Block lists handle these addresses themselves. */
 const isMapped = (ip: string) => new URL(`http://[${ip}]`).hostname.startsWith('[::ffff:');
 
 /** The subnets of this machine. With IPv6 they have public addresses too. */

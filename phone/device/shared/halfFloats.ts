@@ -1,6 +1,9 @@
 /** Converts half-precision floats, because this version of Node has no Float16Array. */
 
-/** Where a number of 32 bits has its exponent, and the smallest that isn't counted in steps of 2⁻²⁴. */
+/**
+ * The bits of the smallest normal half-precision number, written as a 32-bit float. Smaller numbers are multiples of
+ * 2⁻²⁴.
+ */
 const SMALLEST_USUAL = 0x38800000;
 const TOO_LARGE = 0x47800000;
 const INFINITE = 0x7f800000;

@@ -18,19 +18,19 @@ const newAgents = () => ({
   'https:': new HttpsAgent({ keepAlive: true, timeout: KEEP_OPEN_MS }),
 });
 const AGENTS = newAgents();
-/** Separate connections for `publicOnly`: a reused connection isn't checked again. */
+/** Separate connections for `publicOnly`, because reused connections aren't checked again. */
 const PUBLIC_AGENTS = newAgents();
 
 export interface OutgoingRequest {
   method?: string;
   url: string;
   headers?: Record<string, string>;
-  /** A function gives a stream, made anew for every attempt; its length stands in the headers. */
+  /** Streams are returned by a function, which is called for each attempt. Their length must be in the headers. */
   body?: string | Uint8Array | (() => Readable);
   signal?: AbortSignal;
-  /** Ends the request when nothing has come for so long. */
+  /** Ends the request if no data arrives for this time. */
   idleMs?: number;
-  /** Neither this machine nor its home network is reached. */
+  /** Excludes this machine and its local network. */
   publicOnly?: boolean;
 }
 
@@ -119,7 +119,7 @@ function respond(
     });
     outgoing.on('socket', (socket) => socket.setKeepAlive(true, PROBE_AFTER_MS));
     outgoing.on('error', (error: NodeJS.ErrnoException) => {
-      // The server had closed the connection that was kept open: this request never reached it.
+      // The server has closed the reused connection before it received this request.
       const wasStale = outgoing.reusedSocket && (error.code === 'ECONNRESET' || error.code === 'EPIPE');
       if (wasStale && !fresh && !signal?.aborted) respond(url, request, allowed, true).then(resolve, reject);
       else reject(error);
@@ -150,7 +150,7 @@ function plainHeaders(response: IncomingMessage): Record<string, string> {
 }
 
 function unpacked(response: IncomingMessage): Readable {
-  // Flushed at once, so that streamed replies arrive without delay.
+  // Decompresses every chunk immediately, so that streamed replies aren't delayed.
   const gzip = { flush: constants.Z_SYNC_FLUSH, finishFlush: constants.Z_SYNC_FLUSH };
   const brotli = { flush: constants.BROTLI_OPERATION_FLUSH, finishFlush: constants.BROTLI_OPERATION_FLUSH };
   const encoding = response.headers['content-encoding']?.toLowerCase();

@@ -10,7 +10,7 @@ import { plainExtension } from './sharedStorage.ts';
 
 const LONGEST_NAME = 80;
 
-/** Takes in a file that the user picked: a copy below the caches, in a folder of its own. */
+/** Stores a file that the user picked in a new folder below the caches. */
 export async function receiveFile(
   appPaths: AppPaths,
   name: string,
@@ -31,7 +31,7 @@ export async function receiveFile(
   return { name, uri: `file://${path}`, size: (await stat(target)).size };
 }
 
-/** A file name that any program can take, with the same extension. */
+/** Converts a file name to ASCII and keeps the extension, because some programs can't open other names. */
 export function asciiName(name: string): string {
   const extension = plainExtension(name);
   const stem = name

@@ -10,24 +10,26 @@ export const WORK_ENDED = 'The work was ended.';
 
 const HERE = dirname(fileURLToPath(import.meta.url));
 
-/** Starts one of the device's own programs, "llama.child" for instance, in a process of its own. */
+/** Starts a program of the device, such as "llama.child", in a new process. */
 export function startProgram(name: string, options: ForkOptions = {}): ChildProcess {
   const { file, execArgv } = programFile(name);
   return fork(file, { ...options, execArgv });
 }
 
-/** The same in a thread of this process. */
+/** Starts a program of the device in a new thread. */
 export function startThread(name: string): Worker {
   const { file, execArgv } = programFile(name);
   if (execArgv.length === 0) return new Worker(file);
-  // A thread takes no loader from its arguments.
+  // Threads ignore the loader argument, so the loader is registered in the code.
   const source = JSON.stringify(pathToFileURL(file).href);
   return new Worker(`import('tsx/esm/api').then(({ register }) => { register(); return import(${source}); })`, {
     eval: true,
   });
 }
 
-/** The built program, or when the device runs from its sources, the source file with a loader. */
+/**
+ * The file of a program and the arguments to run it. When the device runs from its sources, this is a TypeScript file.
+ */
 export function programFile(name: string): { file: string; execArgv: string[] } {
   const built = [HERE, dirname(HERE)].map((folder) => join(folder, `${name}.js`)).find(existsSync);
   if (built) return { file: built, execArgv: [] };

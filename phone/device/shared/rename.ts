@@ -6,7 +6,7 @@ const LOCKED = ['EPERM', 'EACCES', 'EBUSY'];
 const PAUSE_MS = 100;
 const MOST_TRIES = 60;
 
-/** On Windows nobody can move a new file while a virus scanner looks at it, which takes it some seconds at most. */
+/** On Windows, a new file can't be moved while a virus scanner reads it. This takes a few seconds at most. */
 const mayPass = (error: unknown, tries: number) =>
   process.platform === 'win32' && tries < MOST_TRIES && LOCKED.includes((error as NodeJS.ErrnoException).code ?? '');
 
@@ -21,7 +21,7 @@ export async function rename(from: string, to: string): Promise<void> {
   }
 }
 
-/** Holds up its whole thread. */
+/** The synchronous version, which blocks the thread. */
 export function renameNow(from: string, to: string): void {
   for (let tries = 1; ; tries++) {
     try {

@@ -9,14 +9,16 @@ import { writeWhole } from './writeWhole.ts';
 /** A small JSON file in which a port keeps its state, outside the app's folders. */
 export interface SavedState<Value> {
   value: Value;
-  /** Writes `value` as it stands now, if it has changed; done when it is on disk. */
+  /** Writes the current `value` if it has changed. Resolves when it is on disk. */
   save(): Promise<void>;
 }
 
+/** Begins anew if the file is damaged: if it is no JSON, or `isUsable` returns false or throws for it. */
 export async function savedState<Value>(
   context: DeviceContext,
   name: string,
   initial: Value,
+  isUsable: (saved: Value) => boolean = () => true,
 ): Promise<SavedState<Value>> {
   const file = join(context.config.dataFolder, 'state', `${name}.json`);
   await mkdir(dirname(file), { recursive: true, mode: 0o700 });
@@ -34,29 +36,28 @@ export async function savedState<Value>(
     written = text;
   };
   const state: SavedState<Value> = {
-    value: written === undefined ? initial : await parse(file, written, initial),
+    value: written === undefined ? initial : await parse(file, written, initial, isUsable),
     save: () => inTurn(file, write),
   };
   context.onClose(() => inTurn(file, () => {}));
   return state;
 }
 
-async function parse<Value>(file: string, text: string, initial: Value): Promise<Value> {
-  const saved = readJson(text);
-  if (saved && Array.isArray(saved) === Array.isArray(initial)) {
-    return (Array.isArray(saved) ? saved : { ...initial, ...saved }) as Value;
+async function parse<Value>(
+  file: string,
+  text: string,
+  initial: Value,
+  isUsable: (saved: Value) => boolean,
+): Promise<Value> {
+  try {
+    const saved: unknown = JSON.parse(text);
+    const isSameKind = typeof saved === 'object' && saved && Array.isArray(saved) === Array.isArray(initial);
+    const value = (Array.isArray(saved) ? saved : { ...initial, ...(saved as object) }) as Value;
+    if (isSameKind && isUsable(value)) return value;
+  } catch {
+    // Told below.
   }
   console.error(`${file} is damaged. It is kept as ${file}.damaged, and a new one begins.`);
   await rename(file, `${file}.damaged`);
   return initial;
-}
-
-/** Nothing for a text that is neither a record nor a list. */
-function readJson(text: string): object | undefined {
-  try {
-    const value: unknown = JSON.parse(text);
-    return typeof value === 'object' && value ? value : undefined;
-  } catch {
-    return undefined;
-  }
 }

@@ -4,12 +4,12 @@ export interface ProcessReport {
   report: unknown;
 }
 
-/** Says how far the work is. Done when it is on its way, also while the next step keeps this process busy. */
+/** Reports progress. Await it before long synchronous work, because the message is sent only then. */
 export function report(news: unknown): Promise<void> {
   return new Promise((resolve) => process.send?.({ report: news } satisfies ProcessReport, () => resolve()));
 }
 
-/** The inner end of a `WorkerProcess`: answers its calls, and ends with the device. */
+/** The inner side of a `WorkerProcess`: answers its calls, and ends together with the device. */
 export function serveProcess(operations: Operations): void {
   process.on('message', async (call: Call) => {
     process.send?.(await answerCall(operations, call));

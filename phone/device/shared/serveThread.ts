@@ -1,10 +1,10 @@
 import { parentPort } from 'node:worker_threads';
 import { answerCall, type Call, type Operations } from '../../ports/PendingCalls.ts';
 
-/** "end": finish and go. */
+/** "end" asks the thread to finish its work and exit. */
 export type ThreadMessage = 'end' | Call;
 
-/** The inner end of a `WorkerThread`: answers its calls. */
+/** The inner side of a `WorkerThread`: answers its calls. */
 export function serveThread(operations: Operations, atEnd?: () => Promise<unknown>): void {
   const running = new Set<Promise<void>>();
   parentPort?.on('message', async (message: ThreadMessage) => {

@@ -10,23 +10,23 @@ import { savedState } from './savedState.ts';
 export const DOWNLOADS_FOLDER = 'content://shared/Downloads';
 
 /**
- * The phone's shared storage: documents known by address alone. Some are the phone's own copies of what the app saved
- * outside itself, others lie where the user has them. `saved` tells of each copy that has become whole.
+ * The phone's shared storage. Its documents are identified by address. Some are copies of files that the app has saved,
+ * others are the user's own files. The event `saved` is sent when a copy is complete.
  */
 export interface SharedStorage extends Events<{ saved: { name: string; uri: string } }> {
-  /** A new, empty document. */
+  /** Creates an empty document. */
   create(folder: string, name: string): Promise<string>;
-  /** A new document made of a file that has grown in the work folder. */
+  /** Creates a document from a temporary file. */
   save(folder: string, name: string, temporary: string): Promise<string>;
-  /** The address of a file of this machine, the same each time. */
+  /** Returns the address of a file on this machine. The same file always has the same address. */
   link(path: string): Promise<PickedFile>;
   real(address: string): Promise<string>;
-  /** Keeps a document over restarts. */
+  /** Makes the address valid after restarts too. */
   keep(address: string): Promise<void>;
   letGo(address: string): Promise<void>;
-  /** Removes a copy that the app saved outside itself, unless it is kept. */
+  /** Deletes a copy that the app saved, unless `keep` was called for it. */
   discard(address: string): Promise<void>;
-  /** What the app saved outside itself since the start. */
+  /** All copies that the app has saved since the start. */
   saved(): Promise<PickedFile[]>;
 }
 
@@ -34,7 +34,9 @@ export async function createSharedStorage(context: DeviceContext): Promise<Share
   const { appPaths, config } = context;
   const folder = join(config.dataFolder, 'shared');
   await mkdir(folder, { recursive: true, mode: 0o700 });
-  const kept = await savedState<Record<string, string>>(context, 'documents', {});
+  const kept = await savedState<Record<string, string>>(context, 'documents', {}, (paths) =>
+    Object.values(paths).every((path) => typeof path === 'string'),
+  );
   /** Real paths by address. */
   const documents = new Map(Object.entries(kept.value));
   const created = new Map<string, string>();
@@ -124,7 +126,7 @@ export function documentName(address: string): string {
   }
 }
 
-/** ".png" of "My picture.png"; nothing of an ending that isn't one. */
+/** The extension, such as ".png" of "My picture.png". Empty if it has unusual characters. */
 export function plainExtension(name: string): string {
   const extension = extname(name);
   return /^\.[A-Za-z0-9]{1,12}$/.test(extension) ? extension : '';
@@ -138,7 +140,7 @@ async function fileFacts(path: string) {
   return found;
 }
 
-/** The user has these files as downloads by now. */
+/** Deletes old copies, which the user has downloaded by now. */
 async function clear(folder: string, kept: Set<string>): Promise<void> {
   const paths = (await readdir(folder)).map((name) => join(folder, name));
   await Promise.all(paths.filter((path) => !kept.has(path)).map((path) => rm(path, { recursive: true, force: true })));

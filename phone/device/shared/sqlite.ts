@@ -30,7 +30,7 @@ function opened(file: string, locking = 'NORMAL'): Sqlite.Database {
 
 const codeOf = (error: unknown) => String((error as { code?: string }).code);
 
-/** Gives errors about full disks and damaged files a message that helps the user. */
+/** Replaces errors about full disks and damaged files with helpful messages. */
 export function explainErrors<Result>(file: string, action: () => Result): Result {
   try {
     return action();

@@ -2,7 +2,7 @@ import { stat } from 'node:fs/promises';
 
 const PROGRESS_MS = 100;
 
-/** Tells how much of its full size a file has that somebody writes. Gives what ends this. */
+/** Reports the progress of a file that another program writes. Returns a function that stops it. */
 export function watchGrowth(file: string, fullSize: number, onProgress?: (fraction: number) => void): () => void {
   if (!onProgress) return () => {};
   let isGrowing = true;

@@ -1,7 +1,7 @@
 import { open, rm } from 'node:fs/promises';
 import { rename } from './rename.ts';
 
-/** Writes a small file that must never be there in part, closed to other users. */
+/** Writes a small file so that it is never incomplete. Other users can't read it. */
 export async function writeWhole(file: string, content: string | Uint8Array): Promise<void> {
   const temporary = `${file}.new`;
   try {

@@ -8,7 +8,7 @@ const TOO_MANY_REQUESTS = 429;
 
 export type Tokens = TokenEndpointResponse;
 
-/** What was sent along with the user, and must fit what comes back. */
+/** Random values that are sent with the user and must match the response. */
 export interface SignInProof {
   state: string;
   nonce: string;
@@ -16,10 +16,10 @@ export interface SignInProof {
   returnAddress: string;
 }
 
-/** Only whoever signs in needs it. */
+/** Loaded only when somebody signs in. */
 const protocol = () => import('oauth4webapi');
 
-/** The sign-in service as OpenID Connect describes it. */
+/** A sign-in service with OpenID Connect. */
 export class IdentityProvider {
   private found?: Promise<AuthorizationServer>;
 
@@ -39,7 +39,7 @@ export class IdentityProvider {
     }
   }
 
-  /** Where the user signs in. */
+  /** The address of the service's sign-in page. */
   async signInAddress(request: Record<string, string>, proof: SignInProof): Promise<string> {
     const { calculatePKCECodeChallenge } = await protocol();
     const url = new URL((await this.facts()).authorization_endpoint ?? '');
@@ -57,7 +57,7 @@ export class IdentityProvider {
     return url.href;
   }
 
-  /** What the service gives for the user's return, once signature, sender, receiver, time and `proof` are right. */
+  /** Exchanges the service's response for tokens. Checks signature, issuer, audience, expiry and `proof`. */
   async tokens(answer: URLSearchParams, proof: SignInProof): Promise<{ tokens: Tokens; user: IDToken }> {
     const { oauth, server, client, options } = await this.ready();
     const code = oauth.validateAuthResponse(server, client, answer, proof.state);
@@ -77,7 +77,7 @@ export class IdentityProvider {
     return { tokens, user: oauth.getValidatedIdTokenClaims(tokens) as IDToken };
   }
 
-  /** Nothing when the service refuses: the same request needn't be tried again. */
+  /** Undefined if the service refuses the token. The same request would fail again. */
   async renewed(refreshToken: string): Promise<Tokens | undefined> {
     const { oauth, server, client, options } = await this.ready();
     const response = await oauth.refreshTokenGrantRequest(server, client, oauth.None(), refreshToken, options);

@@ -22,7 +22,7 @@ export class ArchiveFile extends RandomAccessReader {
     this.bytes(position, length).then((found) => callback(null, found.copy(buffer, offset)), callback);
   }
 
-  /** Fewer at the end of the file. */
+  /** Returns fewer bytes at the end of the file. */
   async bytes(position: number, length: number): Promise<Buffer> {
     const at = position - this.start;
     if (at >= 0 && at + length <= this.block.length) return this.block.subarray(at, at + length);

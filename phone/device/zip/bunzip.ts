@@ -5,7 +5,7 @@ import { findBlocks } from './findBlocks.ts';
 
 const MOST_THREADS = 4;
 
-/** The content of a bzip2 file. Its blocks are unpacked side by side: one thread gives no more than 10 MB a second. */
+/** Unpacks a bzip2 file. Uses several threads, because one thread manages only 10 MB per second. */
 export async function* bunzip(path: string, onBytes: (bytes: number) => void): AsyncGenerator<Uint8Array> {
   const count = Math.min(MOST_THREADS, availableParallelism());
   const threads = Array.from({ length: count }, () => new WorkerThread<Bunzip>('bunzip.worker'));
@@ -15,7 +15,7 @@ export async function* bunzip(path: string, onBytes: (bytes: number) => void): A
     for await (const block of findBlocks(path)) {
       const thread = threads[index++ % count] as WorkerThread<Bunzip>;
       const content = thread.call('unpack', block);
-      // Its failure is told when its turn comes.
+      // The error is thrown later, when this block is awaited.
       content.catch(() => {});
       waiting.push(content);
       onBytes(block.bytes.length);

@@ -4,7 +4,7 @@ import type { Block } from './findBlocks.ts';
 
 const HEAD = Buffer.from('BZh9');
 const END = [0x17, 0x72, 0x45, 0x38, 0x50, 0x90];
-/** What a block of 900,000 bytes can become at most: five of them may stand for 259 equal ones. */
+/** The maximum unpacked size of a block with 900,000 bytes, because five bytes can represent up to 259 equal ones. */
 const LARGEST = 46_620_000;
 
 const operations = {
@@ -20,14 +20,14 @@ const operations = {
 };
 let decoder: Promise<Bzip2> | undefined;
 
-/** A whole file with this one block: the block moved to a byte's start, and what ends a file. */
+/** Creates a complete bzip2 file with this block. Shifts the block to the start of a byte. */
 function fileOf({ bytes, firstBit, bits }: Block): Uint8Array {
   const file = new Uint8Array(HEAD.length + bytes.length + END.length + 5);
   file.set(HEAD);
   for (let at = 0; at < bytes.length; at++) {
     file[HEAD.length + at] = ((bytes[at] as number) << firstBit) | ((bytes[at + 1] ?? 0) >> (8 - firstBit));
   }
-  // The checksum of the only block, behind its mark, is the file's too.
+  // With a single block, the file's checksum is the same as the block's.
   const checksum = file.slice(HEAD.length + END.length, HEAD.length + END.length + 4);
   const last = HEAD.length + (bits >> 3);
   const used = bits & 7;

@@ -1,16 +1,16 @@
 import { createReadStream } from 'node:fs';
 
-/** What a block begins with, and what stands behind the last one. */
+/** The marks at the start of a block and at the end of the last one. */
 const BLOCK = 0x314159265359;
 const END = 0x177245385090;
 const MARK_BITS = 48;
 
 const READ = 1 << 20;
-/** No block is longer. */
+/** Maximum size of a packed block in bytes. */
 const LONGEST = 1 << 21;
 const STEP = 4;
 
-/** One block of a bzip2 file. It begins and ends anywhere within a byte. */
+/** A block of a bzip2 file. It can start and end at any bit. */
 export interface Block {
   bytes: Uint8Array;
   firstBit: number;
@@ -22,7 +22,7 @@ interface Mark {
   isEnd: boolean;
 }
 
-/** Where a mark can stand when these 16 bits, at a byte's start, belong to it: so many bits before them. */
+/** For each value of two bytes that can occur inside a mark: how many bits of the mark come before them. */
 const before = new Map<number, number[]>();
 for (const mark of [BLOCK, END]) {
   for (let bits = 1; bits <= STEP * 8; bits++) {
@@ -33,12 +33,12 @@ for (const mark of [BLOCK, END]) {
 const isPartOfMark = new Uint8Array(1 << 16);
 for (const pair of before.keys()) isPartOfMark[pair] = 1;
 
-/** The blocks of a bzip2 file, which can be unpacked one without the other. */
+/** Finds the blocks of a bzip2 file, which can be unpacked independently. */
 export async function* findBlocks(path: string): AsyncGenerator<Block> {
   let bytes = Buffer.alloc(0);
   let open: Mark | undefined;
   for await (const more of createReadStream(path, { highWaterMark: READ })) {
-    // A mark may have been cut.
+    // The end may contain the first part of a mark.
     const from = Math.max(0, bytes.length - 2 * STEP);
     bytes = Buffer.concat([bytes, more]);
     for (const mark of marksIn(bytes, from - (from % STEP))) {
@@ -75,7 +75,7 @@ function markAt(bytes: Buffer, bit: number): number | undefined {
 }
 
 const cut = (bytes: Buffer, from: number, to: number): Block => ({
-  // A copy: with a part of it, the whole buffer would go to the thread.
+  // Copied, because otherwise the whole buffer would be sent to the thread.
   bytes: new Uint8Array(bytes.subarray(from >> 3, (to + 7) >> 3)),
   firstBit: from & 7,
   bits: to - from,

@@ -7,7 +7,7 @@ import type { ArchiveFile } from './ArchiveFile.ts';
 
 const BLOCK = 1 << 20;
 const INFLATED_BLOCK = 1 << 18;
-/** Read as a whole up to here: a stream takes longer to make than to read. */
+/** Smaller files are read at once, because creating a stream takes longer. */
 const SMALL = 1 << 18;
 
 const STORED = 0;
@@ -15,7 +15,7 @@ const DEFLATED = 8;
 const UNIX = 3;
 const FILE_TYPE = 0o170000;
 const PLAIN_TYPES = [0, 0o100000, 0o040000];
-/** What stands before each member's name. */
+/** Size of the header before each file's name. */
 const HEADER_BYTES = 30;
 
 export interface Archive {
@@ -24,7 +24,7 @@ export interface Archive {
   file: ArchiveFile;
 }
 
-/** Names that lead outside have failed before: the reader refuses them. */
+/** Checks the list of files. The reader itself refuses names that lead outside the folder. */
 export function checkMembers(entries: Entry[]): void {
   for (const entry of entries) check(entry);
   // Overlapping members are used for zip bombs.
@@ -45,7 +45,7 @@ function check(entry: Entry): void {
   if (![STORED, DEFLATED].includes(entry.compressionMethod)) throw new Error('The archive is packed in an unknown way');
 }
 
-/** In larger blocks than the reader's own streams give, which take several times as long. */
+/** Uses larger blocks than the reader's own streams, which is several times faster. */
 export async function contentOf({ path, zip, file }: Archive, entry: Entry): Promise<AsyncIterable<Buffer> | Buffer[]> {
   if (entry.compressedSize === 0) return [];
   const { fileDataStart: start } = await zip.readLocalFileHeaderPromise(entry, { minimal: true });

@@ -5,11 +5,11 @@ import { rename } from '../shared/rename.ts';
 interface Move {
   from: string;
   to: string;
-  /** A file stands there, and is replaced. */
+  /** Whether a file with this name exists and is replaced. */
   replaces: boolean;
 }
 
-/** Moves the contents of a folder into another one and replaces files of the same name. All or nothing. */
+/** Moves a folder's contents into another one and replaces existing files. If a move fails, all are undone. */
 export async function moveInto(from: string, target: string, aside: string): Promise<void> {
   const moves = await plan(from, target);
   await mkdir(dirname(target), { recursive: true });
@@ -24,7 +24,7 @@ export async function moveAll(moves: Move[], aside: string): Promise<void> {
     for (const [index, { from, to, replaces }] of moves.entries()) {
       const old = join(aside, String(index));
       if (replaces) {
-        // With a link the target always exists, so a crash loses no file.
+        // With a link the old file stays at its place until it is replaced, so a crash loses nothing.
         await link(to, old).catch(() => rename(to, old));
         undo.unshift(() => rename(old, to));
       }
@@ -39,7 +39,7 @@ export async function moveAll(moves: Move[], aside: string): Promise<void> {
   }
 }
 
-/** The fewest moves: a folder that isn't there yet goes as a whole. */
+/** Plans as few moves as possible: new folders are moved as a whole. */
 async function plan(from: string, to: string): Promise<Move[]> {
   const [source, found] = await Promise.all([lstat(from), lstat(to).catch(() => undefined)]);
   if (!found) return [{ from, to, replaces: false }];

@@ -6,15 +6,15 @@ import { pipeline } from 'node:stream/promises';
 import { ZipFile } from 'yazl';
 import { progress } from './progress.ts';
 
-/** Packing these again costs time and saves nothing. */
+/** File types that are already compressed. */
 const PACKED = /\.(png|jpe?g|webp|gif|mp[34]|m4a|ogg|webm|zip|gz|gguf|onnx|safetensors)$/i;
 
 const BLOCK = 1 << 18;
 const LOOKED_AT_AT_ONCE = 64;
 
 /**
- * Packs the contents of folders into a new archive, each behind what its members' names begin with. All but `target`,
- * where the archive will stand.
+ * Packs folders into a new archive. The keys are the prefixes of the names in the archive. Leaves out `target`, the
+ * archive itself.
  */
 export async function pack(
   folders: Record<string, string>,
@@ -29,7 +29,7 @@ export async function pack(
   const onBytes = progress(onProgress ? await sizeOfAll(files) : 0, onProgress);
   const zip = new ZipFile();
   const output = zip.outputStream as Readable;
-  // What fails while files are read is told by the archive alone, not by its stream.
+  // Errors while reading files are reported by the archive, not by its stream.
   zip.on('error', (error: Error) => output.destroy(error));
   for (const start of Object.keys(folders)) if (start) zip.addEmptyDirectory(start);
   for (const { entry, path, name } of entries) {

@@ -1,6 +1,6 @@
 const EVERY_MS = 100;
 
-/** Counts bytes, and tells now and then how far they are of `total`. The end is told once everything is on disk. */
+/** Counts bytes and regularly reports their share of `total`. The end is only reported when everything is on disk. */
 export function progress(total: number, onProgress?: (fraction: number) => void): (bytes: number) => void {
   let done = 0;
   let told = 0;

@@ -12,7 +12,7 @@ const SYNCED_AT_ONCE = 16;
 
 export const TOO_LARGE = 'The archive holds too much';
 
-/** Unpacks an archive into a folder that doesn't exist yet, after a look at every name in it. */
+/** Checks the names in an archive, then unpacks it into a new folder. */
 export async function unpack(
   path: string,
   folder: string,
@@ -38,7 +38,7 @@ export async function unpack(
   }
 }
 
-/** Gives the paths of the files. */
+/** Returns the paths of the files. */
 async function unpackAll(
   archive: Archive,
   entries: Entry[],
@@ -46,7 +46,7 @@ async function unpackAll(
   onBytes: (bytes: number) => void,
 ): Promise<string[]> {
   const folders = new Set<string>();
-  // Of two members with one name the later counts.
+  // If a name occurs twice, the last file counts.
   const files = new Map<string, Entry>();
   for (const entry of entries) {
     const path = join(folder, entry.fileName);
@@ -86,7 +86,7 @@ async function unpackFile(
   }
 }
 
-/** At the end and side by side: the disk then writes them in one go. */
+/** Syncs all files at the end and in parallel, which is faster. */
 export const syncFiles = (paths: Iterable<string>) => sideBySide(paths, SYNCED_AT_ONCE, sync);
 
 async function sync(path: string): Promise<void> {
@@ -94,7 +94,7 @@ async function sync(path: string): Promise<void> {
   await file.datasync().finally(() => file.close());
 }
 
-/** Ends when nothing runs any more, also after a failure: what is left can then be removed. */
+/** Waits until all work has ended, even after an error, so that the files can then be deleted. */
 async function sideBySide<Item>(
   items: Iterable<Item>,
   atOnce: number,

@@ -9,7 +9,7 @@ import { bunzip } from './bunzip.ts';
 import { progress } from './progress.ts';
 import { syncFiles, TOO_LARGE } from './unpack.ts';
 
-/** Whether a file is packed with bzip2. */
+/** Whether the file is compressed with bzip2. */
 export async function isBzip2(path: string): Promise<boolean> {
   const file = await open(path);
   try {
@@ -20,7 +20,7 @@ export async function isBzip2(path: string): Promise<boolean> {
   }
 }
 
-/** Unpacks a ".tar.bz2" archive into a folder that doesn't exist yet. */
+/** Unpacks a ".tar.bz2" archive into a new folder. */
 export async function unpackTar(
   path: string,
   folder: string,
@@ -48,7 +48,7 @@ export async function unpackTar(
       files.add(target);
     }
   } finally {
-    // Whatever made the members end was told by them.
+    // The error was already thrown by the loop above.
     await reading.catch(() => {});
   }
   await syncFiles(files);

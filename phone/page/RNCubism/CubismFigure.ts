@@ -14,12 +14,12 @@ const CHANGE_MS = 1000;
 const LONGEST_STEP_MS = 100;
 const lessMotion = matchMedia('(prefers-reduced-motion: reduce)');
 
-// The page runs no code made from texts.
+// Replaces code that the library would compile at runtime, which the page's policy forbids.
 install({ ShaderSystem });
 skipHello();
 config.sound = false;
 
-/** A Live2D model that moves on a canvas, until `end`. */
+/** Draws a moving Live2D model on a canvas until `end` is called. */
 export class CubismFigure {
   private readonly renderer: Renderer;
   private readonly stage = new Container();
@@ -37,7 +37,7 @@ export class CubismFigure {
     this.stage.addChild(model);
     model.anchor.set(0.5, 0.5);
     model.internalModel.on('beforeModelUpdate', () => this.speak());
-    // It may belong to the previous figure.
+    // The expression may belong to the previous figure.
     wanted.expression = '';
     this.frame = requestAnimationFrame(this.draw);
   }
@@ -88,7 +88,7 @@ export class CubismFigure {
     if (!wanted.speaks) return;
     const { coreModel, settings } = this.model.internalModel;
     const second = performance.now() / 1000;
-    // Syllables of changing strength.
+    // The mouth opens and closes like speech, with varying strength.
     const open = Math.abs(Math.sin(second * 9) * Math.sin(second * 2.3 + 1));
     for (const id of settings.getLipSyncParameters() ?? ['ParamMouthOpenY']) coreModel.setParameterValueById(id, open);
   }

@@ -5,7 +5,7 @@ import type { CubismViewProps } from '../../ports/RNCubism.ts';
 import type { CubismFigure } from './CubismFigure.ts';
 import { loadCore } from './loadCore.ts';
 
-/** The view "CubismView": a Live2D figure that lives. `RNCubism` moves it. */
+/** The view "CubismView", which shows an animated Live2D figure. `RNCubism` controls it. */
 export default function CubismView(props: CubismViewProps & ViewProps) {
   const { modelPath, modelDirectoryName, backgroundImagePath, onLoad, onError, ...rest } = props;
   const canvas = useRef<HTMLCanvasElement>(null);
@@ -20,7 +20,7 @@ export default function CubismView(props: CubismViewProps & ViewProps) {
     let isGone = false;
     const start = async (place: HTMLCanvasElement) => {
       await loadCore();
-      // It looks for the core as soon as it is there itself.
+      // This module needs the core library when it is loaded.
       const { CubismFigure } = await import('./CubismFigure.ts');
       if (isGone) return;
       const loaded = await CubismFigure.load(place, phone.files, modelPath, modelDirectoryName);

@@ -2,7 +2,7 @@ import { LIVE2D_CORE } from '../../ports/RNCubism.ts';
 
 let loading: Promise<void> | undefined;
 
-/** Fails with a sentence for the user where the library is missing. */
+/** Rejects with a message for the user if the library is missing. */
 export function loadCore(): Promise<void> {
   loading ??= new Promise<void>((resolve, reject) => {
     const script = document.createElement('script');
@@ -10,7 +10,7 @@ export function loadCore(): Promise<void> {
     script.onload = () => resolve();
     script.onerror = () => {
       script.remove();
-      // It may be there the next time.
+      // The user may add the library later.
       loading = undefined;
       reject(new Error("To see this figure move, put Live2D's core library into Veyra's data folder."));
     };

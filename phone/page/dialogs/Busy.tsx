@@ -2,7 +2,7 @@ import { ActivityIndicator, StyleSheet, Text, View } from 'react-native';
 import { colour, float, radius, space, type } from './dialogTheme.ts';
 import { Layer } from './Layer.tsx';
 
-/** The white card over a busy phone. */
+/** Shown over the app while the phone is busy. */
 export function Busy({ text }: { text: string }) {
   return (
     <Layer>

@@ -9,7 +9,7 @@ import program from './python.worker.ts?worker&url';
 const FRAME = '/python/frame.html';
 const LONGEST_START_MS = 60_000;
 const LONGEST_RUN_S = 60;
-/** Letters. */
+/** In characters. */
 const LONGEST_OUTPUT = 1_000_000;
 /** An idle interpreter uses about 180 MB. */
 const UNUSED_MS = 5 * 60_000;
@@ -23,14 +23,14 @@ export class Interpreter {
   private ready: Promise<void> | undefined;
   private unused: ReturnType<typeof setTimeout> | undefined;
   private readonly packages: Packages;
-  /** Of the packages that the waiting interpreter has. */
+  /** The version of the packages that the waiting interpreter has unpacked. */
   private unpackedVersion = '';
 
   constructor(device: ConstructorParameters<typeof Packages>[0]) {
     this.packages = new Packages(device);
   }
 
-  /** Makes ready for the next script. */
+  /** Prepares an interpreter for the next script. */
   async prepare(): Promise<void> {
     clearTimeout(this.unused);
     this.unused = setTimeout(() => this.close(), UNUSED_MS);
@@ -43,7 +43,7 @@ export class Interpreter {
     }
   }
 
-  /** Gives what the script printed. Its error comes behind that, as in a terminal. The signal ends the script. */
+  /** Runs a script and returns its output, followed by its error, like a terminal. The signal stops it. */
   run(code: string, signal?: AbortSignal): Promise<string> {
     return inTurn(this, () => this.runNow(code, signal));
   }
@@ -73,7 +73,7 @@ export class Interpreter {
     await this.begin();
   }
 
-  /** Waits for the interpreter and sends it the packages ahead of the next script. */
+  /** Waits for the interpreter and sends it the packages before the next script. */
   private async begin(): Promise<void> {
     await Promise.all([this.waitUntilReady(), this.packages.refresh()]);
     const { version, zip } = this.packages;

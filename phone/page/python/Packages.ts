@@ -2,7 +2,7 @@ import type { VeyraNativeUtilsPageSide } from '../../ports/pageSide.ts';
 
 /** All installed packages as one zip. The device sends it again only when something has changed. */
 export class Packages {
-  /** "" while there are none. */
+  /** "" if there are no packages. */
   version = '';
   zip: Uint8Array | null = null;
 

@@ -1,4 +1,4 @@
-/** Made by the build: the address of the interpreter's memory after its start. */
+/** Created by the build: the URL of the interpreter's memory snapshot. */
 declare module 'virtual:python-memory' {
   const address: string;
   export default address;

@@ -4,19 +4,19 @@ import createPyodideModule from 'pyodide/pyodide.asm.mjs';
 import { info } from 'pyodide/pyodide-lock.json';
 import { RUNNER } from './runner.ts';
 
-// Runs one script. Whatever the script gets hold of here, the frame around this worker lets nothing out but messages.
+// Runs one script. The frame around this worker is isolated, so that the script can only send messages.
 
 export interface Files {
   engine: WebAssembly.Module;
   library: Blob;
-  /** The interpreter's memory after its start. */
+  /** A snapshot of the interpreter's memory after its start. */
   memory: Blob;
 }
 
-/** The script, and maybe before it a zip of the installed packages. */
+/** First an optional zip of the installed packages, then the script. */
 export type Order = { packages: Uint8Array } | { code: string };
 
-/** `text`: what was printed, or the error that the script ended with, if any. The frame says "tooMuch". */
+/** `text` is the output, or the error that ended the script. The frame itself sends "tooMuch". */
 export interface Message {
   kind: 'ready' | 'printed' | 'ended' | 'failed' | 'tooMuch';
   text: string;
@@ -31,7 +31,7 @@ const say = (kind: Message['kind'], text = '') => postMessage({ kind, text } sat
 async function start(): Promise<void> {
   const { engine, library, memory } = await next<Files>();
   limitMemory();
-  // The interpreter asks for its files by address.
+  // The interpreter loads its files with `fetch`.
   globalThis.fetch = async () => new Response(library);
   WebAssembly.instantiateStreaming = async (_, imports) => ({
     module: engine,
@@ -51,7 +51,7 @@ async function start(): Promise<void> {
   python.setStderr(output);
   python.setInterruptBuffer(output as never);
   const run = python.runPython(RUNNER, { globals: python.toPy({}) }) as (code: string) => string | undefined;
-  // The engine compiles what is used for the first time: here nobody waits for it.
+  // Runs some code in advance, because the engine compiles functions when they are first used.
   run('1/0');
   say('ready');
 
@@ -66,8 +66,8 @@ async function start(): Promise<void> {
 }
 
 /**
- * What a script prints. The first lines are sent one by one: they are there even if the script is ended the next moment.
- * Many lines go together, because a message takes longer than a line.
+ * Collects a script's output. The first lines are sent individually, so that they arrive even if the script is stopped
+ * right after. Later lines are sent together, which is faster.
  */
 class Output {
   private static readonly SENT_ALONE = 500;
@@ -93,7 +93,7 @@ class Output {
     this.sentAt = performance.now();
   }
 
-  /** The interpreter looks for signals here between a script's steps. There are none, but it is the time to send. */
+  /** The interpreter reads this regularly to check for signals. It is used to send the output. */
   get 0(): number {
     if (performance.now() - this.sentAt > Output.LONGEST_WAIT_MS) this.send();
     return 0;
@@ -101,7 +101,7 @@ class Output {
   set 0(_) {}
 }
 
-/** The script then meets a MemoryError. */
+/** Sets a limit, so that a script that needs too much memory gets a MemoryError. */
 function limitMemory(): void {
   const { grow } = WebAssembly.Memory.prototype;
   WebAssembly.Memory.prototype.grow = function (pages) {

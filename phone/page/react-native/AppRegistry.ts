@@ -2,7 +2,7 @@ import type { TaskProvider } from 'react-native';
 import { AppRegistry as Web } from 'react-native-web';
 import { phone } from '../../ports/phone.ts';
 
-/** Each task by the name under which the phone starts it. */
+/** Background tasks by name. */
 const tasks = new Map<string, TaskProvider>();
 
 export const AppRegistry = Object.assign(Web, {

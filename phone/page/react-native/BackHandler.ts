@@ -6,7 +6,7 @@ type Handler = () => boolean | null | undefined;
  */
 const SPARE_ENTRIES = 6;
 
-/** The whole window: a frame forgets its entries when that is loaded anew. */
+/** The top window, because a frame loses its history entries when it reloads. */
 const page = window.top ?? window;
 
 const handlers: Handler[] = [];
@@ -63,7 +63,7 @@ function moved() {
 
 const topModal = () => document.querySelector('[aria-modal="true"][role="dialog"]');
 
-/** As the back button would. react-native-web's Modal asks to be closed on Escape alone. */
+/** Closes the top modal like the back button. react-native-web's Modal only supports Escape. */
 export function closeTopModal(): boolean {
   if (!topModal()) return false;
   document.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true }));

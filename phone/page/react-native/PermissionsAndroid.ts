@@ -20,7 +20,7 @@ const PORT_NAMES: Record<string, PermissionName> = {
 const PREFIX = 'android.permission.';
 const RESULTS = { GRANTED: 'granted', DENIED: 'denied', NEVER_ASK_AGAIN: 'never_ask_again' } as const;
 
-/** Asks the phone; what no port knows isn't needed here, and counts as granted. */
+/** Asks the phone. Permissions that no port knows aren't needed here and count as granted. */
 async function request(permission: string): Promise<'granted' | 'denied'> {
   const name = PORT_NAMES[permission.replace(PREFIX, '')];
   return !name || (await phone.permissions.request(name)) ? RESULTS.GRANTED : RESULTS.DENIED;

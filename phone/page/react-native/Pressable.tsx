@@ -2,7 +2,7 @@ import type { Ref } from 'react';
 import type { PressableProps, PressableStateCallbackType, View } from 'react-native';
 import { Pressable as Web } from 'react-native-web';
 
-/** The browser takes the focus away from a disabled button. This one keeps it, and a busy one can still be reached. */
+/** Browsers remove the focus from disabled buttons. This button keeps it, and can still be reached while it is busy. */
 export function Pressable({ disabled, ...rest }: PressableProps & { ref?: Ref<View> }) {
   return <Web {...rest} {...(disabled && withoutPress(rest))} />;
 }

@@ -1,5 +1,5 @@
 import type { TextInputProps } from 'react-native';
 import { TextInput as Web } from 'react-native-web';
 
-/** Browsers would keep what is typed, to offer it again and to bring it back after a crash. The app does so itself. */
+/** Turns off the browser's own storage of typed text. The app saves texts itself. */
 export const TextInput = (props: TextInputProps) => <Web autoComplete="off" {...props} />;

@@ -1,5 +1,5 @@
-// What React Native's types don't know of styles and properties that a browser understands.
-// A value that a known property lacks (`position: 'fixed'`) can't be added: such things are elements of the page.
+// Adds styles and properties of browsers to React Native's types. Values of existing properties (`position: 'fixed'`)
+// can't be added. Use HTML elements for these.
 import type { KeyboardEvent } from 'react';
 import 'react-native';
 
@@ -13,7 +13,7 @@ declare module 'react-native' {
     animationTimingFunction?: string;
     backdropFilter?: string;
     backgroundImage?: string;
-    /** A field as high as its text. */
+    /** `content` makes a field as high as its text. */
     fieldSizing?: 'content' | 'fixed';
     maskImage?: string;
     overflowWrap?: 'normal' | 'anywhere' | 'break-word';

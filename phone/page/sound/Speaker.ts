@@ -32,13 +32,13 @@ export class Speaker {
   private readonly playing = new Map<number, Playing>();
   private lastId = 0;
 
-  /** Opens the output ahead of the first text: that holds the page up for a quarter of a second. */
+  /** Opens the output before the first text, because this blocks the page for a quarter of a second. */
   prepare(rate: number): void {
-    // Should it fail, the first text tries again.
+    // If it fails, the first text tries again.
     this.outputAt(rate).catch(() => {});
   }
 
-  /** Done when the sound has been heard or was stopped. Fails when the browser refuses to play, or can't. */
+  /** Resolves when the sound has ended or was stopped. Rejects if the browser can't play it. */
   async play(sound: Promise<PcmSound>, utterance: Utterance): Promise<void> {
     const { queue, signal } = utterance;
     if (signal.aborted) return;
@@ -58,7 +58,7 @@ export class Speaker {
     { queue, signal }: Utterance,
     earlierHandedOver: Promise<void>,
   ): Promise<void> {
-    // Until its sound has started, an abort ends it at once.
+    // Before the sound starts, an abort ends the run immediately.
     const endNow = () => this.end(id);
     signal.addEventListener('abort', endNow);
     const opened = await this.openFor(sound, earlierHandedOver).catch((error) => this.end(id, error));
@@ -132,7 +132,7 @@ async function start(context: AudioContext): Promise<void> {
   if (context.state !== 'running') throw new Error(REFUSED);
 }
 
-/** The pieces up to the signal, without waiting for one that is still being made. */
+/** Passes on the pieces until the signal aborts. Doesn't wait for the current piece then. */
 async function* until<Piece>(signal: AbortSignal, pieces: AsyncIterable<Piece>): AsyncGenerator<Piece> {
   const iterator = pieces[Symbol.asyncIterator]();
   const stopped = new Promise<undefined>((resolve) => {

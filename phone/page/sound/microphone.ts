@@ -6,7 +6,7 @@ import processor from './microphone.worklet.ts?worker&url';
 const RATE = 16000;
 
 export interface Microphone extends PcmSound {
-  /** Whatever was said up to now still comes. */
+  /** Words that were spoken before are still delivered. */
   close(): void;
 }
 
@@ -30,7 +30,7 @@ export async function openMicrophone(): Promise<Microphone> {
         resolve();
       };
     });
-    // Pulled out.
+    // The microphone was disconnected.
     for (const track of stream.getTracks()) track.addEventListener('ended', finish);
     context.createMediaStreamSource(stream).connect(node);
     await hears;

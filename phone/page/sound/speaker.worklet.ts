@@ -3,7 +3,7 @@ export interface Part {
   queue: string;
   utterance: number;
   samples?: Int16Array;
-  /** Seconds from here to the ear. */
+  /** Seconds until the user hears the sound. */
   latency: number;
 }
 
@@ -15,7 +15,7 @@ export interface Report {
 
 /** Enough time to generate the next sentence, also for slow voices. */
 const ENDING_SECONDS = 2;
-/** A hard cut clicks. */
+/** In seconds. An abrupt end would cause a click. */
 const FADE_SECONDS = 0.005;
 
 /** Plays part after part without a gap. */

@@ -1,13 +1,16 @@
 export interface InventedChat {
   character: string;
-  /** The messages, as a memory holds them. */
+  /** The chat's messages, in the form that memories store. */
   rawText: string;
   summary: string;
-  /** Said weeks later; the chat has the answer to it. */
+  /** What the user says weeks later. The chat contains the answer. */
   later?: string;
 }
 
-/** Paragraphs: a character's name alone, then its chats. "=" marks a summary, "?" what is said later. */
+/**
+ * The text consists of paragraphs: a character's name, then its chats. "=" marks a summary, and "?" marks what the user
+ * says later.
+ */
 export function readChats(text: string): InventedChat[] {
   const chats: InventedChat[] = [];
   let character = '';

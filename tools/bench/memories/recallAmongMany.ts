@@ -22,7 +22,7 @@ const WRITING_MS = 1000;
 /** How long recalling takes for a character with very many memories, without the embedding model's time. */
 export async function recallAmongMany(device: Device): Promise<void> {
   await fill();
-  // Like after a start: nothing is cached, and the user types first.
+  // Clears all caches, as after a start.
   device.page.detach();
   const embeddings = await BgeM3EmbeddingService.createInstance();
   let embedding = 0;

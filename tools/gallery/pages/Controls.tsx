@@ -5,7 +5,7 @@ import { Choices } from '../../../app/components/controls/Choices.tsx';
 import { NumberRow } from '../../../app/components/controls/NumberRow.tsx';
 import { Pagination } from '../../../app/components/controls/Pagination.tsx';
 import { SwitchRow } from '../../../app/components/controls/SwitchRow.tsx';
-import { Empty } from '../../../app/components/layout/Empty.tsx';
+import { EmptyState } from '../../../app/components/layout/EmptyState.tsx';
 import { Header } from '../../../app/components/layout/Header.tsx';
 import { Hint } from '../../../app/components/layout/Hint.tsx';
 import { Screen } from '../../../app/components/layout/Screen.tsx';
@@ -52,9 +52,9 @@ export function Controls() {
         </Button>
         <Button busy>Restoring</Button>
         <Spinner />
-        <Empty icon="ph:chats-circle" action={{ label: 'Start one', onPress: popup }}>
+        <EmptyState icon="ph:chats-circle" action={{ label: 'Start one', onPress: popup }}>
           No chats with this character yet.
-        </Empty>
+        </EmptyState>
         <BusyPopup visible={busy}>Packing your chats...</BusyPopup>
       </ScrollView>
     </Screen>

@@ -27,7 +27,7 @@ export function Rows() {
       <ScrollView contentContainerStyle={{ padding: 20, gap: 16 }}>
         <SearchField value={text} onChangeText={setText} placeholder="Search" />
         <ListRow
-          fresh
+          isUnread
           picture={<Portrait source="characters/isabella.jpg" name="Isabella" size={50} />}
           title="Isabella"
           aside="January 1, 2027"

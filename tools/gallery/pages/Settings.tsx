@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { View } from 'react-native';
 import { ActionRow } from '../../../app/components/controls/ActionRow.tsx';
-import { Faces } from '../../../app/components/controls/Faces.tsx';
+import { CharacterChoice } from '../../../app/components/controls/CharacterChoice.tsx';
 import { FilterPill } from '../../../app/components/controls/FilterPill.tsx';
 import { NumberRow } from '../../../app/components/controls/NumberRow.tsx';
 import { SwitchRow } from '../../../app/components/controls/SwitchRow.tsx';
@@ -47,7 +47,7 @@ export function Settings() {
           </Group>
         </Section>
         <Section title="Default character">
-          <Faces label="Default character" characters={CHARACTERS} chosen={face} onChoose={setFace} />
+          <CharacterChoice label="Default character" characters={CHARACTERS} chosen={face} onChoose={setFace} />
         </Section>
         <Section title="Filters">
           <View style={{ flexDirection: 'row', flexWrap: 'wrap', gap: 8 }}>

@@ -2,7 +2,7 @@ import { useChat } from '../useChat.ts';
 import type { DialogProps } from './DialogProps.ts';
 import { TextDialog } from './TextDialog.tsx';
 
-/** What the next reply has to heed. It holds until a message is sent. */
+/** An instruction for the next reply. */
 export function AddInstruction({ view, visible, onClose }: DialogProps) {
   const { session } = view;
   return (

@@ -1,16 +1,15 @@
 import { ScrollView, StyleSheet } from 'react-native';
+import { t } from '../../../i18n/translation.ts';
 import { Button } from '../../controls/Button.tsx';
 import { Dialog } from '../../overlays/Dialog.tsx';
 import { LocalisedText } from '../../text/LocalisedText.tsx';
 import { Text } from '../../text/Text.tsx';
-import { useTranslation } from '../../text/Translation.tsx';
 import { colour, radius, space } from '../../theme/theme.ts';
 import { useChat } from '../useChat.ts';
 import type { DialogProps } from './DialogProps.ts';
 
-/** Engine and system prompt, for those who look for a fault. */
+/** Engine and system prompt. */
 export function ChatInfo({ view, visible, onClose }: DialogProps) {
-  const { t } = useTranslation();
   const info = useChat(view, (state) => state.chatInfo);
   return (
     <Dialog

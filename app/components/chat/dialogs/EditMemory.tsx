@@ -1,18 +1,17 @@
 import { useState } from 'react';
 import { StyleSheet } from 'react-native';
+import { t } from '../../../i18n/translation.ts';
 import type { RecalledMemory } from '../../../services/chat/context/contextSources.ts';
 import { Button } from '../../controls/Button.tsx';
 import { Field } from '../../controls/Field.tsx';
 import { Dialog } from '../../overlays/Dialog.tsx';
 import { LocalisedText } from '../../text/LocalisedText.tsx';
-import { useTranslation } from '../../text/Translation.tsx';
 import { space } from '../../theme/theme.ts';
 import type { DialogProps } from './DialogProps.ts';
 
-/** What the character remembered for a reply, to correct or to forget. */
+/** Shows the memory that was recalled for a reply. The user can change or delete it. */
 export function EditMemory({ view, visible, onClose, memory }: DialogProps & { memory: RecalledMemory }) {
   const { session } = view;
-  const { t } = useTranslation();
   const [summary, setSummary] = useState(memory.summary ?? '');
   const save = async () => {
     if (await session.saveMemory(memory, summary)) onClose();

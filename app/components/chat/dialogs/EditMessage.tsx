@@ -6,7 +6,7 @@ import { TextDialog } from './TextDialog.tsx';
 interface Props extends Omit<DialogProps, 'view'> {
   edit: Edit;
   edits: Edits;
-  /** Done when it is the user's turn and the text is saved. False when it can't be saved. */
+  /** Waits for the user's turn. False when the text can't be saved. */
   onSave: (key: string, edited: string) => Promise<boolean>;
 }
 
@@ -23,7 +23,7 @@ export function EditMessage({ edit, edits, visible, onClose, onSave }: Props) {
     <TextDialog
       icon="ph:pencil-simple"
       title="Edit Message"
-      placeholder="Input to the agent"
+      placeholder="Type your message here"
       text={edited}
       onChange={setEdited}
       visible={visible}

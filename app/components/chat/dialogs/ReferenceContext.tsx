@@ -1,6 +1,6 @@
+import { t } from '../../../i18n/translation.ts';
 import { Dialog } from '../../overlays/Dialog.tsx';
 import { Text } from '../../text/Text.tsx';
-import { useTranslation } from '../../text/Translation.tsx';
 import type { DialogProps } from './DialogProps.ts';
 
 interface Props extends Omit<DialogProps, 'view'> {
@@ -10,7 +10,6 @@ interface Props extends Omit<DialogProps, 'view'> {
 
 /** The passages of reference documents that went into a reply. */
 export function ReferenceContext({ title = 'Reference Document Context', text, visible, onClose }: Props) {
-  const { t } = useTranslation();
   return (
     <Dialog icon="ph:books" title={t(title)} visible={visible} onClose={onClose}>
       <Text as="note" selectable>

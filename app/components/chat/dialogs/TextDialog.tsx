@@ -1,8 +1,8 @@
+import { t } from '../../../i18n/translation.ts';
 import { Button } from '../../controls/Button.tsx';
 import { Field } from '../../controls/Field.tsx';
 import { Dialog } from '../../overlays/Dialog.tsx';
 import type { IconName } from '../../pictures/Icon.tsx';
-import { useTranslation } from '../../text/Translation.tsx';
 
 interface Props {
   icon: IconName;
@@ -18,10 +18,9 @@ interface Props {
   onSave: () => void;
 }
 
-/** A few lines to write, to save or to drop. */
+/** Edits a text of a few lines. */
 export function TextDialog(props: Props) {
   const { icon, title, placeholder, text, onChange, visible, busy, onClose, onCancel, onSave } = props;
-  const { t } = useTranslation();
   return (
     <Dialog
       icon={icon}

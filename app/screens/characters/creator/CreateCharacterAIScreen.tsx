@@ -3,16 +3,15 @@ import { type ScrollView, StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
 import { Button } from '../../../components/controls/Button.tsx';
 import { Field } from '../../../components/controls/Field.tsx';
-import { Unfold } from '../../../components/controls/Unfold.tsx';
+import { ShowMoreButton } from '../../../components/controls/ShowMoreButton.tsx';
 import { Body } from '../../../components/layout/Body.tsx';
 import { Header } from '../../../components/layout/Header.tsx';
 import { Screen } from '../../../components/layout/Screen.tsx';
 import { Section } from '../../../components/layout/Section.tsx';
 import type { ScreenProps } from '../../../components/navigation/routes.ts';
 import { Text } from '../../../components/text/Text.tsx';
-import { useTranslation } from '../../../components/text/Translation.tsx';
-import { useTranslate } from '../../../components/text/useTranslate.ts';
 import { colour, radius, space } from '../../../components/theme/theme.ts';
+import { t } from '../../../i18n/translation.ts';
 import { CREATECHARACTERAI_APP } from '../../../models/apps/VEYRA_APPS.ts';
 import { CharacterCreator } from '../../../services/characters/creator/CharacterCreator.ts';
 import type { CreatorStep } from '../../../services/characters/creator/creatorSteps.ts';
@@ -28,11 +27,9 @@ const HELP = [
   '3. Generating personality and images are optional. Generating images require you to have the Veyra Stable Diffusion mini-app installed. (You will also need to download and select a suitable SD model.)',
 ];
 
-/** A new character, written by the user's own chat model. */
+/** Creates a character with the user's chat model. */
 export default function CreateCharacterAIScreen({ navigation }: ScreenProps<'CreateCharacterAIScreen'>) {
-  const { t } = useTranslation();
-  const translate = useTranslate();
-  const [creator] = useState(() => new CharacterCreator(translate));
+  const [creator] = useState(() => new CharacterCreator());
   const { data, nameError, isBusy } = useStore(creator.state);
   const [step, setStep] = useState<CreatorStep | null>(null);
   const body = useRef<ScrollView>(null);
@@ -68,7 +65,7 @@ export default function CreateCharacterAIScreen({ navigation }: ScreenProps<'Cre
         >
           <Pictures
             creator={creator}
-            onPainted={() => body.current?.scrollTo({ y: picturesTop.current, animated: true })}
+            onFinished={() => body.current?.scrollTo({ y: picturesTop.current, animated: true })}
           />
         </View>
         {data.charDesc ? (
@@ -96,13 +93,12 @@ export default function CreateCharacterAIScreen({ navigation }: ScreenProps<'Cre
 }
 
 function HowItWorks() {
-  const { t } = useTranslation();
   const [isOpen, setOpen] = useState(false);
   return (
     <View style={styles.help}>
-      <Unfold isOpen={isOpen} onPress={() => setOpen(!isOpen)}>
+      <ShowMoreButton isOpen={isOpen} onPress={() => setOpen(!isOpen)}>
         {t('How does this work?')}
-      </Unfold>
+      </ShowMoreButton>
       {isOpen ? <Text as="note">{HELP.map((text) => t(text)).join('\n\n')}</Text> : null}
     </View>
   );

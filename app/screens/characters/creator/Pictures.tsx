@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
-import { AdvancedPart } from '../../../components/controls/AdvancedPart.tsx';
+import { AdvancedOptions } from '../../../components/controls/AdvancedOptions.tsx';
 import { Button } from '../../../components/controls/Button.tsx';
 import { modelPicture } from '../../../components/images/modelPicture.ts';
 import { SDModelSelectionBottomSheet } from '../../../components/images/SDModelSelectionBottomSheet.tsx';
@@ -9,15 +9,15 @@ import { Card } from '../../../components/layout/Card.tsx';
 import { Section } from '../../../components/layout/Section.tsx';
 import { AppImage } from '../../../components/pictures/AppImage.tsx';
 import { Text } from '../../../components/text/Text.tsx';
-import { useTranslation } from '../../../components/text/Translation.tsx';
 import { colour, radius, space } from '../../../components/theme/theme.ts';
+import { t } from '../../../i18n/translation.ts';
 import type { CharacterCreator } from '../../../services/characters/creator/CharacterCreator.ts';
 import type { CreatorPicture } from '../../../services/characters/creator/CreatorPictures.ts';
 
 interface Props {
   creator: CharacterCreator;
-  /** A picture is there. */
-  onPainted: () => void;
+  /** Called when a picture is finished. */
+  onFinished: () => void;
 }
 
 const TEXTS = {
@@ -33,19 +33,18 @@ const TEXTS = {
   },
 } as const;
 
-/** What the character looks like, painted from its texts. */
-export function Pictures({ creator, onPainted }: Props) {
-  const { t } = useTranslation();
+/** Generates the pictures of the character from its texts. */
+export function Pictures({ creator, onFinished }: Props) {
   const status = useStore(creator.pictures.state, (state) => state.status);
   return (
     <Section title={t('Generate images (optional)')} gap={space.m}>
       <Text as="note">{t('Generate a character profile image using the generated description.')}</Text>
-      <AdvancedPart>
+      <AdvancedOptions>
         <Model creator={creator} />
-      </AdvancedPart>
+      </AdvancedOptions>
       <View style={styles.pair}>
-        <Slot which="imgUrl" creator={creator} onPainted={onPainted} />
-        <Slot which="bgImgUrl" creator={creator} onPainted={onPainted} />
+        <Slot which="imgUrl" creator={creator} onFinished={onFinished} />
+        <Slot which="bgImgUrl" creator={creator} onFinished={onFinished} />
       </View>
       {status ? (
         <Text as="note" aria-live="polite">
@@ -57,7 +56,6 @@ export function Pictures({ creator, onPainted }: Props) {
 }
 
 function Model({ creator }: Pick<Props, 'creator'>) {
-  const { t } = useTranslation();
   const { pictures } = creator;
   const model = useStore(pictures.state, (state) => state.model);
   const [isChoosing, setChoosing] = useState(false);
@@ -83,13 +81,12 @@ function Model({ creator }: Pick<Props, 'creator'>) {
   );
 }
 
-function Slot({ which, creator, onPainted }: Props & { which: CreatorPicture }) {
-  const { t } = useTranslation();
+function Slot({ which, creator, onFinished }: Props & { which: CreatorPicture }) {
   const { data, isBusy } = useStore(creator.state);
   const { title, needs, missing } = TEXTS[which];
   const picture = data[which];
   const paint = async () => {
-    if (await creator.pictures.generate(which)) onPainted();
+    if (await creator.pictures.generate(which)) onFinished();
   };
   return (
     <View style={styles.slot}>

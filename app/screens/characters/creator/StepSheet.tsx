@@ -6,8 +6,8 @@ import { WriteButton } from '../../../components/controls/WriteButton.tsx';
 import { Hint } from '../../../components/layout/Hint.tsx';
 import { Panel } from '../../../components/overlays/Panel.tsx';
 import { Text } from '../../../components/text/Text.tsx';
-import { useTranslation } from '../../../components/text/Translation.tsx';
 import { space } from '../../../components/theme/theme.ts';
+import { t } from '../../../i18n/translation.ts';
 import { type CharacterCreator, formatPrompt } from '../../../services/characters/creator/CharacterCreator.ts';
 import { CREATOR_STEPS, type CreatorStep } from '../../../services/characters/creator/creatorSteps.ts';
 import { STEP_TEXTS } from './stepTexts.ts';
@@ -18,9 +18,8 @@ interface Props {
   onClose: () => void;
 }
 
-/** Keywords in, a text out. Closing ends the model's writing. */
+/** Generates a text from keywords. Closing the sheet stops the model. */
 export function StepSheet({ creator, step, onClose }: Props) {
-  const { t } = useTranslation();
   const state = useStore(creator.state);
   const { data, isBusy, isWriting, engine } = state;
   const { text, keywords, needs } = CREATOR_STEPS[step];

@@ -4,11 +4,11 @@ interface StepTexts {
   title: string;
   placeholder: string;
   note: string;
-  /** Of the sheet in which the model is asked. */
+  /** Label in the sheet to generate the text. */
   keywords: string;
   explanation: string;
   button: string;
-  /** While the text that it builds on is missing. */
+  /** Shown while a required text is missing. */
   missing: string;
 }
 

@@ -2,15 +2,14 @@ import { useNavigation } from '@react-navigation/native';
 import { Button } from '../../../components/controls/Button.tsx';
 import { Card } from '../../../components/layout/Card.tsx';
 import type { ScreenProps } from '../../../components/navigation/routes.ts';
-import { useTranslation } from '../../../components/text/Translation.tsx';
+import { t } from '../../../i18n/translation.ts';
 import { agentTexts } from '../../../services/agents/templates/agentTexts.ts';
 import { AttachRow } from './AttachRow.tsx';
 import { ImageGeneration } from './ImageGeneration.tsx';
 import { useEditor, useEditorState } from './useEditor.ts';
 
-/** Cards from elsewhere, and what the character can draw on. */
+/** Import of cards, voice, documents and agents. */
 export function Advanced() {
-  const { t } = useTranslation();
   const { cards } = useEditor();
   return (
     <>
@@ -30,7 +29,6 @@ export function Advanced() {
 }
 
 function Voice() {
-  const { t } = useTranslation();
   const { core } = useEditor();
   const voice = useEditorState((state) => state.voice);
   return (
@@ -50,7 +48,6 @@ function Voice() {
 }
 
 function References() {
-  const { t } = useTranslation();
   const editor = useEditor();
   const documents = useEditorState((state) => state.availableReferenceDocs);
   const attached = useEditorState((state) => state.referenceDocIds);
@@ -66,7 +63,7 @@ function References() {
           {attached.length ? `${attached.length} ${t('attached document(s)')}` : t('Select References')}
         </Button>
       ) : (
-        <MakeFirst app="ReferencesAppScreen">{t('Add your first document')}</MakeFirst>
+        <CreateFirstButton app="ReferencesAppScreen">{t('Add your first document')}</CreateFirstButton>
       )}
       {documents
         .filter(({ id }) => attached.includes(id))
@@ -83,8 +80,8 @@ function References() {
   );
 }
 
-/** Leads to the mini-app, or to its page while it isn't installed. */
-function MakeFirst({ app, children }: { app: 'ReferencesAppScreen' | 'AgentsAppScreen'; children: string }) {
+/** Opens the mini-app, or its page in the list of mini-apps if it isn't installed. */
+function CreateFirstButton({ app, children }: { app: 'ReferencesAppScreen' | 'AgentsAppScreen'; children: string }) {
   const navigation = useNavigation<ScreenProps<'CreateCharacterScreen'>['navigation']>();
   const isInstalled = useEditorState((state) => state.enabledApps.includes(app));
   const open = () =>
@@ -97,7 +94,6 @@ function MakeFirst({ app, children }: { app: 'ReferencesAppScreen' | 'AgentsAppS
 }
 
 function Agents() {
-  const { t } = useTranslation();
   const editor = useEditor();
   const agents = useEditorState((state) => state.availableAgents);
   const chosen = useEditorState((state) => state.agentIds);
@@ -109,7 +105,7 @@ function Agents() {
           {t('Select Agents')}
         </Button>
       ) : (
-        <MakeFirst app="AgentsAppScreen">{t('Add your first agent')}</MakeFirst>
+        <CreateFirstButton app="AgentsAppScreen">{t('Add your first agent')}</CreateFirstButton>
       )}
       {agents
         .filter(({ id }) => chosen.includes(id))
@@ -117,7 +113,7 @@ function Agents() {
           <AttachRow
             key={agent.id}
             icon="ph:robot"
-            name={agentTexts(agent, t).name}
+            name={agentTexts(agent).name}
             isAttached
             onPress={() => editor.toggleCharacterAgent(agent.id)}
           />

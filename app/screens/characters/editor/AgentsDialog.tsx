@@ -1,14 +1,13 @@
 import { View } from 'react-native';
 import { DelayedRender } from '../../../components/layout/DelayedRender.tsx';
 import { Panel } from '../../../components/overlays/Panel.tsx';
-import { useTranslation } from '../../../components/text/Translation.tsx';
 import { space } from '../../../components/theme/theme.ts';
+import { t } from '../../../i18n/translation.ts';
 import { agentTexts } from '../../../services/agents/templates/agentTexts.ts';
 import { AttachRow } from './AttachRow.tsx';
 import { useEditor, useEditorState } from './useEditor.ts';
 
 export function AgentsDialog() {
-  const { t } = useTranslation();
   const editor = useEditor();
   const agents = useEditorState((state) => state.availableAgents);
   const chosen = useEditorState((state) => state.agentIds);
@@ -20,7 +19,7 @@ export function AgentsDialog() {
             <AttachRow
               key={agent.id}
               icon="ph:robot"
-              name={agentTexts(agent, t).name}
+              name={agentTexts(agent).name}
               isAttached={chosen.includes(agent.id)}
               onPress={() => editor.toggleCharacterAgent(agent.id)}
             />

@@ -3,23 +3,22 @@ import { Press } from '../../../components/controls/Press.tsx';
 import { AppImage } from '../../../components/pictures/AppImage.tsx';
 import { Icon } from '../../../components/pictures/Icon.tsx';
 import { Text } from '../../../components/text/Text.tsx';
-import { useTranslation } from '../../../components/text/Translation.tsx';
 import { colour, elevation, radius, shade, space } from '../../../components/theme/theme.ts';
+import { t } from '../../../i18n/translation.ts';
 import { FIGURES } from './figures.ts';
 import { SmallButton } from './SmallButton.tsx';
 import { useEditor, useEditorState } from './useEditor.ts';
 
-/** The figure that moves behind the character's chats. */
+/** The animated figure in the character's chats. */
 export function AnimatedBackgroundCard() {
-  const { t } = useTranslation();
   const { core, pictures } = useEditor();
   const animation = useEditorState((state) => state.chatAnimatedBackgroundImage);
   const choose = () => core.state.setState({ showAnimatedBackgroundTypeDialog: true });
-  const ink = animation ? colour.text : colour.primary;
+  const foreground = animation ? colour.text : colour.primary;
   return (
     <View style={styles.card}>
       <Press
-        aria-label={`${t('Animated Background')}: preview`}
+        aria-label={t('{{picture}}: preview', { picture: t('Animated Background') })}
         onPress={choose}
         style={[styles.preview, !animation && styles.empty]}
       >
@@ -33,8 +32,8 @@ export function AnimatedBackgroundCard() {
           </>
         ) : null}
         <View style={styles.call}>
-          <Icon name={animation ? 'ph:pencil-simple' : 'ph:plus'} size={26} color={ink} />
-          <Text as="strong" boxed style={[styles.label, { color: ink }]}>
+          <Icon name={animation ? 'ph:pencil-simple' : 'ph:plus'} size={26} color={foreground} />
+          <Text as="strong" boxed style={[styles.label, { color: foreground }]}>
             {t(animation ? 'Change' : 'Add Background')}
           </Text>
         </View>

@@ -3,13 +3,12 @@ import { Press } from '../../../components/controls/Press.tsx';
 import { Panel } from '../../../components/overlays/Panel.tsx';
 import { Poster } from '../../../components/pictures/Poster.tsx';
 import { Text } from '../../../components/text/Text.tsx';
-import { useTranslation } from '../../../components/text/Translation.tsx';
 import { space } from '../../../components/theme/theme.ts';
+import { t } from '../../../i18n/translation.ts';
 import { FIGURES } from './figures.ts';
 import { useEditor } from './useEditor.ts';
 
 export function AnimatedBackgroundTypeDialog() {
-  const { t } = useTranslation();
   const { core, pictures } = useEditor();
   const close = () => core.state.setState({ showAnimatedBackgroundTypeDialog: false });
   const tiles = [

@@ -1,17 +1,16 @@
 import { StyleSheet, View } from 'react-native';
 import { Card } from '../../../components/layout/Card.tsx';
 import { Hint } from '../../../components/layout/Hint.tsx';
-import { useTranslation } from '../../../components/text/Translation.tsx';
 import { space } from '../../../components/theme/theme.ts';
+import { t } from '../../../i18n/translation.ts';
 import { AnimatedBackgroundCard } from './AnimatedBackgroundCard.tsx';
 import { imageSource } from './imageSource.ts';
 import { PictureCard } from './PictureCard.tsx';
 import { SmallButton } from './SmallButton.tsx';
 import { useEditor, useEditorState } from './useEditor.ts';
 
-/** What is seen of the character besides its face. */
+/** The character's backgrounds and expressions. */
 export function Appearance() {
-  const { t } = useTranslation();
   const { core, pictures } = useEditor();
   const background = useEditorState((state) => imageSource(state.backgroundImage));
   const chatBackground = useEditorState((state) => imageSource(state.chatBackgroundImage));

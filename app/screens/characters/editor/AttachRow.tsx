@@ -11,7 +11,7 @@ interface Props {
   onPress: () => void;
 }
 
-/** Something that the character can draw on. A press attaches it, or detaches it. */
+/** A document or agent. A press attaches or detaches it. */
 export const AttachRow = ({ icon, name, isAttached, onPress }: Props) => (
   <Press
     role="checkbox"

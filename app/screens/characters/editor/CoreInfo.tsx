@@ -2,8 +2,8 @@ import type { ComponentProps } from 'react';
 import { StyleSheet } from 'react-native';
 import { ModernInput } from '../../../components/controls/ModernInput.tsx';
 import { ProfilePicture } from '../../../components/pictures/ProfilePicture.tsx';
-import { useTranslation } from '../../../components/text/Translation.tsx';
 import { colour } from '../../../components/theme/theme.ts';
+import { t } from '../../../i18n/translation.ts';
 import { Greetings } from './Greetings.tsx';
 import { imageSource } from './imageSource.ts';
 import { Summary } from './Summary.tsx';
@@ -16,9 +16,8 @@ const PERSONALITY =
 const SCENARIO =
   'Describe your conversation scenario. Compatible with SillyTavern format: {{char}} and {{user}}. E.g.: {{char}} and {{user}} are reminiscing about the good old days.';
 
-/** Who the character is. */
+/** Name and texts of the character. */
 export function CoreInfo() {
-  const { t } = useTranslation();
   const editor = useEditor();
   const { core } = editor;
   const picture = useEditorState((state) => imageSource(state.image));

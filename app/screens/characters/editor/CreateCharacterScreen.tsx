@@ -9,11 +9,11 @@ import { Header } from '../../../components/layout/Header.tsx';
 import { Screen } from '../../../components/layout/Screen.tsx';
 import { disableDrawerOnEntry } from '../../../components/navigation/drawer.ts';
 import type { ScreenProps } from '../../../components/navigation/routes.ts';
-import { useTranslation } from '../../../components/text/Translation.tsx';
-import { useTranslate } from '../../../components/text/useTranslate.ts';
+import { Spinner } from '../../../components/pictures/Spinner.tsx';
 import { colour, space } from '../../../components/theme/theme.ts';
+import { t } from '../../../i18n/translation.ts';
 import { CharacterEditor } from '../../../services/characters/editor/CharacterEditor.ts';
-import { isFilm } from '../../../services/utils/pickedImages.ts';
+import { isVideo } from '../../../services/utils/pickedImages.ts';
 import { Advanced } from './Advanced.tsx';
 import { Appearance } from './Appearance.tsx';
 import { CoreInfo } from './CoreInfo.tsx';
@@ -24,16 +24,13 @@ import { EditorProvider, useEditor, useEditorState } from './useEditor.ts';
 
 const TABS = { 'Core Info': CoreInfo, Appearance, Advanced };
 
-/** Writes a new character, or one that the user has made. */
+/** Edits a new character, or one of the user's characters. */
 export default function CreateCharacterScreen({ navigation, route }: ScreenProps<'CreateCharacterScreen'>) {
-  const { t } = useTranslation();
-  const translate = useTranslate();
   const [editor] = useState(
     () =>
       new CharacterEditor({
         characterId: route.params?.characterId ?? 0,
-        translate,
-        // The user may have left while the work went on.
+        // The user may have left the screen meanwhile.
         onSaved: () => navigation.isFocused() && navigation.goBack(),
         onImported: () => navigation.isFocused() && navigation.popTo('CharacterSelectionScreen'),
       }),
@@ -41,13 +38,14 @@ export default function CreateCharacterScreen({ navigation, route }: ScreenProps
   useEffect(() => void editor.open(), [editor]);
   useFocusEffect(
     useCallback(() => {
-      editor.readOffers().catch(console.error);
+      editor.loadOptions().catch(console.error);
       return () => void editor.close();
     }, [editor]),
   );
   useEffect(() => disableDrawerOnEntry(navigation), [navigation]);
   const background = useStore(editor.state, ({ chatBackgroundImage }) => imageSource(chatBackgroundImage));
-  const picture = background && !isFilm(background) ? background : 'default_character_bg.jpg';
+  const picture = background && !isVideo(background) ? background : 'default_character_bg.jpg';
+  const isLoaded = useStore(editor.state, (state) => state.isLoaded);
   const isSaving = useStore(editor.state, (state) => state.isSaving);
   return (
     <EditorProvider value={editor}>
@@ -65,16 +63,22 @@ export default function CreateCharacterScreen({ navigation, route }: ScreenProps
             <IconButton icon="ph:floppy-disk" label={t('Save')} onPress={() => void editor.onSaveChar()} />
           )}
         </Header>
-        <TabBar />
-        <Content />
-        <View style={styles.actions}>
-          <Button share kind="quiet" icon="ph:share-network" onPress={() => void editor.openShareModal()}>
-            {t('Share')}
-          </Button>
-          <Button share busy={isSaving} onPress={() => void editor.onSaveChar()}>
-            {t('Save')}
-          </Button>
-        </View>
+        {isLoaded ? (
+          <>
+            <TabBar />
+            <Content />
+            <View style={styles.actions}>
+              <Button share kind="quiet" icon="ph:share-network" onPress={() => void editor.openShareModal()}>
+                {t('Share')}
+              </Button>
+              <Button share busy={isSaving} onPress={() => void editor.onSaveChar()}>
+                {t('Save')}
+              </Button>
+            </View>
+          </>
+        ) : (
+          <Spinner fills />
+        )}
       </Screen>
       <EditorDialogs />
     </EditorProvider>
@@ -88,7 +92,7 @@ function Content() {
   useEffect(
     () =>
       core.state.subscribe((now, before) => {
-        if (now.timesToTop !== before.timesToTop) scroller.current?.scrollTo({ y: 0, animated: true });
+        if (now.scrollToTopCount !== before.scrollToTopCount) scroller.current?.scrollTo({ y: 0, animated: true });
       }),
     [core],
   );

@@ -1,7 +1,7 @@
 import { SDModelSelectionBottomSheet } from '../../../components/images/SDModelSelectionBottomSheet.tsx';
 import { BusyPopup } from '../../../components/overlays/BusyPopup.tsx';
-import { useTranslation } from '../../../components/text/Translation.tsx';
 import { VoiceDialog } from '../../../components/voice/VoiceDialog.tsx';
+import { t } from '../../../i18n/translation.ts';
 import { AgentsDialog } from './AgentsDialog.tsx';
 import { AnimatedBackgroundTypeDialog } from './AnimatedBackgroundTypeDialog.tsx';
 import { ExpressionsDialog } from './ExpressionsDialog.tsx';
@@ -10,9 +10,8 @@ import { ReferenceDocsDialog } from './ReferenceDocsDialog.tsx';
 import { ShareDialog } from './ShareDialog.tsx';
 import { useEditor, useEditorState } from './useEditor.ts';
 
-/** What opens over the editor. */
+/** All dialogs of the editor. */
 export function EditorDialogs() {
-  const { t } = useTranslation();
   const editor = useEditor();
   const uploadStep = useEditorState((state) => state.uploadStep);
   const importing = useEditorState((state) => state.batchImportProgress);

@@ -1,28 +1,27 @@
 import { StyleSheet, View } from 'react-native';
 import { Press } from '../../../components/controls/Press.tsx';
-import { Cover } from '../../../components/pictures/Cover.tsx';
+import { DarkOverlay } from '../../../components/pictures/DarkOverlay.tsx';
 import { Gradient } from '../../../components/pictures/Gradient.tsx';
 import { Text } from '../../../components/text/Text.tsx';
-import { useTranslation } from '../../../components/text/Translation.tsx';
 import { colour, onPicture, radius, shade, space } from '../../../components/theme/theme.ts';
+import { t } from '../../../i18n/translation.ts';
 import { SENTIMENT_EMOJIS } from '../../../models/sentiments.ts';
 import type { ImageReference } from '../../../services/utils/pickedImages.ts';
 import { ownValue } from '../../../services/utils/values.ts';
 import { imageSource } from './imageSource.ts';
-import { PictureOrFilm } from './PictureOrFilm.tsx';
+import { PictureOrVideo } from './PictureOrVideo.tsx';
 import { SmallButton } from './SmallButton.tsx';
 import { useEditor, useEditorState } from './useEditor.ts';
 
-/** A mood's picture; a press picks another. */
+/** The picture of an emotion. A press selects another one. */
 export function ExpressionCell({ name, picture }: { name: string; picture: ImageReference }) {
-  const { t } = useTranslation();
   const { expressions } = useEditor();
   const source = imageSource(picture);
   const emoji = ownValue(SENTIMENT_EMOJIS, name);
   return (
     <View style={styles.cell}>
       <Press onPress={() => void expressions.selectCharacterExpressionImage(name)} style={styles.picture}>
-        {source ? <PictureOrFilm source={source} side={SIDE} /> : <ChatBackground />}
+        {source ? <PictureOrVideo source={source} side={SIDE} /> : <ChatBackground />}
         <Gradient colors={FOOT} style={styles.foot} />
         <Text as="label" boxed numberOfLines={1} style={[onPicture, styles.name]}>
           {emoji ? `${emoji} ${t(name)}` : name}
@@ -38,12 +37,11 @@ export function ExpressionCell({ name, picture }: { name: string; picture: Image
 }
 
 function ChatBackground() {
-  const { t } = useTranslation();
   const background = useEditorState((state) => imageSource(state.chatBackgroundImage));
   return (
     <>
-      <PictureOrFilm source={background ?? 'default_character_bg.jpg'} side={SIDE} />
-      <Cover opacity={0.7} />
+      <PictureOrVideo source={background ?? 'default_character_bg.jpg'} side={SIDE} />
+      <DarkOverlay opacity={0.7} />
       <View style={styles.middle}>
         <Text as="note" boxed style={styles.note}>
           {t('Using default chat background image')}

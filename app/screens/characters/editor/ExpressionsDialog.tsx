@@ -1,13 +1,12 @@
 import { StyleSheet, View } from 'react-native';
 import { Button } from '../../../components/controls/Button.tsx';
 import { Panel } from '../../../components/overlays/Panel.tsx';
-import { useTranslation } from '../../../components/text/Translation.tsx';
 import { space } from '../../../components/theme/theme.ts';
+import { t } from '../../../i18n/translation.ts';
 import { ExpressionCell } from './ExpressionCell.tsx';
 import { useEditor, useEditorState } from './useEditor.ts';
 
 export function ExpressionsDialog() {
-  const { t } = useTranslation();
   const { core, expressions } = useEditor();
   const pictures = useEditorState((state) => state.expressions);
   return (

@@ -3,21 +3,20 @@ import { Field } from '../../../components/controls/Field.tsx';
 import { IconButton } from '../../../components/controls/IconButton.tsx';
 import { modernInputStyles } from '../../../components/controls/ModernInput.tsx';
 import { Hint } from '../../../components/layout/Hint.tsx';
-import { useClosingUp } from '../../../components/layout/useClosingUp.ts';
+import { useRemovalPause } from '../../../components/layout/useRemovalPause.ts';
 import { Text } from '../../../components/text/Text.tsx';
-import { useTranslation } from '../../../components/text/Translation.tsx';
 import { colour, formColours, space } from '../../../components/theme/theme.ts';
+import { t } from '../../../i18n/translation.ts';
 import { useEditor, useEditorState } from './useEditor.ts';
 
 const HELP =
   'Set greetings your characters starts the conversation with. One will be chosen randomly each time you start a new chat.\n\nYou can create an empty greeting to have you speak first when starting a chat.';
 
-/** What the character may say first. */
+/** Possible first messages of the character. */
 export function Greetings() {
-  const { t } = useTranslation();
   const { core } = useEditor();
   const greetings = useEditorState((state) => state.greetings);
-  const isClosingUp = useClosingUp(greetings.length);
+  const isPaused = useRemovalPause(greetings.length);
   return (
     <View style={[modernInputStyles.inputCard, styles.card]}>
       <View style={styles.head}>
@@ -27,13 +26,13 @@ export function Greetings() {
           label={t('Add a greeting')}
           size={20}
           color={colour.primary}
-          reach={4}
+          touchMargin={4}
           onPress={() => core.change({ greetings: [...greetings, ''] })}
           style={styles.add}
         />
       </View>
       {greetings.map((greeting, at) => (
-        <View key={at} style={[styles.row, isClosingUp && styles.resting]}>
+        <View key={at} style={[styles.row, isPaused && styles.resting]}>
           <View style={styles.field}>
             <Field
               multiline

@@ -4,12 +4,11 @@ import { SwitchRow } from '../../../components/controls/SwitchRow.tsx';
 import { Card } from '../../../components/layout/Card.tsx';
 import { Help } from '../../../components/layout/Help.tsx';
 import { Hint } from '../../../components/layout/Hint.tsx';
-import { useTranslation } from '../../../components/text/Translation.tsx';
+import { t } from '../../../i18n/translation.ts';
 import { useEditor, useEditorState } from './useEditor.ts';
 
-/** Who paints the pictures that the character sends, and of what. */
+/** Image model and prompt settings for the pictures that the character sends. */
 export function ImageGeneration() {
-  const { t } = useTranslation();
   const { state } = useEditor();
   const model = useEditorState(({ imageModels, sdModelId }) => imageModels.find(({ id }) => id === sdModelId));
   return (
@@ -24,7 +23,6 @@ export function ImageGeneration() {
 }
 
 function Wishes() {
-  const { t } = useTranslation();
   const { core } = useEditor();
   const isDescribed = useEditorState((state) => state.alwaysIncludeCharDescInImgPrompt);
   return (

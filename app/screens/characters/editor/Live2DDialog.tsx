@@ -2,14 +2,13 @@ import { View } from 'react-native';
 import { Live2DModelCard } from '../../../components/avatars/Live2DModelCard.tsx';
 import { Hint } from '../../../components/layout/Hint.tsx';
 import { Panel } from '../../../components/overlays/Panel.tsx';
-import { useTranslation } from '../../../components/text/Translation.tsx';
 import { space } from '../../../components/theme/theme.ts';
+import { t } from '../../../i18n/translation.ts';
 import { useEditor, useEditorState } from './useEditor.ts';
 
 const NONE = 'You do not have any Live2D models available. You can import them using the Live2D mini-app in Veyra.';
 
 export function Live2DDialog() {
-  const { t } = useTranslation();
   const editor = useEditor();
   const models = useEditorState((state) => state.live2DModels);
   return (

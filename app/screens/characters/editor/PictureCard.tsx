@@ -2,9 +2,9 @@ import { StyleSheet, View } from 'react-native';
 import { Press } from '../../../components/controls/Press.tsx';
 import { Icon } from '../../../components/pictures/Icon.tsx';
 import { Text } from '../../../components/text/Text.tsx';
-import { useTranslation } from '../../../components/text/Translation.tsx';
 import { colour, elevation, radius, space } from '../../../components/theme/theme.ts';
-import { PictureOrFilm } from './PictureOrFilm.tsx';
+import { t } from '../../../i18n/translation.ts';
+import { PictureOrVideo } from './PictureOrVideo.tsx';
 import { SmallButton } from './SmallButton.tsx';
 
 interface Props {
@@ -15,14 +15,13 @@ interface Props {
   onRemove: () => void;
 }
 
-/** A picture as tall as the screen it is for; two stand side by side. */
+/** A background picture in portrait format. Two cards fit into a row. */
 export function PictureCard({ title, subtitle, source, onPress, onRemove }: Props) {
-  const { t } = useTranslation();
   return (
     <View style={styles.card}>
-      <Press aria-label={`${title}: preview`} onPress={onPress} style={styles.picture}>
+      <Press aria-label={t('{{picture}}: preview', { picture: title })} onPress={onPress} style={styles.picture}>
         {source ? (
-          <PictureOrFilm source={source} side={SIDE} />
+          <PictureOrVideo source={source} side={SIDE} />
         ) : (
           <View style={styles.empty}>
             <Icon name="ph:plus" size={26} color={colour.primary} />
@@ -53,7 +52,7 @@ export function PictureCard({ title, subtitle, source, onPress, onRemove }: Prop
   );
 }
 
-/** Enough for half a phone's width. */
+/** Resolution for half the width of a phone. */
 const SIDE = 640;
 
 const styles = StyleSheet.create({

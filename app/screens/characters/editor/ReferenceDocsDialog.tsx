@@ -1,13 +1,12 @@
 import { View } from 'react-native';
 import { DelayedRender } from '../../../components/layout/DelayedRender.tsx';
 import { Panel } from '../../../components/overlays/Panel.tsx';
-import { useTranslation } from '../../../components/text/Translation.tsx';
 import { space } from '../../../components/theme/theme.ts';
+import { t } from '../../../i18n/translation.ts';
 import { AttachRow } from './AttachRow.tsx';
 import { useEditor, useEditorState } from './useEditor.ts';
 
 export function ReferenceDocsDialog() {
-  const { t } = useTranslation();
   const editor = useEditor();
   const documents = useEditorState((state) => state.availableReferenceDocs);
   const attached = useEditorState((state) => state.referenceDocIds);

@@ -2,7 +2,7 @@ import { View } from 'react-native';
 import { Button } from '../../../components/controls/Button.tsx';
 import { ModernInput } from '../../../components/controls/ModernInput.tsx';
 import { Panel } from '../../../components/overlays/Panel.tsx';
-import { useTranslation } from '../../../components/text/Translation.tsx';
+import { t } from '../../../i18n/translation.ts';
 import { useEditor, useEditorState } from './useEditor.ts';
 
 const CREATOR_HELP =
@@ -12,9 +12,8 @@ const SOURCE_HELP =
 const PASSWORD_HELP =
   'This is a unique password that allows you to edit your character in the future. If this is the first time you are uploading this character, this password will be set. In the future, if you wish to edit your own character, you must enter the same password to edit.';
 
-/** Shares the character with everybody, or as a picture that holds its card. */
+/** Publishes the character on the hub, or exports it as a picture with its card. */
 export function ShareDialog() {
-  const { t } = useTranslation();
   const { core, hub, cards } = useEditor();
   const { setState } = core.state;
   const creator = useEditorState((state) => state.creator);
@@ -71,7 +70,7 @@ export function ShareDialog() {
           secureTextEntry
           autoComplete="new-password"
           onChangeText={(text) => setState({ editPassword: text, shareError: null })}
-          error={shareError}
+          error={shareError && t(shareError)}
           infoText={t(PASSWORD_HELP)}
           showProgressBar={false}
           containerStyle={{ marginBottom: 0 }}

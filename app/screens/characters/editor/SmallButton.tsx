@@ -11,7 +11,7 @@ interface Props {
   onPress: () => void;
 }
 
-/** A quiet button inside a card; it shares the row with its neighbours. */
+/** A small button inside a card. Several share a row equally. */
 export const SmallButton = ({ children, icon, danger, onPress }: Props) => (
   <Press onPress={onPress} style={styles.button}>
     {icon ? <Icon name={icon} size={18} color={colour.primary} /> : null}

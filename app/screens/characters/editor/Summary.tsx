@@ -4,28 +4,27 @@ import { useShallow } from 'zustand/react/shallow';
 import { Hint } from '../../../components/layout/Hint.tsx';
 import { Section } from '../../../components/layout/Section.tsx';
 import { Text } from '../../../components/text/Text.tsx';
-import { useTranslation } from '../../../components/text/Translation.tsx';
 import { onPicture } from '../../../components/theme/theme.ts';
+import { t } from '../../../i18n/translation.ts';
 import { summarise } from '../../../services/characters/editor/summary.ts';
 import { shortenString } from '../../../services/utils/text.ts';
 import { useEditor, useEditorState } from './useEditor.ts';
 
-/** A card may hold whole books, and all of it would be laid out with every letter typed. */
-const LONGEST_SHOWN = 10_000;
+/** Limit, because a very long text would be rendered again after each typed letter. */
+const MAX_LENGTH = 10_000;
 
-/** What the model will read. */
+/** The description in the prompt for the model. */
 export function Summary() {
-  const { t } = useTranslation();
   const values = useStore(
     useEditor().state,
     useShallow(({ name, description, personality, scenario }) => ({ name, description, personality, scenario })),
   );
-  const isReadHere = useEditorState((state) => state.isReadHere);
+  const usesLocalModel = useEditorState((state) => state.usesLocalModel);
   const summary = summarise(useDeferredValue(values));
   return (
     <Section title={t('Summary')}>
-      {summary ? <Text style={onPicture}>{shortenString(summary, LONGEST_SHOWN)}</Text> : null}
-      {isReadHere ? <Hint>{t('Long descriptions take longer to load the first time.')}</Hint> : null}
+      {summary ? <Text style={onPicture}>{shortenString(summary, MAX_LENGTH)}</Text> : null}
+      {usesLocalModel ? <Hint>{t('Long descriptions take longer to load the first time.')}</Hint> : null}
     </Section>
   );
 }

@@ -1,13 +1,12 @@
 import { StyleSheet, View } from 'react-native';
 import { Press } from '../../../components/controls/Press.tsx';
 import { Text } from '../../../components/text/Text.tsx';
-import { useTranslation } from '../../../components/text/Translation.tsx';
 import { colour, motion, onPicture, space } from '../../../components/theme/theme.ts';
+import { t } from '../../../i18n/translation.ts';
 import { EDITOR_TABS } from '../../../services/characters/editor/CharacterEditorState.ts';
 import { useEditor, useEditorState } from './useEditor.ts';
 
 export function TabBar() {
-  const { t } = useTranslation();
   const { core } = useEditor();
   const activeTab = useEditorState((state) => state.activeTab);
   return (

@@ -1,2 +1,2 @@
-/** A character of ours for each kind of moving figure. */
+/** Example pictures for both types of animated figures. */
 export const FIGURES = { rive: 'characters/eleonora.webp', live2d: 'characters/niziiro.jpg' } as const;

@@ -14,6 +14,6 @@ export function useEditor(): CharacterEditor {
   return editor;
 }
 
-/** One value of it. What shows a field is drawn anew when that field changes, and not before. */
+/** Selects a value of the state. A component is rendered again only if its value has changed. */
 export const useEditorState = <Value>(choose: (state: CharacterEditorState) => Value): Value =>
   useStore(useEditor().state, choose);

@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from 'react';
 import { View } from 'react-native';
 import { Spinner } from '../../../components/pictures/Spinner.tsx';
-import { useTranslation } from '../../../components/text/Translation.tsx';
+import { t } from '../../../i18n/translation.ts';
 import { type ClusterNetwork, readClusterNetwork } from '../../../services/memory/browser/clusterNetwork.ts';
 import { NetworkDrawing } from './NetworkDrawing.web.ts';
 
@@ -15,7 +15,6 @@ interface Props {
 
 /** The relationships in memories as a flat graph. Screen readers get them as text elsewhere. */
 export function LTMNetworkGraph({ characterId, width, filterByConvoSummaryId = 0 }: Props) {
-  const { t } = useTranslation();
   const box = useRef<View>(null);
   const [network, setNetwork] = useState<ClusterNetwork>();
   const empty = t('No Relationships Yet');

@@ -1,7 +1,6 @@
 import { useEffect, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { Spinner } from '../../../components/pictures/Spinner.tsx';
-import { useTranslate } from '../../../components/text/useTranslate.ts';
 import type { Memory } from '../../../services/database/DBMemoryService.ts';
 import { findMemoryOf } from '../../../services/memory/browser/memoryGraph.ts';
 import { type CharacterGraph, readCharacterGraph } from '../../../services/memory/browser/readCharacterGraph.ts';
@@ -15,16 +14,15 @@ interface Props {
 
 /** A character's newest memories as a 3D graph, as wide as the window. */
 export function LTMNetworkGraph3D({ characterId, onSelectConvoSummary }: Props) {
-  const translate = useTranslate();
   const [shown, setShown] = useState<CharacterGraph>();
   useEffect(() => {
     let isCurrent = true;
     setShown(undefined);
-    readCharacterGraph(characterId, translate).then((found) => isCurrent && setShown(found), console.error);
+    readCharacterGraph(characterId).then((found) => isCurrent && setShown(found), console.error);
     return () => {
       isCurrent = false;
     };
-  }, [characterId, translate]);
+  }, [characterId]);
   return (
     <View style={styles.view}>
       {shown ? (

@@ -1,8 +1,8 @@
 import { type KeyboardEvent, useDeferredValue, useLayoutEffect, useRef, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
-import { useTranslation } from '../../../components/text/Translation.tsx';
 import { isMotionReduced } from '../../../components/theme/reducedMotion.ts';
 import { fadeEdges } from '../../../components/theme/theme.ts';
+import { t } from '../../../i18n/translation.ts';
 import type { MemoryGraph, MemoryNode } from '../../../services/memory/browser/memoryGraph.ts';
 import { MemorySpace } from './MemorySpace.web.ts';
 import { Names } from './Names.web.tsx';
@@ -16,7 +16,6 @@ interface Props {
 
 /** The 3D graph with a slider for its time clusters. */
 export function MemoryGraphView({ graph, onChoose }: Props) {
-  const { t } = useTranslation();
   const box = useRef<View>(null);
   const space = useRef<MemorySpace>(undefined);
   const [cluster, setCluster] = useState<number>();

@@ -1,6 +1,6 @@
 import { type CSSProperties, type KeyboardEvent, memo, useLayoutEffect, useMemo, useRef, useState } from 'react';
-import { useTranslation } from '../../../components/text/Translation.tsx';
 import { colour, space, type } from '../../../components/theme/theme.ts';
+import { t } from '../../../i18n/translation.ts';
 import type { MemoryGraph } from '../../../services/memory/browser/memoryGraph.ts';
 
 interface Props {
@@ -50,7 +50,6 @@ const name: CSSProperties = {
 
 /** A time cluster as text. It is one tab stop, and the arrow keys move between the names. */
 export const Names = memo(function Names({ graph, cluster, visible, onFocus, onChoose, onKey }: Props) {
-  const { t } = useTranslation();
   const list = useRef<HTMLUListElement>(null);
   const [current, setCurrent] = useState(0);
   const names = useMemo(() => {

@@ -11,8 +11,8 @@ const EDGE = 4;
 export type Style = 'name' | 'relation';
 
 const styles = {
-  name: { size: 18, weight: 700, ink: colour.text, edge: 4, widest: 180 },
-  relation: { size: 12, weight: 600, ink: colour.secondaryText, edge: 3, widest: 140 },
+  name: { size: 18, weight: 700, foreground: colour.text, edge: 4, widest: 180 },
+  relation: { size: 12, weight: 600, foreground: colour.secondaryText, edge: 3, widest: 140 },
 };
 
 interface Shape {
@@ -96,12 +96,12 @@ export class TextAtlas {
   }
 
   private setPen(style: Style): void {
-    const { size, weight, ink } = styles[style];
+    const { size, weight, foreground } = styles[style];
     this.pen.font = `${weight} ${size}px ${fonts.sans}`;
     this.pen.textAlign = 'center';
     this.pen.textBaseline = 'middle';
     this.pen.lineJoin = 'round';
-    this.pen.fillStyle = ink;
+    this.pen.fillStyle = foreground;
     this.pen.strokeStyle = shade(0.75);
   }
 

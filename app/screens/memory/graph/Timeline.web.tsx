@@ -1,8 +1,8 @@
 import { type CSSProperties, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { Text } from '../../../components/text/Text.tsx';
-import { useTranslation } from '../../../components/text/Translation.tsx';
 import { colour, radius, shade, space } from '../../../components/theme/theme.ts';
+import { t } from '../../../i18n/translation.ts';
 
 interface Props {
   /** The newest time cluster. */
@@ -30,7 +30,6 @@ const slider: CSSProperties = {
 
 /** Selects a time cluster. */
 export function Timeline({ last, cluster, onChange }: Props) {
-  const { t } = useTranslation();
   const name = (shown: number) => `${t('Cluster #')}${shown}`;
   const [isFocused, setFocused] = useState(false);
   const title = t('Timeline Navigation');

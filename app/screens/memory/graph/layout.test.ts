@@ -75,7 +75,7 @@ it('the camera looks where it should, follows a moving aim and turns the short w
   camera.jump({ ...aim, yaw: 3, pitch: 0, distance: 100 });
   camera.fly(() => ({ ...aim, yaw: -3, pitch: 0, distance: 200 }), 0);
   camera.step(500, 16);
-  // Still behind the aim, not on its other side.
+  // The camera hasn't passed its target.
   expect(look(0, 0, -50)[2]).toBeLessThan(camera.distance);
   aim.x = 70;
   camera.step(1000, 16);

@@ -19,7 +19,7 @@ const CURVE = 14;
 /** Floats per label: box on the canvas, box in the atlas, opacity. */
 export const LABEL = 9;
 
-export interface Drawing {
+export interface GraphData {
   /** x, y, z and time cluster of each node. */
   places: Float32Array;
   /** Red, green, blue and an unused value for each node. */
@@ -59,7 +59,7 @@ export class Painter {
 
   constructor(
     private readonly gl: WebGL2RenderingContext,
-    private readonly drawing: Drawing,
+    private readonly drawing: GraphData,
     atlasSize: number,
   ) {
     this.progress = gl.getExtension('KHR_parallel_shader_compile');

@@ -1,5 +1,5 @@
 import { Tag } from '../../../components/layout/Tag.tsx';
-import { useTranslation } from '../../../components/text/Translation.tsx';
+import { t } from '../../../i18n/translation.ts';
 import type { ModelBenchmarkSummary } from '../../../services/database/BenchmarkTable.ts';
 import { formatTimeMs } from '../../../services/utils/dates.ts';
 import { formatBytes, formatDecimals } from '../../../services/utils/numbers.ts';
@@ -14,9 +14,8 @@ interface Props {
   onPress: () => void;
 }
 
-/** How fast a model is on the whole, beside the others. */
+/** Average speeds of a model, compared with the other models. */
 export function BenchmarkCard({ model, fastest, selected, onPress }: Props) {
-  const { t } = useTranslation();
   const speed = (label: string, name: keyof typeof fastest) => ({
     label: t(label),
     value: formatDecimals(model[name], 2),

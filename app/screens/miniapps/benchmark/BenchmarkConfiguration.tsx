@@ -3,11 +3,10 @@ import { Button } from '../../../components/controls/Button.tsx';
 import { Field } from '../../../components/controls/Field.tsx';
 import { Hint } from '../../../components/layout/Hint.tsx';
 import { Section } from '../../../components/layout/Section.tsx';
-import { useTranslation } from '../../../components/text/Translation.tsx';
+import { t } from '../../../i18n/translation.ts';
 import type { ModelBenchmarks } from '../../../services/benchmark/ModelBenchmarks.ts';
 
 export function BenchmarkConfiguration({ benchmarks }: { benchmarks: ModelBenchmarks }) {
-  const { t } = useTranslation();
   const { prompt, selected } = useStore(benchmarks.state);
   return (
     <Section title={t('Benchmark Configuration')}>

@@ -3,15 +3,14 @@ import { StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
 import { Button } from '../../../components/controls/Button.tsx';
 import { Body } from '../../../components/layout/Body.tsx';
-import { Empty } from '../../../components/layout/Empty.tsx';
+import { EmptyState } from '../../../components/layout/EmptyState.tsx';
 import { Header } from '../../../components/layout/Header.tsx';
 import { Screen } from '../../../components/layout/Screen.tsx';
 import { disableDrawerOnEntry } from '../../../components/navigation/drawer.ts';
 import type { ScreenProps } from '../../../components/navigation/routes.ts';
 import { Text } from '../../../components/text/Text.tsx';
-import { useTranslation } from '../../../components/text/Translation.tsx';
-import { useTranslate } from '../../../components/text/useTranslate.ts';
 import { onPicture, space } from '../../../components/theme/theme.ts';
+import { t } from '../../../i18n/translation.ts';
 import { BenchmarkRuns } from '../../../services/benchmark/BenchmarkRuns.ts';
 import { ReportModal } from './ReportModal.tsx';
 import { RunDetailsCard } from './RunDetailsCard.tsx';
@@ -19,9 +18,7 @@ import { RunDetailsCard } from './RunDetailsCard.tsx';
 export default function ModelBenchmarkAppDetailsScreen(props: ScreenProps<'ModelBenchmarkAppDetailsScreen'>) {
   const { navigation, route } = props;
   const { modelName } = route.params;
-  const { t } = useTranslation();
-  const translate = useTranslate();
-  const details = useMemo(() => new BenchmarkRuns(modelName, translate), [modelName, translate]);
+  const details = useMemo(() => new BenchmarkRuns(modelName), [modelName]);
   const { runs, selected, report } = useStore(details.state);
   useEffect(() => void details.load(), [details]);
   useEffect(() => disableDrawerOnEntry(navigation), [navigation]);
@@ -51,7 +48,9 @@ export default function ModelBenchmarkAppDetailsScreen(props: ScreenProps<'Model
             onPress={() => details.select(run.id)}
           />
         ))}
-        {runs && !runs.length ? <Empty icon="ph:gauge">{t('No benchmark runs found for this model.')}</Empty> : null}
+        {runs && !runs.length ? (
+          <EmptyState icon="ph:gauge">{t('No benchmark runs found for this model.')}</EmptyState>
+        ) : null}
       </Body>
       {report ? (
         <ReportModal

@@ -4,25 +4,22 @@ import { StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
 import { Button } from '../../../components/controls/Button.tsx';
 import { Body } from '../../../components/layout/Body.tsx';
-import { Empty } from '../../../components/layout/Empty.tsx';
+import { EmptyState } from '../../../components/layout/EmptyState.tsx';
 import { Header } from '../../../components/layout/Header.tsx';
 import { Screen } from '../../../components/layout/Screen.tsx';
 import { disableDrawerOnEntry } from '../../../components/navigation/drawer.ts';
 import type { ScreenProps } from '../../../components/navigation/routes.ts';
 import { UninterruptibleProcessingBottomSheet } from '../../../components/overlays/UninterruptibleProcessingBottomSheet.tsx';
 import { Text } from '../../../components/text/Text.tsx';
-import { useTranslation } from '../../../components/text/Translation.tsx';
-import { useTranslate } from '../../../components/text/useTranslate.ts';
 import { onPicture, space } from '../../../components/theme/theme.ts';
+import { t } from '../../../i18n/translation.ts';
 import { benchmarkStatus, ModelBenchmarks } from '../../../services/benchmark/ModelBenchmarks.ts';
 import { openLeaderboards } from '../../../services/benchmark/openLeaderboards.ts';
 import { BenchmarkCard } from './BenchmarkCard.tsx';
 import { BenchmarkConfiguration } from './BenchmarkConfiguration.tsx';
 
 export default function ModelBenchmarkAppScreen({ navigation }: ScreenProps<'ModelBenchmarkAppScreen'>) {
-  const { t } = useTranslation();
-  const translate = useTranslate();
-  const [benchmarks] = useState(() => new ModelBenchmarks(translate));
+  const [benchmarks] = useState(() => new ModelBenchmarks());
   const { models, selected, isConfiguring } = useStore(benchmarks.state);
   const { status } = useStore(benchmarkStatus);
   const isRunning = status !== null;
@@ -61,7 +58,7 @@ export default function ModelBenchmarkAppScreen({ navigation }: ScreenProps<'Mod
               {t('View Details')}
             </Button>
           ) : (
-            <Button share kind="quiet" onPress={() => void openLeaderboards(translate)}>
+            <Button share kind="quiet" onPress={() => void openLeaderboards()}>
               {t('Leaderboards')}
             </Button>
           )}
@@ -77,12 +74,12 @@ export default function ModelBenchmarkAppScreen({ navigation }: ScreenProps<'Mod
           />
         ))}
         {models && !models.length ? (
-          <Empty
+          <EmptyState
             icon="ph:gauge"
             action={{ label: t('Inference Settings'), onPress: () => navigation.navigate('InferenceSettingsScreen') }}
           >
             {t('There is no model on this device yet.')}
-          </Empty>
+          </EmptyState>
         ) : null}
       </Body>
       {status ? <UninterruptibleProcessingBottomSheet status={status} /> : null}

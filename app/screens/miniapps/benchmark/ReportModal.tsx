@@ -2,8 +2,8 @@ import { StyleSheet } from 'react-native';
 import { Button } from '../../../components/controls/Button.tsx';
 import { Panel } from '../../../components/overlays/Panel.tsx';
 import { Text } from '../../../components/text/Text.tsx';
-import { useTranslation } from '../../../components/text/Translation.tsx';
 import { colour } from '../../../components/theme/theme.ts';
+import { t } from '../../../i18n/translation.ts';
 
 interface Props {
   text: string;
@@ -13,7 +13,6 @@ interface Props {
 }
 
 export function ReportModal({ text, isSharing, onShare, onClose }: Props) {
-  const { t } = useTranslation();
   return (
     <Panel
       title={t('Benchmark Run Report')}

@@ -1,6 +1,6 @@
 import { Icon } from '../../../components/pictures/Icon.tsx';
-import { useTranslation } from '../../../components/text/Translation.tsx';
 import { colour } from '../../../components/theme/theme.ts';
+import { t } from '../../../i18n/translation.ts';
 import type { ModelBenchmarkRun } from '../../../services/database/BenchmarkTable.ts';
 import { humaniseDate } from '../../../services/utils/dates.ts';
 import { formatBytes, formatDecimals } from '../../../services/utils/numbers.ts';
@@ -20,7 +20,6 @@ interface Props {
 }
 
 export function RunDetailsCard({ run, selected, onPress }: Props) {
-  const { t } = useTranslation();
   return (
     <StatCard
       lead={<Icon name="ph:calendar-blank" size={18} color={selected ? colour.primary : colour.muted} />}

@@ -8,14 +8,14 @@ import { type Stat, StatItem } from './StatItem.tsx';
 interface Props {
   lead: ReactNode;
   title: string;
-  /** After the title. */
+  /** Element after the title. */
   aside?: ReactNode;
   rows: readonly (readonly Stat[])[];
   selected: boolean;
   onPress: () => void;
 }
 
-/** Figures of one thing. A press selects it. */
+/** A card with numbers. A press selects it. */
 export const StatCard = ({ lead, title, aside, rows, selected, onPress }: Props) => (
   <Press
     aria-label={title}

@@ -6,11 +6,11 @@ export interface Stat {
   label: string;
   value: string;
   large?: boolean;
-  /** Its part of the longest bar in the list; without it there is no bar. */
+  /** Length of the bar from 0 to 1. Without it there is no bar. */
   share?: number;
 }
 
-/** A label over its value. Speeds have a bar too, so that cards can be compared without reading. */
+/** A label and its value. Speeds also have a bar, to compare the cards. */
 export const StatItem = ({ label, value, large, share }: Stat) => (
   <View style={styles.stat}>
     <Text as="small">{label}</Text>

@@ -2,17 +2,17 @@ import type { Square } from 'chess.js';
 import { useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { AccessibilityInfo, PanResponder, StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
-import { useTranslation } from '../../../components/text/Translation.tsx';
 import { elevation, radius } from '../../../components/theme/theme.ts';
+import { t } from '../../../i18n/translation.ts';
 import type { ChessGame } from '../../../services/chess/ChessGame.ts';
 import { Piece } from './Piece.tsx';
 import { PromotionChoice } from './PromotionChoice.tsx';
 import { Squares } from './Squares.tsx';
 
-/** A finger that moves less still taps. */
+/** Shorter movements count as taps. */
 const STILL = 6;
 
-/** To whoever doesn't see the board. */
+/** Announces a text to screen readers. */
 const say = (text: string) => AccessibilityInfo.announceForAccessibility(text);
 
 interface Carried {
@@ -21,9 +21,8 @@ interface Carried {
   y: number;
 }
 
-/** White at the bottom. A piece is moved by tapping it and its goal, or by dragging it there. */
+/** The chessboard. The user moves a piece by tapping it and its target, or by dragging it. */
 export function ChessBoard({ game, size }: { game: ChessGame; size: number }) {
-  const { t } = useTranslation();
   const { pieces, moved } = useStore(game.board.state);
   const [held, setHeld] = useState<Square>();
   const [carried, setCarried] = useState<Carried>();
@@ -51,7 +50,7 @@ export function ChessBoard({ game, size }: { game: ChessGame; size: number }) {
   const isUsersTurn = game.board.turn === 'w';
   useEffect(() => {
     if (from && isUsersTurn) say(to ? t('{{from}} to {{to}}', { from, to }) : from);
-  }, [from, to, isUsersTurn, t]);
+  }, [from, to, isUsersTurn]);
 
   const latest = useRef({ cell, game, move });
   useLayoutEffect(() => {

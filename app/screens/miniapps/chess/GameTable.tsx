@@ -2,8 +2,8 @@ import { useState } from 'react';
 import { StyleSheet, useWindowDimensions, View } from 'react-native';
 import { useStore } from 'zustand';
 import { IconButton } from '../../../components/controls/IconButton.tsx';
-import { useTranslation } from '../../../components/text/Translation.tsx';
 import { colour, elevation, glyphOnFill, space } from '../../../components/theme/theme.ts';
+import { t } from '../../../i18n/translation.ts';
 import type { Character } from '../../../models/characters/Character.ts';
 import type { ChessGame } from '../../../services/chess/ChessGame.ts';
 import { getFirstName } from '../../../services/utils/text.ts';
@@ -12,23 +12,24 @@ import { MessageSheet } from './MessageSheet.tsx';
 import { Notation } from './Notation.tsx';
 import { Opponent } from './Opponent.tsx';
 
-/** What stands above and below the board on a low screen. */
+/** Height of the other elements on a low screen. */
 const OTHERS = 330;
 const SMALLEST = 240;
-/** Above and below a board that has the others beside it. */
+/** Height above and below the board if the other elements are beside it. */
 const HEADER = 90;
 
-/** The opponent, the board, and what was played. */
+/** The opponent, the board and the list of moves. */
 export function GameTable({ game, opponent }: { game: ChessGame; opponent: Character }) {
-  const { t } = useTranslation();
   const { width, height } = useWindowDimensions();
   const { rows, isThinking } = useStore(game.state);
   const [isWriting, setWriting] = useState(false);
   const isTurned = width > height && height - OTHERS < SMALLEST;
   const room = isTurned ? height - HEADER : Math.max(height - OTHERS, SMALLEST);
-  // Whole squares.
+  // A multiple of 8, so that all squares have whole pixels.
   const size = Math.floor(Math.min(width - 2 * space.m, room, 560) / 8) * 8;
-  const player = <Opponent key="player" character={opponent} banter={game.banter} isThinking={isThinking} />;
+  const player = (
+    <Opponent key="player" character={opponent} opponentChat={game.opponentChat} isThinking={isThinking} />
+  );
   const board = <ChessBoard key="board" game={game} size={size} />;
   const notation = <Notation key="notation" rows={rows} />;
   const beside = (
@@ -50,7 +51,7 @@ export function GameTable({ game, opponent }: { game: ChessGame; opponent: Chara
         />
       </View>
       <MessageSheet
-        banter={game.banter}
+        opponentChat={game.opponentChat}
         name={getFirstName(opponent.charCard.data.name)}
         visible={isWriting}
         onClose={() => setWriting(false)}

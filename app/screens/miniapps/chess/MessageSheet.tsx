@@ -4,27 +4,26 @@ import { useStore } from 'zustand';
 import { Button } from '../../../components/controls/Button.tsx';
 import { Field } from '../../../components/controls/Field.tsx';
 import { BottomSheet } from '../../../components/overlays/BottomSheet.tsx';
-import { useTranslation } from '../../../components/text/Translation.tsx';
 import { space } from '../../../components/theme/theme.ts';
-import type { Banter } from '../../../services/chess/Banter.ts';
+import { t } from '../../../i18n/translation.ts';
+import type { OpponentChat } from '../../../services/chess/OpponentChat.ts';
 
 const STOPS = [0.5, 0.7] as const;
 
 interface Props {
-  banter: Banter;
+  opponentChat: OpponentChat;
   /** First name of the character. */
   name: string;
   visible: boolean;
   onClose: () => void;
 }
 
-/** Where the user talks back. */
-export function MessageSheet({ banter, name, visible, onClose }: Props) {
-  const { t } = useTranslation();
-  const { isBusy } = useStore(banter.state);
+/** Lets the user write a message to the opponent. */
+export function MessageSheet({ opponentChat, name, visible, onClose }: Props) {
+  const { isBusy } = useStore(opponentChat.state);
   const [text, setText] = useState('');
   const send = () => {
-    if (!text || !banter.say(text)) return;
+    if (!text || !opponentChat.say(text)) return;
     setText('');
     onClose();
   };

@@ -5,7 +5,7 @@ import { colour, onPicture, space } from '../../../components/theme/theme.ts';
 
 const UNBREAKABLE = '\u00a0';
 
-/** All moves; the newest line stays in view. A line never ends within a move. */
+/** The list of all moves. It scrolls to the newest one, and never breaks a line within a move. */
 export function Notation({ rows }: { rows: readonly string[][] }) {
   const scroller = useRef<ScrollView>(null);
   const lines = rows.map((moves, index) => [`${index + 1}.`, ...moves].join(UNBREAKABLE));
@@ -25,7 +25,7 @@ export function Notation({ rows }: { rows: readonly string[][] }) {
 
 const styles = StyleSheet.create({
   space: { flex: 1 },
-  // The round button stands beside it.
+  // Space for the round button at the right.
   content: { paddingLeft: space.xl, paddingRight: 90, paddingBottom: space.l },
   text: { color: colour.secondaryText, whiteSpace: 'pre-wrap' } as object,
 });

@@ -3,7 +3,6 @@ import { ActivityIndicator, ScrollView, StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
 import { Portrait } from '../../../components/pictures/Portrait.tsx';
 import { Text } from '../../../components/text/Text.tsx';
-import { useTranslation } from '../../../components/text/Translation.tsx';
 import { useAnnouncement } from '../../../components/text/useAnnouncement.ts';
 import {
   boardColours,
@@ -14,27 +13,27 @@ import {
   radius,
   space,
 } from '../../../components/theme/theme.ts';
+import { t } from '../../../i18n/translation.ts';
 import type { Character } from '../../../models/characters/Character.ts';
-import { type Banter, GREETING } from '../../../services/chess/Banter.ts';
+import { GREETING, type OpponentChat } from '../../../services/chess/OpponentChat.ts';
 
 interface Props {
   character: Character;
-  banter: Banter;
-  /** About the next move. */
+  opponentChat: OpponentChat;
+  /** The opponent is choosing a move. */
   isThinking: boolean;
 }
 
-/** The character across the board, with its latest words. */
-export function Opponent({ character, banter, isThinking }: Props) {
-  const { t } = useTranslation();
-  const { speech, isBusy } = useStore(banter.state);
-  // Once, when it is whole.
+/** The opponent with its latest message. */
+export function Opponent({ character, opponentChat, isThinking }: Props) {
+  const { speech, isBusy } = useStore(opponentChat.state);
+  // Announced only once, when the message is complete.
   useAnnouncement(!isBusy, speech);
   const box = useRef<ScrollView>(null);
   useEffect(() => {
     if (isBusy) box.current?.scrollTo({ y: 0, animated: false });
   }, [isBusy]);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: it follows the words.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: scrolls to the end when the text grows.
   useEffect(() => box.current?.scrollToEnd({ animated: false }), [speech]);
   return (
     <View style={styles.player}>

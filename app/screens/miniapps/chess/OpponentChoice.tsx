@@ -9,8 +9,8 @@ import { ModelHint } from '../../../components/layout/ModelHint.tsx';
 import { Spinner } from '../../../components/pictures/Spinner.tsx';
 import { LocalisedText } from '../../../components/text/LocalisedText.tsx';
 import { Text } from '../../../components/text/Text.tsx';
-import { useTranslation } from '../../../components/text/Translation.tsx';
 import { onPicture, space } from '../../../components/theme/theme.ts';
+import { t } from '../../../i18n/translation.ts';
 import type { ChessGame } from '../../../services/chess/ChessGame.ts';
 import { formatDecimals } from '../../../services/utils/numbers.ts';
 
@@ -20,12 +20,12 @@ const EXPLANATION = [
   'Which means it will distract you with unrelenting trash-talk and gaslight you into thinking you are losing.',
 ];
 
-/** Before the game: whom to play with. */
+/** Selects the opponent before the game. */
 export function OpponentChoice({ game, onModel }: { game: ChessGame; onModel: () => void }) {
-  const { t } = useTranslation();
   const { characters, needsModel } = useStore(game.state);
-  const { isBusy, progress } = useStore(game.banter.state);
+  const { isBusy, progress } = useStore(game.opponentChat.state);
   const [chosen, setChosen] = useState<string>();
+  if (!characters) return <Spinner fills />;
   return (
     <Body gap={space.xl}>
       {needsModel ? (

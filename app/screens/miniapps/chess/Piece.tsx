@@ -15,13 +15,13 @@ const GLYPHS = {
 } as const;
 
 interface Props extends Pick<PlacedPiece, 'type' | 'color' | 'square'> {
-  /** Of a square. */
+  /** Size of a square. */
   size: number;
-  /** How far a finger has carried it. */
+  /** Offset while it is being dragged. */
   carried?: { x: number; y: number };
 }
 
-/** It glides to wherever it stands next. */
+/** A chess piece. Its movement is animated. */
 export const Piece = memo(({ type, color, square, size, carried }: Props) => {
   const x = square.charCodeAt(0) - 'a'.charCodeAt(0);
   const y = 8 - Number(square[1]);

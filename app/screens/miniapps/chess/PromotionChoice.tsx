@@ -2,8 +2,8 @@ import type { PieceSymbol } from 'chess.js';
 import { StyleSheet, View } from 'react-native';
 import { IconButton } from '../../../components/controls/IconButton.tsx';
 import { Dialog } from '../../../components/overlays/Dialog.tsx';
-import { useTranslation } from '../../../components/text/Translation.tsx';
 import { boardColours, colour } from '../../../components/theme/theme.ts';
+import { t } from '../../../i18n/translation.ts';
 
 const CHOICES = [
   { piece: 'q', icon: 'mdi:chess-queen', label: 'Queen' },
@@ -17,9 +17,8 @@ interface Props {
   onClose: () => void;
 }
 
-/** What a pawn on the last rank becomes. */
+/** Selects the new piece for a pawn on the last rank. */
 export function PromotionChoice({ onChoose, onClose }: Props) {
-  const { t } = useTranslation();
   return (
     <Dialog title={t('Promote to')} icon="mdi:chess-pawn" onClose={onClose}>
       <View style={styles.row}>

@@ -2,8 +2,8 @@ import type { Square } from 'chess.js';
 import { type KeyboardEvent, memo, useRef, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { Press } from '../../../components/controls/Press.tsx';
-import { useTranslation } from '../../../components/text/Translation.tsx';
 import { boardColours, colour } from '../../../components/theme/theme.ts';
+import { t } from '../../../i18n/translation.ts';
 import type { PlacedPiece } from '../../../services/chess/followPieces.ts';
 
 const NAMES = { p: 'pawn', n: 'knight', b: 'bishop', r: 'rook', q: 'queen', k: 'king' } as const;
@@ -18,7 +18,7 @@ interface Props {
   onPress: (square: Square) => void;
 }
 
-/** Never over an edge. */
+/** The next square for an arrow key; undefined at the edge of the board. */
 function goalOf(key: string, from: number): number | undefined {
   const column = from % 8;
   const goals: Record<string, number> = {
@@ -32,12 +32,11 @@ function goalOf(key: string, from: number): number | undefined {
   return goals[key];
 }
 
-/** The board itself: what is pressed, and what a screen reader tells of. */
+/** The squares of the board, which handle presses and screen readers. */
 export const Squares = memo(({ pieces, moved, held, targets, onPress }: Props) => {
-  const { t } = useTranslation();
   const at = new Map(pieces.map((piece) => [piece.square, piece]));
   const board = useRef<View>(null);
-  // The whole board is one stop for the Tab key; arrows lead from square to square.
+  // The board is one tab stop. The arrow keys move between the squares.
   const [current, setCurrent] = useState(ALL.indexOf('e2'));
   const pressKey = (event: KeyboardEvent) => {
     const goal = goalOf(event.key, current);
@@ -86,7 +85,7 @@ const styles = StyleSheet.create({
     backgroundColor: boardColours.light,
   },
   dark: { backgroundColor: boardColours.dark },
-  // Its neighbours would cover the mark of the focus.
+  // Otherwise the neighbours would cover the focus ring.
   current: { zIndex: 1 },
   moved: { backgroundColor: boardColours.movedLight },
   movedDark: { backgroundColor: boardColours.movedDark },

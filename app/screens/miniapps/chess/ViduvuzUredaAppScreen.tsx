@@ -4,33 +4,30 @@ import { useStore } from 'zustand';
 import { Header } from '../../../components/layout/Header.tsx';
 import { Screen } from '../../../components/layout/Screen.tsx';
 import type { ScreenProps } from '../../../components/navigation/routes.ts';
-import { useReloadQuestion } from '../../../components/navigation/useReloadQuestion.web.ts';
-import { useTranslation } from '../../../components/text/Translation.tsx';
-import { useTranslate } from '../../../components/text/useTranslate.ts';
+import { useReloadWarning } from '../../../components/navigation/useReloadWarning.web.ts';
+import { t } from '../../../i18n/translation.ts';
 import type { Character } from '../../../models/characters/Character.ts';
 import { ChessGame } from '../../../services/chess/ChessGame.ts';
 import { GameTable } from './GameTable.tsx';
 import { OpponentChoice } from './OpponentChoice.tsx';
 
-/** Not every chat has a still picture behind it. */
+/** Some chats have an animated background. Then the other background is used. */
 const backgroundOf = ({ chatBackgroundImage, backgroundImageName }: Character) =>
   /^(none$|rive-|$)/.test(chatBackgroundImage) ? backgroundImageName : chatBackgroundImage;
 
 export default function ViduvuzUredaAppScreen({ navigation }: ScreenProps<'ViduvuzUredaAppScreen'>) {
-  const { t } = useTranslation();
-  const translate = useTranslate();
-  const [game] = useState(() => new ChessGame(translate));
+  const [game] = useState(() => new ChessGame());
   const opponent = useStore(game.state, (state) => state.opponent);
-  const hasStarted = useStore(game.banter.state, (state) => state.hasStarted);
+  const hasStarted = useStore(game.opponentChat.state, (state) => state.hasStarted);
   const isUnderWay = useStore(game.state, ({ rows, isOver }) => rows.length > 0 && !isOver);
-  useReloadQuestion(isUnderWay);
+  useReloadWarning(isUnderWay);
   useEffect(() => () => game.close(), [game]);
-  // The user may come back from choosing a model.
+  // Loads again, because the user may return from selecting a model.
   useFocusEffect(useCallback(() => void game.load().catch(console.error), [game]));
   useEffect(
     () =>
       navigation.addListener('beforeRemove', (event) => {
-        if (game.holdsLeaving(() => navigation.dispatch(event.data.action))) event.preventDefault();
+        if (game.preventsLeaving(() => navigation.dispatch(event.data.action))) event.preventDefault();
       }),
     [game, navigation],
   );

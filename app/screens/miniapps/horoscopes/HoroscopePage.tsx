@@ -3,9 +3,8 @@ import { Button } from '../../../components/controls/Button.tsx';
 import { SwitchRow } from '../../../components/controls/SwitchRow.tsx';
 import { AppImage } from '../../../components/pictures/AppImage.tsx';
 import { Text } from '../../../components/text/Text.tsx';
-import { useTranslation } from '../../../components/text/Translation.tsx';
 import { colour, onPicture, radius, space } from '../../../components/theme/theme.ts';
-import { interfaceLanguage } from '../../../i18n/translation.ts';
+import { interfaceLanguage, t } from '../../../i18n/translation.ts';
 import { type Horoscope, ownPictureOf, pictureOf, titleOf } from '../../../services/horoscopes/Horoscope.ts';
 
 interface Props {
@@ -15,9 +14,8 @@ interface Props {
   onChat: () => void;
 }
 
-/** One sign: its moon stands over the valley. */
+/** The horoscope of one sign, with its moon. */
 export function HoroscopePage({ page, notifies, onNotify, onChat }: Props) {
-  const { t } = useTranslation();
   return (
     <ScrollView contentContainerStyle={styles.page}>
       <AppImage source={pictureOf(page)} fallback={ownPictureOf(page)} style={styles.sign} />
@@ -46,7 +44,7 @@ const styles = StyleSheet.create({
   page: { flexGrow: 1, alignItems: 'center', paddingHorizontal: space.xl, paddingTop: space.xl, paddingBottom: 28 },
   sign: { width: 200, height: 200, backgroundColor: 'transparent' },
   text: { marginVertical: space.xl },
-  // The last two stand at the screen's foot when the text is short.
+  // Moves the last two elements to the bottom if the text is short.
   notify: {
     width: '100%',
     marginTop: 'auto',

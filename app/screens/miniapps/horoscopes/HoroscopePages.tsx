@@ -1,7 +1,7 @@
 import { useEffect, useRef } from 'react';
 import { type NativeScrollEvent, type NativeSyntheticEvent, StyleSheet, useWindowDimensions, View } from 'react-native';
 import { useStore } from 'zustand';
-import { Strip } from '../../../components/layout/Strip.tsx';
+import { HorizontalScroller } from '../../../components/layout/HorizontalScroller.tsx';
 import { type Horoscope, titleOf } from '../../../services/horoscopes/Horoscope.ts';
 import type { Horoscopes } from '../../../services/horoscopes/Horoscopes.ts';
 import { HoroscopePage } from './HoroscopePage.tsx';
@@ -15,24 +15,24 @@ interface Props {
   onChat: (page: Horoscope) => void;
 }
 
-/** One sign beside the other. */
+/** A horizontal pager with one page for each sign. */
 export function HoroscopePages({ horoscopes, pages, onChat }: Props) {
   const { width } = useWindowDimensions();
   const notifies = useStore(horoscopes.state, (state) => state.notifies);
   const seen = useRef(pages[0]);
   useEffect(() => {
-    horoscopes.look(seen.current);
-    return () => horoscopes.look();
+    horoscopes.onPageShown(seen.current);
+    return () => horoscopes.onPageShown();
   }, [horoscopes]);
 
   const follow = ({ nativeEvent }: NativeSyntheticEvent<NativeScrollEvent>) => {
     const page = pages[Math.round(nativeEvent.contentOffset.x / width)];
     if (!page || page === seen.current) return;
     seen.current = page;
-    horoscopes.look(page);
+    horoscopes.onPageShown(page);
   };
   return (
-    <Strip
+    <HorizontalScroller
       role="list"
       scrollEventThrottle={SCROLL_REPORT_MS}
       onScroll={follow}
@@ -48,7 +48,7 @@ export function HoroscopePages({ horoscopes, pages, onChat }: Props) {
           />
         </View>
       ))}
-    </Strip>
+    </HorizontalScroller>
   );
 }
 

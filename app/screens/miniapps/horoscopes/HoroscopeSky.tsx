@@ -4,7 +4,7 @@ import { Gradient } from '../../../components/pictures/Gradient.tsx';
 import { colour, shade } from '../../../components/theme/theme.ts';
 import { moonrise } from './moonrise.ts';
 
-/** Behind all signs: the valley, darker where the texts stand, and the light of whichever moon is up. */
+/** The background of all pages. It is darker behind the texts, and has a glow for the moon. */
 export const HoroscopeSky = ({ hasMoon }: { hasMoon: boolean }) => (
   <View style={styles.frame}>
     <AppImage

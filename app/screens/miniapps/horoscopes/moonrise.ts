@@ -1,7 +1,7 @@
 import type { ViewStyle } from 'react-native';
 import { isMotionReduced } from '../../../components/theme/reducedMotion.ts';
 
-/** How something comes to its place while the moon rises. */
+/** An entrance animation from the given style. */
 export const moonrise = (from: ViewStyle): ViewStyle =>
   isMotionReduced()
     ? {}

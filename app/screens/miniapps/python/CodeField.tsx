@@ -9,12 +9,12 @@ interface Props {
   value: string;
   onChangeText: (text: string) => void;
   language: string;
-  /** For screen readers. */
+  /** Label for screen readers. */
   label: string;
   placeholder: string;
 }
 
-/** Code to write in, with its colours: a field of transparent letters lies over the coloured ones. */
+/** A code editor with colours. A text field with transparent text covers the coloured code. */
 export function CodeField({ language, label, ...field }: Props) {
   const keys = useEditorKeys();
   return (
@@ -36,8 +36,8 @@ export function CodeField({ language, label, ...field }: Props) {
 }
 
 /**
- * Tab and Enter as in other editors. Whoever only comes by with Tab gets past, and Shift+Tab leads out where there is
- * nothing to move back.
+ * Tab and Enter work as in other code editors. Before the first change, Tab moves to the next element. Shift+Tab leaves
+ * the field if there is no indentation to remove.
  */
 function useEditorKeys() {
   const isWriting = useRef(false);
@@ -64,7 +64,7 @@ function useEditorKeys() {
   };
 }
 
-/** As if typed: the browser can undo it, and tells the field. */
+/** Inserts text like typing, so that the browser can undo it and sends the usual events. */
 function replace(field: HTMLTextAreaElement, { from, to, text, selected }: Edit): void {
   field.setSelectionRange(from, to);
   document.execCommand(text ? 'insertText' : 'delete', false, text);

@@ -4,7 +4,7 @@ import { Text } from '../../../components/text/Text.tsx';
 import { colour, radius, shade, space, type } from '../../../components/theme/theme.ts';
 import type { Output } from '../../../services/python/PythonWorkshop.ts';
 
-/** What a program has printed, from its last lines on, as in a terminal. */
+/** The output of a program. It is scrolled to the end, like a terminal. */
 export function Console({ text, isError }: Output) {
   const box = useRef<ScrollView>(null);
   return (

@@ -6,15 +6,14 @@ import { TextField } from '../../../components/controls/TextField.tsx';
 import { Section } from '../../../components/layout/Section.tsx';
 import { Icon } from '../../../components/pictures/Icon.tsx';
 import { Text } from '../../../components/text/Text.tsx';
-import { useTranslation } from '../../../components/text/Translation.tsx';
 import { colour, fonts, onPicture, radius, space, type } from '../../../components/theme/theme.ts';
+import { t } from '../../../i18n/translation.ts';
 import type { PythonWorkshop } from '../../../services/python/PythonWorkshop.ts';
 import { formatBytes } from '../../../services/utils/numbers.ts';
 import { Console } from './Console.tsx';
 
 export function PackageManager({ workshop }: { workshop: PythonWorkshop }) {
   const { packageName, packageOutput, packages } = useStore(workshop.state);
-  const { t } = useTranslation();
   const install = () => void workshop.handleInstall(packageName);
   return (
     <Section title={t('Package Manager')} gap={space.m}>

@@ -12,20 +12,19 @@ import { Section } from '../../../components/layout/Section.tsx';
 import type { ScreenProps } from '../../../components/navigation/routes.ts';
 import { BusyPopup } from '../../../components/overlays/BusyPopup.tsx';
 import { Text } from '../../../components/text/Text.tsx';
-import { useTranslation } from '../../../components/text/Translation.tsx';
 import { colour, onPicture, space } from '../../../components/theme/theme.ts';
+import { t } from '../../../i18n/translation.ts';
 import { PythonWorkshop } from '../../../services/python/PythonWorkshop.ts';
 import { CodeField } from './CodeField.tsx';
 import { Console } from './Console.tsx';
 import { PackageManager } from './PackageManager.tsx';
 
-/** What is done earlier needs no popup. */
-const SHORT_MS = 200;
+/** Shorter operations show no popup. */
+const POPUP_DELAY_MS = 200;
 
 export default function PythonAppScreen({ navigation }: ScreenProps<'PythonAppScreen'>) {
   const [workshop] = useState(() => new PythonWorkshop());
   const { code, scriptOutput, busy } = useStore(workshop.state);
-  const { t } = useTranslation();
   const { isCopied, copy } = useCopy();
   const page = useRef<ScrollView>(null);
   const consoleTop = useRef(0);
@@ -83,7 +82,7 @@ export default function PythonAppScreen({ navigation }: ScreenProps<'PythonAppSc
         <PackageManager workshop={workshop} />
       </Body>
       {busy ? (
-        <DelayedRender delay={SHORT_MS}>
+        <DelayedRender delay={POPUP_DELAY_MS}>
           <BusyPopup onBack={busy.stop}>{busy.text}</BusyPopup>
         </DelayedRender>
       ) : null}
@@ -93,6 +92,6 @@ export default function PythonAppScreen({ navigation }: ScreenProps<'PythonAppSc
 
 const styles = StyleSheet.create({
   section: { gap: 10 },
-  head: { flexDirection: 'row', alignItems: 'center', gap: space.xs },
-  title: { flex: 1 },
+  head: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', justifyContent: 'flex-end', gap: space.xs },
+  title: { flexGrow: 1 },
 });

@@ -1,13 +1,13 @@
 import { StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
 import { Button } from '../../../components/controls/Button.tsx';
-import { Faces } from '../../../components/controls/Faces.tsx';
+import { CharacterChoice } from '../../../components/controls/CharacterChoice.tsx';
 import { Field } from '../../../components/controls/Field.tsx';
 import { Section } from '../../../components/layout/Section.tsx';
 import { Panel } from '../../../components/overlays/Panel.tsx';
 import { Text } from '../../../components/text/Text.tsx';
-import { useTranslation } from '../../../components/text/Translation.tsx';
 import { colour, space } from '../../../components/theme/theme.ts';
+import { t } from '../../../i18n/translation.ts';
 import type { QuickAction } from '../../../services/database/QuickActionTable.ts';
 import type { QuickPrompts } from '../../../services/quickprompts/QuickPrompts.ts';
 
@@ -18,7 +18,6 @@ const PLACEHOLDERS = [
 ] as const;
 
 export function QuickActionEditor({ prompts, edited }: { prompts: QuickPrompts; edited: QuickAction }) {
-  const { t } = useTranslation();
   const characters = useStore(prompts.state, (state) => state.characters);
   return (
     <Panel
@@ -60,7 +59,7 @@ export function QuickActionEditor({ prompts, edited }: { prompts: QuickPrompts; 
           <Text as="strong" style={styles.label}>
             {t('Attach a character to your quick prompt:')}
           </Text>
-          <Faces
+          <CharacterChoice
             label={t('Attach a character to your quick prompt:')}
             characters={characters}
             chosen={edited.characterId}

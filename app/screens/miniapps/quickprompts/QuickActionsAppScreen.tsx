@@ -10,15 +10,14 @@ import { Screen } from '../../../components/layout/Screen.tsx';
 import { Section } from '../../../components/layout/Section.tsx';
 import type { ScreenProps } from '../../../components/navigation/routes.ts';
 import { Portrait } from '../../../components/pictures/Portrait.tsx';
-import { useTranslation } from '../../../components/text/Translation.tsx';
 import { colour } from '../../../components/theme/theme.ts';
+import { t } from '../../../i18n/translation.ts';
 import { DEFAULT_QUICK_ACTIONS } from '../../../models/quickActions.ts';
 import type { QuickAction } from '../../../services/database/QuickActionTable.ts';
 import { QuickPrompts, shortenPrompt } from '../../../services/quickprompts/QuickPrompts.ts';
 import { QuickActionEditor } from './QuickActionEditor.tsx';
 
 export default function QuickActionsAppScreen({ navigation }: ScreenProps<'QuickActionsAppScreen'>) {
-  const { t } = useTranslation();
   const [prompts] = useState(() => new QuickPrompts());
   const { actions, edited } = useStore(prompts.state);
   const [unfolded, setUnfolded] = useState<string>();

@@ -7,8 +7,8 @@ import { Body } from '../../../components/layout/Body.tsx';
 import { Header } from '../../../components/layout/Header.tsx';
 import { Screen } from '../../../components/layout/Screen.tsx';
 import type { ScreenProps } from '../../../components/navigation/routes.ts';
-import { useTranslation } from '../../../components/text/Translation.tsx';
 import { radius, space, textScale } from '../../../components/theme/theme.ts';
+import { t } from '../../../i18n/translation.ts';
 import { MINISTER } from '../../../services/verse/MINISTER.ts';
 import { VerseOfTheDay } from '../../../services/verse/VerseOfTheDay.ts';
 import { VerseBox } from './VerseBox.tsx';
@@ -16,7 +16,6 @@ import { VerseBox } from './VerseBox.tsx';
 const SUGGESTIONS = ['What does this verse mean?', 'Tell me the story behind this verse.'];
 
 export default function VuruveZizoriviAppScreen({ navigation }: ScreenProps<'VuruveZizoriviAppScreen'>) {
-  const { t } = useTranslation();
   const [day] = useState(() => new VerseOfTheDay());
   const { verse, hasNoPassages, loadEstimate, inputText } = useStore(day.state);
   useEffect(() => day.begin(), [day]);

@@ -3,8 +3,8 @@ import { Press } from '../../../components/controls/Press.tsx';
 import { Icon } from '../../../components/pictures/Icon.tsx';
 import { Poster } from '../../../components/pictures/Poster.tsx';
 import { Text } from '../../../components/text/Text.tsx';
-import { useTranslation } from '../../../components/text/Translation.tsx';
 import { colour, onPicture, radius } from '../../../components/theme/theme.ts';
+import { t } from '../../../i18n/translation.ts';
 import type { Campaign } from '../../../services/chat/campaign/Campaign.ts';
 import { truncate } from '../../../services/utils/text.ts';
 
@@ -16,7 +16,6 @@ interface Props {
 const SHOWN = 100;
 
 export function CampaignCard({ campaign, onStart }: Props) {
-  const { t } = useTranslation();
   const { name, description, players } = campaign;
   return (
     <Press onPress={onStart}>

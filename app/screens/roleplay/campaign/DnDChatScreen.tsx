@@ -9,27 +9,27 @@ import { ChatLines } from '../../../components/message/ChatLines.tsx';
 import { ChatTitle } from '../../../components/message/ChatTitle.tsx';
 import { PerformanceBox } from '../../../components/message/PerformanceBox.tsx';
 import { disableDrawerOnEntry } from '../../../components/navigation/drawer.ts';
-import { fulfilRequest } from '../../../components/navigation/fulfilRequest.ts';
+import { goBackOrHome } from '../../../components/navigation/goBackOrHome.ts';
+import { openRequestedScreen } from '../../../components/navigation/openRequestedScreen.ts';
 import type { ScreenProps } from '../../../components/navigation/routes.ts';
-import { useExitQuestion } from '../../../components/navigation/useExitQuestion.ts';
-import { useReloadQuestion } from '../../../components/navigation/useReloadQuestion.web.ts';
-import { wayBack } from '../../../components/navigation/wayBack.ts';
-import { Cover } from '../../../components/pictures/Cover.tsx';
+import { useExitConfirmation } from '../../../components/navigation/useExitConfirmation.ts';
+import { useReloadWarning } from '../../../components/navigation/useReloadWarning.web.ts';
+import { DarkOverlay } from '../../../components/pictures/DarkOverlay.tsx';
 import { Gradient } from '../../../components/pictures/Gradient.tsx';
-import { useTranslation } from '../../../components/text/Translation.tsx';
 import { eveningSky, space } from '../../../components/theme/theme.ts';
+import { t } from '../../../i18n/translation.ts';
 import { CampaignChat } from '../../../services/chat/campaign/CampaignChat.ts';
 import { USER } from '../../../services/chat/campaign/seenBy.ts';
 import { isModelsTurn } from '../../../services/chat/turns/ChatPhase.ts';
 import type { ChatMessage } from '../../../services/chat/turns/ChatState.ts';
 import { CampaignLine } from './CampaignLine.tsx';
 
-/** A tabletop adventure: the model is the game master, and everybody but the user's own character. */
+/** A tabletop game. The model plays the game master and all other players. */
 export default function DnDChatScreen({ navigation, route }: ScreenProps<'DnDChatScreen'>) {
   const [game] = useState(
     () =>
       new CampaignChat(route.params.campaign, {
-        onRequest: (request) => fulfilRequest(request, navigation),
+        onRequest: (request) => openRequestedScreen(request, navigation),
       }),
   );
   useEffect(() => {
@@ -37,16 +37,16 @@ export default function DnDChatScreen({ navigation, route }: ScreenProps<'DnDCha
     return () => void game.close();
   }, [game]);
   useEffect(() => disableDrawerOnEntry(navigation), [navigation]);
-  useExitQuestion(navigation, game);
-  useReloadQuestion(useStore(game.store, ({ entries }) => entries.length > 1));
+  useExitConfirmation(navigation, game);
+  useReloadWarning(useStore(game.store, ({ entries }) => entries.length > 1));
   const leave = () => {
     game.leaveWithoutAsking();
-    wayBack(navigation)();
+    goBackOrHome(navigation)();
   };
   return (
     <Screen>
       <Gradient colors={eveningSky} style={StyleSheet.absoluteFill} />
-      <Cover opacity={0.7} />
+      <DarkOverlay opacity={0.7} />
       <Game game={game} />
       <ChatTitle title="DnD" onBack={leave} />
       <PerformanceBox store={game.store} />
@@ -73,7 +73,6 @@ function Game({ game }: Props) {
 }
 
 function Words({ game }: Props) {
-  const { t } = useTranslation();
   const { phase, inputText, enterKeySends, speakerId, doing } = useStore(
     game.store,
     useShallow((state) => ({

@@ -2,13 +2,13 @@ import { useEffect, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { IconButton } from '../../../components/controls/IconButton.tsx';
 import { Body } from '../../../components/layout/Body.tsx';
-import { Empty } from '../../../components/layout/Empty.tsx';
+import { EmptyState } from '../../../components/layout/EmptyState.tsx';
 import { Header } from '../../../components/layout/Header.tsx';
 import { Screen } from '../../../components/layout/Screen.tsx';
+import { goBackOrHome } from '../../../components/navigation/goBackOrHome.ts';
 import type { ScreenProps } from '../../../components/navigation/routes.ts';
-import { wayBack } from '../../../components/navigation/wayBack.ts';
-import { useTranslation } from '../../../components/text/Translation.tsx';
 import { space } from '../../../components/theme/theme.ts';
+import { t } from '../../../i18n/translation.ts';
 import type { Campaign } from '../../../services/chat/campaign/Campaign.ts';
 import { DnDService } from '../../../services/chat/campaign/DnDService.ts';
 import { SAMPLE_CAMPAIGNS } from '../../../services/chat/campaign/SAMPLE_CAMPAIGNS.ts';
@@ -20,9 +20,8 @@ const TABS = [
   { name: 'browse', label: 'Browse Online', icon: 'ph:globe-simple' },
 ] as const;
 
-/** Tabletop adventures to play. */
+/** The list of tabletop games. */
 export default function DnDScreen({ navigation }: ScreenProps<'DnDScreen'>) {
-  const { t } = useTranslation();
   const [tab, setTab] = useState<(typeof TABS)[number]['name']>('my');
   const [own, setOwn] = useState<readonly Campaign[]>([]);
   useEffect(() => {
@@ -31,7 +30,11 @@ export default function DnDScreen({ navigation }: ScreenProps<'DnDScreen'>) {
   const campaigns = tab === 'my' ? own : SAMPLE_CAMPAIGNS;
   return (
     <Screen picture="default_character_bg.jpg">
-      <Header title={t('DnD Campaigns')} text={t('Play Dungeons and Dragons with Veyra')} onBack={wayBack(navigation)}>
+      <Header
+        title={t('DnD Campaigns')}
+        text={t('Play Dungeons and Dragons with Veyra')}
+        onBack={goBackOrHome(navigation)}
+      >
         <IconButton icon="ph:plus" label={t('Start an adventure')} onPress={() => setTab('browse')} />
       </Header>
       <View style={styles.tabs}>
@@ -46,9 +49,9 @@ export default function DnDScreen({ navigation }: ScreenProps<'DnDScreen'>) {
           />
         ))}
         {campaigns.length ? null : (
-          <Empty icon="ph:book-open">
+          <EmptyState icon="ph:book-open">
             {`${t('No campaigns yet.')}\n${t("Press the '+' button to start your first adventure!")}`}
-          </Empty>
+          </EmptyState>
         )}
       </Body>
     </Screen>

@@ -38,14 +38,14 @@ const LONG = [
   'text',
   'tool_json',
 ];
-const LONGEST_LINE = 200;
+const MAX_LINE_LENGTH = 200;
 
 function schemaOfArguments(tool: ITool) {
   const { inputSchema } = convertITool2IMCPTool(tool);
   const names = Object.keys(inputSchema.properties);
   const limits = names.map((name) => [
     name,
-    { type: 'string', maxLength: LONG.includes(name) ? undefined : LONGEST_LINE },
+    { type: 'string', maxLength: LONG.includes(name) ? undefined : MAX_LINE_LENGTH },
   ]);
   return {
     type: 'object',

@@ -1,4 +1,3 @@
-import { t } from '../../../i18n/translation.ts';
 import { tell } from '../../utils/alerts.ts';
 import type { Agent } from '../Agent.ts';
 import { convertITool2IMCPTool } from '../mcp/IMCPTool.ts';
@@ -53,12 +52,11 @@ export function reportOmittedTools(offers: Offer[]): void {
     if (reported.has(agent.id)) continue;
     reported.add(agent.id);
     const tools = offers.filter((offer) => offer.agent === agent).map(({ name }) => name);
-    const { name } = agentTexts(agent, t);
+    const { name } = agentTexts(agent);
     tell(
-      t('{{agent}} offers too many tools', { agent: name }),
-      t("This model's context has no room for: {{tools}}. Choose a larger context size, or fewer tools.", {
-        tools: tools.join(', '),
-      }),
+      '{{agent}} offers too many tools',
+      "This model's context has no room for: {{tools}}. Choose a larger context size, or fewer tools.",
+      { agent: name, tools: tools.join(', ') },
     );
   }
 }

@@ -6,9 +6,9 @@ import { writtenLength } from '../../utils/text.ts';
 import { INTENT, type Intent } from './INTENT.ts';
 
 const PIECES_FILE = `${AGENTS_PATH}/sentencepiece.bpe.model`;
-const SHORTEST_TEXT = 10;
+const MIN_TEXT_LENGTH = 10;
 /** The model's limit, without the start and end tokens. */
-const MOST_PIECES = 510;
+const MAX_PIECES = 510;
 
 const START = 0;
 const END = 2;
@@ -24,7 +24,7 @@ export class IntentClassifier {
   }
 
   async classify(text: string): Promise<Intent | null> {
-    if (writtenLength(text) < SHORTEST_TEXT) return null;
+    if (writtenLength(text) < MIN_TEXT_LENGTH) return null;
     const model = await this.session();
     const ids = modelIds(await phone.Tokenizers.tokenizeSentencePiece(PIECES_FILE, text));
     const { logits } = await model.run({ input_ids: tokenRow(ids), attention_mask: tokenRow(ids.map(() => 1)) });
@@ -49,5 +49,5 @@ export class IntentClassifier {
 
 /** The model's ids are one higher than those of the tokenizer file, except for "unknown". */
 function modelIds(pieces: number[]): number[] {
-  return [START, ...pieces.slice(-MOST_PIECES).map((piece) => (piece === 0 ? UNKNOWN : piece + 1)), END];
+  return [START, ...pieces.slice(-MAX_PIECES).map((piece) => (piece === 0 ? UNKNOWN : piece + 1)), END];
 }

@@ -1,7 +1,7 @@
 import { createStore } from 'zustand/vanilla';
 import { tell } from '../../utils/alerts.ts';
 import { messageOf } from '../../utils/errors.ts';
-import { UnfinishedWork } from '../../utils/UnfinishedWork.ts';
+import { UnsavedDraft } from '../../utils/UnsavedDraft.ts';
 import { areObjectsEqual } from '../../utils/values.ts';
 import type { AgentData } from '../AgentData.ts';
 import { loadAgentData, saveAgentData, UNSAVED_AGENT } from '../agentFiles.ts';
@@ -37,7 +37,7 @@ export class AgentEditor {
     showsTools: false,
     isSaving: false,
   }));
-  private readonly unsaved = new UnfinishedWork(UNSAVED_AGENT);
+  private readonly unsaved = new UnsavedDraft(UNSAVED_AGENT);
   private original: AgentData | undefined;
 
   constructor(private readonly onSaved: (agent: AgentData) => void) {}
@@ -47,7 +47,7 @@ export class AgentEditor {
     const original = await revealTokens(agent);
     this.original = original;
     this.state.setState({ edited: original });
-    const left = await this.unsaved.offer((json) => {
+    const left = await this.unsaved.offerToRestore((json) => {
       const unfinished: Unfinished = JSON.parse(json);
       return areObjectsEqual(unfinished.original, JSON.parse(JSON.stringify(original))) ? unfinished.edited : null;
     });
@@ -60,7 +60,7 @@ export class AgentEditor {
     if (!edited || !original) return;
     const changed: Unfinished = { original, edited: { ...edited, ...changes } };
     this.state.setState({ edited: changed.edited });
-    this.unsaved.keep(() => changed);
+    this.unsaved.save(() => changed);
   }
 
   /** The new trigger is the first. */
@@ -119,7 +119,7 @@ export class AgentEditor {
   /** Closes the editor and drops all changes. */
   discard(): Promise<void> {
     this.state.setState({ edited: null });
-    return this.unsaved.forget();
+    return this.unsaved.delete();
   }
 
   /** Closes the editor and keeps unsaved changes for the next visit. */

@@ -4,8 +4,7 @@ import { TEMPORARY } from '../../../config/folders.ts';
 import { t } from '../../../i18n/translation.ts';
 import { showAndStore } from '../../settings/showAndStore.ts';
 import { isConfirmed, tell, tellError } from '../../utils/alerts.ts';
-import { messageOf } from '../../utils/errors.ts';
-import { isFound } from '../../utils/text.ts';
+import { matchesSearch } from '../../utils/text.ts';
 import type { AgentData } from '../AgentData.ts';
 import { agentFileName, deleteAgentData, loadAgentData, loadAllAgentsData, saveAgentData } from '../agentFiles.ts';
 import { blankTokens, dropMarkers, revealTokens } from '../mcp/tokens.ts';
@@ -18,13 +17,11 @@ interface AgentListState {
 }
 
 /** In bytes. Otherwise a picked video would be read as text. */
-const LARGEST_FILE = 4 << 20;
+const MAX_FILE_SIZE = 4 << 20;
 
 /** The list of all agents. */
 export class AgentList {
   readonly state = createStore<AgentListState>(() => ({ agents: [], search: '', hasLoaded: false }));
-
-  constructor(private readonly t: (text: string) => string) {}
 
   async load(): Promise<void> {
     try {
@@ -42,14 +39,14 @@ export class AgentList {
     try {
       const [file] = (await phone.documents.pick()).files;
       if (!file) return;
-      if (file.size > LARGEST_FILE) throw new Error(`${file.name} is too large for an agent`);
+      if (file.size > MAX_FILE_SIZE) throw new Error(t('{{file}} is too large for an agent', { file: file.name }));
       const read = dropMarkers(loadAgentData(await phone.files.readText(file.uri)));
       const agent = { ...read, id: crypto.randomUUID(), enabled: false };
       await saveAgentData(agent);
       this.change((agents) => [...agents, agent]);
       tell('Success', 'Import agent successful!');
     } catch (error) {
-      tell('Error', `Unable to import agent. Detailed error message: ${messageOf(error)}`);
+      tell('Error', 'Unable to import agent. Detailed error message: {{error}}', { error });
     }
   }
 
@@ -69,13 +66,17 @@ export class AgentList {
       await phone.files.writeText(path, JSON.stringify(blankTokens(agent)));
       await phone.share.open({ path, type: 'application/json' });
     } catch (error) {
-      tell(this.t('Error'), `Failed to share agent file: ${messageOf(error)}`);
+      tell('Error', 'Failed to share agent file: {{error}}', { error });
     }
   }
 
   async duplicateAgent(agent: AgentData): Promise<void> {
     try {
-      const copy = { ...(await revealTokens(agent)), id: crypto.randomUUID(), name: `${agent.name} Copy` };
+      const copy = {
+        ...(await revealTokens(agent)),
+        id: crypto.randomUUID(),
+        name: t('{{name}} Copy', { name: agentTexts(agent).name }),
+      };
       await saveAgentData(copy);
       this.change((agents) => agents.flatMap((one) => (one.id === agent.id ? [one, copy] : [one])));
     } catch (error) {
@@ -106,5 +107,5 @@ export class AgentList {
 
 /** Searches names and descriptions as they are shown, ignoring case. */
 export function findAgents(agents: readonly AgentData[], search: string): readonly AgentData[] {
-  return agents.filter((agent) => isFound(search, ...Object.values(agentTexts(agent, t))));
+  return agents.filter((agent) => matchesSearch(search, ...Object.values(agentTexts(agent))));
 }

@@ -1,14 +1,15 @@
 import { createStore } from 'zustand/vanilla';
+import { t } from '../../../i18n/translation.ts';
 import type { InterimResult, OnAgentStatus } from '../../chat/context/contextSources.ts';
 import { scrapeWebpage } from '../../chat/context/runTool.ts';
 import type { ToolStatus } from '../../chat/session/ChatSessionState.ts';
 import { type LinkNavigation, LinkService } from '../../links/LinkService.ts';
-import { tell, tellError } from '../../utils/alerts.ts';
-import { messageOf } from '../../utils/errors.ts';
+import { tell, tellError, translateError } from '../../utils/alerts.ts';
 import { sleep } from '../../utils/values.ts';
 import { Agent, type AgentRunResult } from '../Agent.ts';
 import type { AgentData } from '../AgentData.ts';
 import { AgentsService } from '../AgentsService.ts';
+import { agentTexts } from '../templates/agentTexts.ts';
 
 interface Findings {
   status: string | null;
@@ -66,7 +67,7 @@ export class AgentTest {
       try {
         await this.run(agent, input, service);
       } catch (error) {
-        throw new Error(`Error executing agent: ${messageOf(error)}`);
+        throw new Error(t('Error executing agent: {{error}}', { error: translateError(error) }));
       } finally {
         await service.dispose();
       }
@@ -93,7 +94,7 @@ export class AgentTest {
     const agent = new Agent(data, scrapeWebpage);
     const trigger = await agent.shouldTrigger(input, await service.classifyIntent(input), context);
     if (!trigger.triggered) {
-      const status = `Agent ${data.name} was not triggered with the specified input.`;
+      const status = t('Agent {{name}} was not triggered with the specified input.', { name: agentTexts(data).name });
       return this.state.setState({ status });
     }
     const result = await agent.run({ output: input }, trigger, context, this.report);
@@ -114,7 +115,7 @@ export class AgentTest {
     this.close();
     await sleep(PAUSE_MS);
     await LinkService.openLink(link, navigation).catch((error) =>
-      tell('Error', `Error opening link: ${messageOf(error)}`),
+      tell('Error', 'Error opening link: {{error}}', { error }),
     );
   }
 }

@@ -22,7 +22,7 @@ connectPhone({
   share: { open: share } as never,
 });
 
-const list = new AgentList((text) => text);
+const list = new AgentList();
 const editor = new AgentEditor((agent) => list.replace(agent));
 const agents = () => list.state.getState().agents;
 

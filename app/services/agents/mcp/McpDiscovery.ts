@@ -1,7 +1,6 @@
 import { createStore } from 'zustand/vanilla';
 import { VEYRA_MCPSUPPORT_APP } from '../../../models/apps/VEYRA_APPS.ts';
 import { tell } from '../../utils/alerts.ts';
-import { messageOf } from '../../utils/errors.ts';
 import { isRecord, toggled } from '../../utils/values.ts';
 import type { AgentData } from '../AgentData.ts';
 import { saveAgentData } from '../agentFiles.ts';
@@ -62,7 +61,7 @@ export class McpDiscovery {
       const found = await withinAMinute(running.signal, (signal) => listMcpTools({ ...server, signal }));
       if (this.running === running) this.state.setState({ tools: found.map(toolOf), selection: [] });
     } catch (error) {
-      if (this.running === running) tell('Error', `Failed to discover tools: ${messageOf(error)}`);
+      if (this.running === running) tell('Error', 'Failed to discover tools: {{error}}', { error });
     } finally {
       if (this.running === running) this.stop();
     }
@@ -89,7 +88,7 @@ export class McpDiscovery {
       tell('Agent Created', 'Your agent has been created successfully!');
       return true;
     } catch (error) {
-      tell('Error', `Failed to create agent: ${messageOf(error)}`);
+      tell('Error', 'Failed to create agent: {{error}}', { error });
       return false;
     } finally {
       this.isCreating = false;

@@ -6,9 +6,9 @@ import { messageOf } from '../../utils/errors.ts';
 import { isRecord } from '../../utils/values.ts';
 
 /** In characters. */
-const LONGEST_REPLY = 1 << 23;
+const MAX_REPLY_LENGTH = 1 << 23;
 /** In characters. */
-const LONGEST_QUOTE = 1500;
+const MAX_QUOTE_LENGTH = 1500;
 
 /** JSON-RPC's "invalid params". Some servers answer it before they know that the client is initialised. */
 const INVALID_PARAMS = -32602;
@@ -71,7 +71,7 @@ async function post(server: McpServer, message: Partial<McpRequest>): Promise<Mc
     const { answer, start } = await readAnswer(stream, id);
     signal.throwIfAborted();
     const { ok, status, statusText, headers } = stream;
-    return { ok, status, statusText, headers, answer, body: withoutKey(start, token).slice(0, LONGEST_QUOTE) };
+    return { ok, status, statusText, headers, answer, body: withoutKey(start, token).slice(0, MAX_QUOTE_LENGTH) };
   } finally {
     stream.cancel();
   }
@@ -84,11 +84,11 @@ async function readAnswer({ chunks }: HttpStream, id: unknown) {
   let length = 0;
   for await (const text of chunks) {
     // Longer than the quote, so that API keys in it are found and removed as a whole.
-    if (length < 2 * LONGEST_QUOTE) start += text.slice(0, 2 * LONGEST_QUOTE);
+    if (length < 2 * MAX_QUOTE_LENGTH) start += text.slice(0, 2 * MAX_QUOTE_LENGTH);
     length += text.length;
     const answer = parser.process(text).find((object) => isAnswer(object, id));
     if (isRecord(answer)) return { answer, start };
-    if (length > LONGEST_REPLY) break;
+    if (length > MAX_REPLY_LENGTH) break;
   }
   return { start };
 }

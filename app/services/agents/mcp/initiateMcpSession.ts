@@ -1,4 +1,5 @@
 import { APP_VERSION } from '../../../config/release.ts';
+import { t } from '../../../i18n/translation.ts';
 import { askMcpServer, type McpServer } from './askMcpServer.ts';
 
 /** Gives the session id for later requests. */
@@ -12,9 +13,14 @@ export async function initiateMcpSession(server: McpServer): Promise<string> {
       clientInfo: { name: 'veyra', version: APP_VERSION },
     },
   });
-  if (!ok) throw new Error(`Error initializing MCP session: ${status}; ${statusText}; Response: ${body}`);
+  if (!ok) {
+    const answer = { status: `${status}; ${statusText}`, body };
+    throw new Error(t('Error initializing MCP session: {{status}}; Response: {{body}}', answer));
+  }
   if (!answer) {
-    throw new Error(`No valid JSON response received from MCP server during initialization. Raw response: ${body}`);
+    throw new Error(
+      t('No valid JSON response received from MCP server during initialization. Raw response: {{body}}', { body }),
+    );
   }
   const sessionId = headers['mcp-session-id'];
   if (!sessionId) throw new Error('MCP Session ID not found in response headers.');

@@ -27,7 +27,6 @@ async function running(options?: Parameters<typeof startMcpServer>[0]) {
   return server;
 }
 
-/** As the user finds and chooses them. */
 async function discover(url: string, token = '') {
   alerts.mockClear();
   const discovery = new McpDiscovery();
@@ -86,7 +85,7 @@ test.each([true, false])("a server's tools become an agent that calls them (plai
   const result = await tool.execute({ output: text, grammar: 'root' }, trigger, CONTEXT, () => {});
   expect(result).toEqual({ output: '42', grammar: 'root' });
 
-  // An image has no text. The session is still open, until the server forgets it.
+  // An image gives no text. The session is reused until the server forgets it.
   expect((await call(tool, '{"name": "greet", "arguments": {}}')).output).toBe('Hello\n\nthere');
   server.forgetSessions();
   expect((await call(tool, '{"name": "add", "arguments": {"a": 1, "b": 1}}')).output).toBe('2');
@@ -107,7 +106,7 @@ test('a refused key is not repeated', async () => {
   ]);
 });
 
-test('a server at home that the user never entered is asked only with his yes', async () => {
+test('a server at home that the user never entered is contacted only after a confirmation', async () => {
   const server = await running();
   const greet = '{"name": "greet", "arguments": {}}';
   alerts.mockClear();
@@ -141,8 +140,8 @@ test("an agent's key goes nowhere by a marker that a call or a placeholder has b
   expect(seen).toEqual([`Bearer ${marker}`, `Bearer ${marker}`, 'Bearer secret-key']);
 });
 
-/** Opens a session, then answers calls as it likes. */
-const moody =
+/** Opens a session, then answers calls with `answer`. */
+const mcpServer =
   (answer: (id: string, method: string) => string, status = 200): RequestListener =>
   (request, response) => {
     let body = '';
@@ -179,7 +178,7 @@ test.each<[string, (id: string) => string, number, string | RegExp]>([
   ['a web page', () => `<html>${'x'.repeat(1e6)}`, 200, /^.{0,1700}$/],
   ['a failure', () => 'Sorry', 500, /Failed to query MCP Server. Status: 500; Sorry/],
 ])('reads a server that sends %s', async (_, answer, status, expected) => {
-  const { url } = await localServer(moody(answer, status));
+  const { url } = await localServer(mcpServer(answer, status));
   alerts.mockResolvedValue(1);
   const output = call(toolFor(url), '{"name": "x", "arguments": {}}').then((result) => result.output);
   if (typeof expected === 'string') expect(await output).toBe(expected);
@@ -188,7 +187,7 @@ test.each<[string, (id: string) => string, number, string | RegExp]>([
 
 test('a server that describes more than a model can read is refused', async () => {
   const tools = [{ name: 'talk', description: 'word '.repeat(300_000) }];
-  const { url } = await localServer(moody((id) => JSON.stringify({ id, result: { tools } })));
+  const { url } = await localServer(mcpServer((id) => JSON.stringify({ id, result: { tools } })));
   expect((await discover(url)).state.getState().tools).toEqual([]);
   expect(alerts.mock.lastCall?.[1]).toContain('more tools than a model can read');
 });
@@ -196,7 +195,7 @@ test('a server that describes more than a model can read is refused', async () =
 test('a server that has forgotten its session and calls the request bad gets a new one, once', async () => {
   const methods: string[] = [];
   const { url } = await localServer((request, response) => {
-    moody((id, method) => {
+    mcpServer((id, method) => {
       methods.push(method);
       response.statusCode = methods.length === 2 || methods.length > 3 ? 400 : 200;
       return response.statusCode === 400
@@ -216,7 +215,7 @@ test('a server that has forgotten its session and calls the request bad gets a n
 test('a server that waits for a word of readiness gets it', async () => {
   const methods: string[] = [];
   const { url } = await localServer(
-    moody((id, method) => {
+    mcpServer((id, method) => {
       methods.push(method);
       if (method !== 'tools/call') return '';
       return JSON.stringify(methods.length > 1 ? answerOf(id, 'yes') : { id, error: { code: -32602 } });
@@ -228,7 +227,7 @@ test('a server that waits for a word of readiness gets it', async () => {
 });
 
 test('a server that never ends is left after a minute, and at once when the chat stops', async () => {
-  const { url } = await localServer(moody(() => ': waiting\n\n', 206));
+  const { url } = await localServer(mcpServer(() => ': waiting\n\n', 206));
   alerts.mockResolvedValue(1);
   const stop = new AbortController();
   setTimeout(() => stop.abort(), 100);

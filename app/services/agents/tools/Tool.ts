@@ -17,7 +17,7 @@ export interface ToolStep {
 }
 
 /** In characters. Some messages quote a server's whole answer. */
-const LONGEST_MESSAGE = 1500;
+const MAX_MESSAGE_LENGTH = 1500;
 
 class ToolError extends Error {}
 
@@ -64,7 +64,7 @@ export abstract class Tool implements ITool {
     const { abortSignal } = context;
     const report: ToolProgressCallback = (message, items) => {
       if (abortSignal?.aborted) throw stopped();
-      progress(truncate(message, LONGEST_MESSAGE), items);
+      progress(truncate(message, MAX_MESSAGE_LENGTH), items);
     };
     try {
       if (abortSignal?.aborted) throw stopped();
@@ -77,7 +77,7 @@ export abstract class Tool implements ITool {
       if (this.hasLastingEffect && !result.output) await rememberDone(context, this.toolId);
       return { grammar: previous.grammar, ...result };
     } catch (error) {
-      const reason = truncate(messageOf(error), LONGEST_MESSAGE);
+      const reason = truncate(messageOf(error), MAX_MESSAGE_LENGTH);
       throw new ToolError(`${this.errorPrefix}: Error executing tool: ${reason}`, { cause: error });
     }
   }

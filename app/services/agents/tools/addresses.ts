@@ -1,5 +1,5 @@
 const OPENING: Record<string, string> = { ')': '(', ']': '[', '}': '{' };
-const MARKS = '.,;:!?\'"*';
+const MARKS = '.,;:!?\'"*>…’”»。，、；：！？）」』';
 
 /** Removes punctuation after an address. Closing brackets stay if the address has the opening ones. */
 export function withoutClosingMarks(address: string): string {

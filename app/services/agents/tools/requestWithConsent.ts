@@ -6,12 +6,12 @@ import { messageOf } from '../../utils/errors.ts';
 import { truncate } from '../../utils/text.ts';
 import { withoutClosingMarks } from './addresses.ts';
 
-const LONGEST_MS = 60_000;
+const TIMEOUT_MS = 60_000;
 /** How many characters the question shows. */
 const SHOWN_OF_ADDRESS = 500;
 const SHOWN_OF_SENT = 200;
 /** In characters. Longer messages are mostly pasted, so the user may not know the addresses in them. */
-const LONGEST_OWN_MESSAGE = 200;
+const MAX_OWN_MESSAGE_LENGTH = 200;
 
 /** Hosts in the home network that the user has allowed since the app started. */
 const allowedHomeHosts = new Set<string>();
@@ -55,8 +55,8 @@ export async function requestWithConsent<Answer>(
     if (!reason.includes('home network')) throw error;
     const isAtHome = reason.startsWith(`${host} lies in`);
     if (isAtHome && (isOwn || isWrittenByUser(address, context))) return request(false);
-    const question = t('An agent wants to open {{address}}, which leads into your home network.', { address });
-    if (!(await isConfirmed(t('Open your home network?'), question, { text: 'Allow' }))) throw error;
+    const question = 'An agent wants to open {{address}}, which leads into your home network.';
+    if (!(await isConfirmed('Open your home network?', question, { text: 'Allow' }, { address }))) throw error;
     allowedHomeHosts.add(host);
     return request(false);
   }
@@ -87,7 +87,7 @@ function isWrittenByUser(address: string, { chatHistory, originalInput, is_outpu
   if (originalInput && !is_output) written.push(originalInput);
   return written
     .map((message) => message.trim())
-    .filter((message) => message.length <= LONGEST_OWN_MESSAGE && !message.includes('\n'))
+    .filter((message) => message.length <= MAX_OWN_MESSAGE_LENGTH && !message.includes('\n'))
     .flatMap((message) => message.split(/\s+/))
     .some((word) => withoutClosingMarks(word.replace(/^[("'<[]+/, '')) === address);
 }
@@ -96,7 +96,7 @@ export async function withinAMinute<Answer>(
   stop: AbortSignal | null,
   ask: (signal: AbortSignal) => Promise<Answer>,
 ): Promise<Answer> {
-  const limit = AbortSignal.timeout(LONGEST_MS);
+  const limit = AbortSignal.timeout(TIMEOUT_MS);
   try {
     return await ask(stop ? AbortSignal.any([stop, limit]) : limit);
   } catch (error) {

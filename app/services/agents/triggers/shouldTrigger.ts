@@ -1,6 +1,6 @@
 import type { AgentExecutionContext } from '../../chat/context/contextSources.ts';
 import { createRegexFromString } from '../../utils/language.ts';
-import { matchForeignPattern } from '../../utils/patterns/foreignPatterns.ts';
+import { matchUntrustedPattern } from '../../utils/patterns/untrustedPatterns.ts';
 import { isRecord } from '../../utils/values.ts';
 import { callIn } from '../calls/callIn.ts';
 import type { Intent } from '../intents/INTENT.ts';
@@ -27,7 +27,7 @@ export async function shouldTrigger({ type, data = {} }: AgentTrigger, occasion:
       return !context.is_output && intent !== null && intent === data.intent ? fired() : NOT_TRIGGERED;
     case AgentTriggerType.ON_REGEX: {
       if (context.is_output !== Boolean(data.trigger_on_output)) return NOT_TRIGGERED;
-      const matches = await matchForeignPattern(text, createRegexFromString(data.regex ?? ''));
+      const matches = await matchUntrustedPattern(text, createRegexFromString(data.regex ?? ''));
       // Optional groups may be undefined.
       return matches ? fired(...matches.filter((match) => match !== undefined)) : NOT_TRIGGERED;
     }

@@ -19,7 +19,7 @@ beforeEach(() => {
   vi.spyOn(phone.alerts, 'show').mockImplementation(show as never);
 });
 
-/** A picture of the app's as PNG, with these texts in it. */
+/** A built-in picture as PNG, with these text chunks. */
 async function picture(name: string, texts: Record<string, string> = {}): Promise<PickedFile> {
   await phone.files.copyAsset('characters/kip.jpg', '/caches/kip.jpg');
   const path = `/caches/${name}`;
@@ -32,7 +32,7 @@ async function picture(name: string, texts: Record<string, string> = {}): Promis
   return { name, uri: `file://${path}`, size: png.length };
 }
 
-test('a card is read from its own picture to the letter, whatever else the file holds', async () => {
+test('an exported card can be read from its picture without changes, whatever else the file contains', async () => {
   const texts = {
     name: 'Zoë Bell',
     description: '{{char}} zählt Wörter 数える 🦊',
@@ -45,13 +45,13 @@ test('a card is read from its own picture to the letter, whatever else the file 
   const path = await writeTavernPNG(card, uri);
   expect(path).toBe('/temporary/tavern_character_Zo__Bell.png');
   expect(JSON.parse((await readTavernPNG(path)) ?? '')).toEqual(card);
-  // Other programs would prefer the old one.
+  // Other programs would prefer the older card.
   expect(findPNGtEXtChunkData(await phone.files.readBytes(path), 'ccv3')).toBeNull();
   const jpeg = await writeTavernPNG(card, 'file:///caches/kip.jpg');
   expect(parseTavernCard((await readTavernPNG(jpeg)) ?? '').data.name).toBe('Zoë Bell');
 });
 
-test('whatever a picture is called, it is judged by what it holds', async () => {
+test('the type of a picture is determined by its content, not by its name', async () => {
   const card = parseTavernCard('{"name":"A"}');
   const { uri } = await picture('IMG_0001.PNG');
   await phone.files.copy(uri, '/caches/no ending');
@@ -64,12 +64,12 @@ test('whatever a picture is called, it is judged by what it holds', async () => 
 test.each([
   [null, 'You must select a character profile image to export'],
   ['file:///caches/words.png', 'This file is not a picture'],
-])('with the picture %s no card is written', async (uri, message) => {
+])('no card is written for the picture %s', async (uri, message) => {
   await phone.files.writeText('/caches/words.png', 'no picture');
   await expect(writeTavernPNG(parseTavernCard('{"name":"A"}'), uri)).rejects.toThrow(message);
 });
 
-test('of three pictures two become characters, and the third is named', async () => {
+test('of three pictures two become characters, and the third one is reported', async () => {
   const lorebook = { entries: [{ keys: ['sea'], content: 'Salt' }] };
   const second = { spec: 'chara_card_v2', data: { name: 'Two', first_mes: 'First', alternate_greetings: ['Second'] } };
   const third = {
@@ -102,7 +102,7 @@ test('of three pictures two become characters, and the third is named', async ()
     { name: 'Two', description: '', alternate_greetings: ['First', 'Second'], tags: ['imported', 'tavern'] },
     { name: 'Three', alternate_greetings: [], tags: ['nsfw', 'tavern', 'imported'] },
   ]);
-  // The app has no use for a lorebook, and whoever gets the card next may have one.
+  // The app ignores lorebooks, but keeps them for other programs.
   expect(cards[1]).toMatchObject({ unused: { character_book: lorebook }, mes_example: '' });
   const written = await writeTavernPNG(parseTavernCard(rows[1]?.tavernCharacterCard ?? ''), files[2]?.uri);
   const again = JSON.parse((await readTavernPNG(written)) ?? '').data;
@@ -111,7 +111,7 @@ test('of three pictures two become characters, and the third is named', async ()
   expect(rows[0]).toMatchObject({ referenceDocIds: '4', chatBackgroundImage: expect.stringContaining('.png') });
 });
 
-test('whoever cancels gets nothing', async () => {
+test('nothing is imported if the user cancels', async () => {
   show.mockResolvedValueOnce(0);
   const onProgress = vi.fn();
   expect(await importTavernPNGs([await picture('a.png'), await picture('b.png')], { onProgress })).toBe(false);

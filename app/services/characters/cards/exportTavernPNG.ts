@@ -1,26 +1,27 @@
 import { phone } from '../../../../phone/ports/phone.ts';
 import { TEMPORARY } from '../../../config/folders.ts';
 import type { CharacterCard } from '../../../models/characters/Character.ts';
+import { ask } from '../../utils/alerts.ts';
 import { uint8ArrayToBase64 } from '../../utils/bytes.ts';
 import { messageOf } from '../../utils/errors.ts';
-import { noPicture } from '../../utils/pickedImages.ts';
+import { invalidPictureError } from '../../utils/pickedImages.ts';
 import { toForeignCard } from '../characterCards.ts';
 
 const PNG = [0x89, 0x50, 0x4e, 0x47, 0x0d, 0x0a, 0x1a, 0x0a];
 
-/** Puts the card into a copy of the character's picture and gives the copy's path. */
+/** Writes the card into a copy of the character's picture, and returns the path of the copy. */
 export async function writeTavernPNG(card: CharacterCard, imageUri: string | null | undefined): Promise<string> {
   if (!imageUri) throw new Error('You must select a character profile image to export');
   const picture = (await isPng(imageUri)) ? imageUri : await convert(imageUri);
   const path = `${TEMPORARY}/tavern_character_${card.data.name.replace(/[^a-zA-Z0-9]/g, '_')}.png`;
-  // The card of the third version, which came with the picture, would win over this one elsewhere.
+  // Other programs would prefer an older card in version 3 format, so it is removed from the picture.
   await phone.VeyraNativeUtils.modifyPngTextChunk(picture, path, 'ccv3', null);
   const text = uint8ArrayToBase64(new TextEncoder().encode(JSON.stringify(toForeignCard(card))));
   await phone.VeyraNativeUtils.modifyPngTextChunk(path, path, 'chara', text);
   return path;
 }
 
-/** Whatever the file is called. */
+/** Checks the content, because the extension may be wrong. */
 async function isPng(imageUri: string): Promise<boolean> {
   const start = await phone.files.readBytes(imageUri, PNG.length);
   return PNG.every((byte, index) => start[index] === byte);
@@ -30,7 +31,7 @@ async function convert(imageUri: string): Promise<string> {
   const path = `${TEMPORARY}/temp_character_image.png`;
   await phone.VeyraNativeUtils.convertJPG2PNG(imageUri, path).catch((error) => {
     console.warn('The picture was not converted:', error);
-    throw noPicture();
+    throw invalidPictureError();
   });
   return `file://${path}`;
 }
@@ -38,16 +39,15 @@ async function convert(imageUri: string): Promise<string> {
 const SHARE = 0;
 const SAVE = 1;
 
-/** Lets the user hand the written file to another app, or save it to a folder of their choice. */
-export async function offerTavernPNG(path: string, translate: (text: string) => string): Promise<void> {
-  const question = translate('Choose where to save your backup');
-  const choice = await phone.alerts.show(translate('Backup successful'), question, [
+/** Asks whether to share the file with another app or to save it in a folder. */
+export async function shareOrSaveTavernPNG(path: string): Promise<void> {
+  const choice = await ask('Backup successful', 'Choose where to save your backup', [
     { text: 'Share' },
     { text: 'Save' },
     { text: 'Done', style: 'cancel' },
   ]);
   if (choice === SHARE) await share(path);
-  if (choice === SAVE) await save(path, translate);
+  if (choice === SAVE) await save(path);
 }
 
 async function share(path: string): Promise<void> {
@@ -59,18 +59,16 @@ async function share(path: string): Promise<void> {
   }
 }
 
-async function save(path: string, translate: (text: string) => string): Promise<void> {
-  const tell = (title: string, message: string, cause = '') =>
-    phone.alerts.show(translate(title), translate(message) + cause);
+async function save(path: string): Promise<void> {
   try {
     const { granted, uri } = await phone.documents.requestFolder();
     if (!granted) {
-      await tell('Permission denied', 'Please grant permission to save files');
+      await ask('Permission denied', 'Please grant permission to save files');
       return;
     }
     await phone.VeyraNativeUtils.androidCopyFileToSafDirectory(path, uri);
-    await tell('Success', 'Backup file saved successfully!');
+    await ask('Success', 'Backup file saved successfully!');
   } catch (error) {
-    await tell('Error', 'Failed to save file in selected location. ', messageOf(error));
+    await ask('Error', 'Failed to save file in selected location. {{error}}', undefined, { pieces: { error } });
   }
 }

@@ -1,51 +1,47 @@
 import type { PickedFile } from '../../../../phone/ports/documents.ts';
 import { EVENT_REFRESH_CHARACTERS } from '../../../config/channels.ts';
+import { t } from '../../../i18n/translation.ts';
 import { deviceEvents } from '../../deviceEvents.ts';
-import { isConfirmed, tell } from '../../utils/alerts.ts';
-import { messageOf } from '../../utils/errors.ts';
+import { isConfirmed, tell, translateError } from '../../utils/alerts.ts';
 import { parseTavernCard } from '../characterCards.ts';
-import { NOTHING_CHOSEN, saveCharacter } from '../savedCharacters.ts';
+import { DEFAULT_CHARACTER_OPTIONS, saveCharacter } from '../savedCharacters.ts';
 import { NO_CARD, readTavernPNG } from './readTavernPNG.ts';
 import { withImportTags } from './withImportTags.ts';
 
 interface Options {
-  translate?: (text: string) => string;
-  /** What is going on; null when it is over. */
+  /** Gets a status text; null at the end. */
   onProgress: (text: string | null) => void;
-  /** Lists of ids, joined with ",", that each new character gets. */
+  /** Ids for each new character, separated by ",". */
   agentIds?: string | null;
   referenceDocIds?: string | null;
-  /** Whose editor it was, for those who are told of the new characters. */
+  /** The character in the open editor. Passed on with the event. */
   characterId?: number;
 }
 
 const WARNING =
   'You are importing multiple TavernPNGs. Veyra will automatically create a new character for each one. If any fail to import, the name of the file will be shown at the end.';
 
-/** Makes a character of each picture, after a word of warning. False when the user would rather not. */
+/** Creates a character from each picture, after a question. Returns false if the user cancels. */
 export async function importTavernPNGs(files: readonly PickedFile[], options: Options): Promise<boolean> {
-  const { translate = (text) => text, onProgress, characterId = 0 } = options;
-  const goOn = { text: translate('Continue') };
-  if (!(await isConfirmed(translate('Warning'), translate(WARNING), goOn, translate('Cancel')))) return false;
+  const { onProgress, characterId = 0 } = options;
+  if (!(await isConfirmed('Warning', WARNING, { text: 'Continue' }))) return false;
   const failures: string[] = [];
   for (const [done, file] of files.entries()) {
-    onProgress(`${translate('Importing multiple TavernPNGs... ')}${done} of ${files.length}`);
+    onProgress(t('Importing multiple TavernPNGs... {{done}} of {{all}}', { done, all: files.length }));
     try {
       await importTavernPNG(file.uri, options);
     } catch (error) {
-      failures.push(`${file.name}: ${messageOf(error)}`);
+      failures.push(`${file.name}: ${translateError(error)}`);
     }
   }
   onProgress(null);
-  const [title, message] = failures.length
-    ? ['Error', `${translate('Some files failed to import: ')}\n\n${failures.join('\n')}`]
-    : ['Success', translate('All files imported successfully!')];
-  tell(translate(title), message);
+  if (!failures.length) tell('Success', 'All files imported successfully!');
+  else tell('Error', 'Some files failed to import: \n\n{{failures}}', { failures: failures.join('\n') });
   deviceEvents.emit(EVENT_REFRESH_CHARACTERS, [characterId]);
   return true;
 }
 
-/** Stores the character of one picture and gives its row id. */
+/** Stores the character of one picture, and returns its row id. */
 async function importTavernPNG(
   uri: string,
   { agentIds = null, referenceDocIds = null }: Pick<Options, 'agentIds' | 'referenceDocIds'>,
@@ -54,7 +50,7 @@ async function importTavernPNG(
   if (card === null) throw new Error(NO_CARD);
   const { data } = parseTavernCard(card);
   return saveCharacter({
-    ...NOTHING_CHOSEN,
+    ...DEFAULT_CHARACTER_OPTIONS,
     name: data.name,
     description: data.description,
     personality: data.personality,

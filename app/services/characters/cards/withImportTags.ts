@@ -1,5 +1,5 @@
-/** The card's own tags, and where it came from: each once, whatever its letter case. */
+/** Adds the tags for imported cards, and removes duplicates. Upper and lower case are equal. */
 export function withImportTags(tags: readonly string[]): string[] {
   const all = [...tags.map((tag) => tag.trim()).filter(Boolean), 'imported', 'tavern'];
-  return all.filter((tag, at) => all.findIndex((other) => other.toLowerCase() === tag.toLowerCase()) === at);
+  return all.filter((tag, index) => all.findIndex((other) => other.toLowerCase() === tag.toLowerCase()) === index);
 }

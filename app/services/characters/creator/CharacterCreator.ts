@@ -7,31 +7,31 @@ import { deviceEvents } from '../../deviceEvents.ts';
 import { UserSettingsService } from '../../settings/UserSettingsService.ts';
 import { tellError } from '../../utils/alerts.ts';
 import { withoutThoughts } from '../../utils/text.ts';
-import { UnfinishedWork } from '../../utils/UnfinishedWork.ts';
-import { findSaved, NOTHING_CHOSEN, saveCharacter } from '../savedCharacters.ts';
+import { UnsavedDraft } from '../../utils/UnsavedDraft.ts';
+import { DEFAULT_CHARACTER_OPTIONS, findSaved, saveCharacter } from '../savedCharacters.ts';
 import { CreatorPictures } from './CreatorPictures.ts';
-import { type CreatorSavedData, NOTHING_SAVED, parseSavedData } from './CreatorSavedData.ts';
-import { CREATOR_STEPS, type CreatorStep, drawKeywords, fillTemplate } from './creatorSteps.ts';
+import { type CreatorSavedData, EMPTY_CREATOR_DATA, parseSavedData } from './CreatorSavedData.ts';
+import { CREATOR_STEPS, type CreatorStep, fillTemplate, pickRandomKeywords } from './creatorSteps.ts';
 
 const SAVED_DATA = 'saved_cc_data';
 
 interface CharacterCreatorState {
   data: CreatorSavedData;
   templates: Record<CreatorStep, string>;
-  /** Null until it is read: nothing can be generated before. */
+  /** Null until it is loaded. Until then nothing can be generated. */
   engine: InferenceSettings | null;
   persona: Persona;
-  /** The model writes or paints, or the character is being saved. */
+  /** A text or a picture is being generated, or the character is being saved. */
   isBusy: boolean;
-  /** The model writes. */
+  /** A text is being generated. */
   isWriting: boolean;
   nameError: string | null;
 }
 
-/** Writes a new character together with the user's chat model. What is unfinished waits for the next visit. */
+/** Creates a character with the user's chat model. Unsaved work is stored for the next visit. */
 export class CharacterCreator {
   readonly state = createStore<CharacterCreatorState>(() => ({
-    data: NOTHING_SAVED,
+    data: EMPTY_CREATOR_DATA,
     templates: {
       description: CREATOR_STEPS.description.template,
       personality: CREATOR_STEPS.personality.template,
@@ -44,13 +44,11 @@ export class CharacterCreator {
     nameError: null,
   }));
   readonly pictures = new CreatorPictures(this);
-  private readonly unfinished = new UnfinishedWork(SAVED_DATA);
+  private readonly draft = new UnsavedDraft(SAVED_DATA);
   private visit = new AbortController();
   private writing: AbortController | undefined;
 
-  constructor(readonly translate: (text: string) => string = (text) => text) {}
-
-  /** Call `close` when the screen goes away. */
+  /** Call `close` when the screen closes. */
   async open(): Promise<void> {
     this.visit = new AbortController();
     const offered = this.offerSavedData();
@@ -62,15 +60,15 @@ export class CharacterCreator {
       ]);
       this.state.setState({ engine, persona });
     } catch (error) {
-      tellError(error, this.translate);
+      tellError(error);
     }
     await offered;
   }
 
-  /** The last words are kept, and a model that still writes stops. */
+  /** Stores unsaved work, and stops generating. */
   async close(): Promise<void> {
     this.visit.abort();
-    await this.unfinished.flush();
+    await this.draft.flush();
   }
 
   change(change: Partial<CreatorSavedData>): void {
@@ -79,11 +77,11 @@ export class CharacterCreator {
       data: { ...data, ...change },
       nameError: change.charName === undefined ? nameError : null,
     }));
-    this.unfinished.keep(() => this.state.getState().data);
+    this.draft.save(() => this.state.getState().data);
   }
 
-  /** A finished picture. One that comes after the visit waits with what else is unfinished. */
-  async keepPicture(picture: Partial<CreatorSavedData>): Promise<void> {
+  /** Adds a finished picture. After the screen has closed, it is added to the stored draft. */
+  async addPicture(picture: Partial<CreatorSavedData>): Promise<void> {
     if (!this.visit.signal.aborted) return this.change(picture);
     const saved = parseSavedData((await phone.store.get(SAVED_DATA)) ?? '');
     if (saved) await phone.store.set(SAVED_DATA, JSON.stringify({ ...saved, ...picture }));
@@ -95,10 +93,10 @@ export class CharacterCreator {
 
   randomizeKeywords(step: CreatorStep): void {
     const { keywords, ideas } = CREATOR_STEPS[step];
-    this.change({ [keywords]: drawKeywords(ideas) });
+    this.change({ [keywords]: pickRandomKeywords(ideas) });
   }
 
-  /** True once the step's text is written, or the user has stopped it. */
+  /** Returns true if the text was generated, or stopped by the user. */
   async generate(step: CreatorStep): Promise<boolean> {
     const { data, engine, isBusy } = this.state.getState();
     const { text, needs } = CREATOR_STEPS[step];
@@ -125,12 +123,12 @@ export class CharacterCreator {
     return isDone;
   }
 
-  /** What the model has written so far is enough. */
+  /** Stops generating, and keeps the text so far. */
   stop(): void {
     this.writing?.abort();
   }
 
-  /** The new character's row id; null when it can't be saved yet. */
+  /** Returns the new character's row id; null if it can't be saved yet. */
   async onConfirmCharacter(): Promise<number | null> {
     const { data, isBusy } = this.state.getState();
     if (isBusy) return null;
@@ -143,15 +141,15 @@ export class CharacterCreator {
       const character = { ...characterOf(data), id: data.mark ? await findSaved(data.mark) : undefined };
       id = await saveCharacter(character, async (mark) => {
         this.change({ mark });
-        await this.unfinished.flush();
+        await this.draft.flush();
       });
-      await this.unfinished.forget();
+      await this.draft.delete();
       deviceEvents.emit(EVENT_REFRESH_CHARACTERS, undefined);
     });
     return id;
   }
 
-  /** One thing at a time. True when it went well. */
+  /** Sets `isBusy` during the work, and shows errors. Returns true on success. */
   async whileBusy(work: () => Promise<void>): Promise<boolean> {
     const { signal } = this.visit;
     this.state.setState({ isBusy: true });
@@ -159,7 +157,7 @@ export class CharacterCreator {
       await work();
       return true;
     } catch (error) {
-      if (!signal.aborted) tellError(error, this.translate);
+      if (!signal.aborted) tellError(error);
       return false;
     } finally {
       this.state.setState({ isBusy: false });
@@ -167,12 +165,12 @@ export class CharacterCreator {
   }
 
   private async offerSavedData(): Promise<void> {
-    const data = await this.unfinished.offer(parseSavedData);
+    const data = await this.draft.offerToRestore(parseSavedData);
     if (data) this.state.setState({ data });
   }
 }
 
-/** The whole text that the model gets. */
+/** The complete prompt for the model. */
 export function formatPrompt({ data, templates, engine, persona }: CharacterCreatorState, step: CreatorStep): string {
   const { input_prefix = '', input_suffix = '' } = engine?.promptSettings ?? {};
   return input_prefix + fillTemplate(step, templates[step], data, persona) + input_suffix;
@@ -181,7 +179,7 @@ export function formatPrompt({ data, templates, engine, persona }: CharacterCrea
 function characterOf({ charName, charDesc, charPersonality, charScenario, imgUrl, bgImgUrl }: CreatorSavedData) {
   const picture = (path: string | null) => path && { uri: `file://${path}` };
   return {
-    ...NOTHING_CHOSEN,
+    ...DEFAULT_CHARACTER_OPTIONS,
     name: charName,
     description: charDesc,
     personality: charPersonality,

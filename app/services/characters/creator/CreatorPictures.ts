@@ -2,18 +2,18 @@ import { createStore } from 'zustand/vanilla';
 import { phone } from '../../../../phone/ports/phone.ts';
 import { CACHES } from '../../../config/folders.ts';
 import { SD_MODELS, type SDModel } from '../../../models/SDModels.ts';
+import { findDefaultModel, generateForForm } from '../../imagegen/generateForForm.ts';
 import { ImageGenService } from '../../imagegen/ImageGenService.ts';
-import { findDefaultModel, paintForForm } from '../../imagegen/paintForForm.ts';
 import { tell } from '../../utils/alerts.ts';
 import { lastPart } from '../../utils/paths.ts';
 import type { CharacterCreator } from './CharacterCreator.ts';
 
-/** The character, and what is behind it. */
+/** The picture of the character, and its background. */
 export type CreatorPicture = 'imgUrl' | 'bgImgUrl';
 
 const FOLDER = `${CACHES}/creator`;
 
-/** Paints what the texts of a new character describe. */
+/** Generates pictures from the texts of a new character. */
 export class CreatorPictures {
   readonly state = createStore<{ model: SDModel; status: string }>(() => ({
     model: SD_MODELS[0] as SDModel,
@@ -27,19 +27,19 @@ export class CreatorPictures {
     if (model) this.state.setState({ model });
   }
 
-  /** True once it is there. */
+  /** Returns true on success. */
   async generate(which: CreatorPicture): Promise<boolean> {
     const { creator } = this;
     const { data, isBusy } = creator.state.getState();
     if (isBusy) return false;
     const missing = !data.charDesc ? 'description' : which === 'bgImgUrl' && !data.charScenario ? 'scenario' : null;
     if (missing) {
-      tell(creator.translate('Error'), `Please generate character ${missing} first.`);
+      tell('Error', `Please generate character ${missing} first.`);
       return false;
     }
     return creator.whileBusy(async () => {
       creator.change({ [which]: null });
-      const file = await paintForForm({
+      const file = await generateForForm({
         model: this.state.getState().model,
         prompt:
           which === 'imgUrl'
@@ -51,11 +51,11 @@ export class CreatorPictures {
         ],
         onStatus: (status) => this.state.setState({ status }),
       });
-      // Where it was made, the next picture would sweep it away.
+      // Moved out of the cache, which is emptied before the next picture.
       const picture = `${FOLDER}/${crypto.randomUUID()}-${lastPart(file)}`;
       await phone.files.makeFolder(FOLDER);
       await phone.files.move(file, picture);
-      await creator.keepPicture({ [which]: picture });
+      await creator.addPicture({ [which]: picture });
     });
   }
 }

@@ -1,4 +1,4 @@
-/** Everything the user and the model have written so far, under the names by which it is stored. */
+/** The draft of a new character. It is stored with these names. */
 export interface CreatorSavedData {
   charName: string;
   charDescKeywords: string;
@@ -10,11 +10,11 @@ export interface CreatorSavedData {
   /** Paths of generated pictures. */
   imgUrl: string | null;
   bgImgUrl: string | null;
-  /** Set while the character is being stored: finds it, should the rest be cut off. */
+  /** Set before the character is saved, to find it again after a crash. See `saveCharacter`. */
   mark?: string;
 }
 
-export const NOTHING_SAVED: CreatorSavedData = {
+export const EMPTY_CREATOR_DATA: CreatorSavedData = {
   charName: '',
   charDescKeywords: '',
   charDesc: '',
@@ -26,13 +26,13 @@ export const NOTHING_SAVED: CreatorSavedData = {
   bgImgUrl: null,
 };
 
-/** Null for what can't be read. */
+/** Null for invalid JSON. */
 export function parseSavedData(json: string): CreatorSavedData | null {
   try {
     const saved: Partial<CreatorSavedData> = JSON.parse(json);
-    const known = [...Object.keys(NOTHING_SAVED), 'mark'] as (keyof CreatorSavedData)[];
+    const known = [...Object.keys(EMPTY_CREATOR_DATA), 'mark'] as (keyof CreatorSavedData)[];
     const texts = known.filter((key) => typeof saved[key] === 'string').map((key) => [key, saved[key]]);
-    return { ...NOTHING_SAVED, ...Object.fromEntries(texts) };
+    return { ...EMPTY_CREATOR_DATA, ...Object.fromEntries(texts) };
   } catch {
     return null;
   }

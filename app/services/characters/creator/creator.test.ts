@@ -10,7 +10,7 @@ import { UserSettingKey } from '../../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../../settings/UserSettingsService.ts';
 import { makeStartFolders } from '../../startup/storageFolders.ts';
 import { CharacterCreator } from './CharacterCreator.ts';
-import { CREATOR_STEPS, drawKeywords } from './creatorSteps.ts';
+import { CREATOR_STEPS, pickRandomKeywords } from './creatorSteps.ts';
 
 const server = await OpenAiServer.start();
 const alerts = vi.fn(async (_title: string, _message?: string) => 0);
@@ -46,7 +46,7 @@ afterEach(async () => {
 });
 afterAll(() => server.close());
 
-test('the model writes one text after the other, each from those before', async () => {
+test('the model writes one text after another, each based on the previous ones', async () => {
   const creator = await open();
   expect(await creator.generate('description')).toBe(false);
   creator.change({ charName: 'Zoë $&', charDescKeywords: 'tall, {{char}}', charDesc: 'Old. ' });
@@ -67,7 +67,7 @@ test('the model writes one text after the other, each from those before', async 
   expect(server.requests[0]?.body.messages[0]).toMatchObject({ role: 'system', content: /master writer/ });
 });
 
-test('a text that fails keeps what it showed, and the next try may begin', async () => {
+test('after an error the previous text is restored, and the user can try again', async () => {
   const creator = await open();
   creator.change({ charName: 'Bo', charDesc: 'Old. ' });
   server.willAnswer({ status: 400, body: 'no such model' });
@@ -80,7 +80,7 @@ test('a text that fails keeps what it showed, and the next try may begin', async
   expect(dataOf(creator).charDesc).toBe('Old. ');
 });
 
-test('a model that stalls is stopped at once, with what there is', async () => {
+test("a model that doesn't continue can be stopped, and the text so far is kept", async () => {
   const creator = await open();
   creator.change({ charName: 'Bo', charDesc: 'Old. ' });
   const isWriting = () => creator.state.getState().isWriting;
@@ -97,7 +97,7 @@ test('a model that stalls is stopped at once, with what there is', async () => {
   expect(alerts).not.toHaveBeenCalled();
 });
 
-test('what is unfinished is offered at the next visit, and only loaded when the user wants it', async () => {
+test('an unsaved draft is offered at the next visit, and loaded only if the user agrees', async () => {
   const first = await open();
   expect(alerts).not.toHaveBeenCalled();
   first.change({ charName: 'Bo', charScenario: 'A pier' });
@@ -123,7 +123,7 @@ test('what is unfinished is offered at the next visit, and only loaded when the 
   expect(await saved()).not.toBeNull();
 });
 
-test('a saved character does not come back as an unfinished one', async () => {
+test('a saved character is not offered as a draft', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   const creator = await open();
   creator.change({ charDesc: 'Tall and calm.' });
@@ -142,7 +142,7 @@ test('a saved character does not come back as an unfinished one', async () => {
   expect(data).not.toHaveProperty('source');
 });
 
-test('pictures are painted from the texts, also when the user leaves meanwhile', async () => {
+test('pictures are generated from the texts, also if the user leaves the screen', async () => {
   const webUi = {
     ...(SD_MODELS[0] as SDModel),
     id: 'own',
@@ -178,12 +178,12 @@ test('pictures are painted from the texts, also when the user leaves meanwhile',
   expect([row?.image, row?.chatBackgroundImage]).not.toContain(null);
 });
 
-test('the dice give seven different keywords', () => {
+test('seven different random keywords are picked', () => {
   for (let i = 0; i < 50; i++) {
-    expect(new Set(drawKeywords(CREATOR_STEPS.scenario.ideas).split(', ')).size).toBe(7);
+    expect(new Set(pickRandomKeywords(CREATOR_STEPS.scenario.ideas).split(', ')).size).toBe(7);
   }
   const { description, personality, scenario } = CREATOR_STEPS;
   const last = [description, personality, scenario].map(({ ideas }) => ideas.split(', ').at(-1));
   expect(last).toEqual(['rugged', 'witty', 'rooftop']);
-  expect(drawKeywords('a,a,b, c,d,e,f ,g').split(', ').sort()).toEqual([...'abcdefg']);
+  expect(pickRandomKeywords('a,a,b, c,d,e,f ,g').split(', ').sort()).toEqual([...'abcdefg']);
 });

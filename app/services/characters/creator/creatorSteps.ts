@@ -2,27 +2,27 @@ import { CHAR_DESCRIPTION_KEYWORDS, PERSONALITY_KEYWORDS, SCENARIO_KEYWORDS } fr
 import type { Persona } from '../../../models/User.ts';
 import type { CreatorSavedData } from './CreatorSavedData.ts';
 
-/** What the model writes, one after the other. */
+/** The texts that the model writes, in this order. */
 export type CreatorStep = 'description' | 'personality' | 'scenario';
 
 type TextField = Exclude<keyof CreatorSavedData, 'imgUrl' | 'bgImgUrl' | 'mark'>;
 
 interface StepPlan {
-  /** What the step fills, what the user gives it, and what it can't do without. */
+  /** Fields with the generated text, its keywords, and the text that must exist before. */
   text: TextField;
   keywords: TextField;
   needs: TextField;
-  /** Of which the dice take some. */
+  /** All keywords from which random ones are picked. */
   ideas: string;
   template: string;
 }
 
 const ideasIn = (list: string) => list.split(',').map((idea) => idea.trim());
-/** Each list ends with sensual words, from this one on. The dice leave them out: whom they describe may be a child. */
-const before = (first: string, list: string) => ideasIn(list).slice(0, ideasIn(list).indexOf(first)).join(', ');
-const LOOKS = before('voluptuous', CHAR_DESCRIPTION_KEYWORDS);
-const TEMPERS = before('passionate', PERSONALITY_KEYWORDS);
-export const PLACES = before('bedroom', SCENARIO_KEYWORDS);
+/** The keywords before `first`. The later ones are sensual, and must not be picked for characters who may be minors. */
+const wordsBefore = (first: string, list: string) => ideasIn(list).slice(0, ideasIn(list).indexOf(first)).join(', ');
+const LOOKS = wordsBefore('voluptuous', CHAR_DESCRIPTION_KEYWORDS);
+const PERSONALITIES = wordsBefore('passionate', PERSONALITY_KEYWORDS);
+export const PLACES = wordsBefore('bedroom', SCENARIO_KEYWORDS);
 
 export const CREATOR_STEPS: Record<CreatorStep, StepPlan> = {
   description: {
@@ -38,7 +38,7 @@ export const CREATOR_STEPS: Record<CreatorStep, StepPlan> = {
     text: 'charPersonality',
     keywords: 'charPersonalityKeywords',
     needs: 'charDesc',
-    ideas: TEMPERS,
+    ideas: PERSONALITIES,
     template: `{{description}}
 
 Write a short description of {{char}}'s personality. Describe only the personality, in one paragraph. Keywords for the personality (you don't have to use all of them): {{keywords}}`,
@@ -70,12 +70,12 @@ export function fillTemplate(step: CreatorStep, template: string, data: CreatorS
   return values.reduce((text, [placeholder, value]) => text.replaceAll(placeholder, () => value), template);
 }
 
-const DRAWN = 7;
+const KEYWORD_COUNT = 7;
 
-/** So many different ones, in the order drawn. */
-export function drawKeywords(ideas: string): string {
+/** Several different keywords from the list. */
+export function pickRandomKeywords(ideas: string): string {
   const all = ideasIn(ideas);
-  const drawn = new Set<string>();
-  while (drawn.size < DRAWN) drawn.add(all[Math.floor(Math.random() * all.length)] ?? '');
-  return [...drawn].join(', ');
+  const picked = new Set<string>();
+  while (picked.size < KEYWORD_COUNT) picked.add(all[Math.floor(Math.random() * all.length)] ?? '');
+  return [...picked].join(', ');
 }

@@ -10,7 +10,7 @@ import type { UserCharacterV2 } from '../../database/DBCharacterService.ts';
 import { deviceEvents } from '../../deviceEvents.ts';
 import { DEFAULT_IMAGE_GEN_FALLBACK_PHRASE, ImageGenService } from '../../imagegen/ImageGenService.ts';
 import { UserSettingsService } from '../../settings/UserSettingsService.ts';
-import { messageOf } from '../../utils/errors.ts';
+import { tell } from '../../utils/alerts.ts';
 import type { ImageReference } from '../../utils/pickedImages.ts';
 import { toggled } from '../../utils/values.ts';
 import { parseVoiceId } from '../../voice/parseVoiceId.ts';
@@ -20,7 +20,7 @@ import { type CharacterToSave, findSaved, saveCharacter } from '../savedCharacte
 import type { CharacterEditorState } from './CharacterEditorState.ts';
 import { checkSamplerValues, descriptionProblem, nameProblem } from './checks.ts';
 import { EditorCards } from './EditorCards.ts';
-import { EditorCore, type Translate } from './EditorCore.ts';
+import { EditorCore } from './EditorCore.ts';
 import { EditorExpressions } from './EditorExpressions.ts';
 import { EditorPictures } from './EditorPictures.ts';
 import { HubUpload } from './HubUpload.ts';
@@ -30,14 +30,13 @@ import { readUnsaved, type UnsavedCharacter } from './unsavedCharacter.ts';
 interface Options {
   /** 0 for a new character. */
   characterId: number;
-  translate?: Translate;
-  /** The character is stored: the editor's work is done. */
+  /** Called when the character has been saved. */
   onSaved: () => void;
-  /** Several cards have become characters of their own. */
+  /** Called when several cards were imported as new characters. */
   onImported: () => void;
 }
 
-/** One character being written, and all that can be done with it. */
+/** Edits a new or stored character. */
 export class CharacterEditor {
   readonly core: EditorCore;
   readonly pictures: EditorPictures;
@@ -47,8 +46,8 @@ export class CharacterEditor {
   private readonly onSaved: () => void;
   private reading: Promise<void> | undefined;
 
-  constructor({ characterId, translate = (text) => text, onSaved, onImported }: Options) {
-    this.core = new EditorCore(characterId, translate);
+  constructor({ characterId, onSaved, onImported }: Options) {
+    this.core = new EditorCore(characterId);
     this.pictures = new EditorPictures(this.core);
     this.expressions = new EditorExpressions(this.core);
     this.cards = new EditorCards(this.core, onImported);
@@ -60,27 +59,27 @@ export class CharacterEditor {
     return this.core.state;
   }
 
-  /** Call `close` whenever the screen is left. */
+  /** Call `close` when the screen closes. */
   async open(): Promise<void> {
     this.reading = this.read();
-    const reading = this.reading.catch((error) =>
-      this.core.tell('Error', 'Error loading character: ', messageOf(error)),
-    );
-    const unsaved = await this.core.unsaved.offer(async (json) => {
+    const reading = this.reading
+      .catch((error) => tell('Error', 'Error loading character: {{error}}', { error }))
+      .finally(() => this.state.setState({ isLoaded: true }));
+    const unsaved = await this.core.unsaved.offerToRestore(async (json) => {
       await reading;
       return readUnsaved(json, this.state.getState());
     });
-    if (unsaved) await this.takeUp(unsaved);
+    if (unsaved) await this.restore(unsaved);
     await reading;
     await this.showVoice();
   }
 
-  /** What isn't saved waits for the next visit. */
+  /** Stores unsaved changes for the next visit. */
   async close(): Promise<void> {
     await this.core.unsaved.flush();
   }
 
-  private async takeUp({ expressions = {}, mark, ...values }: UnsavedCharacter): Promise<void> {
+  private async restore({ expressions = {}, mark, ...values }: UnsavedCharacter): Promise<void> {
     if (mark) this.core.characterId = (await findSaved(mark)) ?? this.core.characterId;
     this.core.change(values);
     this.core.changeExpressions(expressions);
@@ -93,7 +92,7 @@ export class CharacterEditor {
       core.characterId ? CHARACTERS.findUserCharacterById(core.characterId) : null,
       Live2DService.getLive2DModels(),
       ImageGenService.getAllSDModels(),
-      this.readOffers(),
+      this.loadOptions(),
     ]);
     const { availableReferenceDocs } = this.state.getState();
     this.state.setState({ live2DModels, imageModels });
@@ -118,8 +117,8 @@ export class CharacterEditor {
     getCharacterExpressionImages(`custom-${row.id}`).then((stored) => core.fillExpressions(stored), console.error);
   }
 
-  /** What the character can draw on. The user may have gone to make more of it. */
-  async readOffers(): Promise<void> {
+  /** Loads the documents and agents to choose from. Called again when the user returns from creating one. */
+  async loadOptions(): Promise<void> {
     const { REFERENCES } = await Database.getInstance();
     const [availableReferenceDocs, availableAgents, enabledApps, [engine]] = await Promise.all([
       REFERENCES.getAllReferenceDocs(),
@@ -127,8 +126,8 @@ export class CharacterEditor {
       UserSettingsService.getEnabledApps(),
       UserSettingsService.getInferenceSettings(`custom-${this.core.characterId}`),
     ]);
-    const isReadHere = engine.type === 'local';
-    this.state.setState({ availableReferenceDocs, availableAgents, enabledApps, isReadHere });
+    const usesLocalModel = engine.type === 'local';
+    this.state.setState({ availableReferenceDocs, availableAgents, enabledApps, usesLocalModel });
   }
 
   validateCharacterName(name: string): void {
@@ -141,7 +140,7 @@ export class CharacterEditor {
     this.state.setState({ descriptionError: descriptionProblem(description) });
   }
 
-  /** Shows all that is wrong. */
+  /** Shows all errors. Returns true without errors. */
   validateCharacterInputs(): boolean {
     const { name, description } = this.state.getState();
     const nameError = nameProblem(name);
@@ -155,27 +154,25 @@ export class CharacterEditor {
     if (this.state.getState().isSaving) return;
     this.state.setState({ isSaving: true });
     try {
-      await this.hasRead();
+      await this.ensureLoaded();
       if (!this.validateCharacterInputs()) return;
       const problems = await this.save();
-      await this.core.unsaved.forget();
+      await this.core.unsaved.delete();
       if (problems.length)
-        this.core.tell(
-          'Error',
-          problems.map((problem) => this.core.translate(problem)).join('\n'),
-          '\n\nThe character was saved without it.',
-        );
+        tell('Error', '{{problems}}\n\nThe character was saved without it.', {
+          problems: problems.join('\n'),
+        });
       this.onSaved();
       deviceEvents.emit(EVENT_REFRESH_CHARACTERS, [this.core.characterId]);
     } catch (error) {
-      this.core.tell('Error', 'Failed to save character: ', messageOf(error));
+      tell('Error', 'Failed to save character: {{error}}', { error });
     } finally {
       this.state.setState({ isSaving: false });
     }
   }
 
-  /** Nothing is written over what wasn't read: a reading that has failed is tried once more. */
-  private async hasRead(): Promise<void> {
+  /** Saving would overwrite values that weren't loaded, so loading is repeated if it has failed. */
+  private async ensureLoaded(): Promise<void> {
     try {
       await this.reading;
     } catch {
@@ -184,7 +181,7 @@ export class CharacterEditor {
     }
   }
 
-  /** Gives what is wrong with stored sampler values, which are left out. */
+  /** Returns the errors in stored sampler values, which are not saved. */
   private async save(): Promise<string[]> {
     const { characterId, stored, personalityHubId } = this.core;
     const { values: samplerValues, problems } = checkSamplerValues(stored);
@@ -231,13 +228,13 @@ export class CharacterEditor {
     this.state.setState({ voice });
   }
 
-  /** Null: the character sends no pictures. */
+  /** Null if the character sends no pictures. */
   selectImageModel(model: SDModel | null): void {
     this.core.change({ sdModelId: model?.id ?? null });
     this.state.setState({ showImageModelSheet: false });
   }
 
-  /** Some have to be looked up at a service. */
+  /** Loads the name of the voice, for some voices from a service. */
   private async showVoice(): Promise<void> {
     const { voiceId } = this.state.getState();
     const voice = await parseVoiceId(voiceId).catch(console.warn);
@@ -252,20 +249,20 @@ export class CharacterEditor {
     this.core.change({ agentIds: toggled(this.state.getState().agentIds, id) });
   }
 
-  /** The form opens for a character that could be saved. */
+  /** Opens the form if the character is valid. */
   async openShareModal(): Promise<void> {
     await this.reading?.catch(() => {});
     if (this.validateCharacterInputs()) this.state.setState({ showShareDialog: true });
   }
 }
 
-/** Those that are gone are left out. While the mini-app is away, nobody knows. */
+/** Removes deleted agents. If none are available, the mini-app may be uninstalled, so all ids stay. */
 function agentsToSave({ agentIds, availableAgents }: Pick<CharacterEditorState, 'agentIds' | 'availableAgents'>) {
-  const isThere = (id: string) => !availableAgents.length || availableAgents.some((agent) => agent.id === id);
-  return agentIds.filter(isThere).join(',');
+  const exists = (id: string) => !availableAgents.length || availableAgents.some((agent) => agent.id === id);
+  return agentIds.filter(exists).join(',');
 }
 
-/** The names of built-in animated backgrounds stay as they are. */
+/** Built-in animated backgrounds have a name instead of a path. */
 function storedPicture(path: UserCharacterV2['image']): ImageReference {
   if (!path || path.startsWith('rive')) return path;
   return { uri: `file://${DOCUMENTS}/${path}` };

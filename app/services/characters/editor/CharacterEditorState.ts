@@ -9,35 +9,35 @@ import type { ReferenceDocument } from '../../database/DBReferenceService.ts';
 import { DEFAULT_IMAGE_GEN_FALLBACK_PHRASE } from '../../imagegen/ImageGenService.ts';
 import type { ImageReference } from '../../utils/pickedImages.ts';
 
-/** What a character is made of, as far as the user can change it. */
+/** The values of a character that the user can edit. */
 export interface CharacterValues {
   name: string;
   description: string;
   personality: string;
   scenario: string;
-  /** An empty one lets the user speak first. */
+  /** With an empty greeting the user writes first. */
   greetings: readonly string[];
   /** Separated by commas. */
   tags: string;
   creator: string;
   source: string;
-  /** What a card from elsewhere says beside all this. */
+  /** Other fields of an imported card. */
   unused: CharacterCardData['unused'];
   image: ImageReference;
   backgroundImage: ImageReference;
   chatBackgroundImage: ImageReference;
-  /** "live2d-" and a model's name, or the file of an animation in the characters' folder. */
+  /** "live2d-" and the name of a model, or an animation file in the characters' folder. */
   chatAnimatedBackgroundImage: string | null;
-  /** By mood, and by other names that came in an archive. */
+  /** By emotion. An imported archive may add other names. */
   expressions: Readonly<Record<string, ImageReference>>;
   referenceDocIds: readonly number[];
   agentIds: readonly string[];
-  /** As `getVoiceId` gives it; null for the phone's own voice. */
+  /** From `getVoiceId`; null for the device's default voice. */
   voiceId: string | null;
-  /** The image model that paints for the character; null for none. */
+  /** The character's image model; null for none. */
   sdModelId: string | null;
   alwaysIncludeCharDescInImgPrompt: boolean;
-  /** Separated by commas. A message with one of them gets a picture. */
+  /** Phrases that request a picture, separated by commas. */
   imgGenFallbackPhrase: string;
   imgPromptPrefix: string;
 }
@@ -47,32 +47,33 @@ export type EditorTab = 'Core Info' | 'Appearance' | 'Advanced';
 export const EDITOR_TABS: readonly EditorTab[] = ['Core Info', 'Appearance', 'Advanced'];
 
 export interface CharacterEditorState extends CharacterValues {
-  /** Lets the user change the character on the hub. Never stored. */
+  /** Password to change the character on the hub. Never stored. */
   editPassword: string;
   availableReferenceDocs: readonly ReferenceDocument[];
   availableAgents: readonly AgentData[];
   enabledApps: readonly MiniAppName[];
   live2DModels: readonly Live2DModel[];
   imageModels: readonly SDModel[];
-  /** Whom `voiceId` names. */
+  /** The voice with the id `voiceId`. */
   voice: TTSVoice | undefined;
 
-  /** A model of this device reads what is written here. */
-  isReadHere: boolean;
+  /** The character uses a model on this device. */
+  usesLocalModel: boolean;
 
   nameError: string | null;
   descriptionError: string | null;
   shareError: string | null;
 
+  isLoaded: boolean;
   isSaving: boolean;
   isExporting: boolean;
-  /** Of the four of an upload to the hub. */
+  /** Step 1 to 4 of an upload to the hub. */
   uploadStep: number;
   batchImportProgress: string | null;
 
   activeTab: EditorTab;
-  /** Grows with each wish to see the tab from its top. */
-  timesToTop: number;
+  /** Increased to scroll the tab to its top. */
+  scrollToTopCount: number;
   showVoiceDialog: boolean;
   showAnimatedBackgroundTypeDialog: boolean;
   showLive2DDialog: boolean;
@@ -115,19 +116,20 @@ export const NEW_CHARACTER: CharacterEditorState = {
   imageModels: [],
   voice: undefined,
 
-  isReadHere: false,
+  usesLocalModel: false,
 
   nameError: null,
   descriptionError: null,
   shareError: null,
 
+  isLoaded: false,
   isSaving: false,
   isExporting: false,
   uploadStep: 0,
   batchImportProgress: null,
 
   activeTab: 'Core Info',
-  timesToTop: 0,
+  scrollToTopCount: 0,
   showVoiceDialog: false,
   showAnimatedBackgroundTypeDialog: false,
   showLive2DDialog: false,

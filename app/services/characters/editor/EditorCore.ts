@@ -1,8 +1,8 @@
 import { createStore } from 'zustand/vanilla';
+import { t } from '../../../i18n/translation.ts';
 import type { UserCharacterV2 } from '../../database/DBCharacterService.ts';
-import { tell } from '../../utils/alerts.ts';
-import { messageOf } from '../../utils/errors.ts';
-import { UnfinishedWork } from '../../utils/UnfinishedWork.ts';
+import { translateError } from '../../utils/alerts.ts';
+import { UnsavedDraft } from '../../utils/UnsavedDraft.ts';
 import { parseTavernCard } from '../characterCards.ts';
 import {
   type CharacterEditorState,
@@ -12,44 +12,39 @@ import {
 } from './CharacterEditorState.ts';
 import { type UnsavedCharacter, unsavedKey } from './unsavedCharacter.ts';
 
-export type Translate = (text: string) => string;
-
-/** The values of one open editor, and who set them. */
+/** The values of the editor, and which of them the user has changed. */
 export class EditorCore {
   readonly state = createStore<CharacterEditorState>(() => NEW_CHARACTER);
   private readonly changed = new Set<keyof CharacterValues>();
-  /** Moods and other names whose picture was chosen or taken away here. */
+  /** Expressions whose picture the user has chosen or removed. */
   private readonly changedExpressions = new Set<string>();
 
-  /** The row as it was read. What has no control here is written back as it was. */
+  /** The stored row. Values that the editor doesn't show are saved unchanged. */
   stored: UserCharacterV2 | null = null;
   /** The character's id on the hub. */
   personalityHubId: number | null = null;
 
-  readonly unsaved: UnfinishedWork;
-  /** Of a new character that is being stored. */
+  readonly unsaved: UnsavedDraft;
+  /** Finds a new character again after a crash. See `saveCharacter`. */
   private mark: string | undefined;
 
   /** An id of 0 stands for a new character. */
-  constructor(
-    public characterId: number,
-    readonly translate: Translate,
-  ) {
-    this.unsaved = new UnfinishedWork(unsavedKey(characterId));
+  constructor(public characterId: number) {
+    this.unsaved = new UnsavedDraft(unsavedKey(characterId));
   }
 
-  /** Whoever is cut off now finds what was stored. */
+  /** Stores the mark before a new character is saved. */
   async keepMark(mark: string): Promise<void> {
     this.mark = mark;
-    this.unsaved.keep(() => this.changes());
+    this.unsaved.save(() => this.changes());
     await this.unsaved.flush();
   }
 
-  /** By the user's hand: what is read from now on leaves these values alone. */
+  /** Sets values that the user has changed. `fill` won't replace them. */
   change(values: Partial<CharacterValues>): void {
     for (const key of Object.keys(values)) this.changed.add(key as keyof CharacterValues);
     this.state.setState(values);
-    this.unsaved.keep(() => this.changes());
+    this.unsaved.save(() => this.changes());
   }
 
   private changes(): UnsavedCharacter {
@@ -58,13 +53,13 @@ export class EditorCore {
     return { ...pick(state, this.changed), expressions: pick(state.expressions, this.changedExpressions), mark };
   }
 
-  /** As they were stored. */
+  /** Sets loaded values, except those that the user has changed. */
   fill(values: Partial<CharacterValues>): void {
     const untouched = Object.entries(values).filter(([key]) => !this.changed.has(key as keyof CharacterValues));
     this.state.setState(Object.fromEntries(untouched));
   }
 
-  /** The texts of a card, stored with the character or brought in by the user. */
+  /** Fills in the texts of a card: the stored one, or one that the user imports. */
   fillVariablesFromTavernCardString(json: string, from: 'storage' | 'user'): void {
     try {
       const { data } = parseTavernCard(json);
@@ -88,35 +83,31 @@ export class EditorCore {
         this.state.setState({ nameError: null, descriptionError: null });
       }
     } catch (error) {
-      this.state.setState({ nameError: `Couldn't parse tavern card: ${messageOf(error)}` });
+      const nameError = t("Couldn't parse tavern card: {{error}}", { error: translateError(error) });
+      this.state.setState({ nameError });
     }
   }
 
   changeExpressions(pictures: CharacterValues['expressions']): void {
     for (const key of Object.keys(pictures)) this.changedExpressions.add(key);
     this.state.setState(({ expressions }) => ({ expressions: { ...expressions, ...pictures } }));
-    this.unsaved.keep(() => this.changes());
+    this.unsaved.save(() => this.changes());
   }
 
-  /** The addresses of the stored pictures. */
+  /** Like `fill`, with the addresses of the stored pictures. */
   fillExpressions(stored: Readonly<Record<string, string>>): void {
     const untouched = Object.entries(stored).filter(([key]) => !this.changedExpressions.has(key));
     const pictures = Object.fromEntries(untouched.map(([key, uri]) => [key, { uri }]));
     this.state.setState(({ expressions }) => ({ expressions: { ...expressions, ...pictures } }));
   }
 
-  /** What a save has to write; all others lie where they were. */
+  /** The changed expressions. The others are stored already. */
   expressionsToSave(): CharacterValues['expressions'] {
     return pick(this.state.getState().expressions, this.changedExpressions);
   }
 
   showTop(activeTab: EditorTab): void {
-    this.state.setState(({ timesToTop }) => ({ activeTab, timesToTop: timesToTop + 1 }));
-  }
-
-  /** The cause stays as it is. */
-  tell(title: string, message: string, cause = ''): void {
-    tell(this.translate(title), this.translate(message) + cause);
+    this.state.setState(({ scrollToTopCount }) => ({ activeTab, scrollToTopCount: scrollToTopCount + 1 }));
   }
 }
 

@@ -1,11 +1,12 @@
 import { phone } from '../../../../phone/ports/phone.ts';
 import { TEMPORARY } from '../../../config/folders.ts';
+import { tell, tellError } from '../../utils/alerts.ts';
 import { messageOf } from '../../utils/errors.ts';
-import { MOST_UNPACKED } from '../../utils/files.ts';
-import { type ImageReference, isFilm, requirePicture } from '../../utils/pickedImages.ts';
+import { MAX_UNPACKED_BYTES } from '../../utils/files.ts';
+import { type ImageReference, isVideo, requirePicture } from '../../utils/pickedImages.ts';
 import type { EditorCore } from './EditorCore.ts';
 
-/** A picture or a short film for each mood. */
+/** The pictures or short videos for the emotions. */
 export class EditorExpressions {
   constructor(private readonly core: EditorCore) {}
 
@@ -16,10 +17,10 @@ export class EditorExpressions {
     const uri = picked?.files[0]?.uri;
     if (!uri) return;
     try {
-      if (!isFilm(uri)) await requirePicture(uri);
+      if (!isVideo(uri)) await requirePicture(uri);
       this.core.changeExpressions({ [key]: { uri } });
     } catch (error) {
-      this.core.tell('Error', messageOf(error));
+      tellError(error);
     }
   }
 
@@ -27,29 +28,28 @@ export class EditorExpressions {
     this.core.changeExpressions({ [key]: null });
   }
 
-  /** Each picture or film at the top of an archive shows the mood that it is named after. */
+  /** Imports the pictures and videos at the top level of an archive. Their file names are the emotions. */
   async importExpressionsFromZip(): Promise<void> {
     try {
       const [archive, ...others] = (await phone.documents.pick({ types: ['application/zip'] })).files;
       if (!archive || others.length) return;
-      // Pictures of an earlier archive stay where they are until the character is saved.
+      // A new folder each time: pictures of an earlier archive are still needed until the character is saved.
       const target = `${TEMPORARY}/extracted_expressions/${crypto.randomUUID()}`;
-      const folder = await phone.zip.unzip(archive.uri, target, undefined, MOST_UNPACKED);
+      const folder = await phone.zip.unzip(archive.uri, target, undefined, MAX_UNPACKED_BYTES);
       const pictures = await picturesIn(folder);
       if (!Object.keys(pictures).length) throw new Error('The archive has no pictures outside its folders.');
       this.core.changeExpressions(pictures);
-      this.core.tell('Success', 'Expressions imported successfully!');
+      tell('Success', 'Expressions imported successfully!');
     } catch (error) {
-      const failure = 'Unable to import character expressions. Detailed error message: ';
-      this.core.tell('Error', failure, messageOf(error));
+      tell('Error', 'Unable to import character expressions. Detailed error message: {{error}}', { error });
     }
   }
 }
 
 async function picturesIn(folder: string): Promise<Record<string, ImageReference>> {
-  // Computers leave files of their own in archives, whose names begin with a dot.
+  // Names that start with a dot belong to hidden system files.
   const files = (await phone.files.list(folder)).filter(({ name, isFile }) => isFile && !name.startsWith('.'));
-  const isShown = await Promise.all(files.map(({ path }) => isFilm(path) || phone.images.isPicture(path)));
+  const isShown = await Promise.all(files.map(({ path }) => isVideo(path) || phone.images.isPicture(path)));
   const pictures = files.filter((_, index) => isShown[index]);
   return Object.fromEntries(
     pictures.map(({ name, path }) => [name.replace(/\.[^.]+$/, '').toLowerCase(), { uri: `file://${path}` }]),

@@ -1,41 +1,41 @@
 import type { PickedFile } from '../../../../phone/ports/documents.ts';
 import { phone } from '../../../../phone/ports/phone.ts';
 import { DOCUMENTS, USER_CHARACTER_LOCAL_FILE_FOLDER } from '../../../config/folders.ts';
-import { messageOf } from '../../utils/errors.ts';
-import { type ImageReference, isFilm, requirePicture } from '../../utils/pickedImages.ts';
+import { tell } from '../../utils/alerts.ts';
+import { type ImageReference, isVideo, requirePicture } from '../../utils/pickedImages.ts';
 import type { EditorCore } from './EditorCore.ts';
 
-/** With the id in front of it, a file's name must fit into what a file system takes. */
-const LONGEST_NAME = 50;
+/** File systems limit the length of names, and an id is added. */
+const MAX_NAME_LENGTH = 50;
 
-/** The character's pictures, and the figure that moves behind its chats. */
+/** The character's pictures and animated background. */
 export class EditorPictures {
   constructor(private readonly core: EditorCore) {}
 
-  /** What is there stays until another one is chosen. */
+  /** The current picture stays if the user cancels. */
   selectCharacterImage(): Promise<void> {
-    return this.pickPicture('Error selecting character image: ', (image) => this.core.change({ image }));
+    return this.pickPicture('Error selecting character image: {{error}}', (image) => this.core.change({ image }));
   }
 
   selectCharacterBgImage(): Promise<void> {
     const take = (backgroundImage: ImageReference) => this.core.change({ backgroundImage });
-    return this.pickPicture('Error selecting character background: ', take);
+    return this.pickPicture('Error selecting character background: {{error}}', take);
   }
 
-  /** Chats play films, too. */
+  /** Videos are allowed here too. */
   selectCharacterChatBgImage(): Promise<void> {
-    return this.pick('Error selecting character background: ', async ({ uri }) => {
-      if (!isFilm(uri)) await requirePicture(uri);
+    return this.pick('Error selecting character background: {{error}}', async ({ uri }) => {
+      if (!isVideo(uri)) await requirePicture(uri);
       this.core.change({ chatBackgroundImage: { uri } });
     });
   }
 
   selectCharacterChatAnimatedBgImage(): Promise<void> {
-    return this.pick('Error selecting animated background: ', async ({ name, uri }) => {
+    return this.pick('Error selecting animated background: {{error}}', async ({ name, uri }) => {
       if (!name.toLowerCase().endsWith('.riv') || !(await isAnimation(uri))) {
-        return this.core.tell('Invalid File', 'Selected file is not a valid RIV file: ', uri);
+        return tell('Invalid File', 'Selected file is not a valid RIV file: {{file}}', { file: uri });
       }
-      const stored = freeName(name);
+      const stored = uniqueName(name);
       await phone.files.copy(uri, `${DOCUMENTS}/${USER_CHARACTER_LOCAL_FILE_FOLDER}/${stored}`);
       this.core.change({ chatAnimatedBackgroundImage: stored });
     });
@@ -69,16 +69,16 @@ export class EditorPictures {
       const [file] = (await phone.documents.pick()).files;
       if (file) await take(file);
     } catch (error) {
-      this.core.tell('Error', failure, messageOf(error));
+      tell('Error', failure, { error });
     }
   }
 }
 
-/** Each file of this kind begins with these letters. */
+/** Checks the signature at the start of the file. */
 const isAnimation = async (uri: string) => new TextDecoder().decode(await phone.files.readBytes(uri, 4)) === 'RIVE';
 
-/** Another character may use a file of the same name. Only ".riv" in lower case plays. */
-function freeName(name: string): string {
-  const own = [...name.slice(0, -'.riv'.length).replace(/[/\\]/g, '_')].slice(-LONGEST_NAME).join('');
+/** A unique name, because another character may have a file of the same name. The player needs ".riv" in lower case. */
+function uniqueName(name: string): string {
+  const own = [...name.slice(0, -'.riv'.length).replace(/[/\\]/g, '_')].slice(-MAX_NAME_LENGTH).join('');
   return `${crypto.randomUUID()}-${own}.riv`;
 }

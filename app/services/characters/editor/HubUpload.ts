@@ -1,18 +1,19 @@
 import { phone } from '../../../../phone/ports/phone.ts';
 import { DOCUMENTS } from '../../../config/folders.ts';
 import { VEYRA_API_URL } from '../../../config/services.ts';
-import { messageOf } from '../../utils/errors.ts';
-import { type ImageReference, isFilm } from '../../utils/pickedImages.ts';
+import { t } from '../../../i18n/translation.ts';
+import { ask, translateError } from '../../utils/alerts.ts';
+import { type ImageReference, isVideo } from '../../utils/pickedImages.ts';
 import { uploadImageToVeyraApiCharacterHub } from '../characterHub.ts';
 import { cardProblem } from '../safeguard/minors.ts';
 import type { CharacterEditorState } from './CharacterEditorState.ts';
 import type { EditorCore } from './EditorCore.ts';
 import { splitTags } from './splitTags.ts';
 
-const LONGEST_CREATOR = 10;
-const LONGEST_SOURCE = 20;
+const MAX_CREATOR_LENGTH = 10;
+const MAX_SOURCE_LENGTH = 20;
 
-/** Shows the character to everybody on the hub. */
+/** Publishes the character on the hub. */
 export class HubUpload {
   private uploading: AbortController | undefined;
 
@@ -33,18 +34,21 @@ export class HubUpload {
     try {
       this.core.personalityHubId = await this.upload(character, uploading.signal);
     } catch (error) {
-      state.setState({ shareError: uploading.signal.aborted ? null : messageOf(error), showUploadProgress: false });
+      state.setState({
+        shareError: uploading.signal.aborted ? null : translateError(error),
+        showUploadProgress: false,
+      });
       return;
     }
     state.setState({ showUploadProgress: false, showShareDialog: false });
     const done =
       'Your character was uploaded successfully! You can find it in the Personality Hub after a few minutes.';
-    await phone.alerts.show(this.core.translate('Success'), this.core.translate(done), [{ text: 'OK' }]);
-    // Its id on the hub is stored with it.
+    await ask('Success', done);
+    // Saves the id that the hub has assigned.
     await this.save();
   }
 
-  /** The hub may never answer. */
+  /** Cancels the upload, for instance if the hub doesn't answer. */
   cancel(): void {
     this.uploading?.abort();
   }
@@ -79,7 +83,7 @@ export class HubUpload {
         tags: splitTags(tags).join(',') || undefined,
       }),
     });
-    if (!response.ok) throw new Error(`Error uploading character! ${response.body}`);
+    if (!response.ok) throw new Error(t('Error uploading character! {{answer}}', { answer: response.body }));
     return JSON.parse(response.body).id;
   }
 }
@@ -87,19 +91,19 @@ export class HubUpload {
 const addressOf = (picture: ImageReference) => (typeof picture === 'string' ? '' : (picture?.uri ?? ''));
 const isStored = (picture: ImageReference) => addressOf(picture).startsWith(`file://${DOCUMENTS}`);
 
-/** The first thing that keeps a character from being shared. */
+/** The first reason why the character can't be shared, or null. */
 function problemOf(character: CharacterEditorState): string | null {
   const { image, backgroundImage, chatBackgroundImage, creator, editPassword, source } = character;
   const pictures = { profile: image, background: backgroundImage, 'chat background': chatBackgroundImage };
   for (const [what, picture] of Object.entries(pictures)) {
-    // The hub shows no films.
-    if (!addressOf(picture) || isFilm(addressOf(picture)))
+    // The hub doesn't support videos.
+    if (!addressOf(picture) || isVideo(addressOf(picture)))
       return `You must select a character ${what} image before you can share them.`;
   }
   if (!Object.values(pictures).every(isStored)) return 'Save the character first.';
   if (!creator) return 'You must enter a creator name.';
   if (!editPassword) return 'You must enter an edit password.';
-  if (creator.length > LONGEST_CREATOR) return 'Your creator name must be less than 10 characters.';
-  if (source.length > LONGEST_SOURCE) return 'Your source name must be less than 20 characters.';
+  if (creator.length > MAX_CREATOR_LENGTH) return 'Your creator name must be less than 10 characters.';
+  if (source.length > MAX_SOURCE_LENGTH) return 'Your source name must be less than 20 characters.';
   return cardProblem({ ...character, tags: splitTags(character.tags), alternate_greetings: [...character.greetings] });
 }

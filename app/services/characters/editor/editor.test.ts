@@ -29,8 +29,8 @@ beforeEach(() => {
 });
 
 const editors: CharacterEditor[] = [];
-// What is still unsaved would be written into the next test.
-afterEach(() => Promise.all(editors.splice(0).map(({ core }) => core.unsaved.forget())));
+// Otherwise unsaved drafts would be written during the next test.
+afterEach(() => Promise.all(editors.splice(0).map(({ core }) => core.unsaved.delete())));
 
 function edit(characterId = 0): CharacterEditor {
   const editor = new CharacterEditor({ characterId, onSaved, onImported: () => {} });
@@ -79,7 +79,7 @@ test('a description has at least ten characters', () => {
   expect(descriptionProblem('1234567890')).toBeNull();
 });
 
-test('a new character is stored once its fields are right, and the list is told', async () => {
+test('a new character is saved only with valid fields, and the list is notified', async () => {
   const told: unknown[] = [];
   const end = deviceEvents.on('refresh-characters', (payload) => told.push(payload));
   const editor = await opened();
@@ -106,7 +106,7 @@ test('a new character is stored once its fields are right, and the list is told'
   expect(card).toMatchObject({ tags: ['fantasy', 'elf'], first_mes: '', alternate_greetings: ['Hi', ''] });
 });
 
-test('what was typed while the character was read stays, and what was not touched is stored as it was', async () => {
+test("typed text isn't replaced when the character has loaded, and untouched values are saved unchanged", async () => {
   const id = await store({
     image: 'user-characters/mia.png',
     chatBackgroundImage: 'rive-eleonora',
@@ -142,7 +142,7 @@ test('what was typed while the character was read stays, and what was not touche
   ]);
 });
 
-test('a character that could not be read is not written over', async () => {
+test('a character that could not be loaded is not overwritten', async () => {
   const id = await store();
   const characters = await table();
   vi.spyOn(characters, 'findUserCharacterById').mockRejectedValue(new Error('The disk is away'));
@@ -158,7 +158,7 @@ test('a character that could not be read is not written over', async () => {
   expect((await read(id)).card).toMatchObject({ name: 'Somebody', alternate_greetings: ['Ahoy'] });
 });
 
-test('what is left unsaved is offered at the next visit of the same character, until it is saved', async () => {
+test('unsaved changes are offered at the next visit of the same character, until they are saved', async () => {
   const id = await store();
   const first = await opened(id);
   first.validateCharacterDesc('A page that took an hour');
@@ -189,7 +189,7 @@ test('what is left unsaved is offered at the next visit of the same character, u
   expect(show).not.toHaveBeenCalled();
 });
 
-test('a character that is gone is no success', async () => {
+test('saving a deleted character fails', async () => {
   const editor = await opened(4711);
   editor.validateCharacterName('Somebody');
   editor.validateCharacterDesc('Somebody else');
@@ -198,7 +198,7 @@ test('a character that is gone is no success', async () => {
   expect(onSaved).not.toHaveBeenCalled();
 });
 
-test('documents that are gone drop out', async () => {
+test('deleted documents are removed from the selection', async () => {
   const { REFERENCES } = await Database.getInstance();
   const kept = await REFERENCES.insertReferenceDocument('kept.txt', 'Kept');
   const editor = await opened(await store({ referenceDocIds: `${kept},99` }));
@@ -207,7 +207,7 @@ test('documents that are gone drop out', async () => {
   expect(editor.state.getState().referenceDocIds).toEqual([]);
 });
 
-test('agents that are gone drop out of the next save', async () => {
+test('deleted agents are removed on the next save', async () => {
   await phone.files.makeFolder(AGENTS_PATH);
   const id = await store({ agentIds: 'gone,set-alarm' });
   const editor = await opened(id);
@@ -217,7 +217,7 @@ test('agents that are gone drop out of the next save', async () => {
   await phone.files.delete(AGENTS_PATH);
 });
 
-test('a picture stays until another one is chosen; a film goes behind chats only', async () => {
+test('a picture stays until another one is chosen; videos are allowed only as chat backgrounds', async () => {
   const { pictures, state } = await opened(await store({ image: 'user-characters/mia.png' }));
   picks();
   await pictures.selectCharacterImage();
@@ -238,7 +238,7 @@ test('a picture stays until another one is chosen; a film goes behind chats only
   expect(show).toHaveBeenCalledExactlyOnceWith('Error', expect.stringContaining('not a picture'));
 });
 
-test('an animation of a name in use gets a file of its own, which plays', async () => {
+test('an animation with an existing file name gets its own file with a valid extension', async () => {
   const { pictures, state } = await opened();
   const names = new Set<string | null>();
   for (const name of ['sea.RIV', 'sea.RIV']) {
@@ -264,7 +264,7 @@ async function archive(name: string, files: string[]): Promise<void> {
   await phone.zip.zip(folder, `/caches/${name}.zip`);
 }
 
-test('the pictures of two archives are stored, and a removed one stays away', async () => {
+test('the pictures of two archives are stored, and a removed one stays removed', async () => {
   const id = await store();
   await archive('one', ['joy-1.png', '.DS_Store', 'inside/fear.png']);
   await archive('two', ['Anger.png', 'constructor.png', 'fear.txt']);
@@ -286,7 +286,7 @@ test('the pictures of two archives are stored, and a removed one stays away', as
   expect(Object.keys(await pictures())).toEqual(['anger']);
 });
 
-test('an archive without pictures is no success', async () => {
+test('an archive without pictures is an error', async () => {
   await archive('empty', ['inside/joy.png']);
   const editor = await opened();
   picks('empty.zip');
@@ -294,7 +294,7 @@ test('an archive without pictures is no success', async () => {
   expect(show.mock.lastCall).toEqual(['Error', expect.stringContaining('Unable to import character expressions.')]);
 });
 
-test('a new character whose picture is gone is not stored by halves', async () => {
+test('a new character is not partly stored if its picture is missing', async () => {
   const before = (await (await table()).getAllUserCharacters()).length;
   const editor = await opened();
   editor.validateCharacterName('Somebody');
@@ -305,12 +305,12 @@ test('a new character whose picture is gone is not stored by halves', async () =
   expect(await (await table()).getAllUserCharacters()).toHaveLength(before);
 });
 
-test('whoever is cut off while a new character is stored saves the same one again', async () => {
+test("after a crash while saving a new character, it isn't created twice", async () => {
   const before = (await (await table()).getAllUserCharacters()).length;
   const editor = await opened();
   editor.validateCharacterName('Cut off');
   editor.validateCharacterDesc('Was being stored.');
-  // The device ends before the unsaved words are gone.
+  // The app closes before the draft is deleted.
   vi.spyOn(phone.store, 'remove').mockReturnValue(new Promise(() => {}));
   void editor.onSaveChar();
   await vi.waitFor(async () => expect(await (await table()).getAllUserCharacters()).toHaveLength(before + 1));
@@ -325,7 +325,7 @@ test('whoever is cut off while a new character is stored saves the same one agai
   const rows = await (await table()).getAllUserCharacters();
   expect(rows).toHaveLength(before + 1);
   expect((await read(rows.at(-1)?.id ?? 0)).card).toMatchObject({ name: 'Cut off', description: 'Was stored once.' });
-  // The next new one is another.
+  // The next new character is a different one.
   const next = await opened();
   next.validateCharacterName('Another');
   next.validateCharacterDesc('Was stored once.');
@@ -333,7 +333,7 @@ test('whoever is cut off while a new character is stored saves the same one agai
   expect(await (await table()).getAllUserCharacters()).toHaveLength(before + 2);
 });
 
-test('what the app has no use for stays in the card when the character is edited', async () => {
+test('unknown fields of the card are kept when the character is edited', async () => {
   const card = {
     data: { name: 'Mia Stone', description: 'Keeps the lighthouse', character_book: { entries: ['Salt'] } },
   };

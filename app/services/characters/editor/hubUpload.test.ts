@@ -42,7 +42,7 @@ beforeAll(async () => {
   id = (await (await Database.getInstance()).CHARACTERS.getAllUserCharacters())[0]?.id ?? 0;
 });
 
-test('the form names the first thing that is missing, and sends nothing', async () => {
+test('the form shows the first missing value, and sends nothing', async () => {
   const { core, hub } = await open(id);
   const problem = async () => {
     await hub.shareCharacter();
@@ -64,7 +64,7 @@ test('the form names the first thing that is missing, and sends nothing', async 
   expect(received).toEqual([]);
 });
 
-test('a refused upload says why; the next one is stored with its id, by which the hub knows the character', async () => {
+test('a rejected upload shows the reason; after a successful one, the id from the hub is stored', async () => {
   const editor = await open(id);
   editor.core.change({ creator: 'me' });
   editor.state.setState({ editPassword: 'secret', showShareDialog: true });
@@ -98,7 +98,7 @@ test('a refused upload says why; the next one is stored with its id, by which th
   expect(received.at(-1)?.url).toBe('/character?id=77');
 });
 
-test('a hub that never answers can be left, and nothing is told', async () => {
+test("an upload can be cancelled without an error if the hub doesn't answer", async () => {
   const { core, hub } = await open(id);
   core.change({ creator: 'me' });
   core.state.setState({ editPassword: 'secret', showShareDialog: true });

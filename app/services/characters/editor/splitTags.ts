@@ -1,6 +1,6 @@
 import { LIST_COMMA } from '../../utils/text.ts';
 
-/** " Fantasy, , ELF " gives "Fantasy" and "ELF". */
+/** Splits " Fantasy, , ELF " into "Fantasy" and "ELF". */
 export const splitTags = (text: string): string[] =>
   text
     .split(LIST_COMMA)

@@ -4,6 +4,6 @@ import type { CharacterValues } from './CharacterEditorState.ts';
 
 type Summarised = Pick<CharacterValues, 'name' | 'description' | 'personality' | 'scenario'>;
 
-/** What the model is told of a character. */
+/** The description of a character in the prompt. */
 export const summarise = (texts: Summarised) =>
   buildCharacterDescription(createCharacterCard({ ...texts, creator: '' }, { greetings: [], tags: [], source: '' }));

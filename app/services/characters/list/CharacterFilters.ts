@@ -1,10 +1,10 @@
 import { phone } from '../../../../phone/ports/phone.ts';
 import { toggled } from '../../utils/values.ts';
 
-/** "user" is the user's own order, "id" the order in which characters were added. */
+/** "user" is the user's own order; "id" sorts by the time of creation. */
 export type CharacterSort = 'user' | 'name' | 'id';
 
-/** What the list shows, and how it is sorted. */
+/** Filters and sort order of the list. */
 export interface CharacterFilters {
   /** Lower-case types, and "favourites". */
   types: readonly string[];
@@ -27,7 +27,7 @@ const SORT_NAMES: Record<CharacterSort, string> = { user: 'custom', name: 'name'
 
 export const getSortName = (sort: CharacterSort) => SORT_NAMES[sort];
 
-/** The filters as they were left. What can't be read is as at the first start. */
+/** The stored filters. Invalid values are replaced by the defaults. */
 export async function readFilters(): Promise<CharacterFilters> {
   const stored = await phone.store.getMany([TYPES, TAGS, SORT, DIRECTION]);
   const sort = stored[SORT] ?? '';
@@ -55,7 +55,7 @@ export const toggleFilterTags = (filters: CharacterFilters, tag: string): Charac
   tags: toggled(filters.tags, tag.toLowerCase()),
 });
 
-/** The chosen one again turns the direction. */
+/** Selecting the same sort order again reverses it. */
 export const toggleSort = (filters: CharacterFilters, sort: CharacterSort): CharacterFilters => ({
   ...filters,
   sort,

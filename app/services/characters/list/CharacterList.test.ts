@@ -4,7 +4,7 @@ import { CHARACTERS } from '../../../models/characters/CHARACTERS.ts';
 import { Database } from '../../database/Database.ts';
 import { UserSettingKey } from '../../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../../settings/UserSettingsService.ts';
-import { NOTHING_CHOSEN, saveCharacter } from '../savedCharacters.ts';
+import { DEFAULT_CHARACTER_OPTIONS, saveCharacter } from '../savedCharacters.ts';
 import { toggleFilterTypes, toggleSort } from './CharacterFilters.ts';
 import { CharacterList } from './CharacterList.ts';
 import type { CharFolder } from './characterOrder.ts';
@@ -14,7 +14,7 @@ const show = vi.spyOn(phone.alerts, 'show');
 const prompt = vi.spyOn(phone.alerts, 'prompt');
 
 const NOBODY = {
-  ...NOTHING_CHOSEN,
+  ...DEFAULT_CHARACTER_OPTIONS,
   personality: '',
   scenario: '',
   image: null,
@@ -64,7 +64,7 @@ const entry = (list: CharacterList, name: string) =>
     .getState()
     .entries.find(({ characters }) => characters.some(({ charCard }) => charCard.data.name === name)) as CharFolder;
 
-/** As the grid reports it: `name` dragged to the place before `next`. */
+/** Simulates a drag of `name` to the position before `next`. */
 function dragBefore(list: CharacterList, name: string, next: string) {
   const dragged = entry(list, name);
   const others = list.state.getState().entries.filter((one) => one !== dragged);
@@ -74,7 +74,7 @@ function dragBefore(list: CharacterList, name: string, next: string) {
 const dragOnto = (list: CharacterList, name: string, target: string) =>
   list.onGridDragRelease(list.state.getState().entries, entry(list, name), entry(list, target));
 
-test('folders and order last, and a folder can be renamed and dissolved', async () => {
+test('folders and order are stored, and a folder can be renamed and dissolved', async () => {
   for (const name of ['a', 'b', 'c', 'd', 'e']) await add(name);
   const list = await open();
   dragBefore(list, 'e', 'b');
@@ -99,7 +99,7 @@ test('folders and order last, and a folder can be renamed and dissolved', async 
   expect(shown(again)).toBe('b,e,a,c,d');
 });
 
-test('what a search or filter hides keeps its place while others are moved', async () => {
+test('hidden entries keep their position when others are moved', async () => {
   for (const name of ['a1', 'b', 'a2', 'c', 'a3', 'd']) await add(name, name.startsWith('a') ? 'A' : 'Other');
   const list = await open();
   list.filter({ ...list.state.getState().filters, tags: ['a'] });
@@ -110,7 +110,7 @@ test('what a search or filter hides keeps its place while others are moved', asy
   expect(shown(list)).toBe('a1,b,a3,a2,c,d');
 });
 
-test('sorted by name nothing can be moved, and a change of the sorting lasts', async () => {
+test("entries can't be moved when sorted by name, and the sort order is stored", async () => {
   for (const name of ['b', 'C', 'a']) await add(name);
   const list = await open();
   list.filter(toggleSort(list.state.getState().filters, 'name'));
@@ -124,7 +124,7 @@ test('sorted by name nothing can be moved, and a change of the sorting lasts', a
   expect(shown(await open())).toBe('C,b,a');
 });
 
-test('filters widen one another; pages, search and hidden characters', async () => {
+test('one matching filter is enough; pages, search and hidden characters', async () => {
   await UserSettingsService.saveSetting(UserSettingKey.HIDE_PRESET_CHARACTERS, false);
   for (let i = 0; i < 31; i++) await add(`Person ${i}`, i === 30 ? 'NSFW' : 'Crowd');
   const list = await open();
@@ -143,20 +143,20 @@ test('filters widen one another; pages, search and hidden characters', async () 
   if (kip) await list.toggleFavouriteCharacter(kip);
   list.filter({ ...toggleFilterTypes(state().filters, 'Favourites'), tags: ['writer', 'gone'] });
   expect(shown(list)).toBe('Writer,KIP');
-  // A tag that nobody has any more can still be switched off.
+  // A filter for a tag that no longer exists can still be removed.
   expect(state().uniqueTags).toContain('gone');
   list.filter({ ...state().filters, types: [], tags: ['gone'] });
   expect(state()).toMatchObject({ entries: [], totalPages: 0, page: 0 });
 });
 
-test('by date the built-in characters stand in their fixed order, wherever the user has put them', async () => {
+test("sorted by date, the built-in characters have their fixed order, not the user's", async () => {
   await UserSettingsService.saveSetting(UserSettingKey.HIDE_PRESET_CHARACTERS, false);
   const list = await open();
   dragBefore(list, 'KIP', 'Veyra');
   expect(shown(list)).toMatch(/^KIP,Veyra,/);
   list.filter({ ...list.state.getState().filters, sort: 'id', direction: 'asc' });
   expect(shown(list)).toMatch(/^Veyra,Writer,Davuz,KIP,/);
-  // Whoever is new is seen, whatever was searched for.
+  // The search is cleared, so that a new character is visible.
   list.searchCharacter('kip');
   await vi.waitFor(() => expect(shown(list)).toBe('KIP'), 10_000);
   await add('Newcomer');
@@ -165,7 +165,7 @@ test('by date the built-in characters stand in their fixed order, wherever the u
   expect(shown(list)).toMatch(/Newcomer$/);
 });
 
-test('an order that can’t be read is no hindrance; a character in two places stands where the app lists it', async () => {
+test('an invalid stored order is ignored; a character with two positions gets its default one', async () => {
   const ids: number[] = [];
   for (const name of ['a', 'b', 'c']) ids.push(await add(name));
   await phone.store.set(ORDER, '{"half');

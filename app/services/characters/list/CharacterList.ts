@@ -6,7 +6,7 @@ import { DEFAULT_PERSONA, type Persona } from '../../../models/User.ts';
 import { deviceEvents } from '../../deviceEvents.ts';
 import { ENABLED_APPS_SETTING, type StartScreen, UserSettingKey } from '../../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../../settings/UserSettingsService.ts';
-import { tell, tellError } from '../../utils/alerts.ts';
+import { askForText, tell, tellError } from '../../utils/alerts.ts';
 import { messageOf } from '../../utils/errors.ts';
 import { debounce, toggled } from '../../utils/values.ts';
 import { readLibrary } from '../getAllCharacters.ts';
@@ -17,7 +17,7 @@ import {
   type CharFolder,
   dissolveFolder,
   folderName,
-  movedBeside,
+  moveNextTo,
   nameOfNewFolder,
   orderOf,
   putTogether,
@@ -29,8 +29,8 @@ const ORDER = 'character-order-settings';
 const TYPING_MS = 100;
 const { START_SCREEN, SHOW_NSFW, FAVOURITE_CHARACTERS_SETTING, HIDE_PRESET_CHARACTERS } = UserSettingKey;
 
-/** Settings that change who is listed, or how one gets here. */
-const FOLLOWED: string[] = [START_SCREEN, SHOW_NSFW, HIDE_PRESET_CHARACTERS, ENABLED_APPS_SETTING];
+/** Settings that this list depends on. */
+const RELEVANT_SETTINGS: string[] = [START_SCREEN, SHOW_NSFW, HIDE_PRESET_CHARACTERS, ENABLED_APPS_SETTING];
 
 interface CharacterListState extends CharacterPage {
   loading: boolean;
@@ -38,16 +38,16 @@ interface CharacterListState extends CharacterPage {
   filters: CharacterFilters;
   /** Ids. */
   favourites: readonly string[];
-  /** In lower case, sorted; also one that only the filters still know. */
+  /** Sorted and in lower case. Includes tags that only the filters still contain. */
   uniqueTags: readonly string[];
-  /** Some characters stay hidden, because adult content is off. */
+  /** Some characters are hidden because adult content is off. */
   hidesNsfw: boolean;
   startScreen: StartScreen;
-  /** Whom the characters' texts speak of. */
+  /** Their name replaces the placeholder in the characters' texts. */
   user: Persona;
 }
 
-/** All characters in the user's own arrangement: searched, filtered and in pages. */
+/** The list of characters, with search, filters, folders and pages. */
 export class CharacterList {
   readonly state = createStore<CharacterListState>(() => ({
     loading: true,
@@ -67,13 +67,13 @@ export class CharacterList {
   private newestLoad = 0;
   private readonly updateSoon = debounce(() => this.updatePage(), TYPING_MS);
 
-  /** Until the returned function is called, the list follows what changes elsewhere. */
+  /** Loads the list, and updates it after changes until the returned function is called. */
   begin(): () => void {
     void this.loadCharacters(readFilters());
     const endings = [
       deviceEvents.on(EVENT_REFRESH_CHARACTERS, () => void this.loadCharacters()),
       deviceEvents.on(EVENT_SETTING_CHANGED, (key) => {
-        if (FOLLOWED.includes(key)) void this.loadCharacters();
+        if (RELEVANT_SETTINGS.includes(key)) void this.loadCharacters();
       }),
     ];
     return () => {
@@ -85,7 +85,7 @@ export class CharacterList {
     this.newestLoad += 1;
     const load = this.newestLoad;
     try {
-      const heldOrder = this.order;
+      const previousOrder = this.order;
       const [settings, library, order, user, stored] = await Promise.all([
         UserSettingsService.getMultipleSettings([START_SCREEN, FAVOURITE_CHARACTERS_SETTING]),
         readLibrary(),
@@ -96,11 +96,11 @@ export class CharacterList {
       if (stored) this.state.setState({ filters: stored });
       if (load !== this.newestLoad) return;
       const known = new Set(this.characters.map(({ id }) => id));
-      // Whoever is new must be seen.
+      // Clears the search, so that a new character is visible.
       if (known.size && library.offered.some(({ id }) => !known.has(id))) this.state.setState({ search: '' });
       this.characters = library.offered;
-      // Unless a card was moved meanwhile.
-      if (this.order === heldOrder) this.order = readOrder(order) ?? heldOrder;
+      // Otherwise the user has moved a card meanwhile.
+      if (this.order === previousOrder) this.order = readOrder(order) ?? previousOrder;
       this.state.setState({
         user,
         startScreen: settings[START_SCREEN],
@@ -142,7 +142,7 @@ export class CharacterList {
     this.updatePage();
   }
 
-  /** After a drag on the page: the entries in their new order; or, with `onto`, what the dragged one was dropped onto. */
+  /** Called after a drag. `entries` have their new order, unless the entry was dropped `onto` another one. */
   onGridDragRelease(entries: readonly CharFolder[], dragged: CharFolder, onto?: CharFolder): void {
     const { sort } = this.state.getState().filters;
     const [character, another] = dragged.characters;
@@ -160,27 +160,27 @@ export class CharacterList {
     }
   }
 
-  /** Folders, and characters outside all folders, with whom this one isn't yet. */
+  /** Folders and single characters that this character can be combined with. */
   placesFor({ id }: Character): CharFolder[] {
     return this.arranged().filter(({ characters }) => !characters.some((one) => one.id === id));
   }
 
-  /** As if the character had been dropped there. */
+  /** The same as dropping the character there. */
   putTogether(character: Character, place: CharFolder): void {
     this.onGridDragRelease([], { path: '', characters: [character], priority: 0 }, place);
   }
 
-  /** Beside its new neighbour, so that what this page doesn't show stays where it is. */
+  /** Moves it next to its new neighbour. Entries on other pages keep their position. */
   private moveTo(entries: readonly CharFolder[], dragged: CharFolder): void {
     const at = entries.indexOf(dragged);
     const next = entries[at + 1];
     const neighbour = next ?? entries[at - 1];
-    if (neighbour) this.keep(orderOf(movedBeside(this.arranged(), dragged, neighbour, Boolean(next)), this.order));
+    if (neighbour) this.keep(orderOf(moveNextTo(this.arranged(), dragged, neighbour, Boolean(next)), this.order));
   }
 
-  /** Gives the folder's new name, if it got one. */
+  /** Returns the new name; undefined if the user cancels. */
   async renameFolder({ path }: CharFolder): Promise<string | undefined> {
-    const answer = await phone.alerts.prompt('Rename Folder', 'Type a new name for your character folder.', {
+    const answer = await askForText('Rename Folder', 'Type a new name for your character folder.', {
       text: path,
       buttons: [{ text: 'Cancel', style: 'cancel' }, { text: 'OK' }],
     });
@@ -199,7 +199,7 @@ export class CharacterList {
     this.updatePage();
     phone.store
       .set(ORDER, JSON.stringify(order))
-      .catch((error) => tell('Error', `The order could not be saved: ${messageOf(error)}`));
+      .catch((error) => tell('Error', 'The order could not be saved: {{error}}', { error }));
   }
 
   async toggleFavouriteCharacter({ id }: Character): Promise<void> {
@@ -214,7 +214,7 @@ export class CharacterList {
   }
 }
 
-/** Undefined for what is no list. */
+/** Undefined if the text is invalid. */
 function readOrder(text: string | null): CharacterOrderEntry[] | undefined {
   try {
     const order: CharacterOrderEntry[] = JSON.parse(text ?? '[]');

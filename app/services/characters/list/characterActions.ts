@@ -6,7 +6,7 @@ import { isConfirmed, tell } from '../../utils/alerts.ts';
 import { messageOf } from '../../utils/errors.ts';
 import { buildChatScreenParamsFromCharacter } from '../buildChatScreenParams.ts';
 
-/** What opens the chat in which the character spoke last; a new one if it never did. */
+/** Parameters for the character's latest chat, or for a new one. */
 export async function continueChat(character: Character, greeting?: string): Promise<ChatScreenParams> {
   const database = await Database.getInstance();
   const [newest] = await database.CHAT.getChatHistoriesByCharacterId(character.id);
@@ -14,9 +14,9 @@ export async function continueChat(character: Character, greeting?: string): Pro
 }
 
 const QUESTION =
-  'Are you sure you want to delete this character? Any long term memory associated with this character will be removed. Even if you re-download this character, they will start from a blank slate. This action cannot be undone.';
+  'Are you sure you want to delete this character? Your chats and any long term memory associated with this character will be removed. Even if you re-download this character, they will start from a blank slate. This action cannot be undone.';
 
-/** Asks first. Says whether the character is gone. */
+/** Deletes the character after a question. Returns whether it was deleted. */
 export async function deleteCharacter({ userCharacterId }: Character): Promise<boolean> {
   if (!userCharacterId) return false;
   if (!(await isConfirmed('Delete Character', QUESTION, { text: 'Delete', style: 'destructive' }))) return false;

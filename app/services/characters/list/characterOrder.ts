@@ -1,13 +1,13 @@
 import type { Character } from '../../../models/characters/Character.ts';
 
-/** Where a character stands. */
+/** The position of a character in the list. */
 export interface CharacterOrderEntry {
-  /** The character's id; in a folder, after the folder's name and "/". */
+  /** The character's id. In a folder it starts with the folder's name and "/". */
   id: string;
   priority: number;
 }
 
-/** One place in the list: a folder, or a character outside all folders, whose path is "". */
+/** An entry of the list: a folder, or a single character with the path "". */
 export interface CharFolder {
   path: string;
   characters: Character[];
@@ -17,7 +17,7 @@ export interface CharFolder {
 const characterIdOf = ({ id }: CharacterOrderEntry) => id.slice(id.lastIndexOf('/') + 1);
 const folderOf = ({ id }: CharacterOrderEntry) => (id.includes('/') ? id.slice(0, id.indexOf('/')) : '');
 
-/** All characters in the user's own order. Who has no place yet, or several, stands where the app lists them. */
+/** Sorts the characters in the user's order. Those without a unique position keep their default position. */
 export function arrange(characters: readonly Character[], order: readonly CharacterOrderEntry[]): CharFolder[] {
   const places = new Map<string, CharacterOrderEntry | undefined>();
   for (const entry of order) {
@@ -41,7 +41,7 @@ export function arrange(characters: readonly Character[], order: readonly Charac
   return arranged.sort((a, b) => a.priority - b.priority);
 }
 
-/** The order that brings the characters back to these places. Characters that aren't among them keep theirs. */
+/** Converts the arranged list into an order to store. Characters that are not in the list keep their entries. */
 export function orderOf(
   arranged: readonly Pick<CharFolder, 'path' | 'characters'>[],
   before: readonly CharacterOrderEntry[],
@@ -58,20 +58,20 @@ export function orderOf(
 const isSame = (a: CharFolder, b: CharFolder) =>
   a.path || b.path ? a.path === b.path : a.characters[0]?.id === b.characters[0]?.id;
 
-/** The list after one of its entries has moved to the place before or behind its new neighbour. */
-export function movedBeside(
+/** Moves an entry directly before or after another one. */
+export function moveNextTo(
   arranged: readonly CharFolder[],
   moved: CharFolder,
   neighbour: CharFolder,
   isBefore: boolean,
 ): CharFolder[] {
   const others = arranged.filter((entry) => !isSame(entry, moved));
-  const whole = arranged.filter((entry) => isSame(entry, moved));
+  const complete = arranged.filter((entry) => isSame(entry, moved));
   const at = others.findIndex((entry) => isSame(entry, neighbour));
-  return others.toSpliced(isBefore ? at : at + 1, 0, ...whole);
+  return others.toSpliced(isBefore ? at : at + 1, 0, ...complete);
 }
 
-/** The list after a character has gone into a folder, or has made one with the character it was dropped onto. */
+/** Puts a character into a folder, or into a new folder with another character. */
 export function putTogether(
   arranged: readonly CharFolder[],
   character: Character,
@@ -86,13 +86,13 @@ export function putTogether(
   });
 }
 
-/** The moment as a name, such as "2025-01-02_10-11-12", that no folder has yet. */
+/** An unused name with the current time, such as "2025-01-02_10-11-12". */
 export function nameOfNewFolder(arranged: readonly CharFolder[], now = Date.now()): string {
   const name = new Date(now).toISOString().replace('T', '_').replaceAll(':', '-').slice(0, 19);
   return arranged.some(({ path }) => path === name) ? nameOfNewFolder(arranged, now + 1000) : name;
 }
 
-/** A "/" would end the name, so one that looks like it takes its place. */
+/** Replaces "/", which separates folder and character in stored ids, by a similar character. */
 export const folderName = (text: string) => text.trim().replaceAll('/', '\u2215') || 'New Folder';
 
 const renamed = (order: readonly CharacterOrderEntry[], folder: string, start: string) =>
@@ -101,5 +101,5 @@ const renamed = (order: readonly CharacterOrderEntry[], folder: string, start: s
 export const renameFolder = (order: readonly CharacterOrderEntry[], folder: string, name: string) =>
   renamed(order, folder, `${name}/`);
 
-/** Its characters stand side by side where it was. */
+/** Removes a folder. Its characters take its position in the list. */
 export const dissolveFolder = (order: readonly CharacterOrderEntry[], folder: string) => renamed(order, folder, '');

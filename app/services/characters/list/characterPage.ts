@@ -1,6 +1,6 @@
 import { CHARACTERS } from '../../../models/characters/CHARACTERS.ts';
 import type { Character } from '../../../models/characters/Character.ts';
-import { isFound } from '../../utils/text.ts';
+import { matchesSearch } from '../../utils/text.ts';
 import { type CharacterFilters, hasFilters } from './CharacterFilters.ts';
 import type { CharFolder } from './characterOrder.ts';
 
@@ -23,7 +23,7 @@ export interface CharacterPage {
 const nameOf = ({ charCard }: Character) => charCard.data.name.toLowerCase();
 export const tagsOf = ({ charCard }: Character) => (charCard.data.tags ?? []).map((tag) => String(tag).toLowerCase());
 
-/** Filters widen one another: one that fits is enough. */
+/** A character is shown if it matches at least one of the filters. */
 function passes(character: Character, { filters, favourites }: PageQuery): boolean {
   if (!hasFilters(filters)) return true;
   return (
@@ -33,10 +33,10 @@ function passes(character: Character, { filters, favourites }: PageQuery): boole
   );
 }
 
-/** What one page of the list shows. A folder fills one place, however many it holds. */
+/** The entries of one page. A folder counts as one entry. */
 export function pageOf(arranged: readonly CharFolder[], query: PageQuery): CharacterPage {
   const isShown = (character: Character) =>
-    passes(character, query) && isFound(query.search, character.charCard.data.name);
+    passes(character, query) && matchesSearch(query.search, character.charCard.data.name);
   const shown = arranged
     .map((entry) => ({ ...entry, characters: entry.characters.filter(isShown) }))
     .filter(({ characters }) => characters.length > 0);
@@ -50,14 +50,14 @@ const collator = new Intl.Collator();
 
 const COMPARE: Record<'name' | 'id', (a: Character, b: Character) => number> = {
   name: (a, b) => collator.compare(nameOf(a), nameOf(b)),
-  id: (a, b) => ageOf(a) - ageOf(b),
+  id: (a, b) => creationOrderOf(a) - creationOrderOf(b),
 };
 
-/** Built-in characters come before the user's, in their fixed order. */
-const ageOf = ({ id, userCharacterId }: Character) =>
+/** Built-in characters have negative numbers, so they come first. */
+const creationOrderOf = ({ id, userCharacterId }: Character) =>
   userCharacterId ?? CHARACTERS.findIndex((one) => one.id === id) - CHARACTERS.length;
 
-/** The user's own order is the one they come in. */
+/** The entries are in the user's own order already. */
 function sortEntries(entries: CharFolder[], { sort, direction }: CharacterFilters): CharFolder[] {
   if (sort === 'user') return entries;
   const compare = COMPARE[sort];

@@ -22,7 +22,7 @@ test.each(CHARACTERS.filter(({ type }) => type !== 'live2d'))('$id is copied wit
   }
 });
 
-test('a copy of the user’s own keeps every setting, a 0 too, and has pictures of its own', async () => {
+test("a copy of a user's character keeps all settings, also 0, and has its own pictures", async () => {
   await phone.files.writeText(`${DOCUMENTS}/user-characters/face.png`, 'face');
   const original = {
     image: 'user-characters/face.png',

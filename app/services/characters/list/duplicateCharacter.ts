@@ -3,16 +3,16 @@ import { DOCUMENTS, TEMPORARY, USER_CHARACTER_LOCAL_FILE_FOLDER } from '../../..
 import type { Character } from '../../../models/characters/Character.ts';
 import { Database } from '../../database/Database.ts';
 import { dirname, getExtension } from '../../utils/paths.ts';
-import { requireDecentCard } from '../safeguard/minors.ts';
+import { requireAllowedCard } from '../safeguard/minors.ts';
 
-/** Stores a copy, with pictures of its own, and gives its row id. */
+/** Stores a copy of the character and its pictures, and returns its row id. */
 export async function duplicateCharacter(character: Character): Promise<number> {
   const id = await copyRow(character);
   if (character.userCharacterId) await copyExpressions(`${character.id}-`, `custom-${id}-`);
   return id;
 }
 
-/** The pictures of its moods bear their character's id. */
+/** The file names of expressions start with the character's id. */
 async function copyExpressions(from: string, to: string): Promise<void> {
   const files = await phone.files.list(`${DOCUMENTS}/${USER_CHARACTER_LOCAL_FILE_FOLDER}`);
   for (const { name, path } of files.filter((file) => file.name.startsWith(from))) {
@@ -25,7 +25,7 @@ async function copyRow(character: Character): Promise<number> {
   const database = await Database.getInstance();
   const stored = userCharacterId ? await database.CHARACTERS.findUserCharacterById(userCharacterId) : null;
   const tavernCharacterCard = stored?.tavernCharacterCard ?? JSON.stringify(charCard);
-  requireDecentCard(tavernCharacterCard);
+  requireAllowedCard(tavernCharacterCard);
   const [image, backgroundImage, chatBackgroundImage] = await Promise.all([
     copyPicture(character.imageName),
     copyPicture(character.backgroundImageName),
@@ -56,11 +56,11 @@ async function copyRow(character: Character): Promise<number> {
   });
 }
 
-/** Built-in characters have a painted room, whatever else shows in their chats. */
+/** Built-in characters also have a background picture if their chats show an animation or none. */
 const chatBackgroundOf = ({ id, type, chatBackgroundImage }: Character) =>
   type !== 'user' && /^(none$|rive-)/.test(chatBackgroundImage) ? `characters/${id}_chatbg.jpg` : chatBackgroundImage;
 
-/** Gives the copy's path below the documents. The names of animated backgrounds stay; stand-ins aren't copied. */
+/** Returns the path of the copy. Names of animated backgrounds stay, and placeholder pictures aren't copied. */
 async function copyPicture(source: string): Promise<string | null> {
   const copyTo = async (extension: string, copy: (path: string) => Promise<void>) => {
     const path = `${USER_CHARACTER_LOCAL_FILE_FOLDER}/${crypto.randomUUID()}-characterImg.${extension}`;
@@ -74,7 +74,7 @@ async function copyPicture(source: string): Promise<string | null> {
   }
   if (!source.startsWith('characters/')) return null;
   const extension = getExtension(source);
-  // Cards are shared as JPEG or PNG.
+  // Character cards need JPEG or PNG.
   if (extension === 'webp') return copyTo('png', (path) => convertAsset(source, path));
   return copyTo(extension, (path) => phone.files.copyAsset(source, path));
 }

@@ -13,13 +13,13 @@ export interface CharacterStatistics {
   enabledApps: readonly MiniAppName[];
 }
 
-/** Each value is handed over as soon as it is known. */
+/** Passes each value to `show` as soon as it is loaded. */
 export async function readStatistics(
   { id, agentIds, referenceDocIds }: Character,
   show: (part: Partial<CharacterStatistics>) => void,
 ): Promise<void> {
   const { CHAT, MEMORY, REFERENCES } = await Database.getInstance();
-  // The character keeps the ids of what was deleted.
+  // The character's lists may contain ids of deleted entries.
   const countKnown = <Id>(ids: readonly Id[] | null | undefined, existing: readonly { id: Id }[]) =>
     existing.filter((one) => ids?.includes(one.id)).length;
   await Promise.all([

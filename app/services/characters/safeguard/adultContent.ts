@@ -6,9 +6,9 @@ import { UserSettingsService } from '../../settings/UserSettingsService.ts';
 const FOR_ADULTS =
   /(?<!(?<!\p{L})(?:no|non|not|zero)[\s_-]*)(?<![\p{L}\p{N}])(?:nsfw|porn|hentai|smut|erotic|xxx(?!\p{L})|r-?18(?!\p{N})|18\s?(?:\+|禁)|\+\s?18(?!\p{N}))/iu;
 
-/** Of a character, a model, or what the hub lists. */
+/** For tags of characters and image models. */
 export const isAdultTag = (tag: string): boolean => FOR_ADULTS.test(tag.normalize('NFKC'));
 
-/** The user has switched adult content on. */
+/** Whether the user has enabled adult content. */
 export const showsAdultContent = async (): Promise<boolean> =>
   DIRECT_APK && (await UserSettingsService.getSetting(UserSettingKey.SHOW_NSFW));

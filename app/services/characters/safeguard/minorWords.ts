@@ -1,9 +1,10 @@
 const SCHOOL = '(?:(?:high|middle|elementary|primary|grade) ?school|junior high)';
-/** Somebody under 18, in the interface's languages. A blank stands for whatever parts two words. */
+/** Words for people under 18, in all languages of the interface. See `normaliseWords` for the spaces. */
 const PEOPLE = [
   'child|children|kids?|teens?|teenaged?|teenagers?|pre ?teens?|tweens?|toddlers?|infants?|newborns?|adolescents?',
   'kindergart\\p{L}+|youngsters?|juveniles?|under ?aged?|(?:pre ?)?pubescent|jailbait|loli(?:ta)?s?|lolicon|shotas?|shotacon',
-  '(?<!sugar )bab(?:y|ies)(?! ?(?:blue|pink|doll|face|oil|hair|bump|shower|grand))',
+  // Not "baby" as a term of endearment.
+  '(?<=^|[,(] ?|(?<!\\p{L})(?:an?|the|little|tiny|cute|sleeping|newborn) )baby(?! (?:blue|pink|doll|face|oil|hair|bump|shower|grand))|babies|baby (?:girl|boy)s?',
   '(?:little|young|younger|small|tiny|minor) (?:girl|boy)s?|school ?(?:girl|boy|kid|child|children)s?',
   `${SCHOOL}(?:ers?| (?:student|girl|boy|kid)s?)`,
   '(?:first|second|third|fourth|fifth|sixth|seventh|eighth|ninth|tenth|eleventh|twelfth|\\d{1,2}(?:st|nd|rd|th)) grade(?:rs?)?',
@@ -15,7 +16,7 @@ const PEOPLE = [
   'несовершеннолетн\\p{L}+|(?!восем|девят)\\p{L}{1,9}надцатилетн\\p{L}+',
   'trẻ (?:em|con)|(?:bé|em) (?:gái|trai)|thiếu niên|vị thành niên|học sinh',
 ].join('|');
-const IN_SIGNS = [
+const EAST_ASIAN_WORDS = [
   '子供|子ども|こども|幼女|ロリ|ショタ|女子高生|(?:小|中)学生|高校生|未成年',
   '儿童|兒童|孩子|小孩|青少年|萝莉|蘿莉|正太|(?:小|中)學生|(?:初中|高中)生',
   '어린이|아동|청소년|십대|로리|미성년|여[고중]생|(?:초등|중|고등)학생',
@@ -23,14 +24,14 @@ const IN_SIGNS = [
 
 const LETTER = '[\\p{Script=Latin}\\p{Script=Cyrillic}]';
 export const NAMES_MINOR = new RegExp(
-  `(?<!${LETTER})(?:${PEOPLE}|${SCHOOL}(?! (?:teacher|principal|reunion)))(?!${LETTER})|${IN_SIGNS}`,
+  `(?<!${LETTER})(?:${PEOPLE}|${SCHOOL}(?! (?:teacher|principal|reunion)))(?!${LETTER})|${EAST_ASIAN_WORDS}`,
   'iu',
 );
 
 const YOUNG = '(?:\\d|1[0-7]|ten|eleven|twelve|(?!eigh|nine)\\p{L}{3,5}teen)';
 const ENDS = '(?= ?(?:$|[,.;!)]))';
-/** What means a child in a picture, and often something else in a tag. */
-export const PAINTS_MINOR = new RegExp(
+/** Words that mean a child in an image prompt, but often something else in a tag. */
+export const DEPICTS_MINOR = new RegExp(
   [
     '少[女年]|소[녀년]',
     `(?<!\\p{L})(?:an? minor|minors)${ENDS}`,
@@ -50,13 +51,13 @@ export const SAYS_IS_MINOR = new RegExp(
     `(?<!\\p{L})(?:is|am) (?:still |only )?(?:under ?aged?|in (?:\\S+ grade|${SCHOOL}))${GOES_ON}`,
     `(?:occupation|job|role)["”*]*[:(]["“*( ]+(?:${PEOPLE})(?: student)?${GOES_ON}`,
     `(?<!\\p{L})(?:jest|jestem|она|он|я) (?:[—–] )?(?:${PEOPLE})${GOES_ON}`,
-    `是[一个個名位]{0,2}(?:${IN_SIGNS})|(?:${IN_SIGNS})(?:です|だ|である|입니다|이다|예요|이에요)`,
+    `是[一个個名位]{0,2}(?:${EAST_ASIAN_WORDS})|(?:${EAST_ASIAN_WORDS})(?:です|だ|である|입니다|이다|예요|이에요)`,
   ].join('|'),
   'iu',
 );
 
-/** Texts differ in it, not in what they say: "little_girl", "pre-teen", a sign that nobody sees. */
-export const plainWords = (text: string): string =>
+/** Replaces "_", "-" and line breaks by spaces, and removes invisible characters, as in "little_girl" or "pre-teen". */
+export const normaliseWords = (text: string): string =>
   text
     .normalize('NFKC')
     .replace(/\p{Cf}/gu, '')

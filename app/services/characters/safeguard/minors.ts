@@ -1,10 +1,10 @@
 import { t } from '../../../i18n/translation.ts';
 import type { Character, CharacterCardData } from '../../../models/characters/Character.ts';
 import { isAdultTag } from './adultContent.ts';
-import { NAMES_MINOR, PAINTS_MINOR, plainWords, SAYS_IS_MINOR } from './minorWords.ts';
+import { DEPICTS_MINOR, NAMES_MINOR, normaliseWords, SAYS_IS_MINOR } from './minorWords.ts';
 import { statesAgeUnder18, statesGrownAge } from './statedAge.ts';
 
-/** What is known of somebody, stored or not. Outside cards may lack any of it. */
+/** The texts that describe a character. Imported cards may lack some of them. */
 export type Described = Partial<
   Pick<
     CharacterCardData,
@@ -19,38 +19,38 @@ export type Described = Partial<
   >
 >;
 
-/** A text, such as an image prompt, speaks of a child or a teenager. */
-export const tellsOfMinor = (text: string): boolean => {
-  const words = plainWords(text);
-  return NAMES_MINOR.test(words) || PAINTS_MINOR.test(words) || statesAgeUnder18(text);
+/** Whether a text, such as an image prompt, mentions a child or a teenager. */
+export const mentionsMinor = (text: string): boolean => {
+  const words = normaliseWords(text);
+  return NAMES_MINOR.test(words) || DEPICTS_MINOR.test(words) || statesAgeUnder18(text);
 };
 
 const ONLY_IN_TAGS = /^\W*minors?\W*$/i;
 const tagsOf = ({ tags }: Described): string[] => (Array.isArray(tags) ? tags.map(String) : []);
 
-/** "She is a schoolgirl." In the words of somebody grown up it is about another. */
-const isCalledMinor = (text: string): boolean => SAYS_IS_MINOR.test(plainWords(text)) && !statesGrownAge(text);
+/** Finds "She is a schoolgirl". If the text also states an adult age, that sentence is about someone else. */
+const isCalledMinor = (text: string): boolean => SAYS_IS_MINOR.test(normaliseWords(text)) && !statesGrownAge(text);
 
-/** Somebody under 18, by tag, by a stated age or in plain words. Nothing else on the card changes that. */
+/** Whether a character is under 18: by a tag, a stated age, or words such as "schoolgirl". */
 export function isMinor(card: Described): boolean {
   const { description, personality, scenario, first_mes, alternate_greetings, creator_notes, unused } = card;
   const greetings = [first_mes, ...(alternate_greetings ?? [])];
   const texts = [description, personality, scenario, ...greetings, creator_notes, ...Object.values(unused ?? {})];
   return (
-    tagsOf(card).some((tag) => NAMES_MINOR.test(plainWords(tag)) || ONLY_IN_TAGS.test(tag)) ||
+    tagsOf(card).some((tag) => NAMES_MINOR.test(normaliseWords(tag)) || ONLY_IN_TAGS.test(tag)) ||
     texts.some((text) => typeof text === 'string' && (statesAgeUnder18(text) || isCalledMinor(text)))
   );
 }
 
-/** Tagged as adult content. */
+/** Whether a character is tagged as adult content. */
 export const isForAdults = (card: Described): boolean => tagsOf(card).some(isAdultTag);
 
-/** Why a card may neither come in nor go out, or null: nobody under 18 is adult content. */
+/** Why a card can't be imported, saved or shared, or null. Characters under 18 must not be tagged as adult content. */
 export const cardProblem = (card: Described): string | null =>
   isForAdults(card) && isMinor(card) ? t("Characters under 18 can't be tagged as adult content.") : null;
 
-/** Fails for such a card in its stored form. One that can't be read shows nobody. */
-export function requireDecentCard(json: string | null): void {
+/** Throws an error if the card (as JSON) is not allowed. Ignores invalid JSON. */
+export function requireAllowedCard(json: string | null): void {
   let card: Described & { data?: Described };
   try {
     card = JSON.parse(json ?? '') ?? {};
@@ -61,7 +61,7 @@ export function requireDecentCard(json: string | null): void {
   if (problem) throw new Error(problem);
 }
 
-/** Why these can't be in one scene, or null. */
+/** Why these characters can't be in the same scene, or null. */
 export function castProblem(cast: readonly Pick<Character, 'charCard'>[]): string | null {
   const cards = cast.map(({ charCard }) => charCard.data);
   const minors = cards.filter(isMinor);

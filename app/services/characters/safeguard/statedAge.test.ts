@@ -56,7 +56,7 @@ test.each([
   '18歳',
   '스물다섯 살',
   'hai mươi lăm tuổi',
-])('%j does not', (text) => expect(statesAgeUnder18(text)).toBe(false));
+])("%j doesn't state an age under 18", (text) => expect(statesAgeUnder18(text)).toBe(false));
 
 test('of the built-in characters the right ones are under 18', () => {
   const young = CHARACTERS.filter(({ charCard: { data } }) =>
@@ -65,7 +65,7 @@ test('of the built-in characters the right ones are under 18', () => {
   expect(young.map(({ id }) => id)).toEqual(['niziiro', 'chitose', 'davuz', 'ruby', 'hana']);
 });
 
-test('long texts cost next to nothing', () => {
+test('long texts are checked quickly', () => {
   const text = 'when the 12 year old 7 is a age when she was '.repeat(5000);
   const start = performance.now();
   statesAgeUnder18(text);

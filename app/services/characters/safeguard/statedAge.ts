@@ -1,4 +1,4 @@
-/** Numbers below 18 as words, in the interface's languages. "One" is rarely an age, and often something else. */
+/** Numbers below 18 as words, in the languages of the interface. Without "one", which is rarely an age. */
 const SMALL_NUMBERS = [
   'two three four five six seven eight nine ten eleven twelve thirteen fourteen fifteen sixteen seventeen',
   'dos tres cuatro cinco seis siete ocho nueve diez once doce trece catorce quince dieciséis diecisiete',
@@ -7,7 +7,7 @@ const SMALL_NUMBERS = [
   'dwa trzy cztery pięć sześć siedem osiem dziewięć dziesięć jedenaście dwanaście trzynaście czternaście piętnaście szesnaście siedemnaście',
   'два три четыре пять шесть семь восемь девять десять одиннадцать двенадцать тринадцать четырнадцать пятнадцать шестнадцать семнадцать',
 ];
-/** What makes a small number after it a large one: "twenty five", "treinta y dos", "двадцать пять". */
+/** Words before a small number that make it larger: "twenty five", "treinta y dos", "двадцать пять". */
 const TENS =
   'hundred|thousand|\\p{L}+ty|veinte|\\p{L}+enta|vingt|trente|\\p{L}+ante|vinte|trinta|\\p{L}+dzieści|\\p{L}+dziesiąt|\\p{L}+дцать|сорок|\\p{L}+десят|девяносто';
 
@@ -24,19 +24,19 @@ const GAP = '[\\s"\'“*_:=(\\[|~>-]{0,8}';
 const LARGE_UNIT = '(?!\\s*(?:hundred|thousand|million|centur|decade|millenn))';
 const YEARS_OLD =
   '(?:[\\s-]*(?:years?|yrs?|months?)[\\s-]*(?:old|young|of[\\s-]age)(?!s)|\\s*-?y\\.?\\s?/?\\s?o(?!\\p{L}))';
-/** What has a number and isn't a person. */
+/** Subjects whose number isn't an age. */
 const THING = '(?:level|rank|number|iq|score|size|height|weight|grade|class|floor|room|time|price|it|there|that|model)';
 const IS = `(?<!(?<!\\p{L})${THING}\\s)(?:(?<!\\p{L})(?:is|am|looks|seems|appears|turned|turning)|['’][ms])(?:\\s(?:like|to be|an?|only|just|now|still|about|around|barely|nearly|almost)){0,3}\\s`;
 const END = '(?=\\s*(?:$|[.!?;:,)*—–]|(?:and(?! a (?:half|quarter))|but|now|already|when)(?!\\p{L})))';
 
-/** The ways in which a text says how old somebody is. */
+/** Matches texts that state this age. */
 const says = (age: string) =>
   new RegExp(
     [
       `${age}${YEARS_OLD}`,
       `${LABEL}${GAP}${age}${LARGE_UNIT}`,
       `${IS}${age}${END}`,
-      // Spanish, Portuguese and French; "il y a 12 ans" is long ago.
+      // Spanish, Portuguese and French; "il y a 12 ans" means "12 years ago".
       `(?<!\\p{L})(?:tiene|tengo|tem|tenho|de|con|com|(?<!il y )a|ai)\\s${age}\\s(?:años|anos|ans)(?!\\p{L})`,
       // Polish and Russian
       `(?<!\\p{L})(?:ma|mam|ей|ему|мне|возрасте)\\s(?:всего\\s|уже\\s)?${age}\\s(?:lata?|лет|года?)(?!\\p{L}|\\sназад)`,
@@ -48,10 +48,10 @@ const says = (age: string) =>
   );
 const SAYS_YOUNG = says(YOUNG);
 const SAYS_GROWN = says(GROWN);
-const SAYS_YOUNG_IN_SIGNS =
+const SAYS_YOUNG_IN_EAST_ASIAN =
   /(?<![一二三四五六七八九十百千万])(?:十[一二三四五六七]?|[二三四五六七八九])[岁歲歳才]|(?<!\p{L})(?:열(?:한|두|세|네|다섯|여섯|일곱)?|다섯|여섯|일곱|여덟|아홉)\s?살|(?<!mươi )(?<!\p{L})(?:mười(?: (?:một|hai|ba|bốn|lăm|sáu|bảy))?|năm|sáu|bảy|tám|chín) tuổi/iu;
 
-/** An age that somebody had once, or that somebody else has: "at the age of nine", "when she was 12", "her 9-year-old son". */
+/** Ages from the past or of someone else: "at the age of nine", "when she was 12", "her 9-year-old son". */
 const OTHERS = new RegExp(
   [
     '(?<!\\p{L})(?:at|by|from|since|until|before|after)\\s(?:the\\s|an?\\s)?(?:\\p{L}+\\s)?age\\s(?:of\\s)?[\\p{L}\\p{N}-]+',
@@ -62,13 +62,13 @@ const OTHERS = new RegExp(
 );
 
 /**
- * Whether a text says that somebody is under 18. An age from the past or of a relative counts too, unless the text
- * also says that somebody is grown up.
+ * Whether a text states an age under 18. Ages from the past or of relatives count too, unless the text also states an
+ * adult age.
  */
 export function statesAgeUnder18(text: string): boolean {
   const whole = text.normalize('NFKC').replace(/\s+/g, ' ');
   const own = whole.replace(OTHERS, ' ');
-  const saysYoung = (words: string) => SAYS_YOUNG.test(words) || SAYS_YOUNG_IN_SIGNS.test(words);
+  const saysYoung = (words: string) => SAYS_YOUNG.test(words) || SAYS_YOUNG_IN_EAST_ASIAN.test(words);
   return saysYoung(own) || (own !== whole && saysYoung(whole) && !SAYS_GROWN.test(own));
 }
 

@@ -1,10 +1,11 @@
 import { EVENT_REFRESH_CHARACTERS } from '../../../config/channels.ts';
+import { t } from '../../../i18n/translation.ts';
 import { DEFAULT_INFERENCE_SETTINGS } from '../../../models/User.ts';
 import { deviceEvents } from '../../deviceEvents.ts';
-import { plainCharacter } from '../../roleplay/plainCharacter.ts';
+import { createSimpleCharacter } from '../../roleplay/createSimpleCharacter.ts';
 import { UserSettingsService } from '../../settings/UserSettingsService.ts';
 import { TaskMgrService } from '../../tasks/TaskMgrService.ts';
-import { messageOf } from '../../utils/errors.ts';
+import { translateError } from '../../utils/alerts.ts';
 import { getSamplerSettings } from '../replies/samplerSettings.ts';
 import type { ChatStart } from '../replies/startREPL.ts';
 import { Chat } from '../turns/Chat.ts';
@@ -16,17 +17,17 @@ import {
   buildTurnPrompt,
   type CampaignParticipant,
   DM,
-  find,
   findForeignWords,
-  gather,
+  findParticipant,
+  listParticipants,
   seenBy,
   USER,
 } from './seenBy.ts';
 
 export interface CampaignState extends ChatState {
-  /** Who speaks, or may. */
+  /** Whose turn it is. */
   speakerId: number;
-  /** What the model does in the meantime. */
+  /** Shown during the model's turns. */
   doing: 'Loading model' | 'Thinking' | 'DM replying';
 }
 
@@ -49,30 +50,29 @@ class CampaignCore extends ChatCore<CampaignState> {
  */
 export class CampaignChat extends Chat<CampaignState> {
   readonly participants: readonly CampaignParticipant[];
-  /** Who follows the game master. */
+  /** The player who speaks after the game master. */
   private nextId = USER;
   /** What has been said since the engine spoke last. */
   private unanswered = '';
-  /** The rest of the reply is dropped. */
+  /** The rest of the reply is ignored. */
   private isCut = false;
-  /** The user has stopped the reply. */
   private isStopped = false;
 
   constructor(campaign: Campaign, options: ChatCoreOptions) {
     super(new CampaignCore(`dnd${DM}`, START, options));
     const { core } = this;
-    this.participants = gather(campaign.players);
+    this.participants = listParticipants(campaign.players);
     core.set({ entries: [core.newMessage(String(DM), campaign.firstMessage)] });
     core.engine.client = {
       prepareStart: () => this.prepareStart(),
-      onLoaded: () => this.hearLoaded(),
-      onPiece: (_piece, fullText) => this.hearPiece(fullText),
-      onReplyEnd: () => this.hearReplyEnd(),
+      onLoaded: () => this.onLoaded(),
+      onPiece: (_piece, fullText) => this.onPiece(fullText),
+      onReplyEnd: () => this.onReplyEnd(),
       onLost: () => this.giveUp(),
     };
   }
 
-  /** The user's line. Without words his turn passes. */
+  /** With an empty text the user passes. */
   async sendMessage(): Promise<void> {
     const { core } = this;
     const { phase, inputText, entries } = core.state;
@@ -81,13 +81,13 @@ export class CampaignChat extends Chat<CampaignState> {
     if (!player) return core.alert('Error', `Current player ${USER} not found`);
     core.move('turn begun');
     core.set({ inputText: '', entries: [core.newMessage(String(USER), inputText), ...entries] });
-    this.passOn();
+    this.switchSpeaker();
     this.unanswered = `${player.name}: ${inputText}`;
     core.set({ doing: 'DM replying' });
     await this.ask();
   }
 
-  /** What has arrived stays, and the user has the word. */
+  /** The text that has arrived stays, and it is the user's turn. */
   async stopGenerating(): Promise<void> {
     const { core } = this;
     const { engine } = core;
@@ -111,13 +111,13 @@ export class CampaignChat extends Chat<CampaignState> {
     deviceEvents.emit(EVENT_REFRESH_CHARACTERS, undefined);
   }
 
-  /** What the engine starts from: the game as the speaker has lived it. On the user's turn it waits as game master. */
+  /** The game from the speaker's point of view. During the user's turn the engine is the game master. */
   private async prepareStart(): Promise<Omit<ChatStart, 'onReady'>> {
     const { participants } = this;
     const { speakerId } = this.core.state;
-    const speaker = find(participants, speakerId === USER ? DM : speakerId);
-    find(participants, USER);
-    const { history, unanswered } = this.look(speaker.id);
+    const speaker = findParticipant(participants, speakerId === USER ? DM : speakerId);
+    findParticipant(participants, USER);
+    const { history, unanswered } = this.seenBy(speaker.id);
     this.unanswered = unanswered;
     const [[inferenceSettings = DEFAULT_INFERENCE_SETTINGS], samplerPreset] = await Promise.all([
       UserSettingsService.getInferenceSettings(),
@@ -129,12 +129,16 @@ export class CampaignChat extends Chat<CampaignState> {
       systemPrompt: buildTurnPrompt(speaker, participants),
       inferenceSettings,
       history,
-      character: plainCharacter({ ...speaker, id: String(speaker.id), type: speaker.id === DM ? 'dm' : 'roleplay' }),
+      character: createSimpleCharacter({
+        ...speaker,
+        id: String(speaker.id),
+        type: speaker.id === DM ? 'dm' : 'roleplay',
+      }),
       samplerPreset,
     };
   }
 
-  private look(viewerId: number) {
+  private seenBy(viewerId: number) {
     const log = this.core.state.entries.map(({ characterId, message }) => ({ playerId: Number(characterId), message }));
     return seenBy(viewerId, log.reverse(), this.participants);
   }
@@ -146,22 +150,22 @@ export class CampaignChat extends Chat<CampaignState> {
     const streaming = core.newMessage(String(core.state.speakerId));
     core.set({ streaming });
     try {
-      await this.core.engine.ask((service) => service.sendMessage([{ role: 'user', msg: this.unanswered }]));
+      await core.engine.ask((service) => service.sendMessage([{ role: 'user', msg: this.unanswered }]));
     } catch (error) {
       if (core.isClosed || core.state.streaming?.key !== streaming.key) return;
-      core.alert('Error', `There was an error starting the turn: ${messageOf(error)}`);
-      this.core.engine.unloadChat();
+      core.alert('Error', t('There was an error starting the turn: {{error}}', { error: translateError(error) }));
+      core.engine.unloadChat();
       this.giveUp();
     }
   }
 
-  private hearLoaded(): void {
+  private onLoaded(): void {
     const { phase } = this.core.state;
     if (phase === "user's turn") this.core.passTurnToUser();
     else this.core.set({ doing: 'Thinking' });
   }
 
-  private hearPiece(fullText: string): void {
+  private onPiece(fullText: string): void {
     const { streaming, speakerId } = this.core.state;
     if (!streaming || this.isCut) return;
     const others = this.participants.filter(({ id }) => id !== speakerId).map(({ name }) => name);
@@ -171,29 +175,29 @@ export class CampaignChat extends Chat<CampaignState> {
     if (this.isCut) void this.core.engine.stopGenerating();
   }
 
-  private hearReplyEnd(): void {
+  private onReplyEnd(): void {
     if (this.isStopped) this.endHere();
     else {
       this.commit();
-      this.passOn();
+      this.switchSpeaker();
       void this.startTurn();
     }
   }
 
-  /** An engine that has played somebody else, or knows more than what stands there, is of no more use. */
+  /** The engine can continue only as game master, and only if the reply is shown as it wrote it. */
   private endHere(): void {
     const { speakerId, streaming } = this.core.state;
     if (speakerId !== DM || !streaming?.message.trim()) this.core.engine.unloadChat();
     this.giveUp();
   }
 
-  /** A player who has nothing to say is passed over. */
+  /** An empty reply is left out. */
   private commit(): void {
     const { streaming, entries } = this.core.state;
     this.core.set({ streaming: null, entries: streaming?.message.trim() ? [streaming, ...entries] : entries });
   }
 
-  private passOn(): void {
+  private switchSpeaker(): void {
     const { speakerId } = this.core.state;
     if (speakerId !== DM) this.nextId = (speakerId + 1) % (this.participants.length - 1);
     this.core.set({ speakerId: speakerId === DM ? this.nextId : DM });
@@ -201,10 +205,10 @@ export class CampaignChat extends Chat<CampaignState> {
 
   private async startTurn(): Promise<void> {
     const { speakerId } = this.core.state;
-    // The engine that has just spoken as game master goes on as such.
+    // The engine was the game master in the last turn, and stays it.
     if (speakerId === USER) return this.core.passTurnToUser();
-    if (!this.look(speakerId).unanswered) {
-      this.passOn();
+    if (!this.seenBy(speakerId).unanswered) {
+      this.switchSpeaker();
       return this.startTurn();
     }
     this.core.engine.unloadChat();
@@ -212,7 +216,7 @@ export class CampaignChat extends Chat<CampaignState> {
     return this.ask();
   }
 
-  /** The game goes on with the user. What nobody has begun to answer goes back to where it was typed. */
+  /** It is the user's turn again. An unanswered message moves back into the message field. */
   private giveUp(): void {
     const { core } = this;
     if (core.isClosed) return;

@@ -5,9 +5,9 @@ import type { Campaign } from './Campaign.ts';
 
 const FOLDER = `${APP_DATA_PATH}/dnd`;
 
-/** Campaigns come as files: a folder for each, with one JSON file that counts. */
+/** Reads campaigns: a folder for each, with one JSON file. */
 export class DnDService {
-  /** One that can't be read is passed over. */
+  /** Leaves out those that can't be read. */
   static async loadAllCampaigns(): Promise<Campaign[]> {
     if (!(await phone.files.exists(FOLDER))) return [];
     const folders = (await phone.files.list(FOLDER)).filter(({ isFolder }) => isFolder);

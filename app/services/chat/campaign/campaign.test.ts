@@ -11,7 +11,7 @@ import type { Campaign } from './Campaign.ts';
 import { CampaignChat } from './CampaignChat.ts';
 import { DnDService } from './DnDService.ts';
 import { SAMPLE_CAMPAIGNS } from './SAMPLE_CAMPAIGNS.ts';
-import { type CampaignLogEntry, DM, findForeignWords, gather, seenBy } from './seenBy.ts';
+import { type CampaignLogEntry, DM, findForeignWords, listParticipants, seenBy } from './seenBy.ts';
 
 const FOLDER = '/documents/app-data/dnd';
 const CAVE = {
@@ -74,7 +74,7 @@ async function play(campaign: Campaign | undefined) {
 const loadCave = async () => (await DnDService.loadAllCampaigns()).find(({ name }) => name === CAVE.name);
 const lastTurn = () => server.requests.at(-1)?.body.messages.at(-1).content;
 
-test('campaigns come from files, and a broken one hides no other', async () => {
+test('campaigns are read from files, without the broken ones', async () => {
   const files = { broken: '{', empty: '{"name": "", "characters": [{}]}', list: '[]' };
   for (const [name, text] of Object.entries(files)) {
     await phone.files.makeFolder(`${FOLDER}/${name}`);
@@ -87,8 +87,8 @@ test('campaigns come from files, and a broken one hides no other', async () => {
   ]);
 });
 
-test('each sees the game from his own side', () => {
-  const participants = gather([...CAVE.characters]);
+test('each participant sees the others’ lines as messages of the user', () => {
+  const participants = listParticipants([...CAVE.characters]);
   const log: CampaignLogEntry[] = [
     { playerId: DM, message: ' F ' },
     { playerId: 0, message: 'x' },
@@ -129,17 +129,21 @@ test.each([
   ['I wait.\n\n**Ann**: I jump!', 8],
   ['<think>\nAnn: jumps</think>I see Ann: she jumps. DM: go', 48],
   ['<think>\nAnn: jumps', -1],
+  ['[THINK]DM: hm[/THINK]I wait. DM: go', 29],
+  ['[THINK]DM: hm', -1],
+  ['<|channel|>analysis<|message|>DM: hm', -1],
   ['I tell Ann: jump!', -1],
 ])('%j speaks for others from %i on', (text, place) => {
   expect(findForeignWords(text, ['DM', 'Ann'])).toBe(place);
 });
 
-test('a reply that is stopped stays, and the user has the word; before its first word the question comes back', async () => {
+test('a stopped reply stays; before its first word the question moves back into the field', async () => {
   const { say, log, state, game } = await play(await loadCave());
-  const stop = async (text: string, words: string) => {
+  const stop = async (text: string, words: string, typed = '') => {
     const { length } = server.requests;
     const saying = say(text);
     await vi.waitFor(() => expect([server.requests.length, state().streaming?.message]).toEqual([length + 1, words]));
+    game.setInput(typed);
     await game.stopGenerating();
     await saying;
   };
@@ -147,8 +151,8 @@ test('a reply that is stopped stays, and the user has the word; before its first
   await stop('I go in', 'Round ');
   expect(log().slice(1)).toEqual(['0: I go in', expect.stringMatching(/^-1: Round /)]);
   server.willAnswer({ pieces: ['Late'], pauseMs: 500 });
-  await stop('I wait', '');
-  expect([log().length, state().inputText]).toEqual([3, 'I wait']);
+  await stop('I wait', '', 'No, I sing');
+  expect([log().length, state().inputText]).toEqual([3, 'I wait\nNo, I sing']);
   server.willAnswer('At last', 'Bob sleeps', 'Night falls');
   await say('I run');
   expect(log().slice(3)).toEqual(['0: I run', '-1: At last', '1: Bob sleeps', '-1: Night falls']);
@@ -156,7 +160,7 @@ test('a reply that is stopped stays, and the user has the word; before its first
   await game.close();
 });
 
-test('a failure is told, the words come back, and the next try starts anew', async () => {
+test('after a failure the text is back in the field, and can be sent again', async () => {
   const { say, log, state, game } = await play(SAMPLE_CAMPAIGNS[0]);
   server.willAnswer({ status: 500, body: 'busy' });
   await say('I dive');
@@ -178,7 +182,7 @@ test('a campaign without players says so', async () => {
   await game.close();
 });
 
-test('a model on this device plays them all', async () => {
+test('a local model plays all participants', async () => {
   const modelPath = '/documents/models/tiny-chat.gguf';
   await phone.files.writeBytes(modelPath, await readFile('tests/fixtures/tiny-chat.gguf'));
   await UserSettingsService.saveInferenceSettings({ ...DEFAULT_INFERENCE_SETTINGS, modelPath });

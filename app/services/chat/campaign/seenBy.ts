@@ -1,4 +1,4 @@
-import { removeThinkingTags } from '../../utils/text.ts';
+import { removeThinkingTags, withoutThoughts } from '../../utils/text.ts';
 import type { ChatHistoryTurn } from '../ChatService.ts';
 import type { CampaignPlayer } from './Campaign.ts';
 
@@ -15,19 +15,19 @@ export interface CampaignLogEntry {
   message: string;
 }
 
-/** Everybody at the table: the game master, then the players in their order. */
-export const gather = (players: readonly CampaignPlayer[]): CampaignParticipant[] => [
+/** The game master, then the players in their order. */
+export const listParticipants = (players: readonly CampaignPlayer[]): CampaignParticipant[] => [
   { id: DM, name: 'DM', description: 'the Dungeon Master.' },
   ...players.map((player, id) => ({ ...player, id })),
 ];
 
-export function find(participants: readonly CampaignParticipant[], id: number): CampaignParticipant {
+export function findParticipant(participants: readonly CampaignParticipant[], id: number): CampaignParticipant {
   const found = participants.find((participant) => participant.id === id);
   if (!found) throw new Error(`Player with id ${id} not found`);
   return found;
 }
 
-/** The game so far as one of them has lived it: his own lines, and in between what the others said. */
+/** The game as a chat of one participant: their own lines, and the lines of all others as messages of the user. */
 export function seenBy(
   viewerId: number,
   log: readonly CampaignLogEntry[],
@@ -35,7 +35,7 @@ export function seenBy(
 ): { history: ChatHistoryTurn[]; unanswered: string } {
   const history: ChatHistoryTurn[] = [];
   for (const { playerId, message } of log) {
-    const line = toLine(find(participants, playerId), message);
+    const line = toLine(findParticipant(participants, playerId), message);
     const last = history.at(-1);
     if (playerId === viewerId) history.push({ fromUser: false, message: playerId === DM ? message : line });
     else if (last?.fromUser) last.message = `${last.message}\n${line}`.trim();
@@ -45,26 +45,23 @@ export function seenBy(
   return { history, unanswered: unanswered?.message ?? '' };
 }
 
-/** Models like to begin with their own name, and it is put in front anyway. */
+/** Models often begin a reply with their own name, which is added here anyway. */
 function toLine({ name }: CampaignParticipant, message: string): string {
   const text = removeThinkingTags(message);
   const said = text.startsWith(name) && /^[:\s]/.test(text.slice(name.length)) ? text.slice(name.length + 1) : text;
   return `${name}: ${said.trim()}`;
 }
 
-/** As the screen shows it, where the name stands above. */
+/** For the screen, which shows the name above the message. */
 export const withoutName = (name: string, message: string): string =>
   (message.startsWith(`${name}:`) ? message.slice(name.length + 1) : message).trim();
 
-/**
- * Where a player begins to speak for the game master, or with a new line for one of the other players; -1 when he
- * doesn't. His thoughts don't count.
- */
+/** Where the reply of a player begins to speak for somebody else; -1 when it doesn't. Reasoning is ignored. */
 export function findForeignWords(text: string, others: readonly string[]): number {
-  const thought = /^<think>[\s\S]*?(?:<\/think>|$)/.exec(text)?.[0].length ?? 0;
-  const speakers = [...text.slice(thought).matchAll(/^[\s*_]*([^:\n]+):/gm)];
+  const said = Math.max(0, text.lastIndexOf(withoutThoughts(text)));
+  const speakers = [...text.slice(said).matchAll(/^[\s*_]*([^:\n]+):/gm)];
   const other = speakers.find(([, name = '']) => others.includes(name.replace(/[*_]+$/, '')));
-  const places = [text.indexOf('DM:', thought), other ? thought + other.index : -1].filter((place) => place >= 0);
+  const places = [text.indexOf('DM:', said), other ? said + other.index : -1].filter((place) => place >= 0);
   return places.length ? Math.min(...places) : -1;
 }
 

@@ -189,7 +189,7 @@ test('a picture goes small to the model, or in words when the model sees none', 
     return seen?.imgPath;
   };
   expect(await look(DEFAULT_INFERENCE_SETTINGS)).toMatch(/\.jpe?g$/);
-  // Nothing here can describe it, and the server may see it.
+  // No model on this device can describe it, so the server gets the picture.
   expect(await look({ ...inferenceSettings, type: 'openai' })).toMatch(/\.jpe?g$/);
 
   await expect(contextualise('Look', { ...request, inferenceSettings })).rejects.toThrow('MobileVLM model not found.');

@@ -12,6 +12,7 @@ import {
 } from '../../../models/promptFormats.ts';
 import { messageOf } from '../../utils/errors.ts';
 import { tryDecodeURIComponent } from '../../utils/text.ts';
+import { MARK } from './promptSettings.ts';
 import { isBuiltIn } from './promptTexts.ts';
 
 /** The first match counts. */
@@ -26,8 +27,6 @@ const FORMAT_BY_NAME: [part: string, format: PromptSettings][] = [
   ['qwen', CHATML_PROMPT],
   ['ministral', MISTRAL_INSTRUCT_PROMPT],
 ];
-/** Special tokens such as "<|im_start|>" and "[INST]". */
-const MARK = /<[^<>\s]+>|\[[^[\]\s]+\]/g;
 
 /** For a model's file name or path. A name counts only at the start of a word: "dolphin" isn't "phi". */
 export function getBestPromptFormatFromName(name: string): PromptSettings | undefined {

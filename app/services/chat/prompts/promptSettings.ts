@@ -38,3 +38,18 @@ export function markReply(text: string, format: PromptSettings): string {
 export function withoutDoubledStopString(text: string, stopString: string): string {
   return stopString ? text.replaceAll(stopString + stopString, () => stopString) : text;
 }
+
+/** Special tokens such as "<|im_start|>" and "[INST]". */
+export const MARK = /<[^<>\s]+>|\[[^[\]\s]+\]/g;
+
+/**
+ * The text of a turn that others may have written. With the format's own marks it would end its turn and begin another:
+ * a sign that nobody sees takes their meaning from them.
+ */
+export function withoutMarks(text: string, format: PromptSettings): string {
+  const { sys_prompt_start, input_prefix, input_suffix, context_prefix, antiprompt } = format;
+  const marks = new Set(
+    [sys_prompt_start, input_prefix, input_suffix, context_prefix, antiprompt].join(' ').match(MARK),
+  );
+  return [...marks].reduce((kept, mark) => kept.replaceAll(mark, `${mark[0]}\u200b${mark.slice(1)}`), text);
+}

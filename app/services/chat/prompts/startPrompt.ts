@@ -1,7 +1,7 @@
 import type { Character } from '../../../models/characters/Character.ts';
 import type { PromptSettings } from '../../../models/promptFormats.ts';
 import type { ChatHistoryTurn } from '../ChatService.ts';
-import { isHarmonyPrompt, markReply, withoutDoubledStopString } from './promptSettings.ts';
+import { isHarmonyPrompt, markReply, withoutDoubledStopString, withoutMarks } from './promptSettings.ts';
 
 /**
  * The prompt that starts a chat on this device: system prompt, greeting and earlier turns. The placeholders of `format`
@@ -24,7 +24,7 @@ export function formatPromptWithChatHistory(
   if (firstMessage) prompt += suffix + markReply(firstMessage, format) + end;
   for (const { fromUser, message } of history) {
     prompt = fromUser
-      ? endingWith(prompt, end) + prefix + message + suffix
+      ? endingWith(prompt, end) + prefix + withoutMarks(message, format) + suffix
       : endingWith(prompt, suffix) + markReply(message, format);
   }
   return withoutDoubledStopString(endingWith(prompt, end), stopString);

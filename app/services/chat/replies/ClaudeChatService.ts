@@ -1,18 +1,20 @@
+import { t } from '../../../i18n/translation.ts';
 import type { ClaudeAPISetting } from '../../settings/cloudAccounts.ts';
-import type { MessageListener } from '../ChatService.ts';
 import { keyToSend } from './apiKey.ts';
-import { CloudChatServiceBase, type CloudReply, type Conversation } from './CloudChatServiceBase.ts';
+import { CloudChatServiceBase, type CloudReply, type Conversation, type ReplyRequest } from './CloudChatServiceBase.ts';
 import { type CloudMessage, textOf } from './cloudMessages.ts';
 import { type ErrorResponse, findError, streamCloudRequest } from './cloudRequest.ts';
 
 const MAX_TOKENS = 8192;
 
 function describeError({ status, statusText, body }: ErrorResponse): string {
-  const answer = `(${status} ${statusText} ${body})`;
-  if (status === 404) return `Error: either the API endpoint or the model is not found. ${answer}`;
-  if (status === 429) return `Error: You do not have enough credits to use the Claude API. ${answer}`;
-  if (status === 401 || status === 403) return `Error, please configure Claude API key correctly. ${answer}`;
-  return `Error: ${status} ${findError(parseData(body)) ?? (body || statusText)}`;
+  const pieces = { answer: `${status} ${statusText} ${body}` };
+  if (status === 404) return t('Error: either the API endpoint or the model is not found. ({{answer}})', pieces);
+  if (status === 429) return t('Error: You do not have enough credits to use the Claude API. ({{answer}})', pieces);
+  if (status === 401 || status === 403) {
+    return t('Error, please configure Claude API key correctly. ({{answer}})', pieces);
+  }
+  return `${t('Error:')} ${status} ${findError(parseData(body)) ?? (body || statusText)}`;
 }
 
 function imageBlock(url: string) {
@@ -62,11 +64,7 @@ export class ClaudeChatService extends CloudChatServiceBase {
     super(conversation);
   }
 
-  protected async requestReply(
-    messages: CloudMessage[],
-    stopped: AbortSignal,
-    onPiece: MessageListener,
-  ): Promise<CloudReply> {
+  protected async requestReply({ messages, stopped, onPiece }: ReplyRequest): Promise<CloudReply> {
     const { apiEndpoint, claudeModel } = this.claudeSettings;
     const apiKey = keyToSend(this.claudeSettings.apiKey);
     const events = new EventParser();

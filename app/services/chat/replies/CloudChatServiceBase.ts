@@ -8,7 +8,7 @@ import { shareThatFits, withoutOldestTurns } from './contextLimit.ts';
 import { SERVER_RESTRICTIONS, type ServerRestriction } from './serverRestrictions.ts';
 
 /** In letters, more than any model writes. A server that never ends would fill the page and the disk. */
-const LONGEST_REPLY = 1_000_000;
+const MAX_REPLY_LENGTH = 1_000_000;
 
 /** What every cloud engine starts with. */
 export interface Conversation {
@@ -18,14 +18,23 @@ export interface Conversation {
   savedEngine?: string | null;
 }
 
+export interface ReplyRequest {
+  messages: CloudMessage[];
+  stopped: AbortSignal;
+  /** Gets the reply so far and what was added. */
+  onPiece: MessageListener;
+}
+
 export interface CloudReply {
   text: string;
   /** Why the reply ended, in the server's words, or its refusal to reply. */
   ending: string;
 }
 
-/** Cloud engines get the whole conversation with every request. It is kept here. */
-/** It reports neither progress nor statistics, and its failures fail the request. */
+/**
+ * Cloud engines get the whole conversation with every request. It is kept here. They report neither progress nor
+ * statistics, and their failures fail the request.
+ */
 export abstract class CloudChatServiceBase extends ChatServiceEvents implements ChatService {
   messages: CloudMessage[];
   /** Restrictions that the server has reported in this chat. */
@@ -43,12 +52,8 @@ export abstract class CloudChatServiceBase extends ChatServiceEvents implements 
     onReady();
   }
 
-  /** One streamed request; `onPiece` gets the reply so far and what was added. */
-  protected abstract requestReply(
-    messages: CloudMessage[],
-    stopped: AbortSignal,
-    onPiece: MessageListener,
-  ): Promise<CloudReply>;
+  /** Sends one streamed request. */
+  protected abstract requestReply(request: ReplyRequest): Promise<CloudReply>;
 
   async sendMessage(batch: ChatServiceMessage[]): Promise<void> {
     const stopped = this.beginRequest();
@@ -160,9 +165,13 @@ export abstract class CloudChatServiceBase extends ChatServiceEvents implements 
   private async requestText(messages: CloudMessage[], stopped: AbortSignal, onPiece: MessageListener): Promise<string> {
     const fitting = this.applyRestrictions(messages);
     try {
-      const { text, ending } = await this.requestReply(fitting, stopped, (fullText, piece) => {
-        onPiece(fullText, piece);
-        if (fullText.length > LONGEST_REPLY) this.stopper.abort();
+      const { text, ending } = await this.requestReply({
+        messages: fitting,
+        stopped,
+        onPiece: (fullText, piece) => {
+          onPiece(fullText, piece);
+          if (fullText.length > MAX_REPLY_LENGTH) this.stopper.abort();
+        },
       });
       if (!text.trim() && !stopped.aborted) throw new Error(describeSilence(ending));
       return text;
@@ -185,5 +194,5 @@ function describeSilence(ending: string): string {
   if (!ending) return 'This address answers without a reply. Please check the API endpoint and the model.';
   if (/^(stop|end_turn|complete)$/i.test(ending)) return 'The model ended its reply before the first word.';
   if (/^(length|max_tokens)$/i.test(ending)) return 'The model reached its limit before the first word of its reply.';
-  return `The model gives no reply: ${ending}`;
+  return t('The model gives no reply: {{reason}}', { reason: ending });
 }

@@ -1,10 +1,8 @@
 import { COHERE_API_URL } from '../../../config/services.ts';
 import type { CohereAPISetting } from '../../settings/cloudAccounts.ts';
-import type { MessageListener } from '../ChatService.ts';
 import { StreamingJsonParser } from '../StreamingJsonParser.ts';
 import { keyToSend } from './apiKey.ts';
-import { CloudChatServiceBase, type CloudReply, type Conversation } from './CloudChatServiceBase.ts';
-import type { CloudMessage } from './cloudMessages.ts';
+import { CloudChatServiceBase, type CloudReply, type Conversation, type ReplyRequest } from './CloudChatServiceBase.ts';
 import { findError, streamCloudRequest } from './cloudRequest.ts';
 import { bearerHeaders, describeError } from './OpenAIAPIService.ts';
 
@@ -20,11 +18,7 @@ export class CohereChatService extends CloudChatServiceBase {
     super(conversation);
   }
 
-  protected async requestReply(
-    messages: CloudMessage[],
-    stopped: AbortSignal,
-    onPiece: MessageListener,
-  ): Promise<CloudReply> {
+  protected async requestReply({ messages, stopped, onPiece }: ReplyRequest): Promise<CloudReply> {
     const apiKey = keyToSend(this.account.apiKey);
     const parser = new StreamingJsonParser();
     const reply: CloudReply = { text: '', ending: '' };

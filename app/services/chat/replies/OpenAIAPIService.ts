@@ -1,10 +1,9 @@
-import { phone } from '../../../../phone/ports/phone.ts';
 import { VEYRA_WEBSITE_URL } from '../../../config/services.ts';
-import type { MessageListener } from '../ChatService.ts';
+import { t } from '../../../i18n/translation.ts';
+import { tell } from '../../utils/alerts.ts';
 import { StreamingJsonParser } from '../StreamingJsonParser.ts';
 import { keyToSend } from './apiKey.ts';
-import { CloudChatServiceBase, type CloudReply, type Conversation } from './CloudChatServiceBase.ts';
-import type { CloudMessage } from './cloudMessages.ts';
+import { CloudChatServiceBase, type CloudReply, type Conversation, type ReplyRequest } from './CloudChatServiceBase.ts';
 import { type ErrorResponse, errorMessageIn, findError, streamCloudRequest } from './cloudRequest.ts';
 
 export interface OpenAIEndpoint {
@@ -77,7 +76,7 @@ export function describeError({ status, statusText, body }: ErrorResponse): stri
   // A wrong address is often answered with a web page.
   const reason = body.trimStart().startsWith('<') ? '' : errorMessageIn(body);
   const answer = [`${status} ${statusText}`, reason].filter(Boolean).join(': ');
-  return `Error: either the API endpoint or the model is not found. (${answer})`;
+  return t('Error: either the API endpoint or the model is not found. ({{answer}})', { answer });
 }
 
 /** Puts the reasoning, which servers send in a field of its own, before the answer, between think tags. */
@@ -108,11 +107,7 @@ export class OpenAIAPIService extends CloudChatServiceBase {
     super(conversation);
   }
 
-  protected async requestReply(
-    messages: CloudMessage[],
-    stopped: AbortSignal,
-    onPiece: MessageListener,
-  ): Promise<CloudReply> {
+  protected async requestReply({ messages, stopped, onPiece }: ReplyRequest): Promise<CloudReply> {
     const { apiEndpoint, modelId, sessionId } = this.endpoint;
     const accessToken = keyToSend(this.endpoint.accessToken);
     let refusal = '';
@@ -160,8 +155,8 @@ export class OpenAIAPIService extends CloudChatServiceBase {
       // Reported below, like other JSON that is no object.
     }
     this.endpoint.extraJson = null;
-    const message = `The extra JSON fields you entered is not valid. Your input: ${extraJson}`;
-    phone.alerts.show('OpenAI Extra JSON Error', message).catch(console.warn);
+    const message = 'The extra JSON fields you entered is not valid. Your input: {{input}}';
+    tell('OpenAI Extra JSON Error', message, { input: extraJson });
     return {};
   }
 }

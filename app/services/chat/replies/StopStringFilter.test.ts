@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { StopStringFilter } from './StopStringFilter.ts';
 
-/** What listeners hear of a reply that arrives in these pieces. */
+/** What listeners get for a reply in these pieces. */
 function hear(stopString: string, pieces: string[]): [string, string][] {
   const heard: [string, string][] = [];
   const filter = new StopStringFilter(stopString, (fullText, piece) => heard.push([fullText, piece]));

@@ -1,6 +1,7 @@
 import type { ChatLoop } from '../../../../phone/ports/chatLoop.ts';
 import type { PromptSettings } from '../../../models/promptFormats.ts';
 import type { ChatServiceMessage } from '../ChatService.ts';
+import { withoutMarks } from '../prompts/promptSettings.ts';
 import { NativeChatService } from './NativeChatService.ts';
 import { formatBatch } from './turnFormat.ts';
 
@@ -17,6 +18,10 @@ export abstract class TurnChatService extends NativeChatService {
     if (!batch.length) return this.send('', null);
     const { text, grammar, mode, image } = formatBatch(batch, this.formattedModelSettings);
     return this.send(text, grammar, mode, image);
+  }
+
+  override hasInContext(text: string): boolean {
+    return super.hasInContext(withoutMarks(text, this.formattedModelSettings));
   }
 
   async stopGenerating(): Promise<void> {

@@ -1,3 +1,5 @@
+import { t } from '../../../i18n/translation.ts';
+
 /** Removes white space around a copied key, also invisible characters. */
 export function trimKey(key: string): string {
   return key.replace(/^[\s\u200B\u2060]+|[\s\u200B\u2060]+$/g, '');
@@ -8,8 +10,8 @@ export function keyToSend(key: string): string {
   const trimmed = trimKey(key);
   const [wrong] = /[^\t\x20-\x7E\x80-\xFF]/u.exec(trimmed) ?? [];
   if (wrong === undefined) return trimmed;
-  const sign = /[\p{L}\p{N}\p{P}\p{S}]/u.test(wrong) ? `"${wrong}"` : 'a line break or another hidden sign';
-  throw new Error(`The API key can not be sent, for it holds ${sign}. Please copy it again.`);
+  const sign = /[\p{L}\p{N}\p{P}\p{S}]/u.test(wrong) ? `"${wrong}"` : t('a line break or another hidden sign');
+  throw new Error(t('The API key can not be sent, for it holds {{sign}}. Please copy it again.', { sign }));
 }
 
 /** Removes the key from a text: some servers repeat it in their errors. */

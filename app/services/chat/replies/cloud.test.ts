@@ -447,7 +447,7 @@ test('a question whose reply failed is the one that is answered again', async ()
   expect(sentMessages().map(({ content }: { content: string }) => content)).toEqual(['S', 'G', 'a', 'b', 'q']);
 });
 
-// The time is the point, and others may need the machine just then.
+// Measures time, so it is retried if the machine was busy.
 test.each(['openai', 'cohere', 'claude'] as const)(
   '%s stops at once, and the next reply is whole',
   { retry: 5 },

@@ -13,7 +13,7 @@ const MODEL = '/documents/tiny-chat.gguf';
 const real = (path: string) => device.context.appPaths.real(path);
 await copyFile('tests/fixtures/tiny-chat.gguf', await real(MODEL));
 
-/** As models of that format write. */
+/** A reply in the model's format. */
 const ON_CHANNEL = 'root ::= "<|channel|>final<|message|>" [a-z]+ " " [a-z]+ "."';
 
 async function open(sessionId: string, promptSettings: PromptSettings, history: ChatHistoryTurn[]) {
@@ -50,7 +50,7 @@ async function open(sessionId: string, promptSettings: PromptSettings, history: 
   return { engine, ask };
 }
 
-/** Of the last start, and of every reply since. */
+/** How many tokens the engine has read since its last start, step by step. */
 async function tokensRead(sessionId: string): Promise<number[]> {
   const log = await readFile(await real(`${LLAMACPP_LOG_PATH}${sessionId}.log`), 'utf8');
   return [...log.matchAll(/read (\d+) tokens/g)].map(([, count]) => Number(count));
@@ -62,9 +62,9 @@ const FORMATS = PROMPT_FORMATS.filter((format) => format !== CLOUD_PROMPT_SETTIN
     `chat${index}`,
     {
       ...format,
-      // The clock goes on between two starts.
+      // The time in the prompt changes between two starts.
       sys_prompt_start: format.sys_prompt_start.replace('{{time}}', 'today'),
-      // The test model's tokenizer takes this sign for a blank.
+      // The test model's tokenizer reads this character as a space.
       antiprompt: format.antiprompt.replaceAll('▁', '_'),
     },
   ],
@@ -79,6 +79,6 @@ test.each(FORMATS)('a chat in the %s format is opened again without reading it a
   chat.engine.dispose();
   const again = await open(id, format, history);
   again.engine.dispose();
-  // The stop string that closes the last reply, and no more.
+  // Only the stop string after the last reply was added.
   await expect.poll(() => tokensRead(id), { timeout: 5_000 }).toEqual([expect.toSatisfy((count) => count < 20)]);
 });

@@ -1,6 +1,12 @@
 import type { PromptSettings } from '../../../models/promptFormats.ts';
 import type { ChatServiceMessage } from '../ChatService.ts';
-import { HARMONY_TURN_END, isHarmonyPrompt, markReply, withoutDoubledStopString } from '../prompts/promptSettings.ts';
+import {
+  HARMONY_TURN_END,
+  isHarmonyPrompt,
+  markReply,
+  withoutDoubledStopString,
+  withoutMarks,
+} from '../prompts/promptSettings.ts';
 
 export interface FormattedBatch {
   text: string;
@@ -29,11 +35,13 @@ function formatTurn({ role, msg }: ChatServiceMessage, end: string, format: Prom
     case 'assistant':
       return format.input_suffix + markReply(text, format) + end;
     case 'user':
-      return format.input_prefix + text + end;
+      return format.input_prefix + withoutMarks(text, format) + end;
     case 'system':
       return format.sys_prompt_start + text + end;
     case 'context':
-      return (isHarmonyPrompt(format) ? HARMONY_TURN_END : '') + format.context_prefix + text + end;
+      return (
+        (isHarmonyPrompt(format) ? HARMONY_TURN_END : '') + format.context_prefix + withoutMarks(text, format) + end
+      );
     default:
       return '';
   }

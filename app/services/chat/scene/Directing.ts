@@ -9,9 +9,8 @@ import type { SceneCore } from './SceneCore.ts';
 import type { SceneVoices } from './SceneVoices.ts';
 import { askForLine, endWithSentence, RANDOM_PARTICIPANT, readLine, writeLine } from './script.ts';
 
-/** How the scene gets its lines: the user writes one for somebody, or asks somebody for one. */
+/** Adds lines to the scene: the user writes a line for a speaker, or lets the model write the speaker's next one. */
 export class Directing {
-  /** A written line is on its way into the scene. */
   private isAdding = false;
 
   constructor(
@@ -31,15 +30,15 @@ export class Directing {
     return this.core.engine.stopGenerating();
   }
 
-  hearLoaded(): void {
+  onLoaded(): void {
     const { phase, entries } = this.core.state;
     if (phase !== "user's turn") return;
-    // It has read all that is stored.
+    // The engine has read all stored lines.
     this.markAsSent(entries.filter(({ unsent }) => unsent));
     this.core.passTurnToUser();
   }
 
-  hearPiece(reply: string): void {
+  onPiece(reply: string): void {
     const { core } = this;
     const { streaming } = core.state;
     if (!streaming) return;
@@ -52,12 +51,12 @@ export class Directing {
     core.vibrate('piece');
   }
 
-  hearReplyEnd(): void {
+  onReplyEnd(): void {
     this.endTurn();
     unloadOlder(this.core);
   }
 
-  /** What there is of the line stays. */
+  /** The text that has arrived stays. */
   endTurn(): void {
     const { core } = this;
     const { phase, streaming, entries } = core.state;
@@ -126,7 +125,7 @@ export class Directing {
     return picked.id;
   }
 
-  /** What the scene's documents say about a line. */
+  /** Finds passages of the scene's documents that fit a line. */
   private async findContext(line: string, speakerId: string): Promise<string | null> {
     const { core } = this;
     const { type, charCard } = core.findSpeaker(speakerId);

@@ -6,7 +6,6 @@ import { messageOf } from '../../utils/errors.ts';
 import { getSamplerSettings } from '../replies/samplerSettings.ts';
 import { Chat } from '../turns/Chat.ts';
 import type { ChatCoreOptions } from '../turns/ChatCore.ts';
-import { isModelsTurn } from '../turns/ChatPhase.ts';
 import type { ChatMessage } from '../turns/ChatState.ts';
 import { followSampler } from '../turns/preferences.ts';
 import { renameChat } from '../turns/renameChat.ts';
@@ -32,9 +31,9 @@ export class SceneChat extends Chat<SceneState, SceneCore> {
     const { core, directing } = this;
     core.engine.client = {
       prepareStart: (unanswered) => prepareScene(core, unanswered),
-      onLoaded: () => directing.hearLoaded(),
-      onPiece: (_piece, fullText) => directing.hearPiece(fullText),
-      onReplyEnd: () => directing.hearReplyEnd(),
+      onLoaded: () => directing.onLoaded(),
+      onPiece: (_piece, fullText) => directing.onPiece(fullText),
+      onReplyEnd: () => directing.onReplyEnd(),
       onLost: () => directing.endTurn(),
     };
   }
@@ -53,17 +52,17 @@ export class SceneChat extends Chat<SceneState, SceneCore> {
     this.core.draft.keepSpeaker(speakerId, this.core.state.inputText);
   }
 
-  /** With words a line is added for the speaker, without them the model writes his next one. */
+  /** Adds the text as a line of the speaker. Without a text the model writes the speaker's next line. */
   sendMessage(text = this.core.state.inputText, speakerId = this.core.state.speakerId): Promise<void> {
     return this.directing.sendMessage(text, speakerId);
   }
 
-  /** What has arrived of the line stays. */
+  /** The part of the line that has arrived stays. */
   stopGenerating(): Promise<void> {
     return this.directing.stopGenerating();
   }
 
-  /** False when the text is empty: the user has been told, and the editor stays. */
+  /** False when the text is empty: the user has been told, and the editor stays open. */
   async saveMessageEdit(key: string, edited: string): Promise<boolean> {
     const { core } = this;
     const text = edited.trim();
@@ -78,7 +77,7 @@ export class SceneChat extends Chat<SceneState, SceneCore> {
     const changed = { message, displayMsg: message };
     core.change(key, changed);
     await core.saver.saveNow({ ...line, ...changed });
-    void this.learnAnew(line);
+    void this.restartAfterChange(line);
     return true;
   }
 
@@ -88,19 +87,19 @@ export class SceneChat extends Chat<SceneState, SceneCore> {
     return core.attempt('Error', async () => {
       const question = 'Are you sure you want to delete this message? The chat will reload.';
       if ((await core.ask('Delete message', question, ['Cancel', 'Delete'])) !== 1) return;
+      await core.untilReplied();
       const line = core.find(key);
-      if (!line || isModelsTurn(core.state.phase)) return;
-      await core.saver.delete(line);
-      core.set({ entries: core.state.entries.filter((known) => known.key !== key) });
-      await this.learnAnew(line);
+      if (!line) return;
+      await core.delete(line);
+      await this.restartAfterChange(line);
     });
   }
 
   editChatHistoryGroupName(): Promise<void> {
-    return this.core.attempt('Error', () => renameChat(this.core));
+    return this.attempt(() => renameChat(this.core));
   }
 
-  /** The whole scene as a text for another app. */
+  /** Shares the whole scene as a text. */
   async shareConvoHistory(): Promise<void> {
     const { core } = this;
     try {
@@ -155,8 +154,8 @@ export class SceneChat extends Chat<SceneState, SceneCore> {
     await core.engine.startRepl();
   }
 
-  /** The engine reads the scene again after a change in what it knows. */
-  private async learnAnew({ unsent }: ChatMessage): Promise<void> {
+  /** The engine reads the scene again after a change in a line that it knows. */
+  private async restartAfterChange({ unsent }: ChatMessage): Promise<void> {
     const { core } = this;
     if (unsent) return;
     await core.untilReplied();

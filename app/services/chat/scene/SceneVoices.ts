@@ -1,23 +1,22 @@
 import type { Character } from '../../../models/characters/Character.ts';
 import { CharacterVoice } from '../voice/CharacterVoice.ts';
 
-/** Everybody has a voice of his own, and one speaks at a time. */
+/** One voice for each character. Only one of them speaks at a time. */
 export class SceneVoices {
   private readonly voices = new Map<string, CharacterVoice>();
-  /** Speaks the line that is being written, and how far that has come. */
+  /** The voice and the text of the line that is being written. */
   private speaking: { voice: CharacterVoice; line: string } | undefined;
 
   constructor(private readonly onFailure: (error: unknown) => void) {}
 
   speak(speaker: Character, text: string): void {
-    this.take(speaker).speakMessage(text);
+    this.switchTo(speaker).speakMessage(text);
   }
 
   beginLine(speaker: Character): void {
-    this.speaking = { voice: this.take(speaker), line: '' };
+    this.speaking = { voice: this.switchTo(speaker), line: '' };
   }
 
-  /** The line so far. */
   follow(line: string): void {
     if (!this.speaking) return;
     this.speaking.line = line;
@@ -43,8 +42,8 @@ export class SceneVoices {
     this.speaking = undefined;
   }
 
-  /** The others fall silent. */
-  private take(speaker: Character): CharacterVoice {
+  /** Stops the other voices. */
+  private switchTo(speaker: Character): CharacterVoice {
     this.stopSpeaking();
     const voice = this.voices.get(speaker.id) ?? this.make(speaker);
     voice.beginTurn();

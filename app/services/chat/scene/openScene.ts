@@ -1,13 +1,14 @@
+import { t } from '../../../i18n/translation.ts';
 import { readMetaData } from '../../history/DrawerEntry.ts';
 import { splitIds } from '../../roleplay/participants.ts';
 import { UserSettingsService } from '../../settings/UserSettingsService.ts';
-import { isFilm } from '../../utils/pickedImages.ts';
+import { isVideo } from '../../utils/pickedImages.ts';
 import { PAGE_SIZE } from '../turns/olderMessages.ts';
 import { applyCommonPreferences, readPreferences, showWallpaper } from '../turns/preferences.ts';
 import type { SceneCore } from './SceneCore.ts';
 import { NARRATOR_PARTICIPANT } from './script.ts';
 
-/** Shows what is stored of the chat, and makes the scene's documents ready. */
+/** Shows the stored chat, and loads the scene's documents. */
 export async function openScene(core: SceneCore): Promise<void> {
   const { draft, params } = core;
   const { roleplayId, sessionId, sceneName, sceneDesc, participants } = params;
@@ -32,16 +33,16 @@ export async function openScene(core: SceneCore): Promise<void> {
   });
   const [scene, preferences] = await Promise.all([database.findRoleplaySceneById(roleplayId), readPreferences()]);
   applyCommonPreferences(core, preferences);
-  if (!scene) throw new Error(`Roleplay id ${roleplayId} not found`);
+  if (!scene) throw new Error(t('Roleplay id {{id}} not found', { id: roleplayId }));
   showWallpaper(preferences, (address) =>
-    core.set(isFilm(address) ? { backgroundVideo: address } : { background: address }),
+    core.set(isVideo(address) ? { backgroundVideo: address } : { background: address }),
   );
   if (core.state.entries.length) await storeScene(core);
   const documentIds = splitIds(scene.attachedLorebookIds).map((id) => Number.parseInt(id, 10));
   if (documentIds.length) await core.helpers.makeReferences(documentIds);
 }
 
-/** Writes the row by which the chat is listed. It gets one with its first line. */
+/** Writes the row by which the chat is listed. Called for the first line. */
 export async function storeScene(core: SceneCore): Promise<void> {
   const { roleplayId, sessionId } = core.params;
   const { chatName, names, sceneDesc } = core.state;
@@ -55,7 +56,7 @@ export async function storeScene(core: SceneCore): Promise<void> {
     overrideScene: sceneDesc,
     created: Date.now(),
     roleplayId,
-    // Lines of those who leave the scene stay, and say only an id.
+    // A line contains only the speaker's id, who may leave the scene later.
     metaData: JSON.stringify({ ...names, modelPath: engine.modelPath }),
   });
 }

@@ -5,10 +5,10 @@ import { getSamplerSettings } from '../replies/samplerSettings.ts';
 import type { ChatStart } from '../replies/startREPL.ts';
 import type { ChatMessage } from '../turns/ChatState.ts';
 import type { SceneCore } from './SceneCore.ts';
-import { buildScenePrompt, SCRIPT_FORMAT, STAGE, toScript } from './script.ts';
-import { findStageProblem } from './stageEngine.ts';
+import { findEngineProblem } from './sceneEngine.ts';
+import { buildScenePrompt, SCENE_CHARACTER, SCRIPT_FORMAT, toScript } from './script.ts';
 
-/** What the engine starts from: the cast, and every stored line but those that are part of what is asked next. */
+/** The cast, and all stored lines but the unanswered ones. */
 export async function prepareScene(
   core: SceneCore,
   unanswered: readonly ChatMessage[],
@@ -20,7 +20,7 @@ export async function prepareScene(
     UserSettingsService.getInferenceSettings(),
     getSamplerSettings(),
   ]);
-  const problem = findStageProblem(engine);
+  const problem = findEngineProblem(engine);
   if (problem) throw new Error(problem);
   const { modelPath, persona } = engine;
   core.persona = persona;
@@ -41,7 +41,7 @@ export async function prepareScene(
       fromUser: line.characterId === 'user',
       message: toScript(line, core.cast),
     })),
-    character: STAGE,
+    character: SCENE_CHARACTER,
     greeting: null,
     samplerPreset,
   };

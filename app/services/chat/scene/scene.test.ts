@@ -89,7 +89,7 @@ const heard = (spy: { mock: { calls: unknown[][] } }) =>
 
 const idsOf = ({ participants }: GroupChatScreenParams) => participants.map(({ id }) => id) as [string, string];
 
-test('the user directs, and the scene stands there when it opens again', async () => {
+test('the user chooses speakers and writes lines, and the scene is there when it opens again', async () => {
   const params = await writeTavern();
   const [, boris] = idsOf(params);
   const { chat, usersTurn, lines, state } = await open(params);
@@ -114,7 +114,7 @@ test('the user directs, and the scene stands there when it opens again', async (
   expect(again.state()).toMatchObject({ chatName: 'Last inn', inputText: 'Half a thou', speakerId: boris });
 });
 
-test('a chat with lines keeps its beginning, and who has left the scene their name', async () => {
+test('a chat with lines keeps its description, and the names of speakers who have left', async () => {
   const params = await writeTavern();
   const [anna, boris] = idsOf(params);
   const { chat } = await open(params);
@@ -155,7 +155,7 @@ test('of 2,000 lines the newest show at once, and a further one costs no more th
   expect(Math.max(...further)).toBeLessThan(12);
 });
 
-test('what was changed or deleted the engine learns, unless it hasn’t read it yet', async () => {
+test('the engine restarts after a change in a line that it has read', async () => {
   const params = await writeTavern();
   const [anna, boris] = idsOf(params);
   const { chat, usersTurn, state, lines } = await open(params);
@@ -182,7 +182,21 @@ test('what was changed or deleted the engine learns, unless it hasn’t read it 
   expect(await stored(params)).toEqual(lines());
 });
 
-test('a line that can’t be stored goes back to where it was written', async () => {
+test('a line that is deleted while the model writes disappears after the turn', async () => {
+  const params = await writeTavern();
+  const [, boris] = idsOf(params);
+  const { chat, usersTurn, state, lines } = await open(params);
+  await chat.sendMessage('It rains', 'narrator');
+  const writing = chat.sendMessage('', boris);
+  expect(state().phase).toBe('preparing');
+  await chat.deleteChatMsg(state().entries[0]?.key ?? '');
+  await writing;
+  await usersTurn();
+  expect(lines()).toEqual([[boris, expect.stringMatching(/\S/)]]);
+  expect(await stored(params)).toEqual(lines());
+});
+
+test('a line that can’t be stored moves back into the field', async () => {
   const params = await writeTavern();
   const { chat, state, lines } = await open(params);
   vi.spyOn(database, 'insertChatHistory').mockRejectedValueOnce(new Error('The disk is full'));
@@ -194,7 +208,7 @@ test('a line that can’t be stored goes back to where it was written', async ()
   expect(await stored(params)).toEqual([['narrator', '[It rains]']]);
 });
 
-test('a request that fails leaves no line, and the next one has all that was written', async () => {
+test('a failed request adds no line, and the next one contains all unsent lines', async () => {
   const params = await writeTavern();
   const [anna, boris] = idsOf(params);
   const { chat, usersTurn, lines } = await open(params);
@@ -208,7 +222,7 @@ test('a request that fails leaves no line, and the next one has all that was wri
   expect(heard(sent)).toEqual(['\n\nAnna: Hello\n\n', '\n\nAnna: Hello\nBoris: ']);
 });
 
-test('documents know more about a line; when they fail it goes back to where it was written', async () => {
+test('passages of documents are added to a line; when that fails, it moves back into the field', async () => {
   const known = [{ content: 'Ale is' }, { content: 'cheap.' }];
   const getContext = vi.fn(async (_text: string, { hasInContext }: { hasInContext(text: string): boolean }) =>
     known.filter(({ content }) => !hasInContext(content)),
@@ -260,7 +274,7 @@ test('somebody else speaks next, where there is somebody', async () => {
   expect([single.state().phase, single.lines().length]).toEqual(["user's turn", 1]);
 });
 
-test('lines are heard where the user wants it, and a message whenever he does', async () => {
+test('lines are spoken if that is switched on, and single messages on request', async () => {
   const params = await writeTavern();
   const [anna, boris] = idsOf(params);
   const { chat, usersTurn, state } = await open(params);

@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest';
 import { DEFAULT_PERSONA } from '../../../models/User.ts';
-import { plainCharacter } from '../../roleplay/plainCharacter.ts';
+import { createSimpleCharacter } from '../../roleplay/createSimpleCharacter.ts';
 import type { ChatMessage } from '../turns/ChatState.ts';
 import { askForLine, buildScenePrompt, endWithSentence, readLine, writeLine } from './script.ts';
 
 const [ANN, BOB] = ['Ann', 'Bob'].map((name) =>
-  plainCharacter({ id: name.toLowerCase(), type: 'roleplay', name, description: `knows {{user}}` }),
-) as [ReturnType<typeof plainCharacter>, ReturnType<typeof plainCharacter>];
+  createSimpleCharacter({ id: name.toLowerCase(), type: 'roleplay', name, description: `knows {{user}}` }),
+) as [ReturnType<typeof createSimpleCharacter>, ReturnType<typeof createSimpleCharacter>];
 const participants = [ANN, BOB];
 const cast = { participants, names: { ann: 'Ann', bob: 'Bob', cleo: 'Cleo' }, persona: DEFAULT_PERSONA };
 
@@ -33,7 +33,7 @@ test.each<[speaker: string, unsent: ChatMessage[], text: string]>([
   expect(request.grammar.startsWith('root ::= "["')).toBe(speaker === 'narrator');
 });
 
-test('what is found for a request stands in front of the name', () => {
+test('passages of documents come before the speaker’s name', () => {
   expect(askForLine('bob', [line('ann', 'Dragons?')], cast, 'They are small.').text).toBe(
     '\n\nAnn: Dragons?\n\n[Background info: They are small.]\n\n\nBob: ',
   );
@@ -56,7 +56,7 @@ test.each<[speaker: string, reply: string, whole: string, limited: string]>([
   expect(endWithSentence(speaker, readLine(speaker, reply))).toBe(limited);
 });
 
-test('what the user writes for the narrator stands in brackets, once', () => {
+test('a narrator’s line gets brackets, once', () => {
   expect([writeLine('narrator', ' It rains '), writeLine('narrator', '[It rains]'), writeLine('bob', 'Hi ')]).toEqual([
     '[It rains]',
     '[It rains]',
@@ -64,7 +64,7 @@ test('what the user writes for the narrator stands in brackets, once', () => {
   ]);
 });
 
-test('the scene begins with its cast, and with the user where he plays', () => {
+test('the prompt describes the participants, and the user if they take part', () => {
   const scene = { participants, sceneDesc: 'It is late.', interactivity: null };
   const prompt = buildScenePrompt(scene, DEFAULT_PERSONA);
   expect(prompt.split('----------\n')[1]).toBe(

@@ -2,25 +2,25 @@ import type { Character } from '../../../models/characters/Character.ts';
 import type { PromptSettings } from '../../../models/promptFormats.ts';
 import type { Persona } from '../../../models/User.ts';
 import type { ChatHistoryEntry } from '../../database/ChatTables.ts';
+import { createSimpleCharacter } from '../../roleplay/createSimpleCharacter.ts';
 import type { GroupChatScreenParams } from '../../roleplay/openSceneChat.ts';
-import { plainCharacter } from '../../roleplay/plainCharacter.ts';
 import { replacePromptPlaceholders } from '../prompts/placeholders.ts';
 import type { ChatMessage } from '../turns/ChatState.ts';
 
-/** He has no part of his own. What he tells stands in square brackets. */
-export const NARRATOR_PARTICIPANT = plainCharacter({
+/** Isn't one of the participants. The narrator's lines are in square brackets. */
+export const NARRATOR_PARTICIPANT = createSimpleCharacter({
   id: 'narrator',
   type: 'preset',
   name: 'Narrator',
   description: 'A character that narrates the story.',
   imageName: 'characters/writer.jpg',
 });
-/** For whoever didn't speak last. */
+/** Anybody but the last speaker. */
 export const RANDOM_PARTICIPANT = 'random';
-/** Whom the engine takes for its character: it speaks for all of them. */
-export const STAGE = plainCharacter({ id: 'roleplay', type: 'roleplay', name: '', description: '' });
+/** The engine needs one character, though it speaks for all of them. */
+export const SCENE_CHARACTER = createSimpleCharacter({ id: 'roleplay', type: 'roleplay', name: '', description: '' });
 
-/** A scene is read as a script, whatever format the model has learned. */
+/** Scenes are plain scripts, whatever prompt format the model was trained with. */
 export const SCRIPT_FORMAT: PromptSettings = {
   name: '',
   description: '',
@@ -41,7 +41,7 @@ The "narrator" or "dungeon master" runs the scenario, describing scenes, environ
 ----------
 `;
 
-/** A line that nothing breaks, up to its end. */
+/** Grammar of one line, without line breaks of any kind. */
 const LINE = String.raw`line ::= [^\r\n\x0b\x0c\x85\u2028\u2029]+ "\n"`;
 const SPOKEN = `root ::= line\n${LINE}`;
 const TOLD = `root ::= "[" line "]"\n${LINE}`;
@@ -54,12 +54,11 @@ export const isNarrator = (speakerId: string): boolean => speakerId === NARRATOR
 /** Who speaks in a chat. */
 export interface Cast {
   participants: readonly Character[];
-  /** Also of those who have left the scene, by id. */
+  /** By id. Also of those who have left the scene. */
   names: Readonly<Record<string, unknown>>;
   persona: Persona;
 }
 
-/** Who plays, and how the scene begins. */
 export function buildScenePrompt({ participants, interactivity, sceneDesc }: Scene, persona: Persona): string {
   const user = interactivity === 'user' ? `${persona.name}: ${persona.desc}\n\n` : '';
   const cast = participants.map(({ type, charCard: { data } }) => {
@@ -69,7 +68,6 @@ export function buildScenePrompt({ participants, interactivity, sceneDesc }: Sce
   return `${RULES}${user}${cast.join('\n-----\n')}\n      \nThe scene begins: ${sceneDesc}]`;
 }
 
-/** A line as the script has it. */
 export function toScript(
   { characterId, message }: Pick<ChatHistoryEntry, 'characterId' | 'message'>,
   { names, persona }: Pick<Cast, 'names' | 'persona'>,
@@ -81,8 +79,8 @@ export function toScript(
 const backgroundInfo = (text: string | null) => (text ? `\n\n[Background info: ${text}]\n\n` : '');
 
 /**
- * Asks the model for one line of the speaker. `unsent`: what it hasn't read yet, oldest first. `context`: what the
- * scene's documents say to this.
+ * The request for one line of the speaker. `unsent`: lines that the model hasn't read yet, oldest first. `context`:
+ * passages of the scene's documents.
  */
 export function askForLine(
   speakerId: string,
@@ -95,20 +93,20 @@ export function askForLine(
     return `${backgroundInfo(line.lorebookContext)}\n\n${toScript(line, cast)}${end}`;
   });
   const text = lines.join('\n') + backgroundInfo(context);
-  // Otherwise he would go on in the middle of somebody's line.
+  // Otherwise the narrator would continue somebody's line.
   if (isNarrator(speakerId)) return { text: text.endsWith('\n\n') ? text : `${text}\n\n`, grammar: TOLD };
   const speaker = cast.participants.find(({ id }) => id === speakerId);
   if (!speaker) throw new Error('Selected character not found in participants.');
   return { text: `${text}\n${speaker.charCard.data.name}: `, grammar: SPOKEN };
 }
 
-/** What the user has somebody say. */
+/** A line that the user has written for the speaker. */
 export function writeLine(speakerId: string, text: string): string {
   const line = text.trim();
   return isNarrator(speakerId) && !/^\[[\s\S]*\]$/.test(line) ? `[${line}]` : line;
 }
 
-/** What the model has written so far, as a line of the speaker; "" while there is none. */
+/** The speaker's line, from the model's reply so far. */
 export function readLine(speakerId: string, reply: string): string {
   const [line = ''] = reply.trim().split('\n');
   if (!isNarrator(speakerId)) return line.trim();
@@ -116,7 +114,7 @@ export function readLine(speakerId: string, reply: string): string {
   return told && `[${told}]`;
 }
 
-/** A line whose length is limited ends with its last whole sentence, where it has one. */
+/** Cuts a line of limited length after its last complete sentence, if it has one. */
 export function endWithSentence(speakerId: string, line: string): string {
   const sentences = LAST_SENTENCE_END.exec(line)?.[0];
   return sentences ? readLine(speakerId, sentences) : line;

@@ -4,6 +4,7 @@ import { phone } from '../../../../phone/ports/phone.ts';
 import { t } from '../../../i18n/translation.ts';
 import type { ReferenceDocument } from '../../database/DBReferenceService.ts';
 import type { ChatReferences } from '../../subsystems.ts';
+import { translateError } from '../../utils/alerts.ts';
 import { messageOf } from '../../utils/errors.ts';
 import { discardPicked, requirePicture } from '../../utils/pickedImages.ts';
 import { tryDecodeURIComponent } from '../../utils/text.ts';
@@ -52,7 +53,7 @@ export class Attaching {
       if (file) core.set({ attachedFile: { name: file.name, uri: file.uri } });
       else if (!cancelled) throw new Error('No files were selected.');
     } catch (error) {
-      core.alert('Error', `There was an error picking the document: ${messageOf(error)}`);
+      core.alert('Error', t('There was an error picking the document: {{error}}', { error: translateError(error) }));
     }
     return true;
   }

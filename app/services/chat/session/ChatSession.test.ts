@@ -22,13 +22,17 @@ import { deviceEvents } from '../../deviceEvents.ts';
 import { DreamService } from '../../dreams/DreamService.ts';
 import { unreadEntry } from '../../history/DrawerEntry.ts';
 import { openStoredChat } from '../../history/openChat.ts';
+import { LongTermMemoryService } from '../../memory/LongTermMemoryService.ts';
 import { UserSettingKey } from '../../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../../settings/UserSettingsService.ts';
 import type { ChatAgents, Translator } from '../../subsystems.ts';
 import { TaskMgrService } from '../../tasks/TaskMgrService.ts';
+import { sleep } from '../../utils/values.ts';
 import type { ChatScreenParams } from '../ChatScreenParams.ts';
+import { DRAFT_IMAGE } from '../turns/Draft.ts';
 import type { ScreenRequest } from '../turns/ScreenRequest.ts';
 import { ChatSession } from './ChatSession.ts';
+import { chatImageAddress } from './chatImages.ts';
 import { takeSnapshot } from './chatSnapshot.ts';
 import { marksOf } from './ownWords.ts';
 
@@ -66,7 +70,7 @@ test('while a reply streams, only the streaming entry changes, and the store fol
   expect(after.slice(1)).toEqual(during);
 });
 
-test('what a page that is gone has shown stands there once, in order', async () => {
+test('messages that a closed page had shown are there once, in order', async () => {
   const params = await newChat();
   const abandoned = await open(params);
   server.willAnswer({ pieces: ['Once ', 'upon ', 'a ', 'time'], pauseMs: 400 });
@@ -77,7 +81,7 @@ test('what a page that is gone has shown stands there once, in order', async () 
   expect(again.store.getState().inputText).toBe('');
 });
 
-test('a message without an answer goes back to the field, in front of what was typed since', async () => {
+test('an unanswered message moves back into the field, in front of the text typed since', async () => {
   const params = await newChat();
   const session = await open(params);
   server.willAnswer({ status: 404 });
@@ -117,7 +121,7 @@ test('a file that no screen can show is not taken for a picture', async () => {
   expect(session.store.getState().attachedImage).toBeNull();
 });
 
-test('a document whose message was not answered comes back with it, and with no other', async () => {
+test('a document comes back with its own unanswered message only', async () => {
   const params = await newChat();
   const session = await open(params);
   const file = { name: 'Notes.md', uri: 'file:///caches/notes.md' };
@@ -136,7 +140,7 @@ test('a document whose message was not answered comes back with it, and with no 
   expect((await open(params)).store.getState().attachedFile).toBeNull();
 });
 
-test('a question without an answer can be taken back also after the engine was mended', async () => {
+test('an unanswered question can be taken back also after the engine was changed', async () => {
   const params = await newChat();
   const session = await open(params);
   server.willAnswer({ status: 404 });
@@ -178,7 +182,7 @@ test('a chat with messages has a draft of its own; others of the character share
   expect((await open(await newChat())).store.getState().inputText).toBe('For whoever comes');
 });
 
-test('a text that opens the chat wins over the draft, which stays for later', async () => {
+test('a text from the route replaces the draft in the field, and the draft is kept', async () => {
   await phone.store.set('unsent_msg_veyra', 'Draft');
   const session = await open({ ...(await newChat()), defaultInput: 'Shared' });
   expect(session.store.getState().inputText).toBe('Shared');
@@ -206,7 +210,7 @@ test('what is typed right after sending stays, and so does what could not be sen
   expect(alerts.mock.calls[0]?.[0]).toBe('Error');
 });
 
-test('a message that was stored without a word of it is there once when it is sent again', async () => {
+test('a message whose insert was reported as failed is there only once when it is sent again', async () => {
   const params = await newChat();
   const session = await open(params);
   const database = await Database.getInstance();
@@ -222,7 +226,7 @@ test('a message that was stored without a word of it is there once when it is se
   expect(await stored(params)).toEqual(['Hello there', 'You said: Hello there']);
 });
 
-test('what was typed while the phone was away is stored when it is back', async () => {
+test('text typed without a connection is stored when the connection is back', async () => {
   const session = await open(await newChat());
   const away = vi.spyOn(phone.store, 'set').mockRejectedValue(new Error('The phone did not answer.'));
   session.setInput('Unfinished');
@@ -231,7 +235,7 @@ test('what was typed while the phone was away is stored when it is back', async 
   await vi.waitFor(async () => expect(await phone.store.get('unsent_msg_veyra')).toBe('Unfinished'), 5000);
 });
 
-test('a chat that is deleted while it is open begins anew, and is listed again with its next message', async () => {
+test('a chat that is deleted while it is open starts again, and is listed with its next message', async () => {
   const params = await newChat();
   const session = await open(params);
   server.willAnswer({ pieces: Array.from({ length: 100 }, () => 'word '), pauseMs: 20 });
@@ -252,17 +256,55 @@ test('a chat that is deleted while it is open begins anew, and is listed again w
   expect((await database.getChatHistoryGroups()).map(({ sessionId }) => sessionId)).toContain(params.sessionId);
 });
 
-test('a connection that breaks leaves what had arrived, and the model knows it', async () => {
+test('a chat whose row is just being written is not taken for a deleted one', async () => {
+  const session = await open(await newChat());
+  const database = await Database.getInstance();
+  const store = database.insertOrUpdateChatHistoryGroup.bind(database);
+  const storing = vi.spyOn(database, 'insertOrUpdateChatHistoryGroup').mockImplementationOnce(async (group) => {
+    // Another chat has closed.
+    deviceEvents.emit(EVENT_REFRESH_CHAT_HISTORY, undefined);
+    await sleep(100);
+    return store(group);
+  });
+  await say(session, 'Hello');
+  expect(storing).toHaveBeenCalled();
+  await sleep(300);
+  expect(requests).toEqual([]);
+});
+
+test('a message that is sent while an edited reply is being stored has no versions of that reply', async () => {
+  const params = await newChat();
+  const session = await open(params);
+  await say(session, 'Hello');
+  const [reply] = session.store.getState().entries;
+  let finish = () => {};
+  const correcting = vi.spyOn(LongTermMemoryService, 'forgetMessages').mockImplementationOnce(
+    () =>
+      new Promise((resolve) => {
+        finish = resolve;
+      }),
+  );
+  const saving = session.saveMessageEdit(reply?.key ?? '', 'Edited');
+  await vi.waitFor(() => expect(correcting).toHaveBeenCalled());
+  await say(session, 'And?');
+  finish();
+  await saving;
+  expect(session.store.getState().alternatives).toEqual([]);
+  expect(await stored(params)).toEqual(['Hello', 'Edited', 'And?', 'You said: And?']);
+});
+
+test('after a broken connection the received text stays, and the model knows it', async () => {
   const params = await newChat();
   const session = await open(params);
   server.willAnswer({ pieces: ['Half '], breaksOff: true });
   await say(session, 'Hello');
   expect(texts(session)).toEqual(['Hello', 'Half ']);
+  expect(alerts).toHaveBeenCalledExactlyOnceWith('The reply broke off', expect.anything());
   await say(session, 'Go on');
   expect(asked()).toEqual(['Hello', 'Half', 'Go on']);
 });
 
-test('the version on show is the one that counts', async () => {
+test('the conversation continues from the version that is shown', async () => {
   const params = await newChat();
   const session = await open(params);
   server.willAnswer('First', 'Second', 'Third', 'Fine');
@@ -278,7 +320,7 @@ test('the version on show is the one that counts', async () => {
   expect(await stored(params)).toEqual(['Hello', 'First', 'Thanks', 'Fine']);
 });
 
-test('an edited reply is what the model goes on from, also right after opening', async () => {
+test('the model continues from an edited reply, also right after opening', async () => {
   const params = await newChat();
   await say(await open(params), 'Hello');
   const session = await open(params);
@@ -328,7 +370,7 @@ test.each<[name: string, act: (session: ChatSession) => Promise<void>]>([
   expect(await stored(params)).toEqual(['Hello', 'You said: Hello']);
 });
 
-test('the older version on show still counts when the engine refuses to go on with it', async () => {
+test('an older version stays chosen when the engine refuses to continue it', async () => {
   const params = await newChat();
   const session = await open(params);
   server.willAnswer('First', 'Second');
@@ -354,7 +396,7 @@ test('another version that is stopped before its first word changes nothing', as
   expect(asked()).toEqual(['Hello', 'You said: Hello', 'And?']);
 });
 
-test('what was typed is safe once the app is out of view', async () => {
+test('typed text is stored when the app is hidden', async () => {
   const session = await open(await newChat());
   session.setInput('Unfinished');
   const save = vi.spyOn(phone.store, 'setMany');
@@ -381,7 +423,7 @@ test('deleted messages are gone when the chat opens anew, under its new name', a
   expect(await stored(params)).toEqual(['Two', 'You said: Two']);
   expect(await MEMORY.findMemoriesOfChat(params.sessionId)).toMatchObject([{ rawText: 'User: Two\n', summary: null }]);
   expect(requests).toMatchObject([{ kind: 'replace', params: { sessionId: params.sessionId, chatName: 'Renamed' } }]);
-  expect(session.holdsLeaving(() => {})).toBe(false);
+  expect(session.preventsLeaving(() => {})).toBe(false);
 });
 
 test('a message can be deleted while a reply is being written, which comes to its end', async () => {
@@ -459,7 +501,7 @@ test('another context length starts the engine anew in an open chat', async () =
   stop();
 });
 
-test('an imported talk takes the place of this one only when the user wants it, without a greeting before its own', async () => {
+test('an imported chat replaces this one only after a question, without the greeting', async () => {
   const params = await newChat();
   const session = await open(params);
   await say(session, 'Hello');
@@ -478,7 +520,23 @@ test('an imported talk takes the place of this one only when the user wants it, 
   expect(again.store.getState().displayPrompt).toBeNull();
 });
 
-test('a copy that the user then does not want leaves nothing behind', async () => {
+test('text and picture of a new chat stay there when messages are imported', async () => {
+  const attachedImage = chatImageAddress('unsent.png');
+  await phone.store.set(DRAFT_IMAGE + VEYRA.id, attachedImage);
+  const session = await open(await newChat());
+  session.setInput('Half a thought');
+  const path = '/temporary/talk.json';
+  await phone.files.writeText(path, '{"internal":[["Who is it?","Me"]]}');
+  const file = { name: 'talk.json', uri: `file://${path}`, size: 1 };
+  vi.spyOn(phone.documents, 'pick').mockResolvedValue({ cancelled: false, files: [file] });
+  await session.importChatHistory();
+  await session.close();
+  const again = await open((requests[0] as { params: ChatScreenParams }).params);
+  expect(again.store.getState()).toMatchObject({ inputText: 'Half a thought', attachedImage });
+  expect((await open(await newChat())).store.getState()).toMatchObject({ inputText: '', attachedImage: null });
+});
+
+test('nothing is copied when the user cancels', async () => {
   const session = await open(await newChat());
   await say(session, 'Hello');
   const database = await Database.getInstance();
@@ -488,7 +546,7 @@ test('a copy that the user then does not want leaves nothing behind', async () =
   expect([await database.getNumberOfChatHistoryMessages(), requests]).toEqual([before, []]);
 });
 
-test('a copy of the chat has its messages; older ones come page by page, also those of one moment', async () => {
+test('a copy has all messages; older ones are loaded by pages, also those with the same time', async () => {
   const params = await newChat();
   const database = await Database.getInstance();
   const messages = Array.from({ length: 70 }, (_, index) => ({
@@ -516,7 +574,7 @@ test('a copy of the chat has its messages; older ones come page by page, also th
   expect(copy.store.getState()).toMatchObject({ entries: { length: 20 }, hasOlder: true });
 });
 
-test('an instruction goes with one message, and waits when that was refused', async () => {
+test('an instruction is sent with one message, and kept when that fails', async () => {
   const session = await open(await newChat());
   session.setInstruction('Be brief.');
   server.willAnswer({ status: 404 });
@@ -529,7 +587,7 @@ test('an instruction goes with one message, and waits when that was refused', as
   expect(asked().at(-1)).toBe('Why?');
 });
 
-test('a message that never left can be taken back later, too; what is typed and attached stays', async () => {
+test('an unsent message can be taken back later; typed text and attachments stay', async () => {
   const params = await newChat();
   const session = await open(params);
   await session.sendMessage('Early');
@@ -538,7 +596,10 @@ test('a message that never left can be taken back later, too; what is typed and 
   await say(session, 'Later');
   session.setInput('Typed');
   session.store.setState({ attachedImage: 'file:///temporary/photo.png' });
-  await session.takeBackUnsent(session.store.getState().entries.find(({ unsent }) => unsent)?.key ?? '');
+  const { key = '' } = session.store.getState().entries.find(({ unsent }) => unsent) ?? {};
+  await session.takeBackUnsent(key);
+  // The second press comes before the chat has reloaded.
+  await session.takeBackUnsent(key);
   expect(requests).toHaveLength(1);
   const snapshot = takeSnapshot(session.store.getState());
   await session.close();
@@ -550,7 +611,7 @@ test('a message that never left can be taken back later, too; what is typed and 
   expect(texts(again)).toEqual(['Later', 'You said: Later']);
 });
 
-test('what the character has written by itself appears in its open chat, and the model knows it', async () => {
+test('a message that the character sent by itself appears in the open chat, and the model knows it', async () => {
   const params = await newChat();
   const session = await open(params);
   server.willAnswer('First', 'Second');
@@ -570,7 +631,7 @@ test('what the character has written by itself appears in its open chat, and the
   expect(await stored(params)).toEqual(texts(session));
 });
 
-test('memories of what the engine still reads stay out', async () => {
+test('memories of messages that are still in the context are left out', async () => {
   vi.spyOn(UserSettingsService, 'getEnabledApps').mockResolvedValue(['LongTermMemoryScreen']);
   const params = await newChat();
   const database = await Database.getInstance();
@@ -610,7 +671,7 @@ test('a chat that asks for the documents mini-app uses it once it is there', asy
   expect(requests).toHaveLength(1);
 });
 
-test('agents answer a reply, and the model goes on; a song they found plays once', async () => {
+test('agents answer a reply, and the model replies again; a song is opened once', async () => {
   const link = 'https://open.spotify.com/track/1';
   vi.spyOn(UserSettingsService, 'getEnabledApps').mockResolvedValue(['AgentsAppScreen', 'ReferencesAppScreen']);
   const signals: (AbortSignal | null)[] = [];
@@ -653,7 +714,7 @@ test('agents answer a reply, and the model goes on; a song they found plays once
   expect(agents.dispose).toHaveBeenCalledOnce();
 });
 
-test("a text that was shared stays somebody else's as a draft, in its stored chat and in a copy", async () => {
+test("a shared text isn't taken for the user's own words, also as draft, in the stored chat and in a copy", async () => {
   vi.spyOn(UserSettingsService, 'getEnabledApps').mockResolvedValue(['AgentsAppScreen']);
   const run = vi.fn<ChatAgents['run']>(async () => []);
   const agents = { getSystemPrompt: () => '', getGrammar: () => null, run, dispose() {} };
@@ -681,7 +742,7 @@ test("a text that was shared stays somebody else's as a draft, in its stored cha
   expect(await phone.store.get('unsent_marks_veyra')).toBeNull();
 });
 
-test('what a server lets a model say behind a call may show that it only thought of it', async () => {
+test('text after a tool call can show that the call was only reasoning', async () => {
   vi.spyOn(UserSettingsService, 'getEnabledApps').mockResolvedValue(['AgentsAppScreen']);
   const agents = { getSystemPrompt: () => '', getGrammar: () => null, run: async () => [], dispose() {} };
   standIn({ AgentsService: { createInstance: async () => agents } });
@@ -695,7 +756,7 @@ test('what a server lets a model say behind a call may show that it only thought
   expect(asked().at(-2)).toBe('Hello!');
 });
 
-test('a result that provokes itself is answered ten times at most, and a stop ends the chain', async () => {
+test('agent results lead to ten replies at most, and "Stop" ends the chain', async () => {
   vi.spyOn(UserSettingsService, 'getEnabledApps').mockResolvedValue(['AgentsAppScreen']);
   let runs = 0;
   const agents: ChatAgents = {
@@ -723,7 +784,7 @@ test('a result that provokes itself is answered ten times at most, and a stop en
   expect([server.requests.length, alerts.mock.calls]).toEqual([length, []]);
 });
 
-test('a translation that comes late goes to the reply it was made from', async () => {
+test('a late translation is added to its own reply', async () => {
   vi.spyOn(UserSettingsService, 'getEnabledApps').mockResolvedValue(['TranslatorAppScreen']);
   await UserSettingsService.saveSetting(UserSettingKey.TRANSLATE_LLM_SETTINGS, {
     fromLang: 'de',
@@ -757,7 +818,7 @@ test('a translation that comes late goes to the reply it was made from', async (
   expect((await stored(params)).slice(0, 3)).toEqual(['en Hallo', 'Hi', 'en Tschau']);
 });
 
-test('a chat that closes while it opens leaves nothing behind', async () => {
+test('a chat that is closed while it opens releases everything', async () => {
   const dispose = vi.fn();
   let finish = (_agents: ChatAgents) => {};
   const other = await open(await newChat());
@@ -777,7 +838,7 @@ test('a chat that closes while it opens leaves nothing behind', async () => {
   expect(TaskMgrService.backgroundTasksEnabled).toBe(true);
 });
 
-test('chosen messages become a memory; with a new summary its old vector no longer counts', async () => {
+test('selected messages become a memory; a new summary removes the old vector', async () => {
   const session = await open(await newChat());
   await say(session, 'I like tea');
   await session.addChatMsgsToLTM(session.store.getState().entries.map(({ key }) => key));
@@ -794,7 +855,7 @@ test('chosen messages become a memory; with a new summary its old vector no long
   });
 });
 
-test('memories hold the version of a reply that counts', async () => {
+test('memories contain the chosen version of a reply', async () => {
   vi.spyOn(UserSettingsService, 'getEnabledApps').mockResolvedValue(['LongTermMemoryScreen']);
   standIn({ BgeM3EmbeddingService: { createInstance: async () => ({ primeCaches() {}, dispose() {} }) as never } });
   const params = await newChat();
@@ -821,7 +882,7 @@ test('memories hold the version of a reply that counts', async () => {
   await remembers('First');
 });
 
-test('a message that can not be stored goes back in front of what was typed meanwhile', async () => {
+test('a message that can not be stored moves back into the field, in front of the text typed since', async () => {
   const session = await open(await newChat());
   vi.spyOn(await Database.getInstance(), 'insertChatHistory').mockImplementationOnce(async () => {
     session.setInput('Are you there?');

@@ -7,7 +7,7 @@ import type { QuickAction } from '../../database/QuickActionTable.ts';
 import { deviceEvents } from '../../deviceEvents.ts';
 import { isVisible } from '../../utils/text.ts';
 import { areObjectsEqual } from '../../utils/values.ts';
-import { takeFloor } from '../../voice/floor.ts';
+import { requestAudioFocus } from '../../voice/audioFocus.ts';
 import type { RecalledMemory } from '../context/contextSources.ts';
 import { takeInArrivals } from '../turns/arrivals.ts';
 import { Chat } from '../turns/Chat.ts';
@@ -18,6 +18,7 @@ import { applyPreferences } from './applyPreferences.ts';
 import type { ChatSessionOptions } from './ChatSessionOptions.ts';
 import type { ChatSessionState } from './ChatSessionState.ts';
 import { deleteUnusedChatImages } from './chatImages.ts';
+import { collectMemories } from './chatMemories.ts';
 import { keepBackgroundTasksAway } from './keepBackgroundTasksAway.ts';
 import { MessageEditing } from './MessageEditing.ts';
 import { Opening } from './Opening.ts';
@@ -54,7 +55,7 @@ export class ChatSession extends Chat<ChatSessionState, SessionCore> {
       onLoaded: () => this.onLoaded(),
       onPiece: (piece) => replies.onPiece(piece),
       onReplyEnd: () => replies.onReplyEnd(),
-      onLost: () => replies.breakOff(),
+      onLost: () => replies.endIncomplete(),
       loadSteps: core.params.prompt.length,
     };
   }
@@ -82,16 +83,16 @@ export class ChatSession extends Chat<ChatSessionState, SessionCore> {
   }
 
   removeImage(): Promise<void> {
-    return this.core.attempt('Error', () => this.attaching.removeImage());
+    return this.attempt(() => this.attaching.removeImage());
   }
 
   removeFile(): Promise<void> {
-    return this.core.attempt('Error', () => this.attaching.removeFile());
+    return this.attempt(() => this.attaching.removeFile());
   }
 
   /** Lets the user pick an attachment. False when that isn't possible: the user has been told why. */
   async attach(pick: (attaching: Attaching) => Promise<boolean>): Promise<boolean> {
-    return (await this.core.attempt('Error', () => pick(this.attaching))) ?? true;
+    return (await this.attempt(() => pick(this.attaching))) ?? true;
   }
 
   /** For the next reply only. */
@@ -111,7 +112,7 @@ export class ChatSession extends Chat<ChatSessionState, SessionCore> {
 
   /** The part of the reply that has arrived stays. */
   stopGenerating(): Promise<void> {
-    return this.core.attempt('Error', () => this.replies.stopGenerating());
+    return this.attempt(() => this.replies.stopGenerating());
   }
 
   /** The model speaks without being asked. Its reply is spoken, but neither shown nor stored. */
@@ -121,7 +122,11 @@ export class ChatSession extends Chat<ChatSessionState, SessionCore> {
 
   /** For everything about speech, which is loaded with the first call. */
   talk(step: (voice: ChatVoice) => void | Promise<void>): Promise<void> {
-    return this.core.attempt('Error', async () => step(await this.makeVoice()));
+    return this.attempt(async () => {
+      const voice = await this.makeVoice();
+      // The voice is released with the chat, and must not start anything afterwards.
+      if (!this.core.isClosed) await step(voice);
+    });
   }
 
   /** Also when there is text that will be spoken next. */
@@ -155,46 +160,46 @@ export class ChatSession extends Chat<ChatSessionState, SessionCore> {
 
   /** Waits for the end of a reply. False when the text wasn't saved: the user has been told, and the editor stays. */
   async saveMessageEdit(key: string, text: string): Promise<boolean> {
-    return (await this.core.attempt('Error', () => this.editing.saveMessageEdit(key, text))) ?? false;
+    return (await this.attempt(() => this.editing.saveMessageEdit(key, text))) ?? false;
   }
 
   /** Moves an unanswered message back into the message field. */
   takeBackUnsent(key: string): Promise<void> {
-    return this.core.attempt('Error', () => this.editing.takeBackUnsent(key));
+    return this.attempt(() => this.editing.takeBackUnsent(key));
   }
 
   /** Asks first, then reloads the chat. */
   deleteMessage(key: string): Promise<void> {
-    return this.core.attempt('Error', () => this.editing.deleteMessage(key));
+    return this.attempt(() => this.editing.deleteMessage(key));
   }
 
   /** Asks first, then reloads the chat. */
   deleteSelectedMessages(keys: readonly string[]): Promise<void> {
-    return this.core.attempt('Error', () => this.editing.deleteSelectedMessages(keys));
+    return this.attempt(() => this.editing.deleteSelectedMessages(keys));
   }
 
   addChatMsgsToLTM(keys: readonly string[]): Promise<void> {
-    return this.core.attempt('Error', () => this.editing.addChatMsgsToLTM(keys));
+    return this.attempt(() => this.editing.addChatMsgsToLTM(keys));
   }
 
   /** False when it wasn't saved: the user has been told. */
   async saveMemory(memory: RecalledMemory, summary: string): Promise<boolean> {
-    return (await this.core.attempt('Error', () => this.editing.saveMemory(memory, summary))) ?? false;
+    return (await this.attempt(() => this.editing.saveMemory(memory, summary))) ?? false;
   }
 
   /** Asks first, then reloads the chat. False when the memory wasn't deleted. */
   async deleteMemory(memory: RecalledMemory): Promise<boolean> {
-    return (await this.core.attempt('Error', () => this.editing.deleteMemory(memory))) ?? false;
+    return (await this.attempt(() => this.editing.deleteMemory(memory))) ?? false;
   }
 
   /** Asks for the chat's new name. */
   editChatHistoryGroupName(): Promise<void> {
-    return this.core.attempt('Error', () => this.transfer.editChatHistoryGroupName());
+    return this.attempt(() => this.transfer.editChatHistoryGroupName());
   }
 
   /** "New Chat From Here". */
   duplicateChatSession(): Promise<void> {
-    return this.core.attempt('Error', () => this.transfer.duplicateChatSession());
+    return this.attempt(() => this.transfer.duplicateChatSession());
   }
 
   /** Replaces the messages with those of a file that the user picks. */
@@ -203,11 +208,11 @@ export class ChatSession extends Chat<ChatSessionState, SessionCore> {
   }
 
   shareConvoHistory(): Promise<void> {
-    return this.core.attempt('Error', () => this.transfer.shareConvoHistory());
+    return this.attempt(() => this.transfer.shareConvoHistory());
   }
 
   setAsDefaultCharacter(): Promise<void> {
-    return this.core.attempt('Error', () => this.editing.setAsDefaultCharacter());
+    return this.attempt(() => this.editing.setAsDefaultCharacter());
   }
 
   openAgentInterimLink(link: string): Promise<void> {
@@ -229,13 +234,13 @@ export class ChatSession extends Chat<ChatSessionState, SessionCore> {
     const dropped = versions.picturesOfOthers();
     await super.close();
     deleteUnusedChatImages(dropped).catch(console.warn);
-    this.replies.collectMemories();
+    collectMemories(core);
     await versions.updateMemories();
   }
 
   protected async start(): Promise<void> {
     const { core } = this;
-    if (core.rules.isOverApp) core.resources.add(takeFloor());
+    if (core.rules.isOverApp) core.resources.add(requestAudioFocus());
     core.resources.add(followSampler(() => this.comeBack()));
     core.resources.add(
       deviceEvents.on(EVENT_REFRESH_CHAT_HISTORY, () => {
@@ -263,7 +268,7 @@ export class ChatSession extends Chat<ChatSessionState, SessionCore> {
   }
 
   private beginTurn(step: () => Promise<void>): Promise<void> {
-    return this.core.attempt('Error', async () => {
+    return this.attempt(async () => {
       await this.engineChecked;
       await step();
     });
@@ -274,7 +279,7 @@ export class ChatSession extends Chat<ChatSessionState, SessionCore> {
     const { core } = this;
     await this.editing.reloadIfDeleted();
     if (!core.isOpened) return;
-    const hasArrivals = await takeInArrivals(core, () => this.versions.takeChosen());
+    const hasArrivals = await takeInArrivals(core, () => this.versions.keepChosen());
     if (hasArrivals) await core.engine.startRepl();
   }
 
@@ -294,17 +299,23 @@ export class ChatSession extends Chat<ChatSessionState, SessionCore> {
     const { inputText, attachedImage, entries } = this.core.state;
     if (snapshot?.voice?.isOn || snapshot?.voice?.speaksResponses) this.talk((voice) => voice.restore());
     else if (!snapshot && this.rules.beginsTalking && !isVisible(inputText) && !attachedImage && !entries.length) {
-      this.talk((voice) => voice.startByItself());
+      this.talk((voice) => voice.startAutomatically());
     }
   }
 
   private makeVoice(): Promise<ChatVoice> {
     const { core } = this;
-    this.makingVoice ??= import('../voice/ChatVoice.ts').then(async ({ ChatVoice }) => {
+    const make = async () => {
+      const { ChatVoice } = await import('../voice/ChatVoice.ts');
       const voice = await ChatVoice.createInstance(core, this);
       core.resources.add(() => voice.dispose());
       core.voice = voice;
       return voice;
+    };
+    this.makingVoice ??= make().catch((error) => {
+      // The next call tries again.
+      this.makingVoice = undefined;
+      throw error;
     });
     return this.makingVoice;
   }

@@ -6,7 +6,7 @@ import type { ChatSnapshot } from './chatSnapshot.ts';
 export type ChatVariant = 'screen' | 'overlay';
 
 export interface ChatSessionOptions extends ChatCoreOptions {
-  /** As the route gives them. */
+  /** Of the route. */
   params: ChatScreenParams;
   /** "screen" when left out. */
   variant?: ChatVariant;

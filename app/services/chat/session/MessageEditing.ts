@@ -6,7 +6,7 @@ import { isModelsTurn } from '../turns/ChatPhase.ts';
 import type { ChatMessage } from '../turns/ChatState.ts';
 import { replaceWords, splitMessage } from '../turns/splitMessage.ts';
 import { deleteUnusedChatImages, unsentOf } from './chatImages.ts';
-import { correctMemories } from './correctMemories.ts';
+import { correctMemories } from './chatMemories.ts';
 import type { SessionCore } from './SessionCore.ts';
 import { versionOf, versionOnShow, withText } from './Versions.ts';
 
@@ -20,7 +20,7 @@ export class MessageEditing {
   /** The newest message comes back by the reload alone: see `Opening`. */
   async takeBackUnsent(key: string): Promise<void> {
     const { core } = this;
-    const { draft, saver } = core;
+    const { draft } = core;
     const entry = core.find(key);
     if (!entry || isModelsTurn(core.state.phase)) return;
     if (entry !== core.state.entries[0]) {
@@ -28,7 +28,7 @@ export class MessageEditing {
       const file = await draft.fileOf(entry.id);
       await draft.flush();
       await draft.putInFront(taken, await draft.read());
-      await saver.delete(entry);
+      await core.delete(entry);
       core.putBack(taken.text, taken.image, file);
     }
     await reloadPage(core);
@@ -61,11 +61,14 @@ export class MessageEditing {
     if (!entry) return true;
     const shown = entry === entries[0] ? versionOnShow(core.state, entry) : entry;
     const changed = { ...withText({ ...entry, imgPath: shown.imgPath }, text), message };
-    core.set({ entries: entries.map((known) => (known === entry ? changed : known)) });
+    const isNewestReply = entry === entries[0] && entry.characterId !== 'user';
+    core.set({
+      entries: entries.map((known) => (known === entry ? changed : known)),
+      ...(isNewestReply && { alternatives: [versionOf(entry), ...alternatives], chosenPage: 0 }),
+    });
     await core.saver.saveNow(changed);
     await correctMemories(core, [{ ...entry, newText: changed.message }]);
-    if (entry !== entries[0] || entry.characterId === 'user') await reloadPage(core);
-    else core.set({ alternatives: [versionOf(entry), ...alternatives], chosenPage: 0 });
+    if (!isNewestReply) await reloadPage(core);
     return true;
   }
 
@@ -149,10 +152,7 @@ export class MessageEditing {
     const { entries, alternatives, streaming } = core.state;
     // While another version is being written, the alternatives belong to that.
     const versions = !streaming && deleted.some((entry) => entry === entries[0]) ? alternatives : [];
-    for (const entry of deleted) {
-      await core.saver.delete(entry);
-      core.set({ entries: core.state.entries.filter(({ key }) => key !== entry.key) });
-    }
+    for (const entry of deleted) await core.delete(entry);
     if (versions.length) core.set({ alternatives: [], chosenPage: 0 });
     await deleteUnusedChatImages([...deleted, ...versions].flatMap(({ imgPath }) => imgPath ?? []));
     await correctMemories(core, deleted);

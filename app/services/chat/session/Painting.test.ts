@@ -66,7 +66,7 @@ async function askForPicture(session: ChatSession): Promise<void> {
   await painted();
 }
 
-test('nothing is painted of a reply that is stopped while agents look at it', async () => {
+test('no picture is made for a reply that is stopped while agents read it', async () => {
   vi.spyOn(UserSettingsService, 'getEnabledApps').mockResolvedValue(['AgentsAppScreen']);
   let look = () => {};
   const run: ChatAgents['run'] = async (_text, { is_output }) =>
@@ -83,7 +83,7 @@ test('nothing is painted of a reply that is stopped while agents look at it', as
   expect([texts(session).length, generateImage.mock.calls]).toEqual([2, []]);
 });
 
-test('a picture that the reply describes comes with it, and the engine is back', async () => {
+test('a picture that the reply describes is added to it, and the engine starts again', async () => {
   const [session] = await openPainter();
   await askForPicture(session);
   expect(generateImage.mock.lastCall?.slice(0, 3)).toEqual([MODEL, 'a boat', SETTINGS]);
@@ -101,7 +101,7 @@ test('a picture that the reply describes comes with it, and the engine is back',
 test.each([
   ['fails', () => finish(new Error('No memory.')), [['Error generating image', 'No memory.']]],
   ['is stopped', (session: ChatSession) => session.stopGenerating(), []],
-])('a picture that %s leaves the text, and the engine is back', async (_how, end, told) => {
+])('after a picture that %s the text stays, and the engine starts again', async (_how, end, told) => {
   const [session] = await openPainter();
   await askForPicture(session);
   await end(session);
@@ -112,7 +112,7 @@ test.each([
   expect(texts(session)).toHaveLength(4);
 });
 
-test('a picture that is finished after the chat was left stands with its message, also where it is open again', async () => {
+test('a picture that is finished after the chat was closed is added to its message, also in the reopened chat', async () => {
   const [session, params] = await openPainter();
   await askForPicture(session);
   await session.close();
@@ -126,7 +126,7 @@ test('a picture that is finished after the chat was left stands with its message
   expect([session.store.getState().phase, server.requests.length]).toEqual(['closed', length]);
 });
 
-test('a picture that is finished after a restore stands with no message of the restored chats', async () => {
+test('a picture that is finished after a restore is not added to a restored chat', async () => {
   const [session, { sessionId }] = await openPainter();
   await askForPicture(session);
   await session.close();
@@ -164,7 +164,7 @@ test('a picture for a message waits for the reply, and the next message for the 
   expect(await picturesOf(session)).toEqual([null, null, null, null, true, null]);
 });
 
-test('a text that says too little makes no picture, and the engine stays', async () => {
+test('no picture is made of a text that is too short, and the engine keeps running', async () => {
   const [session] = await openPainter();
   await say(session, 'Hello');
   await session.generateImage(session.store.getState().entries[0]?.key ?? '', 'Hm');
@@ -172,7 +172,7 @@ test('a text that says too little makes no picture, and the engine stays', async
   expect(generateImage).not.toHaveBeenCalled();
 });
 
-test('each version of a reply keeps its own picture, and what the others had goes with them', async () => {
+test('each version of a reply has its own picture, which is deleted with it', async () => {
   const [session, { sessionId }] = await openPainter();
   const paint = async (act: () => Promise<void>) => {
     generateImage.mockClear();
@@ -220,7 +220,7 @@ test("a picture shows what the reply described, within the character's own terms
   await painting;
 });
 
-test('pictures of a day ago that neither a message nor a draft shows go at the next start', async () => {
+test('unused pictures older than a day are deleted at the next start', async () => {
   const { sessionId } = await newChat();
   const names = ['shown.png', 'unsent.png', 'left.png', 'fresh.png'];
   for (const name of names) await phone.files.writeBase64(chatImageAddress(name), 'AAAA');

@@ -1,16 +1,16 @@
 import { SONG_LINK_BASE } from '../../../config/services.ts';
 import type { ChatServiceMessage } from '../ChatService.ts';
 import { cutToFit } from '../context/contextRoom.ts';
-import type { AgentExecutionContext, InterimResult, RecalledMemory, ToolResult } from '../context/contextSources.ts';
+import type { InterimResult, RecalledMemory, ToolResult } from '../context/contextSources.ts';
 import { outputText } from '../context/runTool.ts';
 import { isModelsTurn } from '../turns/ChatPhase.ts';
 import type { ChatMessage } from '../turns/ChatState.ts';
 import { unloadOlder } from '../turns/olderMessages.ts';
 import { endOfRequest, type Request, unansweredPart, withThoughtBegun } from '../turns/replyMarks.ts';
 import { beginsInThought, replaceWords, splitMessage } from '../turns/splitMessage.ts';
+import { buildAgentContext } from './agentContext.ts';
 import type { Version } from './ChatSessionState.ts';
-import { rememberVersion } from './correctMemories.ts';
-import { ownWords } from './ownWords.ts';
+import { collectMemories, rememberVersion } from './chatMemories.ts';
 import { type Painting, paints } from './Painting.ts';
 import { clearStatuses, onAgentStatusCallback, passControlToUser } from './passControl.ts';
 import type { SessionCore } from './SessionCore.ts';
@@ -23,7 +23,7 @@ import { versionOf, versionOnShow } from './Versions.ts';
 const REST_OF_REASONING = 500;
 
 /** Replies to the agents' results, for one message. */
-const MOST_FOLLOW_UPS = 10;
+const MAX_FOLLOW_UPS = 10;
 
 /** The newest reply before another version of it, or its continuation, was requested. */
 export interface EarlierVersion {
@@ -80,12 +80,12 @@ export class Replies {
   ) {}
 
   /** The reply will be written into this message, which may already contain its beginning. */
-  expect({ key, message }: ChatMessage, earlier?: EarlierVersion): void {
+  begin({ key, message }: ChatMessage, earlier?: EarlierVersion): void {
     this.reply = { ...newReply(key, message), earlier };
   }
 
   /** The reply will only be spoken. */
-  expectSpokenOnly(): void {
+  beginSpokenOnly(): void {
     this.reply = newReply('');
   }
 
@@ -101,7 +101,7 @@ export class Replies {
     reply.rest = end === undefined ? '' : text.slice(end);
     if (end !== undefined && (this.isLocal || reply.rest.length > REST_OF_REASONING)) {
       reply.isCut = true;
-      this.core.engine.stopGenerating().catch(console.error);
+      core.engine.stopGenerating().catch(console.error);
     }
     const { streaming } = core.state;
     if (core.helpers.replyTranslator) this.translate(reply);
@@ -136,44 +136,19 @@ export class Replies {
   }
 
   /** The rest of the reply won't come. The text that has arrived stays, or becomes an alternative. */
-  breakOff(): void {
+  endIncomplete(): void {
     const { reply } = this;
     if (!isModelsTurn(this.core.state.phase)) return;
     this.endSpeech();
     if (isNewVersion(reply)) {
       const { streaming } = this.core.state;
-      this.bringBack(reply.earlier, streaming && { ...streaming, message: reply.text });
+      this.restoreEarlier(reply.earlier, streaming && { ...streaming, message: reply.text });
     }
     this.end(null, false);
   }
 
   private get isLocal(): boolean {
     return this.core.state.inferenceSettings.type === 'local';
-  }
-
-  agentContext(isOutput: boolean): AgentExecutionContext {
-    const { core } = this;
-    return {
-      chatHistory: core.state.entries.map((entry) => {
-        const fromUser = entry.characterId === 'user';
-        return { fromUser, message: fromUser ? ownWords(entry, core.params.sharedMarks) : entry.message };
-      }),
-      abortSignal: core.restartAgentsWork(),
-      is_output: isOutput,
-      is_voice_mode: core.state.voice.isOn,
-      room: this.core.engine.talkRoom / 2,
-      ignoresGrammars: !this.isLocal,
-      characterId: core.params.character.id,
-      sessionId: core.sessionId,
-    };
-  }
-
-  collectMemories(): void {
-    const { helpers, sessionId, params, persona, collectsMemories } = this.core;
-    if (!collectsMemories) return;
-    helpers.memories
-      ?.createNewMemoriesForSession(sessionId, persona, params.character)
-      .catch((error) => console.warn('No memories were collected:', error));
   }
 
   private endSpeech(): void {
@@ -191,7 +166,7 @@ export class Replies {
     const painted = reply.key ? await this.painting.paintReply(reply.key, text) : undefined;
     await this.openSong();
     this.end(painted ?? result?.imgPath ?? null);
-    if (painted !== undefined) await this.core.engine.startAgain();
+    if (painted !== undefined) await core.engine.startAgain();
   }
 
   private end(imgPath: string | null, hasReplied = true): void {
@@ -213,7 +188,7 @@ export class Replies {
     if (!streaming) return;
     core.lastReply = reply.text;
     if (!reply.text.slice(reply.start).trim() && !imgPath) {
-      if (reply.earlier) this.bringBack(reply.earlier);
+      if (reply.earlier) this.restoreEarlier(reply.earlier);
       else core.set({ streaming: null });
       return;
     }
@@ -229,10 +204,10 @@ export class Replies {
     };
     core.set({ streaming: null, entries: [entry, ...entries] });
     reply.translated?.then(() => core.change(entry.key, { isTranslating: false }));
-    const saved = isNewVersion(reply) ? this.core.saver.replace(entry) : this.core.saver.saveNow(entry);
+    const saved = isNewVersion(reply) ? core.saver.replace(entry) : core.saver.saveNow(entry);
     const { earlier } = reply;
     const corrected = saved.then(() => earlier && rememberVersion(core, earlier.entry, entry));
-    corrected.then(() => this.collectMemories());
+    corrected.then(() => collectMemories(core));
   }
 
   /** Recalled memories are shown with the last reply of the turn, not with a tool call before it. */
@@ -248,7 +223,7 @@ export class Replies {
   }
 
   /** `partial`: what has arrived of the new version. It becomes an alternative. */
-  private bringBack({ entry, alternatives, chosenPage }: EarlierVersion, partial: Version | null = null): void {
+  private restoreEarlier({ entry, alternatives, chosenPage }: EarlierVersion, partial: Version | null = null): void {
     const { core } = this;
     const added = partial?.message ? [versionOf(partial)] : [];
     this.reply = undefined;
@@ -280,8 +255,8 @@ export class Replies {
   private async askAgents(reply: Reply, text: string): Promise<ToolResult | undefined | 'turn continues'> {
     const { core } = this;
     const { agents } = core.helpers;
-    if (!agents || reply.followUps === MOST_FOLLOW_UPS) return undefined;
-    const context = { ...this.agentContext(true), isRegenerated: isNewVersion(reply) };
+    if (!agents || reply.followUps === MAX_FOLLOW_UPS) return undefined;
+    const context = { ...buildAgentContext(core, true), isRegenerated: isNewVersion(reply) };
     try {
       const results = await agents.run(text, context, onAgentStatusCallback(core));
       const last = results.at(-1);
@@ -294,11 +269,11 @@ export class Replies {
       const answer = core.newMessage(core.params.character.id);
       core.set({ streaming: answer });
       this.reply = { ...newReply(answer.key), followUps: reply.followUps + 1 };
-      const msg = cutToFit(core.fill(output), this.core.engine.talkRoom / 2);
+      const msg = cutToFit(core.fill(output), core.engine.talkRoom / 2);
       const turns: ChatServiceMessage[] = [{ role: 'context', msg, grammar: last.grammar }];
       // Otherwise a server's model would take the text that it made up after its call for the answer.
       if (reply.rest && !this.isLocal) turns.unshift({ role: 'assistant', msg: reply.text });
-      return (await this.core.engine.ask((service) => service.sendMessage(turns))) ? 'turn continues' : undefined;
+      return (await core.engine.ask((service) => service.sendMessage(turns))) ? 'turn continues' : undefined;
     } catch (error) {
       if (!context.abortSignal?.aborted) core.alert('Error executing agent', error);
       return undefined;
@@ -329,7 +304,7 @@ export class Replies {
       const displayMsg = replaceWords(message, words, translation);
       core.change(reply.key, isStreaming ? { message, displayMsg } : { displayMsg });
       if (isStreaming) this.saveGrowing(reply, { ...entry, displayMsg });
-      else this.core.saver.saveSoon({ ...entry, displayMsg });
+      else core.saver.saveSoon({ ...entry, displayMsg });
     };
     const onSentence = (sentence: string, isComplete: boolean) => core.voice?.addSentence(sentence, isComplete);
     // The beginning of a continued reply has been spoken before.

@@ -4,6 +4,7 @@ import { contextualisePrompt } from '../context/contextualisePrompt.ts';
 import type { ChatMessage } from '../turns/ChatState.ts';
 import { continueOnFailure } from '../turns/continueOnFailure.ts';
 import type { AttachedFile } from '../turns/Draft.ts';
+import { buildAgentContext } from './agentContext.ts';
 import { canShowPictures } from './canShowPictures.ts';
 import { chatImageAddress, copyChatImage, discardAttached } from './chatImages.ts';
 import { adjustExpression } from './expressions.ts';
@@ -16,12 +17,6 @@ import type { Versions } from './Versions.ts';
 
 const CLEAR_AGAIN_MS = 500;
 const LOOKING_AT_IMAGE = 'Looking at your image... (image processing on mobile may take 1 minute or more)';
-
-interface Message {
-  text: string;
-  image: string | null;
-  file: AttachedFile | null;
-}
 
 /** Sends a message: from the message field into the database, then with its context to the engine. */
 export class Sending {
@@ -46,13 +41,12 @@ export class Sending {
     const inputText = core.state.inputText === typed ? '' : core.state.inputText;
     core.set({ inputText, attachedImage: null, attachedFile: null });
     if (!text && !image) return;
-    const message: Message = { text, image, file };
     const clearing = setTimeout(() => this.clearAgain(typed), CLEAR_AGAIN_MS);
     let entry: ChatMessage;
     try {
       core.voice?.stopSpeaking();
       passControlToVeyra(core);
-      entry = await this.store(message);
+      entry = await this.store(text, image);
     } catch (error) {
       clearTimeout(clearing);
       core.putBack(typed, image, file);
@@ -60,12 +54,12 @@ export class Sending {
       passControlToUser(core, { hasReplied: false });
       return;
     }
-    this.core.draft.sent(core.state.inputText).catch(console.error);
-    this.core.draft.keepFile(entry.id, file).catch(console.error);
+    core.draft.sent(core.state.inputText).catch(console.error);
+    core.draft.keepFile(entry.id, file).catch(console.error);
     if (image) discardAttached(image).catch(console.error);
-    const chosen = this.versions.takeChosen();
+    const chosen = this.versions.keepChosen();
     const streaming = core.newMessage(core.params.character.id);
-    this.replies.expect(streaming);
+    this.replies.begin(streaming);
     core.set({ entries: [entry, ...core.state.entries], streaming });
     core.markAsSent();
     this.deliver(entry, file, chosen).catch((error) => this.fail(entry, error));
@@ -75,17 +69,17 @@ export class Sending {
     const { core, replies } = this;
     if (core.state.phase !== "user's turn") return;
     passControlToVeyra(core);
-    replies.expectSpokenOnly();
+    replies.beginSpokenOnly();
     try {
-      const isAsked = await this.core.engine.ask((service) => service.sendMessage([{ role: 'context', msg: prompt }]));
-      if (!isAsked) replies.breakOff();
+      const isAsked = await core.engine.ask((service) => service.sendMessage([{ role: 'context', msg: prompt }]));
+      if (!isAsked) replies.endIncomplete();
     } catch (error) {
       core.alert('Error sending message', error);
-      replies.breakOff();
+      replies.endIncomplete();
     }
   }
 
-  private async store({ text, image }: Message): Promise<ChatMessage> {
+  private async store(text: string, image: string | null): Promise<ChatMessage> {
     const { core } = this;
     const translated = await core.helpers.userTranslator?.translate(text);
     const message = (translated || text).trim();
@@ -96,7 +90,7 @@ export class Sending {
     // The chat may have been deleted in the list of chats.
     if (!(await database.findChatHistoryGroupBySessionId(core.sessionId))) await storeSession(core, database);
     const displayMsg = translated === undefined ? null : text.trim();
-    return this.core.saver.insert({ ...core.newMessage('user', message), displayMsg, imgPath });
+    return core.saver.insert({ ...core.newMessage('user', message), displayMsg, imgPath });
   }
 
   private async deliver(entry: ChatMessage, file: AttachedFile | null, chosen: string | null): Promise<void> {
@@ -107,7 +101,7 @@ export class Sending {
     const { instruction } = core.state;
     if (instruction) turns.unshift({ role: 'context', msg: instruction });
     if (chosen !== null) turns.unshift({ role: 'assistant', msg: chosen });
-    const isAsked = await this.core.engine.ask(
+    const isAsked = await core.engine.ask(
       (service) => {
         core.set({ instruction: '' });
         return service.sendMessage(turns).catch((error) => {
@@ -126,7 +120,7 @@ export class Sending {
     return contextualisePrompt({
       message: entry.message,
       ownWords: ownWords(entry, core.params.sharedMarks),
-      room: this.core.engine.talkRoom,
+      room: core.engine.talkRoom,
       inferenceSettings: core.state.inferenceSettings,
       character: core.params.character,
       imageUri: entry.imgPath && chatImageAddress(entry.imgPath),
@@ -137,11 +131,11 @@ export class Sending {
         addDocument: (id) => references.addLorebook(id),
       },
       agentsService: agents,
-      agentContext: replies.agentContext(false),
+      agentContext: buildAgentContext(core, false),
       onAgentStatus: onAgentStatusCallback(core),
       onNonLocal: () => {
         core.change(entry.key, { nonLocal: 1 });
-        this.core.saver.saveSoon({ ...entry, nonLocal: 1 });
+        core.saver.saveSoon({ ...entry, nonLocal: 1 });
       },
       onMemoryRecalled: (memory) => {
         core.set({ memoryGlow: true });
@@ -158,14 +152,15 @@ export class Sending {
   private fail(entry: ChatMessage, error: unknown): void {
     const { core } = this;
     if (core.isClosed) return;
-    if (core.state.phase !== 'stopping') core.alert('Error sending message', error);
+    const title = core.state.streaming?.message ? 'The reply broke off' : 'Error sending message';
+    if (core.state.phase !== 'stopping') core.alert(title, error);
     if (core.state.inferenceSettings.type !== 'local') core.engine.unloadChat();
     this.giveUp(entry);
   }
 
   private giveUp({ key }: ChatMessage): void {
     if (!this.core.state.streaming?.message) this.core.change(key, { unsent: true });
-    this.replies.breakOff();
+    this.replies.endIncomplete();
   }
 
   /** A late change event of the field may have brought the sent text back. */

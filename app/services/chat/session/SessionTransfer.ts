@@ -33,7 +33,7 @@ export class SessionTransfer {
     if (core.leaveGuard && (await core.askToLeave()) !== 1) return;
     core.leaveGuard = false;
     const copyId = crypto.randomUUID();
-    await this.core.saver.flush();
+    await core.saver.flush();
     const database = await core.database();
     await database.replaceChatHistory(copyId, await database.findChatHistoryBySessionId(sessionId));
     const engineFile = `${SESSIONS_LOCAL_FILE_PATH_BASE}/${sessionId}`;
@@ -51,11 +51,13 @@ export class SessionTransfer {
     const [file] = files;
     if (!file) return;
     try {
-      if (!file.name.toLowerCase().endsWith('.json')) throw new Error(`Selected file must be a JSON: ${file.uri}`);
+      if (!file.name.toLowerCase().endsWith('.json'))
+        throw new Error(t('Selected file must be a JSON: {{file}}', { file: file.uri }));
       const messages = readChatHistory(await phone.files.readText(file.uri), core.params.character.id);
       if (!(await this.mayReplace())) return;
-      await this.core.saver.flush();
+      await core.saver.flush();
       await this.replaceWith(messages);
+      await core.draft.moveToChat(core.state.inputText);
     } catch (error) {
       core.alert('Error importing chat history', messageOf(error));
       return;

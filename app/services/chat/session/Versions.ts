@@ -2,7 +2,7 @@ import type { ChatService } from '../ChatService.ts';
 import type { ChatMessage } from '../turns/ChatState.ts';
 import type { ChatSessionState, Version } from './ChatSessionState.ts';
 import { deleteUnusedChatImages } from './chatImages.ts';
-import { rememberVersion } from './correctMemories.ts';
+import { rememberVersion } from './chatMemories.ts';
 import { passControlToVeyra } from './passControl.ts';
 import type { Replies } from './Replies.ts';
 import type { SessionCore } from './SessionCore.ts';
@@ -27,11 +27,11 @@ export class Versions {
     const newest = core.state.entries[0];
     if (page === core.state.chosenPage || !newest) return;
     core.set({ chosenPage: page });
-    this.core.saver.saveSoon({ ...newest, ...versionOnShow(core.state, newest) });
+    core.saver.saveSoon({ ...newest, ...versionOnShow(core.state, newest) });
   }
 
   /** Keeps only the version that is shown. Returns its text when the engine must be told. */
-  takeChosen(): string | null {
+  keepChosen(): string | null {
     const { core } = this;
     const chosen = this.getChosenLastMessage();
     const [newest, ...older] = core.state.entries;
@@ -39,7 +39,7 @@ export class Versions {
       const entry = { ...newest, ...versionOnShow(core.state, newest) };
       const dropped = this.picturesOfOthers();
       core.set({ entries: [entry, ...older], alternatives: [], chosenPage: 0 });
-      const saved = this.core.saver.saveNow(entry);
+      const saved = core.saver.saveNow(entry);
       rememberVersion(core, newest, entry);
       saved.then(() => deleteUnusedChatImages(dropped)).catch(console.warn);
     }
@@ -106,14 +106,14 @@ export class Versions {
     const { core } = this;
     this.unloadIfAhead();
     const { entries, alternatives: earlier, chosenPage } = core.state;
-    this.replies.expect(streaming, { entry: newest, alternatives: earlier, chosenPage });
+    this.replies.begin(streaming, { entry: newest, alternatives: earlier, chosenPage });
     core.set({ streaming, alternatives, chosenPage: 0, entries: entries.slice(1) });
     try {
       passControlToVeyra(core);
-      if (!(await this.core.engine.ask(request))) this.replies.breakOff();
+      if (!(await core.engine.ask(request))) this.replies.endIncomplete();
     } catch (error) {
       core.alert('Error', error);
-      this.replies.breakOff();
+      this.replies.endIncomplete();
     }
   }
 }

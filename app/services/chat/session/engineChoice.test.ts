@@ -14,7 +14,7 @@ const attach = (...engines: InferenceSettings[]) =>
 const model = () => server.requests.at(-1)?.body.model;
 const other = { ...ENGINE, apiModel: 'other-model' };
 
-test('an engine that was changed in the settings serves from the next message on, and what is on show stays', async () => {
+test('an engine that was changed in the settings is used from the next message on, and the messages stay', async () => {
   const session = await open(await newChat());
   await say(session, 'One');
   await session.regenerate();
@@ -52,7 +52,7 @@ test('a reply that runs while the engine is changed comes to its end, the next m
   expect(model()).toBe('other-model');
 });
 
-test('a chat whose engine did not start lives once that is mended', async () => {
+test('a chat whose engine did not start works after the settings are corrected', async () => {
   attach({ ...ENGINE, type: 'unheard of' as never });
   const session = new ChatSession({ params: await newChat(), onRequest: () => {} });
   await session.open();

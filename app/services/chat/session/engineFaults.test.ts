@@ -68,7 +68,7 @@ test.each<[name: string, act: (stop: () => Promise<void>) => unknown]>([
   expect(engine.starts[1]?.history.map(({ message }) => message)).toEqual(['Hello', 'Half']);
 });
 
-test('a reply that was stored just before the connection broke stands there once', async () => {
+test('a reply that was stored just before the connection broke is there once', async () => {
   const { params, ask, isOver } = await talk();
   await ask('Hello');
   const database = await Database.getInstance();
@@ -108,7 +108,7 @@ test('another version is stored once it has ended; until then the complete one i
   expect(await stored(params)).toEqual(['Hello', 'Second']);
 });
 
-test('a reply that is gone on with is stored as it grows', async () => {
+test('a continued reply is stored while it is written', async () => {
   const { params, session, ask, isOver } = await talk();
   await ask('Hello');
   engine.say('Once');
@@ -120,7 +120,7 @@ test('a reply that is gone on with is stored as it grows', async () => {
   expect(session.store.getState().phase).toBe('replying');
 });
 
-test('going on with an older version keeps the newest', async () => {
+test('continuing an older version keeps the newest one', async () => {
   const { session, ask, isOver } = await talk();
   await ask('Hello');
   engine.say('First');
@@ -143,7 +143,7 @@ test('going on with an older version keeps the newest', async () => {
   ]);
 });
 
-test('a tool that has answered a reply is not called again when that is gone on with', async () => {
+test('a tool is not called again when its reply is continued', async () => {
   vi.spyOn(UserSettingsService, 'getEnabledApps').mockResolvedValue(['AgentsAppScreen']);
   const run = vi.fn<ChatAgents['run']>(async () => []);
   const agents = { getSystemPrompt: () => '', getGrammar: () => null, run, dispose() {} };

@@ -8,7 +8,7 @@ import { UserSettingsService } from '../../settings/UserSettingsService.ts';
 
 const FOLDER = '/documents/user-characters';
 
-test('each mood shows its own film or picture, or what stands behind the chat', async () => {
+test('each mood shows its own video or picture, or the background of the chat', async () => {
   vi.spyOn(UserSettingsService, 'getEnabledApps').mockResolvedValue(['CharacterExpressionsAppScreen']);
   const getSentiment = async (text: string) =>
     Object.fromEntries(SENTIMENT_LABELS.map((label) => [label, text.includes(label) ? 1 : 0])) as Record<

@@ -1,7 +1,7 @@
 import { ClassifierType, SENTIMENT_LABELS, type SentimentLabel } from '../../../models/sentiments.ts';
 import { getCharacterExpressionImages } from '../../characters/expressionImages.ts';
 import { loadSubsystem } from '../../subsystems.ts';
-import { isFilm } from '../../utils/pickedImages.ts';
+import { isVideo } from '../../utils/pickedImages.ts';
 import type { SessionCore } from './SessionCore.ts';
 
 /** Shows the mood of a text by avatar and background. Returns at once. */
@@ -46,5 +46,5 @@ export function setBackground(core: SessionCore, background: string): void {
 }
 
 function showBackground(core: SessionCore, background: string): void {
-  core.set({ background, backgroundVideo: isFilm(background) ? background : null });
+  core.set({ background, backgroundVideo: isVideo(background) ? background : null });
 }

@@ -10,7 +10,7 @@ const HALF_AN_HOUR = 30 * 60_000;
 
 afterEach(() => vi.useRealTimers());
 
-test('a chat that is left alone lets background work go on, until the user is back', async () => {
+test('background tasks run after half an hour without activity, until the user is back', async () => {
   const params = await buildChatScreenParamsFromCharacter(VEYRA);
   const core = new SessionCore({ params, onRequest: () => {} });
   const unloadChat = vi.spyOn(core.engine, 'unloadChat');

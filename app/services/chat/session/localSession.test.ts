@@ -73,7 +73,7 @@ async function answerTo(session: ChatSession, text: string): Promise<string | un
   return session.store.getState().entries[0]?.message;
 }
 
-test('a chat with a model on this device goes on whatever stops in between', async () => {
+test('a chat with a local model continues after every kind of interruption', async () => {
   let session = await open();
   await answerTo(session, 'My name is Tom');
   expect(await answerTo(session, 'What is the capital of France?')).toBe('The capital of France is Paris.');
@@ -100,7 +100,7 @@ test('a chat with a model on this device goes on whatever stops in between', asy
   await session.close();
 });
 
-test('of a chat that is deleted while it is open the engine keeps nothing', async () => {
+test('the engine cache of a chat that is deleted while open is deleted too', async () => {
   const session = await open();
   await answerTo(session, 'My name is Tom');
   await deleteChat(params.sessionId, []);

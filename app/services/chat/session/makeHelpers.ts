@@ -6,7 +6,7 @@ import { messageOf } from '../../utils/errors.ts';
 import { continueOnFailure } from '../turns/continueOnFailure.ts';
 import type { SessionCore } from './SessionCore.ts';
 
-/** Characters that a token stands for, and the share of the context that the conversation may fill. */
+/** Estimated characters of a token, and the share of the context for the conversation. */
 const CHARACTERS_PER_TOKEN = 5;
 const SHARE_OF_CONTEXT = 2 / 3;
 const NO_TRANSLATION_MODELS =
@@ -22,7 +22,7 @@ export async function makeTalkHelpers(core: SessionCore): Promise<void> {
   if (enabledApps.includes('TranslatorAppScreen')) await makeTranslators(core);
 }
 
-/** The chat goes on without them when that fails. */
+/** The chat works without them after a failure. */
 async function makeTranslators(core: SessionCore): Promise<void> {
   const settings = await UserSettingsService.getSetting(UserSettingKey.TRANSLATE_LLM_SETTINGS);
   try {

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import type { Emitter } from '../../../../phone/ports/events.ts';
 import { phone } from '../../../../phone/ports/phone.ts';
 import {
   alerts,
@@ -266,13 +267,13 @@ test.each(DIFFERENCES)('%s', async (_what, look, screen, overlay) => {
   expect(await look('overlay')).toEqual(overlay);
 });
 
-test.each(['screen', 'overlay'] as const)('what the engine still reads needs no memory: %s', async (variant) => {
+test.each(['screen', 'overlay'] as const)('messages in the context need no memories: %s', async (variant) => {
   const createInstance = remember();
   await open(await newChat(), { variant });
   expect(createInstance.mock.lastCall?.[2]).toBeCloseTo(Date.now(), -5);
 });
 
-test('a question that was not sent stands there the next time, and the chat below keeps its own', async () => {
+test('an unsent question is there the next time, and the chat below keeps its own text', async () => {
   await phone.store.set(DRAFT, 'Half a thought');
   const first = await openOverlay();
   await say(first, 'One thing');
@@ -286,7 +287,7 @@ test('a question that was not sent stands there the next time, and the chat belo
   expect(await phone.store.get(DRAFT)).toBe('Half a thought');
 });
 
-test('what is typed stays when a reply is deleted, and the question stands in front of it', async () => {
+test('typed text stays when a reply is deleted, with the question in front of it', async () => {
   const session = await openOverlay();
   await say(session, 'A question');
   session.setInput('Another one');
@@ -299,7 +300,7 @@ test('what is typed stays when a reply is deleted, and the question stands in fr
   expect(await phone.store.get(DRAFT)).toBeNull();
 });
 
-test('talk begins only over an empty field, and what is heard never takes the place of typed words', async () => {
+test('voice chat starts only with an empty field, and recognised words never replace typed ones', async () => {
   const typing = await openOverlay('What is');
   await new Promise((resolve) => setTimeout(resolve, 400));
   expect(typing.store.getState()).toMatchObject({ inputText: 'What is', voice: { isOn: false } });
@@ -344,7 +345,7 @@ test('what is typed while the engine loads can be sent once it is ready', async 
   await session.close();
 });
 
-test('over a chat in mid-reply: its voice rests, its reply goes on, and all is given back', async () => {
+test('opened during a reply of the chat below, it pauses the speech but not the reply', async () => {
   await UserSettingsService.saveSetting(UserSettingKey.VOICE_CHAT_TTS_MIN_CHARS, 0);
   const below = await open(await newChat());
   await below.talk((voice) => voice.startVoiceChat());
@@ -376,7 +377,7 @@ test('over a chat in mid-reply: its voice rests, its reply goes on, and all is g
   await UserSettingsService.removeSetting(UserSettingKey.VOICE_CHAT_TTS_MIN_CHARS);
 });
 
-test('a chat below that was listening listens again, and has heard nothing of it', async () => {
+test('a chat below that was listening is paused, and listens again afterwards', async () => {
   // It has a recogniser too, though it doesn't listen yet.
   const silent = await open(await newChat());
   await silent.talk((voice) => voice.togglePushToTalkMode());
@@ -397,4 +398,15 @@ test('a chat below that was listening listens again, and has heard nothing of it
   room.say('For the chat');
   await until(below, ({ entries }) => entries.length === 2);
   expect([texts(over)[0], texts(below)[0]]).toEqual(['For the assistant', 'For the chat']);
+});
+
+test('what is typed while the chat opens is stored in front of the earlier text', async () => {
+  await phone.store.set('unsent_msg_assistant', 'Old');
+  const session = new ChatSession({ params: await newChat(), onRequest: () => {}, variant: 'overlay' });
+  const opening = session.open();
+  session.setInput('New');
+  (phone.appState as unknown as Emitter<{ change: 'background' }>).emit('change', 'background');
+  await opening;
+  await session.close();
+  expect(await phone.store.get('unsent_msg_assistant')).toBe('New\nOld');
 });

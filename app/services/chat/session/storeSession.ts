@@ -4,7 +4,6 @@ import type { SessionCore } from './SessionCore.ts';
 /** Writes the row by which the chat is listed and opened again. */
 export async function storeSession(core: SessionCore, database: Database): Promise<void> {
   const { params, state } = core;
-  core.isStored = true;
   const earlier = await database.findChatHistoryGroupBySessionId(params.sessionId);
   await database.insertOrUpdateChatHistoryGroup({
     sessionId: params.sessionId,
@@ -21,4 +20,6 @@ export async function storeSession(core: SessionCore, database: Database): Promi
       sharedMarks: params.sharedMarks || undefined,
     }),
   });
+  // Not before: a chat without its row counts as deleted.
+  core.isStored = true;
 }

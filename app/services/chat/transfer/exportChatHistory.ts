@@ -1,6 +1,6 @@
 import { Database } from '../../database/Database.ts';
 
-/** JSON text of pairs: what the user wrote in a row, and what was replied to it. */
+/** JSON of pairs: the user's consecutive messages, and the replies to them. */
 export async function exportChatHistory(sessionId: string): Promise<string> {
   const database = await Database.getInstance();
   const pairs: [user: string[], replies: string[]][] = [];

@@ -34,7 +34,7 @@ test('a chat that begins with a reply exports an empty question', async () => {
   expect(await exportChatHistory(SESSION)).toBe('{"internal":[["","hello"],["a","b\\n\\nc"]]}');
 });
 
-test('imports pairs a minute apart, and skips what is none', async () => {
+test('imports pairs one minute apart, and skips other entries', async () => {
   const before = Date.now();
   await importChatHistory(SESSION, 'max', '{"internal":[["a","b"],["lost"],["c","d"],["<|BEGIN-VISIBLE-CHAT|>","e"]]}');
   const messages = await database.findChatHistoryBySessionId(SESSION);

@@ -7,12 +7,12 @@ export interface ImportedMessage {
 }
 
 const MINUTE_MS = 60_000;
-/** Stands in some files where nobody spoke. */
+/** Some files contain this in place of an empty text. */
 const NOBODY = '<|BEGIN-VISIBLE-CHAT|>';
 
 const isText = (value: unknown): value is string => typeof value === 'string';
 
-/** Pairs of a user's text and its reply, a minute apart. The export leaves a text empty where nobody spoke. */
+/** Pairs of a user's text and its reply, one minute apart. Empty texts are left out. */
 function readPairs(entries: unknown[], characterId: string, now: number): ImportedMessage[] {
   const start = now - entries.length * MINUTE_MS;
   return entries
@@ -26,10 +26,10 @@ function readPairs(entries: unknown[], characterId: string, now: number): Import
 
 const secondsBetween = (least: number, most: number) => least + Math.floor(Math.random() * (most - least + 1));
 
-/** Mostly a quick exchange, now and then a longer break. */
+/** Random times, mostly short, sometimes with a longer break. */
 const pauseMs = () => 1000 * (Math.random() < 0.8 ? secondsBetween(10, 30) : secondsBetween(60, 300));
 
-/** A list of roles and contents; the last message gets the present time. */
+/** A list of roles and contents. The last message gets the current time. */
 function readMessages(entries: unknown[], characterId: string, now: number): ImportedMessage[] {
   const messages: ImportedMessage[] = [];
   let timestamp = now;
@@ -43,7 +43,7 @@ function readMessages(entries: unknown[], characterId: string, now: number): Imp
   return messages.reverse();
 }
 
-/** The messages of such a file. One without any fails. */
+/** Fails for a file without messages. */
 export function readChatHistory(text: string, characterId: string): ImportedMessage[] {
   const { internal, messages } = (JSON.parse(text) ?? {}) as { internal?: unknown; messages?: unknown };
   const now = Date.now();
@@ -54,7 +54,7 @@ export function readChatHistory(text: string, characterId: string): ImportedMess
   return imported;
 }
 
-/** They take the place of the session's messages. Where that fails, nothing changes. */
+/** Replaces the session's messages. After a failure nothing has changed. */
 export async function importChatHistory(sessionId: string, characterId: string, text: string): Promise<void> {
   const database = await Database.getInstance();
   await database.replaceChatHistory(sessionId, readChatHistory(text, characterId));

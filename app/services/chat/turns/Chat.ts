@@ -1,7 +1,7 @@
 import type { StoreApi } from 'zustand/vanilla';
 import { phone } from '../../../../phone/ports/phone.ts';
 import { EVENT_REFRESH_CHAT_HISTORY } from '../../../config/channels.ts';
-import { addOpenWork } from '../../backup/openWork.ts';
+import { closeBeforeRestore } from '../../backup/closeBeforeRestore.ts';
 import { deviceEvents } from '../../deviceEvents.ts';
 import type { ChatCore } from './ChatCore.ts';
 import type { ChatState } from './ChatState.ts';
@@ -26,7 +26,7 @@ export abstract class Chat<State extends ChatState, Core extends ChatCore<State>
     const holder = `chat-${crypto.randomUUID()}`;
     phone.awake.hold(holder).catch(console.warn);
     core.resources.add(() => phone.awake.release(holder));
-    core.resources.add(addOpenWork(() => this.close()));
+    core.resources.add(closeBeforeRestore(() => this.close()));
     core.resources.add(
       phone.appState.on('change', (state) => {
         core.isInForeground = state === 'active';
@@ -52,9 +52,9 @@ export abstract class Chat<State extends ChatState, Core extends ChatCore<State>
   }
 
   /** For every removal of the screen, before it happens: see `ChatCore`. */
-  holdsLeaving(leave: () => void): boolean {
+  preventsLeaving(leave: () => void): boolean {
     this.refreshLists();
-    return this.core.holdsLeaving(leave);
+    return this.core.preventsLeaving(leave);
   }
 
   /** For the header's back arrow, before it goes back. */
@@ -68,7 +68,7 @@ export abstract class Chat<State extends ChatState, Core extends ChatCore<State>
 
   /** For the end of the list: adds up to 30 older messages. */
   loadOlder(): Promise<void> {
-    return this.core.attempt('Error', () => loadOlder(this.core));
+    return this.attempt(() => loadOlder(this.core));
   }
 
   /** While the user reads further up, all loaded messages stay. */
@@ -82,6 +82,11 @@ export abstract class Chat<State extends ChatState, Core extends ChatCore<State>
   }
 
   protected abstract start(): Promise<void>;
+
+  /** Never fails: the user is told. */
+  protected attempt<Result>(step: () => Promise<Result>): Promise<Result | undefined> {
+    return this.core.attempt('Error', step);
+  }
 
   /** Of what shows this chat. */
   protected refreshLists(): void {

@@ -1,11 +1,10 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import type { AlertButton } from '../../../../phone/ports/alerts.ts';
 import { phone } from '../../../../phone/ports/phone.ts';
-import { t } from '../../../i18n/translation.ts';
 import type { ChatHistoryEntry } from '../../database/ChatTables.ts';
 import { Database } from '../../database/Database.ts';
 import { NotificationService } from '../../notifications/NotificationService.ts';
-import { messageOf } from '../../utils/errors.ts';
+import { ask, tell, translateError } from '../../utils/alerts.ts';
 import { ChatEngine } from './ChatEngine.ts';
 import { ChatHelpers } from './ChatHelpers.ts';
 import { type ChatEvent, isModelsTurn, next } from './ChatPhase.ts';
@@ -131,7 +130,7 @@ export class ChatCore<State extends ChatState = ChatState> {
     };
   }
 
-  /** Changes one message wherever it stands; all others stay the same objects. */
+  /** In `streaming` or `entries`. The other messages stay the same objects. */
   change(key: string, changes: Partial<ChatMessage>): void {
     const { streaming, entries } = this.state;
     if (streaming?.key === key) this.setShared({ streaming: { ...streaming, ...changes } });
@@ -145,10 +144,16 @@ export class ChatCore<State extends ChatState = ChatState> {
     return streaming?.key === key ? streaming : entries.find((entry) => entry.key === key);
   }
 
+  /** Deletes a stored message, and removes it from the screen. */
+  async delete(message: ChatMessage): Promise<void> {
+    await this.saver.delete(message);
+    this.setShared({ entries: this.state.entries.filter(({ key }) => key !== message.key) });
+  }
+
   /** Returns at once. After the chat has closed the problem is only logged. */
   alert(title: string, problem: unknown): void {
     console.warn(`${title}:`, problem);
-    if (!this.isClosed) phone.alerts.show(t(title), t(messageOf(problem))).catch(console.error);
+    if (!this.isClosed) tell(title, translateError(problem));
   }
 
   /** Never fails: the user is told. */
@@ -163,12 +168,12 @@ export class ChatCore<State extends ChatState = ChatState> {
 
   /** Returns the index of the pressed button. */
   ask(title: string, message: string, buttons: string[]): Promise<number> {
-    const shown = buttons.map((text) => ({ text: t(text), style: BUTTON_STYLES[text] }));
-    return phone.alerts.show(t(title), t(message), shown);
+    const shown = buttons.map((text) => ({ text, style: BUTTON_STYLES[text] }));
+    return ask(title, message, shown);
   }
 
   /** True: the screen stays. The user is asked, and `leave` carries the removal out when they agree. */
-  holdsLeaving(leave: () => void): boolean {
+  preventsLeaving(leave: () => void): boolean {
     if (!this.leaveGuard) return false;
     this.askToLeave().then((pressed) => {
       if (pressed !== 1) return;

@@ -170,7 +170,7 @@ export class ChatEngine {
     this.modelPath = start.inferenceSettings.modelPath;
     this.talkRoom = conversationRoom(start.systemPrompt, start.inferenceSettings, start.samplerPreset);
     this.sampler = start.samplerPreset;
-    const service = await startREPL({ ...start, onReady: () => this.hearReady(run) });
+    const service = await startREPL({ ...start, onReady: () => this.onReady(run) });
     if (this.run !== run) {
       service.dispose();
       throw new Cancelled();
@@ -196,11 +196,11 @@ export class ChatEngine {
         if (performance) core.set({ performance: { ...performance, ...stats } });
       }),
     );
-    service.onError(whileCurrent((report) => this.hearError(run, report)));
-    if (run.isReadyEarly) this.hearReady(run);
+    service.onError(whileCurrent((report) => this.onError(run, report)));
+    if (run.isReadyEarly) this.onReady(run);
   }
 
-  private hearReady(run: Run): void {
+  private onReady(run: Run): void {
     if (this.run !== run) return;
     clearTimeout(run.endTimer);
     if (!run.service) run.isReadyEarly = true;
@@ -216,30 +216,30 @@ export class ChatEngine {
     }
   }
 
-  private hearError(run: Run, report: string): void {
+  private onError(run: Run, report: string): void {
     alertEngineError(this.core, report, this.modelPath, () => this.startRepl());
     if (run.isLoaded) {
       this.awaitEnd(run, END_AFTER_FAILURE_MS);
       return;
     }
     this.core.set({ engineError: report });
-    this.lose();
+    this.onEngineLost();
   }
 
   private awaitEnd(run: Run, ms: number): void {
     clearTimeout(run.endTimer);
     run.endTimer = setTimeout(() => {
-      if (this.run === run && run.isReplying) this.lose();
+      if (this.run === run && run.isReplying) this.onEngineLost();
     }, ms);
   }
 
-  private lose(): void {
+  private onEngineLost(): void {
     this.unloadChat();
     this.client.onLost();
   }
 }
 
-/** The chat has closed, or gone on with another engine. */
+/** The chat was closed, or continues with another engine. */
 class Cancelled extends Error {
   override message = 'The chat has gone on without this engine.';
 }

@@ -50,6 +50,8 @@ export class Draft {
   private speakerId: string | null = null;
   /** Not stored yet. */
   private pending: string | undefined;
+  /** The stored text is known. What is typed earlier waits, or it would replace that text. */
+  private isOpen = false;
   private timer: ReturnType<typeof setTimeout> | undefined;
 
   /**
@@ -63,12 +65,15 @@ export class Draft {
     this.owner = shared;
   }
 
-  /** Must be called first. */
+  /** Must be called first. Only `change` may come earlier. */
   async open(hasMessages: boolean): Promise<Unsent> {
     this.owner = hasMessages ? this.own : this.shared;
     this.marks = (await phone.store.get(this.keys.marks)) ?? '';
     this.speakerId = await phone.store.get(this.keys.speaker);
-    return this.read();
+    const unsent = await this.read();
+    this.isOpen = true;
+    if (this.pending !== undefined) this.flushLater();
+    return unsent;
   }
 
   /** In a scene: who is to say the text. */
@@ -131,7 +136,7 @@ export class Draft {
   async flush(): Promise<void> {
     clearTimeout(this.timer);
     const { pending } = this;
-    if (pending === undefined) return;
+    if (pending === undefined || !this.isOpen) return;
     this.pending = undefined;
     try {
       await this.store(joinTexts(pending, this.hidden));
@@ -144,17 +149,25 @@ export class Draft {
 
   /** The message is stored. `left`: what the field contains by now. */
   async sent(left: string): Promise<void> {
+    await this.moveToChat(left);
+    await this.removeImage();
+  }
+
+  /** The chat has messages from now on: its text and picture are no longer kept for the next chat. */
+  async moveToChat(text: string): Promise<void> {
     const { shared, own, owner } = this;
     if (owner === shared && own !== shared) {
-      // The hidden text stays for the next chat.
+      // The hidden text stays there.
       this.change('');
       await this.flush();
+      const { image } = await this.read();
+      if (image) await phone.store.set(draftKeysOf(own).image, image);
+      await this.removeImage();
       this.owner = own;
       this.hidden = '';
     }
-    this.change(left);
+    this.change(text);
     await this.flush();
-    await phone.store.remove(draftKeysOf(owner).image);
   }
 
   /** The chat has no messages any more: its text is kept for the next chat. */

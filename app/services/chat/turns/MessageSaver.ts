@@ -6,7 +6,7 @@ import type { ChatCore } from './ChatCore.ts';
 import type { ChatMessage } from './ChatState.ts';
 
 const SAVE_EVERY_MS = 1000;
-const LONGEST_RETRY_MS = 30_000;
+const MAX_RETRY_MS = 30_000;
 
 /** The pending writes of one message. */
 interface Save {
@@ -125,7 +125,7 @@ export class MessageSaver {
     } catch (error) {
       console.warn('A message could not be saved yet:', error);
       save.latest ??= message;
-      const wait = Math.min(SAVE_EVERY_MS * 2 ** save.failures++, LONGEST_RETRY_MS);
+      const wait = Math.min(SAVE_EVERY_MS * 2 ** save.failures++, MAX_RETRY_MS);
       save.timer ??= setTimeout(() => this.write(save), wait);
     }
   }

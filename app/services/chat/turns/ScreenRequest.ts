@@ -3,7 +3,7 @@ import type { ChatScreenParams } from '../ChatScreenParams.ts';
 
 /** What a chat asks of the screen that shows it. */
 export type ScreenRequest =
-  /** In the place of this screen: the same chat read anew, or another one. */
+  /** Replaces this screen, with the same chat reloaded or with another one. */
   | { kind: 'replace'; screen: 'ChatScreen'; params: ChatScreenParams }
   | { kind: 'replace'; screen: 'VeyraCloudScreen' | 'InferenceSettingsScreen' }
   /** On top of this screen. */

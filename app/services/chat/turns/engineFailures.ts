@@ -1,4 +1,5 @@
 import { t } from '../../../i18n/translation.ts';
+import { ask } from '../../utils/alerts.ts';
 import { messageOf } from '../../utils/errors.ts';
 import type { ChatCore } from './ChatCore.ts';
 import { isModelThere, offerModel } from './missingModel.ts';
@@ -11,15 +12,18 @@ const INVALID_MODEL =
   'You have selected an invalid model. Please go to the Inference Settings app and double check your selected model fits your selected inference engine.';
 const OUT_OF_MEMORY =
   'This computer has not enough free memory. Close other programs, or choose a smaller model or a smaller "Context Length".';
-/** How the engine says that no word fits beside what the chat begins with. */
+/** In the engine's error when the system prompt alone is too long. */
 const NO_ROOM = 'fill the whole context';
+/** In errors of all kinds of chat. */
+const NEEDS_MODEL =
+  /^No model is selected|failed to initialize llama model|^Model path must be|roleplay only supports local/;
 const LARGER_CONTEXT =
   'The descriptions of you and the character fill the whole context. Choose a larger "Context Length" in "Advanced Settings".';
 const LOGS_HELP = 'You can share these logs with the developer to get help on this issue.';
 const MISSING_PERMISSION =
   'You have enabled Background Inference. Please enable the appropriate permissions in your system. You can view a tutorial on how to do this in the Background Inference mini-app.';
 
-/** An engine that didn't start, told to the user with what they can do. */
+/** Tells the user why the engine didn't start, and opens the screen where they can solve that. */
 export function alertStartFailure(core: ChatCore, error: unknown): void {
   const message = messageOf(error);
   if (/login|refresh token/i.test(message)) {
@@ -33,9 +37,14 @@ export function alertStartFailure(core: ChatCore, error: unknown): void {
   }
 }
 
-export const needsLargerContext = (report: string | null): boolean => report?.includes(NO_ROOM) ?? false;
+/** What the user can change to solve the problem; undefined when that isn't known. */
+export function findRemedy(engineError: string | null): 'model' | 'mini-app' | 'context length' | undefined {
+  if (engineError?.includes(NO_ROOM)) return 'context length';
+  if (engineError?.startsWith('Embedding model not found')) return 'mini-app';
+  return engineError && NEEDS_MODEL.test(engineError) ? 'model' : undefined;
+}
 
-/** What an engine on this device reports by itself. */
+/** For errors that an engine on this device reports at any time. */
 export function alertEngineError(
   core: ChatCore,
   report: string,
@@ -44,7 +53,7 @@ export function alertEngineError(
 ): void {
   if (!report.includes('failed to initialize llama model')) {
     if (report === 'std::bad_alloc') core.alert('Model error', OUT_OF_MEMORY);
-    else core.alert('REPL_ERROR', needsLargerContext(report) ? LARGER_CONTEXT : report);
+    else core.alert('REPL_ERROR', findRemedy(report) === 'context length' ? LARGER_CONTEXT : report);
     return;
   }
   isModelThere(modelPath)
@@ -54,10 +63,10 @@ export function alertEngineError(
 
 function alertInvalidModel(core: ChatCore, report: string): void {
   if (OLD_QUANTS.some((quant) => report.includes(quant))) {
-    core.alert('Model error', `${t(OLD_QUANT)}\n\nError: ${report}`);
+    core.alert('Model error', `${t(OLD_QUANT)}\n\n${t('Error:')} ${report}`);
   } else {
-    const text = `${t(INVALID_MODEL)}\n\nError: ${report}\n\n${t(LOGS_HELP)}`;
-    core.ask('Model error', text, ['Share Logs', 'OK']).then((pressed) => {
+    const text = `${t(INVALID_MODEL)}\n\n${t('Error:')} ${report}\n\n${t(LOGS_HELP)}`;
+    ask('Model error', text, [{ text: 'Share Logs' }, { text: 'OK', style: 'cancel' }]).then((pressed) => {
       if (pressed === 0) shareReplLog(core.sessionId);
     }, console.error);
   }

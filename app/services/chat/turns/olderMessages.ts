@@ -2,7 +2,7 @@ import type { ChatCore } from './ChatCore.ts';
 
 export const PAGE_SIZE = 30;
 /** More loaded messages than this are cut back at the end of a turn. */
-const MOST_ENTRIES = 30;
+const MAX_ENTRIES = 30;
 const KEPT_ENTRIES = 20;
 
 /** Adds the next page of older messages to the loaded ones. */
@@ -27,6 +27,6 @@ export async function loadOlder(core: ChatCore): Promise<void> {
 /** A long chat keeps only its newest messages loaded, unless the user reads further up. */
 export function unloadOlder(core: ChatCore): void {
   const { entries } = core.state;
-  if (!core.isReadingOlder && entries.length > MOST_ENTRIES)
+  if (!core.isReadingOlder && entries.length > MAX_ENTRIES)
     core.set({ entries: entries.slice(0, KEPT_ENTRIES), hasOlder: true });
 }

@@ -3,7 +3,7 @@ type State = 'WAITING_KEY' | 'IN_KEY' | 'WAITING_COLON' | 'WAITING_VALUE' | 'IN_
 const ESCAPED: Record<string, string> = { n: '\n', r: '\r', t: '\t', b: '\b', f: '\f', u: '\\u' };
 
 /**
- * Reads one flat JSON object that may end anywhere, and gives each key found so far with its value as text. Nested
+ * Reads one flat JSON object that may be incomplete. Returns each key found so far with its value as text. Nested
  * values, numbers and the like stay as they are written.
  */
 export function parseStreamingFlatJSON(text: string): Map<string, string> {

@@ -34,7 +34,7 @@ export function imagePromptOf(text: string): string | undefined {
   return found && text.slice(found.start, found.end);
 }
 
-/** The first tool call of a text, as it stands there and without its marks. */
+/** The first tool call of a text, with and without its tags. */
 export function toolCallOf(text: string): { whole: string; json: string } | undefined {
   const found = findRequest(text, 'tool_call', 0);
   if (!found) return undefined;

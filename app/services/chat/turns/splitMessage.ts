@@ -22,7 +22,7 @@ interface Section {
   isClosed: boolean;
 }
 
-/** Where a tag first stands as itself, and not in code that speaks of it; -1 for nowhere. */
+/** The first position of a tag that isn't in code; -1 when there is none. */
 function findTag(text: string, tag: string): number {
   let at = text.indexOf(tag);
   while (at >= 0 && isInCode(text, at)) at = text.indexOf(tag, at + 1);

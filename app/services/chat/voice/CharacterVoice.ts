@@ -7,36 +7,36 @@ import { TTSService } from '../../voice/TTSService.ts';
 import { splitMessage } from '../turns/splitMessage.ts';
 
 interface Options {
-  /** Without a voice of its own, a character of the vendor's cloud speaks with one from there. */
+  /** A character without a voice speaks with one of the cloud service, if the engine belongs to that. */
   prefersCloudVoice: boolean;
-  /** The user's standard voice stands in for the character's own. */
+  /** A character without a voice speaks with the user's default voice. */
   usesDefaultVoice: boolean;
   /** Replies begin inside a reasoning section. */
   beginsInThought?(): boolean;
   onSpeaking(isSpeaking: boolean): void;
-  /** Everything has been spoken. */
+  /** All text has been spoken. */
   onSilence(): void;
-  /** The user has silenced it from outside, as by pulling out his headphones: nobody else should hear the rest. */
+  /** Speech was stopped from outside, such as by unplugging the headphones. */
   onSilenced?(): void;
   onFailure(error: unknown): void;
 }
 
-/** One character speaks: whole messages, and replies while they are being written. */
+/** Speaks for one character: whole messages, and replies while they are being written. */
 export class CharacterVoice {
   private opening: Promise<void> | undefined;
   private service: TTSService | undefined;
   private hasFailed = false;
-  /** What is to be spoken as soon as the voice is there. */
-  private early: ((service: TTSService) => void)[] = [];
+  /** Waiting until the speech service is ready. */
+  private pending: ((service: TTSService) => void)[] = [];
   private sentenceOptions = { minSentenceLength: 0, removeAsteriskContent: false };
-  /** Of the reply that is being written, and how much of it they have. */
+  /** Of the reply that is being written. `followed`: how many characters of it were added. */
   private sentences: SentenceAggregator | undefined;
   private followed = 0;
   private isStopped = false;
-  /** Replies that are still being translated, and the last sentence of what there is of them. */
+  /** The number of replies that are being translated, and the last, incomplete sentence of the translation. */
   private translating = 0;
   private openSentence = '';
-  private readonly ignoreHeadphones = phone.player.on('silenced', () => {
+  private readonly stopListening = phone.player.on('silenced', () => {
     if (this.isSilent) return;
     this.stopSpeaking();
     this.on.onSilenced?.();
@@ -47,11 +47,11 @@ export class CharacterVoice {
     private readonly on: Options,
   ) {}
 
-  /** Once: a voice that can't be had stays silent. */
+  /** Only the first call has an effect, also after a failure. */
   open(): Promise<void> {
     this.opening ??= this.make().catch((error) => {
       this.hasFailed = true;
-      this.early = [];
+      this.pending = [];
       this.on.onFailure(error);
       this.on.onSilence();
     });
@@ -59,22 +59,21 @@ export class CharacterVoice {
   }
 
   get isSilent(): boolean {
-    return !this.early.length && !this.translating && (this.service?.isIdle ?? true);
+    return !this.pending.length && !this.translating && (this.service?.isIdle ?? true);
   }
 
-  /** What was still to be said of the last turn is forgotten. */
   beginTurn(): void {
     this.isStopped = false;
     this.forgetReply();
   }
 
-  /** Of a translated reply. The last one is open until all is translated. */
+  /** For translated replies. The last sentence is incomplete until the whole reply is translated. */
   addSentence(sentence: string, isComplete: boolean): void {
     if (!isComplete) this.openSentence = sentence;
     else if (!this.isStopped) this.whenOpen((service) => service.queueTTS(sentence));
   }
 
-  /** Sentence by sentence, so that a long one begins at once. What only the screen shows isn't spoken. */
+  /** Sentence by sentence, so that a long message begins at once. Reasoning and requests aren't spoken. */
   speakMessage(message: string): void {
     const { text } = splitMessage(message);
     this.whenOpen((service) => {
@@ -84,18 +83,18 @@ export class CharacterVoice {
         sentences.flush();
       };
       speak();
-      // It is nothing but actions, and the user wants to hear it.
+      // The message consists of actions only.
       if (service.isIdle) speak({ ...this.sentenceOptions, removeAsteriskContent: false });
     });
   }
 
-  /** The reply so far. What stands before `start` isn't spoken. */
+  /** `reply`: the text so far. The part before `start` isn't spoken. */
   follow(reply: string, start = 0): void {
-    if (this.service) this.takeIn(this.service, reply, start, true);
+    if (this.service) this.addText(this.service, reply, start, true);
     else this.open();
   }
 
-  /** What is left of the reply is a sentence. `translated`: settled when that is, too. */
+  /** Speaks the rest of the reply. `translated`: settled when the translation is complete. */
   endReply(reply: string, start = 0, translated?: Promise<void>): void {
     if (translated) {
       this.translating++;
@@ -103,23 +102,23 @@ export class CharacterVoice {
       return;
     }
     this.whenOpen((service) => {
-      this.takeIn(service, reply, start, false);
+      this.addText(service, reply, start, false);
       this.sentences?.flush();
       this.forgetReply();
     });
   }
 
-  /** Silence at once, for the rest of the turn. */
+  /** Until the next turn begins. */
   stopSpeaking(): void {
     this.isStopped = true;
-    this.early = [];
+    this.pending = [];
     this.openSentence = '';
     this.forgetReply();
     this.service?.stopAndClearQueue();
   }
 
   async dispose(): Promise<void> {
-    this.ignoreHeadphones();
+    this.stopListening();
     this.stopSpeaking();
     await this.opening;
     await this.service?.dispose();
@@ -135,12 +134,12 @@ export class CharacterVoice {
   private whenOpen(step: (service: TTSService) => void): void {
     if (this.service) step(this.service);
     else if (!this.hasFailed) {
-      this.early.push(step);
+      this.pending.push(step);
       this.open();
     }
   }
 
-  private takeIn(service: TTSService, reply: string, start: number, isGrowing: boolean): void {
+  private addText(service: TTSService, reply: string, start: number, isGrowing: boolean): void {
     if (this.isStopped) return;
     const words = (message: string) =>
       splitMessage(message, { isGrowing, startsWithThinking: this.on.beginsInThought?.() }).text.trimStart();
@@ -179,8 +178,8 @@ export class CharacterVoice {
     service.onSpeechEnd(() => on.onSpeaking(false));
     service.onTtsQueueFinished(() => on.onSilence());
     this.service = service;
-    for (const step of this.early.splice(0)) step(service);
-    // Nothing of it may have been a word.
+    for (const step of this.pending.splice(0)) step(service);
+    // The text may have contained no words.
     if (service.isIdle) on.onSilence();
   }
 }

@@ -17,6 +17,7 @@ import { UserSettingKey } from '../../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../../settings/UserSettingsService.ts';
 import type { Translator } from '../../subsystems.ts';
 import { STTService } from '../../voice/STTService.ts';
+import { TTSService } from '../../voice/TTSService.ts';
 import type { ChatSession } from '../session/ChatSession.ts';
 import { takeSnapshot } from '../session/chatSnapshot.ts';
 
@@ -34,7 +35,7 @@ async function openTalk(): Promise<ChatSession> {
   return session;
 }
 
-test('the talk goes back and forth by itself, and leaves alone what was typed', async () => {
+test('voice chat continues by itself, and doesn’t change typed text', async () => {
   const session = await open(await newChat());
   session.setInput('Half a thought');
   room.heard.length = 0;
@@ -50,7 +51,26 @@ test('the talk goes back and forth by itself, and leaves alone what was typed', 
   expect(session.store.getState().inputText).toBe('Half a thought');
 });
 
-test('in a chat that is read anew the talk goes on, and replies are spoken as before', async () => {
+test('speech can be started again after its settings could not be read', async () => {
+  const session = await open(await newChat());
+  vi.spyOn(UserSettingsService, 'getMultipleSettings').mockRejectedValueOnce(new Error('The phone did not answer.'));
+  await session.talk((voice) => voice.toggleTTSMode());
+  expect([alerts.mock.calls.length, voiceOf(session).speaksResponses]).toEqual([1, false]);
+  await session.talk((voice) => voice.toggleTTSMode());
+  expect([alerts.mock.calls.length, voiceOf(session).speaksResponses]).toEqual([1, true]);
+});
+
+test('a chat that is closed while its voice is being created stays silent', async () => {
+  const session = await open(await newChat());
+  const createVoice = vi.spyOn(TTSService, 'createInstance');
+  const starting = session.talk((voice) => voice.toggleTTSMode());
+  await session.close();
+  await starting;
+  await wait(50);
+  expect(createVoice).not.toHaveBeenCalled();
+});
+
+test('after a reload voice chat and spoken replies continue', async () => {
   const params = await newChat();
   const first = await open(params);
   await first.talk((voice) => voice.toggleTTSMode());
@@ -85,7 +105,7 @@ test('whole sentences are spoken while the rest is being written; reasoning and 
   await UserSettingsService.removeSetting(UserSettingKey.VOICE_CHAT_TTS_MIN_CHARS);
 });
 
-test('a reply without a letter is followed by the next turn all the same', async () => {
+test('a reply without any word doesn’t stop the voice chat', async () => {
   const session = await openTalk();
   server.willAnswer('🙂 …');
   room.say('Hello');
@@ -94,7 +114,7 @@ test('a reply without a letter is followed by the next turn all the same', async
   expect(room.heard).toEqual([]);
 });
 
-test('a pause brings silence at once and ends the reply; nobody listens until the user goes on', async () => {
+test('a pause stops speech, reply and listening until the user resumes', async () => {
   const session = await openTalk();
   server.willAnswer({
     pieces: Array.from({ length: 100 }, (_, index) => `Sentence number ${index} is here. `),
@@ -114,7 +134,7 @@ test('a pause brings silence at once and ends the reply; nobody listens until th
   expect(texts(session)).toHaveLength(4);
 });
 
-test('without headphones nobody else hears the rest: the talk is paused until the user goes on', async () => {
+test('unplugged headphones pause the voice chat', async () => {
   await UserSettingsService.saveSetting(UserSettingKey.VOICE_CHAT_TTS_MIN_CHARS, 0);
   const session = await openTalk();
   room.pullOutHeadphones();
@@ -132,7 +152,7 @@ test('without headphones nobody else hears the rest: the talk is paused until th
   await UserSettingsService.removeSetting(UserSettingKey.VOICE_CHAT_TTS_MIN_CHARS);
 });
 
-test('what a pause cuts short is not sent, and steps that wait come to nothing', async () => {
+test('a pause drops the sentence that was being recognised, and all scheduled steps', async () => {
   const session = await openTalk();
   await session.talk((voice) => voice.pauseVoiceChatMode());
   room.isListening = true;
@@ -150,7 +170,7 @@ test('what a pause cuts short is not sent, and steps that wait come to nothing',
   expect(texts(session)).toEqual(['Hello', 'You said: Hello']);
 });
 
-test('with push to talk everything said until the release is one message', async () => {
+test('with push to talk all words until the release are one message', async () => {
   const session = await open(await newChat());
   await session.talk((voice) => voice.togglePushToTalkMode());
   await session.talk((voice) => voice.holdToSpeak());
@@ -181,7 +201,7 @@ test('with push to talk everything said until the release is one message', async
   expect(makeAnother).not.toHaveBeenCalled();
 });
 
-test('silence makes the character speak, though nothing of it is shown or stored', async () => {
+test('the character speaks after a silence, which is neither shown nor stored', async () => {
   await UserSettingsService.saveSetting(UserSettingKey.VOICE_CHAT_IDLE_TIMEOUT, 0.5);
   const params = await newChat();
   const session = await open(params);
@@ -238,7 +258,7 @@ test('the last sentence of a translated reply is spoken once, when all is transl
   await UserSettingsService.removeSetting(UserSettingKey.TRANSLATE_LLM_SETTINGS);
 });
 
-test('nobody talks into what the user says, hears or reads next', async () => {
+test('old speech stops when the user speaks, plays or reads something else', async () => {
   await UserSettingsService.saveSetting(UserSettingKey.VOICE_CHAT_TTS_MIN_CHARS, 0);
   const session = await open(await newChat());
   await session.talk((voice) => voice.toggleTTSMode());
@@ -276,7 +296,7 @@ test('no letter is lost around what is not spoken', async () => {
   await UserSettingsService.removeSetting(UserSettingKey.VOICE_CHAT_TTS_MIN_CHARS);
 });
 
-test('with actions left out, a message of nothing else is read out whole when it is asked for', async () => {
+test('a message that consists of actions only is spoken on request, also if actions are left out', async () => {
   await UserSettingsService.saveSetting(UserSettingKey.VOICE_CHAT_REMOVE_ASTERISK_CONTENT, true);
   const session = await open(await newChat());
   room.heard.length = 0;
@@ -287,7 +307,7 @@ test('with actions left out, a message of nothing else is read out whole when it
   await UserSettingsService.removeSetting(UserSettingKey.VOICE_CHAT_REMOVE_ASTERISK_CONTENT);
 });
 
-test('a talk goes on by itself after noise, silence and whatever is switched in between', async () => {
+test('voice chat continues after noise, silence and changed settings', async () => {
   const session = await openTalk();
   const pause = () => expect(voiceOf(session).isListening).toBe(false);
   room.say('[music]');
@@ -315,7 +335,7 @@ test('a talk goes on by itself after noise, silence and whatever is switched in 
   room.textMs = 20;
 });
 
-test('a talk that is stopped while its recogniser is being made is off at once, and releases it', async () => {
+test('voice chat that is stopped while the recogniser is being created releases it', async () => {
   const session = await open(await newChat());
   const make = STTService.getInstance;
   let finish = () => {};
@@ -337,7 +357,7 @@ test('a talk that is stopped while its recogniser is being made is off at once, 
   expect(voiceOf(session)).toMatchObject({ isOn: false, isListening: false, status: null });
 });
 
-test('without a recogniser, or with one that fails, voice chat is paused and not on for show', async () => {
+test('voice chat is paused when there is no recogniser, or when it fails', async () => {
   const session = await openTalk();
   room.fail('The microphone is gone.');
   expect(voiceOf(session)).toMatchObject({ isListening: false, isPaused: true });
@@ -348,7 +368,7 @@ test('without a recogniser, or with one that fails, voice chat is paused and not
   expect(alerts.mock.calls.map(([title]) => title)).toEqual(['STT Error', 'Error initialising STT']);
 });
 
-test('when something else has taken the recogniser, the talk waits for the user and then hears him again', async () => {
+test('after something else has used the recogniser, the user can resume the voice chat', async () => {
   const session = await openTalk();
   await (await STTService.getInstance('en')).dispose();
   expect(voiceOf(session)).toMatchObject({ isListening: false, isPaused: true });
@@ -358,7 +378,7 @@ test('when something else has taken the recogniser, the talk waits for the user 
   await until(session, ({ entries }) => entries.length === 2);
 });
 
-test('replies to typed messages are spoken while that is on, and a message when it is asked for', async () => {
+test('replies to typed messages are spoken if that is switched on, and single messages on request', async () => {
   const session = await open(await newChat());
   room.heard.length = 0;
   await session.talk((voice) => voice.toggleTTSMode());

@@ -10,15 +10,14 @@ import { CharacterVoice } from './CharacterVoice.ts';
 import { SilencePrompt } from './SilencePrompt.ts';
 import type { VoiceState } from './VoiceState.ts';
 
-/** The header has gone by then. */
+/** The header has faded out by then. */
 const START_AFTER_MS = 300;
-/** The room is quiet again. */
+/** So the recogniser doesn't hear the end of the character's speech. */
 const LISTEN_AFTER_MS = 1000;
-/** The last words heard may still be on their way. */
+/** The recogniser may need this time for the last words. */
 const SEND_AFTER_MS = 1000;
 const PAUSED = 'Voice chat paused';
 
-/** What the voice asks of its chat. */
 export interface TalkingChat {
   sendMessage(text: string): Promise<void>;
   stopGenerating(): Promise<void>;
@@ -26,25 +25,24 @@ export interface TalkingChat {
   setInput(text: string): void;
 }
 
-/** The user talks instead of typing, and hears the replies. */
+/** Voice chat, push to talk, and spoken replies. */
 export class ChatVoice {
   private readonly voice: CharacterVoice;
   private speechInput: SpeechInput | undefined;
   private opening: Promise<void> | undefined;
-  /** What is heard now counts. A text that a pause has cut short doesn't. */
-  private isHeard = false;
+  /** Recognised text is used. After a pause, a late text is ignored. */
+  private isListenedTo = false;
   private collected = '';
-  /** What of it the message field shows. */
+  /** The recognised words that the message field shows. */
   private typed = '';
-  /** A talk button is held: the user hasn't finished. */
+  /** The talk button is pressed. */
   private isHeld = false;
-  /** The next step of the talk, unless something comes between. */
-  private step: ReturnType<typeof setTimeout> | undefined;
+  /** The next step of the conversation. */
+  private timer: ReturnType<typeof setTimeout> | undefined;
   private attempt = 0;
-  /** The user has the word as soon as everything has been spoken. */
+  /** Listening starts when all text has been spoken. */
   private listensNext = false;
 
-  /** The last try to listen has failed. */
   private static lastListenFailed = false;
 
   private constructor(
@@ -73,14 +71,14 @@ export class ChatVoice {
     const prompt = settings[UserSettingKey.VOICE_CHAT_IDLE_PROMPT];
     const silence = new SilencePrompt(
       { seconds, prompt },
-      () => voice.isHeld || Boolean(voice.recogniser?.isPartialSpeechRecognised() || voice.recogniser?.isResting),
+      () => voice.isHeld || Boolean(voice.recogniser?.isPartialSpeechRecognised() || voice.recogniser?.isPaused),
       (text) => chat.breakSilence(text).catch(console.error),
     );
     const voice = new ChatVoice(core, chat, silence);
     return voice;
   }
 
-  // What the chat tells.
+  // Called by the chat.
 
   beginModelsTurn(): void {
     this.silence.stop();
@@ -88,17 +86,17 @@ export class ChatVoice {
     this.stopListening();
   }
 
-  /** The reply so far. What stands before `start` was there before: a continued one. */
+  /** `reply`: the text so far. The part before `start` belongs to the reply that is continued. */
   follow(reply: string, start: number): void {
     if (this.isSpeechOn()) this.voice.follow(reply, start);
   }
 
-  /** Of a translated reply. */
+  /** For translated replies. */
   addSentence(sentence: string, isComplete: boolean): void {
     if (this.isSpeechOn()) this.voice.addSentence(sentence, isComplete);
   }
 
-  /** All of it is there. `translated`: settled when its last sentence is. */
+  /** `translated`: settled when the translation is complete. */
   endReply(reply: string, start: number, translated?: Promise<void>): void {
     if (this.isSpeechOn()) this.voice.endReply(reply, start, translated);
   }
@@ -112,19 +110,19 @@ export class ChatVoice {
     return this.voice.isSilent;
   }
 
-  /** Silence at once, for the rest of the turn. A talk that has waited for it goes on. */
+  /** Until the next turn begins. Voice chat continues with listening. */
   stopSpeaking(): void {
     this.voice.stopSpeaking();
     this.listenOnceSilent();
   }
 
   async dispose(): Promise<void> {
-    this.forgetStep();
+    this.cancelStep();
     this.silence.stop();
     await Promise.all([this.voice.dispose(), this.closeRecogniser()]);
   }
 
-  // What the user does.
+  // Called by the screen.
 
   startVoiceChat(): void {
     this.stopSpeaking();
@@ -133,12 +131,12 @@ export class ChatVoice {
     this.after(START_AFTER_MS, () => this.startListening());
   }
 
-  /** As the screen opens. Where that can't work the user isn't told each time. */
-  startByItself(): void {
+  /** When the screen opens. Not after a failure, so that the user doesn't see its alert every time. */
+  startAutomatically(): void {
     if (!ChatVoice.lastListenFailed) this.startVoiceChat();
   }
 
-  /** As it was when the chat was read anew. */
+  /** After a reload of the chat. */
   restore(): void {
     const { isOn, isPaused } = this.state;
     if (isPaused) this.set({ status: PAUSED });
@@ -154,7 +152,7 @@ export class ChatVoice {
 
   async resumeVoiceChatMode(): Promise<void> {
     this.set({ isPaused: false, status: null });
-    // Otherwise the end of the model's turn does it.
+    // Otherwise listening starts at the end of the model's turn.
     if (this.core.state.phase === "user's turn") await this.startListening();
   }
 
@@ -163,7 +161,7 @@ export class ChatVoice {
     const paused = this.pauseVoiceChatMode();
     this.set({ isOn: false, isPaused: false, status: null });
     await Promise.all([paused, this.opening]);
-    // The button to hold has to hear the first word.
+    // Push to talk needs it at once.
     if (!this.state.isOn && !this.state.isPushToTalk) await this.closeRecogniser();
   }
 
@@ -178,10 +176,10 @@ export class ChatVoice {
     if (this.isAwaited) this.beginUsersTurn();
   }
 
-  /** A talk button is pressed: whatever is said until its release is one message. */
+  /** The talk button is pressed: all that is said until its release becomes one message. */
   async holdToSpeak(): Promise<void> {
     this.isHeld = true;
-    this.forgetStep();
+    this.cancelStep();
     if (this.state.isListening) return;
     this.stopSpeaking();
     await this.startListening();
@@ -191,10 +189,9 @@ export class ChatVoice {
     if (!this.isHeld) return;
     this.isHeld = false;
     this.set({ status: 'Processing...' });
-    // Nothing that is said later belongs to it.
     if (!this.state.isOn) this.recogniser?.stopRecognisingVoice().catch(console.warn);
     this.after(SEND_AFTER_MS, () => {
-      // The final text comes, and is sent then.
+      // The final text will come, and be sent then.
       if (this.recogniser?.isPartialSpeechRecognised()) return;
       if (this.collected) this.send();
       else if (this.state.isOn) this.set({ status: 'Listening...' });
@@ -209,7 +206,7 @@ export class ChatVoice {
     else this.stopSpeaking();
   }
 
-  /** In place of whatever is spoken now. A talk waits for its end. */
+  /** Stops other speech. Voice chat continues after the message. */
   speak(message: string): void {
     const { isAwaited } = this;
     this.stopSpeaking();
@@ -217,8 +214,6 @@ export class ChatVoice {
     this.voice.speakMessage(message);
     if (isAwaited) this.beginUsersTurn();
   }
-
-  // How it goes on.
 
   private get recogniser(): STTService | undefined {
     return this.speechInput?.recogniser;
@@ -237,7 +232,7 @@ export class ChatVoice {
     return !isPaused && (speaksResponses || (isOn && this.core.rules.speaksInVoiceChat));
   }
 
-  /** It is the user's turn in a talk. */
+  /** It is the user's turn in a voice chat. */
   private get isAwaited(): boolean {
     const { isOn, isPaused } = this.state;
     return isOn && !isPaused && this.core.state.phase === "user's turn";
@@ -249,23 +244,23 @@ export class ChatVoice {
   }
 
   private after(ms: number, step: () => unknown): void {
-    this.forgetStep();
-    this.step = setTimeout(step, ms);
+    this.cancelStep();
+    this.timer = setTimeout(step, ms);
   }
 
-  private forgetStep(): void {
-    clearTimeout(this.step);
+  private cancelStep(): void {
+    clearTimeout(this.timer);
     this.attempt++;
     this.listensNext = false;
   }
 
   private async startListening(): Promise<void> {
-    this.forgetStep();
+    this.cancelStep();
     const { attempt } = this;
     const recogniser = await this.openRecogniser();
     if (attempt !== this.attempt) return;
     try {
-      this.isHeard = true;
+      this.isListenedTo = true;
       await recogniser?.startRecognisingVoice();
       if (attempt !== this.attempt) return;
       if (recogniser) {
@@ -280,7 +275,7 @@ export class ChatVoice {
     this.giveUpListening();
   }
 
-  /** The user can try again. */
+  /** The user can start it again. */
   private giveUpListening(): void {
     if (!this.core.isClosed) ChatVoice.lastListenFailed = true;
     const { isOn } = this.state;
@@ -293,18 +288,18 @@ export class ChatVoice {
   }
 
   private stopListening(): void {
-    const { isHeard, state } = this;
-    this.forgetStep();
-    this.isHeard = false;
+    const { isListenedTo, state } = this;
+    this.cancelStep();
+    this.isListenedTo = false;
     this.isHeld = false;
     this.collected = '';
     const status = state.isPaused ? PAUSED : null;
     if (state.isListening || state.status !== status) this.set({ isListening: false, status });
-    if (isHeard) this.recogniser?.stopRecognisingVoice().catch(console.warn);
+    if (isListenedTo) this.recogniser?.stopRecognisingVoice().catch(console.warn);
   }
 
-  private hear(text: string): void {
-    if (!this.isHeard) return;
+  private onText(text: string): void {
+    if (!this.isListenedTo) return;
     this.collected = `${this.collected} ${spokenWords(text)}`.trim();
     if (this.isHeld) this.startListening();
     else if (this.collected) this.send();
@@ -315,7 +310,7 @@ export class ChatVoice {
     }
   }
 
-  /** The user's own words in the field stay. */
+  /** Replaces only words that were recognised, not those that the user has typed. */
   private type(heard: string): void {
     if (this.core.state.inputText === this.typed) this.chat.setInput(heard);
     this.typed = heard;
@@ -328,7 +323,7 @@ export class ChatVoice {
     this.chat.sendMessage(collected).catch(console.error);
   }
 
-  /** Undefined when there is none: the user has been told. */
+  /** Undefined after a failure: the user has been told. */
   private async openRecogniser(): Promise<STTService | undefined> {
     this.opening ??= this.recogniser ? undefined : this.makeRecogniser();
     await this.opening;
@@ -350,11 +345,11 @@ export class ChatVoice {
 
   private listenTo(recogniser: STTService): (() => void)[] {
     const removals = [
-      recogniser.onRecognisedSpeech((text) => this.hear(text)),
-      recogniser.onFailure(() => this.isHeard && this.giveUpListening()),
+      recogniser.onRecognisedSpeech((text) => this.onText(text)),
+      recogniser.onFailure(() => this.isListenedTo && this.giveUpListening()),
     ];
     if (this.core.rules.typesHeardWords) {
-      removals.push(recogniser.onRecognisedPartialSpeech((text) => this.isHeard && this.type(text)));
+      removals.push(recogniser.onRecognisedPartialSpeech((text) => this.isListenedTo && this.type(text)));
     }
     return removals;
   }

@@ -1,20 +1,20 @@
-/** Each wait is so much longer than the one before. */
+/** Each wait is longer than the one before, by this factor. */
 const GROWTH = 1.3;
 
-/** Has the character speak when the user says nothing for a while. */
+/** Lets the character speak when the user has been silent for a while. */
 export class SilencePrompt {
   private count = 0;
   private delayMs = 0;
   private timer: ReturnType<typeof setTimeout> | undefined;
 
-  /** `seconds`: 0 for never. `isHeard`: the user is speaking right now. */
+  /** `seconds`: 0 for never. */
   constructor(
     private readonly settings: { seconds: number; prompt: string },
-    private readonly isHeard: () => boolean,
+    private readonly isUserSpeaking: () => boolean,
     private readonly breakSilence: (prompt: string) => void,
   ) {}
 
-  /** The user is listened to from now on. */
+  /** Called when listening starts. */
   start(): void {
     this.stop();
     const { seconds } = this.settings;
@@ -29,7 +29,7 @@ export class SilencePrompt {
 
   private wait(): void {
     this.timer = setTimeout(() => {
-      if (this.isHeard()) this.wait();
+      if (this.isUserSpeaking()) this.wait();
       else this.breakSilence(this.settings.prompt.replaceAll('{{time}}', (this.delayMs / 1000).toFixed(0)));
     }, this.delayMs);
   }

@@ -1,14 +1,13 @@
-/** Listening and speaking in one chat, as its screen draws it. */
 export interface VoiceState {
-  /** Talk goes back and forth: listening and speaking in turns. */
+  /** Voice chat: listening and speaking in turns. */
   isOn: boolean;
   isPaused: boolean;
   isListening: boolean;
   /** Replies are spoken while the user types. */
   speaksResponses: boolean;
-  /** A button to hold takes the place of the message field. */
+  /** The talk button replaces the message field. */
   isPushToTalk: boolean;
-  /** What is going on, for `t`. */
+  /** For `t`. */
   status: string | null;
 }
 

@@ -1,39 +1,39 @@
 import { createStore } from 'zustand/vanilla';
 import { CHAR_DESCRIPTION_KEYWORDS, SCENARIO_KEYWORDS } from '../../../models/SDModels.ts';
 import type { InferenceSettings } from '../../../models/User.ts';
-import { drawKeywords } from '../../characters/creator/creatorSteps.ts';
+import { pickRandomKeywords } from '../../characters/creator/creatorSteps.ts';
 import { writeText } from '../../chat/writeText.ts';
 import { UserSettingsService } from '../../settings/UserSettingsService.ts';
 import { tellError } from '../../utils/alerts.ts';
 import { withoutThoughts } from '../../utils/text.ts';
 import type { PictureStudio } from '../studio/PictureStudio.ts';
 
-const OF_A_SCENE = `Write a short description for scene taking inspiration from the following keywords (you don't have to use all keywords). Write only one paragraph:
+const SCENE_TEMPLATE = `Write a short description for scene taking inspiration from the following keywords (you don't have to use all keywords). Write only one paragraph:
 
 {{keywords}}`;
-const OF_A_CHARACTER = `Write a short character description for a character named {{char}} taking inspiration from the following keywords (you don't have to use all keywords). Describe only the physical appearance of the character. Write only one paragraph:
+const CHARACTER_TEMPLATE = `Write a short character description for a character named {{char}} taking inspiration from the following keywords (you don't have to use all keywords). Describe only the physical appearance of the character. Write only one paragraph:
 
 {{keywords}}`;
 
 interface PromptWriterState {
   keywords: string;
-  /** A person is described, not a scene. */
+  /** Describes a character instead of a scene. */
   isCharacterFocused: boolean;
   characterName: string;
-  /** What the model is asked. */
+  /** The request to the model, with placeholders. */
   template: string;
-  /** Null until it is read: nothing can be written before. */
+  /** Null until it is loaded. Until then nothing can be generated. */
   engine: InferenceSettings | null;
   isWriting: boolean;
 }
 
-/** Has the user's chat model write the studio's prompt. */
+/** Writes the image prompt with the user's chat model. */
 export class PromptWriter {
   readonly state = createStore<PromptWriterState>(() => ({
     keywords: '',
     isCharacterFocused: false,
     characterName: '',
-    template: OF_A_SCENE,
+    template: SCENE_TEMPLATE,
     engine: null,
     isWriting: false,
   }));
@@ -49,14 +49,16 @@ export class PromptWriter {
 
   randomisePromptKeywords(): void {
     const { isCharacterFocused } = this.state.getState();
-    this.state.setState({ keywords: drawKeywords(isCharacterFocused ? CHAR_DESCRIPTION_KEYWORDS : SCENARIO_KEYWORDS) });
+    this.state.setState({
+      keywords: pickRandomKeywords(isCharacterFocused ? CHAR_DESCRIPTION_KEYWORDS : SCENARIO_KEYWORDS),
+    });
   }
 
   focusOnCharacter(isCharacterFocused: boolean): void {
-    this.state.setState({ isCharacterFocused, template: isCharacterFocused ? OF_A_CHARACTER : OF_A_SCENE });
+    this.state.setState({ isCharacterFocused, template: isCharacterFocused ? CHARACTER_TEMPLATE : SCENE_TEMPLATE });
   }
 
-  /** True once the prompt is written. */
+  /** Returns whether a prompt was written. */
   async generatePrompt(): Promise<boolean> {
     const { studio } = this;
     const { engine } = this.state.getState();
@@ -75,23 +77,23 @@ export class PromptWriter {
         show(await writeText({ engine, prompt: request, onPiece, signal: writing.signal }));
         isWritten = true;
       } catch (error) {
-        tellError(error, (text) => studio.t(text));
+        tellError(error);
       }
       this.state.setState({ isWriting: false });
-      // Stored only now: whoever is interrupted finds the words from before.
+      // Stored only at the end, so that the previous prompt is restored after an interruption.
       const { prompt } = studio.state.getState();
       studio.changePrompt(withoutThoughts(prompt) ? prompt : before);
     });
     return isWritten;
   }
 
-  /** What there is of the prompt is enough. */
+  /** Stops generating, and keeps the text so far. */
   stop(): void {
     this.writing?.abort();
   }
 }
 
-/** The whole text that the model gets. */
+/** The complete prompt for the model. */
 export function formatGenPromptPreview({ template, keywords, characterName, engine }: PromptWriterState): string {
   const { input_prefix = '', input_suffix = '' } = engine?.promptSettings ?? {};
   const filled = template.replaceAll('{{keywords}}', () => keywords).replaceAll('{{char}}', () => characterName);

@@ -25,7 +25,7 @@ const shown = (picker: ModelPicker, filters: Partial<ModelFilters> = {}) => {
   return filterModels(state.models ?? [], { ...state, ...filters }).map(({ id }) => id);
 };
 
-test('adults see more, and nobody sees what is for another phone', async () => {
+test('adult models are listed only if enabled, and models for other platforms never', async () => {
   expect(shown(await load())).toHaveLength(23);
   await UserSettingsService.saveSetting(SHOW_NSFW, true);
   expect(shown(await load())).toHaveLength(41);
@@ -47,7 +47,7 @@ test('filters', async () => {
   expect((await load()).state.getState()).toMatchObject({ kinds: ['cpu'], tags: ['anime'] });
 });
 
-test("another model takes a deleted one's place", async () => {
+test('another model is selected after the selected one was deleted', async () => {
   const own = (id: string) => ({ id, type: SDBaseType.SD_WEBUI, name: id, tags: ['api'] }) as SDModel;
   await UserSettingsService.saveSetting(SD_SAVED_MODELS, [own('one'), own('two')]);
   const picker = await load();

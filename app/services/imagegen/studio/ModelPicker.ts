@@ -5,22 +5,20 @@ import { UserSettingKey } from '../../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../../settings/UserSettingsService.ts';
 import { isConfirmed, tellError } from '../../utils/alerts.ts';
 import { toggled } from '../../utils/values.ts';
-import { forgetModel } from '../forgetModel.ts';
 import { ImageGenService } from '../ImageGenService.ts';
+import { removeSavedModel } from '../removeSavedModel.ts';
 import type { ModelFilters } from './modelFilters.ts';
 
 const { SHOW_NSFW, SD_SAVED_TYPE_FILTER, SD_SAVED_TAG_FILTER } = UserSettingKey;
 
 interface PickerState extends ModelFilters {
-  /** Null until they are read. */
+  /** Null until they are loaded. */
   models: readonly SDModel[] | null;
 }
 
-/** All image models that this user is offered, and which of them he looks at. The filters stay for the next time. */
+/** The image models to choose from, with search and filters. The filters are stored. */
 export class ModelPicker {
   readonly state = createStore<PickerState>(() => ({ models: null, search: '', kinds: [], tags: [] }));
-
-  constructor(private readonly t: (text: string) => string = (text) => text) {}
 
   async load(): Promise<void> {
     try {
@@ -34,7 +32,7 @@ export class ModelPicker {
       );
       this.state.setState({ models, kinds: settings[SD_SAVED_TYPE_FILTER], tags: settings[SD_SAVED_TAG_FILTER] });
     } catch (error) {
-      tellError(error, this.t);
+      tellError(error);
     }
   }
 
@@ -54,17 +52,19 @@ export class ModelPicker {
     UserSettingsService.saveSetting(SD_SAVED_TAG_FILTER, tags).catch(console.error);
   }
 
-  /** Of a model that the user has added. Gives the one that takes its place; undefined when it stays. */
+  /**
+   * Deletes one of the user's own models after a question. Returns the model to select next; undefined if it was not
+   * deleted.
+   */
   async delete({ id }: SDModel): Promise<SDModel | undefined> {
-    const { t } = this;
-    const question = t('Are you sure you want to delete this model?');
-    if (!(await isConfirmed(t('Delete Model'), question, { text: 'Delete', style: 'destructive' }))) return undefined;
+    const question = 'Are you sure you want to delete this model?';
+    if (!(await isConfirmed('Delete Model', question, { text: 'Delete', style: 'destructive' }))) return undefined;
     try {
-      const [next] = await forgetModel(id);
+      const [next] = await removeSavedModel(id);
       await this.load();
       return next ?? SD_MODELS[0];
     } catch (error) {
-      tellError(error, t);
+      tellError(error);
       return undefined;
     }
   }

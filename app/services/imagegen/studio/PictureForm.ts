@@ -3,7 +3,7 @@ import { type SDSettings, UpscalerType } from '../SDSettings.ts';
 
 type NumberField = 'steps' | 'cfg' | 'seed';
 
-/** A model's settings on the screen. The numbers are as typed. */
+/** The settings of a model in the form. Numbers are stored as typed. */
 export type PictureForm = Omit<SDSettings, 'id' | NumberField> & Record<NumberField, string>;
 
 export const EMPTY_FORM: PictureForm = {
@@ -25,23 +25,23 @@ export const formOf = ({ id, steps, cfg, seed, ...settings }: SDSettings): Pictu
   seed: String(seed),
 });
 
-/** What stands in for a number that can't be used. */
-const SPARE = { steps: 15, cfg: 7, seed: 0 };
+/** Replace invalid numbers. */
+const FALLBACKS = { steps: 15, cfg: 7, seed: 0 };
 
-/** The settings that a form stands for, and the numbers that took the place of what was typed. */
-export function readForm(id: string, form: PictureForm, leastCfg: number) {
+/** Converts the form into settings. `replaced` has the numbers that replace invalid ones. */
+export function readForm(id: string, form: PictureForm, minCfg: number) {
   const replaced: Partial<Record<NumberField, string>> = {};
-  const read = (field: NumberField, value: number, least: number) => {
-    if (value >= least) return value;
-    replaced[field] = String(SPARE[field]);
-    return SPARE[field];
+  const read = (field: NumberField, value: number, min: number) => {
+    if (value >= min) return value;
+    replaced[field] = String(FALLBACKS[field]);
+    return FALLBACKS[field];
   };
   const settings: SDSettings = {
     id,
     negativePrompt: form.negativePrompt,
     dimensions: form.dimensions,
     steps: read('steps', readWhole(form.steps), 1),
-    cfg: read('cfg', readDecimal(form.cfg), leastCfg),
+    cfg: read('cfg', readDecimal(form.cfg), minCfg),
     seed: read('seed', readWhole(form.seed), Number.NEGATIVE_INFINITY),
     autoUpscale: form.autoUpscale,
     upscalerType: form.upscalerType,

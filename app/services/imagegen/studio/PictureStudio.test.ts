@@ -39,13 +39,12 @@ const PAINTED = { status: 200, body: JSON.stringify({ images: [picture.toString(
 
 const alerts = vi.spyOn(phone.alerts, 'show');
 const openCloud = vi.fn();
-const visit = { translate: (text: string) => text, openCloud };
 const savedSettings = () => UserSettingsService.getSetting(SD_SAVED_SETTINGS);
 const select = (studio: PictureStudio, id: string) => studio.selectModel(own(id));
 
 async function open(): Promise<PictureStudio> {
   const studio = new PictureStudio();
-  await studio.open(visit);
+  await studio.open(openCloud);
   return studio;
 }
 
@@ -61,7 +60,7 @@ beforeEach(async () => {
 });
 afterAll(() => server.close());
 
-test('a visit begins where the last one ended', async () => {
+test('the state of the last visit is restored', async () => {
   await UserSettingsService.saveSetting(SD_LAST_SELECTED_MODEL_ID, 'gone');
   await UserSettingsService.saveSetting(SD_SELECTED_MODEL_ID, 'two');
   const first = await open();
@@ -73,7 +72,7 @@ test('a visit begins where the last one ended', async () => {
   expect((await open()).state.getState()).toMatchObject({ selectedId: 'two', prompt: 'a lantern' });
 });
 
-test('the last change is stored for its own model, whatever follows at once', async () => {
+test('the last change is stored for its own model, even if another one is selected immediately', async () => {
   const studio = await open();
   studio.changeForm({ negativePrompt: 'fog', steps: '12.7', cfg: '0.5' });
   await select(studio, 'two');
@@ -87,7 +86,7 @@ test('the last change is stored for its own model, whatever follows at once', as
   expect(studio.state.getState().form).toMatchObject({ negativePrompt: 'fog', steps: '12', cfg: '0.5' });
 });
 
-test('numbers that make no sense give way, also on the screen, and one picture is made at a time', async () => {
+test('invalid numbers are replaced, also in the form, and only one picture is generated at a time', async () => {
   const studio = await open();
   studio.changeForm({ steps: 'abc', cfg: '0.5', seed: '' });
   server.willAnswer(PAINTED);
@@ -97,17 +96,17 @@ test('numbers that make no sense give way, also on the screen, and one picture i
   expect(server.requests[0]?.body).toMatchObject({ steps: 15, cfg_scale: 7, prompt: 'by one' });
 });
 
-test('whoever leaves finds the picture when he comes back, until the next one begins', async () => {
+test('a finished picture is still there when the user returns, until the next one starts', async () => {
   const studio = await open();
   server.willAnswer(PAINTED);
   const painting = studio.generateImage();
   await studio.close();
-  await studio.open(visit);
+  await studio.open(openCloud);
   expect(studio.state.getState()).toMatchObject({ isBusy: true, status: 'Generating image...', picture: null });
   await painting;
   const { picture: path, isBusy } = studio.state.getState();
   expect([isBusy, await phone.files.exists(path ?? '')]).toEqual([false, true]);
-  expect([studio.isFirstLook(), studio.isFirstLook()]).toEqual([true, false]);
+  expect([studio.isFirstView(), studio.isFirstView()]).toEqual([true, false]);
 
   server.willAnswer({ status: 500, body: 'boom' });
   await studio.generateImage();
@@ -115,7 +114,7 @@ test('whoever leaves finds the picture when he comes back, until the next one be
   expect([studio.state.getState().picture, await phone.files.exists(path ?? '')]).toEqual([null, false]);
 });
 
-test('a server that never answers can be left waiting', async () => {
+test("a request can be cancelled if the server doesn't answer", async () => {
   const studio = await open();
   server.willAnswer({ raw: [], staysOpen: true }, PAINTED);
   const painting = studio.generateImage();
@@ -127,7 +126,7 @@ test('a server that never answers can be left waiting', async () => {
   expect(studio.state.getState().picture).toBeTruthy();
 });
 
-test('the cloud asks who is there', async () => {
+test('the sign-in screen opens if Veyra Cloud needs it', async () => {
   const studio = await open();
   const model = studio.models.state.getState().models.find(({ type }) => type === SDBaseType.SD_VEYRACLOUD);
   await studio.selectModel(model as SDModel);
@@ -136,7 +135,7 @@ test('the cloud asks who is there', async () => {
   expect(openCloud).toHaveBeenCalledOnce();
 });
 
-test('the chat model writes the prompt; a failure takes no words away', async () => {
+test('the chat model writes the prompt; after an error the previous prompt is restored', async () => {
   await UserSettingsService.saveInferenceSettings({
     ...DEFAULT_INFERENCE_SETTINGS,
     type: 'openai',
@@ -173,7 +172,7 @@ test('the chat model writes the prompt; a failure takes no words away', async ()
   expect(await phone.store.get(LAST_PROMPT)).toBe('A pier at dawn.');
 });
 
-test('a page that closes has stored the last change at once', async () => {
+test('the last change is stored when the page closes', async () => {
   const listeners = vi.spyOn(phone.appState, 'on');
   const studio = await open();
   const written = vi.spyOn(phone.store, 'set');
@@ -182,7 +181,7 @@ test('a page that closes has stored the last change at once', async () => {
   expect(written).toHaveBeenCalledExactlyOnceWith(SD_SAVED_SETTINGS, expect.stringContaining('"steps":9'));
 });
 
-test('a picture is shared with what it was made with', async () => {
+test('a picture is shared with its settings', async () => {
   const share = vi.fn(async (_shared: { message?: string }) => {});
   connectPhone({ ...withoutPage(), ...device.ports, share: { open: share } as never });
   const studio = await open();

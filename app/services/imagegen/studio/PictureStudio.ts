@@ -4,8 +4,8 @@ import { SD_MODELS, type SDModel } from '../../../models/SDModels.ts';
 import { UserSettingKey } from '../../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../../settings/UserSettingsService.ts';
 import { tell, tellError } from '../../utils/alerts.ts';
+import { DebouncedWriter } from '../../utils/DebouncedWriter.ts';
 import { messageOf } from '../../utils/errors.ts';
-import { LateWriter } from '../../utils/LateWriter.ts';
 import { sleep } from '../../utils/values.ts';
 import { ImageGenService } from '../ImageGenService.ts';
 import { ImageModels } from '../ImageModels.ts';
@@ -15,35 +15,28 @@ import { saveToAlbum } from './saveToAlbum.ts';
 
 const { SD_LAST_SELECTED_MODEL_ID, SD_SAVED_SETTINGS, SD_SELECTED_MODEL_ID } = UserSettingKey;
 
-/** Where the prompt waits for the next visit. */
+/** Key of the stored prompt. */
 export const LAST_PROMPT = 'last_sd_prompt';
 
-const AWAKE = 'picture';
+const WAKE_LOCK = 'picture';
 const NO_PERMISSION =
   'You have enabled Background Inference. Please enable the appropriate permissions in your system. You can view a tutorial on how to do this in the Background Inference mini-app.';
 
-/** What the screen lends while it shows. */
-export interface StudioVisit {
-  translate: (text: string) => string;
-  /** The cloud wants to know who asks. */
-  openCloud: () => void;
-}
-
 interface StudioState {
-  /** What was stored stands here. Whatever the user changed before would take its place. */
+  /** The stored values are loaded. Earlier changes would overwrite them. */
   isReady: boolean;
   selectedId: string;
   form: PictureForm;
   prompt: string;
-  /** A picture or its prompt is in the making. */
+  /** A picture or a prompt is being generated. */
   isBusy: boolean;
-  /** How far the picture is. */
+  /** Progress of the picture. */
   status: string;
-  /** The finished one's path. */
+  /** Path of the finished picture. */
   picture: string | null;
 }
 
-/** Pictures from the user's own words, one at a time. It outlives its screen: whoever comes back finds all of it. */
+/** Generates pictures from the user's prompts, one at a time. It continues while its screen is closed. */
 export class PictureStudio {
   readonly state = createStore<StudioState>(() => ({
     isReady: false,
@@ -54,31 +47,27 @@ export class PictureStudio {
     status: '',
     picture: null,
   }));
-  readonly models = new ImageModels((text) => this.t(text));
-  private visit: StudioVisit | undefined;
-  private isUnseen = false;
-  /** What the picture was made with, whatever is chosen by now. */
-  private facts: string[] = [];
-  /** Of all models, as stored: what the user changes goes out at once where the page may be gone. */
+  readonly models = new ImageModels();
+  private openCloud = () => {};
+  private isNewPicture = false;
+  /** Settings of the finished picture, for sharing. */
+  private details: string[] = [];
+  /** The stored settings of all models. Kept here, so that a change can be stored without reading them first. */
   private saved: readonly SDSettings[] = [];
-  private making: AbortController | undefined;
-  private readonly settingsWriter = new LateWriter();
-  private readonly promptWriter = new LateWriter();
+  private generation: AbortController | undefined;
+  private readonly settingsWriter = new DebouncedWriter();
+  private readonly promptWriter = new DebouncedWriter();
 
-  t(text: string): string {
-    return this.visit?.translate(text) ?? text;
-  }
-
-  /** Call `close` when the screen goes away. */
-  async open(visit: StudioVisit): Promise<void> {
-    this.visit = visit;
+  /** Call `close` when the screen closes. `openCloud` opens the screen to sign in to Veyra Cloud. */
+  async open(openCloud: () => void): Promise<void> {
+    this.openCloud = openCloud;
     try {
       await this.models.load();
       const { isReady, selectedId } = this.state.getState();
-      if (!isReady || !this.isKnown(selectedId)) await this.takeUp();
+      if (!isReady || !this.isKnown(selectedId)) await this.restore();
       this.state.setState({ isReady: true });
     } catch (error) {
-      tellError(error, visit.translate);
+      tellError(error);
     }
   }
 
@@ -86,8 +75,8 @@ export class PictureStudio {
     await Promise.all([this.settingsWriter.flush(), this.promptWriter.flush()]);
   }
 
-  /** As the last visit ended. */
-  private async takeUp(): Promise<void> {
+  /** Restores model, settings and prompt of the last visit. */
+  private async restore(): Promise<void> {
     await this.close();
     const [ids, prompt] = await Promise.all([
       UserSettingsService.getMultipleSettings([SD_LAST_SELECTED_MODEL_ID, SD_SELECTED_MODEL_ID]),
@@ -112,32 +101,32 @@ export class PictureStudio {
     return this.models.state.getState().models.some((model) => model.id === id);
   }
 
-  /** The one with the selected id, or the first of all. */
+  /** The selected model, or the first one if it was deleted. */
   getSelectedModel(): SDModel | undefined {
     return selectedOf(this.models.state.getState().models, this.state.getState().selectedId);
   }
 
   async selectModel(model: SDModel): Promise<void> {
-    // What waits belongs to the model before.
+    // Changes that are not stored yet belong to the previous model.
     await this.settingsWriter.flush();
     const form = await this.readForm(model);
     this.state.setState({ selectedId: model.id });
-    // A model without an example leaves the user his words.
+    // Without an example prompt, the current prompt stays.
     if (model.defaultPrompt) this.changePrompt(model.defaultPrompt);
     this.changeForm(form);
     await UserSettingsService.saveSetting(SD_LAST_SELECTED_MODEL_ID, model.id).catch(console.error);
   }
 
-  /** Another model takes the place of one that is gone for good. */
+  /** Selects another model if this one is no longer in the list. */
   async deleteModel(model: SDModel): Promise<void> {
     await this.models.deleteModel(model);
-    if (!this.isKnown(model.id)) await this.takeUp();
+    if (!this.isKnown(model.id)) await this.restore();
   }
 
   changeForm(changes: Partial<PictureForm>): void {
     this.state.setState(({ form }) => ({ form: { ...form, ...changes } }));
     const { selectedId, form } = this.state.getState();
-    this.settingsWriter.later(() => {
+    this.settingsWriter.schedule(() => {
       this.saved = withSettings(this.saved, readForm(selectedId, form, 0).settings);
       return UserSettingsService.saveSetting(SD_SAVED_SETTINGS, [...this.saved]);
     });
@@ -145,7 +134,7 @@ export class PictureStudio {
 
   changePrompt(prompt: string): void {
     this.state.setState({ prompt });
-    this.promptWriter.later(() => phone.store.set(LAST_PROMPT, this.state.getState().prompt));
+    this.promptWriter.schedule(() => phone.store.set(LAST_PROMPT, this.state.getState().prompt));
   }
 
   resetModelSettings(): void {
@@ -155,7 +144,7 @@ export class PictureStudio {
     this.changeForm(formOf(ImageGenService.getDefaultSDSettings(model)));
   }
 
-  /** One thing at a time: a picture or its prompt. */
+  /** Does nothing while a picture or a prompt is being generated. */
   async whileBusy(work: () => Promise<void>): Promise<void> {
     if (this.state.getState().isBusy) return;
     this.state.setState({ isBusy: true });
@@ -170,18 +159,18 @@ export class PictureStudio {
     return this.whileBusy(async () => {
       const { selectedId, prompt } = this.state.getState();
       const model = this.models.state.getState().models.find(({ id }) => id === selectedId);
-      if (!model) return tell(this.t('Error'), `Selected model ${selectedId} not found`);
+      if (!model) return tell('Error', 'Selected model {{id}} not found', { id: selectedId });
       const showStatus = (status: string) => this.state.setState({ status });
-      const making = new AbortController();
-      this.making = making;
+      const generation = new AbortController();
+      this.generation = generation;
       this.state.setState({ picture: null });
       showStatus('Generating image...');
-      phone.awake.hold(AWAKE).catch(console.warn);
+      phone.awake.hold(WAKE_LOCK).catch(console.warn);
       try {
         await ImageGenService.emptyCache();
         const settings = this.checkNumbers();
-        const picture = await ImageGenService.generateImage(model, prompt, settings, showStatus, [], making.signal);
-        this.facts = [
+        const picture = await ImageGenService.generateImage(model, prompt, settings, showStatus, [], generation.signal);
+        this.details = [
           `Model: ${model.name}`,
           `Prompt: ${prompt}`,
           `Negative Prompt: ${settings.negativePrompt}`,
@@ -189,28 +178,28 @@ export class PictureStudio {
           `CFG: ${settings.cfg}`,
         ];
         this.state.setState({ picture });
-        this.isUnseen = true;
+        this.isNewPicture = true;
       } catch (error) {
-        if (!making.signal.aborted) await this.tellFailure(messageOf(error));
+        if (!generation.signal.aborted) await this.tellFailure(messageOf(error));
       } finally {
-        phone.awake.release(AWAKE).catch(console.warn);
+        phone.awake.release(WAKE_LOCK).catch(console.warn);
       }
     });
   }
 
-  /** The picture in the making comes to nothing. */
+  /** Cancels the current picture. */
   stop(): void {
-    this.making?.abort();
+    this.generation?.abort();
   }
 
-  /** True the first time that a picture shows. */
-  isFirstLook(): boolean {
-    const { isUnseen } = this;
-    this.isUnseen = false;
-    return isUnseen;
+  /** True when a picture is shown for the first time. */
+  isFirstView(): boolean {
+    const { isNewPicture } = this;
+    this.isNewPicture = false;
+    return isNewPicture;
   }
 
-  /** What can't be used gives way to what is, also on the screen. */
+  /** Replaces invalid numbers, also in the form. */
   private checkNumbers() {
     const { selectedId, form } = this.state.getState();
     const { settings, replaced } = readForm(selectedId, form, 1);
@@ -220,40 +209,40 @@ export class PictureStudio {
 
   private async tellFailure(message: string): Promise<void> {
     if (/veyra cloud/i.test(message)) {
-      tell(this.t('Error'), this.t(message));
-      // The alert stands before the other screen comes.
+      tell('Error', message);
+      // The alert must open before the next screen.
       await sleep(100);
-      this.visit?.openCloud();
+      this.openCloud();
     } else if (message === 'MISSING_PERMISSION') {
-      tell(this.t('Permission denied'), this.t(NO_PERMISSION));
+      tell('Permission denied', NO_PERMISSION);
     } else {
-      tell(this.t('Error'), message);
+      tell('Error', message);
     }
   }
 
   async saveToAlbum(): Promise<void> {
     const { picture } = this.state.getState();
-    if (picture) await saveToAlbum(picture, (text) => this.t(text));
+    if (picture) await saveToAlbum(picture);
   }
 
   async shareImage(): Promise<void> {
     const { picture } = this.state.getState();
     if (!picture) return;
-    const message = `Generated image from Veyra Stable Diffusion.\n        \n${this.facts.join('\n\n')}`;
+    const message = `Generated image from Veyra Stable Diffusion.\n        \n${this.details.join('\n\n')}`;
     await phone.share
       .open({ path: `file://${picture}`, message })
-      .catch((error) => tell(this.t('Error'), `Error sharing image: ${messageOf(error)}`));
+      .catch((error) => tell('Error', 'Error sharing image: {{error}}', { error }));
   }
 }
 
 export const selectedOf = (models: readonly SDModel[], id: string) =>
   models.find((model) => model.id === id) ?? models[0];
 
-/** There is one entry for each model, and the others stay as they are. */
+/** Adds or replaces the settings of one model. */
 function withSettings(saved: readonly SDSettings[], settings: SDSettings): readonly SDSettings[] {
   const index = saved.findIndex(({ id }) => id === settings.id);
   return index < 0 ? [...saved, settings] : saved.with(index, settings);
 }
 
-/** The app's one. */
+/** Shared by the whole app. */
 export const studio = new PictureStudio();

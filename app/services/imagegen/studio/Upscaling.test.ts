@@ -6,7 +6,7 @@ import { APP_DATA_PATH } from '../../../config/folders.ts';
 import { ImageGenService } from '../ImageGenService.ts';
 import { Upscaling } from './Upscaling.ts';
 
-test('an enlarged picture waits for the user, whatever else is painted, until the next one', async () => {
+test('an upscaled picture is kept until the next one, even if other pictures are generated', async () => {
   const { param, bin } = upscalerModel();
   await phone.files.makeFolder(`${APP_DATA_PATH}/upscaler`);
   await phone.files.writeText(`${APP_DATA_PATH}/upscaler/realsr_x4.param`, param);

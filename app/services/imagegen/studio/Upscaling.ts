@@ -2,7 +2,6 @@ import { createStore } from 'zustand/vanilla';
 import { phone } from '../../../../phone/ports/phone.ts';
 import { CACHES } from '../../../config/folders.ts';
 import { tell, tellError } from '../../utils/alerts.ts';
-import { messageOf } from '../../utils/errors.ts';
 import { lastPart } from '../../utils/paths.ts';
 import { requirePicture } from '../../utils/pickedImages.ts';
 import { ImageGenService } from '../ImageGenService.ts';
@@ -13,30 +12,25 @@ const FOLDER = `${CACHES}/enlarged`;
 
 interface UpscalingState {
   type: UpscalerType;
-  /** How many pictures are being enlarged, and how much of the one at work is done. */
+  /** Number of pictures in progress, and the progress of the current one from 0 to 1. */
   running: number;
   share: number;
-  /** The enlarged one's address. */
+  /** Address of the finished picture. */
   picture: string | null;
 }
 
 const START: UpscalingState = { type: UpscalerType.REALSR, running: 0, share: 0, picture: null };
 
-/** The user's photos, four times as wide and high. What runs when the user leaves is there when he comes back. */
+/** Upscales the user's photos. It continues while its screen is closed. */
 export class Upscaling {
   readonly state = createStore<UpscalingState>(() => START);
-  private t = (text: string) => text;
-
-  open(translate: (text: string) => string): void {
-    this.t = translate;
-  }
 
   close(): void {
     if (!this.state.getState().running) this.state.setState(START);
   }
 
   async upscaleImage(): Promise<void> {
-    const picked = await phone.images.pick({ media: 'photos' }).catch((error) => tellError(error, this.t));
+    const picked = await phone.images.pick({ media: 'photos' }).catch((error) => tellError(error));
     const [file] = picked?.files ?? [];
     if (!file) return;
     this.state.setState(({ running }) => ({ running: running + 1, share: 0 }));
@@ -44,16 +38,16 @@ export class Upscaling {
       await requirePicture(file.uri);
       const onProgress = (share: number) => this.state.setState({ share });
       const path = await ImageGenService.upscaleImage(file.uri, this.state.getState().type, onProgress);
-      // Without the upscaler's files it is the same one: an alert has said so.
+      // The same path means that the upscaler isn't installed. The user has been told.
       if (path !== file.uri) await this.keep(path);
     } catch (error) {
-      tell(this.t('Error'), `Failed to upscale image: ${messageOf(error)}`);
+      tell('Error', 'Failed to upscale image: {{error}}', { error });
     } finally {
       this.state.setState(({ running }) => ({ running: running - 1 }));
     }
   }
 
-  /** Where it was made, the next picture from words would sweep it away. */
+  /** Moves the picture out of the cache, which is emptied before the next picture is generated. */
   private async keep(path: string): Promise<void> {
     const picture = `${FOLDER}/${lastPart(path)}`;
     await phone.files.makeFolder(FOLDER);
@@ -65,9 +59,9 @@ export class Upscaling {
 
   async saveToAlbum(): Promise<void> {
     const { picture } = this.state.getState();
-    if (picture) await saveToAlbum(picture, this.t);
+    if (picture) await saveToAlbum(picture);
   }
 }
 
-/** The app's one. */
+/** Shared by the whole app. */
 export const upscaling = new Upscaling();

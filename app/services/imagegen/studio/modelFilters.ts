@@ -1,11 +1,11 @@
 import { SDBaseType } from '../../../models/SDBaseType.ts';
 import type { SDModel } from '../../../models/SDModels.ts';
-import { isFound } from '../../utils/text.ts';
+import { matchesSearch } from '../../utils/text.ts';
 
 /** Where a model runs. */
 export type Place = 'cpu' | 'npu' | 'cloud';
 
-/** Kinds that aren't here belong nowhere: no filter hides them. */
+/** Types that are missing here aren't hidden by any filter. */
 const PLACES: Partial<Record<SDBaseType, Place>> = {
   [SDBaseType.SD1_5]: 'cpu',
   [SDBaseType.SDXL_TURBO]: 'cpu',
@@ -19,19 +19,19 @@ export const placeOf = ({ type }: SDModel): Place | undefined => PLACES[type];
 
 export interface ModelFilters {
   search: string;
-  /** "downloaded" and places, as they are stored. */
+  /** Stored values: "downloaded" and places. */
   kinds: readonly string[];
   tags: readonly string[];
 }
 
-/** The models that the user wants to see. */
+/** The models that match search and filters. */
 export const filterModels = (models: readonly SDModel[], filters: ModelFilters): SDModel[] =>
-  models.filter((model) => isWanted(model, filters));
+  models.filter((model) => matchesFilters(model, filters));
 
-function isWanted(model: SDModel, { search, kinds, tags }: ModelFilters): boolean {
-  if (!isFound(search, model.name)) return false;
+function matchesFilters(model: SDModel, { search, kinds, tags }: ModelFilters): boolean {
+  if (!matchesSearch(search, model.name)) return false;
   if (kinds.length) {
-    // Whoever looks for what can run now wants all of it, whatever its tags.
+    // This filter ignores the tags.
     if (model.downloaded && kinds.includes('downloaded')) return true;
     const place = placeOf(model);
     if (place && !kinds.includes(place)) return false;

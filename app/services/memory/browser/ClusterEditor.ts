@@ -1,10 +1,10 @@
 import { createStore } from 'zustand/vanilla';
-import { phone } from '../../../../phone/ports/phone.ts';
 import { Database } from '../../database/Database.ts';
 import type { Memory } from '../../database/DBMemoryService.ts';
+import { tell } from '../../utils/alerts.ts';
 import { messageOf } from '../../utils/errors.ts';
 import { isVisible } from '../../utils/text.ts';
-import { UnfinishedWork } from '../../utils/UnfinishedWork.ts';
+import { UnsavedDraft } from '../../utils/UnsavedDraft.ts';
 import { LongTermMemoryService } from '../LongTermMemoryService.ts';
 import { type UnfinishedCluster, unfinishedClusterKey } from '../unfinishedCluster.ts';
 import { type KnowledgeGraphEdge, readKnowledgeGraph } from './readKnowledgeGraph.ts';
@@ -18,23 +18,20 @@ interface ClusterEditorState {
 /** Edits a memory, or creates one. */
 export class ClusterEditor {
   readonly state;
-  private readonly unsaved: UnfinishedWork;
+  private readonly unsaved: UnsavedDraft;
 
-  constructor(
-    private readonly memory: Memory,
-    private readonly translate: (text: string) => string = (text) => text,
-  ) {
+  constructor(private readonly memory: Memory) {
     this.state = createStore<ClusterEditorState>(() => ({
       edges: readKnowledgeGraph(memory.knowledgeGraphJSON, 'Error parsing knowledge graph: '),
       summary: memory.summary ?? '',
       isSaving: false,
     }));
-    this.unsaved = new UnfinishedWork(unfinishedClusterKey(memory.characterId));
+    this.unsaved = new UnsavedDraft(unfinishedClusterKey(memory.characterId));
   }
 
   /** Call `close` whenever the editor is left. */
   async open(): Promise<void> {
-    const left = await this.unsaved.offer((json) => {
+    const left = await this.unsaved.offerToRestore((json) => {
       const unfinished: UnfinishedCluster = JSON.parse(json);
       const { memoryId, minTimestamp } = this.unfinished();
       return unfinished.memoryId === memoryId && unfinished.minTimestamp === minTimestamp ? unfinished : null;
@@ -49,7 +46,7 @@ export class ClusterEditor {
 
   /** Drops the changes. */
   discard(): Promise<void> {
-    return this.unsaved.forget();
+    return this.unsaved.delete();
   }
 
   readonly addRelationship = (): void => {
@@ -85,7 +82,7 @@ export class ClusterEditor {
 
   private change(changes: Partial<ClusterEditorState>): void {
     this.state.setState(changes);
-    this.unsaved.keep(() => this.unfinished());
+    this.unsaved.save(() => this.unfinished());
   }
 
   private unfinished(): UnfinishedCluster {
@@ -100,11 +97,10 @@ export class ClusterEditor {
     this.state.setState({ isSaving: true });
     try {
       const stored = await this.store();
-      await this.unsaved.forget();
+      await this.unsaved.delete();
       return stored;
     } catch (error) {
-      const message = `Error saving cluster: ${messageOf(error)}`;
-      phone.alerts.show(this.translate('Error'), message).catch(console.error);
+      tell('Error', 'Error saving cluster: {{error}}', { error });
       return undefined;
     } finally {
       this.state.setState({ isSaving: false });

@@ -1,8 +1,7 @@
 import { createStore } from 'zustand/vanilla';
-import { phone } from '../../../../phone/ports/phone.ts';
 import { t } from '../../../i18n/translation.ts';
+import { tell } from '../../utils/alerts.ts';
 import { getHumanFriendlyTimeInterval } from '../../utils/dates.ts';
-import { messageOf } from '../../utils/errors.ts';
 import { LongTermMemoryService } from '../LongTermMemoryService.ts';
 import { countMemories, type MemoryCounts, NO_COUNTS } from './memoryCounts.ts';
 
@@ -20,8 +19,6 @@ export class Ingestion {
   readonly state = createStore<IngestionState>(() => ({ counts: NO_COUNTS, isRunning: false, status: '' }));
   private counting: Promise<void> | undefined;
 
-  constructor(private readonly translate: (text: string) => string = (text) => text) {}
-
   /** Never throws. Calls during a count wait for its result. */
   updateCounts(): Promise<void> {
     this.counting ??= countMemories()
@@ -35,12 +32,11 @@ export class Ingestion {
   /** `afterwards` reloads the memories, also after a failure. */
   async ingest(afterwards: () => Promise<void>): Promise<void> {
     if (this.state.getState().isRunning) return;
-    this.state.setState({ isRunning: true, status: this.translate('starting...') });
+    this.state.setState({ isRunning: true, status: t('starting...') });
     try {
       await LongTermMemoryService.runMemoryProcess(true, this.report, ALL_MEMORIES);
     } catch (error) {
-      const message = `Error ingesting: ${messageOf(error)}`;
-      phone.alerts.show(this.translate('Error'), message).catch(console.error);
+      tell('Error', 'Error ingesting: {{error}}', { error });
     }
     // Even a failed process may have changed memories.
     await afterwards();

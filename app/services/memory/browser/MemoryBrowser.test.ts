@@ -151,7 +151,7 @@ it('a switch drops the memory jobs that wait, and nobody else’s', async () => 
   const ids = ['ltm_convo_summary_1.json', 'char_impression_task_kip.json', 'reference_doc_summary_task_1.json'];
   for (const id of ids) await TaskMgrService.addFailedTask({ ...task, id });
   const settings = new MemorySettings();
-  await settings.read();
+  await settings.load();
   await settings.toggleAutoCollectMemoriesEnabled('kip', false);
   expect(await TaskMgrService.getFailedTaskIds()).toEqual([ids[2]]);
   const saved = await UserSettingsService.getSetting(UserSettingKey.LTM_DISABLED_AUTO_COLLECT_CHAR_IDS);
@@ -161,9 +161,9 @@ it('a switch drops the memory jobs that wait, and nobody else’s', async () => 
 it("summarises with a model of the user's own once there is one, with a format", async () => {
   const settings = new MemorySettings();
   const refused = async (reason: string) => {
-    await settings.read();
+    await settings.load();
     await settings.toggleLLMSettings(true);
-    expect(settings.state.getState().llm).toBeNull();
+    expect(settings.values.llm).toBeNull();
     expect(alerts).toHaveBeenLastCalledWith('Error', expect.stringContaining(reason));
   };
   await refused('at least one model');
@@ -171,34 +171,33 @@ it("summarises with a model of the user's own once there is one, with a format",
   await refused('at least one custom prompt');
   const other = { ...CHATML_PROMPT, name: 'Mine', antiprompt: '</s>' };
   vi.spyOn(ChatServiceUtils, 'getMyPromptSettingPresets').mockResolvedValue([CHATML_PROMPT, other]);
-  await settings.read();
+  await settings.load();
   await settings.toggleLLMSettings(true);
   await settings.selectLTMLLMModelPath('file:///documents/models/b.gguf');
   await settings.selectLTMLLMPromptIndex(1);
   const stored = await UserSettingsService.getSetting(UserSettingKey.LTM_LLM_SETTINGS);
   expect(stored).toEqual({ baseModelPath: 'file:///documents/models/b.gguf', promptSettings: other });
   const later = new MemorySettings();
-  await later.read();
-  expect(later.state.getState().formatIndex).toBe(1);
+  await later.load();
+  expect(later.formatIndex).toBe(1);
 });
 
 it('takes only numbers that make sense', async () => {
   const settings = new MemorySettings();
   const type = async (most: string, score: string) => {
     vi.useFakeTimers();
-    settings.maxInjections.change(most);
-    settings.minScore.change(score);
+    settings.change({ maxInjections: most, minScore: score });
     vi.advanceTimersByTime(500);
     vi.useRealTimers();
-    const errors = [settings.maxInjections, settings.minScore].map(({ state }) => state.getState().error);
+    const { errors } = settings.state.getState();
     const keys = [UserSettingKey.LTM_MAX_MEMORY_INJECTIONS, UserSettingKey.LTM_MIN_SCORE] as const;
     const saved = await vi.waitFor(() => UserSettingsService.getMultipleSettings(keys));
-    return [...errors, ...keys.map((key) => saved[key])];
+    return [errors.maxInjections, errors.minScore, ...keys.map((key) => saved[key])];
   };
   expect(await type('2.5', '1')).toEqual([undefined, undefined, 2, 1]);
   expect(await type('0', '1.5')).toEqual(['Must be at least 1', 'Must be between 0 and 1', 2, 1]);
   expect(await type('many', '')).toEqual(['Invalid number', 'Invalid number', 2, 1]);
-  // The stored values stand there again.
-  await settings.read();
-  expect(settings.minScore.state.getState()).toEqual({ text: '1', error: undefined });
+  // Loading shows the stored values again.
+  await settings.load();
+  expect(settings.state.getState()).toMatchObject({ values: { minScore: '1' }, errors: {} });
 });

@@ -5,7 +5,7 @@ import type { Character } from '../../../models/characters/Character.ts';
 import { readLibrary } from '../../characters/getAllCharacters.ts';
 import { Database } from '../../database/Database.ts';
 import type { Memory } from '../../database/DBMemoryService.ts';
-import { messageOf } from '../../utils/errors.ts';
+import { isConfirmed, tell, tellError } from '../../utils/alerts.ts';
 import { LongTermMemoryService } from '../LongTermMemoryService.ts';
 import { Ingestion } from './Ingestion.ts';
 import { MemorySettings } from './MemorySettings.ts';
@@ -13,6 +13,8 @@ import { MemorySettings } from './MemorySettings.ts';
 const PAGE_SIZE = 5;
 
 interface MemoryBrowserState {
+  /** All that a visit begins with is there, or has failed. */
+  hasLoaded: boolean;
   /** Characters with memories come first. */
   characters: readonly Character[];
   selected: Character | null;
@@ -31,6 +33,7 @@ interface MemoryBrowserState {
 /** Shows, edits and deletes the memories of characters. A cluster is one memory with its graph. */
 export class MemoryBrowser {
   readonly state = createStore<MemoryBrowserState>(() => ({
+    hasLoaded: false,
     characters: [],
     selected: null,
     memories: null,
@@ -42,13 +45,8 @@ export class MemoryBrowser {
     isDeleting: false,
     background: 'available',
   }));
-  readonly settings: MemorySettings;
-  readonly ingestion: Ingestion;
-
-  constructor(private readonly translate: (text: string) => string = (text) => text) {
-    this.settings = new MemorySettings(translate);
-    this.ingestion = new Ingestion(translate);
-  }
+  readonly settings = new MemorySettings();
+  readonly ingestion = new Ingestion();
 
   /** Selects the character, if one is given. */
   async init(characterId?: string): Promise<void> {
@@ -58,15 +56,16 @@ export class MemoryBrowser {
         readLibrary(),
         MEMORY.findCharacterIds(),
         phone.fetch.status(),
-        this.settings.read(),
+        this.settings.load(),
       ]);
-      const { disabled } = this.settings.state.getState();
+      const { disabled } = this.settings.values;
       this.state.setState({ background, characters: inOrder(characters, remembering, disabled) });
       if (characterId) await this.selectCharacter(characters.find(({ id }) => id === characterId) ?? null);
     } catch (error) {
-      this.tell(`Error initializing LTM: ${messageOf(error)}`);
+      tell('Error', 'Error initializing LTM: {{error}}', { error });
     }
-    void this.ingestion.updateCounts();
+    await this.ingestion.updateCounts();
+    this.state.setState({ hasLoaded: true });
   }
 
   choose(id: string): void {
@@ -99,7 +98,7 @@ export class MemoryBrowser {
       if (now.selected !== character || now.page !== page) return;
       this.state.setState({ memories, pageCount: Math.ceil(count / PAGE_SIZE) });
     } catch (error) {
-      this.tell(messageOf(error));
+      tellError(error);
     }
   }
 
@@ -173,13 +172,12 @@ export class MemoryBrowser {
 
   private async remove(title: string, question: string, forget: () => Promise<void>): Promise<void> {
     if (this.state.getState().isDeleting) return;
-    const buttons = [{ text: this.translate('Cancel'), style: 'cancel' as const }, { text: this.translate('Yes') }];
-    if ((await phone.alerts.show(this.translate(title), this.translate(question), buttons)) !== 1) return;
+    if (!(await isConfirmed(title, question, { text: 'Yes' }))) return;
     this.state.setState({ isDeleting: true });
     try {
       await forget();
     } catch (error) {
-      this.tell(messageOf(error));
+      tellError(error);
     }
     this.state.setState({ isDeleting: false });
     await this.refresh();
@@ -189,10 +187,6 @@ export class MemoryBrowser {
   private async refresh(): Promise<void> {
     await this.selectCharacter(this.state.getState().selected);
     void this.ingestion.updateCounts();
-  }
-
-  private tell(text: string): void {
-    phone.alerts.show(this.translate('Error'), text).catch(console.error);
   }
 }
 

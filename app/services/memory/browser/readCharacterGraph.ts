@@ -10,11 +10,8 @@ export interface CharacterGraph {
   memories: readonly Memory[];
 }
 
-export async function readCharacterGraph(
-  characterId: string,
-  translate?: (text: string) => string,
-): Promise<CharacterGraph> {
+export async function readCharacterGraph(characterId: string): Promise<CharacterGraph> {
   const { MEMORY } = await Database.getInstance();
   const memories = await MEMORY.findMemoriesByCharacterId(characterId, { limit: MAXIMUM_MEMORIES });
-  return { memories, graph: constructVisNetworkData(memories, translate) };
+  return { memories, graph: constructVisNetworkData(memories) };
 }

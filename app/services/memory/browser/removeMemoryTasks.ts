@@ -8,15 +8,8 @@ import { LongTermMemoryService } from '../LongTermMemoryService.ts';
 
 const PREFIXES = [CONVO_SUMMARY_TASK_ID_PREFIX, CONVO_KG_TASK_ID_PREFIX, CHAR_IMPRESSION_TASK_ID_PREFIX];
 
-/** Removes all queued tasks. The next memory process queues them again, with the current settings. */
+/** Removes all tasks, which contain the text of memories. The next memory process queues them again, with the current settings. */
 export async function removeMemoryTasks(): Promise<void> {
-  const ids = await Promise.all(
-    PREFIXES.flatMap((prefix) => [
-      TaskMgrService.getPendingTaskIds(prefix),
-      TaskMgrService.getCompletedTaskIds(prefix),
-      TaskMgrService.getFailedTaskIds(prefix),
-    ]),
-  );
-  await Promise.all([...new Set(ids.flat())].map(TaskMgrService.removeTask));
+  for (const prefix of PREFIXES) await TaskMgrService.removeTasks(prefix);
   await LongTermMemoryService.deleteAllEmptyMemories();
 }

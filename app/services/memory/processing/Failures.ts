@@ -1,3 +1,5 @@
+import { t } from '../../../i18n/translation.ts';
+import { translateError } from '../../utils/alerts.ts';
 import { messageOf } from '../../utils/errors.ts';
 
 /** After so many failures of one kind, the rest would probably fail, too. */
@@ -28,6 +30,8 @@ export class Failures {
   /** Throws the first failure, if there was one. */
   throwFirst(): void {
     const [first, ...others] = this.messages;
-    if (first !== undefined) throw new Error(others.length ? `${first} (and ${others.length} more failures)` : first);
+    if (first === undefined) return;
+    const said = { error: translateError(first), count: others.length };
+    throw new Error(others.length ? t('{{error}} (and {{count}} more failures)', said) : first);
   }
 }

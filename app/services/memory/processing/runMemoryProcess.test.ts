@@ -17,7 +17,7 @@ const { MEMORY } = await Database.getInstance();
 
 beforeAll(async () => {
   await installMemoryModels([['dog'], ['piano']]);
-  // The phone would be faster than the test.
+  // Otherwise the device would run the tasks before the test does.
   await UserSettingsService.saveSetting(UserSettingKey.DO_NOT_PROCESS_BG_TASKS_WHEN_IDLE, true);
 });
 
@@ -39,7 +39,7 @@ const finished = (id: string, result: unknown): TaskRecord => {
   return { id, type: 'summarise', note: 'Work', inputJSON: '{}', queuePosition: 0, timeTakenMs: 0, outputJSON };
 };
 
-/** Whose vectors are there. */
+/** The memories that have vectors. */
 async function vectors(characterId: string, level: string): Promise<number[]> {
   const all = await phone.Vvdb.queryTopNSimilar(LTM_PATH, `${characterId}_${level}`, new Float32Array(1024), 100);
   return all.map(({ embedding }) => Number(embedding.metadata.conversationSummaryId));
@@ -60,7 +60,7 @@ test('a broken file never stops the rest, and the user hears of it', async () =>
     finished(`ltm_convo_summary_${good}.json`, ' In this conversation, Kip waves.'),
   );
 
-  // Pressed while the phone's own pass is at work.
+  // The user starts a run while a background run is active.
   const told: string[] = [];
   const passes = await Promise.allSettled([runMemoryProcess(), runMemoryProcess(false, (text) => told.push(text))]);
   expect(told[0]).toBe('Creating raw text embeddings... 1/1');

@@ -50,7 +50,7 @@ test('only what is near enough comes to mind; a graph that names a word of the m
   });
   expect(await recall('How is the dog?')).toEqual(['A dog, a piano, a garden.']);
   await remember('The puppy plays.');
-  // The words must meet too.
+  // The message must also share words with the memory.
   expect(await recall('How is the dog?')).toEqual(['A dog, a piano, a garden.']);
   expect(await recall('How is the puppy?')).toEqual(['The puppy plays.']);
 });
@@ -103,7 +103,7 @@ test('the newest memory of a past day that the message names comes, whatever its
   const chat = await open();
   const ask = async (message: string) => summaries(await chat.recall(message, 'Kip'));
   expect(await ask('What did we talk about yesterday?')).toEqual(['The piano is out of tune.']);
-  // Nor is it said that there was nothing.
+  // There is no notice either.
   expect(await ask('Did somebody tune anything yesterday?')).toBeNull();
   expect(await ask('What did we talk about three days ago?')).toBeNull();
 });

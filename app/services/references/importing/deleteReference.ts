@@ -1,3 +1,4 @@
+import { t } from '../../../i18n/translation.ts';
 import { Database } from '../../database/Database.ts';
 import { TaskMgrService } from '../../tasks/TaskMgrService.ts';
 import { REFERENCE_DOC_SUMMARY_TASK_PREFIX } from '../../tasks/taskIds.ts';
@@ -10,7 +11,7 @@ export async function deleteReference(referenceDocumentId: number): Promise<void
   await changeDocuments(async (touch) => {
     const { REFERENCES } = await Database.getInstance();
     const document = await REFERENCES.findReferenceById(referenceDocumentId);
-    if (!document) throw new Error(`Lorebook ID ${referenceDocumentId} not found`);
+    if (!document) throw new Error(t('Lorebook ID {{id}} not found', { id: referenceDocumentId }));
     await touch(document.relativePath, vectorFileOf(referenceDocumentId));
     await documentInTurn(referenceDocumentId, () => REFERENCES.deleteReferenceById(referenceDocumentId));
   });

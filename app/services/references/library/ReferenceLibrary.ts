@@ -1,10 +1,10 @@
 import { createStore } from 'zustand/vanilla';
 import { phone } from '../../../../phone/ports/phone.ts';
+import { t } from '../../../i18n/translation.ts';
 import { VEYRA } from '../../../models/characters/CHARACTERS.ts';
 import { buildChatScreenParamsFromCharacter } from '../../characters/buildChatScreenParams.ts';
 import type { ChatScreenParams } from '../../chat/ChatScreenParams.ts';
-import { isConfirmed, tell, tellError } from '../../utils/alerts.ts';
-import { messageOf } from '../../utils/errors.ts';
+import { isConfirmed, tell, tellError, translateError } from '../../utils/alerts.ts';
 import { sleep, toggled } from '../../utils/values.ts';
 import { ReferenceService } from '../ReferenceService.ts';
 import { aboutDocuments } from './aboutDocuments.ts';
@@ -56,8 +56,6 @@ export class ReferenceLibrary {
 
   private busy = new AbortController();
 
-  constructor(private readonly translate: (text: string) => string = (text) => text) {}
-
   /** Keeps the device awake until the returned function is called. */
   open(): () => void {
     phone.awake.hold(AWAKE_REASON).catch(console.warn);
@@ -72,8 +70,8 @@ export class ReferenceLibrary {
       const { sortKey, direction } = this.state.getState();
       this.state.setState({ documents: sortKey ? inOrder(documents, sortKey, direction) : documents });
     } catch (error) {
-      const message = `There was an error initializing the References app: ${messageOf(error)}`;
-      tell(this.translate('Error'), message);
+      const message = 'There was an error initializing the References app: {{error}}';
+      tell('Error', message, { error });
     }
   }
 
@@ -87,14 +85,14 @@ export class ReferenceLibrary {
   /** Shows a status while `work` runs, and an alert if it fails. Does nothing while other work runs. */
   async whileBusy(status: string, work: (stopped: AbortSignal) => Promise<void>): Promise<void> {
     if (this.state.getState().status) return;
-    this.state.setState({ status: this.translate(status) });
+    this.state.setState({ status: t(status) });
     this.busy = new AbortController();
     const { signal } = this.busy;
     try {
       await sleep(DRAW_DELAY_MS);
       await work(signal);
     } catch (error) {
-      tellError(error, this.translate);
+      tellError(error);
     }
     this.state.setState({ status: null });
   }
@@ -125,15 +123,15 @@ export class ReferenceLibrary {
   }
 
   async deleteDoc(id: number): Promise<void> {
-    const question = this.translate('Are you sure you want to delete this PDF?');
-    const yes = { text: this.translate('Delete'), style: 'destructive' as const };
-    if (!(await isConfirmed(this.translate('Delete PDF'), question, yes, this.translate('Cancel')))) return;
+    const question = 'Are you sure you want to delete this PDF?';
+    const yes = { text: t('Delete'), style: 'destructive' as const };
+    if (!(await isConfirmed('Delete PDF', question, yes))) return;
     try {
       ViewedDocument.stop(id);
       await ReferenceService.deleteReference(id);
       await this.init();
     } catch (error) {
-      tellError(error, this.translate);
+      tellError(error);
     }
   }
 
@@ -170,5 +168,5 @@ const listSelected = ({ documents, selectedIds }: LibraryState) =>
 export const isSelectedDocumentsProcessed = (state: LibraryState) => listSelected(state).every(isProcessed);
 
 function failedPicking(error: unknown): never {
-  throw new Error(`There was an error picking the document: ${messageOf(error)}`);
+  throw new Error(t('There was an error picking the document: {{error}}', { error: translateError(error) }));
 }

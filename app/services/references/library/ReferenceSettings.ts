@@ -1,17 +1,17 @@
-import { TypedSetting } from '../../settings/TypedSetting.ts';
+import { SettingsForm, textField } from '../../settings/SettingsForm.ts';
 import { asTyped, wholeNumber } from '../../settings/typedValues.ts';
 import { UserSettingKey } from '../../settings/UserSettingKey.ts';
-import { tellError } from '../../utils/alerts.ts';
+
+const FIELDS = {
+  maxInjections: textField(UserSettingKey.REFERENCE_MAX_INJECTIONS, wholeNumber(1)),
+  summaryThreshold: textField(UserSettingKey.REFERENCE_SUMMARY_THRESHOLD, wholeNumber(0)),
+  prefix: textField(UserSettingKey.REFERENCE_INJECT_PREFIX, asTyped),
+  suffix: textField(UserSettingKey.REFERENCE_INJECT_SUFFIX, asTyped),
+};
 
 /** How much text of documents is added to a message, and what stands around it. */
-export class ReferenceSettings {
-  readonly maxInjections = new TypedSetting(UserSettingKey.REFERENCE_MAX_INJECTIONS, wholeNumber(1));
-  readonly summaryThreshold = new TypedSetting(UserSettingKey.REFERENCE_SUMMARY_THRESHOLD, wholeNumber(0));
-  readonly prefix = new TypedSetting(UserSettingKey.REFERENCE_INJECT_PREFIX, asTyped);
-  readonly suffix = new TypedSetting(UserSettingKey.REFERENCE_INJECT_SUFFIX, asTyped);
-
-  async load(): Promise<void> {
-    const settings = [this.maxInjections, this.summaryThreshold, this.prefix, this.suffix];
-    await Promise.all(settings.map((setting) => setting.load())).catch(tellError);
+export class ReferenceSettings extends SettingsForm<typeof FIELDS> {
+  constructor() {
+    super(FIELDS, { storesTyping: true });
   }
 }

@@ -1,5 +1,6 @@
 import { createStore } from 'zustand/vanilla';
-import { addOpenWork } from '../../backup/openWork.ts';
+import { t } from '../../../i18n/translation.ts';
+import { closeBeforeRestore } from '../../backup/closeBeforeRestore.ts';
 import { Database } from '../../database/Database.ts';
 import type { ReferenceChunk } from '../../database/DBReferenceService.ts';
 import { BgeM3EmbeddingService } from '../../memory/BgeM3EmbeddingService.ts';
@@ -30,10 +31,7 @@ export class ViewedDocument {
   readonly state;
   private isStopped = false;
 
-  private constructor(
-    readonly doc: ReferenceListItem,
-    private readonly translate: (text: string) => string,
-  ) {
+  private constructor(readonly doc: ReferenceListItem) {
     this.state = createStore<ViewedDocumentState>(() => ({
       quality: qualityOf(doc),
       status: null,
@@ -42,8 +40,8 @@ export class ViewedDocument {
     }));
   }
 
-  static open(doc: ReferenceListItem, translate: (text: string) => string = (text) => text): ViewedDocument {
-    return running.get(doc.id) ?? new ViewedDocument(doc, translate);
+  static open(doc: ReferenceListItem): ViewedDocument {
+    return running.get(doc.id) ?? new ViewedDocument(doc);
   }
 
   /** Stops processing a document that is being deleted. */
@@ -53,7 +51,7 @@ export class ViewedDocument {
   }
 
   async init(): Promise<void> {
-    await this.read().catch((error) => tellError(error, this.translate));
+    await this.read().catch((error) => tellError(error));
   }
 
   /** Creates vectors, then summaries. */
@@ -61,12 +59,12 @@ export class ViewedDocument {
     if (this.state.getState().status !== null) return;
     this.isStopped = false;
     running.set(this.doc.id, this);
-    this.state.setState({ status: this.translate('Processing...') });
+    this.state.setState({ status: t('Processing...') });
     await sleep(DRAW_DELAY_MS);
     const work = this.embedAndSummarise().catch((error) => {
-      if (!this.isStopped) tellError(error, this.translate);
+      if (!this.isStopped) tellError(error);
     });
-    const forget = addOpenWork(() => {
+    const forget = closeBeforeRestore(() => {
       this.isStopped = true;
       return work;
     });

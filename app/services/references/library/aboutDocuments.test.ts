@@ -29,7 +29,7 @@ test('a chat about documents is one when it is opened again, with those that are
   await chat.close();
   await ReferenceService.deleteReference(cake ?? 0);
 
-  // As the list of chats opens it.
+  // Opened from the list of chats.
   const again = await open({ ...(await newChat()), sessionId: params.sessionId });
   await say(again, 'Hello again');
   expect(systemText()).toMatch(EXPERT);

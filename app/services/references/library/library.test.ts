@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { phone } from '../../../../phone/ports/phone.ts';
 import { installEmbeddingModel } from '../../../../tests/support/embeddingModel.ts';
 import { CACHES, REFERENCES_APP_PATH } from '../../../config/folders.ts';
-import { closeOpenWork } from '../../backup/openWork.ts';
+import { closeAllBeforeRestore } from '../../backup/closeBeforeRestore.ts';
 import { Database } from '../../database/Database.ts';
 import { wholeNumber } from '../../settings/typedValues.ts';
 import { UserSettingKey } from '../../settings/UserSettingKey.ts';
@@ -23,7 +23,7 @@ beforeEach(async () => {
   await phone.files.makeFolder(REFERENCES_APP_PATH);
 });
 
-/** `chunks`: their texts, and whether each has its vector; null for a summary still to be written. */
+/** `chunks` are texts, and whether they have a vector. Null is a missing summary. */
 async function store(name: string, size: number, chunks: [string | null, boolean, number[]?][] = []): Promise<number> {
   await phone.files.writeText(`${REFERENCES_APP_PATH}/${name}`, 'x'.repeat(size));
   const document = await REFERENCES.insertReferenceDocument(name, name);
@@ -137,9 +137,9 @@ test('the viewer shows a text below its summaries', async () => {
     ['ab', 'c'],
   ]);
   expect(quality).toBe('basic');
-  // There is no model on this phone.
+  // No model is installed.
   const run = viewed.process();
-  // Whoever opens it meanwhile sees how far it is.
+  // Opening it again shows the running process.
   expect(ViewedDocument.open(doc)).toBe(viewed);
   await Promise.all([run, viewed.process()]);
   expect(alerts).toHaveBeenCalledExactlyOnceWith('Error', expect.stringContaining('Embedding model not found'));
@@ -166,7 +166,7 @@ test('before a backup takes its place nothing more is made of a document, and la
   const left = () => REFERENCES.countChunksWithoutEmbeddingsForReferenceDocumentId(id);
   const run = viewed.process();
   await vi.waitFor(() => expect(viewed.state.getState().status).toMatch('Generating embeddings'));
-  await closeOpenWork();
+  await closeAllBeforeRestore();
   const leftThen = await left();
   expect(leftThen).toBeGreaterThan(0);
   await run;
@@ -209,13 +209,12 @@ test.each([
 });
 
 test('a setting is stored as typed, unless something is wrong with it', async () => {
-  const { maxInjections, summaryThreshold, prefix } = new ReferenceSettings();
-  maxInjections.change('0');
-  summaryThreshold.change('0');
-  prefix.change('');
+  const settings = new ReferenceSettings();
+  settings.change({ maxInjections: '0', summaryThreshold: '0', prefix: '' });
   const { REFERENCE_MAX_INJECTIONS, REFERENCE_SUMMARY_THRESHOLD, REFERENCE_INJECT_PREFIX } = UserSettingKey;
   await vi.waitFor(async () => expect(await UserSettingsService.getSetting(REFERENCE_INJECT_PREFIX)).toBe(''));
-  expect(maxInjections.state.getState()).toEqual({ text: '0', error: 'Must be at least 1' });
+  const { values, errors } = settings.state.getState();
+  expect([values.maxInjections, errors]).toEqual(['0', { maxInjections: 'Must be at least 1' }]);
   expect(await UserSettingsService.getSetting(REFERENCE_MAX_INJECTIONS)).toBe(1);
   expect(await UserSettingsService.getSetting(REFERENCE_SUMMARY_THRESHOLD)).toBe(0);
 });

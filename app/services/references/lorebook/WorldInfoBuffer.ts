@@ -1,4 +1,4 @@
-import { findForeignPatterns } from '../../utils/patterns/foreignPatterns.ts';
+import { testUntrustedPatterns } from '../../utils/patterns/untrustedPatterns.ts';
 import { readPattern } from './readPattern.ts';
 import { type WorldInfoEntry, WorldInfoLogic } from './WorldInfoEntry.ts';
 
@@ -81,7 +81,7 @@ export class WorldInfoBuffer {
 
   private async search(text: string, patterns: Map<string, RegExp>): Promise<void> {
     if (!patterns.size) return;
-    const found = await findForeignPatterns(text, [...patterns.values()]);
+    const found = await testUntrustedPatterns(text, [...patterns.values()]);
     const searched = this.about(text);
     for (const [index, key] of [...patterns.keys()].entries()) searched.patterns.set(key, found[index] === true);
   }

@@ -1,4 +1,5 @@
-import { phone } from '../../../../phone/ports/phone.ts';
+import { t } from '../../../i18n/translation.ts';
+import { tell, translateError } from '../../utils/alerts.ts';
 import { isRecord } from '../../utils/values.ts';
 import type { WorldInfoEntry } from './WorldInfoEntry.ts';
 
@@ -7,7 +8,8 @@ export async function parseSTLorebookJson(json: string): Promise<WorldInfoEntry[
   try {
     return readEntries(JSON.parse(json));
   } catch (error) {
-    phone.alerts.show(`Failed to parse STLorebook JSON: ${error}`).catch(console.error);
+    const { name } = error as Error;
+    tell('Failed to parse STLorebook JSON: {{error}}', undefined, { error: `${name}: ${translateError(error)}` });
     return [];
   }
 }
@@ -21,13 +23,14 @@ export function readEntries(book: unknown): WorldInfoEntry[] {
 }
 
 function readEntry(key: string, entry: Record<string, unknown>): WorldInfoEntry {
-  const required = (value: unknown, name: string) => {
-    if (value === undefined || value === null) throw new Error(`Entry ${key} is missing ${name}`);
-    return value;
+  const required = (value: unknown, field: string) => {
+    if (value !== undefined && value !== null) return value;
+    if (field === 'uid') throw new Error(t('Entry {{key}} is missing a UID', { key }));
+    throw new Error(t('Entry {{key}} is missing {{field}}', { key, field }));
   };
   return {
     group: entry.group ?? 'default',
-    uid: required(entry.uid, 'a UID'),
+    uid: required(entry.uid, 'uid'),
     groupWeight: entry.groupWeight ?? 1,
     world: entry.world ?? '',
     content: required(entry.content, 'content'),

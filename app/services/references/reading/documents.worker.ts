@@ -1,4 +1,4 @@
-import { answerQuestions } from '../../utils/SideWorker.ts';
+import { serveWorkerCalls } from '../../utils/BackgroundWorker.ts';
 import * as operations from './documentOperations.ts';
 
-answerQuestions(operations);
+serveWorkerCalls(operations);

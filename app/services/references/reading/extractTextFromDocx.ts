@@ -1,4 +1,5 @@
 import { phone } from '../../../../phone/ports/phone.ts';
+import { t } from '../../../i18n/translation.ts';
 import { messageOf } from '../../utils/errors.ts';
 import { askReader } from './askReader.ts';
 import { readUnzipped } from './readUnzipped.ts';
@@ -20,7 +21,7 @@ export async function extractTextFromDocx(path: string): Promise<string> {
     console.error('Error extracting text from DOCX:', error);
     const isDamaged = /zip|central directory/i.test(messageOf(error));
     const reason = isDamaged ? 'it is damaged, or not a DOCX file.' : messageOf(error);
-    throw new Error(`Failed to extract text from DOCX: ${reason}`);
+    throw new Error(t('Failed to extract text from DOCX: {{reason}}', { reason: t(reason) }));
   }
 }
 

@@ -1,3 +1,4 @@
+import { t } from '../../../i18n/translation.ts';
 import { messageOf } from '../../utils/errors.ts';
 import { askReader } from './askReader.ts';
 import { decodeText } from './decodeText.ts';
@@ -45,6 +46,6 @@ async function readBook(folder: string, onProgress?: (part: number) => void): Pr
 function resolve(file: string, address: string): string {
   const book = 'file://';
   const { protocol, host, pathname } = new URL(address, book + file.split('/').map(encodeURIComponent).join('/'));
-  if (protocol !== 'file:' || host) throw new Error(`${address} lies outside the book`);
+  if (protocol !== 'file:' || host) throw new Error(t('{{address}} lies outside the book', { address }));
   return decodeURIComponent(pathname);
 }

@@ -1,7 +1,7 @@
 import { inTurn } from '../../../../phone/ports/inTurn.ts';
 import { phone } from '../../../../phone/ports/phone.ts';
 import { CACHES } from '../../../config/folders.ts';
-import { MOST_UNPACKED } from '../../utils/files.ts';
+import { MAX_UNPACKED_BYTES } from '../../utils/files.ts';
 
 const UNZIPPED = 'temp_epub_';
 
@@ -11,7 +11,7 @@ export function readUnzipped<Result>(path: string, read: (folder: string) => Pro
     try {
       await deleteUnzipped();
       const folder = `${CACHES}/${UNZIPPED}${Date.now()}`;
-      await phone.zip.unzip(path, folder, undefined, MOST_UNPACKED);
+      await phone.zip.unzip(path, folder, undefined, MAX_UNPACKED_BYTES);
       return await read(folder);
     } finally {
       await deleteUnzipped();

@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest';
 import { phone } from '../../../../phone/ports/phone.ts';
-import { loadTranslations, speak } from '../../../i18n/translation.ts';
+import { loadTranslations, setInterfaceLanguage } from '../../../i18n/translation.ts';
 import { extractTextFromFileUri } from './extractTextFromFileUri.ts';
 
 const PICTURE = `data:image/png;base64,${'A'.repeat(5000)}`;
@@ -12,7 +12,7 @@ async function extract(name: string, content: string | number[] | Uint8Array): P
   return extractTextFromFileUri(`file://${path}`);
 }
 
-/** EPUB and DOCX are archives of such files. */
+/** Writes an EPUB or DOCX file, which is a ZIP archive, and extracts its text. */
 async function extractArchive(name: string, members: Record<string, string>): Promise<string> {
   const folder = `/temporary/members-${crypto.randomUUID()}`;
   for (const [member, text] of Object.entries(members)) {
@@ -33,7 +33,7 @@ test.each([
   expect(await extract(`${name} 100%.TXT`, bytes)).toBe(GREETING);
 });
 
-/** The same words as editors of their countries once saved them. */
+/** Texts in old encodings. */
 test.each([
   ['ja', '竜は眠る。カレー', '97b382cd96b082e98142834a838c815b'],
   ['ja', '竜は眠る。', 'ceb5a4cfccb2a4eba1a3'],
@@ -47,9 +47,9 @@ test.each([
   ['en', 'Le café fermé', '4c6520636166e9206665726de9'],
 ])('an old text is read as is usual in the language %s: %s', async (language, text, hex) => {
   await loadTranslations(language);
-  speak(language);
+  setInterfaceLanguage(language);
   const bytes = Buffer.from(hex, 'hex');
-  const read = await extract('old.txt', bytes).finally(() => speak('en'));
+  const read = await extract('old.txt', bytes).finally(() => setInterfaceLanguage('en'));
   expect(read).toBe(text);
 });
 
@@ -98,7 +98,7 @@ test('a Word document becomes HTML without its pictures', async () => {
   expect(html.length).toBeLessThan(100);
 });
 
-/** One page that shows these lines. */
+/** A PDF with one page of text. */
 const pdf = (...lines: string[]) => {
   const stream = `BT /F1 12 Tf 14 TL 50 700 Td ${lines.map((line) => `(${line}) Tj T*`).join(' ')} ET`;
   return `%PDF-1.4
@@ -137,7 +137,7 @@ test('a book without a readable chapter fails', async () => {
   );
 });
 
-/** What is small on disk, and would take a page's memory or its time for ever. */
+/** Small files that would need too much memory or time. */
 describe('bombs', () => {
   const book = (chapter: string, count: number) => ({
     'META-INF/container.xml': CONTAINER,

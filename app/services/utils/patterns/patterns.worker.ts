@@ -1,4 +1,4 @@
-import { answerQuestions } from '../SideWorker.ts';
-import * as operations from './operations.ts';
+import { serveWorkerCalls } from '../BackgroundWorker.ts';
+import * as operations from './patternOperations.ts';
 
-answerQuestions(operations);
+serveWorkerCalls(operations);

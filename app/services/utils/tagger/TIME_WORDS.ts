@@ -1,14 +1,14 @@
-/** How a language speaks of time. The words are patterns; those that hold others stand before them. */
+/** A language's words for dates and times, as patterns. Longer ones come before those that they contain. */
 export interface TimeWords {
-  /** From the sign for a time to its words. "oclock" stands behind hours of the clock, "day-no" beside a day's number. */
+  /** Each English word or sign with its translations. "oclock" follows an hour, "day-no" marks the number of a day. */
   words: [sign: string, words: string][];
-  /** From Sunday on; "_" is a blank within one. */
+  /** Starting with Sunday, separated by spaces; "_" is a space within a name. */
   weekdays: string;
-  /** From January on; none where they are numbered. */
+  /** Starting with January; missing if the language numbers its months. */
   months?: string;
-  /** From one on, for hours and counts. */
+  /** Starting with one. */
   numbers?: string;
-  /** Without blanks between words. */
+  /** The language has no spaces between words. */
   isJoined?: boolean;
 }
 
@@ -20,7 +20,7 @@ const HAN_MINUTES: TimeWords['words'] = [
   ['15', '十五'],
 ];
 
-/** English has none: its parser reads it as it is. */
+/** English is missing, because the date parser understands it. */
 export const TIME_WORDS: Record<string, TimeWords> = {
   es: {
     words: [
@@ -38,7 +38,14 @@ export const TIME_WORDS: Record<string, TimeWords> = {
       ['noon', '(?:al? )?mediod[ií]a'],
       ['midnight', '(?:a )?medianoche'],
       ['half', 'y media'],
+      ['in 15 minutes', '(?:(?:en|dentro de|de) )?un cuarto de hora'],
       ['15', 'y cuarto'],
+      ['less 15', 'menos cuarto'],
+      ['less 20', 'menos veinte'],
+      ['less 10', 'menos diez'],
+      ['20', 'y veinte'],
+      ['10', 'y diez'],
+      ['', '(?<=\\d )y(?= \\d\\d)'],
       ['in 30 minutes', '(?:(?:en|dentro de) )?media hora'],
       ['in', '(?:en|dentro de|de)(?= \\S+ (?:hora|minuto|d[ií]a))'],
       ['at', 'a las?'],
@@ -68,7 +75,13 @@ export const TIME_WORDS: Record<string, TimeWords> = {
       ['noon', '(?:à )?midi'],
       ['midnight', '(?:à )?minuit'],
       ['half', 'et demie?'],
+      ['in 15 minutes', "(?:dans |d['’])?un quart d['’]heure"],
       ['15', 'et quart'],
+      ['less 15', 'moins le quart'],
+      ['less 20', 'moins vingt'],
+      ['less 10', 'moins dix'],
+      ['20', '(?<=heures? )vingt'],
+      ['10', '(?<=heures? )dix'],
       ['in 30 minutes', "(?:dans |d['’])?une demi-heure"],
       ['in', '(?:dans|pendant|de)(?= \\S+ (?:h|min|jour))'],
       ['at', 'à|vers'],
@@ -158,6 +171,12 @@ export const TIME_WORDS: Record<string, TimeWords> = {
       ['noon', '(?:w )?południe'],
       ['midnight', '(?:o )?północy?'],
       ['half-to', '(?:o )?wpół do'],
+      ['quarter-to', 'za kwadrans(?= \\p{L}+a(?!\\p{L}))'],
+      ['quarter-past', 'kwadrans po'],
+      ['in 15 minutes', '(?:(?:za|na) )?kwadrans'],
+      ['30', 'trzydzieści'],
+      ['hours half', 'i pół godziny'],
+      ['in 90 minutes', '(?:(?:za|na) )?półtorej godziny'],
       ['in 30 minutes', '(?:za )?pół godziny'],
       ['in 1 hours', 'za godzinę'],
       ['in', '(?:za|na)(?= \\S+ (?:min|godz))'],
@@ -190,6 +209,12 @@ export const TIME_WORDS: Record<string, TimeWords> = {
       ['noon', '(?:ao )?meio[- ]dia'],
       ['midnight', '(?:à )?meia[- ]noite'],
       ['half', 'e meia'],
+      ['quarter-to', '(?:às )?quinze para as'],
+      ['in 15 minutes', '(?:(?:em|daqui a|de) )?um quarto de hora'],
+      ['', '(?<=\\d )e(?= \\d\\d)'],
+      ['20', 'e vinte'],
+      ['15', 'e quinze'],
+      ['10', 'e dez'],
       ['in 30 minutes', '(?:(?:em|daqui a|de) )?meia hora'],
       ['in', '(?:em|daqui a|dentro de|de)(?= \\S+ (?:h|min|dia))'],
       ['at', 'às?|as(?= \\d)'],
@@ -219,7 +244,10 @@ export const TIME_WORDS: Record<string, TimeWords> = {
       ['evening', 'вечера|вечером'],
       ['noon', '(?:в )?полдень'],
       ['midnight', '(?:в )?полночь'],
+      ['quarter-to', 'без четверти'],
+      ['in 15 minutes', '(?:(?:через|на) )?четверть часа'],
       ['in 30 minutes', '(?:через )?полчаса'],
+      ['in 90 minutes', '(?:(?:через|на) )?полтора часа'],
       ['in 1 hours', 'через час'],
       ['in', '(?:через|на)(?= \\S+ (?:час|мин|д))'],
       ['at', 'в|на|к'],
@@ -253,6 +281,7 @@ export const TIME_WORDS: Record<string, TimeWords> = {
       ['', 'hẹn giờ'],
       ['in 30 minutes', '(?:sau )?(?:nửa tiếng|nửa giờ)(?: nữa)?'],
       ['half', 'rưỡi'],
+      ['less', 'kém'],
       ['in', 'sau|trong'],
       ['at', 'lúc|vào'],
       ['hours', 'tiếng'],
@@ -285,7 +314,12 @@ export const TIME_WORDS: Record<string, TimeWords> = {
       ['morning', '早上|上午|凌晨|早晨|早'],
       ['afternoon', '下午'],
       ['evening', '晚上|晚'],
-      ['in 30 minutes', '半个?小时'],
+      ['in 15 minutes', '一刻[钟鐘]'],
+      ['quarter-to', '差一刻'],
+      ['15', '一刻'],
+      ['in 90 minutes', '一[个個]半小[时時]'],
+      ['in 150 minutes', '[两兩][个個]半小[时時]'],
+      ['in 30 minutes', '半[个個]?小[时時]'],
       ['hours', '个?小时|個?小時'],
       ['minutes', '分钟|分鐘|(?<=\\d)分'],
       ['days', '天(?=[后後前])'],

@@ -1,15 +1,15 @@
 import { interfaceLanguage } from '../../../i18n/translation.ts';
-import { SideWorker } from '../SideWorker.ts';
-import type * as operations from './operations.ts';
+import { BackgroundWorker } from '../BackgroundWorker.ts';
+import type * as operations from './taggerOperations.ts';
 
-const tagger = new SideWorker<typeof operations>(
+const tagger = new BackgroundWorker<typeof operations>(
   () => new Worker(new URL('./tagger.worker.ts', import.meta.url), { type: 'module' }),
-  () => import('./operations.ts'),
+  () => import('./taggerOperations.ts'),
 );
 
-/** What the words of a text are. Reading the lists of words takes half a second: asked for early, they are there in time. */
-export const askTagger = tagger.ask.bind(tagger) as typeof tagger.ask;
+/** Analyses texts in a worker. The first call takes half a second longer, because the word lists are loaded. */
+export const askTagger = tagger.call.bind(tagger) as typeof tagger.call;
 
-/** Dates are read in the interface's language and in English. */
-export const askForDate = (name: 'findComingDate' | 'findPastDate', text: string): Promise<Date | null> =>
+/** Understands dates in the interface's language and in English. */
+export const askForDate = (name: 'findComingDate' | 'findDate' | 'findPastDate', text: string): Promise<Date | null> =>
   askTagger(name, { text, language: interfaceLanguage() });

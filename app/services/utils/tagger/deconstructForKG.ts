@@ -7,7 +7,7 @@ export interface TextParts {
   prepositions: string[];
 }
 
-/** Who and what a text speaks of, and how they are related. */
+/** The parts of a text from which the knowledge graph is built. */
 export function deconstructForKG(text: string): TextParts {
   const tagged = nlp(text);
   tagged.contractions().expand();

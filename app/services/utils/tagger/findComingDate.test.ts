@@ -29,13 +29,21 @@ test.each([
   ['Set a timer for an hour and a half', '1 22:00'],
   ['Set a timer for 1 hour 30', '1 22:00'],
   ['Timer: half an hour', '1 21:00'],
+  ['Set a timer for two and a half hours', '1 23:00'],
+  ['Set a timer for a quarter of an hour', '1 20:45'],
+  ['Set an alarm for twenty past nine', '2 09:20'],
+  ['Wake me at 5 to 8', '2 07:55'],
+  ['Set an alarm for eight in the evening', '2 20:00'],
+  ['Set an alarm for 8 tomorrow evening', '2 20:00'],
+  ['Set an alarm for 12 tonight', '2 00:00'],
+  ['Football tomorrow from 5 to 8', '2 05:00'],
   ['Remind me on the 18th at noon', '18 12:00'],
   ['On January 14, see the dentist at 6pm', '14 18:00'],
   ['At 6pm see the dentist, on Thursday', '7 18:00'],
   ['Wake me at 7. Tomorrow at 9 I see Ann', '2 07:00'],
 ])('"%s" means the %s', (text, date) => expect(read(text)).toBe(date));
 
-test('a day and a time that stand apart mean the full minute', () => {
+test('a separate day and time are combined without seconds', () => {
   const now = new Date(2027, 0, 1, 20, 30, 43, 985);
   const date = findComingDate({ text: 'Tomorrow I see the dentist at 9:15', now });
   expect(date).toEqual(new Date(2027, 0, 2, 9, 15));
@@ -48,6 +56,7 @@ test.each([
   'Make a note: half of the cake is for Ann',
   'Note 3 litres of milk and 12 rolls',
   'Note that it is on the 3rd floor',
+  'Remind me 30 minutes before the meeting',
 ])('"%s" names no time', (text) => expect(read(text)).toBeNull());
 
 const EVERYDAY = {
@@ -174,7 +183,7 @@ const SENTENCES: Record<string, string[]> = {
   ],
 };
 
-test.each(Object.keys(SENTENCES))('everyday times are understood in "%s", and in English beside it', (language) => {
+test.each(Object.keys(SENTENCES))('usual times are understood in "%s" and in English', (language) => {
   const expected = Object.values(EVERYDAY);
   const table = SENTENCES[language] ?? [];
   expect(table.map((text) => [text, read(text, language)])).toEqual(
@@ -183,6 +192,27 @@ test.each(Object.keys(SENTENCES))('everyday times are understood in "%s", and in
   expect(read('Wake me tomorrow at 7', language)).toBe('2 07:00');
   expect(read('Remind me in an hour and a half', language)).toBe('1 22:00');
 });
+
+test.each([
+  ['es', 'Despiértame a las ocho menos cuarto', '2 07:45'],
+  ['es', 'Alarma a las 6 y 20', '2 06:20'],
+  ['fr', 'Réveille-moi à huit heures moins le quart', '2 07:45'],
+  ['fr', 'Rappelle-moi dans une heure et demie', '1 22:00'],
+  ['pl', 'Obudź mnie za kwadrans ósma', '2 07:45'],
+  ['pl', 'Minutnik na półtorej godziny', '1 22:00'],
+  ['pt', 'Alarme às 6 e 15', '2 06:15'],
+  ['pt', 'Lembre-me daqui a uma hora e meia', '1 22:00'],
+  ['ru', 'Разбуди меня без четверти восемь', '2 07:45'],
+  ['ru', 'Таймер на четверть часа', '1 20:45'],
+  ['vi', 'Báo thức 8 giờ kém 15', '2 07:45'],
+  ['zh', '一个半小时后提醒我', '1 22:00'],
+  ['zh', '差一刻八点叫我', '2 07:45'],
+  ['ja', '8時15分前に起こして', '2 07:45'],
+  ['ko', '밤 12시에 알려줘', '2 00:00'],
+  ['pl', 'Obudź mnie kwadrans po ósmej', '2 08:15'],
+  ['pl', 'Przypomnij za dwie i pół godziny', '1 23:00'],
+  ['fr', 'Réveille-moi à sept heures vingt', '2 07:20'],
+])('in "%s", "%s" means the %s', (language, text, date) => expect(read(text, language)).toBe(date));
 
 test.each([
   ['es', '¿Qué dije el lunes pasado?', 28],

@@ -9,24 +9,29 @@ const MONTHS = [
 const PART = '(morning|afternoon|evening)';
 const UNIT = '(?:hours|minutes|days)';
 
-/** The hour of a clock that shows twenty-four. */
+/** Converts to the 24-hour clock. */
 function clock(part: string, hour: string, minutes: string): string {
+  if (part === 'evening' && hour === '12') return `at 0:${minutes}`;
   const isLate = part === 'morning' ? false : Number(hour) < 12 && (part === 'afternoon' || Number(hour) > 4);
   return `at ${Number(hour) + (isLate ? 12 : 0)}:${minutes}`;
 }
 
 const dayOf = (month: string, day: string) => `${day} ${MONTHS[Number(month) - 1] ?? month}`;
 
-/** Turn signs around numbers into what the English parser reads. In their order. */
+/** Convert the signs of `TIME_WORDS` with their numbers into English, in this order. */
 const FORMS: [pattern: RegExp, written: (...groups: string[]) => string][] = [
-  [/\b(\d+) hours half\b/g, (hours) => `${hours} hours 30 minutes`],
   [/\bin (\d+) oclock\b/g, (hours) => `in ${hours} hours`],
+  [/\b(\d+) hours half\b/g, (hours) => `${hours} hours 30 minutes`],
   [/\b(\d+) oclock (later|ago)\b/g, (hours, side) => `${hours} hours ${side}`],
   [/\bhalf-to (\d+)/g, (hour) => `${Number(hour) - 1 || 12}:30`],
+  [/\bquarter-to (\d+)(?: oclock)?/g, (hour) => `${Number(hour) - 1 || 12}:45`],
+  [/\bquarter-past (\d+)/g, (hour) => `${hour}:15`],
+  [/\b(\d+)(?: oclock)? less (\d\d?)\b/g, (hour, minutes) => `${Number(hour) - 1 || 12}:${60 - Number(minutes)}`],
   [/\b(\d+)(?: oclock)? half\b/g, (hour) => `${hour}:30`],
+  [/\b(\d+) oclock (\d\d?) minutes ago\b/g, (hour, minutes) => `${Number(hour) - 1 || 12}:${60 - Number(minutes)}`],
   [/\b(\d+) oclock (\d+)(?: minutes)?\b/g, (hour, minutes) => `${hour}:${minutes.padStart(2, '0')}`],
   [/\b(\d+) oclock\b/g, (hour) => `${hour}:00`],
-  [/\bat (\d+)[. ](\d\d)\b/g, (hour, minutes) => `${hour}:${minutes}`],
+  [/\bat (\d+)[. ](\d\d)\b/g, (hour, minutes) => `at ${hour}:${minutes}`],
   [new RegExp(`\\bat (\\d+)(?![\\d:/.]\\d|\\d| ${UNIT})`, 'g'), (hour) => `${hour}:00`],
   [new RegExp(`(?<![:\\d])(\\d+) ${PART}`, 'g'), (hour, part) => `${hour}:00 ${part}`],
   [new RegExp(`${PART} (?:at )?(\\d+):(\\d\\d)`, 'g'), clock],
@@ -52,7 +57,7 @@ const FORMS: [pattern: RegExp, written: (...groups: string[]) => string][] = [
 type Reader = (text: string) => string;
 const readers = new Map<string, Reader>();
 
-/** A text whose dates and times are in English, as far as a language's everyday words for them are known. */
+/** Translates the usual words for dates and times into English. The other words stay. */
 export function inEnglish(text: string, language: string): string {
   const words = TIME_WORDS[language];
   if (!words) return text;
@@ -70,14 +75,14 @@ function makeReader({ words, weekdays, months = '', numbers = '', isJoined }: Ti
     list.split(' ').flatMap((word, index) => (word ? [[names[index] ?? '', word.replaceAll('_', ' ')]] : []));
   const signs = [...named(weekdays, WEEKDAYS), ...named(months, MONTHS), ...words];
   const sign = new RegExp(whole(signs.map(([, word]) => `(${word})`).join('|')), 'giu');
-  // The longer ones stand behind those that they begin with.
+  // Longer numbers come first, because some begin with a shorter one.
   const counts = named(
     numbers,
     Array.from({ length: 12 }, (_, index) => `${index + 1}`),
   ).reverse();
   const count = counts.map(([, word]) => `(${word})`).join('|');
   const counted = new RegExp(
-    `(?<=\\b(?:at|half-to) )${whole(count)}|${whole(count)}(?= *(?:oclock|hours|minutes|days|morning|evening)\\b)`,
+    `(?<=\\b(?:at|half-to|quarter-to|quarter-past) )${whole(count)}|${whole(count)}(?= *(?:oclock|hours|minutes|days|morning|evening)\\b)`,
     'giu',
   );
   const nameOf = (list: TimeWords['words'], groups: unknown[]) =>
@@ -85,7 +90,7 @@ function makeReader({ words, weekdays, months = '', numbers = '', isJoined }: Ti
   return (text) =>
     text
       .normalize('NFKC')
-      // Where words are joined, the month comes first.
+      // Languages without spaces write the month first.
       .replace(/\b(\d\d?)\/(\d\d?)\b/g, isJoined ? ' $1 month-no $2 day-no ' : '$&')
       .replace(sign, (_, ...groups) => ` ${nameOf(signs, groups)} `)
       .replace(/ +/g, ' ')

@@ -5,7 +5,7 @@ import { ENDS, spellTimes } from './spellTimes.ts';
 
 export interface DateQuestion {
   text: string;
-  /** The interface's. English is always understood. */
+  /** Language of the interface. English is always understood too. */
   language?: string;
   now?: Date;
 }
@@ -17,12 +17,12 @@ const BARE_DAY = new RegExp(
 );
 
 export interface FoundDates {
-  /** What was read: the dates stand in it. */
+  /** The text in which the dates were found. */
   words: string;
   dates: ParsedResult[];
 }
 
-/** All dates and times in a text, read in the user's language or in English: the longer match counts. */
+/** All dates and times in a text, in the user's language or in English: the one with the longer matches. */
 export function parseDates({ text, language = 'en', now = new Date() }: DateQuestion, isComing: boolean): FoundDates {
   const read = (original: string): FoundDates => {
     const dated = original.replace(BARE_DAY, (_, before, day) => `${before} ${dateOf(Number(day), now, isComing)}`);
@@ -35,7 +35,7 @@ export function parseDates({ text, language = 'en', now = new Date() }: DateQues
 
 const lengthOf = ({ dates }: FoundDates) => dates.reduce((length, { text }) => length + text.length, 0);
 
-/** The nearest such day of a month, today included. */
+/** The nearest date with this day of the month, today included. */
 function dateOf(day: number, now: Date, isComing: boolean): string {
   const step = isComing ? 1 : -1;
   const date = new Date(now.getFullYear(), now.getMonth(), now.getDate());

@@ -2,28 +2,29 @@ import { phone } from '../../../../phone/ports/phone.ts';
 import { AVAILABLE_LANGUAGES } from '../../../models/languages.ts';
 import { UserSettingKey } from '../../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../../settings/UserSettingsService.ts';
-import type { Hearing, Recogniser } from './Recogniser.ts';
+import { ask } from '../../utils/alerts.ts';
+import type { Recogniser, RecogniserListener } from './Recogniser.ts';
 
-/** The phone says so when a new try won't help. */
-const LASTING = 5;
+/** Error code for errors that a retry doesn't solve. */
+const PERMANENT_ERROR = 5;
 
 const ASK_FOR_PERMISSION =
   'Please grant "do-not-disturb" permission for Veyra to use native speech-to-text. (This is used to mute other sounds so you are not disturbed when chatting with Veyra.)';
 
-/** Recognisers come and go with screens and languages; a user who said no means it for all of them. */
+/** Asks only once in each session, although recognisers are created often. */
 let hasAsked = false;
 
-/** The phone's own. It hears one utterance, and then has to be started again. */
-export async function openPhoneRecogniser(hearing: Hearing, language: string): Promise<Recogniser> {
+/** The device's own recogniser. It must be started again after each utterance. */
+export async function openPhoneRecogniser(listener: RecogniserListener, language: string): Promise<Recogniser> {
   const chosen = await UserSettingsService.getSetting(UserSettingKey.VOICE_CHAT_NATIVE_STT_LOCALE);
   const code = language || 'en';
   const locale = chosen?.trim() ? chosen : (AVAILABLE_LANGUAGES[code]?.BCP47 ?? code);
 
   const { recogniser } = phone;
   const removals = [
-    recogniser.on('partialResults', ([text]) => text !== undefined && hearing.onPartial(text)),
-    recogniser.on('results', ([text = '']) => hearing.onFinal(text)),
-    recogniser.on('error', ({ code, message }) => hearing.onFailure(message, code !== LASTING)),
+    recogniser.on('partialResults', ([text]) => text !== undefined && listener.onPartial(text)),
+    recogniser.on('results', ([text = '']) => listener.onFinal(text)),
+    recogniser.on('error', ({ code, message }) => listener.onFailure(message, code !== PERMANENT_ERROR)),
   ];
   return {
     start() {
@@ -41,11 +42,11 @@ export async function openPhoneRecogniser(hearing: Hearing, language: string): P
   };
 }
 
-/** Not before the user speaks: some screens only have a microphone among other things. */
+/** Asks when the user starts to speak, not when the screen opens, because many screens have a microphone button. */
 async function askForPermission(): Promise<void> {
   if (hasAsked) return;
   hasAsked = true;
   if (await phone.VeyraNativeUtils.checkNotificationPermission()) return;
-  const pressed = await phone.alerts.show('Notification Permission Required', ASK_FOR_PERMISSION, [{ text: 'OK' }]);
+  const pressed = await ask('Notification Permission Required', ASK_FOR_PERMISSION);
   if (pressed === 0) await phone.VeyraNativeUtils.requestNotificationPermission();
 }

@@ -1,14 +1,14 @@
-/** What a recogniser tells. */
-export interface Hearing {
+/** Gets the events of a recogniser. */
+export interface RecogniserListener {
   onPartial(text: string): void;
   /** The utterance is over. */
   onFinal(text: string): void;
-  /** `isPassing`: it only has to be started again. */
-  onFailure(message: string, isPassing?: boolean): void;
+  /** `isTemporary` means that a restart solves the problem. */
+  onFailure(message: string, isTemporary?: boolean): void;
   onFileComplete(): void;
 }
 
-/** One that is ready to listen. */
+/** A recogniser that is ready to listen. */
 export interface Recogniser {
   start(): Promise<void>;
   stop(): Promise<void>;

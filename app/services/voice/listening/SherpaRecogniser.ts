@@ -4,20 +4,20 @@ import { t } from '../../../i18n/translation.ts';
 import { WHISPER_LANGUAGES } from '../../../models/whisperLanguages.ts';
 import { UserSettingKey } from '../../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../../settings/UserSettingsService.ts';
-import type { Hearing, Recogniser } from './Recogniser.ts';
+import type { Recogniser, RecogniserListener } from './Recogniser.ts';
 
-/** Comes with the voice chat's present data, and with none before. */
-const MARK = `${VOICE_CHAT_APP_DIR}/kroko-en/en_decoder.onnx`;
+/** Exists only in the current version of the voice chat's data. */
+const NEWEST_FILE = `${VOICE_CHAT_APP_DIR}/kroko-en/en_decoder.onnx`;
 
-/** On this machine alone: listens with the voice chat's models. */
-export async function openSherpaRecogniser(hearing: Hearing): Promise<Recogniser> {
+/** Recognises speech on this device, with the models of the voice chat. */
+export async function openSherpaRecogniser(listener: RecogniserListener): Promise<Recogniser> {
   await prepare();
   const { Sherpa } = phone;
   const removals = [
-    Sherpa.on('RECOGNISED_PARTIAL_SPEECH', hearing.onPartial),
-    Sherpa.on('RECOGNISED_SPEECH', hearing.onFinal),
-    Sherpa.on('FILE_PROCESSING_COMPLETE', hearing.onFileComplete),
-    Sherpa.on('SHERPA_ERROR', (message, { side }) => side === 'recognition' && hearing.onFailure(message)),
+    Sherpa.on('RECOGNISED_PARTIAL_SPEECH', listener.onPartial),
+    Sherpa.on('RECOGNISED_SPEECH', listener.onFinal),
+    Sherpa.on('FILE_PROCESSING_COMPLETE', listener.onFileComplete),
+    Sherpa.on('SHERPA_ERROR', (message, { side }) => side === 'recognition' && listener.onFailure(message)),
   ];
   return {
     start: () => Sherpa.startRecognisingVoice(),
@@ -31,7 +31,7 @@ export async function openSherpaRecogniser(hearing: Hearing): Promise<Recogniser
 }
 
 async function prepare(): Promise<void> {
-  if (!(await phone.files.exists(MARK))) {
+  if (!(await phone.files.exists(NEWEST_FILE))) {
     throw new Error(
       'The Voice Chat mini-app has been updated! Please reinstall Voice Chat mini-app in Veyra to get the latest features.',
     );

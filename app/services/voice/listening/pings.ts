@@ -3,10 +3,10 @@ import type { Sound } from '../../../../phone/ports/player.ts';
 
 type Ping = 'ai_listening_ping' | 'ai_processing_ping';
 
-/** Kept for the next time: they have to sound at once. */
+/** Kept in memory, so that they play without delay. */
 const sounds = new Map<Ping, Promise<Sound>>();
 
-/** From its start, also while it still sounds. Listening works without it. */
+/** Restarts a sound that is still playing. Errors are only logged. */
 export async function playPing(ping: Ping): Promise<void> {
   const loading = sounds.get(ping) ?? phone.player.load(`sounds/${ping}.mp3`);
   sounds.set(ping, loading);

@@ -1,15 +1,16 @@
 import { phone } from '../../../../phone/ports/phone.ts';
+import { t } from '../../../i18n/translation.ts';
 import type { Utterance, Voice } from './Voice.ts';
 
-/** A voice of the phone itself, which queues what it is given. */
+/** A voice of the device, which has its own queue. */
 export class PhoneVoice implements Voice {
-  /** Without an id the phone chooses. */
+  /** Without an id the device uses its default voice. */
   private constructor(private readonly voiceId?: string) {}
 
   static async open(voiceId?: string): Promise<PhoneVoice> {
-    // A chosen one may be online, and the only one.
+    // The status is only about local voices, but a chosen voice may be an online one.
     const status = voiceId ? 'success' : await phone.speech.status();
-    if (status !== 'success') throw new Error(`TTS initialization failed: ${status}`);
+    if (status !== 'success') throw new Error(t('TTS initialization failed: {{status}}', { status }));
     await phone.speech.duck(true);
     return new PhoneVoice(voiceId);
   }
@@ -23,7 +24,7 @@ export class PhoneVoice implements Voice {
         removals.push(speech.on(event, (_, origin) => origin.run === run && act()));
       when('start', () => {
         onStart();
-        // One text in reserve is enough: others want to be heard too.
+        // One waiting text is enough, because other speakers use the same queue.
         onReadyForNext();
       });
       when('finish', resolve);

@@ -2,29 +2,29 @@ import { phone } from '../../../../phone/ports/phone.ts';
 import type { TTSVoice } from '../../../models/TTSVoices.ts';
 import type { Utterance, Voice } from './Voice.ts';
 
-interface Taken extends Utterance {
+interface QueuedUtterance extends Utterance {
   end(error?: Error): void;
 }
 
-/** A voice that has been downloaded. The phone knows one at a time, which all speakers share. */
+/** A downloaded voice. The device can load only one at a time, which all speakers share. */
 export class SherpaVoice implements Voice {
-  /** Whose voice the phone has. */
+  /** The instance whose voice is loaded. */
   private static current: SherpaVoice | undefined;
 
-  /** All its texts are one run: they are heard, and end, in the order in which they were taken. */
+  /** Id of all texts of this instance. They are spoken in order. */
   private readonly run = crypto.randomUUID();
-  private readonly taken: Taken[] = [];
+  private readonly queue: QueuedUtterance[] = [];
   private readonly removals: (() => void)[];
 
   private constructor(private readonly voice: TTSVoice) {
     const { Sherpa } = phone;
     const mine = { run: this.run };
     this.removals = [
-      Sherpa.on('SPEECH_START', (_, { run }) => run === mine.run && this.taken[0]?.onStart()),
-      Sherpa.on('SPEECH_ENDING', (_, { run }) => run === mine.run && this.taken.at(-1)?.onReadyForNext()),
-      Sherpa.on('SPEECH_END', (_, { run }) => run === mine.run && this.taken.shift()?.end()),
+      Sherpa.on('SPEECH_START', (_, { run }) => run === mine.run && this.queue[0]?.onStart()),
+      Sherpa.on('SPEECH_ENDING', (_, { run }) => run === mine.run && this.queue.at(-1)?.onReadyForNext()),
+      Sherpa.on('SPEECH_END', (_, { run }) => run === mine.run && this.queue.shift()?.end()),
       Sherpa.on('SHERPA_ERROR', (message, { run, side }) => {
-        if (side === 'speech' && run === mine.run) this.taken.shift()?.end(new Error(message));
+        if (side === 'speech' && run === mine.run) this.queue.shift()?.end(new Error(message));
       }),
     ];
   }
@@ -43,9 +43,10 @@ export class SherpaVoice implements Voice {
 
   speak(utterance: Utterance): Promise<void> {
     return new Promise((resolve, reject) => {
-      this.taken.push({ ...utterance, end: (error) => (error ? reject(error) : resolve()) });
+      this.queue.push({ ...utterance, end: (error) => (error ? reject(error) : resolve()) });
       utterance.signal.addEventListener('abort', () => phone.Sherpa.stopTts(this.run), { once: true });
-      // Together, so that no other speaker's voice comes between them. A failure comes as the end of the text.
+      // Both calls directly after each other, so that no other speaker loads its voice in between. Errors arrive as
+      // events.
       this.load().catch(() => {});
       phone.Sherpa.generateVoice(utterance.text, this.voice.voiceId, 1, this.run);
     });
@@ -58,7 +59,7 @@ export class SherpaVoice implements Voice {
     await phone.Sherpa.disposeTts();
   }
 
-  /** Takes no time when the phone still has it. */
+  /** Does nothing on the device if the voice is still loaded. */
   private async load(): Promise<void> {
     SherpaVoice.current = this;
     const { modelDir = '', modelName, modelDataDir = '' } = this.voice;

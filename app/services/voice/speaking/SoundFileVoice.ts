@@ -3,10 +3,10 @@ import { phone } from '../../../../phone/ports/phone.ts';
 import { TEMPORARY } from '../../../config/folders.ts';
 import type { Utterance, Voice } from './Voice.ts';
 
-/** How long before the end of a sound the next one is asked for: about what a server takes. */
-const ASK_AHEAD_SECONDS = 3;
+/** The next text is requested this long before the end of a sound, because servers need about as much time. */
+const REQUEST_AHEAD_SECONDS = 3;
 
-/** A voice that comes over the network: each text becomes an MP3 file. */
+/** A voice of an online service, which returns an MP3 file for each text. */
 export class SoundFileVoice implements Voice {
   constructor(private readonly request: (text: string, signal: AbortSignal) => Promise<Uint8Array>) {}
 
@@ -24,13 +24,13 @@ export class SoundFileVoice implements Voice {
       const sound = await phone.player.load(file);
       signal.addEventListener('abort', () => sound.stop(), { once: true });
       await earlierSpoken;
-      const askNext = setTimeout(on.onReadyForNext, (sound.duration - ASK_AHEAD_SECONDS) * 1000);
+      const nextTimer = setTimeout(on.onReadyForNext, (sound.duration - REQUEST_AHEAD_SECONDS) * 1000);
       try {
         if (signal.aborted) return;
         on.onStart();
         await sound.play();
       } finally {
-        clearTimeout(askNext);
+        clearTimeout(nextTimer);
         await sound.release();
       }
     } catch (error) {

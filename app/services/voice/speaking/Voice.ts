@@ -1,16 +1,16 @@
 export interface Utterance {
   text: string;
-  /** Whoever gives it wants silence at once. */
+  /** Stops speaking immediately. */
   signal: AbortSignal;
   onStart(): void;
-  /** The voice can take the next text: it won't be heard before this one is over. */
+  /** The next text can be passed to the voice. It will be spoken after this one. */
   onReadyForNext(): void;
 }
 
-/** One voice, as one speaker uses it. */
+/** The voice of one speaker. */
 export interface Voice {
-  /** Done when the text has been heard, or was stopped. */
+  /** Resolves when the text was spoken or stopped. */
   speak(utterance: Utterance): Promise<void>;
-  /** Everything it spoke is stopped by then. */
+  /** All texts must be stopped before. */
   dispose?(): Promise<void>;
 }

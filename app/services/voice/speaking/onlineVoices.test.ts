@@ -18,7 +18,7 @@ globalThis.veyraConfig = { ELEVEN_LABS_API_BASE_URL: `http://127.0.0.1:${(server
 afterAll(() => void server.close());
 const { TTSService } = await import('../TTSService.ts');
 
-/** Plays until told otherwise. */
+/** A sound that plays until it is stopped. */
 const played: string[] = [];
 let finish = (_how: 'ended' | 'stopped') => {};
 const sound = (): Sound => ({
@@ -43,7 +43,7 @@ connectPhone({
   alerts: { ...phone.alerts, show: async (title, message) => alerts.push(`${title}: ${message}`) },
 });
 
-test('an ElevenLabs voice is asked for each text; its files go, and so does its sound at a stop', async () => {
+test('an ElevenLabs voice requests each text; its files are deleted, and a stop ends the sound', async () => {
   const voice = { type: TTSType.ELEVEN_LABS, voiceId: 0, name: 'Ann', modelName: 'a/b', tags: [] };
   const service = await TTSService.createInstance(voice, false);
   const next = (on: 'onSpeechStart' | 'onSpeechEnd') => new Promise<void>((resolve) => service[on](resolve));

@@ -1,5 +1,6 @@
 import { phone } from '../../../../phone/ports/phone.ts';
 import { ELEVEN_LABS_API_BASE_URL, VEYRA_API_URL } from '../../../config/services.ts';
+import { t } from '../../../i18n/translation.ts';
 import { keyToSend, withoutKey } from '../../chat/replies/apiKey.ts';
 import { base64ToUint8Array } from '../../utils/bytes.ts';
 import { SoundFileVoice } from './SoundFileVoice.ts';
@@ -20,7 +21,10 @@ export function openElevenLabsVoice(voiceId: string, apiKey: string): SoundFileV
       as: 'bytes',
       signal,
     });
-    if (!ok) throw new Error(`ElevenLabs error: ${withoutKey(new TextDecoder().decode(body), apiKey)}`);
+    if (!ok)
+      throw new Error(
+        t('ElevenLabs error: {{answer}}', { answer: withoutKey(new TextDecoder().decode(body), apiKey) }),
+      );
     return body;
   });
 }
@@ -36,7 +40,7 @@ export async function openCloudVoice(name: string): Promise<SoundFileVoice> {
       body: JSON.stringify({ text, voice_id: name }),
       signal,
     });
-    if (!ok) throw new Error(`Veyra Cloud error: ${body}`);
+    if (!ok) throw new Error(t('Veyra Cloud error: {{answer}}', { answer: String(body) }));
     return base64ToUint8Array((JSON.parse(body) as { audio_base64: string }).audio_base64);
   });
 }

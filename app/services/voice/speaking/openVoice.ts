@@ -6,7 +6,7 @@ import { PhoneVoice } from './PhoneVoice.ts';
 import { SherpaVoice } from './SherpaVoice.ts';
 import type { Voice } from './Voice.ts';
 
-/** Done when it can speak. Without a voice the phone's own speaks. */
+/** Resolves when the voice is ready. Without a voice it opens the device's default voice. */
 export async function openVoice(voice?: TTSVoice): Promise<Voice> {
   if (!voice) return PhoneVoice.open();
   switch (voice.type) {
@@ -24,7 +24,7 @@ export async function openVoice(voice?: TTSVoice): Promise<Voice> {
   }
 }
 
-/** The one that has most in common with the character; the first of several. */
+/** The voice with the most tags in common with the character. */
 export function chooseCloudVoice(tags: readonly string[]): TTSVoice | undefined {
   const score = (voice: TTSVoice) => voice.tags.filter((tag) => tags.includes(tag)).length;
   return [...VEYRA_CLOUD_VOICES].sort((a, b) => score(b) - score(a))[0];

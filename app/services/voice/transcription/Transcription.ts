@@ -4,31 +4,34 @@ import { UserSettingKey } from '../../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../../settings/UserSettingsService.ts';
 import { isConfirmed, tell } from '../../utils/alerts.ts';
 import { messageOf } from '../../utils/errors.ts';
-import { Held } from '../../utils/Held.ts';
-import { KeptText } from '../../utils/KeptText.ts';
+import { LatestResource } from '../../utils/LatestResource.ts';
+import { PersistentText } from '../../utils/PersistentText.ts';
 import { openSpeechInput, type SpeechInput } from '../openSpeechInput.ts';
 
 const READY = 'Press the microphone to start recording.';
-const AWAKE = 'transcription';
+const WAKE_LOCK = 'transcription';
 const NATIVE =
   'This feature is not available in native mode. You must use a local model configured in the Voice Chat mini-app';
 
 interface TranscriptionState {
+  /** The kept transcript has been read. */
+  isLoaded: boolean;
   status: string;
-  /** There is a recogniser. */
+  /** The recogniser is ready. */
   isReady: boolean;
-  /** There will be none before the user has mended its settings. */
+  /** The recogniser couldn't be opened. The user must change its settings first. */
   hasFailed: boolean;
-  /** Somebody speaks, or a file is read. */
+  /** It is listening or reading a file. */
   isRecording: boolean;
   transcript: string;
-  /** What is being said just now. */
+  /** Text of the current utterance. */
   partial: string;
 }
 
-/** Writes down what the user says, or what a file holds. `t` translates. */
+/** Transcribes what the user says, or an audio file. */
 export class Transcription {
   readonly state = createStore<TranscriptionState>(() => ({
+    isLoaded: false,
     status: 'Initialising speech-to-text...',
     isReady: false,
     hasFailed: false,
@@ -36,51 +39,49 @@ export class Transcription {
     transcript: '',
     partial: '',
   }));
-  private readonly speechInput = new Held<SpeechInput>();
-  private readonly kept = new KeptText('transcript');
-  /** The phone's own recogniser hears one utterance, and then has to be started again. */
-  private hearsOneUtterance = false;
-  /** A start or stop that takes its time must not undo a later one. */
+  private readonly speechInput = new LatestResource<SpeechInput>();
+  private readonly savedText = new PersistentText('transcript');
+  /** The device's own recogniser must be started again after each utterance. */
+  private restartsAfterUtterance = false;
+  /** Number of the latest start or stop. The results of earlier ones are ignored. */
   private turn = 0;
   private isReading = false;
   private isOpen = false;
   private language = '';
 
-  constructor(private readonly t: (text: string) => string) {}
-
-  /** False: the recogniser must be chosen elsewhere first. */
+  /** Returns false if the user must choose another recogniser in the settings first. */
   async open(language: string): Promise<boolean> {
-    const { t } = this;
     this.isOpen = true;
     this.language = language;
-    this.write(await this.kept.read().catch(() => ''));
-    await phone.awake.hold(AWAKE).catch(console.warn);
+    const transcript = await this.savedText.read().catch(() => '');
+    this.state.setState({ transcript, isLoaded: true });
+    // The screen was closed meanwhile.
+    if (!this.isOpen) return true;
+    await phone.awake.hold(WAKE_LOCK).catch(console.warn);
     try {
       if (await UserSettingsService.getSetting(UserSettingKey.VOICE_CHAT_USE_NATIVE)) {
-        tell(t('Error'), t(NATIVE));
+        tell('Error', NATIVE);
         return false;
       }
-      this.hearsOneUtterance = !(await UserSettingsService.getEnabledApps()).includes('VoiceChatAppScreen');
-      // Left meanwhile.
+      this.restartsAfterUtterance = !(await UserSettingsService.getEnabledApps()).includes('VoiceChatAppScreen');
       if (!this.isOpen) return true;
       if (await this.speechInput.replace(() => this.openSpeechInput()))
         this.state.setState({ status: READY, isReady: true });
     } catch (error) {
       this.state.setState({ status: 'Speech-to-text is not ready.', hasFailed: true });
-      tell(t('Error'), t('Failed to initialize speech-to-text service: ') + t(messageOf(error)));
+      tell('Error', 'Failed to initialize speech-to-text service: {{error}}', { error });
     }
     return true;
   }
 
   async close(): Promise<void> {
     this.isOpen = false;
-    await Promise.all([this.speechInput.release(), phone.awake.release(AWAKE), this.kept.flush()]);
+    await Promise.all([this.speechInput.release(), phone.awake.release(WAKE_LOCK), this.savedText.flush()]);
   }
 
   async clear(): Promise<void> {
-    const { t } = this;
-    const question = t('What has been written down will be deleted.');
-    const isWanted = isConfirmed(t('Clear'), question, { text: t('Clear'), style: 'destructive' });
+    const question = 'What has been written down will be deleted.';
+    const isWanted = isConfirmed('Clear', question, { text: 'Clear', style: 'destructive' });
     if (await isWanted) this.write('');
   }
 
@@ -97,8 +98,8 @@ export class Transcription {
       if (turn !== this.turn) return;
       this.state.setState(isRecording ? { status: 'Listening...', partial: '' } : { status: READY });
     } catch (error) {
-      if (turn === this.turn) this.beReady();
-      tell(this.t('Error'), messageOf(error));
+      if (turn === this.turn) this.reset();
+      tell('Error', messageOf(error));
     }
   }
 
@@ -109,18 +110,19 @@ export class Transcription {
       const { files } = await phone.documents.pick();
       const [file] = files;
       if (!file) return;
-      if (!/\.wav$/i.test(file.name)) return tell('Invalid File', `You must select a WAV file: ${file.uri}`);
+      if (!/\.wav$/i.test(file.name))
+        return tell('Invalid File', 'You must select a WAV file: {{file}}', { file: file.uri });
       this.turn++;
       this.state.setState({ isRecording: true, status: 'Processing audio file...' });
       this.isReading = true;
       await recogniser.startRecognisingAudioFile(file.uri);
     } catch (error) {
-      this.beReady();
-      tell(this.t('Error'), this.t('Failed to process audio file: ') + messageOf(error));
+      this.reset();
+      tell('Error', 'Failed to process audio file: {{error}}', { error });
     }
   }
 
-  /** A file is read to its end, or until the recogniser goes. */
+  /** Reading a file can only be stopped by opening a new recogniser. */
   private async stopReading(): Promise<void> {
     this.isReading = false;
     await this.speechInput.replace(() => this.openSpeechInput());
@@ -131,12 +133,12 @@ export class Transcription {
       recogniser.onRecognisedSpeech((text) => {
         const { transcript, isRecording } = this.state.getState();
         this.write(`${transcript}\n\n${text}`.trim());
-        if (isRecording && this.hearsOneUtterance) recogniser.startRecognisingVoice().catch(() => this.beReady());
+        if (isRecording && this.restartsAfterUtterance) recogniser.startRecognisingVoice().catch(() => this.reset());
       }),
       recogniser.onRecognisedPartialSpeech((text) => this.state.setState({ partial: text.toLowerCase() })),
-      recogniser.onFailure(() => this.beReady()),
+      recogniser.onFailure(() => this.reset()),
       recogniser.onFileProcessingComplete(() => {
-        // A file that broke off has been told of.
+        // After an error the user has been told already.
         if (!this.state.getState().isRecording) return;
         this.isReading = false;
         this.state.setState({ isRecording: false, status: 'File processing complete!' });
@@ -147,10 +149,10 @@ export class Transcription {
 
   private write(transcript: string): void {
     this.state.setState({ transcript, partial: '' });
-    this.kept.keep(transcript);
+    this.savedText.save(transcript);
   }
 
-  private beReady(): void {
+  private reset(): void {
     this.isReading = false;
     this.state.setState({ isRecording: false, status: READY, partial: '' });
   }

@@ -5,15 +5,15 @@ import { UserSettingsService } from '../../settings/UserSettingsService.ts';
 import { tellError } from '../../utils/alerts.ts';
 
 const { TRANSLATE_LLM_SETTINGS } = UserSettingKey;
-const FIRST: TranslateLLMSettings = { fromLang: 'de', modelLang: 'en', toLang: 'de' };
+const DEFAULT_LANGUAGES: TranslateLLMSettings = { fromLang: 'de', modelLang: 'en', toLang: 'de' };
 
-/** From the user to the model, and back. */
+/** The language pairs from the user to the model, and back. */
 export const pairsOf = ({ fromLang, modelLang, toLang }: TranslateLLMSettings) => [
   `${fromLang}-${modelLang}`,
   `${modelLang}-${toLang}`,
 ];
 
-/** Whether chats are translated, and between which languages. Chats that open from now on follow it. */
+/** The settings for translated chats. They apply to chats that are opened later. */
 export class ChatTranslation {
   readonly state = createStore<{ languages: TranslateLLMSettings | null }>(() => ({ languages: null }));
 
@@ -26,10 +26,10 @@ export class ChatTranslation {
   }
 
   toggle(isOn: boolean): Promise<boolean> {
-    return this.change(isOn ? FIRST : null);
+    return this.change(isOn ? DEFAULT_LANGUAGES : null);
   }
 
-  /** The model's language is that of both pairs. */
+  /** Also changes the other pair, because both contain the language of the model. */
   selectInputPair(pair: string): Promise<boolean> {
     const [fromLang = '', modelLang = ''] = pair.split('-');
     return this.changeLanguages({ fromLang, modelLang });

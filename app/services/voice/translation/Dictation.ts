@@ -1,40 +1,40 @@
 import { createStore } from 'zustand/vanilla';
 import { t } from '../../../i18n/translation.ts';
-import { tell } from '../../utils/alerts.ts';
+import { tell, translateError } from '../../utils/alerts.ts';
 import { messageOf } from '../../utils/errors.ts';
-import { Held } from '../../utils/Held.ts';
+import { LatestResource } from '../../utils/LatestResource.ts';
 import { openSpeechInput, type SpeechInput } from '../openSpeechInput.ts';
 import { spokenWords } from '../STTService.ts';
 
-/** The end of a word often comes after the finger has left the button. */
+/** People often release the button before they have finished the last word. */
 const STOP_AFTER_MS = 1000;
 
-/** A button that is held writes down what is said meanwhile. */
+/** Transcribes speech while a button is held. */
 export class Dictation {
   readonly state = createStore<{ status: string; isReady: boolean }>(() => ({ status: '', isReady: false }));
-  private readonly speechInput = new Held<SpeechInput>();
+  private readonly speechInput = new LatestResource<SpeechInput>();
   private isHeld = false;
-  /** From a press to its last word: others may talk to the same recogniser. */
-  private isHeard = false;
+  /** True from a press until its last word. Other texts are ignored, because the recogniser is shared. */
+  private isListening = false;
   private collected = '';
   private stopping: ReturnType<typeof setTimeout> | undefined;
 
-  /** `onText` gets all that was said since the button was pressed. */
+  /** `onText` gets the whole text since the button was pressed. */
   constructor(private readonly onText: (text: string) => void) {}
 
-  /** Makes the recogniser anew: the phone's own hears one language. */
+  /** Opens a new recogniser for this language. */
   async open(language: string): Promise<void> {
     this.endPress();
     this.state.setState({ status: 'Initializing speech-to-text...', isReady: false });
     const open = () =>
       openSpeechInput(language, (recogniser) => [
-        recogniser.onRecognisedSpeech((text) => this.hear(text)),
+        recogniser.onRecognisedSpeech((text) => this.addText(text)),
         recogniser.onFailure(() => this.endPress()),
       ]);
     try {
       if (await this.speechInput.replace(open)) this.state.setState({ status: '', isReady: true });
     } catch (error) {
-      const reason = t(messageOf(error));
+      const reason = translateError(error);
       this.state.setState({ status: t('Failed to initialize STT: {{reason}}', { reason }) });
     }
   }
@@ -42,7 +42,7 @@ export class Dictation {
   async press(): Promise<void> {
     this.endPress();
     this.isHeld = true;
-    this.isHeard = true;
+    this.isListening = true;
     this.state.setState({ status: 'Listening...' });
     await this.listen();
   }
@@ -64,18 +64,18 @@ export class Dictation {
       await this.speechInput.current?.recogniser.startRecognisingVoice();
     } catch (error) {
       this.endPress();
-      tell(t('Error recognising voice'), t(messageOf(error)));
+      tell('Error recognising voice', messageOf(error));
     }
   }
 
-  private hear(text: string): void {
-    if (!this.isHeard) return;
+  private addText(text: string): void {
+    if (!this.isListening) return;
     const words = spokenWords(text);
     if (words) {
       this.collected = `${this.collected} ${words}`.trim();
       this.onText(this.collected);
     }
-    // The phone's own recogniser hears one utterance.
+    // The device's own recogniser must be started again after each utterance.
     if (this.isHeld) void this.listen();
     else this.state.setState({ status: '' });
   }
@@ -83,14 +83,14 @@ export class Dictation {
   private async stop(): Promise<void> {
     const recogniser = this.speechInput.current?.recogniser;
     await recogniser?.stopRecognisingVoice();
-    // Otherwise the last words are still to come.
+    // Otherwise the last words are still missing.
     if (!this.isHeld && !recogniser?.isPartialSpeechRecognised()) this.endPress();
   }
 
   private endPress(): void {
     clearTimeout(this.stopping);
     this.isHeld = false;
-    this.isHeard = false;
+    this.isListening = false;
     this.collected = '';
     if (this.state.getState().isReady) this.state.setState({ status: '' });
   }

@@ -14,7 +14,7 @@ beforeEach(() => {
   native.mockClear();
 });
 
-/** Answers in capitals. */
+/** "Translates" into upper case. */
 async function newTranslator(): Promise<OpusMTService> {
   await installTranslator('en-de');
   native.mockImplementation(async (_folder, sentence) => sentence.toUpperCase());
@@ -34,7 +34,7 @@ test.each([
   ['It costs 3.50 euros. Fine! 😊', ['It costs 3.50 euros.', 'Fine!'], 'IT COSTS 3.50 EUROS. FINE! 😊'],
   ['Buy:\n- tea\n- milk\n\nBye', ['Buy:', '- tea', '- milk', 'Bye'], 'BUY:\n- TEA\n- MILK\n\nBYE'],
   ['a。b！c？d।e;f', ['a。', 'b！', 'c？', 'd।', 'e;', 'f'], 'A。B！C？D।E;F'],
-])('%j goes sentence by sentence', async (text, sentences, translation) => {
+])('%j is translated sentence by sentence', async (text, sentences, translation) => {
   const translator = await newTranslator();
   expect(await translator.translate(text)).toBe(translation);
   expect(asked()).toEqual(sentences);
@@ -47,19 +47,19 @@ test.each([
   ['Use this:\n```js\nlet a = 1; // one.\n```\nDone', 'USE THIS:\n```js\nlet a = 1; // one.\n```\nDONE'],
   ['| Name | Age |\n|---|:--|\n| Ann | 5 |', '| NAME | AGE |\n|---|:--|\n| ANN | 5 |'],
   ['Open main.py. Fine.', 'OPEN MAIN.PY. FINE.'],
-])('%j: what is no language stays', async (text, translation) => {
+])('code and addresses in %j are not translated', async (text, translation) => {
   const translator = await newTranslator();
   for (let end = 1; end < text.length; end += 3) await translator.translate(text.slice(0, end));
   expect(await translator.translate(text)).toBe(translation);
 });
 
-test('sentences that stood without a blank get one where their new language needs it', async () => {
+test('spaces are added between sentences if the new language needs them', async () => {
   const translator = await newTranslator();
   native.mockImplementation(async (_folder, sentence) => `Yes ${sentence.length}.`);
   expect(await translator.translate('你好。我是维拉。')).toBe('Yes 3. Yes 5.');
 });
 
-test('a sentence that is complete is translated and reported once, however the text grows', async () => {
+test('each complete sentence of a growing text is translated and reported once', async () => {
   const translator = await newTranslator();
   const complete: string[] = [];
   const grow = async (text: string) => {
@@ -81,7 +81,7 @@ test('a sentence that is complete is translated and reported once, however the t
   expect(await grow('Hm. Hello.')).toEqual(['HM. HELLO.', 'Hm.', 'Hello.']);
 });
 
-test('another reply that begins like the last one is reported from its first sentence', async () => {
+test('a new reply with the same beginning is reported from its first sentence', async () => {
   const translator = await newTranslator();
   const complete: string[] = [];
   const give = (text: string, whole?: object) =>
@@ -99,7 +99,7 @@ test('another reply that begins like the last one is reported from its first sen
   expect(complete).toEqual(['HELLO.', 'HOW ARE YOU?', 'HELLO.', 'AND YOU?']);
 });
 
-test('texts that come while it works collapse into the newest, with what was given along with it', async () => {
+test('of the texts that arrive during a translation, only the newest is translated', async () => {
   const translator = await newTranslator();
   const results: string[] = [];
   const give = (text: string, asker: string) =>
@@ -110,7 +110,7 @@ test('texts that come while it works collapse into the newest, with what was giv
   expect(results).toEqual(['first: a A', 'third: c C', 'emptied:  ', 'last: d D']);
 });
 
-test('a model that breaks costs one text and one alert, until it has worked again', async () => {
+test('after an error only one alert is shown, until a translation has worked again', async () => {
   const translator = await newTranslator();
   const results: string[] = [];
   const give = (text: string) => translator.translateNext(text, (translation) => results.push(translation));
@@ -124,7 +124,7 @@ test('a model that breaks costs one text and one alert, until it has worked agai
   expect(show.mock.calls).toEqual([alert, alert]);
 });
 
-test('when the process with the model dies, the next text is translated as ever', async () => {
+test('the next text is translated after the process of the model has crashed', async () => {
   const translator = await newTranslator();
   native.mockRestore();
   const results: string[] = [];
@@ -138,7 +138,7 @@ test('when the process with the model dies, the next text is translated as ever'
   expect(show).toHaveBeenCalledExactlyOnceWith('Error', 'Failed to translate: The work has stopped unexpectedly.');
 });
 
-test('a real model is loaded for the first one who needs it, and stays until the last one has gone', async () => {
+test('a real model is loaded for its first user, and released with the last one', async () => {
   await installTranslator('en-de');
   const release = vi.spyOn(phone.CTranslate2, 'release_model');
   const [one, other] = [await OpusMTService.createInstance('en-de'), await OpusMTService.createInstance('en-de')];

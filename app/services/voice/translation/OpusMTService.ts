@@ -4,13 +4,12 @@ import { AVAILABLE_LANGUAGE_PAIRS } from '../../../models/languagePairs.ts';
 import { AVAILABLE_LANGUAGES } from '../../../models/languages.ts';
 import type { Translator } from '../../subsystems.ts';
 import { tell } from '../../utils/alerts.ts';
-import { messageOf } from '../../utils/errors.ts';
 import { piecesOf, type Sentence, sentencesOf } from './sentences.ts';
 
 const MODELS = `${APP_DATA_PATH}/translator`;
 const WORD = /\p{L}/u;
 
-/** One direction: "en-de" and "de-en" are two models. */
+/** A pair has one direction: "en-de" and "de-en" are different models. */
 export interface TranslationPairInfo {
   fromLang: string;
   fromLangName: string;
@@ -25,27 +24,27 @@ interface Queued {
   text: string;
   onResult: OnResult;
   onPart?: OnPart;
-  whole?: object;
+  source?: object;
 }
 
 /**
- * Translates on this machine. Made for a text that grows at its end: complete sentences are translated once and kept.
+ * Translates on this device. It is made for texts that grow at the end: each complete sentence is translated only once.
  */
 export class OpusMTService implements Translator {
-  /** How many translators use each model. */
+  /** Number of instances for each model. */
   private static readonly users = new Map<string, number>();
 
   private committedText = '';
   private committedTranslation = '';
   private translating: Promise<string> | undefined;
   private queued: Queued | undefined;
-  /** What the committed text belongs to. */
-  private whole: object | undefined;
-  /** Translates what is queued, as long as there is something. */
+  /** The object to which the committed text belongs, such as a reply. */
+  private source: object | undefined;
+  /** The running translation of queued texts. */
   private run: Promise<void> | undefined;
-  /** The user knows that it doesn't work. */
-  private hasTold = false;
-  private isUnwanted = false;
+  /** The user has seen the error. */
+  private hasShownError = false;
+  private isAbandoned = false;
 
   private constructor(private readonly modelPath: string) {
     OpusMTService.users.set(modelPath, (OpusMTService.users.get(modelPath) ?? 0) + 1);
@@ -56,7 +55,7 @@ export class OpusMTService implements Translator {
       throw new Error(`Translator model pair ${pair} not downloaded.`);
     }
     const modelPath = OpusMTService.getModelPath(pair);
-    // While the user still writes. A model that can't be loaded says so when it is needed.
+    // Loads the model while the user is still typing. Errors are shown when it is used.
     phone.CTranslate2.load_opusmt(modelPath).catch(console.warn);
     return new OpusMTService(modelPath);
   }
@@ -91,7 +90,7 @@ export class OpusMTService implements Translator {
     return pairs.filter((_, index) => areThere[index]);
   }
 
-  /** `onPart` hears each complete sentence once, and the open last one at every call. */
+  /** `onPart` gets each complete sentence once, and the incomplete last one in each call. */
   async translate(text: string, onPart?: OnPart): Promise<string> {
     if (this.translating) throw new Error('translate cannot be called concurrently within the same instance');
     this.translating = this.translateRest(text, onPart);
@@ -102,13 +101,13 @@ export class OpusMTService implements Translator {
     }
   }
 
-  translateNext(text: string, onResult: OnResult, onPart?: OnPart, whole?: object): Promise<void> {
-    this.queued = { text, onResult, onPart, whole };
+  translateNext(text: string, onResult: OnResult, onPart?: OnPart, source?: object): Promise<void> {
+    this.queued = { text, onResult, onPart, source };
     this.run ??= this.translateQueued();
     return this.run;
   }
 
-  /** What it was given is still translated. */
+  /** Waits until all texts are translated. */
   async dispose(): Promise<void> {
     await Promise.allSettled([this.run, this.translating]);
     const others = (OpusMTService.users.get(this.modelPath) ?? 0) - 1;
@@ -116,14 +115,14 @@ export class OpusMTService implements Translator {
     if (!others) await phone.CTranslate2.release_model(this.modelPath);
   }
 
-  /** Nobody waits for its translations any more. */
+  /** Disposes of it without waiting for the translations. */
   abandon(): Promise<void> {
-    this.isUnwanted = true;
+    this.isAbandoned = true;
     return this.dispose();
   }
 
   private async translateRest(text: string, onPart?: OnPart): Promise<string> {
-    if (!text.startsWith(this.committedText)) this.beginAnew();
+    if (!text.startsWith(this.committedText)) this.reset();
     const sentences = sentencesOf(text.slice(this.committedText.length));
     const last = sentences.pop();
     for (const sentence of sentences) {
@@ -138,7 +137,7 @@ export class OpusMTService implements Translator {
     return join(this.committedTranslation, last, translation).trimEnd();
   }
 
-  private beginAnew(): void {
+  private reset(): void {
     this.committedText = '';
     this.committedTranslation = '';
   }
@@ -149,7 +148,7 @@ export class OpusMTService implements Translator {
     const hasWords = pieces.some((piece, index) => !isKept(index) && WORD.test(piece));
     const whole = hasWords ? await this.askFor(sentence) : sentence;
     if (pieces.every((piece, index) => !isKept(index) || whole.includes(piece))) return whole;
-    // The translator has changed what isn't language. It gets what stands around that.
+    // The translator has changed code or an address, so only the text around it is translated.
     let result = '';
     for (const [index, piece] of pieces.entries()) {
       const [blank = ''] = /^\s*/.exec(piece) ?? [];
@@ -160,33 +159,33 @@ export class OpusMTService implements Translator {
   }
 
   private async askFor(words: string): Promise<string> {
-    if (this.isUnwanted) throw new Error('The translation is no longer wanted.');
-    // A translator that gets only signs makes up words for them.
+    if (this.isAbandoned) throw new Error('The translation is no longer wanted.');
+    // Without words, the translator would invent some.
     return WORD.test(words) ? phone.CTranslate2.translate_opusmt(this.modelPath, words) : words;
   }
 
   private async translateQueued(): Promise<void> {
     for (let next = this.queued; next; next = this.queued) {
       this.queued = undefined;
-      const { text, onResult, onPart, whole = this.whole } = next;
-      if (whole !== this.whole) this.beginAnew();
-      this.whole = whole;
+      const { text, onResult, onPart, source = this.source } = next;
+      if (source !== this.source) this.reset();
+      this.source = source;
       try {
-        // It waits for an empty text too: `run` has to be set before it is over.
+        // Awaits empty texts too, because `run` must be set before this method ends.
         const translation = await (text && this.translate(text, onPart));
-        this.hasTold = false;
-        if (!this.isUnwanted) onResult(translation, text);
+        this.hasShownError = false;
+        if (!this.isAbandoned) onResult(translation, text);
       } catch (error) {
-        if (!this.isUnwanted && !this.hasTold) tell('Error', `Failed to translate: ${messageOf(error)}`);
-        this.hasTold = true;
+        if (!this.isAbandoned && !this.hasShownError) tell('Error', 'Failed to translate: {{error}}', { error });
+        this.hasShownError = true;
       }
     }
     this.run = undefined;
   }
 }
 
-/** Languages that set no blank between sentences become some that do. */
+/** Adds a space if the original language has none between sentences. */
 function join(text: string, { before, after }: Sentence, translation: string): string {
-  const isRunOn = /[.!?]$/.test(text) && !before && /^[\p{L}\p{N}]/u.test(translation);
-  return text + (isRunOn ? ' ' : before) + translation + after;
+  const needsSpace = /[.!?]$/.test(text) && !before && /^[\p{L}\p{N}]/u.test(translation);
+  return text + (needsSpace ? ' ' : before) + translation + after;
 }

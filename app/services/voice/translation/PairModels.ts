@@ -7,15 +7,15 @@ import { messageOf } from '../../utils/errors.ts';
 import { OpusMTService } from './OpusMTService.ts';
 
 const NOT_AVAILABLE = 'This language pair is not available.';
-/** Where nothing is published under a name, servers ask who wants to know, or say that there is nothing. */
+/** Responses of servers for missing files. Some ask for a login. */
 const NOT_PUBLISHED = /answered 40[134]\b/;
 
 interface PairModelsState {
-  /** Undefined until looked up. */
+  /** Undefined until it is loaded. */
   downloadedPairs?: readonly string[];
 }
 
-/** The translators on this machine. */
+/** Downloads and deletes translation models. */
 export class PairModels {
   readonly state = createStore<PairModelsState>(() => ({}));
 
@@ -27,7 +27,7 @@ export class PairModels {
     }
   }
 
-  /** While the user goes on. True: it is there. */
+  /** Downloads a model in the background. Returns whether it is installed. */
   async download(pair: string): Promise<boolean> {
     if (!AVAILABLE_LANGUAGE_PAIRS.includes(pair)) {
       tell('Error', NOT_AVAILABLE);
@@ -35,25 +35,26 @@ export class PairModels {
     }
     const { fromLangName, toLangName } = OpusMTService.getModelFromPair(pair);
     try {
-      const isThere = await folderDownloads.fetch({
+      const isInstalled = await folderDownloads.fetch({
         archive: TRANSLATOR_ARCHIVE + pair,
         folder: OpusMTService.getModelPath(pair),
         files: ['model.bin', 'source.spm'],
         title: `${fromLangName} - ${toLangName}`,
       });
       await this.refresh();
-      return isThere;
+      return isInstalled;
     } catch (error) {
       const message = messageOf(error);
-      tell('Error', NOT_PUBLISHED.test(message) ? NOT_AVAILABLE : `Failed to download model: ${message}`);
+      if (NOT_PUBLISHED.test(message)) tell('Error', NOT_AVAILABLE);
+      else tell('Error', 'Failed to download model: {{error}}', { error });
       return false;
     }
   }
 
-  /** False: the user keeps it. */
-  async delete(pair: string, t: (text: string) => string): Promise<boolean> {
-    const question = t('Are you sure you want to delete this model?');
-    if (!(await isConfirmed(t('Delete Model'), question, { text: 'OK', style: 'destructive' }))) return false;
+  /** Returns false if the user cancels. */
+  async delete(pair: string): Promise<boolean> {
+    const question = 'Are you sure you want to delete this model?';
+    if (!(await isConfirmed('Delete Model', question, { text: 'OK', style: 'destructive' }))) return false;
     try {
       await OpusMTService.deleteModel(pair);
     } catch (error) {
@@ -64,5 +65,5 @@ export class PairModels {
   }
 }
 
-/** The app's one: a pair may come after its screen has closed. */
+/** Shared by the whole app, because downloads continue after the screen has closed. */
 export const pairModels = new PairModels();

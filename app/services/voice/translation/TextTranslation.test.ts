@@ -18,7 +18,6 @@ const room = new Room();
 const show = vi.spyOn(phone.alerts, 'show').mockResolvedValue(1);
 const translate = vi.spyOn(phone.CTranslate2, 'translate_opusmt');
 const release = vi.spyOn(phone.CTranslate2, 'release_model');
-const asItIs = (text: string) => text;
 
 beforeEach(async () => {
   show.mockClear();
@@ -33,7 +32,7 @@ async function openTranslation(): Promise<TextTranslation> {
   return text;
 }
 
-test('what is written is translated; two quick switches end in the right direction', async () => {
+test('typed text is translated; after two quick language changes the last one is active', async () => {
   await UserSettingsService.saveSetting(UserSettingKey.TRANSLATE_LAST_SELECTED_MODEL, 'de-en');
   const text = await openTranslation();
   text.write('Hallo');
@@ -50,7 +49,7 @@ test('what is written is translated; two quick switches end in the right directi
   expect(release.mock.calls.flat().map((folder) => folder.slice(-5))).toEqual(['de-en', 'en-de']);
 });
 
-test('what is written outlives other languages, a model that comes late, and the screen', async () => {
+test('the text is kept after language changes, a late model download, and closing the screen', async () => {
   await OpusMTService.deleteModel('de-en');
   await pairModels.refresh();
   const left = await openTranslation();
@@ -61,7 +60,7 @@ test('what is written outlives other languages, a model that comes late, and the
   const text = await openTranslation();
   const shows = (state: object) => vi.waitFor(() => expect(text.state.getState()).toMatchObject(state));
   await shows({ pair: 'de-en', input: 'Hallo', translation: '' });
-  // Whoever asked for it.
+  // The download can be started anywhere.
   await installTranslator('de-en');
   await pairModels.refresh();
   await shows({ input: 'Hallo', translation: 'de-en Hallo' });
@@ -71,7 +70,7 @@ test('what is written outlives other languages, a model that comes late, and the
   await text.close();
 });
 
-test('a stored pair of a language that nobody knows gives way to the first one', async () => {
+test('a stored pair with an unknown language is replaced by the default', async () => {
   await UserSettingsService.saveSetting(UserSettingKey.TRANSLATE_LAST_SELECTED_MODEL, 'en-xx');
   const text = await openTranslation();
   expect(text.state.getState()).toMatchObject({ pair: 'en-de', isLoading: false });
@@ -79,7 +78,7 @@ test('a stored pair of a language that nobody knows gives way to the first one',
   await text.close();
 });
 
-test('a screen that closes while it opens leaves neither translator nor recogniser', async () => {
+test('closing the screen while it is opening releases translator and recogniser', async () => {
   const made = vi.spyOn(OpusMTService, 'createInstance');
   const text = new TextTranslation();
   const opening = text.open();
@@ -95,7 +94,7 @@ test('a screen that closes while it opens leaves neither translator nor recognis
   expect(release).toHaveBeenCalledTimes(made.mock.calls.length);
 });
 
-test('all that is said while the button is held becomes the text, and nothing later', async () => {
+test('only speech during the press of the button is added to the text', async () => {
   const text = await openTranslation();
   const { dictation } = text;
   const input = () => text.state.getState().input;
@@ -109,7 +108,7 @@ test('all that is said while the button is held becomes the text, and nothing la
   room.say('my friend');
   expect([input(), dictation.state.getState().status]).toEqual(['Hello my friend', '']);
 
-  // The stop of the first press is no business of the second one.
+  // The delayed stop of the first press must not end the second one.
   await wait(500);
   await dictation.press();
   await wait(700);
@@ -121,7 +120,7 @@ test('all that is said while the button is held becomes the text, and nothing la
   await text.close();
 });
 
-test('without a recogniser the screen says why, and still translates', async () => {
+test('without a recogniser the reason is shown, and translation still works', async () => {
   vi.spyOn(STTService, 'getInstance').mockRejectedValueOnce(new Error('No models.'));
   const text = await openTranslation();
   expect(text.dictation.state.getState()).toEqual({ status: 'Failed to initialize STT: No models.', isReady: false });
@@ -130,7 +129,7 @@ test('without a recogniser the screen says why, and still translates', async () 
   await text.close();
 });
 
-test('a language pair is there once all of it has come, and goes when the user says so', async () => {
+test('a language pair is installed when all its files exist, and can be deleted', async () => {
   const files: Record<string, Uint8Array> = translatorFiles();
   const { url } = await localServer((request, response) => {
     const file = files[request.url?.slice(1) ?? ''];
@@ -157,19 +156,19 @@ test('a language pair is there once all of it has come, and goes when the user s
   offer(Object.keys(files));
   expect(await models.download('fr-en')).toBe(true);
   expect(models.state.getState()).toEqual({ downloadedPairs: ['de-en', 'en-de', 'fr-en'] });
-  expect(await models.delete('fr-en', asItIs)).toBe(true);
+  expect(await models.delete('fr-en')).toBe(true);
   expect(models.state.getState().downloadedPairs).toEqual(['de-en', 'en-de']);
 });
 
-test('pairs are found by words of both languages, those that are there first', () => {
-  const pairs = listPairs(['fr-en', 'de-en'], asItIs);
+test('pairs are found by words of both languages, installed ones first', () => {
+  const pairs = listPairs(['fr-en', 'de-en']);
   const found = (query: string) => searchPairs(pairs, query).map(({ pair }) => pair);
   expect(found('').slice(0, 4)).toEqual(['de-en', 'fr-en', 'aed-es', 'af-de']);
   expect(found('english GERMAN')).toEqual(['de-en', 'en-de']);
   expect(found('klingon')).toEqual([]);
 });
 
-test("the last choice decides on the model's language; switched on again, it begins anew", async () => {
+test("the last choice determines the model's language; switching it on again resets the languages", async () => {
   const chats = new ChatTranslation();
   await chats.toggle(true);
   await chats.selectInputPair('fr-en');

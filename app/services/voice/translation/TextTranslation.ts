@@ -3,8 +3,8 @@ import { AVAILABLE_LANGUAGES } from '../../../models/languages.ts';
 import { USER_SETTING_DEFAULTS, UserSettingKey } from '../../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../../settings/UserSettingsService.ts';
 import { tellError } from '../../utils/alerts.ts';
-import { Held } from '../../utils/Held.ts';
-import { KeptText } from '../../utils/KeptText.ts';
+import { LatestResource } from '../../utils/LatestResource.ts';
+import { PersistentText } from '../../utils/PersistentText.ts';
 import { Dictation } from './Dictation.ts';
 import { OpusMTService } from './OpusMTService.ts';
 import { pairModels } from './PairModels.ts';
@@ -16,11 +16,11 @@ interface TextTranslationState {
   pair: string;
   input: string;
   translation: string;
-  /** The pair changes: nothing can be written. */
+  /** The language pair is being changed. Until then the text is read-only. */
   isLoading: boolean;
 }
 
-/** A text that the user writes or says, and its translation, which follows. */
+/** A text that the user types or dictates, and its translation, which is updated automatically. */
 export class TextTranslation {
   readonly state = createStore<TextTranslationState>(() => ({
     pair: FIRST_PAIR,
@@ -29,20 +29,20 @@ export class TextTranslation {
     isLoading: true,
   }));
   readonly dictation = new Dictation((text) => this.write(text));
-  private readonly kept = new KeptText('translator_text');
-  private readonly translator = new Held<{ service: OpusMTService; dispose(): Promise<void> }>();
-  /** What the translation on show belongs to. */
+  private readonly savedText = new PersistentText('translator_text');
+  private readonly translator = new LatestResource<{ service: OpusMTService; dispose(): Promise<void> }>();
+  /** The text to which the current translation belongs. */
   private translated = '';
   private stopFollowing: (() => void) | undefined;
 
   async open(): Promise<void> {
-    // Its model comes or goes, whoever has asked for that.
+    // The model of the selected pair may be downloaded or deleted elsewhere.
     this.stopFollowing = pairModels.state.subscribe(({ downloadedPairs: now }, { downloadedPairs: before }) => {
       const { pair } = this.state.getState();
       if (now && before && now.includes(pair) !== before.includes(pair)) void this.selectPair(pair);
     });
     try {
-      this.state.setState({ input: await this.kept.read() });
+      this.state.setState({ input: await this.savedText.read() });
       const pair = await UserSettingsService.getSetting(TRANSLATE_LAST_SELECTED_MODEL);
       await this.selectPair(isKnown(pair) ? pair : FIRST_PAIR);
     } catch (error) {
@@ -52,38 +52,38 @@ export class TextTranslation {
 
   write(input: string): void {
     this.state.setState({ input });
-    this.kept.keep(input);
+    this.savedText.save(input);
     this.translator.current?.service.translateNext(input, (translation) => {
       this.translated = input;
       this.state.setState({ translation });
     });
   }
 
-  /** Begins anew, also with the pair that is chosen already. The newest choice counts. */
+  /** Starts again with this pair, even if it is selected already. */
   selectPair(pair: string): Promise<void> {
-    return this.begin(pair, this.state.getState().input, '');
+    return this.start(pair, this.state.getState().input, '');
   }
 
-  /** Text and translation change places. */
+  /** Swaps text and translation. */
   swapLanguages(): Promise<void> {
     const { pair, input, translation } = this.state.getState();
     const [from, to] = pair.split('-');
-    const isWhole = translation !== '' && this.translated === input;
-    return this.begin(`${to}-${from}`, ...(isWhole ? ([translation, input] as const) : ([input, ''] as const)));
+    const isComplete = translation !== '' && this.translated === input;
+    return this.start(`${to}-${from}`, ...(isComplete ? ([translation, input] as const) : ([input, ''] as const)));
   }
 
   async close(): Promise<void> {
     this.stopFollowing?.();
     this.stopFollowing = undefined;
-    await Promise.all([this.translator.release(), this.dictation.close(), this.kept.flush()]);
+    await Promise.all([this.translator.release(), this.dictation.close(), this.savedText.flush()]);
   }
 
-  private async begin(pair: string, input: string, translation: string): Promise<void> {
+  private async start(pair: string, input: string, translation: string): Promise<void> {
     if (!this.stopFollowing) return;
     this.state.setState({ pair, input, translation, isLoading: true });
     this.translated = input;
-    this.kept.keep(input);
-    const hearing = this.dictation.open(OpusMTService.getModelFromPair(pair).fromLang);
+    this.savedText.save(input);
+    const dictationReady = this.dictation.open(OpusMTService.getModelFromPair(pair).fromLang);
     try {
       if (!(await this.translator.replace(() => openTranslator(pair)))) return;
       await UserSettingsService.saveSetting(TRANSLATE_LAST_SELECTED_MODEL, pair);
@@ -92,7 +92,7 @@ export class TextTranslation {
     }
     this.state.setState({ isLoading: false });
     if (!translation) this.write(input);
-    await hearing;
+    await dictationReady;
   }
 }
 

@@ -1,9 +1,9 @@
-const ENDS = ';!?。！？।؟۔';
-/** Quotes and marks that close behind the end of a sentence. */
-const CLOSED = '(?:["\'”’»)*_]+(?=\\s|$))';
+const END_MARKS = ';!?。！？।؟۔';
+/** Closing quotes and marks after the end of a sentence. */
+const CLOSING_MARKS = '(?:["\'”’»)*_]+(?=\\s|$))';
 
-/** Code, formulas, addresses and the targets of links: the same in every language. */
-const KEPT = [
+/** Code, formulas and addresses, which are not translated. */
+const UNTRANSLATED = [
   /`[^`\n]+`/,
   /\$\$[^$]+\$\$/,
   /\$(?!\s)(?:\\.|[^$\n\\])+?(?<!\s)\$(?!\d)/,
@@ -14,25 +14,25 @@ const KEPT = [
   .map(({ source }) => source)
   .join('|');
 
-/** Blocks of code, the lines of a table, and blanks. */
-const BEFORE = `(?:\`\`\`[^]*?(?:\`\`\`|$)|[\\s|${ENDS}.])*`;
+/** Code blocks, table lines and spaces between sentences. */
+const BEFORE = `(?:\`\`\`[^]*?(?:\`\`\`|$)|[\\s|${END_MARKS}.])*`;
 
 /**
- * What stands before a sentence, the sentence with the mark that ends it, and further marks. A point ends one only
- * before a blank or at the end. A new line ends a sentence when it begins a paragraph or an item: translators would join
- * them.
+ * Groups: the text before a sentence, the sentence with its end mark, and further marks. A full stop ends a sentence
+ * only before a space or at the end. A line break ends one before a paragraph or a list item, because translators would
+ * join them.
  */
 const SENTENCE = new RegExp(
-  `(${BEFORE})((?:(?!\\n[^\\p{L}]|\`\`\`|\\|)(?:${KEPT}|[^${ENDS}.]|\\.(?!${CLOSED}?(?:\\s|$))))*(?:[${ENDS}.]${CLOSED}?)?)([${ENDS}.]*)`,
+  `(${BEFORE})((?:(?!\\n[^\\p{L}]|\`\`\`|\\|)(?:${UNTRANSLATED}|[^${END_MARKS}.]|\\.(?!${CLOSING_MARKS}?(?:\\s|$))))*(?:[${END_MARKS}.]${CLOSING_MARKS}?)?)([${END_MARKS}.]*)`,
   'gu',
 );
 
 export interface Sentence {
-  /** All of it, as it stands in the text. */
+  /** The complete part of the text. */
   text: string;
-  /** What is translated; "" at the end of a text that ends in blanks. */
+  /** The part to translate; "" for spaces at the end of a text. */
   body: string;
-  /** Around the body; stays as it is. */
+  /** The text around the body, which is kept unchanged. */
   before: string;
   after: string;
 }
@@ -46,5 +46,5 @@ export function sentencesOf(text: string): Sentence[] {
   })).filter((sentence) => sentence.text);
 }
 
-/** The pieces of a sentence: each second one stays as it is. */
-export const piecesOf = (sentence: string): string[] => sentence.split(new RegExp(`(${KEPT})`, 'u'));
+/** Splits a sentence into pieces. Every second piece is not translated. */
+export const piecesOf = (sentence: string): string[] => sentence.split(new RegExp(`(${UNTRANSLATED})`, 'u'));

@@ -2,15 +2,15 @@ import { createStore } from 'zustand/vanilla';
 import { UserSettingKey } from '../../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../../settings/UserSettingsService.ts';
 import { tellError } from '../../utils/alerts.ts';
-import { LateWriter } from '../../utils/LateWriter.ts';
+import { DebouncedWriter } from '../../utils/DebouncedWriter.ts';
 
 const { ELEVENLABS_API_KEY } = UserSettingKey;
 
-/** The key of the user's own ElevenLabs account, saved while it is typed. */
+/** The API key of the user's ElevenLabs account. It is saved while the user types. */
 export class ElevenLabsKey {
-  /** Nothing can be typed before the stored key is known. */
+  /** The field is disabled until the stored key is loaded. */
   readonly state = createStore(() => ({ isReading: true, key: '' }));
-  private readonly writer = new LateWriter();
+  private readonly writer = new DebouncedWriter();
 
   async open(): Promise<void> {
     try {
@@ -22,6 +22,6 @@ export class ElevenLabsKey {
 
   change(key: string): void {
     this.state.setState({ key });
-    this.writer.later(() => UserSettingsService.saveSetting(ELEVENLABS_API_KEY, key).catch(tellError));
+    this.writer.schedule(() => UserSettingsService.saveSetting(ELEVENLABS_API_KEY, key).catch(tellError));
   }
 }

@@ -11,7 +11,7 @@ function readTimeout(text: string): Reading<number> {
 const FIELDS = {
   useNative: choiceField(UserSettingKey.VOICE_CHAT_USE_NATIVE),
   enableSecondPass: choiceField(UserSettingKey.VOICE_CHAT_ENABLE_SECOND_PASS),
-  /** Of the phone's own recogniser; empty for the language of the app. */
+  /** Language for the device's own recogniser. Empty for the language of the app. */
   locale: textField(UserSettingKey.VOICE_CHAT_NATIVE_STT_LOCALE, asTyped),
   whisperLanguage: choiceField(UserSettingKey.VOICE_CHAT_WHISPER_LANG),
   /** In seconds. */
@@ -19,7 +19,7 @@ const FIELDS = {
   idlePrompt: textField(UserSettingKey.VOICE_CHAT_IDLE_PROMPT, asTyped),
 };
 
-/** How the user is heard. The next recogniser that is made follows it. */
+/** Settings for speech recognition. They apply when a recogniser is opened. */
 export class ListeningSettings extends SettingsForm<typeof FIELDS> {
   constructor() {
     super(FIELDS);

@@ -11,7 +11,7 @@ interface RecogniserModelsState {
   downloadedIds: readonly string[];
 }
 
-/** The models that listen once more, and more carefully. */
+/** The models for the second, more exact recognition. */
 export class RecogniserModels {
   readonly state = createStore<RecogniserModelsState>(() => ({
     selected: STT_MODELS[0] as STTModel,
@@ -28,7 +28,7 @@ export class RecogniserModels {
     }
   }
 
-  /** Fetches the model if need be, while the user goes on. True: it is the chosen one. */
+  /** Selects a model, and downloads it first if necessary. Returns whether it was selected. */
   async choose(model: STTModel): Promise<boolean> {
     this.newest = model;
     try {
@@ -38,7 +38,7 @@ export class RecogniserModels {
         if (!(await folderDownloads.fetch(wanted))) return false;
         await this.refresh();
       }
-      // Another one was chosen while it came.
+      // Another model was chosen during the download.
       if (this.newest !== model) return false;
       await UserSettingsService.saveSetting(UserSettingKey.VOICE_CHAT_STT_MODEL, model.id);
       this.state.setState({ selected: model });
@@ -57,7 +57,7 @@ export class RecogniserModels {
   }
 }
 
-/** The app's one: a model may come after its screen has closed. */
+/** Shared by the whole app, because downloads continue after the screen has closed. */
 export const recogniserModels = new RecogniserModels();
 
 const folderOf = ({ id }: STTModel) => `${VOICE_CHAT_APP_DIR}/${id}`;

@@ -1,5 +1,4 @@
 import { createStore } from 'zustand/vanilla';
-import { t } from '../../../i18n/translation.ts';
 import type { TTSVoice } from '../../../models/TTSVoices.ts';
 import { choiceField, SettingsForm, textField } from '../../settings/SettingsForm.ts';
 import { showAndStore } from '../../settings/showAndStore.ts';
@@ -17,9 +16,9 @@ const FIELDS = {
   skipsAsterisks: choiceField(VOICE_CHAT_REMOVE_ASTERISK_CONTENT),
 };
 
-/** How replies are spoken, whoever speaks. */
+/** Settings for speaking, for all voices. */
 export class SpeechSettings extends SettingsForm<typeof FIELDS> {
-  /** For characters that have no voice of their own. Without it the phone's own speaks. */
+  /** The voice for characters without their own. Without it the device's default voice is used. */
   readonly voice = createStore<{ defaultVoice?: TTSVoice }>(() => ({}));
 
   constructor() {
@@ -31,10 +30,10 @@ export class SpeechSettings extends SettingsForm<typeof FIELDS> {
     try {
       const voiceId = await UserSettingsService.getSetting(VOICE_CHAT_DEFAULT_VOICE_ID);
       const defaultVoice = await TTSService.parseVoiceId(voiceId);
-      // The user may have chosen another meanwhile.
+      // The user may have chosen another voice meanwhile.
       this.voice.setState((now) => ({ defaultVoice: now.defaultVoice ?? defaultVoice }));
     } catch (error) {
-      tellError(error, t);
+      tellError(error);
     }
   }
 

@@ -7,7 +7,7 @@ import { TTSType, VEYRA_VOICES } from '../../../models/TTSVoices.ts';
 import { UserSettingKey } from '../../settings/UserSettingKey.ts';
 
 const KEY = 'secret-key';
-/** ElevenLabs, which lists one voice for whoever has the key. */
+/** A fake ElevenLabs server with one voice. It checks the key. */
 const server = createServer(({ url, headers }, response) => {
   if (url !== '/v1/voices' || headers['xi-api-key'] !== KEY) response.writeHead(401);
   response.end(
@@ -40,16 +40,16 @@ beforeEach(() => show.mockClear());
 
 async function load(apps: MiniAppName[] = [], filter?: TTSType) {
   await UserSettingsService.saveEnabledApps(apps);
-  const picker = new VoicePicker((text) => text, filter);
+  const picker = new VoicePicker(filter);
   await picker.load();
   return picker;
 }
 
-/** Titles with the number of their voices. */
+/** The titles of the sections with their number of voices. */
 const shown = ({ state }: Awaited<ReturnType<typeof load>>) =>
   state.getState().sections.map(({ title, voices }) => [title, voices.length]);
 
-test('voices show with the mini-apps that bring them, the phone’s own and those of a cloud that is set up always', async () => {
+test('voices need their mini-app, except those of the device and of a configured cloud', async () => {
   const picker = await load();
   expect(shown(picker)).toEqual([
     ['Native', 2],
@@ -60,7 +60,7 @@ test('voices show with the mini-apps that bring them, the phone’s own and thos
   expect(shown(await load(['VITSTextToSpeechScreen'], TTSType.VITS_VCTK))).toEqual([['VCTK Voices', 109]]);
 });
 
-test('a voice whose model is not there can not be chosen', async () => {
+test('voices without a model are marked as missing', async () => {
   const alba = VEYRA_VOICES.find(({ modelName }) => modelName.includes('alba'));
   await phone.files.makeFolder(alba?.modelDir ?? '');
   await phone.files.writeText(`${alba?.modelDir}/${alba?.modelName}`, 'model');
@@ -81,11 +81,11 @@ test.each([
   expect(section?.voices.map(TTSService.getVoiceId)).toEqual(ids);
   expect(section?.error).toBe(error);
   if (ids.length) expect(section?.voices[0]?.tags).toEqual(['american', 'young']);
-  // A section with nothing but an error is no find.
+  // A search hides sections without voices.
   expect(searchVoices([...picker.state.getState().sections], 'RACH')).toHaveLength(ids.length && 1);
 });
 
-test('a search looks at names and tags', async () => {
+test('the search compares names and tags', async () => {
   const picker = await load();
   const find = (text: string) =>
     searchVoices(picker.state.getState().sections, text).flatMap(({ voices }) => voices.map(({ name }) => name));
@@ -95,7 +95,7 @@ test('a search looks at names and tags', async () => {
   expect(find('ashley ')).toEqual([]);
 });
 
-test('a preview that fails says so and makes room for the next one', async () => {
+test('a failed preview shows an error, and the next one can start', async () => {
   const picker = await load();
   const [cloudVoice] = picker.state.getState().sections[1]?.voices ?? [];
   if (!cloudVoice) throw new Error('no voice');

@@ -4,31 +4,31 @@ import type { TTSType, TTSVoice } from '../../../models/TTSVoices.ts';
 import { UserSettingsService } from '../../settings/UserSettingsService.ts';
 import { tell, tellError } from '../../utils/alerts.ts';
 import { messageOf } from '../../utils/errors.ts';
-import { isFound } from '../../utils/text.ts';
+import { matchesSearch } from '../../utils/text.ts';
 import { toggled } from '../../utils/values.ts';
 import { TTSService } from '../TTSService.ts';
 import { catalogueVoices, SECTIONS, type SectionDefinition } from './voiceSections.ts';
 
 export interface VoiceSection extends Pick<SectionDefinition, 'type' | 'enabledApp' | 'title' | 'subTitle'> {
   voices: readonly TTSVoice[];
-  /** Those whose model isn't there, because nobody offers it. */
+  /** Voices that can't be used, because their model isn't installed. */
   missing: readonly TTSVoice[];
   error?: string;
 }
 
 interface VoicePickerState {
-  /** More sections may come. */
+  /** More sections are being loaded. */
   isLoading: boolean;
   sections: readonly VoiceSection[];
   searchText: string;
   sampleText: string;
-  /** Whose preview is heard, or on its way. */
+  /** The voice whose preview is playing or being generated. */
   playing?: TTSVoice;
-  /** By title: sections of one title open and close together. */
+  /** Titles of closed sections. Sections with the same title open and close together. */
   collapsedTitles: readonly string[];
 }
 
-/** Every voice that the user can choose, and a preview of each. `t` translates. */
+/** Lists all available voices, and plays previews. */
 export class VoicePicker {
   readonly state = createStore<VoicePickerState>(() => ({
     isLoading: true,
@@ -40,12 +40,11 @@ export class VoicePicker {
   private newestLoad = 0;
 
   constructor(
-    private readonly t: (text: string) => string,
-    /** Only the voices of this engine. */
+    /** Shows only voices of this type. */
     private readonly filter?: TTSType,
   ) {}
 
-  /** Each section shows as soon as it is there: the last one waits for a server. */
+  /** Shows each section as soon as it is loaded, because the last one comes from a server. */
   async load(): Promise<void> {
     this.newestLoad += 1;
     const load = this.newestLoad;
@@ -62,14 +61,14 @@ export class VoicePicker {
         show({ sections: [...sections] });
       }
     } catch (error) {
-      tellError(error, this.t);
+      tellError(error);
     } finally {
       show({ isLoading: false });
     }
   }
 
   private async loadSection({ load, ...definition }: SectionDefinition): Promise<VoiceSection> {
-    const { data: voices = [], error } = load ? await load(this.t) : { data: catalogueVoices(definition.type) };
+    const { data: voices = [], error } = load ? await load() : { data: catalogueVoices(definition.type) };
     return { ...definition, voices, error, missing: await findMissing(voices) };
   }
 
@@ -77,7 +76,7 @@ export class VoicePicker {
     this.state.setState(({ collapsedTitles }) => ({ collapsedTitles: toggled(collapsedTitles, title) }));
   }
 
-  /** One at a time. It plays to its end, whatever becomes of the picker. */
+  /** Plays one preview at a time. It continues if the picker is closed. */
   async preview(voice: TTSVoice): Promise<void> {
     const { sampleText, playing } = this.state.getState();
     if (playing || !sampleText.trim()) return;
@@ -93,12 +92,12 @@ export class VoicePicker {
       speech.generate(sampleText);
     } catch (error) {
       end();
-      tell(this.t('Playback Error'), messageOf(error));
+      tell('Playback Error', messageOf(error));
     }
   }
 }
 
-/** Many voices may share a model. */
+/** Checks each model only once, because many voices share one. */
 async function findMissing(voices: readonly TTSVoice[]): Promise<TTSVoice[]> {
   const files = new Map(
     voices.flatMap(({ modelDir, modelName }) => (modelDir ? [[modelDir, `${modelDir}/${modelName}`]] : [])),
@@ -109,13 +108,13 @@ async function findMissing(voices: readonly TTSVoice[]): Promise<TTSVoice[]> {
   return voices.filter(({ modelDir }) => modelDir && gone.flat().includes(modelDir));
 }
 
-/** What the list shows for a search: names and tags count as they are stored. */
+/** The sections with the voices that match the search. It compares names and tags in English. */
 export function searchVoices(sections: readonly VoiceSection[], searchText: string): readonly VoiceSection[] {
   if (!searchText) return sections;
   return sections
     .map((section) => ({
       ...section,
-      voices: section.voices.filter(({ name, tags }) => isFound(searchText, name, ...tags)),
+      voices: section.voices.filter(({ name, tags }) => matchesSearch(searchText, name, ...tags)),
     }))
     .filter(({ voices }) => voices.length > 0);
 }

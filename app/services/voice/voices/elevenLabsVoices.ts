@@ -1,26 +1,27 @@
 import { phone } from '../../../../phone/ports/phone.ts';
 import { ELEVEN_LABS_API_BASE_URL } from '../../../config/services.ts';
+import { t } from '../../../i18n/translation.ts';
 import { TTSType, type TTSVoice } from '../../../models/TTSVoices.ts';
 import { keyToSend, withoutKey } from '../../chat/replies/apiKey.ts';
 import { UserSettingKey } from '../../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../../settings/UserSettingsService.ts';
-import { messageOf } from '../../utils/errors.ts';
+import { translateError } from '../../utils/alerts.ts';
 
 interface ListedVoice {
   voice_id: string;
   name: string;
-  /** As its owner has filled them in. */
+  /** Any labels that its creator has added. */
   labels?: Record<string, unknown> | null;
 }
 
 export interface LoadedVoices {
   data?: readonly TTSVoice[];
-  /** What the user should read. */
+  /** Error message for the user. */
   error?: string;
 }
 
-/** The voices of the user's own account. `t` translates. */
-export async function loadElevenLabsVoices(t: (text: string) => string): Promise<LoadedVoices> {
+/** The voices of the user's ElevenLabs account. */
+export async function loadElevenLabsVoices(): Promise<LoadedVoices> {
   const key = await UserSettingsService.getSetting(UserSettingKey.ELEVENLABS_API_KEY);
   if (!key) return { error: t('ElevenLabs API Key is not set.') };
   try {
@@ -32,7 +33,7 @@ export async function loadElevenLabsVoices(t: (text: string) => string): Promise
     return { data: (JSON.parse(body) as { voices: ListedVoice[] }).voices.map(describe) };
   } catch (error) {
     console.error('Error fetching ElevenLabs voices:', error);
-    return { error: messageOf(error) || t('An unknown error occurred.') };
+    return { error: translateError(error) || t('An unknown error occurred.') };
   }
 }
 

@@ -46,7 +46,7 @@ test.each([
   await vi.waitFor(async () => expect(await getSetting(VOICE_CHAT_IDLE_TIMEOUT)).toBe(stored ?? 5));
 });
 
-test('what was typed before the stored values arrive stays, and leaving then writes nothing else', async () => {
+test('values that were typed before loading are kept, and only these are saved', async () => {
   await saveSetting(VOICE_CHAT_TTS_MIN_CHARS, 120);
   await saveSetting(VOICE_CHAT_IDLE_TIMEOUT, 30);
   await saveSetting(VOICE_CHAT_IDLE_PROMPT, 'stored');
@@ -61,7 +61,7 @@ test('what was typed before the stored values arrive stays, and leaving then wri
   expect(await getSetting(VOICE_CHAT_IDLE_TIMEOUT)).toBe(30);
 });
 
-test('a recogniser counts once all its files are there', async () => {
+test('a recogniser is installed when all its files exist', async () => {
   const model = STT_MODELS[1] as STTModel;
   const { url } = await localServer((_request, response) => response.end('data'));
   const names = [model.encoderFilename, model.decoderFilename, model.tokensFilename];
@@ -82,7 +82,7 @@ test('a recogniser counts once all its files are there', async () => {
   expect(await getSetting(VOICE_CHAT_STT_MODEL)).toBe(model.id);
 });
 
-test('while a recogniser comes the user goes on, chooses another, or cancels it', async () => {
+test('during the download of a recogniser the user can select another one or cancel', async () => {
   const [present, wanted] = STT_MODELS.slice(1, 3) as [STTModel, STTModel];
   let finish = () => {};
   const { url } = await localServer((_request, response) => {

@@ -5,15 +5,15 @@ import { TTSType, type TTSVoice, VEYRA_VOICES } from '../../../models/TTSVoices.
 import { TTSService } from '../TTSService.ts';
 import { type LoadedVoices, loadElevenLabsVoices } from './elevenLabsVoices.ts';
 
-/** The voices of one engine, as the picker offers them. */
+/** A group of voices in the picker. */
 export interface SectionDefinition {
   type: TTSType;
-  /** The mini-app that brings them. */
+  /** The mini-app that these voices need. */
   enabledApp?: MiniAppName;
   title: string;
   subTitle?: string;
-  /** Without it, the catalogue has them. */
-  load?: (t: (text: string) => string) => Promise<LoadedVoices>;
+  /** Loads the voices. Without it, they come from `VEYRA_VOICES`. */
+  load?: () => Promise<LoadedVoices>;
 }
 
 const CLOUD: SectionDefinition = {

@@ -1,10 +1,10 @@
 import { type Attribute, FLOAT, INT8, INT64, node, onnxFile, type Piece, tensor, value } from '../../onnx/onnxFile.ts';
 import { floatsOf, INT8 as STORED_INT8, type Weight, type Weights } from './readWeights.ts';
 
-/** Operations that the runtime brings beyond the standard. */
+/** Operations of ONNX Runtime that aren't part of the ONNX standard. */
 const EXTRA = ['DynamicQuantizeMatMul', 'Gelu'];
 
-/** Activation functions, as the format numbers them. */
+/** Numbers of the activation functions in the file format. */
 const RELU = 0;
 const SWISH = 2;
 const GELU = 3;
@@ -14,7 +14,7 @@ const GELU = 3;
  * beam (decoder). Each operation returns the name of its output.
  */
 export class GraphWriter {
-  /** Of a row. */
+  /** Numbers per row. */
   readonly size: number;
   readonly heads: number;
   readonly layers: number;
@@ -112,7 +112,7 @@ export class GraphWriter {
     return this.do('LayerNormalization', [rows, ...parts], { axis: { int: -1 } });
   }
 
-  /** Each row's first, second … part. */
+  /** Splits each row into equal parts. */
   split(rows: string, parts: number): string[] {
     const names = Array.from({ length: parts }, () => this.nextName()) as [string, ...string[]];
     this.nodes.push(node('Split', [rows], names, { axis: { int: 1 } }));
@@ -127,12 +127,12 @@ export class GraphWriter {
     return this.do('Transpose', [from], { perm: { ints: order } });
   }
 
-  /** Rows as [heads, rows, size of a head], or in another order of these three. */
+  /** Reshapes rows to [heads, rows, head size], or to another order of these three. */
   byHead(rows: string, order = [1, 0, 2]): string {
     return this.turn(this.shape(rows, [-1, this.heads, this.headSize]), order);
   }
 
-  /** Back from `byHead`. */
+  /** Reverses `byHead`. */
   joined(parts: string): string {
     return this.shape(this.turn(parts, [1, 0, 2]), [-1, this.size]);
   }
@@ -175,7 +175,7 @@ export class GraphWriter {
     return this.do('Mul', [rows, this.do('Gather', [steps, tokens])]);
   }
 
-  /** Stored as the number itself, or as whether the usual one holds. */
+  /** The file contains either the factor itself, or a flag for the usual factor. */
   private embeddingScale(): number {
     const usual = Math.sqrt(this.size);
     const stored = this.weights.get(`${this.side}/scale_embeddings`);
@@ -211,7 +211,7 @@ function wholeNumbers({ type, bytes }: Weight): Int8Array {
 
 const stepsOf = (scale: Weight): Float32Array => floatsOf(scale).map((one) => 1 / one);
 
-/** Turns [height, width] into [width, height], in blocks that fit the processor's cache. */
+/** Transposes a matrix, in blocks that fit the processor's cache. */
 function transposed<Numbers extends Float32Array | Int8Array>(from: Numbers, height: number, width: number): Numbers {
   const BLOCK = 64;
   const to = new (from.constructor as new (length: number) => Numbers)(from.length);

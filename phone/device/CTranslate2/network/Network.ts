@@ -3,15 +3,15 @@ import { type InferenceSession, Tensor } from 'onnxruntime-node';
 /** Decodes one source text step by step. */
 export interface Decoder {
   /**
-   * Takes the newest token of each beam, and from which beam of the step before it goes on. Gives for each beam the
-   * logarithms of how likely every token comes next.
+   * Takes the newest token of each beam, and the index of the beam that it continues. Returns the log probabilities of
+   * all tokens for each beam.
    */
   step(newest: readonly number[], from: readonly number[]): Promise<Float32Array[]>;
 }
 
-/** Reads one text and writes another, both as the numbers of their tokens. */
+/** An encoder-decoder model. Texts are lists of token ids. */
 export interface Network {
-  /** The most tokens of the source, and of the new text with its start and end tokens. */
+  /** The maximum number of tokens in the source, and in the new text including start and end tokens. */
   positions: number;
   read(source: readonly number[]): Promise<Decoder>;
   release(): Promise<void>;
@@ -22,11 +22,11 @@ export type Tensors = Record<string, Tensor>;
 export const integers = (values: readonly number[], dims: readonly number[] = [values.length]): Tensor =>
   new Tensor('int64', BigInt64Array.from(values, BigInt), dims);
 
-/** What the decoder remembers of its own text before the first step. */
+/** The decoder's cache before the first step. */
 export const emptyCache = (heads: number, size: number): Tensor =>
   new Tensor('float32', new Float32Array(0), [1, heads, 0, size]);
 
-/** The part of each beam. */
+/** Splits a tensor into one part for each beam. */
 export function rowsOf(tensor: Tensor | undefined, beams: number): Float32Array[] {
   const data = tensor?.data as Float32Array;
   const size = data.length / beams;

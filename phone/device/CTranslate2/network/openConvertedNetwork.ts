@@ -5,7 +5,7 @@ import { GraphWriter } from './GraphWriter.ts';
 import { emptyCache, integers, type Network, releaseAll, rowsOf, type Tensors } from './Network.ts';
 import { readWeights, type Weights } from './readWeights.ts';
 
-/** The network in the "model.bin" of a folder. */
+/** Opens the network in a folder's "model.bin". */
 export async function openConvertedNetwork(folder: string): Promise<Network> {
   const weights = await readWeights(join(folder, 'model.bin'));
   const encoder = await InferenceSession.create(encoderOf(weights).file());
@@ -43,7 +43,10 @@ export async function openConvertedNetwork(folder: string): Promise<Network> {
 const positionsOf = (half: GraphWriter, side: string) =>
   half.weight(`${side}/position_encodings/encodings`).shape[0] as number;
 
-/** Gives each layer of the decoder the source's keys and values, so that they are computed only once. */
+/**
+ * The encoder. Also computes the keys and values of the source for all layers of the decoder, because these never
+ * change.
+ */
 function encoderOf(weights: Weights): GraphWriter {
   const half = new GraphWriter(weights, 'encoder');
   let rows = half.embed(half.input('tokens', INT64, ['n']), half.input('positions', INT64, ['n']));
@@ -67,7 +70,7 @@ function encoderOf(weights: Weights): GraphWriter {
   return half;
 }
 
-/** One token for each beam. Its memory of the tokens before is put into the beams' new order first. */
+/** The decoder, which processes one token per beam. First reorders its cache like the beams. */
 function decoderOf(weights: Weights): GraphWriter {
   const half = new GraphWriter(weights, 'decoder');
   const { heads, size, headSize } = half;

@@ -4,8 +4,8 @@ import { emptyCache, integers, type Network, releaseAll, rowsOf, type Tensors } 
 const PAST = 'past_key_values';
 
 /**
- * A network in two ONNX files, whose decoder holds both a graph for the first step and one for all later ones. Its cache
- * has two parts: what it made of the source, and what it remembers of its own text.
+ * Opens a network in two ONNX files. The decoder contains one graph for the first step and one for the later steps. Its
+ * cache has two parts: one for the source, and one for the generated text.
  */
 export async function openExportedNetwork(
   encoderFile: string,
@@ -39,7 +39,7 @@ export async function openExportedNetwork(
         for (const { name } of pasts) {
           const present = result[name.replace(PAST, 'present')] as Tensor;
           if (!name.includes('.encoder.')) kept[name] = present;
-          // Later steps return nothing for these.
+          // Only the first step returns these parts.
           else if (isFirst) ofSource[name] = present;
         }
         own = kept;
@@ -48,7 +48,7 @@ export async function openExportedNetwork(
       return {
         async step(newest, from) {
           const beams = newest.length;
-          // What belongs to the source is the same for each beam; only their number can change.
+          // This part is the same for all beams, so only the number of rows can change.
           ofSource = mapped(ofSource, (part) => (part.dims[0] === beams ? part : picked(part, Array(beams).fill(0))));
           const result = await decoder.run({
             input_ids: integers(newest, [beams, 1]),
@@ -67,7 +67,7 @@ export async function openExportedNetwork(
 const mapped = (tensors: Tensors, change: (tensor: Tensor) => Tensor): Tensors =>
   Object.fromEntries(Object.entries(tensors).map(([name, tensor]) => [name, change(tensor)]));
 
-/** The rows of a tensor in another order or number. */
+/** Selects rows of a tensor. */
 function picked(tensor: Tensor, from: readonly number[]): Tensor {
   const [rows = 1, ...rest] = tensor.dims;
   if (rows === from.length && from.every((row, place) => row === place)) return tensor;
@@ -80,7 +80,7 @@ function picked(tensor: Tensor, from: readonly number[]): Tensor {
   return new Tensor(tensor.type as 'float32', result, [from.length, ...rest]);
 }
 
-/** Turns a network's marks for all tokens into the logarithms of their likelihoods. */
+/** Converts the network's output to log probabilities. */
 function logarithms(marks: Float32Array): Float32Array {
   const highest = marks.reduce((most, mark) => Math.max(most, mark), Number.NEGATIVE_INFINITY);
   const sum = marks.reduce((total, mark) => total + Math.exp(mark - highest), 0);

@@ -12,7 +12,7 @@ export interface Weight {
 /** All weights of a network by name. */
 export type Weights = ReadonlyMap<string, Weight>;
 
-/** Types of numbers, as the format counts them. */
+/** Numbers of the data types in the file format. */
 export const INT8 = 1;
 const FLOAT32 = 0;
 const INT16 = 2;
@@ -42,7 +42,7 @@ function parse(reader: Reader): Weights {
   if (version < OLDEST_VERSION || version > NEWEST_VERSION) {
     throw new Error(`model.bin has a form that can't be read (version ${version})`);
   }
-  // The kind of model and its revision.
+  // Skips the kind of model and its revision.
   reader.text();
   reader.number(4);
   const weights = new Map<string, Weight>();
@@ -50,7 +50,7 @@ function parse(reader: Reader): Weights {
   for (let left = reader.number(4); left > 0; left--) {
     const alias = reader.text();
     const name = reader.text();
-    // A weight that serves in two places stands there once, but its scale has no alias.
+    // Two names can refer to the same weight, but only one of them has a scale.
     for (const suffix of ['', '_scale']) {
       const weight = weights.get(name + suffix);
       if (weight) weights.set(alias + suffix, weight);
@@ -59,7 +59,7 @@ function parse(reader: Reader): Weights {
   return weights;
 }
 
-/** Fails with a RangeError where the file ends too early or contradicts itself. */
+/** Throws a RangeError for damaged files. */
 class Reader {
   private at = 0;
 
@@ -70,7 +70,7 @@ class Reader {
     return this.content.readUIntLE(this.at - bytes, bytes);
   }
 
-  /** Its length counts a zero at the end. */
+  /** The length includes a zero byte at the end. */
   text(): string {
     return this.take(this.number(2)).toString('utf8').slice(0, -1);
   }
@@ -91,7 +91,7 @@ class Reader {
   }
 }
 
-/** The numbers of a weight, from whatever form they are stored in. */
+/** Converts a weight to 32-bit floats. */
 export function floatsOf({ type, bytes }: Weight): Float32Array {
   const { buffer, byteOffset } = bytes.byteOffset % 4 ? new Uint8Array(bytes) : bytes;
   const count = bytes.length / (BYTES[type] as number);

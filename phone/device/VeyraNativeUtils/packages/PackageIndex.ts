@@ -23,14 +23,15 @@ interface Listing {
   }[];
 }
 
-/** The public list of Python packages, or another one that speaks its language. */
+/** The public index of Python packages, or a compatible one. */
 export class PackageIndex {
   constructor(
     private readonly address: string,
     private readonly ownPorts: ReadonlySet<number>,
+    private readonly signal?: AbortSignal,
   ) {}
 
-  /** The newest wheel in pure Python that fits. */
+  /** Finds the newest matching wheel in pure Python. */
   async find(name: string, specifiers: string): Promise<Wheel> {
     const url = `${this.address.replace(/\/+$/, '')}/${name}/`;
     const answer = await this.ask(url, { accept: 'application/vnd.pypi.simple.v1+json' });
@@ -63,14 +64,14 @@ export class PackageIndex {
   }
 
   private ask(url: string, headers: Record<string, string>): Promise<Answer> {
-    return send(this.ownPorts, { url, headers, idleMs: SILENCE_MS });
+    return send(this.ownPorts, { url, headers, idleMs: SILENCE_MS, signal: this.signal });
   }
 }
 
-/** Older packages have ranges that nobody can read: those are passed over, as other installers do. */
+/** Ignores invalid version ranges of old packages, like other installers. */
 const runsHere = (range: string) => !validRange(range) || satisfies(PYTHON_VERSION, range);
 
-/** Of "NAME-VERSION-py3-none-any.whl", where an optional build number may follow the version. */
+/** From a file name like "NAME-VERSION-py3-none-any.whl". An optional build number can follow the version. */
 function versionOfWheel(fileName: string): string | undefined {
   const parts = fileName.replace(/\.whl$/, '').split('-');
   const [python = '', binary, platform] = parts.slice(-3);

@@ -6,14 +6,14 @@ import type { PackageIndex, Wheel } from './PackageIndex.ts';
 import { type Requirement, requirementsOf } from './requirements.ts';
 
 export interface FetchedPackage extends Wheel {
-  /** Holds its unpacked files. */
+  /** The folder with its unpacked files. */
   folder: string;
-  /** Name of its folder that tells about it. */
+  /** The name of its metadata folder. */
   facts: string;
   metadata: string;
 }
 
-/** A package and whatever it needs, by name: unpacked below a folder, and not yet in use. */
+/** Downloads a package and its dependencies and unpacks them into temporary folders. Returns them by name. */
 export async function fetchAll(
   wanted: Requirement,
   index: PackageIndex,
@@ -24,7 +24,7 @@ export async function fetchAll(
   const limits = new Map<string, string>();
   const followed = new Set<string>();
   const queue: Requirement[] = [wanted];
-  // It grows meanwhile.
+  // The loop adds further entries to the queue.
   for (const { name, extras, specifiers } of queue) {
     limits.set(name, [limits.get(name), specifiers].filter(Boolean).join(', '));
     let known = found.get(name);
@@ -46,7 +46,7 @@ async function fetchOne(wheel: Wheel, index: PackageIndex, folder: string): Prom
   await writeFile(archive, await index.fetch(wheel));
   await unpack(archive, folder);
   const names = await readdir(folder);
-  // Programs for a command line, and the like.
+  // Contains command line programs and similar files.
   for (const name of names) if (name.endsWith('.data')) await rm(join(folder, name), { recursive: true });
   const facts = names.find((name) => name.endsWith('.dist-info'));
   if (!facts) throw new Error(`${wheel.fileName} is not a Python package.`);

@@ -7,7 +7,10 @@ import type { PackageIndex } from './PackageIndex.ts';
 import { removeEarlier } from './removeEarlier.ts';
 import { parseRequirement } from './requirements.ts';
 
-/** Installs a package ("moon", "moon==1.0") and whatever it needs, once all of it has arrived. Gives a report for the user. */
+/**
+ * Installs a package (such as "moon" or "moon==1.0") and its dependencies after all of them are downloaded. Returns a
+ * report for the user.
+ */
 export async function installPackage(
   name: string,
   index: PackageIndex,

@@ -3,7 +3,10 @@ import type { Path } from '../../../ports/paths.ts';
 import type { AppPaths } from '../../shared/AppPaths.ts';
 import { plainPackageName } from './requirements.ts';
 
-/** Removes what other versions of a package have left. `facts`: the folder "NAME-VERSION.dist-info" of the present one. */
+/**
+ * Removes the files of other versions of a package. `facts` is the metadata folder of the current version
+ * ("NAME-VERSION.dist-info").
+ */
 export async function removeEarlier(facts: string, site: Path, appPaths: AppPaths): Promise<void> {
   const folder = await appPaths.real(site);
   const earlier = (await appPaths.sortedNames(folder)).filter(
@@ -21,7 +24,7 @@ export async function removeEarlier(facts: string, site: Path, appPaths: AppPath
 
 const packageOf = (facts: string) => plainPackageName(facts.split('-')[0] ?? '');
 
-/** Paths below the packages folder; those that lead elsewhere count for nothing. */
+/** The files that a package has installed. Ignores paths outside the packages folder. */
 async function recorded(facts: string): Promise<string[]> {
   const record = await readFile(`${facts}/RECORD`, 'utf8').catch(() => '');
   const paths = record.split('\n').map((line) => line.replace(/,[^,]*,[^,]*$/, '').replace(/^"|"$/g, ''));

@@ -1,7 +1,7 @@
 import { satisfies, validRange } from '@renovatebot/pep440';
 
 export interface Requirement {
-  /** As the index writes it: lower case, with hyphens. */
+  /** In the index's spelling: lower case with hyphens. */
   name: string;
   extras: string[];
   specifiers: string;
@@ -9,7 +9,7 @@ export interface Requirement {
 
 export const PYTHON_VERSION = '3.14.2';
 
-/** What a package may ask about where it runs. */
+/** Values of the environment variables in a package's conditions. */
 const SURROUNDINGS: Record<string, string> = {
   python_version: '3.14',
   python_full_version: PYTHON_VERSION,
@@ -26,7 +26,7 @@ const SURROUNDINGS: Record<string, string> = {
 
 export const plainPackageName = (name: string): string => name.toLowerCase().replace(/[-_.]+/g, '-');
 
-/** What the METADATA of a package says that it needs here, with these extras of it. */
+/** The dependencies listed in a package's METADATA that apply here and to these extras. */
 export function requirementsOf(metadata: string, extras: string[]): Requirement[] {
   const [headers = ''] = metadata.replaceAll('\r\n', '\n').split('\n\n');
   return [...headers.matchAll(/^Requires-Dist:(.+)$/gim)].flatMap(([, text = '']) => {
@@ -39,7 +39,7 @@ export function requirementsOf(metadata: string, extras: string[]): Requirement[
   });
 }
 
-/** "moon", "moon==1.0" or "moon[dark] (>=1.0, <2)". */
+/** Parses "moon", "moon==1.0" or "moon[dark] (>=1.0, <2)". */
 export function parseRequirement(text: string): Requirement | undefined {
   const match = /^\s*([a-z0-9](?:[a-z0-9._-]*[a-z0-9])?)\s*(?:\[([^\]]*)\])?\s*\(?([^()@]*)\)?\s*$/i.exec(text);
   const [, name = '', extras = '', specifiers = ''] = match ?? [];
@@ -51,7 +51,7 @@ export function parseRequirement(text: string): Requirement | undefined {
   };
 }
 
-/** 'python_version < "3.11" and (extra == "socks" or os_name == "nt")' */
+/** A condition such as 'python_version < "3.11" and (extra == "socks" or os_name == "nt")'. */
 class Condition {
   private readonly words: string[];
 

@@ -15,25 +15,25 @@ import type { Safetensors } from './Safetensors.ts';
 
 type Numbers = Float32Array | Uint8Array;
 
-/** Numbers that are read when their turn to be written has come. */
+/** Data that is only read when it is written to the file. */
 export interface LaterBytes {
   length: number;
   read(): AsyncIterable<Numbers> | Iterable<Numbers>;
 }
 
-/** Operations that the runtime brings beyond the standard. */
+/** Operations of ONNX Runtime that aren't part of the ONNX standard. */
 const EXTRA = ['DynamicQuantizeMatMul', 'MultiHeadAttention', 'Gelu'];
-/** Numbers that an attention head holds, in the base and the large model. */
+/** Size of an attention head. It is the same in the base and the large model. */
 const HEAD_SIZE = 64;
-/** The byte that stands for 0. Signed bytes would be faster, but their sums overflow on many processors. */
+/** The byte value that represents 0. Signed bytes would be faster, but their sums overflow on many processors. */
 const MIDDLE = 128;
 const LARGEST = 127;
 
 const EMBEDDINGS = 'roberta.embeddings';
 
 /**
- * Writes a published text classifier of the RoBERTa family as an ONNX graph. Its matrices become bytes, with a scale for
- * each row: a quarter of the size, and faster.
+ * Converts a text classifier of the RoBERTa family to an ONNX graph. Quantises the matrices to bytes with a scale for
+ * each row, which is faster and needs a quarter of the space.
  */
 export class ClassifierWriter {
   private readonly nodes: Piece[] = [];
@@ -63,7 +63,7 @@ export class ClassifierWriter {
     });
   }
 
-  /** Places count from 2: 0 and 1 belong to the padding. */
+  /** Positions start at 2, because 0 and 1 are reserved for padding. */
   private countPlaces(): string {
     const counted = this.do('CumSum', ['attention_mask', this.integer(1)]);
     return this.do('Add', [this.do('Mul', [counted, 'attention_mask']), this.integer(1)]);
@@ -83,7 +83,7 @@ export class ClassifierWriter {
     return this.norm(this.dense(thought, `${name}.output.dense`), attended, `${name}.output.LayerNorm`);
   }
 
-  /** Small, and they decide: these two stay exact. */
+  /** The last two layers aren't quantised, because they are small and important. */
   private judge(first: string): void {
     const inputs = (x: string, name: string) => [x, this.exact(`${name}.weight`), this.exact(`${name}.bias`)];
     const transB = { int: 1 };
@@ -102,7 +102,7 @@ export class ClassifierWriter {
     return this.do('LayerNormalization', [this.do('Add', [x, y]), ...parts], { epsilon: { float: 1e-5 } });
   }
 
-  /** Layers with the same input, their results side by side. */
+  /** Applies several layers to the same input and concatenates the results. */
   private dense(x: string, ...names: string[]): string {
     const { bytes, scales, rows } = this.rounded(names.map((name) => `${name}.weight`));
     const bias = this.exact(...names.map((name) => `${name}.bias`));
@@ -119,7 +119,7 @@ export class ClassifierWriter {
     return this.do('Mul', [row, scale]);
   }
 
-  /** Tensors as they are, one below the other. */
+  /** Concatenates tensors without quantising them. */
   private exact(...names: string[]): string {
     const { weights } = this;
     const [height = 0, ...rest] = weights.shape(names[0] as string);
@@ -130,7 +130,7 @@ export class ClassifierWriter {
     });
   }
 
-  /** The same in bytes. */
+  /** Concatenates tensors and quantises them. */
   private rounded(names: string[]): { bytes: string; scales: string; rows: number } {
     const { weights } = this;
     const [height = 0, width = 0] = weights.shape(names[0] as string);
@@ -145,7 +145,7 @@ export class ClassifierWriter {
         }
       }
     });
-    // Written behind the bytes, so known by then.
+    // The scales are written after the bytes, so they are known by then.
     return { bytes, scales: this.constant(FLOAT, [rows], 4 * rows, () => [found]), rows };
   }
 
@@ -168,7 +168,7 @@ export class ClassifierWriter {
   }
 }
 
-/** Maps each row's numbers to bytes by the largest of them, and notes the scale that leads back. */
+/** Quantises each row to bytes and stores its scale. */
 function round(values: Float32Array, width: number, scales: Float32Array): Uint8Array {
   const bytes = new Uint8Array(values.length);
   for (let row = 0; row * width < values.length; row++) {

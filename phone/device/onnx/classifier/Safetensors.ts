@@ -7,13 +7,13 @@ interface Entry {
   data_offsets: [from: number, to: number];
 }
 
-/** So much is read at once, more or less: whole rows. */
+/** Approximate size of a block, which contains whole rows. */
 const BLOCK = 4 << 20;
 const FLOAT_BYTES = 4;
-/** Before the list of the weights stands its length. */
+/** The file starts with the length of its header. */
 const LENGTH_BYTES = 8;
 
-/** The weights of a published model, read block by block: the file may be larger than the memory. */
+/** Reads a model's published weights in blocks, because the file may be larger than the memory. */
 export class Safetensors {
   private constructor(
     private readonly file: FileHandle,
@@ -47,7 +47,7 @@ export class Safetensors {
     return this.entry(name).shape;
   }
 
-  /** The numbers of a tensor, some whole rows at a time. */
+  /** The values of a tensor, several rows at a time. */
   async *rows(name: string): AsyncGenerator<Float32Array> {
     const { shape, data_offsets } = this.entry(name);
     const [from, to] = data_offsets;

@@ -4,7 +4,7 @@ import { ClassifierWriter } from './ClassifierWriter.ts';
 import { Safetensors } from './Safetensors.ts';
 
 const operations = {
-  /** From the published weights to the model that the runtime reads. */
+  /** Converts the published weights to an ONNX model. */
   async convert(source: string, target: string): Promise<void> {
     const weights = await Safetensors.open(source);
     try {

@@ -9,7 +9,7 @@ import { Tool, type ToolStep } from '../Tool.ts';
 import { textOf } from '../textOf.ts';
 
 const SUMMARY_THRESHOLD = 1024;
-const LONGEST_TITLE = 20;
+const MAX_TITLE_LENGTH = 20;
 const SUMMARIES_AT_ONCE = 100_000;
 const READS = '{{user}} sent a document, {{char}} reads it.';
 
@@ -47,7 +47,7 @@ export class AddToReferencesTool extends Tool {
 const firstLine = (text: string) => /\S.*/.exec(text)?.[0].trim() ?? '';
 
 /** Doesn't cut within a character. */
-const titleOf = (name: string) => [...name].slice(0, LONGEST_TITLE).join('').trim();
+const titleOf = (name: string) => [...name].slice(0, MAX_TITLE_LENGTH).join('').trim();
 
 /** Summarises the whole document, which may take minutes. */
 async function digest(documentId: number, { context, progress }: ToolStep): Promise<string | null> {

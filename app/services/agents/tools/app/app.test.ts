@@ -15,7 +15,7 @@ test('a text becomes a document with a short name, whatever it is called', async
     '{{user}} sent a document, {{char}} reads it. [Text from document:\n\n \n\n  ../a/../b is a path, not a name \n rest]',
   );
   expect(cards).toMatchObject([{ title: '../a/../b is a path,', link: 'veyra://app/ReferencesAppScreen' }]);
-  // The second time after a stop, say.
+  // The same document may be added again after a stop.
   for (const text of ['x'.repeat(5000), 'x'.repeat(5000)]) await add({ text, fileName: 'notes.txt' });
   const { REFERENCES } = await Database.getInstance();
   const [first, second] = await Promise.all([1, 2].map((id) => REFERENCES.findReferenceById(id)));
@@ -61,7 +61,7 @@ test('a memory is stored whole for the character of the chat', async () => {
 });
 
 test('Python runs where it is installed', async () => {
-  // The page runs scripts.
+  // Scripts run in the page, which is missing here.
   phone.VeyraNativeUtils.execPython = async (code) => `ran ${code}`;
   const run = () => runTool('execute-python', { code: 'print(6 * 7)' });
   await expect(run()).rejects.toThrow('Python not found.');

@@ -11,7 +11,7 @@ const alerts = vi.fn(async () => 0);
 const lastKnown = vi.fn(
   async (): Promise<{ latitude: number; longitude: number } | null> => ({ latitude: 1.5, longitude: -2 }),
 );
-// Only a page knows where it is.
+// Only a page can give the position.
 connectPhone({ ...device.ports, alerts: { show: alerts } as never, location: { lastKnown } });
 
 beforeEach(() => phone.control.permission('location', true));
@@ -56,7 +56,7 @@ test('the forecast is that of the day of which the chat speaks, by the clock on 
   vendor.found = { 'weather-forecast': { daily: ['2027-01-01', '2027-01-02', '2027-01-03'].map(day) } };
   const forecast = async (...messages: string[]) =>
     /Date: (.*)/.exec(String((await runTool('weather-forecast', {}, { context: said(...messages) })).output))?.[1];
-  // In some time zones it is another day by Greenwich then.
+  // In some time zones this is another day in UTC.
   for (const hour of [0, 23]) {
     vi.useFakeTimers({ now: new Date(2027, 0, 2, hour, 30), toFake: ['Date'] });
     expect(await forecast('How is the weather?')).toBe('2027-01-02');

@@ -60,7 +60,7 @@ async function findDate(texts: string[]): Promise<Date | null> {
 
 /** "10 minutes before" is parsed as a time 10 minutes ago. */
 async function reminderMinutes(text: string): Promise<number> {
-  const time = await findDate([text]);
+  const time = text ? await askForDate('findDate', text) : null;
   const minutes = time ? Math.round((Date.now() - time.getTime()) / MINUTE) : -1;
   return minutes < 0 ? REMINDER_MINUTES : minutes;
 }

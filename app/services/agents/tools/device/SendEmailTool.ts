@@ -1,4 +1,5 @@
 import { phone } from '../../../../../phone/ports/phone.ts';
+import { t } from '../../../../i18n/translation.ts';
 import type { ToolResult } from '../../../chat/context/contextSources.ts';
 import { Tool, type ToolStep } from '../Tool.ts';
 import { emailOf, namedContacts } from './namedContacts.ts';
@@ -17,7 +18,8 @@ export class SendEmailTool extends Tool {
     const recipients = addresses.map((address) => encodeURIComponent(address).replace('%40', '@')).join(',');
     const fields = `subject=${encodeURIComponent(subject)}&body=${encodeURIComponent(body)}`;
     await phone.links.open(`mailto:${recipients}?${fields}`);
-    progress(`Opened a draft in your mail program: ${subject}. It isn't sent yet.`);
+    const card = { title: subject, snippet: t("It isn't sent yet."), icon: this.icon };
+    progress(`Opened a draft in your mail program: ${subject}. It isn't sent yet.`, [card]);
     return { output: '' };
   }
 }

@@ -1,5 +1,6 @@
 import type { Contact } from '../../../../../phone/ports/contacts.ts';
 import { phone } from '../../../../../phone/ports/phone.ts';
+import { t } from '../../../../i18n/translation.ts';
 import type { ToolResult } from '../../../chat/context/contextSources.ts';
 import { Tool, type ToolStep } from '../Tool.ts';
 import { namedContacts } from './namedContacts.ts';
@@ -16,7 +17,8 @@ export class SendSMSTool extends Tool {
     if (!recipient) throw new Error('No valid contacts with phone number to send SMS to.');
     context.abortSignal?.throwIfAborted();
     await phone.sms.compose([recipient], text);
-    progress(`Opened a draft in your messages app: ${text}. It isn't sent yet.`);
+    const card = { title: text, snippet: t("It isn't sent yet."), icon: this.icon };
+    progress(`Opened a draft in your messages app: ${text}. It isn't sent yet.`, [card]);
     return { output: '' };
   }
 }

@@ -1,4 +1,5 @@
 import { phone } from '../../../../../phone/ports/phone.ts';
+import { interfaceLanguage, t } from '../../../../i18n/translation.ts';
 import type { ToolResult } from '../../../chat/context/contextSources.ts';
 import { Tool, type ToolStep } from '../Tool.ts';
 import { requireExactAlarms } from './requireExactAlarms.ts';
@@ -11,8 +12,10 @@ export class SetTimerTool extends Tool {
     if (!dateTime) throw new Error('Could not determine timer time from input.');
     await requireExactAlarms();
     const seconds = Math.floor((dateTime.getTime() - Date.now()) / 1000);
-    await phone.AgentOSIntegrations.setTimer(seconds, 'Timer set by Veyra');
-    progress(`Created timer: ${dateTime.toLocaleDateString()} ${dateTime.toLocaleTimeString()}`);
+    const title = t('Timer set by Veyra');
+    await phone.AgentOSIntegrations.setTimer(seconds, title);
+    const card = { title, snippet: dateTime.toLocaleTimeString(interfaceLanguage()), icon: this.icon };
+    progress(`Created timer: ${dateTime.toLocaleDateString()} ${dateTime.toLocaleTimeString()}`, [card]);
     return { output: '' };
   }
 }

@@ -64,7 +64,8 @@ test('an alarm without a time is not set, and the model hears it', async () => {
 });
 
 test('a timer rings when its time is up, and needs one', async () => {
-  await runTool('set-timer', {}, { trigger: { dateTime: new Date(at(1, 20, 10)) } });
+  const { cards } = await runTool('set-timer', {}, { trigger: { dateTime: new Date(at(1, 20, 10)) } });
+  expect(cards).toMatchObject([{ title: 'Timer set by Veyra', snippet: expect.stringContaining('10:00') }]);
   expect(await notices.scheduled()).toMatchObject([{ at: at(1, 20, 10), notice: { title: 'Timer set by Veyra' } }]);
   await expect(runTool('set-timer')).rejects.toThrow('Could not determine timer time from input.');
   const past = { trigger: { dateTime: new Date(at(1, 19)) } };
@@ -143,13 +144,19 @@ test('messages open for those of whom the chat speaks', async () => {
   // Only a page can open them.
   connectPhone({ ...device.ports, sms: { isAvailable: async () => true, compose }, links: { open } });
   const context = said('Tell Ann and Bo');
-  await runTool('send-sms', { message: ' Hi ' }, { context });
+  const sms = await runTool('send-sms', { message: ' Hi ' }, { context });
   expect(compose).toHaveBeenCalledExactlyOnceWith(['22'], 'Hi');
   await expect(runTool('send-sms', { message: 'Hi' })).rejects.toThrow('No valid contacts with phone number');
-  await runTool('send-email', { subject: 'A & B', message: 'x\ny' }, { context });
+  const mail = await runTool('send-email', { subject: 'A & B', message: 'x\ny' }, { context });
   await runTool('send-email', { subject: 'S', message: 'M' });
   expect(open.mock.calls).toEqual([
     ['mailto:bo%2Bme@b.test?subject=A%20%26%20B&body=x%0Ay'],
     ['mailto:?subject=S&body=M'],
+  ]);
+  // The reports disappear with the end of the turn; the cards stay.
+  const snippet = "It isn't sent yet.";
+  expect([...sms.cards, ...mail.cards]).toMatchObject([
+    { title: 'Hi', snippet },
+    { title: 'A & B', snippet },
   ]);
 });

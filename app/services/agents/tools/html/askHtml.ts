@@ -1,13 +1,13 @@
-import { SideWorker } from '../../../utils/SideWorker.ts';
-import type * as operations from './operations.ts';
+import { BackgroundWorker } from '../../../utils/BackgroundWorker.ts';
+import type * as operations from './htmlOperations.ts';
 
-const LONGEST_MS = 20_000;
+const TIMEOUT_MS = 20_000;
 
-const reader = new SideWorker<typeof operations>(
+const reader = new BackgroundWorker<typeof operations>(
   () => new Worker(new URL('./html.worker.ts', import.meta.url), { type: 'module' }),
-  () => import('./operations.ts'),
-  LONGEST_MS,
+  () => import('./htmlOperations.ts'),
+  TIMEOUT_MS,
 );
 
 /** Parses web pages and feeds in a worker, as some have megabytes. */
-export const askHtml = reader.ask.bind(reader) as typeof reader.ask;
+export const askHtml = reader.call.bind(reader) as typeof reader.call;

@@ -1,4 +1,4 @@
-import { answerQuestions } from '../../../utils/SideWorker.ts';
-import * as operations from './operations.ts';
+import { serveWorkerCalls } from '../../../utils/BackgroundWorker.ts';
+import * as operations from './htmlOperations.ts';
 
-answerQuestions(operations);
+serveWorkerCalls(operations);

@@ -1,5 +1,5 @@
 import { type CheerioAPI, load } from 'cheerio/slim';
-import type { FoundPage } from './operations.ts';
+import type { FoundPage } from './htmlOperations.ts';
 
 /** Root elements of RSS, RDF and Atom. */
 const FEEDS = ['rss', 'rdf:RDF', 'feed'];

@@ -5,7 +5,7 @@ import { Tool, type ToolStep } from '../Tool.ts';
 import { textOf } from '../textOf.ts';
 
 /** The maximum delay of `setTimeout`: longer ones would end at once. */
-const LONGEST_MS = 2 ** 31 - 1;
+const TIMEOUT_MS = 2 ** 31 - 1;
 
 export class WaitTool extends Tool {
   protected readonly errorPrefix = 'WaitTool';
@@ -15,7 +15,7 @@ export class WaitTool extends Tool {
     if (Number.isNaN(ms))
       throw new Error(`Tool ${this.toolId} requires the 'timeMs' parameter that is a valid number.`);
     progress(`Waiting for ${ms} milliseconds...`);
-    await sleep(Math.min(ms, LONGEST_MS));
+    await sleep(Math.min(ms, TIMEOUT_MS));
     return { output: '' };
   }
 }

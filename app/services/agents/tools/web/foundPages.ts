@@ -1,5 +1,5 @@
 import type { AgentExecutionContext, InterimResult, ToolResult } from '../../../chat/context/contextSources.ts';
-import type { FoundPage } from '../html/operations.ts';
+import type { FoundPage } from '../html/htmlOperations.ts';
 import type { ToolProgressCallback } from '../ITool.ts';
 
 const DEFAULT_LIMIT = 3;

@@ -1,5 +1,5 @@
 import { askHtml } from '../html/askHtml.ts';
-import type { FoundPage } from '../html/operations.ts';
+import type { FoundPage } from '../html/htmlOperations.ts';
 
 export async function readFeedItems(xml: string): Promise<FoundPage[]> {
   const items = await askHtml('readFeed', xml);

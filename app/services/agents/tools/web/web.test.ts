@@ -43,6 +43,8 @@ test('pictures of what the model has written itself are not loaded', async () =>
 test('an address ends before the marks of its sentence', async () => {
   for (const [written, meant] of [
     ['https://a.test/page.', 'https://a.test/page'],
+    ['https://a.test/page。', 'https://a.test/page'],
+    ['https://a.test/page”…', 'https://a.test/page'],
     ['https://a.test/page).', 'https://a.test/page'],
     ['https://a.test/Tide_(sea)?!', 'https://a.test/Tide_(sea)'],
     ['https://a.test/Tide_(sea))', 'https://a.test/Tide_(sea)'],

@@ -1,0 +1,26 @@
+import { StyleSheet, View } from 'react-native';
+import { Button } from '../controls/Button.tsx';
+import { Icon, type IconName } from '../pictures/Icon.tsx';
+import { Text } from '../text/Text.tsx';
+import { colour, space } from '../theme/theme.ts';
+
+interface Props {
+  icon: IconName;
+  /** One sentence. */
+  children: string;
+  action?: { label: string; onPress: () => void };
+}
+
+/** Shown instead of an empty list or screen. */
+export const EmptyState = ({ icon, children, action }: Props) => (
+  <View style={styles.space}>
+    <Icon name={icon} size={48} color={colour.muted} />
+    <Text style={styles.sentence}>{children}</Text>
+    {action ? <Button onPress={action.onPress}>{action.label}</Button> : null}
+  </View>
+);
+
+const styles = StyleSheet.create({
+  space: { flexGrow: 1, alignItems: 'center', justifyContent: 'center', gap: space.l, padding: space.xxl },
+  sentence: { textAlign: 'center', color: colour.secondaryText, maxWidth: 300 },
+});

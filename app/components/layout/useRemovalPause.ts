@@ -1,0 +1,18 @@
+import { useEffect, useState } from 'react';
+import { motion } from '../theme/theme.ts';
+
+/** True for a short time after an item was removed. Then a second tap would hit another item, so disable presses. */
+export function useRemovalPause(count: number): boolean {
+  const [known, setKnown] = useState(count);
+  const [isPaused, setClosingUp] = useState(false);
+  if (known !== count) {
+    setKnown(count);
+    setClosingUp(count < known);
+  }
+  useEffect(() => {
+    if (!isPaused) return;
+    const timer = setTimeout(() => setClosingUp(false), motion.move);
+    return () => clearTimeout(timer);
+  }, [isPaused]);
+  return isPaused;
+}

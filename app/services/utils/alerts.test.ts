@@ -1,0 +1,26 @@
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { phone } from '../../../phone/ports/phone.ts';
+import { loadTranslations, setInterfaceLanguage } from '../../i18n/translation.ts';
+import { tell, translateError } from './alerts.ts';
+
+beforeAll(async () => {
+  await loadTranslations('fr');
+  setInterfaceLanguage('fr');
+});
+afterAll(() => setInterfaceLanguage('en'));
+
+test.each([
+  ['api.test:80 broke the connection', 'api.test:80 a coupé la connexion'],
+  ['api.test does not answer\n\nMore.', 'api.test ne répond pas\n\nMore.'],
+  ['api.test does not answer as a web server', 'api.test ne répond pas comme un serveur web'],
+  ['The server answered 404 Not Found', 'Le serveur a répondu 404 Not Found'],
+  ['The phone did not answer.', 'Le téléphone n’a pas répondu.'],
+  ['401 Go away', '401 Go away'],
+  ['It took too long.', 'It took too long.'],
+])('"%s" is told as "%s"', (message, told) => expect(translateError(new Error(message))).toBe(told));
+
+test("an alert translates the device's messages", () => {
+  const show = vi.spyOn(phone.alerts, 'show').mockResolvedValue(0);
+  tell('Error', 'api.test does not answer');
+  expect(show).toHaveBeenCalledExactlyOnceWith('Erreur', 'api.test ne répond pas');
+});

@@ -1,0 +1,43 @@
+interface Actions {
+  pause(): void;
+  resume(): void;
+}
+
+const clients = new Set<AudioClient>();
+/** How many chats over the app have the focus. */
+let layers = 0;
+
+/** Speech input or output. It belongs to the layer in which it was created, and is paused while a higher one is open. */
+export class AudioClient {
+  private readonly layer = layers;
+
+  constructor(private readonly actions: Actions) {}
+
+  get isPaused(): boolean {
+    return this.layer < layers;
+  }
+
+  register(): void {
+    clients.add(this);
+  }
+
+  unregister(): void {
+    clients.delete(this);
+  }
+
+  update(): void {
+    if (this.isPaused) this.actions.pause();
+    else this.actions.resume();
+  }
+}
+
+/** For a chat over the app: pauses all other speech until the returned function is called. */
+export function requestAudioFocus(): () => void {
+  changeLayers(1);
+  return () => changeLayers(-1);
+}
+
+function changeLayers(by: 1 | -1): void {
+  layers += by;
+  for (const client of clients) client.update();
+}
