@@ -10,7 +10,7 @@ export default defineConfig({
         // Logic without a page, on a real device in the same process: see tests/support/testDevice.ts.
         test: {
           name: 'node',
-          include: ['{app,phone,tools}/**/*.test.ts'],
+          include: ['{app,design,phone,tools}/**/*.test.ts'],
           exclude: ['phone/page/**'],
           setupFiles: ['tests/support/patience.ts', 'tests/support/testDevice.ts'],
           testTimeout: 60_000,
@@ -21,7 +21,7 @@ export default defineConfig({
         ...reactNative(true),
         test: {
           name: 'ui',
-          include: ['{app,phone}/**/*.test.tsx', 'phone/page/**/*.test.ts'],
+          include: ['{app,design,phone}/**/*.test.tsx', 'phone/page/**/*.test.ts'],
           environment: 'happy-dom',
           setupFiles: ['tests/support/patience.ts', 'tests/support/page.ts'],
           testTimeout: 60_000,

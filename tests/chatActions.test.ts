@@ -103,7 +103,8 @@ it('on a large screen pictures fill the window, and keys and mouse reach the men
   await expect.poll(async () => (await frame())?.width).toBe(412);
   expect(await picture.boundingBox()).toEqual(place);
 
-  // A key opens the menu at its message.
+  // A key opens the menu at its message. For half a second after the closed picture, keys may still be meant for that.
+  await page.waitForTimeout(700);
   const opener = phone.getByRole('button', { name: 'Message actions' }).last();
   await opener.press('Enter');
   const [menu, message] = [await phone.getByRole('menu').boundingBox(), await opener.boundingBox()];

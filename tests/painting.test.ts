@@ -50,6 +50,8 @@ it("generates pictures with the user's web UI server, and shows its errors", asy
   await page.getByLabel('API Key').fill('k');
   await press('Save');
   await page.getByText('My studio').waitFor();
+  // It keeps the focus until it has faded out.
+  await page.getByRole('dialog').waitFor({ state: 'detached' });
 
   await app.control('openRoute', 'StableDiffusionAppScreen');
   await page.getByLabel('Prompt', { exact: true }).fill('a "red" cat');

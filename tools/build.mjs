@@ -8,6 +8,7 @@ import { oneAtATime } from './oneAtATime.mjs';
 const built = `${project}dist/.built`;
 const SOURCES = [
   'app',
+  'design',
   'phone',
   'tools/icons.ts',
   'tools/pythonMemory.mjs',

@@ -4,21 +4,22 @@ import { project } from './install.mjs';
 
 /** Each room, and what it may import besides itself. The first fitting one counts. */
 const ROOMS = {
+  design: [],
   'app/config': [],
   'app/models': ['app/config', 'app/services'],
-  'app/i18n': ['app/config', 'app/models'],
+  'app/i18n': ['app/config', 'app/models', 'design'],
   'app/services': ['app/config', 'app/models', 'app/i18n', 'phone/ports'],
-  'app/components': ['app/config', 'app/models', 'app/i18n', 'app/services', 'phone/ports'],
-  'app/screens': ['app/config', 'app/models', 'app/i18n', 'app/services', 'app/components', 'phone/ports'],
-  'app/shell': ['app', 'phone/ports', 'phone/page'],
+  'app/components': ['app/config', 'app/models', 'app/i18n', 'app/services', 'design', 'phone/ports'],
+  'app/screens': ['app/config', 'app/models', 'app/i18n', 'app/services', 'app/components', 'design', 'phone/ports'],
+  'app/shell': ['app', 'design', 'phone/ports', 'phone/page'],
   'phone/ports': [],
-  'phone/page': ['phone/ports'],
+  'phone/page': ['design', 'phone/ports'],
   'phone/device': ['phone/ports'],
 };
 /** Logic runs without a screen. */
 const WITHOUT_REACT = ['app/config', 'app/models', 'app/i18n', 'app/services', 'phone/ports', 'phone/device'];
 /** What these draw has its colours from the theme. */
-const DRAWN = /^app\/(screens|shell|components\/(?!theme\/))/;
+const DRAWN = /^(app\/(screens|shell|components)|design\/(?!theme\.ts)|phone\/page)/;
 const RAW_COLOUR = /['"\s(]#[\da-f]{3,8}\b|\brgba?\(|color: '(?!transparent)[a-z]+'/i;
 const IMPORT =
   /(?:^|\n)\s*(import|export)\s+(type\s)?[^;'"]*?from\s+['"]([^'"]+)['"]|(import)\(\s*['"]([^'"]+)['"]\s*\)|(?:^|\n)import\s+['"]([^'"]+)['"]/g;
@@ -30,7 +31,7 @@ for (const [room, allowed] of Object.entries(ROOMS)) {
     const file = join(room, name).replaceAll('\\', '/');
     const text = readFileSync(join(project, file), 'utf8');
     const colour = DRAWN.test(file) && RAW_COLOUR.exec(text);
-    if (colour) faults.push(`${file}: ${colour[0].trim()} belongs to app/components/theme`);
+    if (colour) faults.push(`${file}: ${colour[0].trim()} belongs to design/theme.ts`);
     for (const found of text.matchAll(IMPORT)) {
       const [, , isType, from, , lazy, bare] = found;
       const fault = faultOf(room, allowed, file, from ?? lazy ?? bare ?? '', {

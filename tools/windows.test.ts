@@ -16,7 +16,7 @@ it('finds the programs of the device in folders as Windows lists them', async ()
 });
 
 it('has no file that Windows forbids, and no two that it takes for one', () => {
-  const folders = ['app', 'phone', 'tests', 'tools'];
+  const folders = ['app', 'design', 'phone', 'tests', 'tools'];
   const files = folders.flatMap((folder) =>
     readdirSync(folder, { recursive: true, encoding: 'utf8' }).map((file) => `${folder}/${file}`),
   );

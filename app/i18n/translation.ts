@@ -1,3 +1,4 @@
+import { setTranslation } from '../../design/translation.ts';
 import { TRANSLATION_DEBUG_MODE } from '../config/release.ts';
 import { VEYRA_APPS } from '../models/apps/VEYRA_APPS.ts';
 import { TRANSLATIONS, type TranslationTable } from './TRANSLATIONS.ts';
@@ -51,3 +52,6 @@ export const t: Translate = (key, parameters = {}) => {
 /** Translates a text of a mini-app. `screen` is its route. */
 export const tA = (screen: string, field: AppTextField): string =>
   entry(loaded.get(language), `${screen}.${field}`) || (SCREEN_APP_MAP.get(screen)?.[field] ?? '');
+
+// `design` and `phone/page` can't import this file.
+setTranslation({ t, interfaceLanguage });

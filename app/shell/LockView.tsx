@@ -1,9 +1,9 @@
 import { useEffect, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
+import { Icon } from '../../design/Icon.tsx';
+import { Text } from '../../design/Text.tsx';
+import { colour, space } from '../../design/theme.ts';
 import { phone } from '../../phone/ports/phone.ts';
-import { Icon } from '../components/pictures/Icon.tsx';
-import { Text } from '../components/text/Text.tsx';
-import { colour, space } from '../components/theme/theme.ts';
 import { t } from '../i18n/translation.ts';
 
 /** Shown until the user has unlocked the app. */

@@ -1,6 +1,6 @@
 import { StyleSheet, View } from 'react-native';
+import { colour } from '../../design/theme.ts';
 import { Picture } from '../components/pictures/Picture.web.tsx';
-import { colour } from '../components/theme/theme.ts';
 
 /** Shown while the app starts. The HTML page shows the same animation before the code has loaded. */
 export const Splash = () => (

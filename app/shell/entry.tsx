@@ -5,10 +5,8 @@ import { AppRegistry } from 'react-native';
 import { connection } from '../../phone/page/connection.ts';
 import { startPhone } from '../../phone/page/start.ts';
 import { onOpenRoute } from '../../phone/page/testCommands.ts';
-import { setTranslation } from '../../phone/page/translation.ts';
 import { ErrorBoundary } from '../components/layout/ErrorBoundary.tsx';
 import type { Target } from '../components/navigation/routes.ts';
-import { t } from '../i18n/translation.ts';
 import { jsExceptionHandler } from '../services/startup/crashLog.ts';
 import { readStartScreen, resumeDownloads } from '../services/startup/firstScreen.ts';
 import { App } from './App.tsx';
@@ -28,7 +26,6 @@ const ASSISTANT = 'AssistantModule';
 
 /** Registers everything that the device can start by name, then starts the main interface. */
 export async function entry(): Promise<void> {
-  setTranslation(t);
   await startPhone();
   onUncaughtError(jsExceptionHandler);
   AppRegistry.registerComponent(NAME, () => App);

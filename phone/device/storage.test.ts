@@ -5,7 +5,7 @@ import Sqlite from 'better-sqlite3';
 import { describe, expect, it } from 'vitest';
 import { startDevice } from '../../tests/support/testDevice.ts';
 import { phone } from '../ports/phone.ts';
-import { FolderLock } from './start/folderLock.ts';
+import { FolderLock, portOfHolder } from './start/folderLock.ts';
 
 describe('files', () => {
   const { files } = phone;
@@ -182,6 +182,11 @@ describe('after damage', () => {
     const lock = FolderLock.take(folder);
     expect(lock).toBeDefined();
     expect(FolderLock.take(folder)).toBeUndefined();
+    lock?.tell(4000);
+    expect(await portOfHolder(folder)).toBe(4000);
+    // As an earlier version wrote it.
+    await writeFile(join(folder, 'running.json'), '{"port":4000}');
+    await expect(portOfHolder(folder)).rejects.toThrow('An earlier version of Veyra is still running.');
     lock?.release();
   });
 });

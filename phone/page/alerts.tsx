@@ -1,14 +1,15 @@
 import { useState } from 'react';
-import { StyleSheet, Text, TextInput, View } from 'react-native';
+import { StyleSheet, TextInput, View } from 'react-native';
+import { Button } from '../../design/Button.tsx';
+import { Dialog } from '../../design/Dialog.tsx';
+import { Text } from '../../design/Text.tsx';
+import { colour, elevation, radius, space, type } from '../../design/theme.ts';
+import { t } from '../../design/translation.ts';
 import type { AlertButton, Alerts, PromptAnswer } from '../ports/alerts.ts';
 import { inTurn } from '../ports/inTurn.ts';
-import { Dialog } from './dialogs/DialogFrame.tsx';
-import { colour, float, radius, space, type } from './dialogs/dialogTheme.ts';
 import { Layer } from './dialogs/Layer.tsx';
 import { ask, overlay } from './dialogs/overlay.tsx';
-import { Button, type ButtonKind } from './dialogs/Pressable.tsx';
 import { useJustOpened } from './dialogs/useJustOpened.ts';
-import { t } from './translation.ts';
 
 const TOAST_MS = 2000;
 /** In characters. Some errors contain a whole server response, which would freeze the page. */
@@ -69,10 +70,12 @@ interface ButtonsProps {
 
 function Buttons({ buttons, onPress }: ButtonsProps) {
   const main = buttons.findLastIndex((button) => !button.style || button.style === 'default');
-  const kind = (button: AlertButton, index: number): ButtonKind =>
+  const kind = (button: AlertButton, index: number) =>
     button.style === 'destructive' ? 'danger' : index === main ? 'main' : 'quiet';
   return buttons.map((button, index) => (
-    <Button label={button.text} key={index} kind={kind(button, index)} onPress={() => onPress(index)} />
+    <Button share key={index} kind={kind(button, index)} onPress={() => onPress(index)}>
+      {button.text}
+    </Button>
   ));
 }
 
@@ -116,7 +119,9 @@ function Toast({ text }: { text: string }) {
   return (
     <Layer>
       <View style={styles.toast}>
-        <Text style={[type.strong, styles.toastText]}>{text}</Text>
+        <Text as="strong" style={styles.toastText}>
+          {text}
+        </Text>
       </View>
     </Layer>
   );
@@ -146,7 +151,7 @@ const styles = StyleSheet.create({
     borderColor: colour.hairline,
     backgroundColor: colour.glass,
     backdropFilter: 'blur(12px)',
-    ...float,
+    ...elevation.float,
   },
   toastText: { textAlign: 'center' },
 });

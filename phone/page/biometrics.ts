@@ -1,7 +1,7 @@
+import { t } from '../../design/translation.ts';
 import { BIOMETRIC_KEY, type Biometrics } from '../ports/biometrics.ts';
 import type { Store } from '../ports/store.ts';
 import { testCommands } from './testCommands.ts';
-import { t } from './translation.ts';
 
 /** The name of the browser that holds the credential's private key. */
 const BROWSER = 'phone-biometric-browser';

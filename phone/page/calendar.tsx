@@ -1,10 +1,10 @@
+import { Button } from '../../design/Button.tsx';
+import { Dialog } from '../../design/Dialog.tsx';
+import { t } from '../../design/translation.ts';
 import type { Calendar, CalendarEvent } from '../ports/calendar.ts';
 import type { CalendarPageSide } from '../ports/pageSide.ts';
-import { Dialog } from './dialogs/DialogFrame.tsx';
 import { ask } from './dialogs/overlay.tsx';
-import { Button } from './dialogs/Pressable.tsx';
 import { download } from './download.ts';
-import { t } from './translation.ts';
 
 /** Shows an event of the phone's calendar and offers it as a file for the user's own calendar. */
 export function showOpenedEvents(device: Calendar & CalendarPageSide): void {
@@ -17,8 +17,12 @@ export function showOpenedEvents(device: Calendar & CalendarPageSide): void {
         onClose={() => answer(false)}
         actions={
           <>
-            <Button label={t('Close')} onPress={() => answer(false)} />
-            <Button label={t('Add to Calendar')} kind="main" onPress={() => answer(true)} />
+            <Button share kind="quiet" onPress={() => answer(false)}>
+              {t('Close')}
+            </Button>
+            <Button share onPress={() => answer(true)}>
+              {t('Add to Calendar')}
+            </Button>
           </>
         }
       />

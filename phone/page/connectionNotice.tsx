@@ -1,10 +1,11 @@
-import { StyleSheet, Text, View } from 'react-native';
+import { StyleSheet, View } from 'react-native';
+import { Button } from '../../design/Button.tsx';
+import { Text } from '../../design/Text.tsx';
+import { colour, elevation, radius, space } from '../../design/theme.ts';
+import { t } from '../../design/translation.ts';
 import { type ConnectionState, connection } from './connection.ts';
-import { colour, float, radius, space, type } from './dialogs/dialogTheme.ts';
 import { Layer } from './dialogs/Layer.tsx';
 import { type Overlay, overlay } from './dialogs/overlay.tsx';
-import { Button } from './dialogs/Pressable.tsx';
-import { t } from './translation.ts';
 
 /** Shorter interruptions aren't shown, such as a restart of the device. */
 const NOTICE_AFTER_MS = 700;
@@ -55,7 +56,7 @@ function LostNotice() {
   return (
     <Layer height={ABOVE_ALL}>
       <View style={styles.notice} role="status">
-        <Text style={type.strong}>{t("Veyra isn't running. Start it with npm start.")}</Text>
+        <Text as="strong">{t("Veyra isn't running. Start it with npm start.")}</Text>
       </View>
     </Layer>
   );
@@ -73,11 +74,17 @@ function Stopped({ title, text, button, onPress = () => {} }: StoppedProps) {
   return (
     <Layer height={ABOVE_ALL}>
       <View style={styles.cover} role="alert">
-        <Text style={[type.dialog, styles.centred]}>{title}</Text>
-        <Text style={[type.note, styles.centred]}>{text}</Text>
+        <Text as="dialog" style={styles.centred}>
+          {title}
+        </Text>
+        <Text as="note" style={styles.centred}>
+          {text}
+        </Text>
         {button ? (
           <View style={styles.button}>
-            <Button label={button} kind="main" onPress={onPress} />
+            <Button share onPress={onPress}>
+              {button}
+            </Button>
           </View>
         ) : null}
       </View>
@@ -94,8 +101,8 @@ const styles = StyleSheet.create({
     borderRadius: radius.l,
     borderWidth: 1,
     borderColor: colour.danger,
-    backgroundColor: colour.notice,
-    ...float,
+    backgroundColor: colour.page,
+    ...elevation.float,
   },
   cover: {
     ...StyleSheet.absoluteFill,

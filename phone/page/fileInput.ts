@@ -1,5 +1,5 @@
+import { t } from '../../design/translation.ts';
 import type { Alerts } from '../ports/alerts.ts';
-import { t } from './translation.ts';
 
 interface Options {
   /** Media types or extensions; everything when empty. */

@@ -1,6 +1,6 @@
+import { t } from '../../design/translation.ts';
 import type { Alerts } from '../ports/alerts.ts';
 import { type Links, OWN_HOSTS } from '../ports/links.ts';
-import { t } from './translation.ts';
 
 /** Opens only safe URL schemes, because links may come from agents and models. */
 export function createLinks(alerts: Alerts): Links {

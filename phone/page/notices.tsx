@@ -1,3 +1,4 @@
+import { t } from '../../design/translation.ts';
 import type { Files } from '../ports/files.ts';
 import { inTurn } from '../ports/inTurn.ts';
 import type { Notices, ShownNotice } from '../ports/notices.ts';
@@ -10,7 +11,6 @@ import { type Overlay, overlay } from './dialogs/overlay.tsx';
 import { overridePort } from './overridePort.ts';
 import { serviceWorker } from './serviceWorker.ts';
 import { ring } from './sound/ring.ts';
-import { t } from './translation.ts';
 
 /** How long a notice stays when it shows inside the page. */
 const BANNER_MS = 7000;

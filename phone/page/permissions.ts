@@ -1,7 +1,7 @@
+import { t } from '../../design/translation.ts';
 import type { Alerts } from '../ports/alerts.ts';
 import type { PermissionsPageSide } from '../ports/pageSide.ts';
 import { ASKED_OF_USER, type PermissionName } from '../ports/permissions.ts';
-import { t } from './translation.ts';
 
 const QUESTIONS: Record<(typeof ASKED_OF_USER)[number], string> = {
   calendar: 'Allow Veyra to read and change your calendar?',

@@ -1,8 +1,8 @@
+import { t } from '../../design/translation.ts';
 import { Emitter } from '../ports/events.ts';
 import type { Recogniser } from '../ports/recogniser.ts';
 import { connection } from './connection.ts';
 import { testCommands } from './testCommands.ts';
-import { t } from './translation.ts';
 
 /** The code of lasting errors: the app stops listening. */
 const LASTING = 5;

@@ -1,10 +1,10 @@
+import { t } from '../../design/translation.ts';
 import type { Clipboard } from '../ports/clipboard.ts';
 import type { Files } from '../ports/files.ts';
 import type { Share } from '../ports/share.ts';
 import { ask } from './dialogs/overlay.tsx';
 import { ShareSheet } from './dialogs/ShareSheet.tsx';
 import { download } from './download.ts';
-import { t } from './translation.ts';
 
 type Content = Parameters<Share['open']>[0];
 

@@ -1,6 +1,6 @@
+import { t } from '../../design/translation.ts';
 import type { Alerts } from '../ports/alerts.ts';
 import type { SignInDevice } from '../ports/signIn.ts';
-import { t } from './translation.ts';
 
 const LOOK_EVERY_MS = 500;
 

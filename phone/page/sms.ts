@@ -1,5 +1,5 @@
+import { t } from '../../design/translation.ts';
 import type { Sms } from '../ports/sms.ts';
-import { t } from './translation.ts';
 
 const isPhone = /Android|iPhone|Mobile/.test(navigator.userAgent);
 

@@ -1,9 +1,9 @@
+import { t } from '../../design/translation.ts';
 import type { PickedFile } from '../ports/documents.ts';
 import { NO_ANSWER } from './connection.ts';
 import { token } from './deviceToken.ts';
 import { Busy } from './dialogs/Busy.tsx';
 import { type Overlay, overlay } from './dialogs/overlay.tsx';
-import { t } from './translation.ts';
 
 /** Small uploads finish earlier and show no progress. */
 const BUSY_AFTER_MS = 400;

@@ -25,7 +25,7 @@ const pictures: Plugin = {
 export default defineConfig({
   ...reactNative(false),
   root: here('.'),
-  plugins: [react(), icons(['ph', 'ic', 'mdi'], ['app/', 'tools/gallery/']), pictures],
+  plugins: [react(), icons(['ph', 'ic', 'mdi'], ['app/', 'design/', 'phone/page/', 'tools/gallery/']), pictures],
   publicDir: false,
   build: { target: 'es2022', outDir: '/tmp/veyra-gallery', emptyOutDir: true, assetsDir: 'parts' },
 });

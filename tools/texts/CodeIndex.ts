@@ -28,7 +28,7 @@ export type Call = CallExpression | NewExpression;
 export type Write = PropertyAssignment | ShorthandPropertyAssignment | JsxAttribute;
 
 /** Where texts are shown. */
-const FOLDERS = ['app/', 'phone/page/'];
+const FOLDERS = ['app/', 'design/', 'phone/page/'];
 
 /** The app's syntax trees and types, with all calls and property assignments indexed by name. */
 export class CodeIndex {

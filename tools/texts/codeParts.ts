@@ -15,7 +15,7 @@ import {
   SyntaxKind,
 } from 'typescript/ast';
 
-export const isOurs = (node: Node) => /\/(app|phone\/page)\//.test(node.getSourceFile().fileName);
+export const isOurs = (node: Node) => /\/(app|design|phone\/(page|ports))\//.test(node.getSourceFile().fileName);
 
 export const isImport = (kind: SyntaxKind) =>
   kind === SyntaxKind.ImportSpecifier || kind === SyntaxKind.ImportClause || kind === SyntaxKind.ExportSpecifier;

@@ -69,7 +69,7 @@ export function findTexts(project: string): FoundTexts {
     const translated = new Set<Node>();
     const keep = (text: string, from: Node, sink: Node) => {
       translated.add(from);
-      if (!/\p{L}/u.test(text)) return;
+      if (!/\p{L}/u.test(text) || /^\{\{\w+\}\}$/.test(text)) return;
       const place = code.placeOf(sink);
       const use = `${place} ${describe(sink)}`;
       const known = found.get(text);

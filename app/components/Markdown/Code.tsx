@@ -1,8 +1,8 @@
 import { ScrollView, StyleSheet, type TextStyle, View } from 'react-native';
-import { IconButton } from '../controls/IconButton.tsx';
+import { IconButton } from '../../../design/IconButton.tsx';
+import { Text } from '../../../design/Text.tsx';
+import { colour, radius } from '../../../design/theme.ts';
 import { useCopy } from '../controls/useCopy.ts';
-import { Text } from '../text/Text.tsx';
-import { colour, radius } from '../theme/theme.ts';
 import { CodeLines } from './CodeLines.web.tsx';
 
 /** A code block with its language and a copy button. */

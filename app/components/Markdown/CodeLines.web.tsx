@@ -1,6 +1,6 @@
 import '@fontsource-variable/jetbrains-mono';
 import { type CSSProperties, memo, useDeferredValue, useMemo } from 'react';
-import { codeColours, colour, type } from '../theme/theme.ts';
+import { codeColours, colour, type } from '../../../design/theme.ts';
 import { highlight, type Run } from './highlight.ts';
 
 const SHADES: Record<string, string> = {

@@ -1,9 +1,9 @@
 import type { Token, Tokens } from 'marked';
 import { Fragment, type ReactNode } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
+import { colour, type } from '../../../design/theme.ts';
 import { OWN_HOSTS } from '../../../phone/ports/links.ts';
 import { openAddress } from '../../services/links/openAddress.ts';
-import { colour, type } from '../theme/theme.ts';
 import type { MathToken } from './parse.ts';
 import type { MarkdownStyles } from './styles.ts';
 import { Tex } from './Tex.web.tsx';

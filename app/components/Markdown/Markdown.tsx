@@ -1,10 +1,10 @@
 import type { Token, Tokens } from 'marked';
 import { memo, type ReactNode, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
+import { Icon } from '../../../design/Icon.tsx';
+import { Text } from '../../../design/Text.tsx';
+import { colour, radius, shine, space, textScale } from '../../../design/theme.ts';
 import { t } from '../../i18n/translation.ts';
-import { Icon } from '../pictures/Icon.tsx';
-import { Text } from '../text/Text.tsx';
-import { colour, radius, shine, space, textScale } from '../theme/theme.ts';
 import { Code } from './Code.tsx';
 import { Caret, inline } from './Inline.tsx';
 import { MarkdownReader } from './parse.ts';

@@ -1,7 +1,7 @@
 import type { Tokens } from 'marked';
 import type { ReactNode } from 'react';
 import { ScrollView, StyleSheet, View } from 'react-native';
-import { colour, radius } from '../theme/theme.ts';
+import { colour, radius } from '../../../design/theme.ts';
 
 interface Props {
   table: Tokens.Table;

@@ -1,5 +1,6 @@
 import { type Ref, useEffect, useImperativeHandle, useState } from 'react';
 import { StyleSheet } from 'react-native';
+import { colour } from '../../../design/theme.ts';
 import { phone } from '../../../phone/ports/phone.ts';
 import { LIVE2D_APP_DATA_PATH } from '../../config/folders.ts';
 import { t } from '../../i18n/translation.ts';
@@ -8,7 +9,6 @@ import type { AvatarHandle } from '../../services/avatars/followChat.ts';
 import { expressionFor, type Live2DModel } from '../../services/avatars/Live2DModel.ts';
 import { Live2DService } from '../../services/avatars/Live2DService.ts';
 import { AppImage } from '../pictures/AppImage.tsx';
-import { colour } from '../theme/theme.ts';
 import { CubismView } from './CubismView.tsx';
 
 interface Props {

@@ -1,8 +1,8 @@
 import { StyleSheet } from 'react-native';
+import { eveningSky } from '../../../design/theme.ts';
 import { isVideo } from '../../services/utils/pickedImages.ts';
 import { FadeInImageBackground } from '../pictures/FadeInImageBackground.tsx';
 import { Gradient } from '../pictures/Gradient.tsx';
-import { eveningSky } from '../theme/theme.ts';
 import type { ChatView } from './ChatView.ts';
 import { useChat } from './useChat.ts';
 

@@ -1,7 +1,7 @@
 import { ScrollView, StyleSheet } from 'react-native';
-import { IconButton } from '../controls/IconButton.tsx';
+import { IconButton } from '../../../design/IconButton.tsx';
+import { space } from '../../../design/theme.ts';
 import { ResultCard } from '../message/ResultCard.tsx';
-import { space } from '../theme/theme.ts';
 import type { ChatView } from './ChatView.ts';
 import { useChat } from './useChat.ts';
 

@@ -1,6 +1,6 @@
 import { StyleSheet, View } from 'react-native';
-import { Text } from '../text/Text.tsx';
-import { colour, radius, space } from '../theme/theme.ts';
+import { Text } from '../../../design/Text.tsx';
+import { colour, radius, space } from '../../../design/theme.ts';
 
 /** A status text above the message field. It has its own background, because there may be messages behind it. */
 export const StatusLine = ({ children }: { children: string | null }) => (

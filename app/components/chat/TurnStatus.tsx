@@ -1,13 +1,13 @@
 import { StyleSheet, View } from 'react-native';
+import { IconButton } from '../../../design/IconButton.tsx';
+import { Text } from '../../../design/Text.tsx';
+import { colour, onPicture, radius, shine, space, type } from '../../../design/theme.ts';
 import { t } from '../../i18n/translation.ts';
 import { isModelsTurn } from '../../services/chat/turns/ChatPhase.ts';
 import { truncate } from '../../services/utils/text.ts';
-import { IconButton } from '../controls/IconButton.tsx';
 import { Thinking } from '../message/Thinking.tsx';
 import { AppImage } from '../pictures/AppImage.tsx';
 import { Spinner } from '../pictures/Spinner.tsx';
-import { Text } from '../text/Text.tsx';
-import { colour, onPicture, radius, shine, space, type } from '../theme/theme.ts';
 import type { ChatView } from './ChatView.ts';
 import { useChat } from './useChat.ts';
 

@@ -1,9 +1,9 @@
 import { StyleSheet } from 'react-native';
+import { Press } from '../../../design/Press.tsx';
+import { colour, radius, space } from '../../../design/theme.ts';
 import type { Character } from '../../models/characters/Character.ts';
 import { HorizontalScroller } from '../layout/HorizontalScroller.tsx';
 import { AppImage } from '../pictures/AppImage.tsx';
-import { colour, radius, space } from '../theme/theme.ts';
-import { Press } from './Press.tsx';
 
 interface Props {
   /** Label for screen readers. */

@@ -1,8 +1,8 @@
 import { type KeyboardEvent, useLayoutEffect, useRef, useState } from 'react';
 import { PanResponder, StyleSheet, View } from 'react-native';
+import { colour, radius, shade, space } from '../../../design/theme.ts';
 import { t } from '../../i18n/translation.ts';
 import { Gradient } from '../pictures/Gradient.tsx';
-import { colour, radius, shade, space } from '../theme/theme.ts';
 import { fromHex, type Hsv, toHex } from './hsv.ts';
 
 interface Props {

@@ -1,10 +1,10 @@
 import { useState } from 'react';
 import { FlatList, Modal, Pressable, type Role, StyleSheet, View } from 'react-native';
+import { Icon } from '../../../design/Icon.tsx';
+import { Press } from '../../../design/Press.tsx';
+import { Text } from '../../../design/Text.tsx';
+import { colour, elevation, radius, shade, space } from '../../../design/theme.ts';
 import { t } from '../../i18n/translation.ts';
-import { Icon } from '../pictures/Icon.tsx';
-import { Text } from '../text/Text.tsx';
-import { colour, elevation, radius, shade, space } from '../theme/theme.ts';
-import { Press } from './Press.tsx';
 
 export interface Option<T> {
   label: string;

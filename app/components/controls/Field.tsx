@@ -1,8 +1,8 @@
 import { type ReactNode, useId } from 'react';
 import { StyleSheet, View } from 'react-native';
-import { Icon } from '../pictures/Icon.tsx';
-import { Text } from '../text/Text.tsx';
-import { colour, radius, space } from '../theme/theme.ts';
+import { Icon } from '../../../design/Icon.tsx';
+import { Text } from '../../../design/Text.tsx';
+import { colour, radius, space } from '../../../design/theme.ts';
 import { TextField, type TextFieldProps } from './TextField.tsx';
 
 interface Props extends Omit<TextFieldProps, 'isWrong'> {

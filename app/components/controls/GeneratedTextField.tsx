@@ -1,7 +1,7 @@
 import type { ComponentProps } from 'react';
-import { colour } from '../theme/theme.ts';
+import { IconButton } from '../../../design/IconButton.tsx';
+import { colour } from '../../../design/theme.ts';
 import { Field } from './Field.tsx';
-import { IconButton } from './IconButton.tsx';
 import { SummariseButton } from './SummariseButton.tsx';
 
 interface Props extends ComponentProps<typeof Field> {

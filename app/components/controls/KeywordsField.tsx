@@ -1,8 +1,8 @@
 import type { ComponentProps } from 'react';
+import { IconButton } from '../../../design/IconButton.tsx';
+import { colour } from '../../../design/theme.ts';
 import { t } from '../../i18n/translation.ts';
-import { colour } from '../theme/theme.ts';
 import { Field } from './Field.tsx';
-import { IconButton } from './IconButton.tsx';
 
 interface Props extends ComponentProps<typeof Field> {
   /** Inserts random keywords. */

@@ -1,10 +1,10 @@
 import { useId, useState } from 'react';
 import { type StyleProp, StyleSheet, type TextStyle, View, type ViewStyle } from 'react-native';
+import { Icon, type IconName } from '../../../design/Icon.tsx';
+import { Text } from '../../../design/Text.tsx';
+import { colour, formColours, shine, type } from '../../../design/theme.ts';
 import { t } from '../../i18n/translation.ts';
-import { Icon, type IconName } from '../pictures/Icon.tsx';
-import { Text } from '../text/Text.tsx';
 import { sharedStyles } from '../theme/sharedStyles.ts';
-import { colour, formColours, shine, type } from '../theme/theme.ts';
 import { TextField, type TextFieldProps } from './TextField.tsx';
 
 interface Props extends Omit<TextFieldProps, 'style' | 'isWrong' | 'onFocusChange'> {

@@ -1,8 +1,8 @@
 import { useId } from 'react';
 import { StyleSheet, View } from 'react-native';
+import { Text } from '../../../design/Text.tsx';
+import { radius, shine, space, textScale } from '../../../design/theme.ts';
 import { Hint } from '../layout/Hint.tsx';
-import { Text } from '../text/Text.tsx';
-import { radius, shine, space, textScale } from '../theme/theme.ts';
 import { TextField } from './TextField.tsx';
 
 interface Props {

@@ -1,6 +1,6 @@
 import { StyleSheet, View } from 'react-native';
-import { colour, radius } from '../theme/theme.ts';
-import { IconButton } from './IconButton.tsx';
+import { IconButton } from '../../../design/IconButton.tsx';
+import { colour, radius } from '../../../design/theme.ts';
 
 interface Props {
   /** Label for screen readers. */

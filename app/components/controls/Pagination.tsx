@@ -1,9 +1,9 @@
 import { useState } from 'react';
 import { View } from 'react-native';
+import { Press } from '../../../design/Press.tsx';
 import { t } from '../../i18n/translation.ts';
 import { LocalisedText } from '../text/LocalisedText.tsx';
 import { sharedStyles } from '../theme/sharedStyles.ts';
-import { Press } from './Press.tsx';
 
 interface Props {
   /** The current page, starting at 0. Without it, the component stores the page itself. */

@@ -1,7 +1,7 @@
 import { StyleSheet, View } from 'react-native';
+import { Text } from '../../../design/Text.tsx';
+import { space } from '../../../design/theme.ts';
 import { t } from '../../i18n/translation.ts';
-import { Text } from '../text/Text.tsx';
-import { space } from '../theme/theme.ts';
 import { AdvancedOptions } from './AdvancedOptions.tsx';
 import { Field } from './Field.tsx';
 

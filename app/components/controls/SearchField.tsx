@@ -1,7 +1,7 @@
 import { StyleSheet, View } from 'react-native';
-import { Icon } from '../pictures/Icon.tsx';
-import { colour, radius, space, textScale, type } from '../theme/theme.ts';
-import { IconButton } from './IconButton.tsx';
+import { Icon } from '../../../design/Icon.tsx';
+import { IconButton } from '../../../design/IconButton.tsx';
+import { colour, radius, space, textScale, type } from '../../../design/theme.ts';
 import { TextField } from './TextField.tsx';
 
 interface Props {

@@ -1,12 +1,12 @@
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
+import { Press } from '../../../design/Press.tsx';
+import { Text } from '../../../design/Text.tsx';
+import { colour } from '../../../design/theme.ts';
 import type { Character } from '../../models/characters/Character.ts';
 import { shortNameAmong } from '../../services/utils/text.ts';
 import { AppImage } from '../pictures/AppImage.tsx';
 import { FACE } from '../pictures/Portrait.tsx';
-import { Text } from '../text/Text.tsx';
-import { colour } from '../theme/theme.ts';
-import { Press } from './Press.tsx';
 
 interface Props {
   chars: readonly Character[];

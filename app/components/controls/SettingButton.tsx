@@ -1,8 +1,8 @@
 import { StyleSheet } from 'react-native';
-import { Icon, type IconName } from '../pictures/Icon.tsx';
+import { Icon, type IconName } from '../../../design/Icon.tsx';
+import { Press } from '../../../design/Press.tsx';
+import { colour, type } from '../../../design/theme.ts';
 import { LocalisedText } from '../text/LocalisedText.tsx';
-import { colour, type } from '../theme/theme.ts';
-import { Press } from './Press.tsx';
 
 interface Props {
   /** English label; it is translated here. */

@@ -1,7 +1,7 @@
 import { StyleSheet } from 'react-native';
-import { Text } from '../text/Text.tsx';
-import { colour, space } from '../theme/theme.ts';
-import { Press } from './Press.tsx';
+import { Press } from '../../../design/Press.tsx';
+import { Text } from '../../../design/Text.tsx';
+import { colour, space } from '../../../design/theme.ts';
 
 interface Props {
   children: string;

@@ -1,10 +1,10 @@
 import { useState } from 'react';
 import { StyleSheet } from 'react-native';
+import { IconButton } from '../../../design/IconButton.tsx';
+import { colour } from '../../../design/theme.ts';
 import { t } from '../../i18n/translation.ts';
 import { summariseContent } from '../../services/memory/summariseContent.ts';
 import { BusyPopup } from '../overlays/BusyPopup.tsx';
-import { colour } from '../theme/theme.ts';
-import { IconButton } from './IconButton.tsx';
 
 interface Props {
   text: string;

@@ -1,5 +1,5 @@
 import { Switch as NativeSwitch, StyleSheet, View } from 'react-native';
-import { colour, radius } from '../theme/theme.ts';
+import { colour, radius } from '../../../design/theme.ts';
 
 interface Props {
   value: boolean;

@@ -1,6 +1,6 @@
 import { StyleSheet, View } from 'react-native';
-import { Text } from '../text/Text.tsx';
-import { space } from '../theme/theme.ts';
+import { Text } from '../../../design/Text.tsx';
+import { space } from '../../../design/theme.ts';
 import { Switch } from './Switch.tsx';
 
 interface Props {

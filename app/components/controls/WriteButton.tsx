@@ -1,5 +1,5 @@
+import { Button } from '../../../design/Button.tsx';
 import { t } from '../../i18n/translation.ts';
-import { Button } from './Button.tsx';
 
 interface Props {
   /** The label. */

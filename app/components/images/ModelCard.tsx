@@ -1,16 +1,16 @@
 import { StyleSheet, View } from 'react-native';
+import { Icon, type IconName } from '../../../design/Icon.tsx';
+import { IconButton } from '../../../design/IconButton.tsx';
+import { Press } from '../../../design/Press.tsx';
+import { Text } from '../../../design/Text.tsx';
+import { colour, elevation, onPicture, radius, shade, space } from '../../../design/theme.ts';
 import { t } from '../../i18n/translation.ts';
 import { SDBaseType } from '../../models/SDBaseType.ts';
 import type { SDModel } from '../../models/SDModels.ts';
 import { type Place, placeOf } from '../../services/imagegen/studio/modelFilters.ts';
-import { IconButton } from '../controls/IconButton.tsx';
-import { Press } from '../controls/Press.tsx';
 import { Tag } from '../layout/Tag.tsx';
 import { AppImage } from '../pictures/AppImage.tsx';
 import { Gradient } from '../pictures/Gradient.tsx';
-import { Icon, type IconName } from '../pictures/Icon.tsx';
-import { Text } from '../text/Text.tsx';
-import { colour, elevation, onPicture, radius, shade, space } from '../theme/theme.ts';
 import { DEFAULT_ICON, modelPicture } from './modelPicture.ts';
 
 const PLACE_ICONS: Record<Place, { icon: IconName; label: string }> = {

@@ -1,20 +1,20 @@
 import { useEffect, useMemo, useState } from 'react';
 import { StyleSheet, useWindowDimensions, View } from 'react-native';
 import { useStore } from 'zustand';
+import { Icon } from '../../../design/Icon.tsx';
+import { Press } from '../../../design/Press.tsx';
+import { Text } from '../../../design/Text.tsx';
+import { colour, radius, space } from '../../../design/theme.ts';
 import { t } from '../../i18n/translation.ts';
 import type { SDModel } from '../../models/SDModels.ts';
 import { ModelPicker } from '../../services/imagegen/studio/ModelPicker.ts';
 import { filterModels } from '../../services/imagegen/studio/modelFilters.ts';
 import { FilterPill } from '../controls/FilterPill.tsx';
-import { Press } from '../controls/Press.tsx';
 import { SearchField } from '../controls/SearchField.tsx';
 import { ShowMoreButton } from '../controls/ShowMoreButton.tsx';
 import { EmptyState } from '../layout/EmptyState.tsx';
 import { BottomSheet } from '../overlays/BottomSheet.tsx';
-import { Icon } from '../pictures/Icon.tsx';
 import { Spinner } from '../pictures/Spinner.tsx';
-import { Text } from '../text/Text.tsx';
-import { colour, radius, space } from '../theme/theme.ts';
 import { ModelCard } from './ModelCard.tsx';
 
 interface Props {

@@ -1,6 +1,6 @@
 import type { RefObject } from 'react';
 import { ScrollView, type ScrollViewProps, StyleSheet } from 'react-native';
-import { fadeEdges, space } from '../theme/theme.ts';
+import { fadeEdges, space } from '../../../design/theme.ts';
 
 interface Props extends Omit<ScrollViewProps, 'style'> {
   ref?: RefObject<ScrollView | null>;

@@ -1,9 +1,9 @@
 import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
-import { Press } from '../controls/Press.tsx';
-import { Icon, type IconName } from '../pictures/Icon.tsx';
-import { Text } from '../text/Text.tsx';
-import { colour, elevation, radius, shine, space } from '../theme/theme.ts';
+import { Icon, type IconName } from '../../../design/Icon.tsx';
+import { Press } from '../../../design/Press.tsx';
+import { Text } from '../../../design/Text.tsx';
+import { colour, elevation, radius, shine, space } from '../../../design/theme.ts';
 
 interface Props {
   /** An icon name or an element. */

@@ -1,8 +1,8 @@
 import { type KeyboardEvent, type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { AccessibilityInfo, Animated, StyleSheet, View } from 'react-native';
+import { colour, motion } from '../../../design/theme.ts';
 import { t } from '../../i18n/translation.ts';
 import { isMotionReduced } from '../theme/reducedMotion.ts';
-import { colour, motion } from '../theme/theme.ts';
 import { type Aim, aimOf, movedTo, placeOf } from './dragAim.ts';
 import { listenToDrags } from './dragGestures.web.ts';
 import { useRemovalPause } from './useRemovalPause.ts';

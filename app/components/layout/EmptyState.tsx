@@ -1,8 +1,8 @@
 import { StyleSheet, View } from 'react-native';
-import { Button } from '../controls/Button.tsx';
-import { Icon, type IconName } from '../pictures/Icon.tsx';
-import { Text } from '../text/Text.tsx';
-import { colour, space } from '../theme/theme.ts';
+import { Button } from '../../../design/Button.tsx';
+import { Icon, type IconName } from '../../../design/Icon.tsx';
+import { Text } from '../../../design/Text.tsx';
+import { colour, space } from '../../../design/theme.ts';
 
 interface Props {
   icon: IconName;

@@ -1,6 +1,6 @@
 import { Children, type ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
-import { colour, elevation, radius, space } from '../theme/theme.ts';
+import { colour, elevation, radius, space } from '../../../design/theme.ts';
 
 /** A panel with related settings, separated by lines. */
 export const Group = ({ children }: { children: ReactNode }) => (

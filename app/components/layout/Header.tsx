@@ -1,8 +1,8 @@
 import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
-import { IconButton } from '../controls/IconButton.tsx';
-import { Text } from '../text/Text.tsx';
-import { colour, onPicture } from '../theme/theme.ts';
+import { IconButton } from '../../../design/IconButton.tsx';
+import { Text } from '../../../design/Text.tsx';
+import { colour, onPicture } from '../../../design/theme.ts';
 
 interface Props {
   title: string;

@@ -1,9 +1,9 @@
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
-import { Press } from '../controls/Press.tsx';
-import { Icon } from '../pictures/Icon.tsx';
-import { Text } from '../text/Text.tsx';
-import { colour, space } from '../theme/theme.ts';
+import { Icon } from '../../../design/Icon.tsx';
+import { Press } from '../../../design/Press.tsx';
+import { Text } from '../../../design/Text.tsx';
+import { colour, space } from '../../../design/theme.ts';
 
 /** Explains a setting. Only two lines are visible until a tap. Screen readers get the whole text. */
 export function Help({ children }: { children: string }) {

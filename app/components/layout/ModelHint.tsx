@@ -1,7 +1,7 @@
 import { View } from 'react-native';
+import { Button } from '../../../design/Button.tsx';
+import { space } from '../../../design/theme.ts';
 import { t } from '../../i18n/translation.ts';
-import { Button } from '../controls/Button.tsx';
-import { space } from '../theme/theme.ts';
 import { Hint } from './Hint.tsx';
 
 /** Explains why a local model is needed, with a button to select one. */

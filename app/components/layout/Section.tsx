@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
-import { Text } from '../text/Text.tsx';
-import { onPicture } from '../theme/theme.ts';
+import { Text } from '../../../design/Text.tsx';
+import { onPicture } from '../../../design/theme.ts';
 import { Tag } from './Tag.tsx';
 
 interface Props {

@@ -1,6 +1,6 @@
 import { StyleSheet, View } from 'react-native';
-import { Text } from '../text/Text.tsx';
-import { colour, radius, shine } from '../theme/theme.ts';
+import { Text } from '../../../design/Text.tsx';
+import { colour, radius, shine } from '../../../design/theme.ts';
 
 interface Props {
   children: string;

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { motion } from '../theme/theme.ts';
+import { motion } from '../../../design/theme.ts';
 
 /** True for a short time after an item was removed. Then a second tap would hit another item, so disable presses. */
 export function useRemovalPause(count: number): boolean {

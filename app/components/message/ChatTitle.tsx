@@ -1,9 +1,9 @@
 import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
+import { IconButton } from '../../../design/IconButton.tsx';
+import { Text } from '../../../design/Text.tsx';
+import { colour, elevation, radius, space } from '../../../design/theme.ts';
 import { shortenString } from '../../services/utils/text.ts';
-import { IconButton } from '../controls/IconButton.tsx';
-import { Text } from '../text/Text.tsx';
-import { colour, elevation, radius, space } from '../theme/theme.ts';
 
 interface Props {
   title: string;

@@ -1,13 +1,13 @@
 import { type ReactNode, useEffect, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
+import { Icon, type IconName } from '../../../design/Icon.tsx';
+import { Press } from '../../../design/Press.tsx';
+import { Text } from '../../../design/Text.tsx';
+import { colour, radius, space } from '../../../design/theme.ts';
 import { t } from '../../i18n/translation.ts';
 import type { ITool } from '../../services/agents/tools/ITool.ts';
 import { toolCallSubject } from '../../services/chat/turns/toolCallSubject.ts';
-import { Press } from '../controls/Press.tsx';
 import { AppImage } from '../pictures/AppImage.tsx';
-import { Icon, type IconName } from '../pictures/Icon.tsx';
-import { Text } from '../text/Text.tsx';
-import { colour, radius, space } from '../theme/theme.ts';
 
 interface CardProps {
   icon: IconName | ReactNode;

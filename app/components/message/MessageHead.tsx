@@ -1,14 +1,14 @@
 import { type ComponentProps, useRef, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
+import { Icon } from '../../../design/Icon.tsx';
+import { IconButton } from '../../../design/IconButton.tsx';
+import { Text } from '../../../design/Text.tsx';
+import { colour, onPicture, space } from '../../../design/theme.ts';
 import { DIRECT_APK } from '../../config/release.ts';
 import { PRIVACY_POLICY_URL } from '../../config/services.ts';
 import type { RecalledMemory } from '../../services/chat/context/contextSources.ts';
 import { tell } from '../../services/utils/alerts.ts';
-import { IconButton } from '../controls/IconButton.tsx';
-import { Icon } from '../pictures/Icon.tsx';
 import { Portrait } from '../pictures/Portrait.tsx';
-import { Text } from '../text/Text.tsx';
-import { colour, onPicture, space } from '../theme/theme.ts';
 
 export interface MessageHeadProps {
   charName: string;

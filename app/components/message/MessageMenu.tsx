@@ -1,9 +1,9 @@
 import { StyleSheet, View } from 'react-native';
-import { Press } from '../controls/Press.tsx';
+import { Icon, type IconName } from '../../../design/Icon.tsx';
+import { Press } from '../../../design/Press.tsx';
+import { colour, radius, space, textScale } from '../../../design/theme.ts';
 import { Menu } from '../overlays/Menu.tsx';
-import { Icon, type IconName } from '../pictures/Icon.tsx';
 import { LocalisedText } from '../text/LocalisedText.tsx';
-import { colour, radius, space, textScale } from '../theme/theme.ts';
 
 export interface MessageAction {
   icon: IconName;

@@ -9,8 +9,8 @@ import {
   useMemo,
   useRef,
 } from 'react';
+import { space } from '../../../design/theme.ts';
 import { t } from '../../i18n/translation.ts';
-import { space } from '../theme/theme.ts';
 
 export interface ScrollerHandle {
   /** `follows`: the newest line stays in view while a reply is being written. */

@@ -1,9 +1,9 @@
 import { StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
 import type { StoreApi } from 'zustand/vanilla';
+import { Text } from '../../../design/Text.tsx';
+import { colour, radius } from '../../../design/theme.ts';
 import type { ChatState } from '../../services/chat/turns/ChatState.ts';
-import { Text } from '../text/Text.tsx';
-import { colour, radius } from '../theme/theme.ts';
 
 /** Load of processor and memory, and speed of the engine. */
 export function PerformanceBox({ store }: { store: StoreApi<ChatState> }) {

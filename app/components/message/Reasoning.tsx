@@ -1,11 +1,11 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
+import { Press } from '../../../design/Press.tsx';
+import { Text } from '../../../design/Text.tsx';
+import { colour, onPicture, space } from '../../../design/theme.ts';
 import { t } from '../../i18n/translation.ts';
 import { formatTimeMs } from '../../services/utils/dates.ts';
-import { Press } from '../controls/Press.tsx';
 import { LocalisedText } from '../text/LocalisedText.tsx';
-import { Text } from '../text/Text.tsx';
-import { colour, onPicture, space } from '../theme/theme.ts';
 import { showFromTop } from './showFromTop.web.ts';
 
 interface Props {

@@ -1,10 +1,10 @@
 import { StyleSheet, View } from 'react-native';
+import { Press } from '../../../design/Press.tsx';
+import { Text } from '../../../design/Text.tsx';
+import { colour, radius, space } from '../../../design/theme.ts';
 import type { InterimResult } from '../../services/chat/context/contextSources.ts';
 import { truncate } from '../../services/utils/text.ts';
-import { Press } from '../controls/Press.tsx';
 import { AppImage } from '../pictures/AppImage.tsx';
-import { Text } from '../text/Text.tsx';
-import { colour, radius, space } from '../theme/theme.ts';
 
 const LENGTH = 30;
 

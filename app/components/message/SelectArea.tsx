@@ -1,5 +1,5 @@
 import { Pressable, StyleSheet } from 'react-native';
-import { colour, radius, space } from '../theme/theme.ts';
+import { colour, radius, space } from '../../../design/theme.ts';
 
 interface Props {
   /** Speaker and text, for screen readers. */

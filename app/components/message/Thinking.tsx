@@ -2,12 +2,12 @@ import { useEffect } from 'react';
 import { AccessibilityInfo, StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
 import type { StoreApi } from 'zustand/vanilla';
+import { Text } from '../../../design/Text.tsx';
+import { colour, onPicture, space, type } from '../../../design/theme.ts';
 import { t } from '../../i18n/translation.ts';
 import type { ChatState } from '../../services/chat/turns/ChatState.ts';
 import { formatDecimals } from '../../services/utils/numbers.ts';
-import { Text } from '../text/Text.tsx';
 import { TypeWriter } from '../text/TypeWriter.tsx';
-import { colour, onPicture, space, type } from '../theme/theme.ts';
 
 /** Shown during the model's turn. */
 export function Thinking({ store }: { store: StoreApi<ChatState & { chatName: string }> }) {

@@ -1,9 +1,9 @@
 import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { Animated, Modal, Pressable, ScrollView, StyleSheet, useWindowDimensions, View } from 'react-native';
+import { IconButton } from '../../../design/IconButton.tsx';
+import { Text } from '../../../design/Text.tsx';
+import { colour, elevation, fadeEdges, radius, shade, shine, space } from '../../../design/theme.ts';
 import { t } from '../../i18n/translation.ts';
-import { IconButton } from '../controls/IconButton.tsx';
-import { Text } from '../text/Text.tsx';
-import { colour, elevation, fadeEdges, radius, shade, shine, space } from '../theme/theme.ts';
 import { SheetMotion } from './sheetMotion.ts';
 
 interface Props {

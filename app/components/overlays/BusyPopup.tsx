@@ -1,8 +1,8 @@
 import { ActivityIndicator, Modal, Text, View } from 'react-native';
+import { Button } from '../../../design/Button.tsx';
+import { colour, space, type } from '../../../design/theme.ts';
 import { t } from '../../i18n/translation.ts';
-import { Button } from '../controls/Button.tsx';
 import { sharedStyles } from '../theme/sharedStyles.ts';
-import { colour, space, type } from '../theme/theme.ts';
 
 interface Props {
   visible?: boolean;

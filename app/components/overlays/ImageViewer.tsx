@@ -1,13 +1,13 @@
 import { useState } from 'react';
 import { FlatList, Modal, Pressable, StyleSheet, useWindowDimensions, View } from 'react-native';
+import { IconButton } from '../../../design/IconButton.tsx';
+import { Text } from '../../../design/Text.tsx';
+import { colour } from '../../../design/theme.ts';
 import { t } from '../../i18n/translation.ts';
 import { ask } from '../../services/utils/alerts.ts';
 import { lastPart } from '../../services/utils/paths.ts';
 import { saveToChosenFolder, shareFile } from '../../services/utils/savedFiles.ts';
-import { IconButton } from '../controls/IconButton.tsx';
 import { AppImage } from '../pictures/AppImage.tsx';
-import { Text } from '../text/Text.tsx';
-import { colour } from '../theme/theme.ts';
 import { useFullWindow } from './useFullWindow.web.ts';
 
 interface Props {

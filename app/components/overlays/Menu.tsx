@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import { Modal, Pressable, ScrollView, StyleSheet, View } from 'react-native';
+import { colour, elevation, radius, shade } from '../../../design/theme.ts';
 import { t } from '../../i18n/translation.ts';
-import { colour, elevation, radius, shade } from '../theme/theme.ts';
 
 interface Props {
   visible: boolean;

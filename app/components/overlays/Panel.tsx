@@ -1,8 +1,8 @@
 import type { ReactNode, RefObject } from 'react';
 import { Modal, ScrollView, StyleSheet, View } from 'react-native';
-import { IconButton } from '../controls/IconButton.tsx';
-import { Text } from '../text/Text.tsx';
-import { colour, elevation, fadeEdges, radius, shade, space } from '../theme/theme.ts';
+import { IconButton } from '../../../design/IconButton.tsx';
+import { Text } from '../../../design/Text.tsx';
+import { colour, elevation, fadeEdges, radius, shade, space } from '../../../design/theme.ts';
 
 interface Props {
   title: string;

@@ -1,12 +1,12 @@
 import { ActivityIndicator, StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
+import { IconButton } from '../../../design/IconButton.tsx';
+import { colour, space } from '../../../design/theme.ts';
 import { t } from '../../i18n/translation.ts';
 import { folderDownloads } from '../../services/downloads/FolderDownloads.ts';
 import { formatBytes } from '../../services/utils/numbers.ts';
-import { IconButton } from '../controls/IconButton.tsx';
 import { Card } from '../layout/Card.tsx';
 import { Ring } from '../pictures/Ring.tsx';
-import { colour, space } from '../theme/theme.ts';
 
 const SIZE = 32;
 

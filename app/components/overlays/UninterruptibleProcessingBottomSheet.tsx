@@ -1,12 +1,12 @@
 import { useEffect, useState } from 'react';
 import { Modal, SafeAreaView, ScrollView, StyleSheet, View } from 'react-native';
+import { Icon, type IconName } from '../../../design/Icon.tsx';
+import { Text } from '../../../design/Text.tsx';
+import { colour, noteColours, space } from '../../../design/theme.ts';
 import { phone } from '../../../phone/ports/phone.ts';
 import { t } from '../../i18n/translation.ts';
 import { TaskMgrService } from '../../services/tasks/TaskMgrService.ts';
-import { Icon, type IconName } from '../pictures/Icon.tsx';
 import { LocalisedText } from '../text/LocalisedText.tsx';
-import { Text } from '../text/Text.tsx';
-import { colour, noteColours, space } from '../theme/theme.ts';
 
 const DIM_AFTER_MS = 10_000;
 const DIMMED = 0.01;

@@ -1,7 +1,7 @@
 import { StyleSheet, View } from 'react-native';
-import { shine, tileColours } from '../theme/theme.ts';
+import { Icon, type IconName } from '../../../design/Icon.tsx';
+import { shine, tileColours } from '../../../design/theme.ts';
 import { AppImage } from './AppImage.tsx';
-import { Icon, type IconName } from './Icon.tsx';
 
 interface Props {
   /** The `icon` of a mini-app, which is the name of an asset. */

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { type StyleProp, StyleSheet, View, type ViewProps, type ViewStyle } from 'react-native';
-import { colour } from '../theme/theme.ts';
+import { colour } from '../../../design/theme.ts';
 import { useImageAddress } from './imageAddress.ts';
 import { Picture, type PictureSize } from './Picture.web.tsx';
 

@@ -1,8 +1,8 @@
 import { ActivityIndicator, View } from 'react-native';
+import { Icon } from '../../../design/Icon.tsx';
+import { Text } from '../../../design/Text.tsx';
+import { colour } from '../../../design/theme.ts';
 import { t } from '../../i18n/translation.ts';
-import { Text } from '../text/Text.tsx';
-import { colour } from '../theme/theme.ts';
-import { Icon } from './Icon.tsx';
 import { Ring } from './Ring.tsx';
 
 const SIZE = 25;

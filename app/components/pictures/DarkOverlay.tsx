@@ -1,5 +1,5 @@
 import { StyleSheet, View } from 'react-native';
-import { motion, shade } from '../theme/theme.ts';
+import { motion, shade } from '../../../design/theme.ts';
 
 /** A dark layer between a picture and the text on it. */
 export const DarkOverlay = ({ opacity = 0.9 }: { opacity?: number }) => (

@@ -1,5 +1,5 @@
 import { StyleSheet, View } from 'react-native';
-import { colour } from '../theme/theme.ts';
+import { colour } from '../../../design/theme.ts';
 import { AppImage } from './AppImage.tsx';
 
 /** The animated picture of the assistant. It is still if the device requests reduced motion. */

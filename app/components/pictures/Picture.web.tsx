@@ -1,5 +1,5 @@
 import { type CSSProperties, memo } from 'react';
-import { motion } from '../theme/theme.ts';
+import { motion } from '../../../design/theme.ts';
 
 export interface PictureSize {
   width: number;

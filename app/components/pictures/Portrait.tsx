@@ -1,6 +1,6 @@
 import { StyleSheet, View } from 'react-native';
-import { Text } from '../text/Text.tsx';
-import { colour, radius } from '../theme/theme.ts';
+import { Text } from '../../../design/Text.tsx';
+import { colour, radius } from '../../../design/theme.ts';
 import { AppImage } from './AppImage.tsx';
 
 interface Props {

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 import { type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
-import { colour, elevation, foot, radius, shade, space } from '../theme/theme.ts';
+import { colour, elevation, foot, radius, shade, space } from '../../../design/theme.ts';
 import { AppImage } from './AppImage.tsx';
 import { Gradient } from './Gradient.tsx';
 

@@ -1,11 +1,11 @@
 import { StyleSheet, View } from 'react-native';
+import { Icon } from '../../../design/Icon.tsx';
+import { IconButton } from '../../../design/IconButton.tsx';
+import { Press } from '../../../design/Press.tsx';
+import { Text } from '../../../design/Text.tsx';
+import { colour, elevation, glyphOnFill, onPicture, radius, space } from '../../../design/theme.ts';
 import { t } from '../../i18n/translation.ts';
-import { IconButton } from '../controls/IconButton.tsx';
-import { Press } from '../controls/Press.tsx';
-import { Text } from '../text/Text.tsx';
-import { colour, elevation, glyphOnFill, onPicture, radius, space } from '../theme/theme.ts';
 import { AppImage } from './AppImage.tsx';
-import { Icon } from './Icon.tsx';
 import { FACE } from './Portrait.tsx';
 
 interface Props {

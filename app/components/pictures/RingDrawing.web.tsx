@@ -1,4 +1,4 @@
-import { colour } from '../theme/theme.ts';
+import { colour } from '../../../design/theme.ts';
 
 export function RingDrawing({ share, size, width }: { share: number; size: number; width: number }) {
   const r = (size - width) / 2;

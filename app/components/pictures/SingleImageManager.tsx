@@ -1,13 +1,13 @@
 import type { ReactNode } from 'react';
 import { Pressable, type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
+import { Icon, type IconName } from '../../../design/Icon.tsx';
+import { Press } from '../../../design/Press.tsx';
+import { Text } from '../../../design/Text.tsx';
+import { colour, elevation, formColours, onFill, shade, shine, type } from '../../../design/theme.ts';
 import { t } from '../../i18n/translation.ts';
-import { Press } from '../controls/Press.tsx';
 import { LocalisedText } from '../text/LocalisedText.tsx';
-import { Text } from '../text/Text.tsx';
-import { colour, elevation, formColours, onFill, shade, shine, type } from '../theme/theme.ts';
 import { AppImage } from './AppImage.tsx';
 import { Gradient } from './Gradient.tsx';
-import { Icon, type IconName } from './Icon.tsx';
 
 interface Props {
   title: string;

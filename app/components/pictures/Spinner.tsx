@@ -1,6 +1,6 @@
 import { ActivityIndicator, StyleSheet, View } from 'react-native';
+import { colour, space } from '../../../design/theme.ts';
 import { DelayedRender } from '../layout/DelayedRender.tsx';
-import { colour, space } from '../theme/theme.ts';
 
 interface Props {
   size?: number;

@@ -1,7 +1,7 @@
 import { StyleSheet } from 'react-native';
+import { radius } from '../../../design/theme.ts';
 import { getDocIcon } from '../../services/references/documentIcons.ts';
 import { AppImage } from '../pictures/AppImage.tsx';
-import { radius } from '../theme/theme.ts';
 
 /** An icon for the type of a document. */
 export const DocumentPicture = ({ fileName }: { fileName: string }) => (

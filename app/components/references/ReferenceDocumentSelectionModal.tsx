@@ -1,17 +1,17 @@
 import { NavigationContext } from '@react-navigation/native';
 import { use, useEffect, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
+import { Button } from '../../../design/Button.tsx';
+import { space } from '../../../design/theme.ts';
 import { t } from '../../i18n/translation.ts';
 import { Database } from '../../services/database/Database.ts';
 import type { ReferenceDocument } from '../../services/database/DBReferenceService.ts';
 import { LinkService } from '../../services/links/LinkService.ts';
 import { tellError } from '../../services/utils/alerts.ts';
 import { tryDecodeURIComponent } from '../../services/utils/text.ts';
-import { Button } from '../controls/Button.tsx';
 import { EmptyState } from '../layout/EmptyState.tsx';
 import { ListRow } from '../layout/ListRow.tsx';
 import { Panel } from '../overlays/Panel.tsx';
-import { space } from '../theme/theme.ts';
 import { DocumentPicture } from './DocumentPicture.tsx';
 
 const NONE = "You don't have any Reference documents. Go to the References app to create some!";

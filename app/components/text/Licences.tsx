@@ -1,10 +1,10 @@
 import { Fragment } from 'react';
 import { type StyleProp, StyleSheet, type TextStyle } from 'react-native';
+import { Text } from '../../../design/Text.tsx';
+import { colour } from '../../../design/theme.ts';
 import type { Licence } from '../../config/downloads.ts';
 import { t } from '../../i18n/translation.ts';
 import { openAddress } from '../../services/links/openAddress.ts';
-import { colour } from '../theme/theme.ts';
-import { Text } from './Text.tsx';
 
 const NO_BREAK = '\u00a0';
 

@@ -1,6 +1,6 @@
 import { Children } from 'react';
+import { Text, type TextProps } from '../../../design/Text.tsx';
 import { t } from '../../i18n/translation.ts';
-import { Text, type TextProps } from './Text.tsx';
 
 /** Translates its content. For texts with parameters, use `Text` and `t`. */
 export function LocalisedText({ children, ...rest }: TextProps) {

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
 import { type StyleProp, StyleSheet, Text, type TextStyle, View, type ViewStyle } from 'react-native';
-import { colour, type } from '../theme/theme.ts';
+import { colour, type } from '../../../design/theme.ts';
 
 interface Props {
   /** Texts to type, one after another. */

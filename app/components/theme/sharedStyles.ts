@@ -1,5 +1,5 @@
 import { StyleSheet, type TextStyle, type ViewStyle } from 'react-native';
-import { colour, elevation, radius, shade, shine, textScale, type } from './theme.ts';
+import { colour, elevation, radius, shade, shine, textScale, type } from '../../../design/theme.ts';
 
 const cover: ViewStyle = { position: 'absolute', top: 0, left: 0, right: 0, bottom: 0 };
 const text = (size: number, rest: TextStyle = {}): TextStyle => ({

@@ -1,14 +1,14 @@
 import { useCallback, useEffect, useMemo, useState } from 'react';
 import { ActivityIndicator, FlatList, StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
+import { Text } from '../../../design/Text.tsx';
+import { colour, fadeEdges, radius, space } from '../../../design/theme.ts';
 import { t } from '../../i18n/translation.ts';
 import type { TTSType, TTSVoice } from '../../models/TTSVoices.ts';
 import { searchVoices, VoicePicker, type VoiceSection } from '../../services/voice/voices/VoicePicker.ts';
 import { SearchField } from '../controls/SearchField.tsx';
 import { TextField } from '../controls/TextField.tsx';
 import { Hint } from '../layout/Hint.tsx';
-import { Text } from '../text/Text.tsx';
-import { colour, fadeEdges, radius, space } from '../theme/theme.ts';
 import { CollapsibleSectionHeader, VoiceItem } from './VoiceRows.tsx';
 
 interface Props {

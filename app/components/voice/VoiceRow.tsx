@@ -1,10 +1,10 @@
 import { StyleSheet, View } from 'react-native';
+import { Icon } from '../../../design/Icon.tsx';
+import { Press } from '../../../design/Press.tsx';
+import { Text } from '../../../design/Text.tsx';
+import { colour, space } from '../../../design/theme.ts';
 import { t } from '../../i18n/translation.ts';
 import type { TTSVoice } from '../../models/TTSVoices.ts';
-import { Press } from '../controls/Press.tsx';
-import { Icon } from '../pictures/Icon.tsx';
-import { Text } from '../text/Text.tsx';
-import { colour, space } from '../theme/theme.ts';
 
 interface Props {
   label: string;

@@ -1,17 +1,17 @@
 import { ActivityIndicator, StyleSheet, View } from 'react-native';
+import { Button } from '../../../design/Button.tsx';
+import { Icon } from '../../../design/Icon.tsx';
+import { IconButton } from '../../../design/IconButton.tsx';
+import { Press } from '../../../design/Press.tsx';
+import { Text } from '../../../design/Text.tsx';
+import { colour, space, tileColours } from '../../../design/theme.ts';
 import { t } from '../../i18n/translation.ts';
 import { findApp } from '../../models/apps/VEYRA_APPS.ts';
 import { TTSType, type TTSVoice } from '../../models/TTSVoices.ts';
 import type { VoiceSection } from '../../services/voice/voices/VoicePicker.ts';
-import { Button } from '../controls/Button.tsx';
-import { IconButton } from '../controls/IconButton.tsx';
-import { Press } from '../controls/Press.tsx';
 import { Hint } from '../layout/Hint.tsx';
 import { Tag } from '../layout/Tag.tsx';
 import { AppIcon } from '../pictures/AppIcon.tsx';
-import { Icon } from '../pictures/Icon.tsx';
-import { Text } from '../text/Text.tsx';
-import { colour, space, tileColours } from '../theme/theme.ts';
 
 interface HeaderProps {
   section: VoiceSection;

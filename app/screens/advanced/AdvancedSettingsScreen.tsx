@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 import { View } from 'react-native';
 import { useStore } from 'zustand';
-import { Button } from '../../components/controls/Button.tsx';
+import { Button } from '../../../design/Button.tsx';
 import { Choices } from '../../components/controls/Choices.tsx';
 import { SwitchRow } from '../../components/controls/SwitchRow.tsx';
 import { Body } from '../../components/layout/Body.tsx';

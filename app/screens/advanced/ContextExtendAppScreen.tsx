@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
+import { space } from '../../../design/theme.ts';
 import { Choices } from '../../components/controls/Choices.tsx';
 import { NumberRow } from '../../components/controls/NumberRow.tsx';
 import { Body } from '../../components/layout/Body.tsx';
@@ -11,7 +12,6 @@ import { Screen } from '../../components/layout/Screen.tsx';
 import { Section } from '../../components/layout/Section.tsx';
 import type { ScreenProps } from '../../components/navigation/routes.ts';
 import { useLeaveGuard } from '../../components/navigation/useLeaveGuard.ts';
-import { space } from '../../components/theme/theme.ts';
 import { t } from '../../i18n/translation.ts';
 import { ContextExtension, EXTENSION_PRESETS } from '../../services/advanced/ContextExtension.ts';
 

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
 import { View } from 'react-native';
-import { Button } from '../../components/controls/Button.tsx';
+import { Button } from '../../../design/Button.tsx';
 import { Body } from '../../components/layout/Body.tsx';
 import { Card } from '../../components/layout/Card.tsx';
 import { Header } from '../../components/layout/Header.tsx';

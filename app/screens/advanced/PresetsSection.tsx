@@ -1,12 +1,12 @@
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
-import { IconButton } from '../../components/controls/IconButton.tsx';
-import { Press } from '../../components/controls/Press.tsx';
+import { Icon } from '../../../design/Icon.tsx';
+import { IconButton } from '../../../design/IconButton.tsx';
+import { Press } from '../../../design/Press.tsx';
+import { Text } from '../../../design/Text.tsx';
+import { colour, onFill, onPicture, radius, space, textScale } from '../../../design/theme.ts';
 import { Hint } from '../../components/layout/Hint.tsx';
-import { Icon } from '../../components/pictures/Icon.tsx';
-import { Text } from '../../components/text/Text.tsx';
-import { colour, onFill, onPicture, radius, space, textScale } from '../../components/theme/theme.ts';
 import { t } from '../../i18n/translation.ts';
 import type { AdvancedSettings } from '../../services/advanced/AdvancedSettings.ts';
 import { isOwnPreset } from '../../services/advanced/samplerPresets.ts';

@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
+import { space } from '../../../design/theme.ts';
 import { FilterPill } from '../../components/controls/FilterPill.tsx';
 import { Body } from '../../components/layout/Body.tsx';
 import { Header } from '../../components/layout/Header.tsx';
@@ -8,7 +9,6 @@ import { Hint } from '../../components/layout/Hint.tsx';
 import { Screen } from '../../components/layout/Screen.tsx';
 import { Section } from '../../components/layout/Section.tsx';
 import type { ScreenProps } from '../../components/navigation/routes.ts';
-import { space } from '../../components/theme/theme.ts';
 import { t } from '../../i18n/translation.ts';
 import { HEXAGON_INFERENCE_APP } from '../../models/apps/VEYRA_APPS.ts';
 import { NPU_DEVICES, NpuDevices } from '../../services/advanced/NpuDevices.ts';

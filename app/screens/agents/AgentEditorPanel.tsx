@@ -1,10 +1,10 @@
 import { useEffect, useRef } from 'react';
 import { type ScrollView, StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
-import { Button } from '../../components/controls/Button.tsx';
+import { Button } from '../../../design/Button.tsx';
+import { space } from '../../../design/theme.ts';
 import { Field } from '../../components/controls/Field.tsx';
 import { Panel } from '../../components/overlays/Panel.tsx';
-import { space } from '../../components/theme/theme.ts';
 import { t } from '../../i18n/translation.ts';
 import type { AgentData } from '../../services/agents/AgentData.ts';
 import type { AgentEditor } from '../../services/agents/manage/AgentEditor.ts';

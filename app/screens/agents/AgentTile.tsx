@@ -1,9 +1,9 @@
 import { StyleSheet, View } from 'react-native';
-import { Press } from '../../components/controls/Press.tsx';
+import { Icon, type IconName } from '../../../design/Icon.tsx';
+import { Press } from '../../../design/Press.tsx';
+import { Text } from '../../../design/Text.tsx';
+import { colour, elevation, radius, space } from '../../../design/theme.ts';
 import { Switch } from '../../components/controls/Switch.tsx';
-import { Icon, type IconName } from '../../components/pictures/Icon.tsx';
-import { Text } from '../../components/text/Text.tsx';
-import { colour, elevation, radius, space } from '../../components/theme/theme.ts';
 import { t } from '../../i18n/translation.ts';
 import type { AgentData } from '../../services/agents/AgentData.ts';
 import { agentTexts } from '../../services/agents/templates/agentTexts.ts';

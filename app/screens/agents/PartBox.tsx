@@ -1,8 +1,8 @@
 import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
-import { IconButton } from '../../components/controls/IconButton.tsx';
-import { Text } from '../../components/text/Text.tsx';
-import { colour, fonts, radius, space } from '../../components/theme/theme.ts';
+import { IconButton } from '../../../design/IconButton.tsx';
+import { Text } from '../../../design/Text.tsx';
+import { colour, fonts, radius, space } from '../../../design/theme.ts';
 import { t } from '../../i18n/translation.ts';
 
 interface Props {

@@ -1,10 +1,10 @@
 import { StyleSheet, View } from 'react-native';
+import { Icon } from '../../../design/Icon.tsx';
+import { Text } from '../../../design/Text.tsx';
+import { colour } from '../../../design/theme.ts';
 import { Field } from '../../components/controls/Field.tsx';
 import { SwitchRow } from '../../components/controls/SwitchRow.tsx';
 import { AppIcon } from '../../components/pictures/AppIcon.tsx';
-import { Icon } from '../../components/pictures/Icon.tsx';
-import { Text } from '../../components/text/Text.tsx';
-import { colour } from '../../components/theme/theme.ts';
 import { t } from '../../i18n/translation.ts';
 import { KEY_HINT } from '../../services/agents/templates/modelHubTools.ts';
 import type { ITool } from '../../services/agents/tools/ITool.ts';

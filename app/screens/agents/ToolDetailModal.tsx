@@ -1,9 +1,9 @@
 import { StyleSheet, View } from 'react-native';
+import { Dialog } from '../../../design/Dialog.tsx';
+import { Text } from '../../../design/Text.tsx';
+import { colour, radius, space } from '../../../design/theme.ts';
 import { Tag } from '../../components/layout/Tag.tsx';
-import { Dialog } from '../../components/overlays/Dialog.tsx';
 import { AppImage } from '../../components/pictures/AppImage.tsx';
-import { Text } from '../../components/text/Text.tsx';
-import { colour, radius, space } from '../../components/theme/theme.ts';
 import { t } from '../../i18n/translation.ts';
 import type { ITool } from '../../services/agents/tools/ITool.ts';
 

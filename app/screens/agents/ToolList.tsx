@@ -1,8 +1,8 @@
 import { View } from 'react-native';
 import { useStore } from 'zustand';
-import { Button } from '../../components/controls/Button.tsx';
-import { Text } from '../../components/text/Text.tsx';
-import { space } from '../../components/theme/theme.ts';
+import { Button } from '../../../design/Button.tsx';
+import { Text } from '../../../design/Text.tsx';
+import { space } from '../../../design/theme.ts';
 import { t } from '../../i18n/translation.ts';
 import type { AgentEditor } from '../../services/agents/manage/AgentEditor.ts';
 import type { ITool } from '../../services/agents/tools/ITool.ts';

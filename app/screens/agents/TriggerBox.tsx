@@ -1,12 +1,12 @@
 import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
+import { Icon } from '../../../design/Icon.tsx';
+import { Text } from '../../../design/Text.tsx';
+import { space } from '../../../design/theme.ts';
 import { Choices } from '../../components/controls/Choices.tsx';
 import { DropDown } from '../../components/controls/DropDown.tsx';
 import { Field } from '../../components/controls/Field.tsx';
 import { SwitchRow } from '../../components/controls/SwitchRow.tsx';
-import { Icon } from '../../components/pictures/Icon.tsx';
-import { Text } from '../../components/text/Text.tsx';
-import { space } from '../../components/theme/theme.ts';
 import { t } from '../../i18n/translation.ts';
 import { getIntentName, INTENT } from '../../services/agents/intents/INTENT.ts';
 import {

@@ -1,12 +1,12 @@
 import { StyleSheet, View } from 'react-native';
-import { IconButton } from '../../components/controls/IconButton.tsx';
-import { Press } from '../../components/controls/Press.tsx';
+import type { IconName } from '../../../design/Icon.tsx';
+import { IconButton } from '../../../design/IconButton.tsx';
+import { Press } from '../../../design/Press.tsx';
+import { colour, onPicture, radius, shade, space } from '../../../design/theme.ts';
 import { AppIcon } from '../../components/pictures/AppIcon.tsx';
-import type { IconName } from '../../components/pictures/Icon.tsx';
 import { Ring } from '../../components/pictures/Ring.tsx';
 import { LocalisedText } from '../../components/text/LocalisedText.tsx';
 import { useAnnouncement } from '../../components/text/useAnnouncement.ts';
-import { colour, onPicture, radius, shade, space } from '../../components/theme/theme.ts';
 import { t } from '../../i18n/translation.ts';
 import { isReady, type MiniAppTile } from '../../services/apps/AppGrid.ts';
 

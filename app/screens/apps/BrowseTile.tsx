@@ -1,8 +1,8 @@
 import { StyleSheet, View } from 'react-native';
-import { Press } from '../../components/controls/Press.tsx';
-import { Icon } from '../../components/pictures/Icon.tsx';
+import { Icon } from '../../../design/Icon.tsx';
+import { Press } from '../../../design/Press.tsx';
+import { colour, shine } from '../../../design/theme.ts';
 import { LocalisedText } from '../../components/text/LocalisedText.tsx';
-import { colour, shine } from '../../components/theme/theme.ts';
 import { SMALL_TILE, type TileSize, tileStyles } from './AppTile.tsx';
 
 /** Opens the list of all mini-apps. */

@@ -1,11 +1,11 @@
 import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
-import { Press } from '../../components/controls/Press.tsx';
+import { Press } from '../../../design/Press.tsx';
+import { colour, elevation, onPicture, radius, shade, space } from '../../../design/theme.ts';
 import { AppIcon } from '../../components/pictures/AppIcon.tsx';
 import { AppImage } from '../../components/pictures/AppImage.tsx';
 import { Gradient } from '../../components/pictures/Gradient.tsx';
 import { LocalisedText } from '../../components/text/LocalisedText.tsx';
-import { colour, elevation, onPicture, radius, shade, space } from '../../components/theme/theme.ts';
 import type { MiniAppDefinition } from '../../models/apps/MiniAppDefinition.ts';
 
 interface Props {

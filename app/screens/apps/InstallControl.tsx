@@ -1,10 +1,10 @@
 import { ActivityIndicator, StyleSheet, View } from 'react-native';
-import { IconButton } from '../../components/controls/IconButton.tsx';
-import { Icon, type IconName } from '../../components/pictures/Icon.tsx';
+import { Icon, type IconName } from '../../../design/Icon.tsx';
+import { IconButton } from '../../../design/IconButton.tsx';
+import { Text } from '../../../design/Text.tsx';
+import { colour } from '../../../design/theme.ts';
 import { Ring } from '../../components/pictures/Ring.tsx';
-import { Text } from '../../components/text/Text.tsx';
 import { useAnnouncement } from '../../components/text/useAnnouncement.ts';
-import { colour } from '../../components/theme/theme.ts';
 import { t } from '../../i18n/translation.ts';
 import type { MiniAppDefinition } from '../../models/apps/MiniAppDefinition.ts';
 import type { MiniAppInstallState } from '../../services/apps/AppBrowser.ts';

@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react';
 import { Animated, StyleSheet, View } from 'react-native';
+import { colour } from '../../../design/theme.ts';
 import { Attachments } from '../../components/chat/Attachments.tsx';
 import { CharacterBackground } from '../../components/chat/CharacterBackground.tsx';
 import { ChatActions } from '../../components/chat/ChatActions.tsx';
@@ -12,7 +13,6 @@ import { useChat } from '../../components/chat/useChat.ts';
 import { useLoading } from '../../components/chat/useLoading.ts';
 import { DarkOverlay } from '../../components/pictures/DarkOverlay.tsx';
 import { isMotionReduced } from '../../components/theme/reducedMotion.ts';
-import { colour } from '../../components/theme/theme.ts';
 import { t } from '../../i18n/translation.ts';
 import type { ChatScreenParams } from '../../services/chat/ChatScreenParams.ts';
 import { ChatSession } from '../../services/chat/session/ChatSession.ts';

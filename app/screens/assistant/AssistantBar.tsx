@@ -1,15 +1,15 @@
 import { useEffect, useRef } from 'react';
 import { StyleSheet, type TextInput, View } from 'react-native';
+import type { IconName } from '../../../design/Icon.tsx';
+import { IconButton } from '../../../design/IconButton.tsx';
+import { Text } from '../../../design/Text.tsx';
+import { brightEdge, colour, delayed, space } from '../../../design/theme.ts';
 import type { ChatView } from '../../components/chat/ChatView.ts';
 import { hasKeys, hideKeyboard } from '../../components/chat/hideKeyboard.web.ts';
 import { useChat } from '../../components/chat/useChat.ts';
 import { useLoading } from '../../components/chat/useLoading.ts';
-import { IconButton } from '../../components/controls/IconButton.tsx';
 import { TextField } from '../../components/controls/TextField.tsx';
 import { Gradient } from '../../components/pictures/Gradient.tsx';
-import type { IconName } from '../../components/pictures/Icon.tsx';
-import { Text } from '../../components/text/Text.tsx';
-import { brightEdge, colour, delayed, space } from '../../components/theme/theme.ts';
 import { t } from '../../i18n/translation.ts';
 import { isModelsTurn } from '../../services/chat/turns/ChatPhase.ts';
 

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
 import { Modal, Pressable, StyleSheet } from 'react-native';
-import { shade } from '../../components/theme/theme.ts';
+import { shade } from '../../../design/theme.ts';
 import { t } from '../../i18n/translation.ts';
 import type { ChatScreenParams } from '../../services/chat/ChatScreenParams.ts';
 import type { ChatSnapshot } from '../../services/chat/session/chatSnapshot.ts';

@@ -1,11 +1,11 @@
 import { StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
+import { Icon } from '../../../design/Icon.tsx';
+import { Press } from '../../../design/Press.tsx';
+import { Text } from '../../../design/Text.tsx';
+import { colour, onFill, radius, space } from '../../../design/theme.ts';
 import { FilterPill } from '../../components/controls/FilterPill.tsx';
-import { Press } from '../../components/controls/Press.tsx';
 import { HorizontalScroller } from '../../components/layout/HorizontalScroller.tsx';
-import { Icon } from '../../components/pictures/Icon.tsx';
-import { Text } from '../../components/text/Text.tsx';
-import { colour, onFill, radius, space } from '../../components/theme/theme.ts';
 import { t } from '../../i18n/translation.ts';
 import { SENTIMENT_LABELS } from '../../models/sentiments.ts';
 import { type Live2DModels, labelSummary, labelsOf } from '../../services/avatars/Live2DModels.ts';

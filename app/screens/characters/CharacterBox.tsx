@@ -1,9 +1,9 @@
 import { memo } from 'react';
 import { StyleSheet, View } from 'react-native';
-import { Press } from '../../components/controls/Press.tsx';
+import { Press } from '../../../design/Press.tsx';
+import { Text } from '../../../design/Text.tsx';
+import { elevation, onPicture, radius } from '../../../design/theme.ts';
 import { Poster } from '../../components/pictures/Poster.tsx';
-import { Text } from '../../components/text/Text.tsx';
-import { elevation, onPicture, radius } from '../../components/theme/theme.ts';
 import type { Character } from '../../models/characters/Character.ts';
 
 interface Props {

@@ -1,9 +1,9 @@
 import { memo } from 'react';
 import { type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
+import { Text } from '../../../design/Text.tsx';
+import { colour, onPicture, radius, shine } from '../../../design/theme.ts';
 import { Poster } from '../../components/pictures/Poster.tsx';
 import { LocalisedText } from '../../components/text/LocalisedText.tsx';
-import { Text } from '../../components/text/Text.tsx';
-import { colour, onPicture, radius, shine } from '../../components/theme/theme.ts';
 import { t } from '../../i18n/translation.ts';
 import type { Character } from '../../models/characters/Character.ts';
 import type { Persona } from '../../models/User.ts';

@@ -1,14 +1,14 @@
 import { useCallback, useRef } from 'react';
 import { type ScrollView, StyleSheet, useWindowDimensions, View } from 'react-native';
 import { useStore } from 'zustand';
+import { Icon, type IconName } from '../../../design/Icon.tsx';
+import { colour, onPicture, space } from '../../../design/theme.ts';
 import { Pagination } from '../../components/controls/Pagination.tsx';
 import type { CharacterListLayout } from '../../components/GlobalState.tsx';
 import { Body } from '../../components/layout/Body.tsx';
 import { DragGrid } from '../../components/layout/DragGrid.tsx';
 import { EmptyState } from '../../components/layout/EmptyState.tsx';
-import { Icon, type IconName } from '../../components/pictures/Icon.tsx';
 import { LocalisedText } from '../../components/text/LocalisedText.tsx';
-import { colour, onPicture, space } from '../../components/theme/theme.ts';
 import { t } from '../../i18n/translation.ts';
 import type { Character } from '../../models/characters/Character.ts';
 import { hasFilters } from '../../services/characters/list/CharacterFilters.ts';

@@ -1,11 +1,11 @@
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
-import { IconButton } from '../../components/controls/IconButton.tsx';
-import { Press } from '../../components/controls/Press.tsx';
-import { Icon, type IconName } from '../../components/pictures/Icon.tsx';
+import { Icon, type IconName } from '../../../design/Icon.tsx';
+import { IconButton } from '../../../design/IconButton.tsx';
+import { Press } from '../../../design/Press.tsx';
+import { Text } from '../../../design/Text.tsx';
+import { colour, onPicture, radius, space } from '../../../design/theme.ts';
 import { LocalisedText } from '../../components/text/LocalisedText.tsx';
-import { Text } from '../../components/text/Text.tsx';
-import { colour, onPicture, radius, space } from '../../components/theme/theme.ts';
 import { t } from '../../i18n/translation.ts';
 import type { MiniAppName } from '../../models/apps/MiniAppDefinition.ts';
 import type { Character } from '../../models/characters/Character.ts';

@@ -1,9 +1,9 @@
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
+import { space } from '../../../design/theme.ts';
 import { OptionsButton } from '../../components/controls/OptionsButton.tsx';
 import { SearchField } from '../../components/controls/SearchField.tsx';
-import { space } from '../../components/theme/theme.ts';
 import { t } from '../../i18n/translation.ts';
 import { hasFilters } from '../../services/characters/list/CharacterFilters.ts';
 import type { CharacterList } from '../../services/characters/list/CharacterList.ts';

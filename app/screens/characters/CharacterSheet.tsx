@@ -1,9 +1,9 @@
 import type { ReactNode } from 'react';
 import { Modal, ScrollView, StyleSheet, View } from 'react-native';
-import { Button } from '../../components/controls/Button.tsx';
-import { IconButton } from '../../components/controls/IconButton.tsx';
+import { Button } from '../../../design/Button.tsx';
+import { IconButton } from '../../../design/IconButton.tsx';
+import { colour, fadeEdges, radius, shade, space } from '../../../design/theme.ts';
 import { LocalisedText } from '../../components/text/LocalisedText.tsx';
-import { colour, fadeEdges, radius, shade, space } from '../../components/theme/theme.ts';
 import { t } from '../../i18n/translation.ts';
 import type { Character } from '../../models/characters/Character.ts';
 import type { CharacterStatistics } from '../../services/characters/list/readStatistics.ts';

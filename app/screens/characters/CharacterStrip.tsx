@@ -1,8 +1,8 @@
 import { useLayoutEffect, useRef } from 'react';
 import { type ScrollView, StyleSheet, useWindowDimensions, View } from 'react-native';
-import { IconButton } from '../../components/controls/IconButton.tsx';
+import { IconButton } from '../../../design/IconButton.tsx';
+import { colour } from '../../../design/theme.ts';
 import { HorizontalScroller } from '../../components/layout/HorizontalScroller.tsx';
-import { colour } from '../../components/theme/theme.ts';
 import { t } from '../../i18n/translation.ts';
 import type { Character } from '../../models/characters/Character.ts';
 import { CharacterBox } from './CharacterBox.tsx';

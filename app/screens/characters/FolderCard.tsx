@@ -1,8 +1,8 @@
 import { memo } from 'react';
 import { StyleSheet, View } from 'react-native';
+import { Text } from '../../../design/Text.tsx';
+import { colour, onPicture } from '../../../design/theme.ts';
 import { Poster } from '../../components/pictures/Poster.tsx';
-import { Text } from '../../components/text/Text.tsx';
-import { colour, onPicture } from '../../components/theme/theme.ts';
 import { t } from '../../i18n/translation.ts';
 import type { Character } from '../../models/characters/Character.ts';
 import { shortName } from './CharacterCard.tsx';

@@ -1,11 +1,11 @@
 import { StyleSheet, View } from 'react-native';
-import { Press } from '../../components/controls/Press.tsx';
+import { Icon } from '../../../design/Icon.tsx';
+import { Press } from '../../../design/Press.tsx';
+import { Text } from '../../../design/Text.tsx';
+import { colour, radius, space } from '../../../design/theme.ts';
 import { Hint } from '../../components/layout/Hint.tsx';
 import { Panel } from '../../components/overlays/Panel.tsx';
-import { Icon } from '../../components/pictures/Icon.tsx';
 import { Portrait } from '../../components/pictures/Portrait.tsx';
-import { Text } from '../../components/text/Text.tsx';
-import { colour, radius, space } from '../../components/theme/theme.ts';
 import { t } from '../../i18n/translation.ts';
 import type { CharFolder } from '../../services/characters/list/characterOrder.ts';
 

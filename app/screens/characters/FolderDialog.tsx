@@ -1,9 +1,9 @@
 import { StyleSheet, View } from 'react-native';
-import { Button } from '../../components/controls/Button.tsx';
-import { Press } from '../../components/controls/Press.tsx';
+import { Button } from '../../../design/Button.tsx';
+import { Press } from '../../../design/Press.tsx';
+import { radius, space } from '../../../design/theme.ts';
 import { DelayedRender } from '../../components/layout/DelayedRender.tsx';
 import { Panel } from '../../components/overlays/Panel.tsx';
-import { radius, space } from '../../components/theme/theme.ts';
 import { t } from '../../i18n/translation.ts';
 import type { Character } from '../../models/characters/Character.ts';
 import type { Persona } from '../../models/User.ts';

@@ -1,8 +1,8 @@
 import { memo } from 'react';
 import { StyleSheet, View } from 'react-native';
-import { Press } from '../../components/controls/Press.tsx';
+import { Press } from '../../../design/Press.tsx';
+import { colour, motion, radius, shine } from '../../../design/theme.ts';
 import type { DragPart } from '../../components/layout/DragGrid.tsx';
-import { colour, motion, radius, shine } from '../../components/theme/theme.ts';
 import type { Persona } from '../../models/User.ts';
 import type { CharFolder } from '../../services/characters/list/characterOrder.ts';
 import { CharacterCard } from './CharacterCard.tsx';

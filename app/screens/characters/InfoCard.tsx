@@ -1,9 +1,9 @@
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
-import { Press } from '../../components/controls/Press.tsx';
+import { Press } from '../../../design/Press.tsx';
+import { Text } from '../../../design/Text.tsx';
+import { colour, onPicture } from '../../../design/theme.ts';
 import { LocalisedText } from '../../components/text/LocalisedText.tsx';
-import { Text } from '../../components/text/Text.tsx';
-import { colour, onPicture } from '../../components/theme/theme.ts';
 import { truncate } from '../../services/utils/text.ts';
 
 const SHORT = 100;

@@ -1,8 +1,8 @@
 import { StyleSheet } from 'react-native';
-import { Press } from '../../components/controls/Press.tsx';
-import { Icon } from '../../components/pictures/Icon.tsx';
-import { Text } from '../../components/text/Text.tsx';
-import { colour, radius, space } from '../../components/theme/theme.ts';
+import { Icon } from '../../../design/Icon.tsx';
+import { Press } from '../../../design/Press.tsx';
+import { Text } from '../../../design/Text.tsx';
+import { colour, radius, space } from '../../../design/theme.ts';
 import { truncate } from '../../services/utils/text.ts';
 
 interface Props {

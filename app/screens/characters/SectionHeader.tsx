@@ -1,8 +1,8 @@
 import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
-import { Icon, type IconName } from '../../components/pictures/Icon.tsx';
+import { Icon, type IconName } from '../../../design/Icon.tsx';
+import { colour, space } from '../../../design/theme.ts';
 import { LocalisedText } from '../../components/text/LocalisedText.tsx';
-import { colour, space } from '../../components/theme/theme.ts';
 
 interface Props {
   title: string;

@@ -1,9 +1,9 @@
 import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
+import { colour, space } from '../../../design/theme.ts';
 import { FilterPill } from '../../components/controls/FilterPill.tsx';
 import { Panel } from '../../components/overlays/Panel.tsx';
 import { LocalisedText } from '../../components/text/LocalisedText.tsx';
-import { colour, space } from '../../components/theme/theme.ts';
 import { t } from '../../i18n/translation.ts';
 import {
   type CharacterFilters,

@@ -1,9 +1,9 @@
 import { StyleSheet, View } from 'react-native';
+import { Text } from '../../../design/Text.tsx';
+import { colour, fadeEdges, radius, shade, space } from '../../../design/theme.ts';
 import type { ChatView } from '../../components/chat/ChatView.ts';
 import { useChat } from '../../components/chat/useChat.ts';
 import { useStreamingReply } from '../../components/message/useStreamingReply.ts';
-import { Text } from '../../components/text/Text.tsx';
-import { colour, fadeEdges, radius, shade, space } from '../../components/theme/theme.ts';
 import { t } from '../../i18n/translation.ts';
 import type { Character } from '../../models/characters/Character.ts';
 import type { ChatMessage } from '../../services/chat/turns/ChatState.ts';

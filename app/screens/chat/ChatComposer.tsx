@@ -1,16 +1,16 @@
 import { useEffect, useRef } from 'react';
 import { StyleSheet, type TextInput, View } from 'react-native';
 import { useStore } from 'zustand';
+import { IconButton } from '../../../design/IconButton.tsx';
+import { colour, space } from '../../../design/theme.ts';
 import { Attachments } from '../../components/chat/Attachments.tsx';
 import type { ChatView } from '../../components/chat/ChatView.ts';
 import { hasKeys, hideKeyboard } from '../../components/chat/hideKeyboard.web.ts';
 import { LoadingCover } from '../../components/chat/LoadingCover.tsx';
 import { useChat } from '../../components/chat/useChat.ts';
 import { Composer, ComposerCover } from '../../components/controls/Composer.tsx';
-import { IconButton } from '../../components/controls/IconButton.tsx';
 import { disableDrawerOnEntry } from '../../components/navigation/drawer.ts';
 import type { ScreenProps } from '../../components/navigation/routes.ts';
-import { colour, space } from '../../components/theme/theme.ts';
 import { t } from '../../i18n/translation.ts';
 import { isModelsTurn } from '../../services/chat/turns/ChatPhase.ts';
 import { isVisible } from '../../services/utils/text.ts';

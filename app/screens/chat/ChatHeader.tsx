@@ -1,13 +1,13 @@
 import { StyleSheet, View } from 'react-native';
+import { IconButton } from '../../../design/IconButton.tsx';
+import { space } from '../../../design/theme.ts';
 import type { ChatView } from '../../components/chat/ChatView.ts';
 import { hasKeys } from '../../components/chat/hideKeyboard.web.ts';
 import { useChat } from '../../components/chat/useChat.ts';
-import { IconButton } from '../../components/controls/IconButton.tsx';
 import { ChatTitle } from '../../components/message/ChatTitle.tsx';
 import { openHistory } from '../../components/navigation/drawer.ts';
 import { goBackOrHome } from '../../components/navigation/goBackOrHome.ts';
 import type { ScreenProps } from '../../components/navigation/routes.ts';
-import { space } from '../../components/theme/theme.ts';
 
 interface Props {
   view: ChatView;

@@ -1,10 +1,10 @@
 import { StyleSheet, useWindowDimensions, View } from 'react-native';
 import { useStore } from 'zustand';
+import { colour } from '../../../design/theme.ts';
 import type { ChatView } from '../../components/chat/ChatView.ts';
 import { useChat } from '../../components/chat/useChat.ts';
 import { SettingButton } from '../../components/controls/SettingButton.tsx';
 import { Menu } from '../../components/overlays/Menu.tsx';
-import { colour } from '../../components/theme/theme.ts';
 import type { Character } from '../../models/characters/Character.ts';
 
 const LOW_WINDOW = 680;

@@ -1,10 +1,10 @@
 import { StyleSheet, View } from 'react-native';
+import { Dialog } from '../../../design/Dialog.tsx';
+import { space } from '../../../design/theme.ts';
 import type { ChatView } from '../../components/chat/ChatView.ts';
 import { useChat } from '../../components/chat/useChat.ts';
 import { Card } from '../../components/layout/Card.tsx';
-import { Dialog } from '../../components/overlays/Dialog.tsx';
 import { LocalisedText } from '../../components/text/LocalisedText.tsx';
-import { space } from '../../components/theme/theme.ts';
 import { t } from '../../i18n/translation.ts';
 
 /** Asks which of the character's engines to use. */

@@ -1,10 +1,10 @@
 import { ScrollView, StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
+import { Press } from '../../../design/Press.tsx';
+import { Text } from '../../../design/Text.tsx';
+import { colour, elevation, motion, radius, space } from '../../../design/theme.ts';
 import type { ChatView } from '../../components/chat/ChatView.ts';
 import { useChat } from '../../components/chat/useChat.ts';
-import { Press } from '../../components/controls/Press.tsx';
-import { Text } from '../../components/text/Text.tsx';
-import { colour, elevation, motion, radius, space } from '../../components/theme/theme.ts';
 
 /** Prepared messages above the composer. A press puts one into the message field. */
 export function QuickPromptList({ view }: { view: ChatView }) {

@@ -1,9 +1,9 @@
 import { StyleSheet } from 'react-native';
 import { useStore } from 'zustand';
+import { IconButton } from '../../../design/IconButton.tsx';
+import { colour } from '../../../design/theme.ts';
 import type { ChatView } from '../../components/chat/ChatView.ts';
 import { useChat } from '../../components/chat/useChat.ts';
-import { IconButton } from '../../components/controls/IconButton.tsx';
-import { colour } from '../../components/theme/theme.ts';
 
 /** Moves the avatar beside the messages, and back. */
 export function SideViewButton({ view }: { view: ChatView }) {

@@ -1,11 +1,11 @@
 import { useEffect, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
+import { Text } from '../../../design/Text.tsx';
+import { space } from '../../../design/theme.ts';
 import { SearchField } from '../../components/controls/SearchField.tsx';
 import { BottomSheet } from '../../components/overlays/BottomSheet.tsx';
 import { Spinner } from '../../components/pictures/Spinner.tsx';
-import { Text } from '../../components/text/Text.tsx';
-import { space } from '../../components/theme/theme.ts';
 import { t } from '../../i18n/translation.ts';
 import { VEYRA_CLOUD_APP } from '../../models/apps/VEYRA_APPS.ts';
 import type { CloudModel } from '../../models/cloudModels.ts';

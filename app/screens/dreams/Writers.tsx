@@ -1,10 +1,10 @@
 import { StyleSheet, View } from 'react-native';
-import { Press } from '../../components/controls/Press.tsx';
+import { Icon } from '../../../design/Icon.tsx';
+import { Press } from '../../../design/Press.tsx';
+import { Text } from '../../../design/Text.tsx';
+import { colour, space } from '../../../design/theme.ts';
 import { AppImage } from '../../components/pictures/AppImage.tsx';
-import { Icon } from '../../components/pictures/Icon.tsx';
 import { FACE } from '../../components/pictures/Portrait.tsx';
-import { Text } from '../../components/text/Text.tsx';
-import { colour, space } from '../../components/theme/theme.ts';
 import { t } from '../../i18n/translation.ts';
 import type { Character } from '../../models/characters/Character.ts';
 import { getFirstName } from '../../services/utils/text.ts';

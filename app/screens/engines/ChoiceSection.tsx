@@ -1,10 +1,10 @@
 import { type ComponentProps, type ReactNode, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
-import { IconButton } from '../../components/controls/IconButton.tsx';
+import { IconButton } from '../../../design/IconButton.tsx';
+import { colour, space } from '../../../design/theme.ts';
 import { Card } from '../../components/layout/Card.tsx';
 import { Section } from '../../components/layout/Section.tsx';
 import { BottomSheet } from '../../components/overlays/BottomSheet.tsx';
-import { colour, space } from '../../components/theme/theme.ts';
 import { t } from '../../i18n/translation.ts';
 
 interface Props {

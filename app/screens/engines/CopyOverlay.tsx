@@ -1,8 +1,8 @@
 import { Modal, StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
+import { Text } from '../../../design/Text.tsx';
+import { colour, elevation, radius, shade, space } from '../../../design/theme.ts';
 import { Ring } from '../../components/pictures/Ring.tsx';
-import { Text } from '../../components/text/Text.tsx';
-import { colour, elevation, radius, shade, space } from '../../components/theme/theme.ts';
 import { t } from '../../i18n/translation.ts';
 import type { EngineSettings } from '../../services/engines/EngineSettings.ts';
 

@@ -1,5 +1,5 @@
-import { IconButton } from '../../components/controls/IconButton.tsx';
-import { colour } from '../../components/theme/theme.ts';
+import { IconButton } from '../../../design/IconButton.tsx';
+import { colour } from '../../../design/theme.ts';
 import { t } from '../../i18n/translation.ts';
 
 /** On the card of an entry; `what` names the entry to screen readers. */

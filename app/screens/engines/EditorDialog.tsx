@@ -1,9 +1,9 @@
 import { type ReactNode, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
-import { Button } from '../../components/controls/Button.tsx';
-import { Dialog } from '../../components/overlays/Dialog.tsx';
-import type { IconName } from '../../components/pictures/Icon.tsx';
-import { space } from '../../components/theme/theme.ts';
+import { Button } from '../../../design/Button.tsx';
+import { Dialog } from '../../../design/Dialog.tsx';
+import type { IconName } from '../../../design/Icon.tsx';
+import { space } from '../../../design/theme.ts';
 import { t } from '../../i18n/translation.ts';
 
 interface Props {

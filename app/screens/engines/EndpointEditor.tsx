@@ -1,8 +1,8 @@
 import { useState } from 'react';
 import { StyleSheet } from 'react-native';
-import { Press } from '../../components/controls/Press.tsx';
-import { Text } from '../../components/text/Text.tsx';
-import { colour } from '../../components/theme/theme.ts';
+import { Press } from '../../../design/Press.tsx';
+import { Text } from '../../../design/Text.tsx';
+import { colour } from '../../../design/theme.ts';
 import { t } from '../../i18n/translation.ts';
 import type { EndpointKind, Endpoints, EngineSettings } from '../../services/engines/EngineSettings.ts';
 import { deleteEndpoint, ENDPOINT_KINDS, saveEndpoint } from '../../services/engines/endpoints.ts';

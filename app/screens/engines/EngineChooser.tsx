@@ -1,6 +1,6 @@
 import { StyleSheet, View } from 'react-native';
-import { Dialog } from '../../components/overlays/Dialog.tsx';
-import { space } from '../../components/theme/theme.ts';
+import { Dialog } from '../../../design/Dialog.tsx';
+import { space } from '../../../design/theme.ts';
 import { VEYRA_API_URL } from '../../config/services.ts';
 import { t } from '../../i18n/translation.ts';
 import type { EndpointKind } from '../../services/engines/EngineSettings.ts';

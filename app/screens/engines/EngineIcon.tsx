@@ -1,7 +1,7 @@
 import { StyleSheet, View } from 'react-native';
+import { Text } from '../../../design/Text.tsx';
+import { colour, radius } from '../../../design/theme.ts';
 import { AppImage } from '../../components/pictures/AppImage.tsx';
-import { Text } from '../../components/text/Text.tsx';
-import { colour, radius } from '../../components/theme/theme.ts';
 import type { EngineType } from '../../models/User.ts';
 
 const FAMILIES = ['llama', 'mistral', 'gemma'];

@@ -1,7 +1,7 @@
 import { StyleSheet, View } from 'react-native';
+import { colour, radius, space } from '../../../design/theme.ts';
 import { Hint } from '../../components/layout/Hint.tsx';
 import { Section } from '../../components/layout/Section.tsx';
-import { colour, radius, space } from '../../components/theme/theme.ts';
 import { t } from '../../i18n/translation.ts';
 
 const OVERRIDES =

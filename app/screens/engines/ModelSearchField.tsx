@@ -1,10 +1,10 @@
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
+import { IconButton } from '../../../design/IconButton.tsx';
+import { Text } from '../../../design/Text.tsx';
+import { colour, space } from '../../../design/theme.ts';
 import { DropDown } from '../../components/controls/DropDown.tsx';
 import { Field } from '../../components/controls/Field.tsx';
-import { IconButton } from '../../components/controls/IconButton.tsx';
-import { Text } from '../../components/text/Text.tsx';
-import { colour, space } from '../../components/theme/theme.ts';
 import { t } from '../../i18n/translation.ts';
 import type { EngineSettings } from '../../services/engines/EngineSettings.ts';
 import { searchOpenAIModels } from '../../services/engines/searchOpenAIModels.ts';

@@ -1,11 +1,11 @@
 import { useRef } from 'react';
 import { StyleSheet, View } from 'react-native';
+import { Icon } from '../../../design/Icon.tsx';
+import { Press } from '../../../design/Press.tsx';
+import { colour, glyphOnFill, radius } from '../../../design/theme.ts';
 import { Field } from '../../components/controls/Field.tsx';
-import { Press } from '../../components/controls/Press.tsx';
 import { Hint } from '../../components/layout/Hint.tsx';
 import { AppImage } from '../../components/pictures/AppImage.tsx';
-import { Icon } from '../../components/pictures/Icon.tsx';
-import { colour, glyphOnFill, radius } from '../../components/theme/theme.ts';
 import { DOCUMENTS } from '../../config/folders.ts';
 import { t } from '../../i18n/translation.ts';
 import type { Persona } from '../../models/User.ts';

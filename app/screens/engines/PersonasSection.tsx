@@ -1,8 +1,8 @@
 import { useState } from 'react';
 import { useStore } from 'zustand';
+import { tileColours } from '../../../design/theme.ts';
 import { AppIcon } from '../../components/pictures/AppIcon.tsx';
 import { Portrait } from '../../components/pictures/Portrait.tsx';
-import { tileColours } from '../../components/theme/theme.ts';
 import { DOCUMENTS } from '../../config/folders.ts';
 import { t } from '../../i18n/translation.ts';
 import type { Persona } from '../../models/User.ts';

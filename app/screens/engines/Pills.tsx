@@ -1,7 +1,7 @@
 import { StyleSheet, View } from 'react-native';
-import { Press } from '../../components/controls/Press.tsx';
-import { Text } from '../../components/text/Text.tsx';
-import { colour, radius } from '../../components/theme/theme.ts';
+import { Press } from '../../../design/Press.tsx';
+import { Text } from '../../../design/Text.tsx';
+import { colour, radius } from '../../../design/theme.ts';
 
 interface Props {
   /** Name of the group, for screen readers. */

@@ -1,10 +1,10 @@
 import { StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
+import { Text } from '../../../design/Text.tsx';
+import { colour, fonts, radius, space } from '../../../design/theme.ts';
 import { DropDown } from '../../components/controls/DropDown.tsx';
 import { Field } from '../../components/controls/Field.tsx';
 import { Switch } from '../../components/controls/Switch.tsx';
-import { Text } from '../../components/text/Text.tsx';
-import { colour, fonts, radius, space } from '../../components/theme/theme.ts';
 import { t } from '../../i18n/translation.ts';
 import { PROMPT_FORMATS, type PromptSettings } from '../../models/promptFormats.ts';
 import type { EngineSettings } from '../../services/engines/EngineSettings.ts';

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { useStore } from 'zustand';
+import { tileColours } from '../../../design/theme.ts';
 import { AppIcon } from '../../components/pictures/AppIcon.tsx';
-import { tileColours } from '../../components/theme/theme.ts';
 import { t } from '../../i18n/translation.ts';
 import { PROMPT_FORMATS } from '../../models/promptFormats.ts';
 import type { EngineSettings } from '../../services/engines/EngineSettings.ts';

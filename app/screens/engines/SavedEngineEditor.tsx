@@ -1,10 +1,10 @@
 import { StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
+import { Text } from '../../../design/Text.tsx';
+import { space } from '../../../design/theme.ts';
 import { Choices } from '../../components/controls/Choices.tsx';
 import { Field } from '../../components/controls/Field.tsx';
 import { SelectCharacters } from '../../components/controls/SelectCharacters.tsx';
-import { Text } from '../../components/text/Text.tsx';
-import { space } from '../../components/theme/theme.ts';
 import { t } from '../../i18n/translation.ts';
 import type { EngineSettings } from '../../services/engines/EngineSettings.ts';
 import {

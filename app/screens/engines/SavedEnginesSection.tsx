@@ -1,9 +1,9 @@
 import { useState } from 'react';
 import { useStore } from 'zustand';
+import { colour, tileColours } from '../../../design/theme.ts';
 import { Card } from '../../components/layout/Card.tsx';
 import { Section } from '../../components/layout/Section.tsx';
 import { AppIcon } from '../../components/pictures/AppIcon.tsx';
-import { colour, tileColours } from '../../components/theme/theme.ts';
 import { t } from '../../i18n/translation.ts';
 import type { Character } from '../../models/characters/Character.ts';
 import type { EngineSettings } from '../../services/engines/EngineSettings.ts';

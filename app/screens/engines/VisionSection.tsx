@@ -1,6 +1,6 @@
 import { useStore } from 'zustand';
+import { tileColours } from '../../../design/theme.ts';
 import { AppIcon } from '../../components/pictures/AppIcon.tsx';
-import { tileColours } from '../../components/theme/theme.ts';
 import { t } from '../../i18n/translation.ts';
 import type { MiniAppName } from '../../models/apps/MiniAppDefinition.ts';
 import type { EngineSettings } from '../../services/engines/EngineSettings.ts';

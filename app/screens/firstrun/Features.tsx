@@ -1,10 +1,10 @@
 import { StyleSheet, View } from 'react-native';
+import { Text } from '../../../design/Text.tsx';
+import { onPicture, space } from '../../../design/theme.ts';
 import { ListRow } from '../../components/layout/ListRow.tsx';
 import { AppIcon } from '../../components/pictures/AppIcon.tsx';
 import { CircularDownloadProgress } from '../../components/pictures/CircularDownloadProgress.tsx';
 import { LocalisedText } from '../../components/text/LocalisedText.tsx';
-import { Text } from '../../components/text/Text.tsx';
-import { onPicture, space } from '../../components/theme/theme.ts';
 import { t, tA } from '../../i18n/translation.ts';
 import type { MiniAppDefinition } from '../../models/apps/MiniAppDefinition.ts';
 import type { DownloadProgress } from '../../services/downloads/DownloadProgress.ts';

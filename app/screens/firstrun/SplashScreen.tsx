@@ -1,13 +1,13 @@
 import { useEffect, useState } from 'react';
 import { AccessibilityInfo, ScrollView, StyleSheet } from 'react-native';
 import { useStore } from 'zustand';
-import { Press } from '../../components/controls/Press.tsx';
+import { Press } from '../../../design/Press.tsx';
+import { Text } from '../../../design/Text.tsx';
+import { colour, onPicture, space } from '../../../design/theme.ts';
 import { Screen } from '../../components/layout/Screen.tsx';
 import { disableDrawerOnEntry } from '../../components/navigation/drawer.ts';
 import type { ScreenProps } from '../../components/navigation/routes.ts';
 import { LocalisedText } from '../../components/text/LocalisedText.tsx';
-import { Text } from '../../components/text/Text.tsx';
-import { colour, onPicture, space } from '../../components/theme/theme.ts';
 import { t } from '../../i18n/translation.ts';
 import { FirstRun } from '../../services/firstrun/FirstRun.ts';
 import { type UseCase, UseCaseId } from '../../services/firstrun/USE_CASES.ts';

@@ -1,13 +1,13 @@
 import { ActivityIndicator, StyleSheet, View } from 'react-native';
+import { Button } from '../../../design/Button.tsx';
+import { Icon } from '../../../design/Icon.tsx';
+import { Press } from '../../../design/Press.tsx';
+import { Text } from '../../../design/Text.tsx';
+import { colour, onPicture, radius, shade, space } from '../../../design/theme.ts';
 import { phone } from '../../../phone/ports/phone.ts';
-import { Button } from '../../components/controls/Button.tsx';
-import { Press } from '../../components/controls/Press.tsx';
 import { AppImage } from '../../components/pictures/AppImage.tsx';
 import { Gradient } from '../../components/pictures/Gradient.tsx';
-import { Icon } from '../../components/pictures/Icon.tsx';
 import { LocalisedText } from '../../components/text/LocalisedText.tsx';
-import { Text } from '../../components/text/Text.tsx';
-import { colour, onPicture, radius, shade, space } from '../../components/theme/theme.ts';
 import { t } from '../../i18n/translation.ts';
 import { licenceOf, licencesOfArchive } from '../../services/downloads/downloadSources.ts';
 import type { NextStep } from '../../services/firstrun/FirstRunState.ts';

@@ -1,9 +1,9 @@
 import { useEffect, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
-import { Button } from '../../components/controls/Button.tsx';
-import { Dialog } from '../../components/overlays/Dialog.tsx';
-import { Text } from '../../components/text/Text.tsx';
-import { colour, space } from '../../components/theme/theme.ts';
+import { Button } from '../../../design/Button.tsx';
+import { Dialog } from '../../../design/Dialog.tsx';
+import { Text } from '../../../design/Text.tsx';
+import { colour, space } from '../../../design/theme.ts';
 import { t } from '../../i18n/translation.ts';
 import { shareReplLog } from '../../services/chat/turns/shareReplLog.ts';
 import type { DrawerEntry } from '../../services/history/DrawerEntry.ts';

@@ -1,6 +1,6 @@
 import { type ReactElement, type ReactNode, type Ref, useEffect, useState } from 'react';
 import { Dimensions, type NativeScrollEvent, ScrollView, StyleSheet, View } from 'react-native';
-import { fadeEdges, space } from '../../components/theme/theme.ts';
+import { fadeEdges, space } from '../../../design/theme.ts';
 
 interface Props<Item> {
   items: Item[];

@@ -1,10 +1,10 @@
 import { memo } from 'react';
 import { StyleSheet, View } from 'react-native';
-import { IconButton } from '../../components/controls/IconButton.tsx';
+import { IconButton } from '../../../design/IconButton.tsx';
+import { colour, radius, space, textScale } from '../../../design/theme.ts';
 import { ListRow } from '../../components/layout/ListRow.tsx';
 import { plainText } from '../../components/Markdown/plainText.ts';
 import { Portrait } from '../../components/pictures/Portrait.tsx';
-import { colour, radius, space, textScale } from '../../components/theme/theme.ts';
 import type { Character } from '../../models/characters/Character.ts';
 import type { DrawerEntry } from '../../services/history/DrawerEntry.ts';
 import { getParticipantImgs } from '../../services/roleplay/participants.ts';

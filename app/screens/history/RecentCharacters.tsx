@@ -1,12 +1,12 @@
 import { memo } from 'react';
 import { StyleSheet, View } from 'react-native';
-import { Press } from '../../components/controls/Press.tsx';
+import { Icon } from '../../../design/Icon.tsx';
+import { Press } from '../../../design/Press.tsx';
+import { Text } from '../../../design/Text.tsx';
+import { colour, radius, space } from '../../../design/theme.ts';
 import { HorizontalScroller } from '../../components/layout/HorizontalScroller.tsx';
-import { Icon } from '../../components/pictures/Icon.tsx';
 import { Portrait } from '../../components/pictures/Portrait.tsx';
 import { LocalisedText } from '../../components/text/LocalisedText.tsx';
-import { Text } from '../../components/text/Text.tsx';
-import { colour, radius, space } from '../../components/theme/theme.ts';
 import type { Character } from '../../models/characters/Character.ts';
 import { truncate } from '../../services/utils/text.ts';
 

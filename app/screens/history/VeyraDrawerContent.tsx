@@ -2,13 +2,13 @@ import { type DrawerContentComponentProps, useDrawerStatus } from '@react-naviga
 import { useCallback, useEffect, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
-import { Button } from '../../components/controls/Button.tsx';
-import { IconButton } from '../../components/controls/IconButton.tsx';
+import { Button } from '../../../design/Button.tsx';
+import { IconButton } from '../../../design/IconButton.tsx';
+import { space } from '../../../design/theme.ts';
 import { SearchField } from '../../components/controls/SearchField.tsx';
 import { useGlobalState } from '../../components/GlobalState.tsx';
 import { Header } from '../../components/layout/Header.tsx';
 import { Screen } from '../../components/layout/Screen.tsx';
-import { space } from '../../components/theme/theme.ts';
 import { t } from '../../i18n/translation.ts';
 import { VEYRA } from '../../models/characters/CHARACTERS.ts';
 import { ChatHistory } from '../../services/history/ChatHistory.ts';

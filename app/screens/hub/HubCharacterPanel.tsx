@@ -1,19 +1,11 @@
 import { Modal, ScrollView, StyleSheet, View } from 'react-native';
-import { Button } from '../../components/controls/Button.tsx';
-import { IconButton } from '../../components/controls/IconButton.tsx';
+import { Button } from '../../../design/Button.tsx';
+import { IconButton } from '../../../design/IconButton.tsx';
+import { Text } from '../../../design/Text.tsx';
+import { colour as colours, elevation, fadeEdges, onPicture, radius, shade, space } from '../../../design/theme.ts';
 import { Glow } from '../../components/pictures/Glow.tsx';
 import { Gradient } from '../../components/pictures/Gradient.tsx';
 import { Portrait } from '../../components/pictures/Portrait.tsx';
-import { Text } from '../../components/text/Text.tsx';
-import {
-  colour as colours,
-  elevation,
-  fadeEdges,
-  onPicture,
-  radius,
-  shade,
-  space,
-} from '../../components/theme/theme.ts';
 import { t } from '../../i18n/translation.ts';
 import type { Persona } from '../../models/User.ts';
 import { insertNames } from '../../services/characters/list/insertNames.ts';

@@ -1,8 +1,8 @@
 import { ActivityIndicator, StyleSheet, View } from 'react-native';
-import { Button } from '../../components/controls/Button.tsx';
+import { Button } from '../../../design/Button.tsx';
+import { Dialog } from '../../../design/Dialog.tsx';
+import { colour, space } from '../../../design/theme.ts';
 import { Hint } from '../../components/layout/Hint.tsx';
-import { Dialog } from '../../components/overlays/Dialog.tsx';
-import { colour, space } from '../../components/theme/theme.ts';
 import { t } from '../../i18n/translation.ts';
 
 interface Props {

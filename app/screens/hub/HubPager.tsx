@@ -1,8 +1,8 @@
 import { StyleSheet, View } from 'react-native';
-import { IconButton } from '../../components/controls/IconButton.tsx';
+import { IconButton } from '../../../design/IconButton.tsx';
+import { Text } from '../../../design/Text.tsx';
+import { colour, elevation, radius, shade } from '../../../design/theme.ts';
 import { Gradient } from '../../components/pictures/Gradient.tsx';
-import { Text } from '../../components/text/Text.tsx';
-import { colour, elevation, radius, shade } from '../../components/theme/theme.ts';
 import { t } from '../../i18n/translation.ts';
 
 interface Props {

@@ -1,9 +1,9 @@
 import { memo } from 'react';
 import { StyleSheet, View } from 'react-native';
-import { Press } from '../../components/controls/Press.tsx';
+import { Press } from '../../../design/Press.tsx';
+import { Text } from '../../../design/Text.tsx';
+import { colour, onPicture, space } from '../../../design/theme.ts';
 import { Poster } from '../../components/pictures/Poster.tsx';
-import { Text } from '../../components/text/Text.tsx';
-import { colour, onPicture, space } from '../../components/theme/theme.ts';
 import { t } from '../../i18n/translation.ts';
 import type { HubCharacter } from '../../services/hub/HubCharacter.ts';
 import { shortenString } from '../../services/utils/text.ts';

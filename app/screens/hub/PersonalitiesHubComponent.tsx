@@ -1,13 +1,13 @@
 import { useState } from 'react';
 import { ScrollView, StyleSheet, useWindowDimensions, View } from 'react-native';
 import { useStore } from 'zustand';
+import { fadeEdges, space } from '../../../design/theme.ts';
 import { FilterPill } from '../../components/controls/FilterPill.tsx';
 import { OptionsButton } from '../../components/controls/OptionsButton.tsx';
 import { SearchField } from '../../components/controls/SearchField.tsx';
 import { EmptyState } from '../../components/layout/EmptyState.tsx';
 import { HorizontalScroller } from '../../components/layout/HorizontalScroller.tsx';
 import { Spinner } from '../../components/pictures/Spinner.tsx';
-import { fadeEdges, space } from '../../components/theme/theme.ts';
 import { t } from '../../i18n/translation.ts';
 import type { HubCharacter } from '../../services/hub/HubCharacter.ts';
 import type { HubList } from '../../services/hub/HubList.ts';

@@ -1,6 +1,8 @@
 import { useEffect, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
+import { Text } from '../../../design/Text.tsx';
+import { onPicture, space } from '../../../design/theme.ts';
 import { Switch } from '../../components/controls/Switch.tsx';
 import { Body } from '../../components/layout/Body.tsx';
 import { EmptyState } from '../../components/layout/EmptyState.tsx';
@@ -8,8 +10,6 @@ import { Header } from '../../components/layout/Header.tsx';
 import { Screen } from '../../components/layout/Screen.tsx';
 import { disableDrawerOnEntry } from '../../components/navigation/drawer.ts';
 import type { ScreenProps } from '../../components/navigation/routes.ts';
-import { Text } from '../../components/text/Text.tsx';
-import { onPicture, space } from '../../components/theme/theme.ts';
 import { DIRECT_APK } from '../../config/release.ts';
 import { VEYRA_API_URL } from '../../config/services.ts';
 import { t } from '../../i18n/translation.ts';

@@ -1,9 +1,9 @@
 import { StyleSheet, View } from 'react-native';
+import { Text } from '../../../design/Text.tsx';
+import { colour, radius, space } from '../../../design/theme.ts';
 import { Section } from '../../components/layout/Section.tsx';
 import { AppImage } from '../../components/pictures/AppImage.tsx';
 import { LocalisedText } from '../../components/text/LocalisedText.tsx';
-import { Text } from '../../components/text/Text.tsx';
-import { colour, radius, space } from '../../components/theme/theme.ts';
 import { CHARACTER_CARDS_URL, VEYRA_WEBSITE_URL } from '../../config/services.ts';
 import { t } from '../../i18n/translation.ts';
 import { openAddress } from '../../services/links/openAddress.ts';

@@ -1,15 +1,15 @@
 import { useState } from 'react';
 import { ActivityIndicator, StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
-import { Button } from '../../components/controls/Button.tsx';
+import { Button } from '../../../design/Button.tsx';
+import { Text } from '../../../design/Text.tsx';
+import { colour, space } from '../../../design/theme.ts';
 import { Body } from '../../components/layout/Body.tsx';
 import { Header } from '../../components/layout/Header.tsx';
 import { Hint } from '../../components/layout/Hint.tsx';
 import { Screen } from '../../components/layout/Screen.tsx';
 import { goBackOrHome } from '../../components/navigation/goBackOrHome.ts';
 import type { ScreenProps } from '../../components/navigation/routes.ts';
-import { Text } from '../../components/text/Text.tsx';
-import { colour, space } from '../../components/theme/theme.ts';
 import { t } from '../../i18n/translation.ts';
 import { MOBILEVLM_APP } from '../../models/apps/VEYRA_APPS.ts';
 import { PictureDescriber } from '../../services/imagegen/studio/PictureDescriber.ts';

@@ -1,7 +1,7 @@
 import { Animated, StyleSheet, View } from 'react-native';
+import { shade } from '../../../design/theme.ts';
 import { DarkOverlay } from '../../components/pictures/DarkOverlay.tsx';
 import { FadeInImageBackground } from '../../components/pictures/FadeInImageBackground.tsx';
-import { shade } from '../../components/theme/theme.ts';
 
 interface Props {
   picture: string;

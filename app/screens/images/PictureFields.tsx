@@ -1,15 +1,15 @@
 import { StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
+import { Button } from '../../../design/Button.tsx';
+import { Text } from '../../../design/Text.tsx';
+import { space } from '../../../design/theme.ts';
 import { AdvancedOptions } from '../../components/controls/AdvancedOptions.tsx';
-import { Button } from '../../components/controls/Button.tsx';
 import { Choices } from '../../components/controls/Choices.tsx';
 import { Field } from '../../components/controls/Field.tsx';
 import { GeneratedTextField } from '../../components/controls/GeneratedTextField.tsx';
 import { NumberRow } from '../../components/controls/NumberRow.tsx';
 import { SwitchRow } from '../../components/controls/SwitchRow.tsx';
 import { Section } from '../../components/layout/Section.tsx';
-import { Text } from '../../components/text/Text.tsx';
-import { space } from '../../components/theme/theme.ts';
 import { t } from '../../i18n/translation.ts';
 import { SDBaseType } from '../../models/SDBaseType.ts';
 import type { PictureForm } from '../../services/imagegen/studio/PictureForm.ts';

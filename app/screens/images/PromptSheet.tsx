@@ -1,6 +1,8 @@
 import { useEffect, useRef } from 'react';
 import { type ScrollView, StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
+import { Text } from '../../../design/Text.tsx';
+import { space } from '../../../design/theme.ts';
 import { Field } from '../../components/controls/Field.tsx';
 import { KeywordsField } from '../../components/controls/KeywordsField.tsx';
 import { PromptTemplate } from '../../components/controls/PromptTemplate.tsx';
@@ -8,8 +10,6 @@ import { SwitchRow } from '../../components/controls/SwitchRow.tsx';
 import { WriteButton } from '../../components/controls/WriteButton.tsx';
 import { Hint } from '../../components/layout/Hint.tsx';
 import { Panel } from '../../components/overlays/Panel.tsx';
-import { Text } from '../../components/text/Text.tsx';
-import { space } from '../../components/theme/theme.ts';
 import { t } from '../../i18n/translation.ts';
 import { formatGenPromptPreview, type PromptWriter } from '../../services/imagegen/prompts/PromptWriter.ts';
 import { studio } from '../../services/imagegen/studio/PictureStudio.ts';

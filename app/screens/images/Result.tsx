@@ -1,10 +1,10 @@
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
-import { Button } from '../../components/controls/Button.tsx';
-import { Press } from '../../components/controls/Press.tsx';
+import { Button } from '../../../design/Button.tsx';
+import { Press } from '../../../design/Press.tsx';
+import { radius, space } from '../../../design/theme.ts';
 import { ImageViewer } from '../../components/overlays/ImageViewer.tsx';
 import { AppImage } from '../../components/pictures/AppImage.tsx';
-import { radius, space } from '../../components/theme/theme.ts';
 import { t } from '../../i18n/translation.ts';
 import { studio } from '../../services/imagegen/studio/PictureStudio.ts';
 

@@ -1,10 +1,10 @@
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
-import { Button } from '../../components/controls/Button.tsx';
+import { Button } from '../../../design/Button.tsx';
+import { Text } from '../../../design/Text.tsx';
+import { onPicture, space } from '../../../design/theme.ts';
 import { Hint } from '../../components/layout/Hint.tsx';
-import { Text } from '../../components/text/Text.tsx';
-import { onPicture, space } from '../../components/theme/theme.ts';
 import { t } from '../../i18n/translation.ts';
 import type { Character } from '../../models/characters/Character.ts';
 import type { MemoryBrowser } from '../../services/memory/browser/MemoryBrowser.ts';

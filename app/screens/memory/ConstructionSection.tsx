@@ -1,12 +1,12 @@
 import { StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
-import { Button } from '../../components/controls/Button.tsx';
+import { Button } from '../../../design/Button.tsx';
+import { Text } from '../../../design/Text.tsx';
+import { colour, space, textScale } from '../../../design/theme.ts';
 import { Group } from '../../components/layout/Group.tsx';
 import { Hint } from '../../components/layout/Hint.tsx';
 import { IdleHint } from '../../components/layout/IdleHint.tsx';
 import { Section } from '../../components/layout/Section.tsx';
-import { Text } from '../../components/text/Text.tsx';
-import { colour, space, textScale } from '../../components/theme/theme.ts';
 import { t } from '../../i18n/translation.ts';
 import type { MemoryBrowser } from '../../services/memory/browser/MemoryBrowser.ts';
 

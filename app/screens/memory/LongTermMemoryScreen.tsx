@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
+import { space } from '../../../design/theme.ts';
 import { CharacterChoice } from '../../components/controls/CharacterChoice.tsx';
 import { Body } from '../../components/layout/Body.tsx';
 import { Header } from '../../components/layout/Header.tsx';
@@ -10,7 +11,6 @@ import { disableDrawerOnEntry } from '../../components/navigation/drawer.ts';
 import type { ScreenProps } from '../../components/navigation/routes.ts';
 import { UninterruptibleProcessingBottomSheet } from '../../components/overlays/UninterruptibleProcessingBottomSheet.tsx';
 import { Spinner } from '../../components/pictures/Spinner.tsx';
-import { space } from '../../components/theme/theme.ts';
 import { t } from '../../i18n/translation.ts';
 import { LONG_TERM_MEMORY_APP } from '../../models/apps/VEYRA_APPS.ts';
 import { MemoryBrowser } from '../../services/memory/browser/MemoryBrowser.ts';

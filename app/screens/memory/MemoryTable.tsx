@@ -1,11 +1,11 @@
 import { StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
-import { IconButton } from '../../components/controls/IconButton.tsx';
+import { IconButton } from '../../../design/IconButton.tsx';
+import { Text } from '../../../design/Text.tsx';
+import { colour, space } from '../../../design/theme.ts';
 import { Pagination } from '../../components/controls/Pagination.tsx';
 import { EmptyState } from '../../components/layout/EmptyState.tsx';
 import { Group } from '../../components/layout/Group.tsx';
-import { Text } from '../../components/text/Text.tsx';
-import { colour, space } from '../../components/theme/theme.ts';
 import { t } from '../../i18n/translation.ts';
 import type { Memory } from '../../services/database/DBMemoryService.ts';
 import type { MemoryBrowser } from '../../services/memory/browser/MemoryBrowser.ts';

@@ -1,13 +1,13 @@
 import { StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
+import { Text } from '../../../design/Text.tsx';
+import { space } from '../../../design/theme.ts';
 import { DropDown } from '../../components/controls/DropDown.tsx';
 import { FormNumber } from '../../components/controls/FormNumber.tsx';
 import { SwitchRow } from '../../components/controls/SwitchRow.tsx';
 import { Group } from '../../components/layout/Group.tsx';
 import { Help } from '../../components/layout/Help.tsx';
 import { Section } from '../../components/layout/Section.tsx';
-import { Text } from '../../components/text/Text.tsx';
-import { space } from '../../components/theme/theme.ts';
 import { t } from '../../i18n/translation.ts';
 import type { MemorySettings } from '../../services/memory/browser/MemorySettings.ts';
 import { getFilenameFromPath } from '../../services/utils/paths.ts';

@@ -1,7 +1,7 @@
 import { StyleSheet, View } from 'react-native';
-import { Press } from '../../components/controls/Press.tsx';
-import { Icon } from '../../components/pictures/Icon.tsx';
-import { colour, radius } from '../../components/theme/theme.ts';
+import { Icon } from '../../../design/Icon.tsx';
+import { Press } from '../../../design/Press.tsx';
+import { colour, radius } from '../../../design/theme.ts';
 import { t } from '../../i18n/translation.ts';
 
 export type MemoryView = 'graph' | 'table';

@@ -1,10 +1,10 @@
 import { useCallback, useEffect, useRef } from 'react';
 import { FlatList, StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
-import { Press } from '../../components/controls/Press.tsx';
+import { Press } from '../../../design/Press.tsx';
+import { Text } from '../../../design/Text.tsx';
+import { colour, radius, space, textScale } from '../../../design/theme.ts';
 import { dragWithMouse } from '../../components/layout/mouseDrag.web.ts';
-import { Text } from '../../components/text/Text.tsx';
-import { colour, radius, space, textScale } from '../../components/theme/theme.ts';
 import { t } from '../../i18n/translation.ts';
 import type { ReferenceChunk } from '../../services/database/DBReferenceService.ts';
 import type { ViewedDocument } from '../../services/references/library/ViewedDocument.ts';

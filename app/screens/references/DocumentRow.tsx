@@ -1,11 +1,11 @@
 import { memo } from 'react';
 import { StyleSheet, View } from 'react-native';
-import { IconButton } from '../../components/controls/IconButton.tsx';
-import { Press } from '../../components/controls/Press.tsx';
-import { Icon } from '../../components/pictures/Icon.tsx';
+import { Icon } from '../../../design/Icon.tsx';
+import { IconButton } from '../../../design/IconButton.tsx';
+import { Press } from '../../../design/Press.tsx';
+import { Text } from '../../../design/Text.tsx';
+import { colour, radius, space } from '../../../design/theme.ts';
 import { DocumentPicture } from '../../components/references/DocumentPicture.tsx';
-import { Text } from '../../components/text/Text.tsx';
-import { colour, radius, space } from '../../components/theme/theme.ts';
 import { t } from '../../i18n/translation.ts';
 import type { ReferenceLibrary } from '../../services/references/library/ReferenceLibrary.ts';
 import { qualityOf, type ReferenceListItem } from '../../services/references/library/ReferenceListItem.ts';

@@ -1,13 +1,13 @@
 import { useEffect, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
+import { Text } from '../../../design/Text.tsx';
+import { space } from '../../../design/theme.ts';
 import { Field } from '../../components/controls/Field.tsx';
 import { FormNumber } from '../../components/controls/FormNumber.tsx';
 import { Group } from '../../components/layout/Group.tsx';
 import { Help } from '../../components/layout/Help.tsx';
 import { Section } from '../../components/layout/Section.tsx';
-import { Text } from '../../components/text/Text.tsx';
-import { space } from '../../components/theme/theme.ts';
 import { t } from '../../i18n/translation.ts';
 import { ReferenceSettings } from '../../services/references/library/ReferenceSettings.ts';
 

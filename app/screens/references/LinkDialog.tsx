@@ -1,11 +1,11 @@
 import { StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
-import { Button } from '../../components/controls/Button.tsx';
+import { Button } from '../../../design/Button.tsx';
+import { Dialog } from '../../../design/Dialog.tsx';
+import { Text } from '../../../design/Text.tsx';
+import { space } from '../../../design/theme.ts';
 import { Field } from '../../components/controls/Field.tsx';
 import { SwitchRow } from '../../components/controls/SwitchRow.tsx';
-import { Dialog } from '../../components/overlays/Dialog.tsx';
-import { Text } from '../../components/text/Text.tsx';
-import { space } from '../../components/theme/theme.ts';
 import { t } from '../../i18n/translation.ts';
 import type { LinkImport } from '../../services/references/library/LinkImport.ts';
 

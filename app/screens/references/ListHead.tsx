@@ -1,11 +1,11 @@
 import { StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
-import { Press } from '../../components/controls/Press.tsx';
+import { Icon } from '../../../design/Icon.tsx';
+import { Press } from '../../../design/Press.tsx';
+import { Text } from '../../../design/Text.tsx';
+import { colour, space, textScale } from '../../../design/theme.ts';
 import { Card } from '../../components/layout/Card.tsx';
 import { EmptyState } from '../../components/layout/EmptyState.tsx';
-import { Icon } from '../../components/pictures/Icon.tsx';
-import { Text } from '../../components/text/Text.tsx';
-import { colour, space, textScale } from '../../components/theme/theme.ts';
 import { t } from '../../i18n/translation.ts';
 import type { LinkImport } from '../../services/references/library/LinkImport.ts';
 import type { ReferenceLibrary, SortKey } from '../../services/references/library/ReferenceLibrary.ts';

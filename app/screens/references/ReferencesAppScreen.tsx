@@ -1,12 +1,12 @@
 import { useCallback, useEffect, useState } from 'react';
 import { FlatList, StyleSheet } from 'react-native';
 import { useStore } from 'zustand';
+import { fadeEdges, space } from '../../../design/theme.ts';
 import { Header } from '../../components/layout/Header.tsx';
 import { Screen } from '../../components/layout/Screen.tsx';
 import { goBackOrHome } from '../../components/navigation/goBackOrHome.ts';
 import type { ScreenProps } from '../../components/navigation/routes.ts';
 import { BusyPopup } from '../../components/overlays/BusyPopup.tsx';
-import { fadeEdges, space } from '../../components/theme/theme.ts';
 import { t } from '../../i18n/translation.ts';
 import { REFERENCES_APP } from '../../models/apps/VEYRA_APPS.ts';
 import { LinkImport } from '../../services/references/library/LinkImport.ts';

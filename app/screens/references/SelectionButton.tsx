@@ -1,8 +1,8 @@
 import { StyleSheet } from 'react-native';
 import { useStore } from 'zustand';
-import { Button } from '../../components/controls/Button.tsx';
+import { Button } from '../../../design/Button.tsx';
+import { shade, space } from '../../../design/theme.ts';
 import { Gradient } from '../../components/pictures/Gradient.tsx';
-import { shade, space } from '../../components/theme/theme.ts';
 import { t } from '../../i18n/translation.ts';
 import {
   isSelectedDocumentsProcessed,

@@ -1,4 +1,4 @@
-import { colour } from '../../components/theme/theme.ts';
+import { colour } from '../../../design/theme.ts';
 import type { Quality } from '../../services/references/library/ReferenceListItem.ts';
 
 /** Texts for the quality of a document, and how to improve it. */

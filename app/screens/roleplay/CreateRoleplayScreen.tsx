@@ -1,14 +1,14 @@
 import { useEffect, useRef, useState } from 'react';
 import { ActivityIndicator, type ScrollView, StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
-import { IconButton } from '../../components/controls/IconButton.tsx';
+import { IconButton } from '../../../design/IconButton.tsx';
+import { colour } from '../../../design/theme.ts';
 import { Body } from '../../components/layout/Body.tsx';
 import { Header } from '../../components/layout/Header.tsx';
 import { Screen } from '../../components/layout/Screen.tsx';
 import { disableDrawerOnEntry } from '../../components/navigation/drawer.ts';
 import type { ScreenProps } from '../../components/navigation/routes.ts';
 import { Spinner } from '../../components/pictures/Spinner.tsx';
-import { colour } from '../../components/theme/theme.ts';
 import { t } from '../../i18n/translation.ts';
 import { SceneEditor, type SceneProblem } from '../../services/roleplay/SceneEditor.ts';
 import { SceneCharacters } from './SceneCharacters.tsx';

@@ -1,9 +1,9 @@
 import { StyleSheet, View } from 'react-native';
-import { IconButton } from '../../components/controls/IconButton.tsx';
-import { Press } from '../../components/controls/Press.tsx';
+import { IconButton } from '../../../design/IconButton.tsx';
+import { Press } from '../../../design/Press.tsx';
+import { Text } from '../../../design/Text.tsx';
+import { colour, elevation, radius, space } from '../../../design/theme.ts';
 import { AppImage } from '../../components/pictures/AppImage.tsx';
-import { Text } from '../../components/text/Text.tsx';
-import { colour, elevation, radius, space } from '../../components/theme/theme.ts';
 import { t } from '../../i18n/translation.ts';
 import { truncate } from '../../services/utils/text.ts';
 

@@ -1,16 +1,16 @@
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
-import { Press } from '../../components/controls/Press.tsx';
+import { Icon } from '../../../design/Icon.tsx';
+import { Press } from '../../../design/Press.tsx';
+import { Text } from '../../../design/Text.tsx';
+import { colour, onPicture, radius, shade, space } from '../../../design/theme.ts';
 import { ShowMoreButton } from '../../components/controls/ShowMoreButton.tsx';
 import { modelPicture } from '../../components/images/modelPicture.ts';
 import { SDModelSelectionBottomSheet } from '../../components/images/SDModelSelectionBottomSheet.tsx';
 import { Section } from '../../components/layout/Section.tsx';
 import { AppImage } from '../../components/pictures/AppImage.tsx';
-import { Icon } from '../../components/pictures/Icon.tsx';
 import { Poster } from '../../components/pictures/Poster.tsx';
-import { Text } from '../../components/text/Text.tsx';
-import { colour, onPicture, radius, shade, space } from '../../components/theme/theme.ts';
 import { t } from '../../i18n/translation.ts';
 import type { SceneEditor } from '../../services/roleplay/SceneEditor.ts';
 

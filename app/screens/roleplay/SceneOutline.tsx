@@ -1,10 +1,10 @@
 import { useDeferredValue } from 'react';
 import { useStore } from 'zustand';
 import { useShallow } from 'zustand/react/shallow';
+import { Text } from '../../../design/Text.tsx';
+import { onPicture, space } from '../../../design/theme.ts';
 import { Hint } from '../../components/layout/Hint.tsx';
 import { Section } from '../../components/layout/Section.tsx';
-import { Text } from '../../components/text/Text.tsx';
-import { onPicture, space } from '../../components/theme/theme.ts';
 import { t } from '../../i18n/translation.ts';
 import type { SceneEditor } from '../../services/roleplay/SceneEditor.ts';
 import { summariseScene } from '../../services/roleplay/sceneSummary.ts';

@@ -1,12 +1,12 @@
 import { useState } from 'react';
 import { useStore } from 'zustand';
-import { IconButton } from '../../components/controls/IconButton.tsx';
+import { IconButton } from '../../../design/IconButton.tsx';
+import { Text } from '../../../design/Text.tsx';
+import { colour, onPicture, space } from '../../../design/theme.ts';
 import { ListRow } from '../../components/layout/ListRow.tsx';
 import { Section } from '../../components/layout/Section.tsx';
 import { DocumentPicture } from '../../components/references/DocumentPicture.tsx';
 import { ReferenceDocumentSelectionModal } from '../../components/references/ReferenceDocumentSelectionModal.tsx';
-import { Text } from '../../components/text/Text.tsx';
-import { colour, onPicture, space } from '../../components/theme/theme.ts';
 import { t } from '../../i18n/translation.ts';
 import type { SceneEditor } from '../../services/roleplay/SceneEditor.ts';
 import { tryDecodeURIComponent } from '../../services/utils/text.ts';

@@ -1,7 +1,7 @@
 import { StyleSheet } from 'react-native';
-import { IconButton } from '../../components/controls/IconButton.tsx';
-import type { IconName } from '../../components/pictures/Icon.tsx';
-import { colour } from '../../components/theme/theme.ts';
+import type { IconName } from '../../../design/Icon.tsx';
+import { IconButton } from '../../../design/IconButton.tsx';
+import { colour } from '../../../design/theme.ts';
 
 interface Props {
   icon: IconName;

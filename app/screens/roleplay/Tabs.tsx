@@ -1,8 +1,8 @@
 import { StyleSheet, View } from 'react-native';
-import { Press } from '../../components/controls/Press.tsx';
-import { Icon, type IconName } from '../../components/pictures/Icon.tsx';
-import { Text } from '../../components/text/Text.tsx';
-import { colour, onPicture, space } from '../../components/theme/theme.ts';
+import { Icon, type IconName } from '../../../design/Icon.tsx';
+import { Press } from '../../../design/Press.tsx';
+import { Text } from '../../../design/Text.tsx';
+import { colour, onPicture, space } from '../../../design/theme.ts';
 
 interface Props<Name extends string> {
   tabs: readonly { name: Name; label: string; icon?: IconName }[];

@@ -1,7 +1,8 @@
 import { useEffect, useState } from 'react';
 import { SafeAreaView, StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
-import { IconButton } from '../../components/controls/IconButton.tsx';
+import { IconButton } from '../../../design/IconButton.tsx';
+import { colour } from '../../../design/theme.ts';
 import { ChatBgVideoPlayer } from '../../components/message/ChatBgVideoPlayer.web.tsx';
 import { ChatTitle } from '../../components/message/ChatTitle.tsx';
 import { PerformanceBox } from '../../components/message/PerformanceBox.tsx';
@@ -12,7 +13,6 @@ import type { ScreenProps } from '../../components/navigation/routes.ts';
 import { useExitConfirmation } from '../../components/navigation/useExitConfirmation.ts';
 import { DarkOverlay } from '../../components/pictures/DarkOverlay.tsx';
 import { FadeInImageBackground } from '../../components/pictures/FadeInImageBackground.tsx';
-import { colour } from '../../components/theme/theme.ts';
 import { SceneChat } from '../../services/chat/scene/SceneChat.ts';
 import { SceneComposer } from './SceneComposer.tsx';
 import { SceneOverlays } from './SceneOverlays.tsx';

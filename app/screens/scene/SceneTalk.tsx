@@ -1,11 +1,11 @@
 import { memo, useCallback } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
+import { type } from '../../../design/theme.ts';
 import { ChatLines } from '../../components/message/ChatLines.tsx';
 import { ChatMsgComponent, type ChatMsgProps } from '../../components/message/ChatMsgComponent.tsx';
 import { Thinking } from '../../components/message/Thinking.tsx';
 import { useStreamingReply } from '../../components/message/useStreamingReply.ts';
-import { type } from '../../components/theme/theme.ts';
 import { t } from '../../i18n/translation.ts';
 import { isNarrator, NARRATOR_PARTICIPANT } from '../../services/chat/scene/script.ts';
 import { isModelsTurn } from '../../services/chat/turns/ChatPhase.ts';

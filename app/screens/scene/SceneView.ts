@@ -1,6 +1,6 @@
 import { createStore } from 'zustand/vanilla';
+import { voiceColours } from '../../../design/theme.ts';
 import { type Edit, Edits } from '../../components/chat/Edits.ts';
-import { voiceColours } from '../../components/theme/theme.ts';
 import type { SceneChat } from '../../services/chat/scene/SceneChat.ts';
 import { isModelsTurn } from '../../services/chat/turns/ChatPhase.ts';
 

@@ -1,12 +1,12 @@
 import { StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
-import { Press } from '../../components/controls/Press.tsx';
+import { Icon } from '../../../design/Icon.tsx';
+import { Press } from '../../../design/Press.tsx';
+import { Text } from '../../../design/Text.tsx';
+import { colour, onPicture, shade, space } from '../../../design/theme.ts';
 import { HorizontalScroller } from '../../components/layout/HorizontalScroller.tsx';
 import { AppImage } from '../../components/pictures/AppImage.tsx';
 import { Gradient } from '../../components/pictures/Gradient.tsx';
-import { Icon } from '../../components/pictures/Icon.tsx';
-import { Text } from '../../components/text/Text.tsx';
-import { colour, onPicture, shade, space } from '../../components/theme/theme.ts';
 import { t } from '../../i18n/translation.ts';
 import type { SceneChat } from '../../services/chat/scene/SceneChat.ts';
 import { NARRATOR_PARTICIPANT, RANDOM_PARTICIPANT } from '../../services/chat/scene/script.ts';

@@ -1,10 +1,10 @@
 import { View } from 'react-native';
 import { useStore } from 'zustand';
+import { Text } from '../../../design/Text.tsx';
 import { Choices } from '../../components/controls/Choices.tsx';
 import { SwitchRow } from '../../components/controls/SwitchRow.tsx';
 import { Group } from '../../components/layout/Group.tsx';
 import { Section } from '../../components/layout/Section.tsx';
-import { Text } from '../../components/text/Text.tsx';
 import { t } from '../../i18n/translation.ts';
 import type { Preferences } from '../../services/settings/Preferences.ts';
 import { CharacterSelectionScreenLayout } from '../../services/settings/UserPreferences.ts';

@@ -1,11 +1,11 @@
 import { useId, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
+import { IconButton } from '../../../design/IconButton.tsx';
+import { Text } from '../../../design/Text.tsx';
+import { colour, radius, space, textScale } from '../../../design/theme.ts';
 import { ColourPicker } from '../../components/controls/ColourPicker.tsx';
-import { IconButton } from '../../components/controls/IconButton.tsx';
 import { TextField } from '../../components/controls/TextField.tsx';
 import { Hint } from '../../components/layout/Hint.tsx';
-import { Text } from '../../components/text/Text.tsx';
-import { colour, radius, space, textScale } from '../../components/theme/theme.ts';
 import { t } from '../../i18n/translation.ts';
 
 interface Props {

@@ -1,12 +1,12 @@
 import { useEffect, useState } from 'react';
 import { Modal, ScrollView, StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
+import { Button } from '../../../design/Button.tsx';
+import { Press } from '../../../design/Press.tsx';
+import { Text } from '../../../design/Text.tsx';
+import { colour, elevation, fonts, radius, space } from '../../../design/theme.ts';
 import { phone } from '../../../phone/ports/phone.ts';
-import { Button } from '../../components/controls/Button.tsx';
-import { Press } from '../../components/controls/Press.tsx';
-import { Text } from '../../components/text/Text.tsx';
 import { sharedStyles } from '../../components/theme/sharedStyles.ts';
-import { colour, elevation, fonts, radius, space } from '../../components/theme/theme.ts';
 import { t } from '../../i18n/translation.ts';
 import { Report } from '../../services/diagnostics/Report.ts';
 import { runDiagnostics } from '../../services/diagnostics/runDiagnostics.ts';

@@ -1,10 +1,10 @@
 import { useState } from 'react';
 import { View } from 'react-native';
-import { Button } from '../../components/controls/Button.tsx';
-import { IconButton } from '../../components/controls/IconButton.tsx';
+import { Button } from '../../../design/Button.tsx';
+import { IconButton } from '../../../design/IconButton.tsx';
+import { colour } from '../../../design/theme.ts';
 import { Hint } from '../../components/layout/Hint.tsx';
 import { Section } from '../../components/layout/Section.tsx';
-import { colour } from '../../components/theme/theme.ts';
 import { COMMUNITY_URL, SUPPORT_EMAIL } from '../../config/services.ts';
 import { t } from '../../i18n/translation.ts';
 import { openAddress } from '../../services/links/openAddress.ts';

@@ -1,12 +1,12 @@
 import { View } from 'react-native';
 import { useStore } from 'zustand';
+import { Text } from '../../../design/Text.tsx';
 import { Choices } from '../../components/controls/Choices.tsx';
 import { DropDown } from '../../components/controls/DropDown.tsx';
 import { SwitchRow } from '../../components/controls/SwitchRow.tsx';
 import { Group } from '../../components/layout/Group.tsx';
 import { Hint } from '../../components/layout/Hint.tsx';
 import { Section } from '../../components/layout/Section.tsx';
-import { Text } from '../../components/text/Text.tsx';
 import { t } from '../../i18n/translation.ts';
 import type { Preferences } from '../../services/settings/Preferences.ts';
 import { styles } from './sectionStyles.ts';

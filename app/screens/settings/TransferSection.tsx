@@ -1,10 +1,10 @@
 import { View } from 'react-native';
 import { useStore } from 'zustand';
+import { Text } from '../../../design/Text.tsx';
 import { ActionRow } from '../../components/controls/ActionRow.tsx';
 import { Group } from '../../components/layout/Group.tsx';
 import { Section } from '../../components/layout/Section.tsx';
 import { UninterruptibleProcessingBottomSheet } from '../../components/overlays/UninterruptibleProcessingBottomSheet.tsx';
-import { Text } from '../../components/text/Text.tsx';
 import { t } from '../../i18n/translation.ts';
 import type { BackupRun } from '../../services/backup/BackupRun.ts';
 import type { DataActions } from '../../services/settings/DataActions.ts';

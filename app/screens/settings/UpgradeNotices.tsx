@@ -1,12 +1,12 @@
 import { useEffect, useState } from 'react';
 import { Modal, ScrollView, StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
-import { Button } from '../../components/controls/Button.tsx';
-import { Press } from '../../components/controls/Press.tsx';
-import { Icon } from '../../components/pictures/Icon.tsx';
-import { Text } from '../../components/text/Text.tsx';
+import { Button } from '../../../design/Button.tsx';
+import { Icon } from '../../../design/Icon.tsx';
+import { Press } from '../../../design/Press.tsx';
+import { Text } from '../../../design/Text.tsx';
+import { colour, elevation, space } from '../../../design/theme.ts';
 import { sharedStyles } from '../../components/theme/sharedStyles.ts';
-import { colour, elevation, space } from '../../components/theme/theme.ts';
 import { t } from '../../i18n/translation.ts';
 import { BackupRun } from '../../services/backup/BackupRun.ts';
 import { UpgradeNotice } from '../../services/settings/UpgradeNotice.ts';

@@ -1,5 +1,5 @@
 import { StyleSheet } from 'react-native';
-import { colour, space } from '../../components/theme/theme.ts';
+import { colour, space } from '../../../design/theme.ts';
 
 export const styles = StyleSheet.create({
   /** A label above its control. */

@@ -1,11 +1,11 @@
 import { StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
-import { Button } from '../../components/controls/Button.tsx';
+import { Button } from '../../../design/Button.tsx';
+import { space } from '../../../design/theme.ts';
 import { Group } from '../../components/layout/Group.tsx';
 import { Hint } from '../../components/layout/Hint.tsx';
 import { IdleHint } from '../../components/layout/IdleHint.tsx';
 import { Section } from '../../components/layout/Section.tsx';
-import { space } from '../../components/theme/theme.ts';
 import { t } from '../../i18n/translation.ts';
 import type { TaskOverview } from '../../services/tasks/TaskOverview.ts';
 import { TASK_BUCKETS } from '../../services/tasks/taskBuckets.ts';

@@ -1,12 +1,12 @@
 import { useEffect } from 'react';
 import { StyleSheet, View } from 'react-native';
-import { Button } from '../../components/controls/Button.tsx';
+import { Button } from '../../../design/Button.tsx';
+import { Text } from '../../../design/Text.tsx';
+import { colour, elevation, radius, space } from '../../../design/theme.ts';
 import { Body } from '../../components/layout/Body.tsx';
 import { Header } from '../../components/layout/Header.tsx';
 import { Screen } from '../../components/layout/Screen.tsx';
 import type { ScreenProps } from '../../components/navigation/routes.ts';
-import { Text } from '../../components/text/Text.tsx';
-import { colour, elevation, radius, space } from '../../components/theme/theme.ts';
 import { t } from '../../i18n/translation.ts';
 import { NotificationService } from '../../services/notifications/NotificationService.ts';
 import { stopBackgroundWork } from '../../services/tasks/stopBackgroundWork.ts';

@@ -1,8 +1,8 @@
 import { ActivityIndicator, StyleSheet, View } from 'react-native';
-import { IconButton } from '../../components/controls/IconButton.tsx';
+import { IconButton } from '../../../design/IconButton.tsx';
+import { Text } from '../../../design/Text.tsx';
+import { colour, space } from '../../../design/theme.ts';
 import { AppIcon } from '../../components/pictures/AppIcon.tsx';
-import { Text } from '../../components/text/Text.tsx';
-import { colour, space } from '../../components/theme/theme.ts';
 import { t } from '../../i18n/translation.ts';
 import type { TaskCounts } from '../../services/tasks/TaskOverview.ts';
 import type { TaskBucket } from '../../services/tasks/taskBuckets.ts';

@@ -1,11 +1,11 @@
 import { useEffect, useMemo, useState } from 'react';
 import { ActivityIndicator, FlatList, StyleSheet } from 'react-native';
 import { useStore } from 'zustand';
+import { colour, fadeEdges, space } from '../../../design/theme.ts';
 import { Header } from '../../components/layout/Header.tsx';
 import { Screen } from '../../components/layout/Screen.tsx';
 import type { ScreenProps } from '../../components/navigation/routes.ts';
 import { UninterruptibleProcessingBottomSheet } from '../../components/overlays/UninterruptibleProcessingBottomSheet.tsx';
-import { colour, fadeEdges, space } from '../../components/theme/theme.ts';
 import { t } from '../../i18n/translation.ts';
 import { TaskOverview } from '../../services/tasks/TaskOverview.ts';
 import type { TaskRecord } from '../../services/tasks/TaskRecord.ts';

@@ -1,8 +1,8 @@
 import { StyleSheet, View } from 'react-native';
-import { Button } from '../../components/controls/Button.tsx';
+import { Button } from '../../../design/Button.tsx';
+import { Text } from '../../../design/Text.tsx';
+import { colour, radius, space } from '../../../design/theme.ts';
 import { Panel } from '../../components/overlays/Panel.tsx';
-import { Text } from '../../components/text/Text.tsx';
-import { colour, radius, space } from '../../components/theme/theme.ts';
 import { ANDROID_AUDIO_CONVERTER_URL, IOS_AUDIO_CONVERTER_URL } from '../../config/services.ts';
 import { t } from '../../i18n/translation.ts';
 import { openAddress } from '../../services/links/openAddress.ts';

@@ -1,12 +1,12 @@
 import { useMemo, useState } from 'react';
 import { FlatList, StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
-import { Press } from '../../components/controls/Press.tsx';
+import { Icon } from '../../../design/Icon.tsx';
+import { Press } from '../../../design/Press.tsx';
+import { Text } from '../../../design/Text.tsx';
+import { colour, fadeEdges, space } from '../../../design/theme.ts';
 import { SearchField } from '../../components/controls/SearchField.tsx';
 import { Panel } from '../../components/overlays/Panel.tsx';
-import { Icon } from '../../components/pictures/Icon.tsx';
-import { Text } from '../../components/text/Text.tsx';
-import { colour, fadeEdges, space } from '../../components/theme/theme.ts';
 import { t } from '../../i18n/translation.ts';
 import { listPairs, type PairChoice, searchPairs } from '../../services/voice/translation/findPairs.ts';
 import type { PairModels } from '../../services/voice/translation/PairModels.ts';

@@ -1,11 +1,11 @@
 import { useEffect, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
+import { Icon } from '../../../design/Icon.tsx';
+import { Text } from '../../../design/Text.tsx';
+import { colour, radius, shade, space } from '../../../design/theme.ts';
 import { TextField } from '../../components/controls/TextField.tsx';
 import type { ScreenProps } from '../../components/navigation/routes.ts';
-import { Icon } from '../../components/pictures/Icon.tsx';
-import { Text } from '../../components/text/Text.tsx';
-import { colour, radius, shade, space } from '../../components/theme/theme.ts';
 import { SelectVitsVoices } from '../../components/voice/SelectVitsVoices.tsx';
 import { ELEVEN_LABS_WEBSITE_URL } from '../../config/services.ts';
 import { t } from '../../i18n/translation.ts';

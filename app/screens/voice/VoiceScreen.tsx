@@ -1,8 +1,8 @@
 import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
+import { space } from '../../../design/theme.ts';
 import { Header } from '../../components/layout/Header.tsx';
 import { Screen } from '../../components/layout/Screen.tsx';
-import { space } from '../../components/theme/theme.ts';
 import { t } from '../../i18n/translation.ts';
 
 interface Props {

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
+import { colour, radius } from '../../../design/theme.ts';
 import { Orb } from '../../components/pictures/Orb.tsx';
-import { colour, radius } from '../../components/theme/theme.ts';
 
 const MIN_WAIT_MS = 2000;
 const MAX_WAIT_MS = 10_000;

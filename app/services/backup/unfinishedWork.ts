@@ -2,6 +2,7 @@ import { CHARACTERS } from '../../models/characters/CHARACTERS.ts';
 import { unsavedKey } from '../characters/editor/unsavedCharacter.ts';
 import { chatImageAddress } from '../chat/session/chatImages.ts';
 import { ASSISTANT_DRAFT, DRAFT_IMAGE, draftKeys, SENT_FILE } from '../chat/turns/Draft.ts';
+import { DRAFTS_MOVED } from '../chat/turns/moveSharedDrafts.ts';
 import { Database } from '../database/Database.ts';
 import { unfinishedClusterKey } from '../memory/unfinishedCluster.ts';
 import { sceneKey } from '../roleplay/sceneKey.ts';
@@ -10,6 +11,7 @@ import { unsavedSceneKey } from '../roleplay/unsavedScene.ts';
 import { getFilenameWithExtFromPath } from '../utils/paths.ts';
 
 const FORMS = [
+  DRAFTS_MOVED,
   'translator_text',
   'transcript',
   'saved_cc_data',

@@ -5,6 +5,7 @@ import { phone } from '../../../phone/ports/phone.ts';
 import { EVENT_SETTING_CHANGED } from '../../config/channels.ts';
 import { finishInterruptedRestore } from '../backup/finishInterruptedRestore.ts';
 import { deleteOrphanedPictures } from '../characters/unusedPictures.ts';
+import { moveSharedDrafts } from '../chat/turns/moveSharedDrafts.ts';
 import { Database } from '../database/Database.ts';
 import { deviceEvents } from '../deviceEvents.ts';
 import { NotificationService } from '../notifications/NotificationService.ts';
@@ -83,6 +84,7 @@ export class StartUp {
       phone.downloads.configure({ notices: true, group: 'Downloads', log: true }),
     ]);
     if (await finishInterruptedRestore()) await restart();
+    await moveSharedDrafts().catch((error) => console.error('Drafts of an earlier version were not moved:', error));
     inBackground(NotificationService.createNotificationChannels());
     inBackground(resumeTasks());
   }

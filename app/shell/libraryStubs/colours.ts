@@ -1,4 +1,4 @@
-import { shade } from '../../components/theme/theme.ts';
+import { shade } from '../../../design/theme.ts';
 
 // Replaces a package for colours. The navigators use it only for the opacity of a background and the colour of a
 // shadow.

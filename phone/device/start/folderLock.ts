@@ -6,6 +6,9 @@ import Sqlite from 'better-sqlite3';
 const LOOK_EVERY_MS = 50;
 const LONGEST_START_MS = 15_000;
 
+const OUTDATED =
+  'An earlier version of Veyra is still running. End it with Ctrl+C where it was started. Then start again.';
+
 const portFile = (dataFolder: string) => join(dataFolder, 'running.json');
 
 /** Prevents two devices from using the same data folder. The system releases the lock when the process ends. */
@@ -34,7 +37,7 @@ export class FolderLock {
   /** Writes down the port for later starts. Errors are only logged, because the device works without it. */
   tell(port: number): void {
     try {
-      writeFileSync(this.file, JSON.stringify({ port }));
+      writeFileSync(this.file, JSON.stringify({ marksFiles: true, port }));
     } catch (error) {
       console.warn(`${this.file} could not be written: ${(error as Error).message}`);
     }
@@ -66,7 +69,10 @@ export async function portOfHolder(dataFolder: string): Promise<number> {
   for (let waited = 0; waited < LONGEST_START_MS; waited += LOOK_EVERY_MS) {
     const file = portFile(dataFolder);
     // It may not be written completely yet.
-    const [port] = (existsSync(file) ? readFileSync(file, 'utf8') : '').match(/(?<="port":)\d+(?=})/) ?? [];
+    const text = existsSync(file) ? readFileSync(file, 'utf8') : '';
+    const [port] = text.match(/(?<="port":)\d+(?=})/) ?? [];
+    // Versions that don't mark their files as used can't be found before the new build has replaced them.
+    if (port && !text.includes('marksFiles')) throw new Error(OUTDATED);
     if (port) return Number(port);
     await wait(LOOK_EVERY_MS);
   }

@@ -1,10 +1,13 @@
-import { StyleSheet, Text, View } from 'react-native';
+import { StyleSheet, View } from 'react-native';
+import { Button } from '../../../design/Button.tsx';
+import { CloseButton } from '../../../design/CloseButton.tsx';
+import { Press } from '../../../design/Press.tsx';
+import { Text } from '../../../design/Text.tsx';
+import { colour, elevation, radius, space } from '../../../design/theme.ts';
+import { t } from '../../../design/translation.ts';
 import { awaitsAnswer, bodyOf, isAlarm } from '../alarms.ts';
 import type { Banner } from '../notices.tsx';
-import { t } from '../translation.ts';
-import { colour, float, radius, space, type } from './dialogTheme.ts';
 import { Layer } from './Layer.tsx';
-import { Button, GlyphButton, Press } from './Pressable.tsx';
 
 interface Props {
   banners: Banner[];
@@ -22,11 +25,11 @@ export function Banners({ banners, onPress, onDismiss }: Props) {
             <Press style={styles.content} onPress={() => onPress(notice.id)}>
               <img src={icon} alt="" width={40} height={40} style={{ borderRadius: 12, objectFit: 'cover' }} />
               <View style={styles.text}>
-                <Text style={type.label} numberOfLines={1}>
+                <Text as="label" numberOfLines={1}>
                   {notice.title}
                 </Text>
                 {bodyOf(notice) ? (
-                  <Text style={type.note} numberOfLines={2}>
+                  <Text as="note" numberOfLines={2}>
                     {bodyOf(notice)}
                   </Text>
                 ) : null}
@@ -34,10 +37,12 @@ export function Banners({ banners, onPress, onDismiss }: Props) {
             </Press>
             {isAlarm(notice) ? (
               <View style={styles.stop}>
-                <Button kind="main" label={t('Stop')} onPress={() => onDismiss(notice.id)} />
+                <Button share onPress={() => onDismiss(notice.id)}>
+                  {t('Stop')}
+                </Button>
               </View>
             ) : (
-              <GlyphButton glyph="close" label={t('Dismiss')} onPress={() => onDismiss(notice.id)} />
+              <CloseButton label="Dismiss" onPress={() => onDismiss(notice.id)} />
             )}
           </View>
         ))}
@@ -60,8 +65,8 @@ const styles = StyleSheet.create({
     borderRadius: radius.l,
     borderWidth: 1,
     borderColor: colour.hairline,
-    backgroundColor: colour.notice,
-    ...float,
+    backgroundColor: colour.page,
+    ...elevation.float,
   },
   content: { flex: 1, flexDirection: 'row', alignItems: 'center', gap: space.m },
   text: { flex: 1 },

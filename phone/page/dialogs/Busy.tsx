@@ -1,5 +1,6 @@
-import { ActivityIndicator, StyleSheet, Text, View } from 'react-native';
-import { colour, float, radius, space, type } from './dialogTheme.ts';
+import { ActivityIndicator, StyleSheet, View } from 'react-native';
+import { Text } from '../../../design/Text.tsx';
+import { colour, elevation, radius, shade, space } from '../../../design/theme.ts';
 import { Layer } from './Layer.tsx';
 
 /** Shown over the app while the phone is busy. */
@@ -9,7 +10,9 @@ export function Busy({ text }: { text: string }) {
       <View style={styles.cover}>
         <View style={styles.card} role="status">
           <ActivityIndicator color={colour.primary} />
-          <Text style={[type.strong, styles.text]}>{text}</Text>
+          <Text as="strong" style={styles.text}>
+            {text}
+          </Text>
         </View>
       </View>
     </Layer>
@@ -22,7 +25,7 @@ const styles = StyleSheet.create({
     pointerEvents: 'auto',
     alignItems: 'center',
     justifyContent: 'center',
-    backgroundColor: colour.busyBackdrop,
+    backgroundColor: shade(0.5),
   },
   card: {
     flexDirection: 'row',
@@ -32,7 +35,7 @@ const styles = StyleSheet.create({
     padding: space.xl,
     borderRadius: radius.l,
     backgroundColor: colour.text,
-    ...float,
+    ...elevation.float,
   },
   text: { flexShrink: 1, color: colour.background },
 });

@@ -1,8 +1,9 @@
 import { useEffect, useRef } from 'react';
 import { Modal, StyleSheet, View } from 'react-native';
-import { t } from '../translation.ts';
-import { colour, radius, space } from './dialogTheme.ts';
-import { GlyphButton, Press } from './Pressable.tsx';
+import { CloseButton } from '../../../design/CloseButton.tsx';
+import { Press } from '../../../design/Press.tsx';
+import { colour, radius, shine, space } from '../../../design/theme.ts';
+import { t } from '../../../design/translation.ts';
 import { pictureFile } from './pictureFile.ts';
 
 interface Props {
@@ -26,7 +27,7 @@ export function Camera({ stream, onTake }: Props) {
     <Modal animationType="fade" onRequestClose={() => onTake(null)} aria-label={t('Camera')}>
       <View style={styles.room}>
         <video ref={video} autoPlay playsInline muted style={{ width: '100%', height: '100%', objectFit: 'contain' }} />
-        <GlyphButton glyph="close" label={t('Close')} style={styles.close} onPress={() => onTake(null)} />
+        <CloseButton style={styles.close} onPress={() => onTake(null)} />
         <Press aria-label={t('Take Photo')} style={styles.shutter} onPress={take} />
       </View>
     </Modal>
@@ -44,7 +45,7 @@ const styles = StyleSheet.create({
     height: 72,
     borderRadius: radius.full,
     borderWidth: 5,
-    borderColor: colour.shutterEdge,
+    borderColor: shine(0.5),
     backgroundColor: colour.text,
   },
 });

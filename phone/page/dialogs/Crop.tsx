@@ -1,9 +1,9 @@
 import { type CSSProperties, useEffect, useRef, useState } from 'react';
 import { PanResponder, StyleSheet, useWindowDimensions, View } from 'react-native';
-import { t } from '../translation.ts';
-import { Dialog } from './DialogFrame.tsx';
-import { colour, radius, space } from './dialogTheme.ts';
-import { Button } from './Pressable.tsx';
+import { Button } from '../../../design/Button.tsx';
+import { Dialog } from '../../../design/Dialog.tsx';
+import { colour, radius, space } from '../../../design/theme.ts';
+import { t } from '../../../design/translation.ts';
 import { type Cut, pictureFile } from './pictureFile.ts';
 
 interface Props {
@@ -52,9 +52,15 @@ export function Crop({ file, picture, onDone }: Props) {
       onClose={() => onDone(null)}
       actions={
         <>
-          <Button label={t('Cancel')} onPress={() => onDone(null)} />
-          <Button label={isCut ? t('Whole') : t('Crop')} onPress={() => setIsCut(!isCut)} />
-          <Button label={t('Use')} kind="main" onPress={use} />
+          <Button share kind="quiet" onPress={() => onDone(null)}>
+            {t('Cancel')}
+          </Button>
+          <Button share kind="quiet" onPress={() => setIsCut(!isCut)}>
+            {isCut ? t('Whole') : t('Crop')}
+          </Button>
+          <Button share onPress={use}>
+            {t('Use')}
+          </Button>
         </>
       }
     >

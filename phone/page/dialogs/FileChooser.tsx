@@ -1,10 +1,12 @@
 import { useEffect, useState } from 'react';
-import { ActivityIndicator, FlatList, StyleSheet, Text, View } from 'react-native';
+import { ActivityIndicator, FlatList, StyleSheet, View } from 'react-native';
+import { Button } from '../../../design/Button.tsx';
+import { Icon } from '../../../design/Icon.tsx';
+import { Press } from '../../../design/Press.tsx';
+import { Text } from '../../../design/Text.tsx';
+import { colour, radius, space } from '../../../design/theme.ts';
+import { t } from '../../../design/translation.ts';
 import type { MachineFolder } from '../../ports/pageSide.ts';
-import { t } from '../translation.ts';
-import { colour, radius, space, type } from './dialogTheme.ts';
-import { Glyph } from './Glyph.tsx';
-import { Button, Press } from './Pressable.tsx';
 import { Sheet } from './Sheet.tsx';
 
 interface Props {
@@ -51,13 +53,15 @@ export function FileChooser({ multiple, list, onChoose }: Props) {
     <Sheet title={folder ? nameOf(folder.path) : t('Choose a File')} onClose={() => onChoose([])}>
       {parent ? (
         <Press style={styles.row} onPress={() => setPath(parent)}>
-          <Glyph name="back" size={20} color={colour.primary} />
-          <Text style={type.body} numberOfLines={1}>
-            {nameOf(parent)}
-          </Text>
+          <Icon name="ph:caret-left" size={20} color={colour.primary} />
+          <Text numberOfLines={1}>{nameOf(parent)}</Text>
         </Press>
       ) : null}
-      {failure ? <Text style={[type.note, styles.failure]}>{failure}</Text> : null}
+      {failure ? (
+        <Text as="note" style={styles.failure}>
+          {failure}
+        </Text>
+      ) : null}
       {folder ? (
         <FlatList
           key={folder.path}
@@ -65,7 +69,11 @@ export function FileChooser({ multiple, list, onChoose }: Props) {
           keyExtractor={(entry) => entry.path}
           initialNumToRender={14}
           renderItem={({ item }) => <Row entry={item} chosen={chosen.includes(item.path)} onPress={press} />}
-          ListEmptyComponent={<Text style={[type.note, styles.empty]}>{t('Nothing to choose here.')}</Text>}
+          ListEmptyComponent={
+            <Text as="note" style={styles.empty}>
+              {t('Nothing to choose here.')}
+            </Text>
+          }
           style={styles.list}
         />
       ) : (
@@ -73,12 +81,9 @@ export function FileChooser({ multiple, list, onChoose }: Props) {
       )}
       {multiple ? (
         <View style={styles.foot}>
-          <Button
-            label={chosen.length ? t('Choose ({{count}})', { count: chosen.length }) : t('Choose')}
-            kind="main"
-            disabled={!chosen.length}
-            onPress={() => onChoose(chosen)}
-          />
+          <Button share disabled={!chosen.length} onPress={() => onChoose(chosen)}>
+            {chosen.length ? t('Choose ({{count}})', { count: chosen.length }) : t('Choose')}
+          </Button>
         </View>
       ) : null}
     </Sheet>
@@ -88,18 +93,18 @@ export function FileChooser({ multiple, list, onChoose }: Props) {
 function Row({ entry, chosen, onPress }: { entry: Entry; chosen: boolean; onPress(entry: Entry): void }) {
   return (
     <Press style={[styles.row, chosen && styles.chosen]} aria-pressed={chosen} onPress={() => onPress(entry)}>
-      <Glyph
-        name={entry.isFolder ? 'folder' : chosen ? 'check' : 'file'}
+      <Icon
+        name={entry.isFolder ? 'ph:folder-fill' : chosen ? 'ph:check' : 'ph:file'}
         size={20}
         color={entry.isFolder || chosen ? colour.primary : colour.muted}
       />
-      <Text style={[type.body, styles.name]} numberOfLines={1}>
+      <Text style={styles.name} numberOfLines={1}>
         {entry.name}
       </Text>
       {entry.isFolder ? (
-        <Glyph name="forward" size={18} color={colour.muted} />
+        <Icon name="ph:caret-right" size={18} color={colour.muted} />
       ) : (
-        <Text style={type.small}>{sizeText(entry.size)}</Text>
+        <Text as="small">{sizeText(entry.size)}</Text>
       )}
     </Press>
   );
@@ -127,6 +132,6 @@ const styles = StyleSheet.create({
   chosen: { backgroundColor: colour.tint },
   name: { flex: 1 },
   empty: { padding: space.xl, textAlign: 'center' },
-  failure: { padding: space.s, color: 'lightcoral' },
+  failure: { padding: space.s, color: colour.error },
   foot: { flexDirection: 'row', paddingTop: space.m },
 });

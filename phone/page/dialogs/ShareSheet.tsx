@@ -1,8 +1,9 @@
-import { StyleSheet, Text, View } from 'react-native';
-import { t } from '../translation.ts';
-import { colour, radius, space, type } from './dialogTheme.ts';
-import { Glyph, type GlyphName } from './Glyph.tsx';
-import { Press } from './Pressable.tsx';
+import { StyleSheet, View } from 'react-native';
+import { Icon, type IconName } from '../../../design/Icon.tsx';
+import { Press } from '../../../design/Press.tsx';
+import { Text } from '../../../design/Text.tsx';
+import { colour, radius, space } from '../../../design/theme.ts';
+import { t } from '../../../design/translation.ts';
 import { Sheet } from './Sheet.tsx';
 
 interface Props {
@@ -17,22 +18,22 @@ interface Props {
 export function ShareSheet({ title, what, path, message, onChoose }: Props) {
   return (
     <Sheet title={title} onClose={() => onChoose(null)}>
-      <Text style={[type.note, styles.what]} numberOfLines={3}>
+      <Text as="note" style={styles.what} numberOfLines={3}>
         {what}
       </Text>
       <View style={styles.tiles}>
-        {path ? <Tile glyph="download" label={t('Download')} onPress={() => onChoose('download')} /> : null}
-        {message || !path ? <Tile glyph="copy" label={t('Copy')} onPress={() => onChoose('copy')} /> : null}
+        {path ? <Tile glyph="ph:download-simple" label={t('Download')} onPress={() => onChoose('download')} /> : null}
+        {message || !path ? <Tile glyph="ph:copy" label={t('Copy')} onPress={() => onChoose('copy')} /> : null}
       </View>
     </Sheet>
   );
 }
 
-function Tile({ glyph, label, onPress }: { glyph: GlyphName; label: string; onPress(): void }) {
+function Tile({ glyph, label, onPress }: { glyph: IconName; label: string; onPress(): void }) {
   return (
     <Press style={styles.tile} onPress={onPress}>
-      <Glyph name={glyph} size={28} color={colour.primary} />
-      <Text style={type.strong}>{label}</Text>
+      <Icon name={glyph} size={28} color={colour.primary} />
+      <Text as="strong">{label}</Text>
     </Press>
   );
 }

@@ -1,8 +1,8 @@
 import type { ReactNode } from 'react';
-import { Modal, Pressable, StyleSheet, Text, View } from 'react-native';
-import { t } from '../translation.ts';
-import { colour, float, radius, space, type } from './dialogTheme.ts';
-import { GlyphButton } from './Pressable.tsx';
+import { Modal, Pressable, StyleSheet, View } from 'react-native';
+import { CloseButton } from '../../../design/CloseButton.tsx';
+import { Text } from '../../../design/Text.tsx';
+import { colour, elevation, motion, radius, shade, space } from '../../../design/theme.ts';
 
 interface Props {
   title: string;
@@ -17,10 +17,10 @@ export function Sheet({ title, onClose, children }: Props) {
       <Pressable style={styles.backdrop} accessible={false} tabIndex={-1} onPress={onClose} />
       <View style={styles.sheet}>
         <View style={styles.head}>
-          <Text style={[type.heading, styles.title]} numberOfLines={1}>
+          <Text as="heading" style={styles.title} numberOfLines={1}>
             {title}
           </Text>
-          <GlyphButton glyph="close" label={t('Close')} onPress={onClose} />
+          <CloseButton onPress={onClose} />
         </View>
         {children}
       </View>
@@ -29,21 +29,21 @@ export function Sheet({ title, onClose, children }: Props) {
 }
 
 const styles = StyleSheet.create({
-  backdrop: { ...StyleSheet.absoluteFill, backgroundColor: colour.sheetBackdrop },
+  backdrop: { ...StyleSheet.absoluteFill, backgroundColor: shade(0.6) },
   sheet: {
     marginTop: 'auto',
     maxHeight: '80%',
     paddingHorizontal: space.xl,
     paddingBottom: space.xl,
-    borderTopLeftRadius: radius.sheet,
-    borderTopRightRadius: radius.sheet,
+    borderTopLeftRadius: radius.xl,
+    borderTopRightRadius: radius.xl,
     borderTopWidth: 1,
     borderColor: colour.hairline,
     backgroundColor: colour.sheet,
-    ...float,
+    ...elevation.float,
     animationKeyframes: { '0%': { transform: [{ translateY: '60%' }] } },
-    animationDuration: '320ms',
-    animationTimingFunction: 'cubic-bezier(0.2, 0.8, 0.2, 1)',
+    animationDuration: `${motion.move}ms`,
+    animationTimingFunction: motion.curve,
   },
   head: { flexDirection: 'row', alignItems: 'center', paddingVertical: space.l },
   // As wide a margin as the button at the right, so that the title stays in the middle.

@@ -1,6 +1,6 @@
+import { t } from '../../../design/translation.ts';
 import { AsyncQueue } from '../../ports/AsyncQueue.ts';
 import type { PcmSound } from '../../ports/Sherpa.ts';
-import { t } from '../translation.ts';
 import processor from './microphone.worklet.ts?worker&url';
 
 const RATE = 16000;

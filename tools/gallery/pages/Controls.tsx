@@ -1,6 +1,5 @@
 import { useState } from 'react';
 import { ScrollView } from 'react-native';
-import { Button } from '../../../app/components/controls/Button.tsx';
 import { Choices } from '../../../app/components/controls/Choices.tsx';
 import { NumberRow } from '../../../app/components/controls/NumberRow.tsx';
 import { Pagination } from '../../../app/components/controls/Pagination.tsx';
@@ -12,6 +11,7 @@ import { Screen } from '../../../app/components/layout/Screen.tsx';
 import { Section } from '../../../app/components/layout/Section.tsx';
 import { BusyPopup } from '../../../app/components/overlays/BusyPopup.tsx';
 import { Spinner } from '../../../app/components/pictures/Spinner.tsx';
+import { Button } from '../../../design/Button.tsx';
 
 const types = ['f32', 'f16', 'bf16', 'q8_0', 'q4_0'].map((value) => ({ value, label: value }));
 

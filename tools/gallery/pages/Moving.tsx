@@ -1,14 +1,14 @@
 import { useState } from 'react';
 import { ScrollView, View } from 'react-native';
-import { Button } from '../../../app/components/controls/Button.tsx';
-import { Press } from '../../../app/components/controls/Press.tsx';
 import { DragGrid } from '../../../app/components/layout/DragGrid.tsx';
 import { Header } from '../../../app/components/layout/Header.tsx';
 import { Screen } from '../../../app/components/layout/Screen.tsx';
 import { ImageViewer } from '../../../app/components/overlays/ImageViewer.tsx';
 import { AppImage } from '../../../app/components/pictures/AppImage.tsx';
-import { Text } from '../../../app/components/text/Text.tsx';
 import { CHARACTERS } from '../../../app/models/characters/CHARACTERS.ts';
+import { Button } from '../../../design/Button.tsx';
+import { Press } from '../../../design/Press.tsx';
+import { Text } from '../../../design/Text.tsx';
 
 const pictures = CHARACTERS.map((character) => character.backgroundImageName);
 

@@ -1,18 +1,18 @@
 import { useEffect, useState } from 'react';
 import { View } from 'react-native';
 import { ActionRow } from '../../../app/components/controls/ActionRow.tsx';
-import { Button } from '../../../app/components/controls/Button.tsx';
 import { SearchField } from '../../../app/components/controls/SearchField.tsx';
 import { SettingButton } from '../../../app/components/controls/SettingButton.tsx';
 import { TileGrid } from '../../../app/components/controls/Tile.tsx';
 import { Header } from '../../../app/components/layout/Header.tsx';
 import { Screen } from '../../../app/components/layout/Screen.tsx';
 import { BottomSheet } from '../../../app/components/overlays/BottomSheet.tsx';
-import { Dialog } from '../../../app/components/overlays/Dialog.tsx';
 import { Menu } from '../../../app/components/overlays/Menu.tsx';
 import { Panel } from '../../../app/components/overlays/Panel.tsx';
 import { UninterruptibleProcessingBottomSheet } from '../../../app/components/overlays/UninterruptibleProcessingBottomSheet.tsx';
-import { Text } from '../../../app/components/text/Text.tsx';
+import { Button } from '../../../design/Button.tsx';
+import { Dialog } from '../../../design/Dialog.tsx';
+import { Text } from '../../../design/Text.tsx';
 import type { AlertButton } from '../../../phone/ports/alerts.ts';
 import { phone } from '../../../phone/ports/phone.ts';
 

@@ -1,7 +1,6 @@
 import { useState } from 'react';
 import { ScrollView, View } from 'react-native';
 import { Composer } from '../../../app/components/controls/Composer.tsx';
-import { IconButton } from '../../../app/components/controls/IconButton.tsx';
 import { SearchField } from '../../../app/components/controls/SearchField.tsx';
 import { Card } from '../../../app/components/layout/Card.tsx';
 import { Header } from '../../../app/components/layout/Header.tsx';
@@ -12,6 +11,7 @@ import { AppIcon } from '../../../app/components/pictures/AppIcon.tsx';
 import { Orb } from '../../../app/components/pictures/Orb.tsx';
 import { Portrait } from '../../../app/components/pictures/Portrait.tsx';
 import { Ring } from '../../../app/components/pictures/Ring.tsx';
+import { IconButton } from '../../../design/IconButton.tsx';
 
 const nothing = () => {};
 

@@ -1,10 +1,10 @@
 import { ScrollView, StyleSheet } from 'react-native';
+import { Button } from '../../../../design/Button.tsx';
+import { Dialog } from '../../../../design/Dialog.tsx';
+import { Text } from '../../../../design/Text.tsx';
+import { colour, radius, space } from '../../../../design/theme.ts';
 import { t } from '../../../i18n/translation.ts';
-import { Button } from '../../controls/Button.tsx';
-import { Dialog } from '../../overlays/Dialog.tsx';
 import { LocalisedText } from '../../text/LocalisedText.tsx';
-import { Text } from '../../text/Text.tsx';
-import { colour, radius, space } from '../../theme/theme.ts';
 import { useChat } from '../useChat.ts';
 import type { DialogProps } from './DialogProps.ts';
 

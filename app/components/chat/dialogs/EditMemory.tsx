@@ -1,12 +1,12 @@
 import { useState } from 'react';
 import { StyleSheet } from 'react-native';
+import { Button } from '../../../../design/Button.tsx';
+import { Dialog } from '../../../../design/Dialog.tsx';
+import { space } from '../../../../design/theme.ts';
 import { t } from '../../../i18n/translation.ts';
 import type { RecalledMemory } from '../../../services/chat/context/contextSources.ts';
-import { Button } from '../../controls/Button.tsx';
 import { Field } from '../../controls/Field.tsx';
-import { Dialog } from '../../overlays/Dialog.tsx';
 import { LocalisedText } from '../../text/LocalisedText.tsx';
-import { space } from '../../theme/theme.ts';
 import type { DialogProps } from './DialogProps.ts';
 
 /** Shows the memory that was recalled for a reply. The user can change or delete it. */

@@ -1,6 +1,6 @@
+import { Dialog } from '../../../../design/Dialog.tsx';
+import { Text } from '../../../../design/Text.tsx';
 import { t } from '../../../i18n/translation.ts';
-import { Dialog } from '../../overlays/Dialog.tsx';
-import { Text } from '../../text/Text.tsx';
 import type { DialogProps } from './DialogProps.ts';
 
 interface Props extends Omit<DialogProps, 'view'> {

@@ -1,8 +1,8 @@
+import { Button } from '../../../../design/Button.tsx';
+import { Dialog } from '../../../../design/Dialog.tsx';
+import type { IconName } from '../../../../design/Icon.tsx';
 import { t } from '../../../i18n/translation.ts';
-import { Button } from '../../controls/Button.tsx';
 import { Field } from '../../controls/Field.tsx';
-import { Dialog } from '../../overlays/Dialog.tsx';
-import type { IconName } from '../../pictures/Icon.tsx';
 
 interface Props {
   icon: IconName;

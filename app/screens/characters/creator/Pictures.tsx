@@ -1,15 +1,15 @@
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
+import { Button } from '../../../../design/Button.tsx';
+import { Text } from '../../../../design/Text.tsx';
+import { colour, radius, space } from '../../../../design/theme.ts';
 import { AdvancedOptions } from '../../../components/controls/AdvancedOptions.tsx';
-import { Button } from '../../../components/controls/Button.tsx';
 import { modelPicture } from '../../../components/images/modelPicture.ts';
 import { SDModelSelectionBottomSheet } from '../../../components/images/SDModelSelectionBottomSheet.tsx';
 import { Card } from '../../../components/layout/Card.tsx';
 import { Section } from '../../../components/layout/Section.tsx';
 import { AppImage } from '../../../components/pictures/AppImage.tsx';
-import { Text } from '../../../components/text/Text.tsx';
-import { colour, radius, space } from '../../../components/theme/theme.ts';
 import { t } from '../../../i18n/translation.ts';
 import type { CharacterCreator } from '../../../services/characters/creator/CharacterCreator.ts';
 import type { CreatorPicture } from '../../../services/characters/creator/CreatorPictures.ts';

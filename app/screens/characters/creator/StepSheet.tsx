@@ -1,12 +1,12 @@
 import { StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
+import { Text } from '../../../../design/Text.tsx';
+import { space } from '../../../../design/theme.ts';
 import { KeywordsField } from '../../../components/controls/KeywordsField.tsx';
 import { PromptTemplate } from '../../../components/controls/PromptTemplate.tsx';
 import { WriteButton } from '../../../components/controls/WriteButton.tsx';
 import { Hint } from '../../../components/layout/Hint.tsx';
 import { Panel } from '../../../components/overlays/Panel.tsx';
-import { Text } from '../../../components/text/Text.tsx';
-import { space } from '../../../components/theme/theme.ts';
 import { t } from '../../../i18n/translation.ts';
 import { type CharacterCreator, formatPrompt } from '../../../services/characters/creator/CharacterCreator.ts';
 import { CREATOR_STEPS, type CreatorStep } from '../../../services/characters/creator/creatorSteps.ts';

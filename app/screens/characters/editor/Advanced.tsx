@@ -1,5 +1,5 @@
 import { useNavigation } from '@react-navigation/native';
-import { Button } from '../../../components/controls/Button.tsx';
+import { Button } from '../../../../design/Button.tsx';
 import { Card } from '../../../components/layout/Card.tsx';
 import type { ScreenProps } from '../../../components/navigation/routes.ts';
 import { t } from '../../../i18n/translation.ts';

@@ -1,9 +1,9 @@
 import { StyleSheet, View } from 'react-native';
-import { Press } from '../../../components/controls/Press.tsx';
+import { Icon } from '../../../../design/Icon.tsx';
+import { Press } from '../../../../design/Press.tsx';
+import { Text } from '../../../../design/Text.tsx';
+import { colour, elevation, radius, shade, space } from '../../../../design/theme.ts';
 import { AppImage } from '../../../components/pictures/AppImage.tsx';
-import { Icon } from '../../../components/pictures/Icon.tsx';
-import { Text } from '../../../components/text/Text.tsx';
-import { colour, elevation, radius, shade, space } from '../../../components/theme/theme.ts';
 import { t } from '../../../i18n/translation.ts';
 import { FIGURES } from './figures.ts';
 import { SmallButton } from './SmallButton.tsx';

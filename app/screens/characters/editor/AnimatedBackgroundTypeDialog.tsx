@@ -1,9 +1,9 @@
 import { StyleSheet, View } from 'react-native';
-import { Press } from '../../../components/controls/Press.tsx';
+import { Press } from '../../../../design/Press.tsx';
+import { Text } from '../../../../design/Text.tsx';
+import { space } from '../../../../design/theme.ts';
 import { Panel } from '../../../components/overlays/Panel.tsx';
 import { Poster } from '../../../components/pictures/Poster.tsx';
-import { Text } from '../../../components/text/Text.tsx';
-import { space } from '../../../components/theme/theme.ts';
 import { t } from '../../../i18n/translation.ts';
 import { FIGURES } from './figures.ts';
 import { useEditor } from './useEditor.ts';

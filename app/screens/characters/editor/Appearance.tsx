@@ -1,7 +1,7 @@
 import { StyleSheet, View } from 'react-native';
+import { space } from '../../../../design/theme.ts';
 import { Card } from '../../../components/layout/Card.tsx';
 import { Hint } from '../../../components/layout/Hint.tsx';
-import { space } from '../../../components/theme/theme.ts';
 import { t } from '../../../i18n/translation.ts';
 import { AnimatedBackgroundCard } from './AnimatedBackgroundCard.tsx';
 import { imageSource } from './imageSource.ts';

@@ -1,8 +1,8 @@
 import type { ComponentProps } from 'react';
 import { StyleSheet } from 'react-native';
+import { colour } from '../../../../design/theme.ts';
 import { ModernInput } from '../../../components/controls/ModernInput.tsx';
 import { ProfilePicture } from '../../../components/pictures/ProfilePicture.tsx';
-import { colour } from '../../../components/theme/theme.ts';
 import { t } from '../../../i18n/translation.ts';
 import { Greetings } from './Greetings.tsx';
 import { imageSource } from './imageSource.ts';

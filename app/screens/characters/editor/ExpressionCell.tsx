@@ -1,9 +1,9 @@
 import { StyleSheet, View } from 'react-native';
-import { Press } from '../../../components/controls/Press.tsx';
+import { Press } from '../../../../design/Press.tsx';
+import { Text } from '../../../../design/Text.tsx';
+import { colour, onPicture, radius, shade, space } from '../../../../design/theme.ts';
 import { DarkOverlay } from '../../../components/pictures/DarkOverlay.tsx';
 import { Gradient } from '../../../components/pictures/Gradient.tsx';
-import { Text } from '../../../components/text/Text.tsx';
-import { colour, onPicture, radius, shade, space } from '../../../components/theme/theme.ts';
 import { t } from '../../../i18n/translation.ts';
 import { SENTIMENT_EMOJIS } from '../../../models/sentiments.ts';
 import type { ImageReference } from '../../../services/utils/pickedImages.ts';

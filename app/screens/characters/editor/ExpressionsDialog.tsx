@@ -1,7 +1,7 @@
 import { StyleSheet, View } from 'react-native';
-import { Button } from '../../../components/controls/Button.tsx';
+import { Button } from '../../../../design/Button.tsx';
+import { space } from '../../../../design/theme.ts';
 import { Panel } from '../../../components/overlays/Panel.tsx';
-import { space } from '../../../components/theme/theme.ts';
 import { t } from '../../../i18n/translation.ts';
 import { ExpressionCell } from './ExpressionCell.tsx';
 import { useEditor, useEditorState } from './useEditor.ts';

@@ -1,11 +1,11 @@
 import { StyleSheet, View } from 'react-native';
+import { IconButton } from '../../../../design/IconButton.tsx';
+import { Text } from '../../../../design/Text.tsx';
+import { colour, formColours, space } from '../../../../design/theme.ts';
 import { Field } from '../../../components/controls/Field.tsx';
-import { IconButton } from '../../../components/controls/IconButton.tsx';
 import { modernInputStyles } from '../../../components/controls/ModernInput.tsx';
 import { Hint } from '../../../components/layout/Hint.tsx';
 import { useRemovalPause } from '../../../components/layout/useRemovalPause.ts';
-import { Text } from '../../../components/text/Text.tsx';
-import { colour, formColours, space } from '../../../components/theme/theme.ts';
 import { t } from '../../../i18n/translation.ts';
 import { useEditor, useEditorState } from './useEditor.ts';
 

@@ -1,4 +1,4 @@
-import { Button } from '../../../components/controls/Button.tsx';
+import { Button } from '../../../../design/Button.tsx';
 import { ModernInput } from '../../../components/controls/ModernInput.tsx';
 import { SwitchRow } from '../../../components/controls/SwitchRow.tsx';
 import { Card } from '../../../components/layout/Card.tsx';

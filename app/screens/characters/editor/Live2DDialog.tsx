@@ -1,8 +1,8 @@
 import { View } from 'react-native';
+import { space } from '../../../../design/theme.ts';
 import { Live2DModelCard } from '../../../components/avatars/Live2DModelCard.tsx';
 import { Hint } from '../../../components/layout/Hint.tsx';
 import { Panel } from '../../../components/overlays/Panel.tsx';
-import { space } from '../../../components/theme/theme.ts';
 import { t } from '../../../i18n/translation.ts';
 import { useEditor, useEditorState } from './useEditor.ts';
 

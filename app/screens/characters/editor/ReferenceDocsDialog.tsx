@@ -1,7 +1,7 @@
 import { View } from 'react-native';
+import { space } from '../../../../design/theme.ts';
 import { DelayedRender } from '../../../components/layout/DelayedRender.tsx';
 import { Panel } from '../../../components/overlays/Panel.tsx';
-import { space } from '../../../components/theme/theme.ts';
 import { t } from '../../../i18n/translation.ts';
 import { AttachRow } from './AttachRow.tsx';
 import { useEditor, useEditorState } from './useEditor.ts';

@@ -1,5 +1,5 @@
 import { View } from 'react-native';
-import { Button } from '../../../components/controls/Button.tsx';
+import { Button } from '../../../../design/Button.tsx';
 import { ModernInput } from '../../../components/controls/ModernInput.tsx';
 import { Panel } from '../../../components/overlays/Panel.tsx';
 import { t } from '../../../i18n/translation.ts';

@@ -1,10 +1,10 @@
 import { useDeferredValue } from 'react';
 import { useStore } from 'zustand';
 import { useShallow } from 'zustand/react/shallow';
+import { Text } from '../../../../design/Text.tsx';
+import { onPicture } from '../../../../design/theme.ts';
 import { Hint } from '../../../components/layout/Hint.tsx';
 import { Section } from '../../../components/layout/Section.tsx';
-import { Text } from '../../../components/text/Text.tsx';
-import { onPicture } from '../../../components/theme/theme.ts';
 import { t } from '../../../i18n/translation.ts';
 import { summarise } from '../../../services/characters/editor/summary.ts';
 import { shortenString } from '../../../services/utils/text.ts';

@@ -1,7 +1,7 @@
 import { StyleSheet, View } from 'react-native';
-import { Press } from '../../../components/controls/Press.tsx';
-import { Text } from '../../../components/text/Text.tsx';
-import { colour, motion, onPicture, space } from '../../../components/theme/theme.ts';
+import { Press } from '../../../../design/Press.tsx';
+import { Text } from '../../../../design/Text.tsx';
+import { colour, motion, onPicture, space } from '../../../../design/theme.ts';
 import { t } from '../../../i18n/translation.ts';
 import { EDITOR_TABS } from '../../../services/characters/editor/CharacterEditorState.ts';
 import { useEditor, useEditorState } from './useEditor.ts';

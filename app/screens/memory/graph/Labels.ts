@@ -1,4 +1,4 @@
-import { textScale } from '../../../components/theme/theme.ts';
+import { textScale } from '../../../../design/theme.ts';
 import type { Camera } from './camera.ts';
 import type { IndexedGraph } from './indexGraph.ts';
 import { LABEL } from './painter.web.ts';

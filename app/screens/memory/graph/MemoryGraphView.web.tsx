@@ -1,7 +1,7 @@
 import { type KeyboardEvent, useDeferredValue, useLayoutEffect, useRef, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
+import { fadeEdges } from '../../../../design/theme.ts';
 import { isMotionReduced } from '../../../components/theme/reducedMotion.ts';
-import { fadeEdges } from '../../../components/theme/theme.ts';
 import { t } from '../../../i18n/translation.ts';
 import type { MemoryGraph, MemoryNode } from '../../../services/memory/browser/memoryGraph.ts';
 import { MemorySpace } from './MemorySpace.web.ts';

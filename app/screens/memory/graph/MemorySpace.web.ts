@@ -1,4 +1,4 @@
-import { fonts, memoryLights } from '../../../components/theme/theme.ts';
+import { fonts, memoryLights } from '../../../../design/theme.ts';
 import type { MemoryGraph } from '../../../services/memory/browser/memoryGraph.ts';
 import { Camera, lookFrom, type Pose } from './camera.ts';
 import { CLUSTER_DEPTH, firstPlaces } from './forces.ts';

@@ -1,5 +1,5 @@
 import { type CSSProperties, type KeyboardEvent, memo, useLayoutEffect, useMemo, useRef, useState } from 'react';
-import { colour, space, type } from '../../../components/theme/theme.ts';
+import { colour, space, type } from '../../../../design/theme.ts';
 import { t } from '../../../i18n/translation.ts';
 import type { MemoryGraph } from '../../../services/memory/browser/memoryGraph.ts';
 

@@ -1,5 +1,5 @@
+import { CLUSTER_COLOURS, colour, fonts, shade } from '../../../../design/theme.ts';
 import { isMotionReduced } from '../../../components/theme/reducedMotion.ts';
-import { CLUSTER_COLOURS, colour, fonts, shade } from '../../../components/theme/theme.ts';
 import type { ClusterNetwork } from '../../../services/memory/browser/clusterNetwork.ts';
 import { listenToFingers } from './gestures.web.ts';
 import type { Places } from './layout.worker.ts';

@@ -1,4 +1,4 @@
-import { colour, fonts, shade } from '../../../components/theme/theme.ts';
+import { colour, fonts, shade } from '../../../../design/theme.ts';
 
 export const ATLAS_SIZE = 2048;
 const HALF = ATLAS_SIZE / 2;

@@ -1,7 +1,7 @@
 import { type CSSProperties, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
-import { Text } from '../../../components/text/Text.tsx';
-import { colour, radius, shade, space } from '../../../components/theme/theme.ts';
+import { Text } from '../../../../design/Text.tsx';
+import { colour, radius, shade, space } from '../../../../design/theme.ts';
 import { t } from '../../../i18n/translation.ts';
 
 interface Props {

@@ -1,5 +1,5 @@
 import { useStore } from 'zustand';
-import { Button } from '../../../components/controls/Button.tsx';
+import { Button } from '../../../../design/Button.tsx';
 import { Field } from '../../../components/controls/Field.tsx';
 import { Hint } from '../../../components/layout/Hint.tsx';
 import { Section } from '../../../components/layout/Section.tsx';

@@ -1,15 +1,15 @@
 import { useEffect, useMemo } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
-import { Button } from '../../../components/controls/Button.tsx';
+import { Button } from '../../../../design/Button.tsx';
+import { Text } from '../../../../design/Text.tsx';
+import { onPicture, space } from '../../../../design/theme.ts';
 import { Body } from '../../../components/layout/Body.tsx';
 import { EmptyState } from '../../../components/layout/EmptyState.tsx';
 import { Header } from '../../../components/layout/Header.tsx';
 import { Screen } from '../../../components/layout/Screen.tsx';
 import { disableDrawerOnEntry } from '../../../components/navigation/drawer.ts';
 import type { ScreenProps } from '../../../components/navigation/routes.ts';
-import { Text } from '../../../components/text/Text.tsx';
-import { onPicture, space } from '../../../components/theme/theme.ts';
 import { t } from '../../../i18n/translation.ts';
 import { BenchmarkRuns } from '../../../services/benchmark/BenchmarkRuns.ts';
 import { ReportModal } from './ReportModal.tsx';

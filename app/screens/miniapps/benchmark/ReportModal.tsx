@@ -1,8 +1,8 @@
 import { StyleSheet } from 'react-native';
-import { Button } from '../../../components/controls/Button.tsx';
+import { Button } from '../../../../design/Button.tsx';
+import { Text } from '../../../../design/Text.tsx';
+import { colour } from '../../../../design/theme.ts';
 import { Panel } from '../../../components/overlays/Panel.tsx';
-import { Text } from '../../../components/text/Text.tsx';
-import { colour } from '../../../components/theme/theme.ts';
 import { t } from '../../../i18n/translation.ts';
 
 interface Props {

@@ -1,5 +1,5 @@
-import { Icon } from '../../../components/pictures/Icon.tsx';
-import { colour } from '../../../components/theme/theme.ts';
+import { Icon } from '../../../../design/Icon.tsx';
+import { colour } from '../../../../design/theme.ts';
 import { t } from '../../../i18n/translation.ts';
 import type { ModelBenchmarkRun } from '../../../services/database/BenchmarkTable.ts';
 import { humaniseDate } from '../../../services/utils/dates.ts';

@@ -1,8 +1,8 @@
 import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
-import { Press } from '../../../components/controls/Press.tsx';
-import { Text } from '../../../components/text/Text.tsx';
-import { colour, elevation, radius, space } from '../../../components/theme/theme.ts';
+import { Press } from '../../../../design/Press.tsx';
+import { Text } from '../../../../design/Text.tsx';
+import { colour, elevation, radius, space } from '../../../../design/theme.ts';
 import { type Stat, StatItem } from './StatItem.tsx';
 
 interface Props {

@@ -1,6 +1,6 @@
 import { StyleSheet, View } from 'react-native';
-import { Text } from '../../../components/text/Text.tsx';
-import { colour, textScale } from '../../../components/theme/theme.ts';
+import { Text } from '../../../../design/Text.tsx';
+import { colour, textScale } from '../../../../design/theme.ts';
 
 export interface Stat {
   label: string;

@@ -2,7 +2,7 @@ import type { Square } from 'chess.js';
 import { useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { AccessibilityInfo, PanResponder, StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
-import { elevation, radius } from '../../../components/theme/theme.ts';
+import { elevation, radius } from '../../../../design/theme.ts';
 import { t } from '../../../i18n/translation.ts';
 import type { ChessGame } from '../../../services/chess/ChessGame.ts';
 import { Piece } from './Piece.tsx';

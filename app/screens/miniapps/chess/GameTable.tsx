@@ -1,8 +1,8 @@
 import { useState } from 'react';
 import { StyleSheet, useWindowDimensions, View } from 'react-native';
 import { useStore } from 'zustand';
-import { IconButton } from '../../../components/controls/IconButton.tsx';
-import { colour, elevation, glyphOnFill, space } from '../../../components/theme/theme.ts';
+import { IconButton } from '../../../../design/IconButton.tsx';
+import { colour, elevation, glyphOnFill, space } from '../../../../design/theme.ts';
 import { t } from '../../../i18n/translation.ts';
 import type { Character } from '../../../models/characters/Character.ts';
 import type { ChessGame } from '../../../services/chess/ChessGame.ts';

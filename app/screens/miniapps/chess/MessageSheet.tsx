@@ -1,10 +1,10 @@
 import { useState } from 'react';
 import { View } from 'react-native';
 import { useStore } from 'zustand';
-import { Button } from '../../../components/controls/Button.tsx';
+import { Button } from '../../../../design/Button.tsx';
+import { space } from '../../../../design/theme.ts';
 import { Field } from '../../../components/controls/Field.tsx';
 import { BottomSheet } from '../../../components/overlays/BottomSheet.tsx';
-import { space } from '../../../components/theme/theme.ts';
 import { t } from '../../../i18n/translation.ts';
 import type { OpponentChat } from '../../../services/chess/OpponentChat.ts';
 

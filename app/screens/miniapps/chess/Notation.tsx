@@ -1,7 +1,7 @@
 import { useRef } from 'react';
 import { ScrollView, StyleSheet } from 'react-native';
-import { Text } from '../../../components/text/Text.tsx';
-import { colour, onPicture, space } from '../../../components/theme/theme.ts';
+import { Text } from '../../../../design/Text.tsx';
+import { colour, onPicture, space } from '../../../../design/theme.ts';
 
 const UNBREAKABLE = '\u00a0';
 

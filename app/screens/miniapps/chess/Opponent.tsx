@@ -1,18 +1,10 @@
 import { useEffect, useRef } from 'react';
 import { ActivityIndicator, ScrollView, StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
+import { Text } from '../../../../design/Text.tsx';
+import { boardColours, colour, elevation, fadeEdges, onPicture, radius, space } from '../../../../design/theme.ts';
 import { Portrait } from '../../../components/pictures/Portrait.tsx';
-import { Text } from '../../../components/text/Text.tsx';
 import { useAnnouncement } from '../../../components/text/useAnnouncement.ts';
-import {
-  boardColours,
-  colour,
-  elevation,
-  fadeEdges,
-  onPicture,
-  radius,
-  space,
-} from '../../../components/theme/theme.ts';
 import { t } from '../../../i18n/translation.ts';
 import type { Character } from '../../../models/characters/Character.ts';
 import { GREETING, type OpponentChat } from '../../../services/chess/OpponentChat.ts';

@@ -1,15 +1,15 @@
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
-import { Button } from '../../../components/controls/Button.tsx';
+import { Button } from '../../../../design/Button.tsx';
+import { Text } from '../../../../design/Text.tsx';
+import { onPicture, space } from '../../../../design/theme.ts';
 import { SelectCharacters } from '../../../components/controls/SelectCharacters.tsx';
 import { Body } from '../../../components/layout/Body.tsx';
 import { Hint } from '../../../components/layout/Hint.tsx';
 import { ModelHint } from '../../../components/layout/ModelHint.tsx';
 import { Spinner } from '../../../components/pictures/Spinner.tsx';
 import { LocalisedText } from '../../../components/text/LocalisedText.tsx';
-import { Text } from '../../../components/text/Text.tsx';
-import { onPicture, space } from '../../../components/theme/theme.ts';
 import { t } from '../../../i18n/translation.ts';
 import type { ChessGame } from '../../../services/chess/ChessGame.ts';
 import { formatDecimals } from '../../../services/utils/numbers.ts';

@@ -1,8 +1,8 @@
 import { memo } from 'react';
 import { StyleSheet, View, type ViewStyle } from 'react-native';
-import { Icon } from '../../../components/pictures/Icon.tsx';
+import { Icon } from '../../../../design/Icon.tsx';
+import { boardColours, motion, pieceEdges } from '../../../../design/theme.ts';
 import { isMotionReduced } from '../../../components/theme/reducedMotion.ts';
-import { boardColours, motion, pieceEdges } from '../../../components/theme/theme.ts';
 import type { PlacedPiece } from '../../../services/chess/followPieces.ts';
 
 const GLYPHS = {

@@ -1,8 +1,8 @@
 import type { PieceSymbol } from 'chess.js';
 import { StyleSheet, View } from 'react-native';
-import { IconButton } from '../../../components/controls/IconButton.tsx';
-import { Dialog } from '../../../components/overlays/Dialog.tsx';
-import { boardColours, colour } from '../../../components/theme/theme.ts';
+import { Dialog } from '../../../../design/Dialog.tsx';
+import { IconButton } from '../../../../design/IconButton.tsx';
+import { boardColours, colour } from '../../../../design/theme.ts';
 import { t } from '../../../i18n/translation.ts';
 
 const CHOICES = [

@@ -1,8 +1,8 @@
 import type { Square } from 'chess.js';
 import { type KeyboardEvent, memo, useRef, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
-import { Press } from '../../../components/controls/Press.tsx';
-import { boardColours, colour } from '../../../components/theme/theme.ts';
+import { Press } from '../../../../design/Press.tsx';
+import { boardColours, colour } from '../../../../design/theme.ts';
 import { t } from '../../../i18n/translation.ts';
 import type { PlacedPiece } from '../../../services/chess/followPieces.ts';
 

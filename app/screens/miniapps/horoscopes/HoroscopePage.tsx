@@ -1,9 +1,9 @@
 import { ScrollView, StyleSheet, View } from 'react-native';
-import { Button } from '../../../components/controls/Button.tsx';
+import { Button } from '../../../../design/Button.tsx';
+import { Text } from '../../../../design/Text.tsx';
+import { colour, onPicture, radius, space } from '../../../../design/theme.ts';
 import { SwitchRow } from '../../../components/controls/SwitchRow.tsx';
 import { AppImage } from '../../../components/pictures/AppImage.tsx';
-import { Text } from '../../../components/text/Text.tsx';
-import { colour, onPicture, radius, space } from '../../../components/theme/theme.ts';
 import { interfaceLanguage, t } from '../../../i18n/translation.ts';
 import { type Horoscope, ownPictureOf, pictureOf, titleOf } from '../../../services/horoscopes/Horoscope.ts';
 

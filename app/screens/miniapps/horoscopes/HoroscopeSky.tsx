@@ -1,7 +1,7 @@
 import { StyleSheet, View } from 'react-native';
+import { colour, shade } from '../../../../design/theme.ts';
 import { AppImage } from '../../../components/pictures/AppImage.tsx';
 import { Gradient } from '../../../components/pictures/Gradient.tsx';
-import { colour, shade } from '../../../components/theme/theme.ts';
 import { moonrise } from './moonrise.ts';
 
 /** The background of all pages. It is darker behind the texts, and has a glow for the moon. */

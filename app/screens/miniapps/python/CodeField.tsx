@@ -1,8 +1,8 @@
 import { useRef } from 'react';
 import { ScrollView, StyleSheet } from 'react-native';
+import { colour, elevation, radius, type } from '../../../../design/theme.ts';
 import { TextField } from '../../../components/controls/TextField.tsx';
 import { CodeLines } from '../../../components/Markdown/CodeLines.web.tsx';
-import { colour, elevation, radius, type } from '../../../components/theme/theme.ts';
 import { type Edit, pressEnter, pressTab } from '../../../services/python/typing.ts';
 
 interface Props {

@@ -1,7 +1,7 @@
 import { useRef } from 'react';
 import { ScrollView, StyleSheet } from 'react-native';
-import { Text } from '../../../components/text/Text.tsx';
-import { colour, radius, shade, space, type } from '../../../components/theme/theme.ts';
+import { Text } from '../../../../design/Text.tsx';
+import { colour, radius, shade, space, type } from '../../../../design/theme.ts';
 import type { Output } from '../../../services/python/PythonWorkshop.ts';
 
 /** The output of a program. It is scrolled to the end, like a terminal. */

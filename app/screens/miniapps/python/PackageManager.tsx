@@ -1,12 +1,12 @@
 import { StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
-import { IconButton } from '../../../components/controls/IconButton.tsx';
-import { Press } from '../../../components/controls/Press.tsx';
+import { Icon } from '../../../../design/Icon.tsx';
+import { IconButton } from '../../../../design/IconButton.tsx';
+import { Press } from '../../../../design/Press.tsx';
+import { Text } from '../../../../design/Text.tsx';
+import { colour, fonts, onPicture, radius, space, type } from '../../../../design/theme.ts';
 import { TextField } from '../../../components/controls/TextField.tsx';
 import { Section } from '../../../components/layout/Section.tsx';
-import { Icon } from '../../../components/pictures/Icon.tsx';
-import { Text } from '../../../components/text/Text.tsx';
-import { colour, fonts, onPicture, radius, space, type } from '../../../components/theme/theme.ts';
 import { t } from '../../../i18n/translation.ts';
 import type { PythonWorkshop } from '../../../services/python/PythonWorkshop.ts';
 import { formatBytes } from '../../../services/utils/numbers.ts';

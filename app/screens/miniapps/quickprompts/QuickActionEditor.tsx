@@ -1,12 +1,12 @@
 import { StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
-import { Button } from '../../../components/controls/Button.tsx';
+import { Button } from '../../../../design/Button.tsx';
+import { Text } from '../../../../design/Text.tsx';
+import { colour, space } from '../../../../design/theme.ts';
 import { CharacterChoice } from '../../../components/controls/CharacterChoice.tsx';
 import { Field } from '../../../components/controls/Field.tsx';
 import { Section } from '../../../components/layout/Section.tsx';
 import { Panel } from '../../../components/overlays/Panel.tsx';
-import { Text } from '../../../components/text/Text.tsx';
-import { colour, space } from '../../../components/theme/theme.ts';
 import { t } from '../../../i18n/translation.ts';
 import type { QuickAction } from '../../../services/database/QuickActionTable.ts';
 import type { QuickPrompts } from '../../../services/quickprompts/QuickPrompts.ts';

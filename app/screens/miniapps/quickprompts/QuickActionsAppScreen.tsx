@@ -1,7 +1,8 @@
 import { useEffect, useState } from 'react';
 import { View } from 'react-native';
 import { useStore } from 'zustand';
-import { IconButton } from '../../../components/controls/IconButton.tsx';
+import { IconButton } from '../../../../design/IconButton.tsx';
+import { colour } from '../../../../design/theme.ts';
 import { Body } from '../../../components/layout/Body.tsx';
 import { Card } from '../../../components/layout/Card.tsx';
 import { Header } from '../../../components/layout/Header.tsx';
@@ -10,7 +11,6 @@ import { Screen } from '../../../components/layout/Screen.tsx';
 import { Section } from '../../../components/layout/Section.tsx';
 import type { ScreenProps } from '../../../components/navigation/routes.ts';
 import { Portrait } from '../../../components/pictures/Portrait.tsx';
-import { colour } from '../../../components/theme/theme.ts';
 import { t } from '../../../i18n/translation.ts';
 import { DEFAULT_QUICK_ACTIONS } from '../../../models/quickActions.ts';
 import type { QuickAction } from '../../../services/database/QuickActionTable.ts';

@@ -1,7 +1,7 @@
 import { StyleSheet, View } from 'react-native';
-import { Icon } from '../../../components/pictures/Icon.tsx';
-import { Text } from '../../../components/text/Text.tsx';
-import { colour, elevation, radius, space } from '../../../components/theme/theme.ts';
+import { Icon } from '../../../../design/Icon.tsx';
+import { Text } from '../../../../design/Text.tsx';
+import { colour, elevation, radius, space } from '../../../../design/theme.ts';
 
 export const VerseBox = ({ children }: { children: string }) => (
   <View style={styles.box}>

@@ -1,13 +1,13 @@
 import { useEffect, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
-import { Button } from '../../../components/controls/Button.tsx';
+import { Button } from '../../../../design/Button.tsx';
+import { radius, space, textScale } from '../../../../design/theme.ts';
 import { Composer, ComposerCover } from '../../../components/controls/Composer.tsx';
 import { Body } from '../../../components/layout/Body.tsx';
 import { Header } from '../../../components/layout/Header.tsx';
 import { Screen } from '../../../components/layout/Screen.tsx';
 import type { ScreenProps } from '../../../components/navigation/routes.ts';
-import { radius, space, textScale } from '../../../components/theme/theme.ts';
 import { t } from '../../../i18n/translation.ts';
 import { MINISTER } from '../../../services/verse/MINISTER.ts';
 import { VerseOfTheDay } from '../../../services/verse/VerseOfTheDay.ts';

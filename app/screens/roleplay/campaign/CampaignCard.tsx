@@ -1,9 +1,9 @@
 import { StyleSheet, View } from 'react-native';
-import { Press } from '../../../components/controls/Press.tsx';
-import { Icon } from '../../../components/pictures/Icon.tsx';
+import { Icon } from '../../../../design/Icon.tsx';
+import { Press } from '../../../../design/Press.tsx';
+import { Text } from '../../../../design/Text.tsx';
+import { colour, onPicture, radius } from '../../../../design/theme.ts';
 import { Poster } from '../../../components/pictures/Poster.tsx';
-import { Text } from '../../../components/text/Text.tsx';
-import { colour, onPicture, radius } from '../../../components/theme/theme.ts';
 import { t } from '../../../i18n/translation.ts';
 import type { Campaign } from '../../../services/chat/campaign/Campaign.ts';
 import { truncate } from '../../../services/utils/text.ts';

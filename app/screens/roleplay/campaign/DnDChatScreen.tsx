@@ -2,6 +2,7 @@ import { useCallback, useEffect, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
 import { useShallow } from 'zustand/react/shallow';
+import { eveningSky, space } from '../../../../design/theme.ts';
 import { useProgress } from '../../../components/chat/useLoading.ts';
 import { Composer, ComposerCover } from '../../../components/controls/Composer.tsx';
 import { Screen } from '../../../components/layout/Screen.tsx';
@@ -16,7 +17,6 @@ import { useExitConfirmation } from '../../../components/navigation/useExitConfi
 import { useReloadWarning } from '../../../components/navigation/useReloadWarning.web.ts';
 import { DarkOverlay } from '../../../components/pictures/DarkOverlay.tsx';
 import { Gradient } from '../../../components/pictures/Gradient.tsx';
-import { eveningSky, space } from '../../../components/theme/theme.ts';
 import { t } from '../../../i18n/translation.ts';
 import { CampaignChat } from '../../../services/chat/campaign/CampaignChat.ts';
 import { USER } from '../../../services/chat/campaign/seenBy.ts';
@@ -36,6 +36,7 @@ export default function DnDChatScreen({ navigation, route }: ScreenProps<'DnDCha
     void game.open();
     return () => void game.close();
   }, [game]);
+  useEffect(() => navigation.addListener('focus', () => void game.comeBack()), [game, navigation]);
   useEffect(() => disableDrawerOnEntry(navigation), [navigation]);
   useExitConfirmation(navigation, game);
   useReloadWarning(useStore(game.store, ({ entries }) => entries.length > 1));

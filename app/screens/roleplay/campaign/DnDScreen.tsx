@@ -1,13 +1,13 @@
 import { useEffect, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
-import { IconButton } from '../../../components/controls/IconButton.tsx';
+import { IconButton } from '../../../../design/IconButton.tsx';
+import { space } from '../../../../design/theme.ts';
 import { Body } from '../../../components/layout/Body.tsx';
 import { EmptyState } from '../../../components/layout/EmptyState.tsx';
 import { Header } from '../../../components/layout/Header.tsx';
 import { Screen } from '../../../components/layout/Screen.tsx';
 import { goBackOrHome } from '../../../components/navigation/goBackOrHome.ts';
 import type { ScreenProps } from '../../../components/navigation/routes.ts';
-import { space } from '../../../components/theme/theme.ts';
 import { t } from '../../../i18n/translation.ts';
 import type { Campaign } from '../../../services/chat/campaign/Campaign.ts';
 import { DnDService } from '../../../services/chat/campaign/DnDService.ts';

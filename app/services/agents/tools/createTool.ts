@@ -1,3 +1,4 @@
+import { t } from '../../../i18n/translation.ts';
 import { ownValue } from '../../utils/values.ts';
 import { MCPToolCallTool } from '../mcp/MCPToolCallTool.ts';
 import { AddToReferencesTool } from './app/AddToReferencesTool.ts';
@@ -75,6 +76,6 @@ const CLASSES: Record<ToolId, ToolClass> = {
 /** `scrapeWebpage` is for tools that read web pages. */
 export const createTool: CreateTool = (data, scrapeWebpage) => {
   const ToolOfId = ownValue(CLASSES, data.toolId);
-  if (!ToolOfId) throw new Error(`CreateTool: unknown toolId: ${data.toolId}`);
+  if (!ToolOfId) throw new Error(t('CreateTool: unknown toolId: {{id}}', { id: data.toolId }));
   return new ToolOfId(data, scrapeWebpage, createTool);
 };

@@ -1,17 +1,15 @@
 import { EVENT_REFRESH_CHARACTERS } from '../../../config/channels.ts';
 import { t } from '../../../i18n/translation.ts';
-import { DEFAULT_INFERENCE_SETTINGS } from '../../../models/User.ts';
 import { deviceEvents } from '../../deviceEvents.ts';
 import { createSimpleCharacter } from '../../roleplay/createSimpleCharacter.ts';
-import { UserSettingsService } from '../../settings/UserSettingsService.ts';
 import { TaskMgrService } from '../../tasks/TaskMgrService.ts';
 import { translateError } from '../../utils/alerts.ts';
-import { getSamplerSettings } from '../replies/samplerSettings.ts';
 import type { ChatStart } from '../replies/startREPL.ts';
 import { Chat } from '../turns/Chat.ts';
 import { ChatCore, type ChatCoreOptions } from '../turns/ChatCore.ts';
 import { type ChatState, NEW_CHAT } from '../turns/ChatState.ts';
-import { readPreferences } from '../turns/preferences.ts';
+import { followSampler, readPreferences } from '../turns/preferences.ts';
+import { UserEngine } from '../turns/UserEngine.ts';
 import type { Campaign } from './Campaign.ts';
 import {
   buildTurnPrompt,
@@ -50,6 +48,7 @@ class CampaignCore extends ChatCore<CampaignState> {
  */
 export class CampaignChat extends Chat<CampaignState> {
   readonly participants: readonly CampaignParticipant[];
+  private readonly userEngine = new UserEngine();
   /** The player who speaks after the game master. */
   private nextId = USER;
   /** What has been said since the engine spoke last. */
@@ -70,6 +69,17 @@ export class CampaignChat extends Chat<CampaignState> {
       onReplyEnd: () => this.onReplyEnd(),
       onLost: () => this.giveUp(),
     };
+  }
+
+  /** The user is back from other screens, where they may have changed the engine. */
+  comeBack(): Promise<void> {
+    const { core } = this;
+    return this.attempt(async () => {
+      if (!(await this.userEngine.hasChanged())) return;
+      await core.untilReplied();
+      core.move('engine changed');
+      await this.startEngine();
+    });
   }
 
   /** With an empty text the user passes. */
@@ -102,13 +112,20 @@ export class CampaignChat extends Chat<CampaignState> {
   protected async start(): Promise<void> {
     const { core } = this;
     core.resources.add(TaskMgrService.pauseBackgroundTasks());
+    core.resources.add(followSampler(() => this.comeBack()));
     this.applyPreferences(await readPreferences());
-    await core.engine.startRepl();
-    if (core.state.engineError !== null) this.giveUp();
+    await this.startEngine();
   }
 
   protected override refreshLists(): void {
     deviceEvents.emit(EVENT_REFRESH_CHARACTERS, undefined);
+  }
+
+  private async startEngine(): Promise<void> {
+    const { core } = this;
+    core.set({ engineError: null, doing: 'Loading model', loadProgress: 0, loadEstimate: -1 });
+    await core.engine.startRepl();
+    if (core.state.engineError !== null) this.giveUp();
   }
 
   /** The game from the speaker's point of view. During the user's turn the engine is the game master. */
@@ -119,22 +136,17 @@ export class CampaignChat extends Chat<CampaignState> {
     findParticipant(participants, USER);
     const { history, unanswered } = this.seenBy(speaker.id);
     this.unanswered = unanswered;
-    const [[inferenceSettings = DEFAULT_INFERENCE_SETTINGS], samplerPreset] = await Promise.all([
-      UserSettingsService.getInferenceSettings(),
-      getSamplerSettings(),
-    ]);
     return {
+      ...(await this.userEngine.use()),
       sessionId: `dnd${speaker.id}`,
       promptCacheId: 'dnd',
       systemPrompt: buildTurnPrompt(speaker, participants),
-      inferenceSettings,
       history,
       character: createSimpleCharacter({
         ...speaker,
         id: String(speaker.id),
         type: speaker.id === DM ? 'dm' : 'roleplay',
       }),
-      samplerPreset,
     };
   }
 

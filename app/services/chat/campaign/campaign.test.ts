@@ -25,13 +25,13 @@ const CAVE = {
 const server = await OpenAiServer.start();
 const alerts = vi.fn(async (_title: string, _message?: string) => 1);
 
-const useCloud = () =>
+const useCloud = (apiModel = 'test-model') =>
   UserSettingsService.saveInferenceSettings({
     ...DEFAULT_INFERENCE_SETTINGS,
     type: 'openai',
     modelPath: server.chatEndpoint,
     apiKey: 'key',
-    apiModel: 'test-model',
+    apiModel,
     promptSettings: CLOUD_PROMPT_SETTINGS,
   });
 
@@ -171,6 +171,19 @@ test('after a failure the text is back in the field, and can be sent again', asy
   await say('I dive');
   expect(log().slice(1)).toEqual(['0: I dive', '-1: Cold water']);
   expect(lastTurn()).toBe('Adventurer: I dive');
+  await game.close();
+});
+
+test('the game goes on with the model that the user has chosen meanwhile', async () => {
+  const { say, log, game } = await play(SAMPLE_CAMPAIGNS[0]);
+  server.willAnswer('Cold water');
+  await say('I dive');
+  await useCloud('other-model');
+  await game.comeBack();
+  server.willAnswer('Deep water');
+  await say('I dive deeper');
+  expect(server.requests.map(({ body }) => body.model)).toEqual(['test-model', 'other-model']);
+  expect(log().slice(1)).toEqual(['0: I dive', '-1: Cold water', '0: I dive deeper', '-1: Deep water']);
   await game.close();
 });
 

@@ -33,8 +33,8 @@ export class Directing {
   onLoaded(): void {
     const { phase, entries } = this.core.state;
     if (phase !== "user's turn") return;
-    // The engine has read all stored lines.
-    this.markAsSent(entries.filter(({ unsent }) => unsent));
+    // Later lines were stored while the engine was loading.
+    this.markAsSent(entries.filter(({ unsent, timestamp }) => unsent && timestamp <= this.core.startedFrom));
     this.core.passTurnToUser();
   }
 
@@ -98,13 +98,14 @@ export class Directing {
     core.vibrate('turn');
     try {
       const speakerId = wanted === RANDOM_PARTICIPANT ? this.pickSpeaker() : wanted;
-      const { entries, speaksResponses } = core.state;
+      const { entries } = core.state;
       const lorebookContext = entries[0] ? await this.findContext(entries[0].message, speakerId) : null;
       if (!entries.length) await storeScene(core);
+      if (core.isClosed) return;
       problem = 'REPL error';
       const unsent = entries.filter((line) => line.unsent).reverse();
       const { text, grammar } = askForLine(speakerId, unsent, core.cast, lorebookContext);
-      if (speaksResponses) this.voices.beginLine(core.findSpeaker(speakerId));
+      if (core.state.speaksResponses) this.voices.beginLine(core.findSpeaker(speakerId));
       core.set({ streaming: { ...core.newMessage(speakerId), lorebookContext } });
       const isAsked = await core.engine.ask(async (service) => {
         await service.sendRawMessage(text, grammar);

@@ -3,7 +3,6 @@ import { TEMPORARY } from '../../../config/folders.ts';
 import type { GroupChatScreenParams } from '../../roleplay/openSceneChat.ts';
 import { TaskMgrService } from '../../tasks/TaskMgrService.ts';
 import { messageOf } from '../../utils/errors.ts';
-import { getSamplerSettings } from '../replies/samplerSettings.ts';
 import { Chat } from '../turns/Chat.ts';
 import type { ChatCoreOptions } from '../turns/ChatCore.ts';
 import type { ChatMessage } from '../turns/ChatState.ts';
@@ -39,12 +38,14 @@ export class SceneChat extends Chat<SceneState, SceneCore> {
   }
 
   /** The user is back from other screens, where they may have changed the engine. */
-  async comeBack(): Promise<void> {
+  comeBack(): Promise<void> {
     const { core } = this;
-    if (core.state.engineError === null && core.engine.hasSampler(await getSamplerSettings())) return;
-    await core.untilReplied();
-    core.move('engine changed');
-    await this.startEngine();
+    return this.attempt(async () => {
+      if (core.state.engineError === null && !(await core.userEngine.hasChanged())) return;
+      await core.untilReplied();
+      core.move('engine changed');
+      await this.startEngine();
+    });
   }
 
   selectSpeaker(speakerId: string): void {

@@ -5,11 +5,15 @@ import { sceneKey } from '../../roleplay/sceneKey.ts';
 import { ChatCore, type ChatCoreOptions } from '../turns/ChatCore.ts';
 import { NEW_CHAT } from '../turns/ChatState.ts';
 import { Draft } from '../turns/Draft.ts';
+import { UserEngine } from '../turns/UserEngine.ts';
 import type { SceneState } from './SceneState.ts';
 import { type Cast, NARRATOR_PARTICIPANT } from './script.ts';
 
 /** What the parts of a scene's chat share. */
 export class SceneCore extends ChatCore<SceneState> {
+  readonly userEngine = new UserEngine();
+  /** Time of the newest line from which the engine started. */
+  startedFrom = 0;
   /** Of the engine's set-up. */
   persona = DEFAULT_PERSONA;
   /** The length of the model's lines is limited. */

@@ -1,7 +1,5 @@
 import { DEFAULT_INFERENCE_SETTINGS } from '../../../models/User.ts';
 import { sceneKey } from '../../roleplay/sceneKey.ts';
-import { UserSettingsService } from '../../settings/UserSettingsService.ts';
-import { getSamplerSettings } from '../replies/samplerSettings.ts';
 import type { ChatStart } from '../replies/startREPL.ts';
 import type { ChatMessage } from '../turns/ChatState.ts';
 import type { SceneCore } from './SceneCore.ts';
@@ -15,16 +13,16 @@ export async function prepareScene(
 ): Promise<Omit<ChatStart, 'onReady'>> {
   const { roleplayId, sessionId } = core.params;
   const database = await core.database();
-  const [stored, [engine], samplerPreset] = await Promise.all([
+  const [stored, { inferenceSettings, samplerPreset }] = await Promise.all([
     database.findChatHistoryBySessionId(sessionId),
-    UserSettingsService.getInferenceSettings(),
-    getSamplerSettings(),
+    core.userEngine.use(),
   ]);
-  const problem = findEngineProblem(engine);
+  const problem = findEngineProblem(inferenceSettings);
   if (problem) throw new Error(problem);
-  const { modelPath, persona } = engine;
+  const { modelPath, persona } = inferenceSettings;
   core.persona = persona;
   core.isLengthLimited = samplerPreset.maxResponseLength > 0;
+  core.startedFrom = stored.at(-1)?.timestamp ?? 0;
   const said = stored.filter((line) => !unanswered.some(({ timestamp }) => timestamp === line.timestamp));
   return {
     sessionId,

@@ -259,6 +259,64 @@ test('passages of documents are added to a line; when that fails, it moves back 
   expect(state().entries[0]?.lorebookContext).toBe('Beer is dear.');
 });
 
+/** A scene with one line, whose documents are searched until `find` is called. */
+async function openLibrary() {
+  let find = () => {};
+  const found = new Promise<never[]>((resolve) => {
+    find = () => resolve([]);
+  });
+  standIn({
+    BgeM3EmbeddingService: { createInstance: async () => ({ primeCaches() {}, dispose() {} }) as never },
+    ReferenceService: { createInstance: async () => ({ getContext: () => found }) as never },
+  });
+  const params = await writeTavern(NAMES, '3');
+  await database.replaceChatHistory(params.sessionId, [{ timestamp: 1, characterId: 'narrator', message: '[Rain]' }]);
+  return { params, ...(await open(params)), find };
+}
+
+test('a line that is stored while the engine starts again is sent with the next request', async () => {
+  const { params, chat, state, usersTurn, find } = await openLibrary();
+  const adding = chat.sendMessage('Hello', idsOf(params)[0]);
+  const start = phone.LlamaCpp.repl_start;
+  vi.spyOn(phone.LlamaCpp, 'repl_start').mockImplementationOnce(async (...settings) => {
+    find();
+    await adding;
+    return start(...settings);
+  });
+  await chat.saveMessageEdit(state().entries[0]?.key ?? '', 'Snow');
+  expect(state().phase).toBe('loading');
+  await usersTurn();
+  expect(state().entries.map(({ message, unsent }) => [message, unsent])).toEqual([
+    ['Hello', true],
+    ['[Snow]', false],
+  ]);
+});
+
+test('a scene that is left while its documents are searched speaks no more', async () => {
+  const { params, chat, find } = await openLibrary();
+  chat.toggleTTSMode();
+  const listening = vi.spyOn(phone.player, 'on');
+  const asked = chat.sendMessage('', idsOf(params)[0]);
+  await chat.close();
+  find();
+  await asked;
+  expect(listening).not.toHaveBeenCalled();
+});
+
+test('an open scene goes on with the model that the user has chosen meanwhile', async () => {
+  const { chat, usersTurn, state } = await open(await writeTavern());
+  const starts = vi.spyOn(phone.LlamaCpp, 'repl_start');
+  await chat.comeBack();
+  expect(starts).not.toHaveBeenCalled();
+  const modelPath = '/documents/models/other.gguf';
+  await copyFile('tests/fixtures/tiny-chat.gguf', await real(modelPath));
+  await UserSettingsService.saveInferenceSettings({ ...ENGINE, modelPath });
+  await chat.comeBack();
+  await usersTurn();
+  expect(JSON.stringify(starts.mock.calls)).toContain('other.gguf');
+  expect(state().engineError).toBeNull();
+});
+
 test('somebody else speaks next, where there is somebody', async () => {
   const [params, alone] = [await writeTavern(), await writeTavern(['Anna'])];
   const [anna, boris] = idsOf(params);

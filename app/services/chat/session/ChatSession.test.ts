@@ -546,6 +546,15 @@ test('nothing is copied when the user cancels', async () => {
   expect([await database.getNumberOfChatHistoryMessages(), requests]).toEqual([before, []]);
 });
 
+test('leaving still asks after a copy has failed', async () => {
+  const session = await open(await newChat());
+  const database = await Database.getInstance();
+  vi.spyOn(database, 'replaceChatHistory').mockRejectedValueOnce(new Error('The disk is full'));
+  await session.duplicateChatSession();
+  expect(alerts.mock.lastCall).toEqual(expect.arrayContaining(['Error', 'The disk is full']));
+  expect(session.preventsLeaving(() => {})).toBe(true);
+});
+
 test('a copy has all messages; older ones are loaded by pages, also those with the same time', async () => {
   const params = await newChat();
   const database = await Database.getInstance();

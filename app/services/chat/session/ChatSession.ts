@@ -136,7 +136,7 @@ export class ChatSession extends Chat<ChatSessionState, SessionCore> {
 
   /** Makes a picture for a message, after the current reply. */
   generateImage(key: string, text: string): Promise<void> {
-    return this.painting.paintMessage(key, text);
+    return this.attempt(() => this.painting.paintMessage(key, text));
   }
 
   stopPainting(): void {

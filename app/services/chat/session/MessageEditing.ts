@@ -164,7 +164,6 @@ export class MessageEditing {
 /** Opens the chat again from what is stored. */
 export async function reloadPage(core: SessionCore): Promise<void> {
   await core.save();
-  core.leaveGuard = false;
   await sleep(RELOAD_DELAY_MS);
   // The draft holds the text of the message field.
   await core.request({ kind: 'replace', screen: 'ChatScreen', params: { ...core.params, defaultInput: null } });

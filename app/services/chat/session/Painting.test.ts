@@ -164,6 +164,18 @@ test('a picture for a message waits for the reply, and the next message for the 
   expect(await picturesOf(session)).toEqual([null, null, null, null, true, null]);
 });
 
+test('the user is told when a finished picture can not be stored', async () => {
+  const [session] = await openPainter();
+  await say(session, 'Hello there');
+  const database = await Database.getInstance();
+  vi.spyOn(database, 'setChatPicture').mockRejectedValueOnce(new Error('The disk is full'));
+  const painting = session.generateImage(session.store.getState().entries[0]?.key ?? '', 'A long text');
+  await painted();
+  finish();
+  await painting;
+  expect(alerts.mock.lastCall?.[1]).toBe('The disk is full');
+});
+
 test('no picture is made of a text that is too short, and the engine keeps running', async () => {
   const [session] = await openPainter();
   await say(session, 'Hello');

@@ -95,6 +95,8 @@ export class Sending {
 
   private async deliver(entry: ChatMessage, file: AttachedFile | null, chosen: string | null): Promise<void> {
     const { core } = this;
+    // The user has pressed "Stop" or left while the message was being stored: agents must not act on it.
+    if (core.isClosed || core.state.phase === 'stopping') return this.giveUp(entry);
     const turns = await this.contextualise(entry, file);
     for (const { imgPath } of turns) if (imgPath) core.helpers.keepPicture(imgPath);
     if (core.isClosed) return;

@@ -30,8 +30,7 @@ export class SessionTransfer {
     const { core } = this;
     const { sessionId } = core.params;
     // The copy replaces this chat on the screen, so the user is asked first.
-    if (core.leaveGuard && (await core.askToLeave()) !== 1) return;
-    core.leaveGuard = false;
+    if ((await core.askToLeave()) !== 1) return;
     const copyId = crypto.randomUUID();
     await core.saver.flush();
     const database = await core.database();
@@ -87,6 +86,8 @@ export class SessionTransfer {
     // A chat that begins with the character's message needs no greeting.
     if (messages[0]?.characterId !== 'user') core.params = { ...core.params, greeting: '', displayPrompt: null };
     await storeSession(core, database);
+    // A reply that is still being written belongs to the replaced messages.
+    core.saver.abandon();
   }
 
   async shareConvoHistory(): Promise<void> {

@@ -1,7 +1,10 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { phone } from '../../../../phone/ports/phone.ts';
 import { alerts, newChat, open, say, stored, texts, until } from '../../../../tests/support/chats.ts';
 import { standIn } from '../../../../tests/support/standIn.ts';
+import { EVENT_REFRESH_CHAT_HISTORY } from '../../../config/channels.ts';
 import { Database } from '../../database/Database.ts';
+import { deviceEvents } from '../../deviceEvents.ts';
 import { UserSettingsService } from '../../settings/UserSettingsService.ts';
 import type { ChatAgents } from '../../subsystems.ts';
 import type { MessageListener } from '../ChatService.ts';
@@ -10,6 +13,7 @@ import type { ChatStart } from '../replies/startREPL.ts';
 /** An engine that does what the test says, and nothing by itself. */
 const engine = vi.hoisted(() => ({
   starts: [] as ChatStart[],
+  isSlow: false,
   say: (_piece: string): void => {},
   end: (): void => {},
   fail: (_report: string): void => {},
@@ -20,7 +24,7 @@ vi.mock('../replies/startREPL.ts', () => ({
   async startREPL(start: ChatStart) {
     engine.starts.push(start);
     engine.end = start.onReady;
-    setTimeout(start.onReady);
+    if (!engine.isSlow) setTimeout(start.onReady);
     return {
       sendMessage: async () => {},
       regenLastMessage: async () => {},
@@ -39,6 +43,19 @@ vi.mock('../replies/startREPL.ts', () => ({
   },
 }));
 
+/** The missing model is being downloaded until the test says that it is there. */
+const download = vi.hoisted(() => ({ isWaitedFor: false, finish: (): void => {} }));
+
+vi.mock('../../firstrun/catalogueModels.ts', () => ({
+  findDownloadLink: () => 'https://models.test/model.gguf',
+  isDownloading: async () => true,
+  waitForModel: () =>
+    new Promise<void>((resolve) => {
+      download.isWaitedFor = true;
+      download.finish = resolve;
+    }),
+}));
+
 beforeEach(() => {
   engine.starts.length = 0;
 });
@@ -51,6 +68,14 @@ async function talk() {
     await until(session, ({ phase }) => phase === 'replying');
   };
   return { params, session, ask, isOver: () => until(session, ({ phase }) => phase === "user's turn") };
+}
+
+function useAgents() {
+  vi.spyOn(UserSettingsService, 'getEnabledApps').mockResolvedValue(['AgentsAppScreen']);
+  const run = vi.fn<ChatAgents['run']>(async () => []);
+  const agents = { getSystemPrompt: () => '', getGrammar: () => null, run, dispose() {} };
+  standIn({ AgentsService: { createInstance: async () => agents } });
+  return run;
 }
 
 test.each<[name: string, act: (stop: () => Promise<void>) => unknown]>([
@@ -66,6 +91,98 @@ test.each<[name: string, act: (stop: () => Promise<void>) => unknown]>([
   await ask('Go on');
   expect(engine.starts).toHaveLength(2);
   expect(engine.starts[1]?.history.map(({ message }) => message)).toEqual(['Hello', 'Half']);
+});
+
+test('a stopped reply that ends at once leaves the next one its time', async () => {
+  const { session, ask, isOver } = await talk();
+  await ask('Hello');
+  engine.say('Half');
+  engine.stopGenerating.mockImplementationOnce(async () => engine.end());
+  await session.stopGenerating();
+  await isOver();
+  await ask('Go on');
+  await new Promise((resolve) => setTimeout(resolve, 5200));
+  expect(session.store.getState().phase).toBe('replying');
+}, 10_000);
+
+test('an engine that fails to load while a message is prepared is started again for it', async () => {
+  const run = useAgents();
+  const { params, session, ask, isOver } = await talk();
+  await ask('Hello');
+  engine.say('Hi!');
+  engine.end();
+  await isOver();
+  // A message from outside, which the engine must read.
+  engine.isSlow = true;
+  const arrived = {
+    sessionId: params.sessionId,
+    timestamp: Date.now() + 1,
+    characterId: 'veyra',
+    message: 'Still up?',
+  };
+  await (await Database.getInstance()).insertChatHistory(arrived);
+  deviceEvents.emit(EVENT_REFRESH_CHAT_HISTORY, undefined);
+  await vi.waitFor(() => expect(engine.starts).toHaveLength(2));
+  engine.isSlow = false;
+  run.mockImplementationOnce(async () => {
+    engine.fail('std::bad_alloc');
+    return [];
+  });
+  await ask('Yes');
+  engine.say('Good');
+  engine.end();
+  await isOver();
+  expect(texts(session)).toEqual(['Hello', 'Hi!', 'Still up?', 'Yes', 'Good']);
+});
+
+test('a model that arrives after another one was chosen does not end its reply', async () => {
+  const { session, ask, isOver } = await talk();
+  engine.fail('failed to initialize llama model');
+  await vi.waitFor(() => expect(download.isWaitedFor).toBe(true));
+  await ask('Hello');
+  download.finish();
+  await until(session, ({ isDownloading }) => !isDownloading);
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  engine.say('Hi!');
+  engine.end();
+  await isOver();
+  expect(texts(session)).toEqual(['Hello', 'Hi!']);
+  expect(engine.starts).toHaveLength(1);
+});
+
+test('agents do not act on a message after "Stop", nor after the chat was closed', async () => {
+  const run = useAgents();
+  const database = await Database.getInstance();
+  const insert = database.insertChatHistory.bind(database);
+  for (const end of ['stopGenerating', 'close'] as const) {
+    const { session } = await talk();
+    vi.spyOn(database, 'insertChatHistory').mockImplementationOnce(async (message) => {
+      await session[end]();
+      return insert(message);
+    });
+    await session.sendMessage('Wake me at six');
+    await until(session, ({ phase, streaming }) => phase !== 'stopping' && (phase === 'closed' || !streaming));
+    await new Promise((resolve) => setTimeout(resolve, 50));
+  }
+  expect(run).not.toHaveBeenCalled();
+});
+
+test('a reply that begins while messages are imported is not among them', async () => {
+  const { params, session, ask } = await talk();
+  await ask('Hello');
+  const uri = 'file:///temporary/late.json';
+  await phone.files.writeText(uri, '{"internal":[["Who is it?","Me"]]}');
+  vi.spyOn(phone.documents, 'pick').mockResolvedValue({
+    cancelled: false,
+    files: [{ name: 'late.json', uri, size: 1 }],
+  });
+  const importing = session.importChatHistory();
+  await vi.waitFor(async () => expect(await stored(params)).toEqual(['Who is it?', 'Me']), { interval: 5 });
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  engine.say('Late');
+  await importing;
+  await session.close();
+  expect(await stored(params)).toEqual(['Who is it?', 'Me']);
 });
 
 test('a reply that was stored just before the connection broke is there once', async () => {
@@ -144,10 +261,7 @@ test('continuing an older version keeps the newest one', async () => {
 });
 
 test('a tool is not called again when its reply is continued', async () => {
-  vi.spyOn(UserSettingsService, 'getEnabledApps').mockResolvedValue(['AgentsAppScreen']);
-  const run = vi.fn<ChatAgents['run']>(async () => []);
-  const agents = { getSystemPrompt: () => '', getGrammar: () => null, run, dispose() {} };
-  standIn({ AgentsService: { createInstance: async () => agents } });
+  const run = useAgents();
   const { session, ask, isOver } = await talk();
   await ask('Write it down');
   engine.say('<tool_call>{}</tool_call>');

@@ -188,7 +188,14 @@ export class ChatCore<State extends ChatState = ChatState> {
   }
 
   async request(request: ScreenRequest): Promise<void> {
-    if (!this.isClosed) await this.screen.onRequest(request);
+    if (this.isClosed) return;
+    if (request.kind === 'replace') this.leaveGuard = false;
+    try {
+      await this.screen.onRequest(request);
+    } catch (error) {
+      this.leaveGuard = true;
+      throw error;
+    }
   }
 
   /** `notifies`: with a notification when the app isn't in view. */

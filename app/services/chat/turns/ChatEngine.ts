@@ -5,6 +5,7 @@ import type { ChatService } from '../ChatService.ts';
 import { conversationRoom } from '../context/contextRoom.ts';
 import { type ChatStart, startREPL } from '../replies/startREPL.ts';
 import type { ChatCore } from './ChatCore.ts';
+import { isModelsTurn } from './ChatPhase.ts';
 import type { ChatMessage } from './ChatState.ts';
 import { alertEngineError, alertStartFailure } from './engineFailures.ts';
 import { LoadCountdown } from './LoadCountdown.ts';
@@ -111,10 +112,12 @@ export class ChatEngine {
   async stopGenerating(): Promise<void> {
     const { run } = this;
     if (!run?.service || !run.isReplying) return;
+    // Before the engine is told: the reply may end at once, and the next one begin.
+    this.awaitEnd(run, END_AFTER_STOP_MS);
     try {
       await run.service.stopGenerating();
-      this.awaitEnd(run, END_AFTER_STOP_MS);
     } catch (error) {
+      clearTimeout(run.endTimer);
       console.log('The engine does not stop:', messageOf(error));
     }
   }
@@ -138,6 +141,7 @@ export class ChatEngine {
     if (!run) throw new Cancelled();
     if (core.state.phase === 'stopping') return false;
     core.move('engine asked');
+    clearTimeout(run.endTimer);
     run.isReplying = true;
     try {
       await request(service);
@@ -217,13 +221,18 @@ export class ChatEngine {
   }
 
   private onError(run: Run, report: string): void {
-    alertEngineError(this.core, report, this.modelPath, () => this.startRepl());
+    alertEngineError(this.core, report, this.modelPath, async () => {
+      // While the model was downloaded, the user may have chosen another one.
+      if (!this.run) await this.startRepl();
+    });
     if (run.isLoaded) {
       this.awaitEnd(run, END_AFTER_FAILURE_MS);
       return;
     }
     this.core.set({ engineError: report });
-    this.onEngineLost();
+    // The request of a message that is still being prepared starts it again.
+    if (isModelsTurn(this.core.state.phase) && !run.isReplying) this.unloadChat();
+    else this.onEngineLost();
   }
 
   private awaitEnd(run: Run, ms: number): void {

@@ -28,7 +28,6 @@ export function alertStartFailure(core: ChatCore, error: unknown): void {
   const message = messageOf(error);
   if (/login|refresh token/i.test(message)) {
     core.alert('Please login first', error);
-    core.leaveGuard = false;
     core.request({ kind: 'replace', screen: 'VeyraCloudScreen' }).catch(console.error);
   } else if (message === 'MISSING_PERMISSION') {
     core.alert('Permission denied', MISSING_PERMISSION);
@@ -70,6 +69,5 @@ function alertInvalidModel(core: ChatCore, report: string): void {
       if (pressed === 0) shareReplLog(core.sessionId);
     }, console.error);
   }
-  core.leaveGuard = false;
   core.request({ kind: 'replace', screen: 'InferenceSettingsScreen' }).catch(console.error);
 }

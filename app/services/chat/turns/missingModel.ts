@@ -20,10 +20,7 @@ export async function offerModel(core: ChatCore, path: string, goOn: () => Promi
     const choice = link ? 'Download' : 'Choose a model';
     if ((await core.ask("Models aren't part of a backup", text, ['Cancel', choice])) !== 1) return;
   }
-  if (!link) {
-    core.leaveGuard = false;
-    return core.request({ kind: 'replace', screen: 'InferenceSettingsScreen' });
-  }
+  if (!link) return core.request({ kind: 'replace', screen: 'InferenceSettingsScreen' });
   core.set({ engineError: null, isDownloading: true, loadProgress: 0 });
   try {
     await waitForModel(link, (loadProgress) => core.set({ loadProgress }));

@@ -35,6 +35,7 @@ export class SetAlarmTool extends Tool {
     // The time may have passed while the model wrote its call.
     const at = Math.max(found.getTime(), now);
     await requireExactAlarms();
+    context.abortSignal?.throwIfAborted();
     await phone.notices.schedule(
       {
         title,

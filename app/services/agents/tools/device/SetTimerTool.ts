@@ -7,10 +7,11 @@ import { requireExactAlarms } from './requireExactAlarms.ts';
 export class SetTimerTool extends Tool {
   protected readonly errorPrefix = 'SetTimerTool';
 
-  protected async run({ trigger: { dateTime }, progress }: ToolStep): Promise<ToolResult> {
+  protected async run({ trigger: { dateTime }, context, progress }: ToolStep): Promise<ToolResult> {
     progress('Setting timer...');
     if (!dateTime) throw new Error('Could not determine timer time from input.');
     await requireExactAlarms();
+    context.abortSignal?.throwIfAborted();
     const seconds = Math.floor((dateTime.getTime() - Date.now()) / 1000);
     const title = t('Timer set by Veyra');
     await phone.AgentOSIntegrations.setTimer(seconds, title);

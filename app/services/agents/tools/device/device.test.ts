@@ -72,6 +72,19 @@ test('a timer rings when its time is up, and needs one', async () => {
   await expect(runTool('set-timer', {}, past)).rejects.toThrow('at least one second');
 });
 
+test.each(['set-alarm', 'set-timer'])('%s does nothing after "Stop"', async (toolId) => {
+  const stop = new AbortController();
+  const settings = await notices.settings();
+  vi.spyOn(notices, 'settings').mockImplementationOnce(async () => {
+    stop.abort();
+    return { ...settings, exactAlarms: true };
+  });
+  const occasion = { trigger: { dateTime: new Date(at(2, 7)) }, context: { abortSignal: stop.signal } };
+  await expect(runTool(toolId, { name: 'Up' }, occasion)).rejects.toThrow(/stopped|aborted/);
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  expect(await notices.scheduled()).toEqual([]);
+});
+
 test('without exact alarms the user is led to their settings', async () => {
   await control.permission('exactAlarms', false);
   const opened = vi.spyOn(notices, 'openAlarmSettings');

@@ -1,12 +1,14 @@
-import type { ReactElement, ReactNode } from 'react';
-import { Modal, ScrollView, StyleSheet, View } from 'react-native';
-import { IconButton } from '../controls/IconButton.tsx';
-import { Icon, type IconName } from '../pictures/Icon.tsx';
-import { Text } from '../text/Text.tsx';
-import { colour, elevation, fadeEdges, glyphOnFill, radius, shade, space } from '../theme/theme.ts';
+import { type ReactElement, type ReactNode, useId } from 'react';
+import { Modal, Pressable, ScrollView, StyleSheet, View } from 'react-native';
+import { CloseButton } from './CloseButton.tsx';
+import { Icon, type IconName } from './Icon.tsx';
+import { Text } from './Text.tsx';
+import { colour, elevation, fadeEdges, glyphOnFill, radius, shade, space } from './theme.ts';
 
 interface Props {
   title: string;
+  /** Long messages are aligned left. */
+  message?: string;
   /** Icon or picture at the top edge. Used for forms and choices, not for alerts. */
   icon?: IconName | ReactElement;
   /** Shows the icon in red. */
@@ -14,19 +16,45 @@ interface Props {
   visible?: boolean;
   /** Called by the close button, Escape and the back button. Without it, the user must press one of the `actions`. */
   onClose?: () => void;
+  /** Also closes the dialog when the user presses beside it. */
+  closesBeside?: boolean;
   /** Buttons at the bottom, each with `share`. The safe one comes first. */
   actions?: ReactNode;
-  /** A text or form fields. */
   children?: ReactNode;
 }
 
+/** In characters, about three lines. */
+const SHORT = 120;
+
 const glow = (light: string) => `0 0 0 6px ${colour.dialog}, 0 0 48px ${light}66`;
 
-export function Dialog({ title, icon, danger, visible = true, onClose, actions, children }: Props) {
+export function Dialog({
+  title,
+  message,
+  icon,
+  danger,
+  visible = true,
+  onClose,
+  closesBeside,
+  actions,
+  children,
+}: Props) {
+  const id = useId();
+  const hasContent = Boolean(message || children);
   const light = danger ? colour.danger : colour.primary;
   return (
-    <Modal transparent visible={visible} animationType="fade" onRequestClose={onClose} aria-label={title}>
+    <Modal
+      transparent
+      visible={visible}
+      animationType="fade"
+      onRequestClose={onClose}
+      aria-label={title || message}
+      aria-describedby={title && message ? id : undefined}
+    >
       <View style={styles.backdrop}>
+        {closesBeside ? (
+          <Pressable style={StyleSheet.absoluteFill} accessible={false} tabIndex={-1} onPress={onClose} />
+        ) : null}
         <View style={[styles.card, icon && styles.withBadge]}>
           {typeof icon === 'object' ? <View style={styles.picture}>{icon}</View> : null}
           {typeof icon === 'string' ? (
@@ -36,18 +64,27 @@ export function Dialog({ title, icon, danger, visible = true, onClose, actions, 
               </View>
             </View>
           ) : null}
-          <Text as="dialog" role="heading" style={[styles.title, !children && styles.alone]}>
-            {title}
-          </Text>
-          {children ? (
+          {title ? (
+            <Text as="dialog" role="heading" style={[styles.title, !hasContent && styles.alone]}>
+              {title}
+            </Text>
+          ) : null}
+          {hasContent ? (
             <ScrollView style={styles.scroller} contentContainerStyle={[styles.content, icon && styles.form]}>
-              {typeof children === 'string' ? <Text style={styles.message}>{children}</Text> : children}
+              {message ? (
+                <Text
+                  id={id}
+                  selectable
+                  style={[styles.message, message.length > SHORT && styles.long, children ? styles.above : undefined]}
+                >
+                  {message}
+                </Text>
+              ) : null}
+              {children}
             </ScrollView>
           ) : null}
           {actions ? <View style={styles.actions}>{actions}</View> : null}
-          {icon && onClose ? (
-            <IconButton icon="ph:x" label="Close" size={18} touchMargin={4} onPress={onClose} style={styles.close} />
-          ) : null}
+          {icon && onClose ? <CloseButton onPress={onClose} style={styles.close} /> : null}
         </View>
       </View>
     </Modal>
@@ -86,13 +123,15 @@ const styles = StyleSheet.create({
     justifyContent: 'center',
   },
   picture: { position: 'absolute', top: -34, alignSelf: 'center' },
-  close: { position: 'absolute', top: 10, right: 10, width: 36, height: 36, backgroundColor: colour.raised },
+  close: { position: 'absolute', top: 10, right: 10 },
   title: { textAlign: 'center', marginHorizontal: space.xl },
   alone: { marginBottom: space.xl },
   scroller: { flexGrow: 0, flexShrink: 1, ...fadeEdges(space.s) },
   content: { paddingTop: space.s, paddingBottom: space.xl, paddingHorizontal: space.xl },
   form: { paddingTop: space.xl },
   message: { textAlign: 'center', color: colour.secondaryText },
+  long: { textAlign: 'left' },
+  above: { marginBottom: space.s },
   actions: {
     flexDirection: 'row',
     flexWrap: 'wrap',

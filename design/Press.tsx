@@ -1,6 +1,6 @@
 import type { Ref } from 'react';
 import { Pressable, type PressableProps, type StyleProp, StyleSheet, type View, type ViewStyle } from 'react-native';
-import { motion } from '../theme/theme.ts';
+import { motion } from './theme.ts';
 
 export type PressProps = Omit<PressableProps, 'style'> & { style?: StyleProp<ViewStyle>; ref?: Ref<View> };
 

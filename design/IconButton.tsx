@@ -1,8 +1,8 @@
 import { StyleSheet, View } from 'react-native';
-import { t } from '../../i18n/translation.ts';
-import { Icon, type IconName } from '../pictures/Icon.tsx';
-import { colour, elevation, radius } from '../theme/theme.ts';
+import { Icon, type IconName } from './Icon.tsx';
 import { Press, type PressProps } from './Press.tsx';
+import { colour, elevation, radius } from './theme.ts';
+import { t } from './translation.ts';
 
 interface Props extends Omit<PressProps, 'children'> {
   icon: IconName;

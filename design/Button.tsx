@@ -1,8 +1,8 @@
 import { ActivityIndicator, StyleSheet } from 'react-native';
-import { Icon, type IconName } from '../pictures/Icon.tsx';
-import { Text } from '../text/Text.tsx';
-import { colour, onFill, radius, space } from '../theme/theme.ts';
+import { Icon, type IconName } from './Icon.tsx';
 import { Press } from './Press.tsx';
+import { Text } from './Text.tsx';
+import { colour, onFill, radius, space } from './theme.ts';
 
 interface Props {
   children: string;
@@ -59,8 +59,8 @@ const styles = StyleSheet.create({
     paddingHorizontal: space.l,
     borderRadius: radius.m,
   },
-  // Never narrower than its longest word.
-  share: { flex: 1, minWidth: 'min-content' as unknown as number },
+  // Never narrower than its longest word. A third one has a row of its own in a narrow dialog.
+  share: { flexGrow: 1, flexShrink: 1, flexBasis: 100, minWidth: 'min-content' as unknown as number },
   label: { flexShrink: 1, textAlign: 'center' },
   main: { backgroundColor: colour.primary },
   quiet: { backgroundColor: colour.field },

@@ -1,5 +1,5 @@
-import { colour } from '../theme/theme.ts';
 import { IconDrawing } from './IconDrawing.web.tsx';
+import { colour } from './theme.ts';
 
 /** Phosphor ('ph:trash', 'ph:trash-fill'), Material ('ic:round-book') or Material Design Icons ('mdi:chess-king'). */
 export type IconName = `${'ph' | 'ic' | 'mdi'}:${string}`;

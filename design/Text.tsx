@@ -1,6 +1,6 @@
 import { Text as NativeText, type TextProps as NativeTextProps, StyleSheet } from 'react-native';
-import { interfaceLanguage } from '../../i18n/translation.ts';
-import { type TypeName, textScale, type } from '../theme/theme.ts';
+import { type TypeName, textScale, type } from './theme.ts';
+import { interfaceLanguage } from './translation.ts';
 
 export interface TextProps extends NativeTextProps {
   /** One of the named styles. */
