@@ -72,7 +72,6 @@ it('characters have memories after short visits with only chats', async () => {
   await UserSettingsService.saveInferenceSettings(engine);
   const visit = async () => {
     await app.openPage();
-    app.page.setDefaultTimeout(15_000);
     await button(/^Veyra$/).waitFor();
     await vi.waitFor(() => access(lastFetch()));
     await button(/^Veyra$/).click();
