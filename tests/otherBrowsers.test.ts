@@ -78,6 +78,7 @@ it('text that is typed after a click on "Send" is in the message field', async (
   await app.page.mouse.down();
   expect(await field().evaluate((element) => element === document.activeElement)).toBe(true);
   await app.page.mouse.up();
+  await expect.poll(() => field().inputValue()).toBe('');
 });
 
 it("keys of an input method don't send a message or close a dialog", async () => {
