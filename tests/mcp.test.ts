@@ -38,7 +38,7 @@ it('a model calls the tool of a local server, and answers with its result', asyn
   await button('Create Agent').click();
   await button('OK').click();
   await app.page.getByRole('switch', { name: 'New Agent' }).click();
-  await expect.poll(storedAgents).toMatch(/"New Agent"[^]*"enabled": true/);
+  await expect.poll(storedAgents).toMatch(/"New Agent"[\s\S]*"enabled": true/);
 
   await app.page.reload();
   await button(/^Veyra$/)
