@@ -10,7 +10,7 @@ export function Code({ text, language = '', style }: { text: string; language?: 
   const { isCopied, copy } = useCopy();
   return (
     <View style={styles.paper}>
-      <View style={styles.head}>
+      <View style={styles.head} dataSet={{ uncopied: true }}>
         <Text as="small" style={styles.language}>
           {language || 'text'}
         </Text>

@@ -128,3 +128,26 @@ test('code is copied unchanged', () => {
   fireEvent.click(screen.getByRole('button', { name: 'Copy code' }));
   expect(setText).toHaveBeenCalledWith('print("a -- b")\n\n# c');
 });
+
+const CODE =
+  '# TODO: __init__ & <b>\n\n\tdef f(*args, **more):\n\t\treturn a*b + c*d -- "x" (c) \\*\n\n1. one\n  - two &amp; > three';
+
+test("the user's own words keep their lines, indentation and signs", () => {
+  const own = render(<Markdown isMine text={`${CODE}\n\n\`\`\`\nx  != y\n\`\`\``} />).container;
+  expect(own.textContent).toBe(`${CODE}textx  != y`);
+  cleanup();
+  render(<Markdown isMine text="*very* **well**, `a_b` and [this](https://example.org) is $x^2$" />);
+  expect(screen.getByText('very').textContent).toBe('very');
+  expect(screen.getByText('well')).toBeTruthy();
+  expect(screen.getByText('a_b')).toBeTruthy();
+  expect(screen.getByRole('link').textContent).toBe('this');
+  expect(document.querySelector('.katex')).toBeTruthy();
+});
+
+test.each([
+  ['(a) Paris (b) London (c) Rome', '(a) Paris (b) London (c) Rome'],
+  ['Use git commit --amend -- now', 'Use git commit --amend – now'],
+  ['cp "$SRC/$NAME" "$DST/$NAME"', 'cp “$SRC/$NAME” “$DST/$NAME”'],
+])('signs in "%s" are kept', (text, shown) => {
+  expect(render(<Markdown text={text} />).container.textContent).toBe(shown);
+});

@@ -7,7 +7,7 @@ import { colour, radius, shine, space, textScale } from '../../../design/theme.t
 import { t } from '../../i18n/translation.ts';
 import { Code } from './Code.tsx';
 import { Caret, inline } from './Inline.tsx';
-import { MarkdownReader } from './parse.ts';
+import { MarkdownReader, readPlainly } from './parse.ts';
 import type { MarkdownStyles } from './styles.ts';
 import { Table } from './Table.web.tsx';
 import { Tex } from './Tex.web.tsx';
@@ -16,15 +16,17 @@ interface Props {
   text: string;
   /** The text is still being written. Incomplete marks are closed, and a caret is shown at the end. */
   growing?: boolean;
+  /** The text was written by the user. */
+  isMine?: boolean;
   /** Pass the same object in each rendering. */
   styles?: MarkdownStyles;
 }
 
 const PLAIN: MarkdownStyles = {};
 
-export const Markdown = memo(function Markdown({ text, growing = false, styles = PLAIN }: Props) {
+export const Markdown = memo(function Markdown({ text, growing = false, isMine, styles = PLAIN }: Props) {
   const [reader] = useState(() => new MarkdownReader());
-  const { blocks, references } = reader.read(text, growing);
+  const { blocks, references } = isMine ? readPlainly(text) : reader.read(text, growing);
   return (
     <View style={looks.column}>
       {blocks.length === 0 && growing ? (

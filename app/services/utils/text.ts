@@ -39,19 +39,47 @@ const THOUGHTS = [
   /\[THINK\][\s\S]*?\[\/THINK\]/g,
   /<\|channel\|>(?:analysis|commentary)<\|message\|>[\s\S]*?<\|end\|>(?:<\|start\|>assistant)?/g,
   /<\|channel\|>final<\|message\|>/g,
-  /^[\s\S]*?<\/thought>/,
 ];
+const OPEN_THOUGHTS = [/^<think>[\s\S]*$/i, /^(?:\[THINK\]|<\|channel\|>)[\s\S]*$/];
+const THOUGHT_ENDS = [/<\/think>/i, /\[\/THINK\]/];
 
 export function removeThinkingTags(text: string): string {
-  return THOUGHTS.reduce((left, thought) => left.replace(thought, ''), text).trim();
+  const left = THOUGHTS.reduce(removeFromText, text);
+  return withoutBeginning(left, /<\/thought>/).trim();
 }
 
 /** Also removes reasoning at the start whose opening or closing tag is missing. */
-export const withoutThoughts = (text: string) =>
-  removeThinkingTags(text)
-    .replace(/^<think>[\s\S]*$|^[\s\S]*?<\/think>/i, '')
-    .replace(/^(?:\[THINK\]|<\|channel\|>)[\s\S]*$|^[\s\S]*?\[\/THINK\]/, '')
-    .trim();
+export function withoutThoughts(text: string): string {
+  const left = OPEN_THOUGHTS.reduce(removeFromText, removeThinkingTags(text));
+  return THOUGHT_ENDS.reduce(withoutBeginning, left).trim();
+}
+
+/** In code these marks are part of the text. */
+const removeFromText = (text: string, mark: RegExp): string =>
+  text.replace(mark, (found, at: number) => (isInCode(text, at) ? found : ''));
+
+function withoutBeginning(text: string, end: RegExp): string {
+  const found = end.exec(text);
+  return found && !isInCode(text, found.index) ? text.slice(found.index + found[0].length) : text;
+}
+
+/** Whether this position is inside a code block or inline code. The code may still be open. */
+export function isInCode(text: string, place: number): boolean {
+  const lines = text.slice(0, place).split('\n');
+  let fence = '';
+  for (const line of lines) {
+    const mark = /^\s*(`{3,}|~{3,})/.exec(line)?.[1] ?? '';
+    if (!fence) fence = mark;
+    else if (mark.startsWith(fence)) fence = '';
+  }
+  if (fence) return true;
+  let open = 0;
+  for (const [ticks] of (lines.at(-1) ?? '').matchAll(/`+/g)) {
+    if (!open) open = ticks.length;
+    else if (ticks.length === open) open = 0;
+  }
+  return open > 0;
+}
 
 /** The shortest ending of the first text that is also the start of the second. */
 export function findOverlapAtEnding(first: string, second: string): string | undefined {

@@ -46,6 +46,8 @@ test.each([
   [removeThinkingTags('I think so</thought> yes'), 'yes'],
   [removeThinkingTags('<|channel|>analysis<|message|>a<|end|><|start|>assistant<|channel|>final<|message|>yes'), 'yes'],
   [withoutThoughts('[THINK]cut off'), ''],
+  [withoutThoughts('Hm</think> `<think>a</think>` is a mark'), '`<think>a</think>` is a mark'],
+  [withoutThoughts('So:\n```\n<think>\n</think>\n```'), 'So:\n```\n<think>\n</think>\n```'],
   [findOverlapAtEnding('Hello<|im', '<|im_end|>'), '<|im'],
   [findOverlapAtEnding('xaba', 'abab'), 'a'],
   [findOverlapAtEnding('abc', 'xyz'), undefined],

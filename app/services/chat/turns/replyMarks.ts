@@ -1,3 +1,5 @@
+import { isInCode } from '../../utils/text.ts';
+
 /** Elements by which a reply requests a tool's answer, or a picture. */
 export type Request = 'tool_call' | 'stable_diffusion_prompt';
 
@@ -70,22 +72,4 @@ function endOfFirstThought(text: string): number {
     if (!isInCode(text, index)) return mark.includes('/') ? index : -1;
   }
   return -1;
-}
-
-/** Whether this position is inside a code block or inline code. The code may still be open. */
-export function isInCode(text: string, place: number): boolean {
-  const lines = text.slice(0, place).split('\n');
-  let fence = '';
-  for (const line of lines) {
-    const mark = /^\s*(`{3,}|~{3,})/.exec(line)?.[1] ?? '';
-    if (!fence) fence = mark;
-    else if (mark.startsWith(fence)) fence = '';
-  }
-  if (fence) return true;
-  let open = 0;
-  for (const [ticks] of (lines.at(-1) ?? '').matchAll(/`+/g)) {
-    if (!open) open = ticks.length;
-    else if (ticks.length === open) open = 0;
-  }
-  return open > 0;
 }

@@ -1,6 +1,6 @@
 import type { InferenceSettings } from '../../../models/User.ts';
+import { isInCode } from '../../utils/text.ts';
 import { parseStreamingFlatJSON } from './parseStreamingFlatJSON.ts';
-import { isInCode } from './replyMarks.ts';
 
 /** The parts of a message that the view draws separately. */
 export interface MessageParts {
