@@ -234,6 +234,25 @@ describe('a chat', () => {
     await second.close();
   });
 
+  it('notices that another file has taken the name of its model', async () => {
+    const model = '/documents/changed.gguf';
+    const character = {
+      ...system('You live by the sea. '.repeat(30)),
+      model,
+      promptCacheFile: '/caches/prompts/other',
+    };
+    await copyFile(await real(MODEL), await real(model));
+    const first = await new Chat(character).start();
+    while (!(await stat(await real(character.promptCacheFile)).catch(() => null))) await pause(50);
+    await first.close();
+    await utimes(await real(model), 1, 1);
+    const second = await new Chat(character).start();
+    expect((await second.read())[0]).toBeGreaterThan(150);
+    await second.close();
+    await writeFile(await real(model), 'No model');
+    expect((await new Chat(character).start()).events).toEqual(['REPL_ERROR']);
+  });
+
   it('loses its oldest turns when the context is full, without reading the rest again', async () => {
     const options = { contextSize: 256, sessionFile: '/caches/sessions/full' };
     const chat = await new Chat(options).start();

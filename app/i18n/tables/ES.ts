@@ -301,10 +301,6 @@ export const ES: TranslationTable = {
   'This app extends the default context length of your base models by grouping the attention weights. You can think of it as "lossy compression". The idea is as your conversation length increases, the finer details are less important than the overall gist.':
     'Esta app amplía el contexto de tus modelos agrupando los pesos de atención. Es como una "compresión con pérdida": a medida que la conversación crece, los detalles importan menos que la idea general.',
   'Higher extension requires more memory!': '¡Cuanto más amplíes, más memoria hace falta!',
-  'IMPORTANT: enabling this app removes the default "context shifting" ability. "Context Shifting" works by completely forgetting the earlier parts of the conversation as context begins to fill. So it gives an illusion of "infinite" context.':
-    'IMPORTANTE: al activar esta app se pierde el "desplazamiento de contexto", que consiste en olvidar por completo el principio de la conversación cuando el contexto se llena. Por eso parece que el contexto es "infinito".',
-  'This app will extend the context, but once the extended context is filled, the output becomes complete gibberish.':
-    'Esta app amplía el contexto, pero cuando el contexto ampliado se llena, las respuestas dejan de tener sentido.',
   'Combine this app with Long Term Memory and starting new chats to avoid running out of context.':
     'Combina esta app con Memoria a largo plazo y empieza chats nuevos para no quedarte sin contexto.',
   "Don't change the values below manually unless you know what you are doing. If you are unsure, select one of the presets above.":

@@ -302,10 +302,6 @@ export const FR: TranslationTable = {
   'This app extends the default context length of your base models by grouping the attention weights. You can think of it as "lossy compression". The idea is as your conversation length increases, the finer details are less important than the overall gist.':
     'Cette appli étend le contexte par défaut de tes modèles en regroupant les poids d’attention. C’est un peu comme une « compression avec perte » : plus la conversation s’allonge, moins les petits détails comptent par rapport à l’idée générale.',
   'Higher extension requires more memory!': 'Plus l’extension est grande, plus il faut de mémoire !',
-  'IMPORTANT: enabling this app removes the default "context shifting" ability. "Context Shifting" works by completely forgetting the earlier parts of the conversation as context begins to fill. So it gives an illusion of "infinite" context.':
-    'IMPORTANT : activer cette appli supprime le « décalage du contexte » par défaut. Ce décalage oublie complètement le début de la conversation à mesure que le contexte se remplit, ce qui donne l’illusion d’un contexte « infini ».',
-  'This app will extend the context, but once the extended context is filled, the output becomes complete gibberish.':
-    'Cette appli étend le contexte, mais une fois le contexte étendu rempli, les réponses deviennent du pur charabia.',
   'Combine this app with Long Term Memory and starting new chats to avoid running out of context.':
     'Associe cette appli à Mémoire à long terme et commence de nouvelles discussions pour ne pas manquer de contexte.',
   "Don't change the values below manually unless you know what you are doing. If you are unsure, select one of the presets above.":

@@ -299,10 +299,6 @@ export const JA: TranslationTable = {
   'This app extends the default context length of your base models by grouping the attention weights. You can think of it as "lossy compression". The idea is as your conversation length increases, the finer details are less important than the overall gist.':
     'このアプリは、アテンションの重みをまとめることで、モデル本来のコンテキスト長を広げます。「非可逆圧縮」のようなものです。会話が長くなるほど、細部よりも全体の流れが大切になる、という考え方です。',
   'Higher extension requires more memory!': '大きく拡張するほど、多くのメモリを使います！',
-  'IMPORTANT: enabling this app removes the default "context shifting" ability. "Context Shifting" works by completely forgetting the earlier parts of the conversation as context begins to fill. So it gives an illusion of "infinite" context.':
-    '重要: このアプリをオンにすると、標準の「コンテキストシフト」は使えなくなります。コンテキストシフトは、コンテキストがいっぱいになると会話の古い部分を完全に忘れることで、コンテキストが「無限」にあるように見せるしくみです。',
-  'This app will extend the context, but once the extended context is filled, the output becomes complete gibberish.':
-    'このアプリでコンテキストは広がりますが、それがいっぱいになると、出力は意味をなさなくなります。',
   'Combine this app with Long Term Memory and starting new chats to avoid running out of context.':
     '長期記憶と組み合わせ、ときどき新しいチャットを始めれば、コンテキスト不足を防げます。',
   "Don't change the values below manually unless you know what you are doing. If you are unsure, select one of the presets above.":

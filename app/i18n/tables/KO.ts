@@ -297,10 +297,6 @@ export const KO: TranslationTable = {
   'This app extends the default context length of your base models by grouping the attention weights. You can think of it as "lossy compression". The idea is as your conversation length increases, the finer details are less important than the overall gist.':
     "이 앱은 어텐션 가중치를 묶어서 기본 모델의 컨텍스트 길이를 늘려요. '손실 압축'이라고 생각하면 돼요. 대화가 길어질수록 세세한 내용보다 전체 흐름이 더 중요하다는 발상이에요.",
   'Higher extension requires more memory!': '많이 늘릴수록 메모리가 더 필요해요!',
-  'IMPORTANT: enabling this app removes the default "context shifting" ability. "Context Shifting" works by completely forgetting the earlier parts of the conversation as context begins to fill. So it gives an illusion of "infinite" context.':
-    "중요: 이 앱을 켜면 원래 있던 '컨텍스트 밀어내기' 기능이 사라져요. 컨텍스트가 차오르면 대화 앞부분을 완전히 잊는 방식이라, 컨텍스트가 '무한'한 것처럼 느껴지게 하는 기능이에요.",
-  'This app will extend the context, but once the extended context is filled, the output becomes complete gibberish.':
-    '이 앱은 컨텍스트를 늘려 주지만, 늘어난 컨텍스트까지 가득 차면 알아볼 수 없는 글이 나와요.',
   'Combine this app with Long Term Memory and starting new chats to avoid running out of context.':
     '장기 기억과 함께 쓰고 가끔 새 채팅을 시작하면 컨텍스트가 모자라지 않아요.',
   "Don't change the values below manually unless you know what you are doing. If you are unsure, select one of the presets above.":

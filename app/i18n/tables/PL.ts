@@ -300,10 +300,6 @@ export const PL: TranslationTable = {
   'This app extends the default context length of your base models by grouping the attention weights. You can think of it as "lossy compression". The idea is as your conversation length increases, the finer details are less important than the overall gist.':
     'Ta aplikacja wydłuża domyślny kontekst modeli, grupując wagi uwagi. Działa to trochę jak kompresja stratna: im dłuższa rozmowa, tym mniej liczą się drobne szczegóły, a bardziej ogólny sens.',
   'Higher extension requires more memory!': 'Im dłuższy kontekst, tym więcej potrzeba pamięci!',
-  'IMPORTANT: enabling this app removes the default "context shifting" ability. "Context Shifting" works by completely forgetting the earlier parts of the conversation as context begins to fill. So it gives an illusion of "infinite" context.':
-    'WAŻNE: ta aplikacja wyłącza domyślne „przesuwanie kontekstu”. Polega ono na tym, że gdy kontekst się zapełnia, początek rozmowy zostaje całkiem zapomniany. Daje to złudzenie „nieskończonego” kontekstu.',
-  'This app will extend the context, but once the extended context is filled, the output becomes complete gibberish.':
-    'Ta aplikacja wydłuży kontekst, ale gdy i on się zapełni, odpowiedzi zmienią się w zupełny bełkot.',
   'Combine this app with Long Term Memory and starting new chats to avoid running out of context.':
     'Aby kontekstu nie zabrakło, korzystaj też z pamięci długotrwałej i zaczynaj nowe czaty.',
   "Don't change the values below manually unless you know what you are doing. If you are unsure, select one of the presets above.":

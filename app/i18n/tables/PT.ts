@@ -299,10 +299,6 @@ export const PT: TranslationTable = {
   'This app extends the default context length of your base models by grouping the attention weights. You can think of it as "lossy compression". The idea is as your conversation length increases, the finer details are less important than the overall gist.':
     'Este app amplia o contexto padrão dos seus modelos base agrupando os pesos de atenção. É como uma "compressão com perdas": conforme a conversa cresce, os detalhes importam menos do que a ideia geral.',
   'Higher extension requires more memory!': 'Quanto maior a extensão, mais memória ela exige!',
-  'IMPORTANT: enabling this app removes the default "context shifting" ability. "Context Shifting" works by completely forgetting the earlier parts of the conversation as context begins to fill. So it gives an illusion of "infinite" context.':
-    'IMPORTANTE: com este app ativado, o "deslocamento de contexto" padrão deixa de funcionar. Ele esquece por completo o começo da conversa quando o contexto enche, o que dá a impressão de um contexto "infinito".',
-  'This app will extend the context, but once the extended context is filled, the output becomes complete gibberish.':
-    'Este app amplia o contexto, mas, quando o contexto ampliado enche, as respostas deixam de fazer qualquer sentido.',
   'Combine this app with Long Term Memory and starting new chats to avoid running out of context.':
     'Combine este app com a Memória de longo prazo e comece novas conversas para não ficar sem contexto.',
   "Don't change the values below manually unless you know what you are doing. If you are unsure, select one of the presets above.":

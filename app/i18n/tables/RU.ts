@@ -299,10 +299,6 @@ export const RU: TranslationTable = {
   'This app extends the default context length of your base models by grouping the attention weights. You can think of it as "lossy compression". The idea is as your conversation length increases, the finer details are less important than the overall gist.':
     'Это приложение увеличивает стандартную длину контекста базовых моделей, группируя веса внимания. Представь себе «сжатие с потерями»: чем длиннее разговор, тем меньше важны мелочи и тем важнее общий смысл.',
   'Higher extension requires more memory!': 'Чем больше расширение, тем больше нужно памяти!',
-  'IMPORTANT: enabling this app removes the default "context shifting" ability. "Context Shifting" works by completely forgetting the earlier parts of the conversation as context begins to fill. So it gives an illusion of "infinite" context.':
-    'ВАЖНО: с этим приложением отключается стандартный «сдвиг контекста». При «сдвиге» модель, заполняя контекст, полностью забывает начало разговора — отсюда иллюзия, что он «бесконечный».',
-  'This app will extend the context, but once the extended context is filled, the output becomes complete gibberish.':
-    'Приложение расширит контекст, но когда закончится и он, ответы превратятся в полную бессмыслицу.',
   'Combine this app with Long Term Memory and starting new chats to avoid running out of context.':
     'Чтобы контекста хватало, включи «Долгую память» и время от времени начинай новые чаты.',
   "Don't change the values below manually unless you know what you are doing. If you are unsure, select one of the presets above.":

@@ -299,10 +299,6 @@ export const VI: TranslationTable = {
   'This app extends the default context length of your base models by grouping the attention weights. You can think of it as "lossy compression". The idea is as your conversation length increases, the finer details are less important than the overall gist.':
     'Ứng dụng này mở rộng độ dài ngữ cảnh mặc định của mô hình gốc bằng cách gom nhóm các trọng số chú ý. Bạn có thể hình dung như "nén có mất mát": đoạn chat càng dài thì chi tiết vụn vặt càng ít quan trọng hơn ý chính.',
   'Higher extension requires more memory!': 'Mở rộng càng nhiều càng tốn bộ nhớ!',
-  'IMPORTANT: enabling this app removes the default "context shifting" ability. "Context Shifting" works by completely forgetting the earlier parts of the conversation as context begins to fill. So it gives an illusion of "infinite" context.':
-    'QUAN TRỌNG: bật ứng dụng này sẽ tắt khả năng "trượt ngữ cảnh" mặc định. "Trượt ngữ cảnh" quên hẳn phần đầu đoạn chat khi ngữ cảnh sắp đầy, nên tạo cảm giác ngữ cảnh là "vô hạn".',
-  'This app will extend the context, but once the extended context is filled, the output becomes complete gibberish.':
-    'Ứng dụng này sẽ mở rộng ngữ cảnh, nhưng khi phần mở rộng cũng đầy thì câu trả lời sẽ hoàn toàn vô nghĩa.',
   'Combine this app with Long Term Memory and starting new chats to avoid running out of context.':
     'Hãy kết hợp với Ký ức dài hạn và thường xuyên mở chat mới để không bị hết ngữ cảnh.',
   "Don't change the values below manually unless you know what you are doing. If you are unsure, select one of the presets above.":

@@ -294,10 +294,6 @@ export const ZH: TranslationTable = {
   'This app extends the default context length of your base models by grouping the attention weights. You can think of it as "lossy compression". The idea is as your conversation length increases, the finer details are less important than the overall gist.':
     '这个小程序通过对注意力权重分组，扩展基础模型默认的上下文长度。你可以把它理解为“有损压缩”：对话越长，细枝末节就越不如整体脉络重要。',
   'Higher extension requires more memory!': '扩展得越多，需要的内存越多！',
-  'IMPORTANT: enabling this app removes the default "context shifting" ability. "Context Shifting" works by completely forgetting the earlier parts of the conversation as context begins to fill. So it gives an illusion of "infinite" context.':
-    '重要：启用这个小程序会关闭默认的“上下文平移”。“上下文平移”会在上下文快满时彻底忘掉对话较早的部分，造成上下文“无限”的错觉。',
-  'This app will extend the context, but once the extended context is filled, the output becomes complete gibberish.':
-    '这个小程序会扩展上下文，但扩展后的上下文一旦用完，输出就会变成彻底的胡言乱语。',
   'Combine this app with Long Term Memory and starting new chats to avoid running out of context.':
     '配合长期记忆并适时新建聊天，就不会把上下文用完。',
   "Don't change the values below manually unless you know what you are doing. If you are unsure, select one of the presets above.":

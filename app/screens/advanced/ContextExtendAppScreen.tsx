@@ -17,8 +17,6 @@ import { ContextExtension, EXTENSION_PRESETS } from '../../services/advanced/Con
 
 const WARNINGS = [
   'Higher extension requires more memory!',
-  'IMPORTANT: enabling this app removes the default "context shifting" ability. "Context Shifting" works by completely forgetting the earlier parts of the conversation as context begins to fill. So it gives an illusion of "infinite" context.',
-  'This app will extend the context, but once the extended context is filled, the output becomes complete gibberish.',
   'Combine this app with Long Term Memory and starting new chats to avoid running out of context.',
 ];
 const PRESETS = EXTENSION_PRESETS.map(({ name }) => ({ value: name, label: name }));

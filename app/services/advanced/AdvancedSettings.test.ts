@@ -28,15 +28,21 @@ test('a wrong number holds the screen, and what is typed reads as far as it is a
   expect(settings.values).toMatchObject({ temp: '0.82', topK: '40', nBatch: '0', maxResponseLength: '-1' });
   settings.change({ temp: '-0.1' });
   settings.change({ topK: '' });
+  settings.change({ contextSize: '8k' });
   settings.change({ maxResponseLength: '-7' });
   expect(settings.leave()).toBe(false);
   expect(settings.state.getState().errors).toEqual({
     temp: 'Temperature must be greater than 0',
     topK: 'Top K must be a number',
+    contextSize: 'Context Length must be a number',
   });
   settings.change({ temp: '0.7' });
   settings.change({ minP: '0,05' });
   settings.change({ topK: '1.9' });
+  settings.change({ contextSize: '0' });
+  expect(settings.leave()).toBe(false);
+  expect(settings.state.getState().errors).toEqual({ contextSize: 'Context Length must be greater than 0' });
+  settings.change({ contextSize: '2048' });
   expect(settings.leave()).toBe(true);
   await vi.waitFor(async () => expect(await getSamplerSettings()).toMatchObject({ temp: 0.7, minP: 0.05, topK: 1 }));
   expect((await getSamplerSettings()).maxResponseLength).toBe(-7);

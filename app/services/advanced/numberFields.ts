@@ -31,7 +31,7 @@ export const SAMPLER_FIELDS: Record<SamplerValue, NumberField> = {
   topP: decimal(UserSettingKey.TOP_P_SETTING, 'Top P', 0),
   topK: whole(UserSettingKey.TOP_K_SETTING, 'Top K', 1),
   minP: decimal(UserSettingKey.MIN_P_SETTING, 'Min P', 0),
-  contextSize: whole(UserSettingKey.CONTEXT_LENGTH_SETTING, 'Context Length', 0),
+  contextSize: whole(UserSettingKey.CONTEXT_LENGTH_SETTING, 'Context Length', 1),
   maxResponseLength: whole(UserSettingKey.MAX_RESPONSE_LENGTH, 'Max Response Length'),
   xtcProbability: decimal(UserSettingKey.XTC_PROBABILITY, 'XTC Probability'),
   xtcThreshold: decimal(UserSettingKey.XTC_THRESHOLD, 'XTC Threshold'),

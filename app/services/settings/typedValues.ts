@@ -26,6 +26,7 @@ export const namedNumber =
   (name: string, parse: (text: string) => number, least = Number.NEGATIVE_INFINITY): ParseText<number> =>
   (text) => {
     const value = parse(text);
-    if (Number.isNaN(value)) return { error: `${name} must be a number` };
+    // "8k" isn't 8.
+    if (Number.isNaN(value) || /\d\p{L}/u.test(text)) return { error: `${name} must be a number` };
     return value < least ? { error: `${name} must be greater than 0` } : { value };
   };

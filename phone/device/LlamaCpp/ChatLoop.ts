@@ -5,7 +5,7 @@ import { describePicture } from './describePicture.ts';
 import { Log } from './log.ts';
 import { ModelTokenizer } from './ModelTokenizer.ts';
 import { isMemoryFailure, stretchOf } from './modelFile.ts';
-import { acquireModel } from './models.ts';
+import { acquireModel, identifyModel } from './models.ts';
 import { planStart } from './planStart.ts';
 import { holdsQuestion } from './promptLayout.ts';
 import { type ChatOptions, type Command, OUT_OF_MEMORY, type Report } from './protocol.ts';
@@ -72,12 +72,13 @@ export class ChatLoop {
     const { options } = this;
     this.log.write(`loading ${basename(options.model)}, context ${options.contextSize}, batch ${options.batchSize}`);
     const choice = {
+      ...(await identifyModel(options.model)),
       devices: options.devices,
-      file: options.model,
       gpuLayers: options.gpuLayers,
       memoryMapping: !options.noMemoryMapping,
       stretch: this.stretch,
     };
+    this.fingerprint = fingerprint(choice, [options.kvCacheType, options.flashAttention, this.stretch]);
     const { model, release } = await acquireModel(choice, this.closing.signal, (fraction) =>
       this.progress(fraction * LOADING_SHARE),
     );
@@ -100,8 +101,6 @@ export class ChatLoop {
 
   private async start(conversation: Conversation, tokenizer: ModelTokenizer): Promise<void> {
     const { options } = this;
-    const settings = [options.kvCacheType, options.flashAttention, this.stretch];
-    this.fingerprint = await fingerprint(options.model, settings);
     const files = [options.sessionFile, options.promptCacheFile];
     const states = await Promise.all(files.map((file) => readStoredState(file, this.fingerprint)));
     const [, cache] = states;

@@ -1,7 +1,7 @@
 import { Conversation } from './Conversation.ts';
 import { Log } from './log.ts';
 import { ModelTokenizer } from './ModelTokenizer.ts';
-import { acquireModel } from './models.ts';
+import { acquireModel, identifyModel } from './models.ts';
 import { planStart } from './planStart.ts';
 import type { InferOptions } from './protocol.ts';
 import { StopFilter } from './StopFilter.ts';
@@ -43,11 +43,12 @@ export async function inferText(
   onPiece: (text: string) => void,
 ): Promise<string> {
   const log = new Log([options.logFile]);
-  const choice = { devices: options.devices, file: options.model };
+  const choice = { devices: options.devices, ...(await identifyModel(options.model)) };
   const { model, release } = await acquireModel(choice, signal, () => {}).catch((error) => {
     throw signal.aborted ? new Error(STOPPED) : error;
   });
   try {
+    const mark = fingerprint(choice, ['infer']);
     const tokenizer = new ModelTokenizer(model);
     const contextSize = options.contextSize || sizeFor(options, tokenizer, model.trainContextSize);
     const context = {
@@ -59,7 +60,7 @@ export async function inferText(
     };
     const conversation = await Conversation.open(model, context);
     try {
-      return await write(conversation, tokenizer, { ...options, contextSize }, signal, onPiece, log);
+      return await write(conversation, tokenizer, { ...options, contextSize, mark }, signal, onPiece, log);
     } finally {
       await conversation.close();
     }
@@ -77,13 +78,12 @@ function sizeFor({ prompt, tokenLimit }: InferOptions, tokenizer: ModelTokenizer
 async function write(
   conversation: Conversation,
   tokenizer: ModelTokenizer,
-  options: InferOptions,
+  options: InferOptions & { mark: string },
   signal: AbortSignal,
   onPiece: (text: string) => void,
   log: Log,
 ): Promise<string> {
-  const { prompt, stopString, grammar, cacheFile, tokenLimit } = options;
-  const mark = await fingerprint(options.model, ['infer']);
+  const { prompt, stopString, grammar, cacheFile, tokenLimit, mark } = options;
   const stored = await readStoredState(cacheFile, mark);
   const start = { prompt, systemPrompt: prompt, stopString: '', inputPrefix: '', inputSuffix: '' };
   const { transcript, state, known } = planStart(tokenizer, start, Number.POSITIVE_INFINITY, stored ? [stored] : []);

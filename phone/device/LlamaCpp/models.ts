@@ -1,3 +1,4 @@
+import { stat } from 'node:fs/promises';
 import type { LlamaModel } from 'node-llama-cpp';
 import { backendFor } from './backend.ts';
 import { explainFailure, longerContext } from './modelFile.ts';
@@ -6,9 +7,15 @@ import type { Devices } from './protocol.ts';
 /** Unused models stay loaded for this time, so that the next chat starts at once. */
 const KEPT_MS = 3_000;
 
-export interface ModelChoice {
-  devices: Devices;
+/** A model's file as it was before loading: another one may take its name. */
+export interface ModelFile {
   file: string;
+  size: number;
+  modified: number;
+}
+
+export interface ModelChoice extends ModelFile {
+  devices: Devices;
   /** How many times longer than trained the context may be. Accepts any loaded model if undefined. */
   stretch?: number;
   /** Only used by the call that loads the file. */
@@ -22,6 +29,12 @@ interface LoadedModel {
   loading: AbortController;
   users: number;
   unload?: NodeJS.Timeout;
+}
+
+/** Nothing is known of a deleted file, which another chat may still use. */
+export async function identifyModel(file: string): Promise<ModelFile> {
+  const { size, mtimeMs } = await stat(file).catch(() => ({ size: 0, mtimeMs: 0 }));
+  return { file, size, modified: Math.round(mtimeMs) };
 }
 
 const loaded = new Set<LoadedModel>();
@@ -65,7 +78,8 @@ export async function acquireModel(
 
 function serves(there: ModelChoice, wanted: ModelChoice): boolean {
   const fits = wanted.stretch === undefined || (there.stretch ?? 1) === wanted.stretch;
-  return fits && there.file === wanted.file && there.devices === wanted.devices;
+  const isReplaced = wanted.size > 0 && (there.size !== wanted.size || there.modified !== wanted.modified);
+  return fits && !isReplaced && there.file === wanted.file && there.devices === wanted.devices;
 }
 
 function beginLoading(choice: ModelChoice, onProgress: (fraction: number) => void): LoadedModel {

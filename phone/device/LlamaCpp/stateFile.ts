@@ -3,6 +3,7 @@ import { appendFile, mkdir, open, readdir, rm, stat, utimes } from 'node:fs/prom
 import { dirname, join } from 'node:path';
 import type { LlamaContextSequence, Token } from 'node-llama-cpp';
 import { rename } from '../shared/rename.ts';
+import type { ModelFile } from './models.ts';
 
 /** Digits of the number at the end of the file, which is the length of the line before it. */
 const LENGTH_DIGITS = 12;
@@ -36,11 +37,8 @@ export function delayReadsUntil(file: string, written: Promise<unknown>): void {
 }
 
 /** Identifies what a state depends on: the model file and the settings of its context. */
-export async function fingerprint(model: string, settings: readonly unknown[]): Promise<string> {
-  // The model file may be deleted while another chat still uses the model. No state matches then.
-  const { size, mtimeMs } = await stat(model).catch(() => ({ size: 0, mtimeMs: 0 }));
-  return JSON.stringify([model, size, Math.round(mtimeMs), ...settings]);
-}
+export const fingerprint = ({ file, size, modified }: ModelFile, settings: readonly unknown[]): string =>
+  JSON.stringify([file, size, modified, ...settings]);
 
 /** The content of a state file. Undefined if it is incomplete or doesn't match the fingerprint. */
 export async function readStoredState(file: string, fingerprint: string): Promise<StoredState | undefined> {

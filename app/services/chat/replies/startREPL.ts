@@ -1,6 +1,6 @@
 import { phone } from '../../../../phone/ports/phone.ts';
 import type { SamplerPreset } from '../../../models/User.ts';
-import { UserSettingKey } from '../../settings/UserSettingKey.ts';
+import { USER_SETTING_DEFAULTS, UserSettingKey } from '../../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../../settings/UserSettingsService.ts';
 import type { ChatService } from '../ChatService.ts';
 import { conversationRoom } from '../context/contextRoom.ts';
@@ -41,8 +41,15 @@ export async function startREPL(start: ChatStart): Promise<ChatService> {
   }
 }
 
+/** Earlier versions took a context length of 0, with which no chat opens. */
+const withContext = (preset: SamplerPreset): SamplerPreset =>
+  preset.contextSize > 0
+    ? preset
+    : { ...preset, contextSize: USER_SETTING_DEFAULTS[UserSettingKey.CONTEXT_LENGTH_SETTING] };
+
 async function startLoop(engine: NativeChatService, start: ChatStart): Promise<void> {
-  const { systemPrompt, inferenceSettings, history, character, greeting, samplerPreset } = start;
+  const { systemPrompt, inferenceSettings, history, character, greeting } = start;
+  const samplerPreset = withContext(start.samplerPreset);
   const format = engine.formattedModelSettings;
   const modelPath = inferenceSettings.modelPath.replace(/^file:\/\//, '');
   if (!modelPath) throw new Error('No model is selected yet. Choose one in the inference settings.');
