@@ -1,7 +1,8 @@
 import { spawn, spawnSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
 import { existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
-import { basename, dirname, join } from 'node:path';
+import { basename, delimiter, dirname, join } from 'node:path';
+import { isatty } from 'node:tty';
 import { fileURLToPath } from 'node:url';
 import { oneAtATime } from './oneAtATime.mjs';
 
@@ -10,15 +11,23 @@ const mark = `${project}node_modules/.installed`;
 const WITHOUT_TESTS = ' without tests';
 /** Ends npm when this process is killed, because the next start installs again. */
 const ENDS_WITH_US = "--import=data:text/javascript,process.on('disconnect',process.exit);process.channel?.unref()";
+/** Windows calls it "Path". */
+const PATH = Object.keys(process.env).find((name) => /^path$/i.test(name)) ?? 'PATH';
 const NO_NETWORK = /\b(EAI_AGAIN|ENOTFOUND|ENETUNREACH|EHOSTUNREACH|ECONNREFUSED|ETIMEDOUT|ERR_SOCKET_TIMEOUT)\b/;
 const OFFLINE =
   'Veyra must be installed over the internet, and nobody answers there. Connect this computer and start again.';
 
+/**
+ * Started with nohup or as a service, so a closed terminal must end nothing. Node forgets that nohup has switched its
+ * signal off: what is started gets a session of its own.
+ */
+export const detached = process.platform !== 'win32' && ![0, 1, 2].some((stream) => isatty(stream));
+
 /** Installs the packages of package-lock.json if they aren't installed yet. Without `tests`, only those for a start. */
 export async function install({ tests = false } = {}) {
-  const [major = 0, minor = 0] = process.versions.node.split('.').map(Number);
-  if (major < 20 || (major === 20 && minor < 19)) {
-    console.error(`Veyra needs Node.js 20.19 or newer; this is ${process.versions.node}.`);
+  const obstacle = whyNotHere(process.versions.node, project);
+  if (obstacle) {
+    console.error(obstacle);
     process.exit(1);
   }
   if (isInstalled(tests)) return;
@@ -37,6 +46,17 @@ export async function install({ tests = false } = {}) {
     }
     writeFileSync(mark, wanted() + (tests ? '' : WITHOUT_TESTS));
   });
+}
+
+/** What keeps Veyra from running with this version of Node.js, or in this folder. */
+export function whyNotHere(version, folder) {
+  // The same as in package.json. Node.js 21, and 22 at its beginning, can't load the builder.
+  const [major = 0, minor = 0, patch = 0] = version.split('.').map(Number);
+  const isLate20 = major === 20 && minor * 100 + patch >= 1904;
+  const isLate22 = major === 22 && minor >= 12;
+  if (!isLate20 && !isLate22 && major < 23) return `Veyra needs Node.js 24; this is ${version}.`;
+  const [sign] = /[#?$]/.exec(folder) ?? [];
+  return sign && `Veyra can't be built in a folder with "${sign}" in its path. Rename it: ${folder}`;
 }
 
 export function isInstalled(tests = false) {
@@ -61,15 +81,22 @@ function isWhole() {
 /** Returns npm's error output, or "" on success. */
 export async function npm(...args) {
   // Runs npm's script directly, because Windows can start the command only through a shell.
-  const scripts = [process.env.npm_execpath ?? '', join(dirname(process.execPath), 'node_modules/npm/bin/npm-cli.js')];
+  const beside = ['node_modules', '../lib/node_modules'].map((folder) =>
+    join(dirname(process.execPath), folder, 'npm/bin/npm-cli.js'),
+  );
+  const scripts = [process.env.npm_execpath ?? '', ...beside];
   const script = scripts.find((file) => basename(file) === 'npm-cli.js' && existsSync(file));
   const [command, ...first] = script ? [process.execPath, script] : ['npm'];
   const child = spawn(command, [...first, ...args], {
     cwd: project,
-    stdio: ['inherit', 'inherit', 'pipe', 'ipc'],
+    // Node.js crashes at its end if the terminal was closed meanwhile, so npm gets none.
+    stdio: ['ignore', 'ignore', 'pipe', 'ipc'],
+    detached,
     // Skips the large files for graphics cards.
     env: {
       ...process.env,
+      // What npm runs must find this Node.js, not another one, for which it would install the wrong native code.
+      [PATH]: `${dirname(process.execPath)}${delimiter}${process.env[PATH] ?? ''}`,
       ONNXRUNTIME_NODE_INSTALL: 'skip',
       NODE_OPTIONS: `${process.env.NODE_OPTIONS ?? ''} ${ENDS_WITH_US}`,
     },

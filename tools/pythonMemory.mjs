@@ -1,8 +1,11 @@
 // Writes a snapshot of the Python interpreter's memory after its start. Browsers start faster from it.
 import { renameSync, writeFileSync } from 'node:fs';
+import { fileURLToPath } from 'node:url';
 import { loadPyodide } from 'pyodide';
 
 const python = await loadPyodide({
+  // It would find its files by itself, but not in a folder like "veyra-main (1)".
+  indexURL: fileURLToPath(new URL('.', import.meta.resolve('pyodide'))),
   jsglobals: Object.create(null),
   env: { HOME: '/home/pyodide', _: 'python' },
   _makeSnapshot: true,

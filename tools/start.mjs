@@ -1,6 +1,10 @@
 import { build } from './build.mjs';
 import { earlierVersion } from './earlierVersion.mjs';
-import { install } from './install.mjs';
+import { detached, install } from './install.mjs';
+
+// The terminal may be closed while Veyra is installed or built.
+for (const output of [process.stdout, process.stderr]) output.on('error', () => {});
+if (detached) process.on('SIGHUP', () => {});
 
 const pid = await earlierVersion();
 if (pid) {

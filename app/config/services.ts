@@ -56,13 +56,16 @@ declare global {
 
 const given = globalThis.veyraConfig ?? {};
 
-export const VEYRA_API_URL = given.VEYRA_API_URL ?? '';
-export const VEYRA_IMAGES_URL = given.VEYRA_IMAGES_URL ?? '';
+/** For addresses that a path is added to. */
+const base = (address = '') => address.replace(/\/+$/, '');
+
+export const VEYRA_API_URL = base(given.VEYRA_API_URL);
+export const VEYRA_IMAGES_URL = base(given.VEYRA_IMAGES_URL);
 export const BENCHMARK_RESULTS_URL = given.BENCHMARK_RESULTS_URL ?? '';
 export const DOWNLOAD_STORE = given.DOWNLOAD_STORE ?? '';
-export const APP_DATA_URL_BASE = given.APP_DATA_URL_BASE ?? (DOWNLOAD_STORE && `${DOWNLOAD_STORE}/app-data`);
+export const APP_DATA_URL_BASE = base(given.APP_DATA_URL_BASE ?? (DOWNLOAD_STORE && `${DOWNLOAD_STORE}/app-data`));
 export const CHAR_EXT_URL_BASE = given.CHAR_EXT_URL_BASE ?? '';
-export const ELEVEN_LABS_API_BASE_URL = given.ELEVEN_LABS_API_BASE_URL ?? 'https://api.elevenlabs.io';
+export const ELEVEN_LABS_API_BASE_URL = base(given.ELEVEN_LABS_API_BASE_URL ?? 'https://api.elevenlabs.io');
 export const AUTH0_DOMAIN = given.AUTH0_DOMAIN ?? '';
 export const AUTH0_CLIENT_ID = given.AUTH0_CLIENT_ID ?? '';
 export const VEYRA_WEBSITE_URL = given.VEYRA_WEBSITE_URL ?? '';
@@ -71,12 +74,12 @@ export const SUPPORT_EMAIL = given.SUPPORT_EMAIL ?? '';
 export const COMMUNITY_URL = given.COMMUNITY_URL ?? '';
 export const LIVE2D_TUTORIAL_URL = given.LIVE2D_TUTORIAL_URL ?? '';
 export const CHARACTER_CARDS_URL = given.CHARACTER_CARDS_URL ?? '';
-export const COHERE_API_URL = given.COHERE_API_URL ?? 'https://api.cohere.com';
+export const COHERE_API_URL = base(given.COHERE_API_URL ?? 'https://api.cohere.com');
 export const SONG_LINK_BASE = given.SONG_LINK_BASE ?? 'https://open.spotify.com/';
 export const ELEVEN_LABS_WEBSITE_URL = given.ELEVEN_LABS_WEBSITE_URL ?? 'https://elevenlabs.io';
 export const ANDROID_AUDIO_CONVERTER_URL =
   given.ANDROID_AUDIO_CONVERTER_URL ?? 'https://play.google.com/store/search?c=apps&q=audio+converter';
 export const IOS_AUDIO_CONVERTER_URL =
   given.IOS_AUDIO_CONVERTER_URL ?? 'https://apps.apple.com/us/iphone/search?term=audio+converter';
-export const SEARCH_ENGINE_URL = given.SEARCH_ENGINE_URL ?? 'https://duckduckgo.com';
-export const NEWS_SERVICE_URL = given.NEWS_SERVICE_URL ?? 'https://news.google.com';
+export const SEARCH_ENGINE_URL = base(given.SEARCH_ENGINE_URL ?? 'https://duckduckgo.com');
+export const NEWS_SERVICE_URL = base(given.NEWS_SERVICE_URL ?? 'https://news.google.com');

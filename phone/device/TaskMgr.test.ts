@@ -1,8 +1,10 @@
-import { copyFile, mkdir, readdir, readFile, rename, writeFile } from 'node:fs/promises';
-import { beforeAll, beforeEach, expect, it, vi } from 'vitest';
+import { copyFile, mkdir, mkdtemp, readdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { beforeAll, beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import { LTM_SUMMARISER_PATH } from '../../app/config/folders.ts';
 import { installSummariser } from '../../tests/support/summariserModel.ts';
-import { device } from '../../tests/support/testDevice.ts';
+import { device, startDevice } from '../../tests/support/testDevice.ts';
 import type { ReplOptions } from '../ports/LlamaCpp.ts';
 import { phone } from '../ports/phone.ts';
 
@@ -141,6 +143,23 @@ it('stops by itself for a chat and on request, and keeps what it was doing', asy
   await TaskMgr.killTaskQueueWidget();
   await batch;
   expect(await state('pending')).toEqual(['again']);
+});
+
+it('goes on after a restart, without a page', async () => {
+  const folder = await mkdtemp(join(tmpdir(), 'veyra-'));
+  onTestFinished(() => rm(folder, { recursive: true }));
+  await mkdir(join(folder, 'state'));
+  await writeFile(join(folder, 'state/tasks.json'), JSON.stringify({ folder: FOLDER }));
+  for (const name of ['pending', 'completed']) await mkdir(join(folder, 'roots', FOLDER, name), { recursive: true });
+  const done = JSON.stringify({ type: 'infer', inputJSON: '{}', outputJSON: '{"result":"Yes"}' });
+  await writeFile(join(folder, 'roots', FOLDER, 'pending/done'), done);
+  const restarted = await startDevice(folder);
+  await vi.waitFor(async () => expect(await readdir(join(folder, 'roots', FOLDER, 'completed'))).toEqual(['done']), {
+    timeout: 30_000,
+  });
+  await restarted.ports.TaskMgr?.cancelBackgroundTasksQueue();
+  expect(await readFile(join(folder, 'state/tasks.json'), 'utf8')).toBe('{"folder":""}');
+  await restarted.close();
 });
 
 const OPTIONS: Omit<ReplOptions, 'model'> = {

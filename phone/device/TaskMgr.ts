@@ -6,10 +6,13 @@ import type { TaskMgr } from '../ports/TaskMgr.ts';
 import type { DeviceContext } from './context.ts';
 import type { Engine } from './LlamaCpp/Engine.ts';
 import { checkFileName, fileError, normalisePath } from './shared/AppPaths.ts';
+import { savedState } from './shared/savedState.ts';
 import { JobFile } from './TaskMgr/JobFile.ts';
 import { JobRuns } from './TaskMgr/JobRuns.ts';
 import { runJob } from './TaskMgr/runJob.ts';
 
+/** Leaves the time after a start to the page. */
+const RESUMED_AFTER_MS = 10_000;
 const NOTICE = {
   id: 'veyra-background-tasks',
   channelId: 'veyra-taskmgr',
@@ -17,17 +20,20 @@ const NOTICE = {
   title: 'Veyra is working on her tasks',
 };
 
-export function createTaskMgr(
-  { appPaths, onClose }: DeviceContext,
+export async function createTaskMgr(
+  context: DeviceContext,
   engine: Engine,
   translator: CTranslate2,
   notices: Pick<Notices, 'show' | 'remove'>,
-): TaskMgr {
+): Promise<TaskMgr> {
+  const { appPaths, onClose } = context;
+  /** The folder whose jobs run automatically, also after a restart. "" while this is off. */
+  const automatic = await savedState(context, 'tasks', { folder: '' }, ({ folder }) => typeof folder === 'string');
   const runs = new JobRuns();
   const closing = new AbortController();
   let batch = new AbortController();
   let background = new AbortController();
-  /** The folder whose jobs run automatically. Undefined while this is off. */
+  /** The folder that is looked through next. */
   let wanted: Path | undefined;
   let isWorking = false;
 
@@ -80,7 +86,19 @@ export function createTaskMgr(
     background = new AbortController();
   };
 
+  const rememberFolder = async (folder: Path) => {
+    automatic.value = { folder };
+    await automatic.save().catch((error) => console.error('A restart will not go on with the tasks:', error));
+  };
+  const workSoon = (folder: Path) => {
+    wanted = folder;
+    void workInBackground();
+  };
+  const resume = () => automatic.value.folder && workSoon(automatic.value.folder);
+  const resuming = setTimeout(resume, RESUMED_AFTER_MS).unref();
+
   onClose(() => {
+    clearTimeout(resuming);
     cancel();
     batch.abort();
     closing.abort();
@@ -107,9 +125,12 @@ export function createTaskMgr(
     },
 
     async kickOffBackgroundTaskQueue(folder) {
-      wanted = folder;
-      void workInBackground();
+      workSoon(folder);
+      await rememberFolder(folder);
     },
-    cancelBackgroundTasksQueue: async () => cancel(),
+    async cancelBackgroundTasksQueue() {
+      cancel();
+      await rememberFolder('');
+    },
   };
 }

@@ -50,7 +50,7 @@ export function createControl(context: DeviceContext, otherPorts: OtherPorts): C
     },
     openAssistant: (initialMessage) => entries.raise('assistant', { initialMessage }),
     closeAssistant: () => entries.raise('assistantClosed', undefined),
-    headless: (data) => entries.raise('headless', { task: 'TextProcessingService', data }),
+    headless: (data) => entries.requestHeadless(data),
     backgroundFetch: () => fetch.raise(),
     async fetchTimeout() {
       fetch.timeOut();

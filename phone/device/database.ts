@@ -11,7 +11,7 @@ const DELETES = /^\s*DELETE\b/i;
 const EMPTIED_AFTER_MS = 1000;
 const REFUSED = /^\s*(BEGIN|COMMIT|END|ROLLBACK|SAVEPOINT|RELEASE|ATTACH|DETACH|VACUUM\s+INTO)\b/i;
 
-export function createDatabase(context: DeviceContext): Database {
+export function createDatabase(context: DeviceContext, isPutBack: boolean): Database {
   const file = join(context.config.dataFolder, 'veyra.db');
   let connection: Connection | undefined;
   // After a restart of the device, the page may still use a database that it opened before.
@@ -49,6 +49,11 @@ export function createDatabase(context: DeviceContext): Database {
     async open(name) {
       if (name !== 'veyra.db') throw new Error(`There is no database "${name}"`);
       opened();
+    },
+    async wasPutBack() {
+      const answer = isPutBack;
+      isPutBack = false;
+      return answer;
     },
     async execute(sql, values) {
       if (DELETES.test(sql)) emptyLogSoon();

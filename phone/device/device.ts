@@ -32,6 +32,7 @@ import { createStableDiffusion } from './StableDiffusion.ts';
 import { AppPaths } from './shared/AppPaths.ts';
 import { receiveFile } from './shared/pickedFiles.ts';
 import { createSharedStorage } from './shared/sharedStorage.ts';
+import { setAsideForeignLogs } from './shared/sqlite.ts';
 import { createSignIn } from './signIn.ts';
 import { createSpeech } from './speech.ts';
 import { createStore } from './store.ts';
@@ -60,6 +61,7 @@ export async function createDevice(config: DeviceConfig): Promise<Device> {
   const steps: (() => void | Promise<void>)[] = [];
   const appPaths = new AppPaths(config.dataFolder);
   await appPaths.prepare();
+  const isPutBack = setAsideForeignLogs(config.dataFolder);
   const context: DeviceContext = {
     config,
     appPaths,
@@ -72,14 +74,14 @@ export async function createDevice(config: DeviceConfig): Promise<Device> {
   };
   const files = createFiles(context);
   const storage = await createSharedStorage(context);
-  const [fetch, notices, permissions] = await Promise.all([
+  const [entries, fetch, notices, permissions] = await Promise.all([
+    createEntries(context),
     createFetch(context),
     createNotices(context),
     createPermissions(context),
   ]);
   const calendar = await createCalendar(context, notices);
   const contacts = createContacts(context);
-  const entries = createEntries();
   const nativeUtils = createNativeUtils(context, { files, storage });
   const system = createSystem(context);
   const store = await createStore(context);
@@ -91,7 +93,7 @@ export async function createDevice(config: DeviceConfig): Promise<Device> {
   const ports: Partial<Phone> = {
     calendar,
     contacts,
-    database: createDatabase(context),
+    database: createDatabase(context, isPutBack),
     documents: await createDocuments(context, storage),
     downloads: await createDownloads(context, notices),
     entries,
@@ -115,7 +117,7 @@ export async function createDevice(config: DeviceConfig): Promise<Device> {
     LiteRtLm: createLiteRtLm(engineEvents),
     LlamaCpp: createLlamaCpp(context, engine, engineEvents, notices),
     StableDiffusion: createStableDiffusion(context, files),
-    TaskMgr: createTaskMgr(context, engine, translator, notices),
+    TaskMgr: await createTaskMgr(context, engine, translator, notices),
     Tokenizers: createTokenizers(context),
     VeyraPdfParser: createVeyraPdfParser(context),
     Vvdb: createVvdb(context),

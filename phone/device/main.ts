@@ -5,6 +5,7 @@ import { createDevice } from './device.ts';
 import { Access } from './server/access.ts';
 import { startServer } from './server/server.ts';
 import { addressOfStore } from './server/storeFolder.ts';
+import { outliveTerminal } from './shared/outliveTerminal.ts';
 import { markFilesInUse } from './start/filesInUse.ts';
 import { FolderLock, portOfHolder } from './start/folderLock.ts';
 import { openBrowser } from './start/openBrowser.ts';
@@ -57,7 +58,7 @@ async function main(): Promise<void> {
     filesAreFree();
     process.exit(0);
   };
-  process.on('SIGINT', end).on('SIGTERM', end).on('SIGHUP', end);
+  process.on('SIGINT', end).on('SIGTERM', end);
 }
 
 function welcome(port: number, access: Access, open: boolean): void {
@@ -67,6 +68,7 @@ function welcome(port: number, access: Access, open: boolean): void {
   if (open) openBrowser(address + access.createOneTimeKey());
 }
 
+outliveTerminal(() => process.emit('SIGTERM') || process.exit());
 // An unhandled rejection must not end the process.
 process.on('unhandledRejection', (error) => console.error('A step failed:', error));
 

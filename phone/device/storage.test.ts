@@ -1,4 +1,4 @@
-import { mkdtemp, readdir, readFile, rm, symlink, writeFile } from 'node:fs/promises';
+import { copyFile, cp, mkdtemp, readdir, readFile, rm, symlink, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import Sqlite from 'better-sqlite3';
@@ -141,6 +141,42 @@ describe('after damage', () => {
     await expect(device.ports.database?.open('veyra.db')).rejects.toThrow(`${folder}/veyra.db is damaged`);
     expect(await device.ports.store?.get('first')).toBe('one');
     await device.close();
+  });
+
+  it('by the log of a crash, which lies beside a copy that was put back, the copy is used alone', async () => {
+    let crashed = '';
+    const folder = await damaged(async (folder) => {
+      const file = join(folder, 'veyra.db');
+      let sqlite = new Sqlite(file);
+      const add = (count: number) => {
+        const insert = sqlite.prepare('INSERT INTO Words (Word) VALUES (random())');
+        sqlite.transaction(() => Array.from({ length: count }, () => insert.run()))();
+      };
+      sqlite.exec('CREATE TABLE Words (Id INTEGER PRIMARY KEY, Word TEXT); CREATE INDEX Sorted ON Words (Word)');
+      add(3000);
+      sqlite.close();
+      const copy = await readFile(file);
+      sqlite = new Sqlite(file);
+      add(10_000);
+      sqlite.pragma('wal_checkpoint(TRUNCATE)');
+      add(50);
+      crashed = await mkdtemp(join(tmpdir(), 'veyra-'));
+      await cp(folder, crashed, { recursive: true });
+      sqlite.close();
+      await writeFile(file, copy);
+      await copyFile(join(crashed, 'veyra.db-wal'), `${file}-wal`);
+    });
+    const open = async (folder: string) => {
+      const device = await startDevice(folder);
+      const answers = [await device.ports.database?.wasPutBack(), await device.ports.database?.wasPutBack()];
+      const found = await device.ports.database?.execute('SELECT COUNT(*) AS Words FROM Words');
+      await device.close();
+      return [...answers, ...(found?.[0]?.rows ?? [])];
+    };
+    expect(await open(folder)).toEqual([true, false, { Words: 3000 }]);
+    expect(await readdir(folder)).toContain('veyra.db-wal.old');
+    // A crash alone loses nothing.
+    expect(await open(crashed)).toEqual([false, false, { Words: 13_050 }]);
   });
 
   it('of one setting, the others are as before', async () => {

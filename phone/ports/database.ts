@@ -18,6 +18,8 @@ export interface Statement {
 export interface Database {
   /** Opens the only connection, which later calls reuse. */
   open(name: 'veyra.db'): Promise<void>;
+  /** True once, if a copy was put back over the data after a crash, and newer changes were set aside. */
+  wasPutBack(): Promise<boolean>;
   /** Runs one statement. */
   execute(sql: string, values?: SqlValue[]): Promise<ResultSet[]>;
   /** Runs all statements in one transaction. */

@@ -20,8 +20,12 @@ export interface EntryPayloads {
   shortcut: { userInfo?: { action: 'ProcessText'; text: string } };
   assistant: { initialMessage?: string };
   assistantClosed: undefined;
-  headless: { task: 'TextProcessingService'; data: HeadlessData };
+  /** Another program's request. Each new connection gets it again until `finishHeadless` is called for it. */
+  headless: { id: string; task: 'TextProcessingService'; data: HeadlessData };
 }
 
 /** Requests from outside the app: shared texts, shortcuts, the assistant. They are queued until a page listens. */
-export type Entries = Events<EntryPayloads>;
+export interface Entries extends Events<EntryPayloads> {
+  /** The app has done what the other program has asked for. */
+  finishHeadless(id: string): Promise<void>;
+}

@@ -5,3 +5,7 @@ export type Path = string;
 export type Source = string;
 
 export type Bytes = Uint8Array;
+
+/** Checks ids from outside that are used as file names. Commas are forbidden because they separate ids in lists. */
+export const isPlainFileName = (id: unknown): id is string =>
+  typeof id === 'string' && /^[^\\/,\0]+$/.test(id) && !/^\.+$/.test(id);

@@ -2779,6 +2779,8 @@ export const ES: TranslationTable = {
   'Top P must be greater than 0': 'Top P debe ser mayor que 0',
   'Dynamic Temperature Range must be greater than 0': 'El rango de temperatura dinámica debe ser mayor que 0',
   'Temperature must be greater than 0': 'La temperatura debe ser mayor que 0',
+  "Veyra's data was put back from a copy. Newer changes that don't fit it were set aside.":
+    'Los datos de Veyra se han restaurado a partir de una copia. Los cambios más recientes que no encajan con ella se han apartado.',
   'The result of this task can not be read.': 'No se puede leer el resultado de esta tarea.',
   'Task failed due to': 'La tarea ha fallado',
   'Error executing task': 'Error al ejecutar la tarea',

@@ -2787,6 +2787,8 @@ export const FR: TranslationTable = {
   'Top P must be greater than 0': 'Top P doit être supérieur à 0',
   'Dynamic Temperature Range must be greater than 0': 'La plage de température dynamique doit être supérieure à 0',
   'Temperature must be greater than 0': 'La température doit être supérieure à 0',
+  "Veyra's data was put back from a copy. Newer changes that don't fit it were set aside.":
+    "Les données de Veyra ont été rétablies à partir d'une copie. Les modifications plus récentes qui n'y correspondent pas ont été mises de côté.",
   'The result of this task can not be read.': 'Le résultat de cette tâche est illisible.',
   'Task failed due to': 'La tâche a échoué',
   'Error executing task': 'Impossible d’exécuter la tâche',

@@ -2760,6 +2760,8 @@ export const JA: TranslationTable = {
   'Top P must be greater than 0': '「Top P」は0より大きくしてください',
   'Dynamic Temperature Range must be greater than 0': '「動的温度の幅」は0より大きくしてください',
   'Temperature must be greater than 0': '「温度」は0より大きくしてください',
+  "Veyra's data was put back from a copy. Newer changes that don't fit it were set aside.":
+    'Veyraのデータはコピーから元に戻されました。コピーと合わない新しい変更は別に保存してあります。',
   'The result of this task can not be read.': 'このタスクの結果を読み取れません。',
   'Task failed due to': 'タスクが失敗した原因:',
   'Error executing task': 'タスクの実行エラー',

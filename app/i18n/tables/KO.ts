@@ -2737,6 +2737,8 @@ export const KO: TranslationTable = {
   'Top P must be greater than 0': 'Top P는 0보다 커야 해요',
   'Dynamic Temperature Range must be greater than 0': '동적 온도 범위는 0보다 커야 해요',
   'Temperature must be greater than 0': '온도는 0보다 커야 해요',
+  "Veyra's data was put back from a copy. Newer changes that don't fit it were set aside.":
+    'Veyra의 데이터를 복사본으로 되돌렸어요. 복사본과 맞지 않는 최근 변경 사항은 따로 보관했어요.',
   'The result of this task can not be read.': '이 작업의 결과를 읽을 수 없어요.',
   'Task failed due to': '작업 실패 이유',
   'Error executing task': '작업을 실행하지 못했어요',

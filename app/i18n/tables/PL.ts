@@ -2758,6 +2758,8 @@ export const PL: TranslationTable = {
   'Top P must be greater than 0': 'Top P musi być większe niż 0',
   'Dynamic Temperature Range must be greater than 0': 'Zakres temperatury dynamicznej musi być większy niż 0',
   'Temperature must be greater than 0': 'Temperatura musi być większa niż 0',
+  "Veyra's data was put back from a copy. Newer changes that don't fit it were set aside.":
+    'Dane Veyry zostały przywrócone z kopii. Nowsze zmiany, które do niej nie pasują, odłożono na bok.',
   'The result of this task can not be read.': 'Nie da się odczytać wyniku tego zadania.',
   'Task failed due to': 'Zadanie się nie udało. Powód:',
   'Error executing task': 'Błąd wykonywania zadania',

@@ -2776,6 +2776,8 @@ export const PT: TranslationTable = {
   'Top P must be greater than 0': 'Top P deve ser maior que 0',
   'Dynamic Temperature Range must be greater than 0': 'A faixa dinâmica de temperatura deve ser maior que 0',
   'Temperature must be greater than 0': 'A temperatura deve ser maior que 0',
+  "Veyra's data was put back from a copy. Newer changes that don't fit it were set aside.":
+    'Os dados da Veyra foram restaurados a partir de uma cópia. As alterações mais recentes que não combinam com ela foram deixadas de lado.',
   'The result of this task can not be read.': 'O resultado desta tarefa não pode ser lido.',
   'Task failed due to': 'A tarefa falhou',
   'Error executing task': 'Erro ao executar a tarefa',

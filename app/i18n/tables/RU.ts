@@ -2759,6 +2759,8 @@ export const RU: TranslationTable = {
   'Top P must be greater than 0': 'Top P должен быть больше 0',
   'Dynamic Temperature Range must be greater than 0': 'Разброс температуры должен быть больше 0',
   'Temperature must be greater than 0': 'Температура должна быть больше 0',
+  "Veyra's data was put back from a copy. Newer changes that don't fit it were set aside.":
+    'Данные Veyra восстановлены из копии. Более новые изменения, которые с ней не согласуются, отложены в сторону.',
   'The result of this task can not be read.': 'Результат этой задачи не читается.',
   'Task failed due to': 'Задача не выполнена:',
   'Error executing task': 'Не удалось выполнить задачу',

@@ -2757,6 +2757,8 @@ export const VI: TranslationTable = {
   'Top P must be greater than 0': 'Top P phải lớn hơn 0',
   'Dynamic Temperature Range must be greater than 0': 'Biên độ nhiệt độ động phải lớn hơn 0',
   'Temperature must be greater than 0': 'Nhiệt độ phải lớn hơn 0',
+  "Veyra's data was put back from a copy. Newer changes that don't fit it were set aside.":
+    'Dữ liệu của Veyra đã được khôi phục từ một bản sao. Những thay đổi mới hơn không khớp với bản sao đã được để riêng.',
   'The result of this task can not be read.': 'Không đọc được kết quả của tác vụ này.',
   'Task failed due to': 'Tác vụ thất bại do',
   'Error executing task': 'Lỗi khi chạy tác vụ',

@@ -2689,6 +2689,8 @@ export const ZH: TranslationTable = {
   'Top P must be greater than 0': 'Top P 必须大于 0',
   'Dynamic Temperature Range must be greater than 0': '动态温度范围必须大于 0',
   'Temperature must be greater than 0': '温度必须大于 0',
+  "Veyra's data was put back from a copy. Newer changes that don't fit it were set aside.":
+    'Veyra 的数据已从副本恢复。与副本不符的较新更改已另行存放。',
   'The result of this task can not be read.': '无法读取这个任务的结果。',
   'Task failed due to': '任务失败，原因是',
   'Error executing task': '无法执行任务',

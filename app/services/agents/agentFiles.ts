@@ -1,8 +1,8 @@
+import { isPlainFileName } from '../../../phone/ports/paths.ts';
 import { phone } from '../../../phone/ports/phone.ts';
 import { AGENTS_PATH } from '../../config/folders.ts';
 import { t } from '../../i18n/translation.ts';
 import { isConfirmed, tellError } from '../utils/alerts.ts';
-import { isPlainFileName } from '../utils/paths.ts';
 import { truncate } from '../utils/text.ts';
 import { isRecord } from '../utils/values.ts';
 import type { AgentData } from './AgentData.ts';

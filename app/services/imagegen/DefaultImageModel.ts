@@ -1,5 +1,6 @@
 import { createStore } from 'zustand/vanilla';
 import type { PickedFile } from '../../../phone/ports/documents.ts';
+import { isPlainFileName } from '../../../phone/ports/paths.ts';
 import { phone } from '../../../phone/ports/phone.ts';
 import { t } from '../../i18n/translation.ts';
 import { SDBaseType, type SDModel } from '../../models/SDModels.ts';
@@ -7,7 +8,6 @@ import { trimKey } from '../chat/replies/apiKey.ts';
 import { UserSettingKey } from '../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../settings/UserSettingsService.ts';
 import { tell, tellError } from '../utils/alerts.ts';
-import { isPlainFileName } from '../utils/paths.ts';
 import { ImageGenService } from './ImageGenService.ts';
 import { ONLY_FOR_PHONES } from './ImageModels.ts';
 import { importModelArchive } from './importModelArchive.ts';

@@ -11,6 +11,7 @@ import { deviceEvents } from '../deviceEvents.ts';
 import { NotificationService } from '../notifications/NotificationService.ts';
 import { UserSettingKey } from '../settings/UserSettingKey.ts';
 import { TaskMgrService } from '../tasks/TaskMgrService.ts';
+import { tell } from '../utils/alerts.ts';
 import { messageOf } from '../utils/errors.ts';
 import { sleep } from '../utils/values.ts';
 import type { AppLock } from './AppLock.ts';
@@ -86,6 +87,7 @@ export class StartUp {
     if (await finishInterruptedRestore()) await restart();
     await moveSharedDrafts().catch((error) => console.error('Drafts of an earlier version were not moved:', error));
     inBackground(NotificationService.createNotificationChannels());
+    inBackground(tellOfCopy());
     inBackground(resumeTasks());
   }
 
@@ -183,6 +185,11 @@ export class StartUp {
     console.error(title, error);
     this.shell.alert(title, messageOf(error));
   }
+}
+
+async function tellOfCopy(): Promise<void> {
+  if (!(await phone.database.wasPutBack())) return;
+  tell('Warning', "Veyra's data was put back from a copy. Newer changes that don't fit it were set aside.");
 }
 
 /** Continues what the last run left. Waits until the first screen is open. */

@@ -1,31 +1,32 @@
 import type { HeadlessData } from '../../../phone/ports/entries.ts';
+import { inTurn } from '../../../phone/ports/inTurn.ts';
+import { isPlainFileName } from '../../../phone/ports/paths.ts';
+import { EVENT_SETTING_CHANGED } from '../../config/channels.ts';
 import { LLAMACPP_LOG_PATH, PROMPT_CACHE_LOCAL_FILE_PATH_BASE } from '../../config/folders.ts';
+import { deviceEvents } from '../deviceEvents.ts';
 import { UserService } from '../settings/UserService.ts';
+import { ENABLED_APPS_SETTING } from '../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../settings/UserSettingsService.ts';
 import { loadSubsystem } from '../subsystems.ts';
-import { isPlainFileName, join } from '../utils/paths.ts';
+import { join } from '../utils/paths.ts';
 import { TASKER_INFER_TASK_ID_PREFIX } from './taskIds.ts';
 
 type InferData = Extract<HeadlessData, { taskId: string }>;
 
 /** Handles requests of other apps: a text to remember, or a task for the model. */
 export class TextProcessingService {
-  /** Never throws. Failures are logged. */
+  /** Resolves when the request is done. If it fails, the phone delivers the request again later. */
   static async process(data: HeadlessData): Promise<void> {
     console.log('TextProcessingService.process', data.action);
-    try {
-      if (data.action === 'remember') await remember((data as { text: string }).text);
-      else if (data.action === 'createInferTask') await createInferTask(data as InferData);
-      else throw new Error('Unknown action');
-    } catch (error) {
-      console.error('TextProcessingService.process error', error instanceof Error ? error.message : '', error);
-    }
+    // In turn, because hundreds may have waited for the page.
+    if (data.action === 'remember') await inTurn(remember, () => remember((data as { text: string }).text));
+    else if (data.action === 'createInferTask') await createInferTask(data as InferData);
+    else throw new Error('Unknown action');
   }
 }
 
 async function remember(text: string): Promise<void> {
-  const apps = await UserSettingsService.getEnabledApps();
-  if (!apps.includes('LongTermMemoryScreen')) return;
+  await untilMemoryIsInstalled();
   const memories = await loadSubsystem('LongTermMemoryService');
   await memories.remember({
     id: 0,
@@ -40,6 +41,18 @@ async function remember(text: string): Promise<void> {
     rawTextEmbeddingsCreated: false,
     summaryEmbeddingsCreated: false,
   });
+}
+
+async function untilMemoryIsInstalled(): Promise<void> {
+  while (!(await UserSettingsService.getEnabledApps()).includes('LongTermMemoryScreen')) {
+    await new Promise<void>((resolve) => {
+      const stop = deviceEvents.on(EVENT_SETTING_CHANGED, (key) => {
+        if (key !== ENABLED_APPS_SETTING) return;
+        stop();
+        resolve();
+      });
+    });
+  }
 }
 
 async function createInferTask(data: InferData): Promise<void> {

@@ -131,11 +131,30 @@ test('a job from another app is queued under a name that is only a name', async 
   expect(JSON.parse(queued.pop()?.inputJSON ?? '')).toMatchObject({ antiPrompt: '', inputPrefix: '' });
   expect(steps).toEqual(['executor', 'executor']);
 
-  const log = vi.spyOn(console, 'error').mockReturnValue();
   for (const taskId of ['../x', 'a/b', 'a\\b', 'a,b', '..', '', undefined]) {
-    await TextProcessingService.process({ ...job, taskId: taskId as string });
+    await expect(TextProcessingService.process({ ...job, taskId: taskId as string })).rejects.toThrow('name a task');
   }
-  await TextProcessingService.process({ action: 'summarise', text: '' });
+  await expect(TextProcessingService.process({ action: 'summarise', text: '' })).rejects.toThrow('Unknown action');
   expect(queued).toHaveLength(1);
-  expect(log).toHaveBeenCalledTimes(8);
+});
+
+test('texts to remember wait for the long-term memory', async () => {
+  const stored: (string | null)[] = [];
+  standIn({
+    LongTermMemoryService: {
+      async remember(memory) {
+        stored.push(memory.rawText);
+        return memory;
+      },
+    },
+  });
+  const apps = vi.mocked(UserSettingsService.getEnabledApps).mockResolvedValue([]);
+  const texts = ['one', 'two'];
+  const done = Promise.all(texts.map((text) => TextProcessingService.process({ action: 'remember', text })));
+  await UserSettingsService.saveEnabledApps([]);
+  expect(stored).toEqual([]);
+  apps.mockResolvedValue(['LongTermMemoryScreen']);
+  await UserSettingsService.saveEnabledApps(['LongTermMemoryScreen']);
+  await done;
+  expect(stored).toEqual(texts);
 });

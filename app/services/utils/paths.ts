@@ -25,7 +25,3 @@ export function join(...parts: string[]): string {
 export function lastPart(path: string): string {
   return path.slice(path.lastIndexOf('/') + 1);
 }
-
-/** Checks ids from outside that are used as file names. Commas are forbidden because they separate ids in lists. */
-export const isPlainFileName = (id: unknown): id is string =>
-  typeof id === 'string' && /^[^\\/,\0]+$/.test(id) && !/^\.+$/.test(id);

@@ -1,3 +1,4 @@
+import { endWithDevice } from '../shared/serveProcess.ts';
 import { backendFor } from './backend.ts';
 import { ChatLoop } from './ChatLoop.ts';
 import { inferText } from './inferText.ts';
@@ -56,4 +57,4 @@ process.on('message', async (message: ToEngine) => {
 // The engine starts a test process with these flags, which doesn't support them.
 process.execArgv = [];
 
-process.on('disconnect', () => process.exit());
+endWithDevice();

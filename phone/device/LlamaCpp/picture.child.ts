@@ -2,6 +2,7 @@ import { stat } from 'node:fs/promises';
 import { createRequire } from 'node:module';
 import sharp from 'sharp';
 import { LENIENT } from '../shared/imageOptions.ts';
+import { endWithDevice } from '../shared/serveProcess.ts';
 import type { PictureAnswer } from './describePicture.ts';
 import type { PictureRequest } from './protocol.ts';
 import { threadsFor } from './threads.ts';
@@ -56,4 +57,4 @@ process.once('message', async (request: PictureRequest) => {
   );
   process.send?.(answer);
 });
-process.on('disconnect', () => process.exit());
+endWithDevice();

@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto';
 import { afterAll, describe, expect, it } from 'vitest';
 import { localServer } from '../../../tests/support/localServer.ts';
 import { PackageIndexServer } from '../../../tests/support/packageIndexServer.ts';
@@ -61,6 +62,25 @@ describe('installPipPackage', () => {
     ['outside', "something that the index doesn't have"],
   ])('refuses %j', async (name, reason) => {
     await expect(python.installPipPackage(name)).rejects.toThrow(reason);
+  });
+
+  it('reads an index that answers with a web page', async () => {
+    const bytes = 'a wheel';
+    const sha256 = createHash('sha256').update(bytes).digest('hex');
+    const page = `<!DOCTYPE html><a href="../files/moon-1.0-py3-none-any.whl#sha256=${sha256}">moon-1.0-py3-none-any.whl</a>
+      <a href="moon-1.1-py3-none-any.whl">moon-1.1-py3-none-any.whl</a>
+      <a href="moon-1.2-py3-none-any.whl" data-yanked="">moon-1.2-py3-none-any.whl</a>
+      <a href="moon-2.0-py3-none-any.whl" data-requires-python="&lt;3.9">moon-2.0-py3-none-any.whl</a>`;
+    const { url } = await localServer(({ url }, response) => response.end(url?.endsWith('.whl') ? bytes : page));
+    const index = new PackageIndex(`${url}/simple/`, new Set());
+    expect(await index.find('moon', '')).toMatchObject({
+      version: '1.1',
+      url: `${url}/simple/moon/moon-1.1-py3-none-any.whl`,
+    });
+    const checked = await index.find('moon', '==1.0');
+    expect(checked).toMatchObject({ url: `${url}/simple/files/moon-1.0-py3-none-any.whl`, sha256 });
+    expect(String(await index.fetch(checked))).toBe(bytes);
+    await expect(index.fetch({ ...checked, sha256: sha256.replace(/./, '-') })).rejects.toThrow('not installed');
   });
 
   it('takes no path for a version', async () => {

@@ -61,8 +61,10 @@ export async function sendFile(
   await pipeline(createReadStream(file, { start, end }), response).catch(() => {});
 }
 
-export function refuse(response: ServerResponse, status: number): void {
-  response.writeHead(status).end();
+/** `reason` is a sentence for whoever reads the answer. */
+export function refuse(response: ServerResponse, status: number, reason?: string): void {
+  if (reason) response.setHeader('Content-Type', 'text/plain; charset=utf-8');
+  response.writeHead(status).end(reason && `${reason}\n`);
 }
 
 function rangeOf(header: string | undefined, size: number): { start: number; end: number } | 'outside' | undefined {

@@ -1,5 +1,5 @@
 import { once } from 'node:events';
-import { mkdtemp, rm, stat, writeFile } from 'node:fs/promises';
+import { cp, mkdtemp, readFile, rm, stat, writeFile } from 'node:fs/promises';
 import { type IncomingHttpHeaders, request } from 'node:http';
 import { connect } from 'node:net';
 import { tmpdir } from 'node:os';
@@ -10,6 +10,7 @@ import { connectClient } from '../../../tests/support/client.ts';
 import { localServer } from '../../../tests/support/localServer.ts';
 import { startDevice } from '../../../tests/support/testDevice.ts';
 import { signChallenge } from '../../ports/deviceProof.ts';
+import type { EntryPayloads } from '../../ports/entries.ts';
 import type { Device } from '../device.ts';
 import { Access } from './access.ts';
 import { type RunningServer, startServer } from './server.ts';
@@ -102,25 +103,52 @@ describe('the door', () => {
   const visit = (site: string, path = '/') =>
     ask(path, { headers: { 'sec-fetch-mode': 'navigate', 'sec-fetch-site': site } });
 
-  it('takes what another program hands over, which waits for the app', async () => {
-    // Only tests have this port.
-    const { control } = device.ports;
-    delete device.ports.control;
-    onTestFinished(() => void Object.assign(device.ports, { control }));
-    const headers = { 'x-veyra-token': access.token };
-    const hand = (sent: string) => ask('/headless', { method: 'POST', headers, sent });
-    const data = { action: 'remember', text: 'The key is under the mat.' };
-    const answers = [
-      await hand(JSON.stringify(data)),
-      await hand('{"action":1}'),
-      await hand('[]'),
-      await hand('text'),
+  const hand = (sent: unknown) =>
+    ask('/headless', { method: 'POST', headers: { 'x-veyra-token': access.token }, sent: JSON.stringify(sent) });
+
+  it('keeps what another program hands over until the app has done it, also over a restart', async () => {
+    const text = { action: 'remember', text: 'The key is under the mat.' };
+    expect((await hand(text)).status).toBe(202);
+    // As after a power cut: nothing was closed.
+    const copy = await mkdtemp(join(tmpdir(), 'veyra-'));
+    await cp(join(folder, 'state'), join(copy, 'state'), { recursive: true });
+    const { entries } = (await startDevice(copy)).ports;
+    const heard: EntryPayloads['headless'][] = [];
+    // A page that closes before it has done anything, and the next one.
+    for (const page of [1, 2]) {
+      const leave = entries?.on('headless', (request) => heard.push(request));
+      await vi.waitFor(() => expect(heard).toHaveLength(page));
+      leave?.();
+    }
+    expect(heard[1]).toMatchObject({ data: text });
+    await entries?.finishHeadless(heard[0]?.id ?? '');
+    expect(await readFile(join(copy, 'state/requests.json'), 'utf8')).toBe('[]');
+  });
+
+  it('says at once why a request can do nothing', async () => {
+    const task = { action: 'createInferTask', taskId: 'job', modelPath: '/documents/models/m.gguf', prompt: 'Hi' };
+    const done = '/documents/task-manager/completed';
+    const { files } = device.ports;
+    for (const path of ['/documents/models', done]) await files?.makeFolder(path);
+    await files?.writeText(task.modelPath, 'weights');
+    await files?.writeText(`${done}/tasker_infer_task_old.json`, '{}');
+    const refused: [object, string][] = [
+      [['remember'], 'must be a JSON object'],
+      [{ action: 'remember', text: 1 }, 'must be a JSON object'],
+      [{ action: 'summarise', text: 'a' }, '"action" must be one of these: remember, createInferTask.'],
+      [{ action: 'remember', text: ' ' }, '"text" is missing.'],
+      [{ ...task, taskId: 'a,b' }, 'without commas'],
+      [{ ...task, modelPath: '/documents/models/none.gguf' }, 'There is no model /documents/models/none.gguf.'],
+      [{ ...task, modelPath: '/documents/models' }, 'There is no model'],
+      [{ ...task, taskId: 'old' }, 'tasker_infer_task_old.json to run it again.'],
     ];
-    expect(answers.map(({ status }) => status)).toEqual([202, 400, 400, 400]);
-    const heard: unknown[] = [];
-    const stop = device.ports.entries?.on('headless', (entry) => heard.push(entry.data));
-    await vi.waitFor(() => expect(heard).toEqual([data]));
-    stop?.();
+    for (const [sent, reason] of refused) {
+      const { status, body } = await hand(sent);
+      expect([status, body]).toEqual([400, expect.stringContaining(reason)]);
+    }
+    expect((await hand(task)).status).toBe(202);
+    expect((await ask('/headless', { method: 'POST' })).body).toContain('x-veyra-token');
+    expect((await ask('/headless')).body).toContain('POST');
   });
 
   it('gives the token for the key that opened the browser, once', async () => {
@@ -145,7 +173,8 @@ describe('the door', () => {
   });
 
   it('proves itself for its own port, and never tells the token', async () => {
-    const { body } = await ask('/phone?challenge=abc');
+    const { body, headers } = await ask('/phone?challenge=abc');
+    expect(headers['x-veyra-process']).toBe(String(process.pid));
     expect(body).toBe(await signChallenge(access.token, server.port, 'abc'));
     expect(body).not.toBe(await signChallenge(access.token, server.port + 1, 'abc'));
   });

@@ -10,6 +10,7 @@ import { errorText } from '../../ports/WireEndpoint.ts';
 import type { Device } from '../device.ts';
 import { Access } from './access.ts';
 import { operationOf } from './calls.ts';
+import { BadRequest, readHeadlessRequest } from './headlessRequest.ts';
 import { isSameUser } from './isSameUser.ts';
 import { framePolicy, PYTHON_FRAME } from './pythonFrame.ts';
 import { refuse, sendFile } from './sendFile.ts';
@@ -83,6 +84,8 @@ export async function startServer({ device, access, pageFolder, port: wanted }: 
   /** Proves to the page that this is the device, before the page sends its token. */
   async function sendProof(_: IncomingMessage, response: ServerResponse, _path: string, url: URL): Promise<void> {
     response.setHeader('Cache-Control', 'no-store');
+    // A later start asks whose files it would replace.
+    response.setHeader('x-veyra-process', String(process.pid));
     response.end(await signChallenge(access.token, port.number, url.searchParams.get('challenge') ?? ''));
   }
 
@@ -164,13 +167,17 @@ export async function startServer({ device, access, pageFolder, port: wanted }: 
     response.end(`<!doctype html><title>Veyra</title><p>${text}</p>`);
   }
 
-  /** Takes a request from another program of the user. It is queued until a page is open. */
+  /** Takes a request from another program of the user. It is kept until a page is open. */
   async function receiveHeadlessRequest(request: IncomingMessage, response: ServerResponse): Promise<void> {
-    if (request.method !== 'POST' || !isAllowed(request)) return refuse(response, 403);
-    const data = textsOf(await bodyOf(request));
-    if (!data?.action) return refuse(response, 400);
-    await operationOf(device.ports, 'entries', 'raise')('headless', { task: 'TextProcessingService', data });
-    response.writeHead(202).end();
+    if (request.method !== 'POST') return refuse(response, 405, 'Requests are sent with POST.');
+    if (!isAllowed(request)) return refuse(response, 403, 'x-veyra-token must be what the file "token" holds.');
+    try {
+      const data = await readHeadlessRequest(await bodyOf(request), appPaths);
+      await operationOf(device.ports, 'entries', 'requestHeadless')(data);
+      response.writeHead(202).end();
+    } catch (error) {
+      refuse(response, error instanceof BadRequest ? 400 : 500, errorText(error));
+    }
   }
 
   /** Runs an operation of the control port, for tests without a page. */
@@ -230,18 +237,6 @@ async function bodyOf(request: IncomingMessage): Promise<string> {
   const parts: Buffer[] = [];
   for await (const part of request) parts.push(part as Buffer);
   return Buffer.concat(parts).toString();
-}
-
-/** Parses a JSON object with text values. Returns undefined for anything else. */
-function textsOf(json: string): Record<string, string> | undefined {
-  try {
-    const data: unknown = JSON.parse(json);
-    const isRecord = typeof data === 'object' && data !== null && !Array.isArray(data);
-    const hasTexts = isRecord && Object.values(data).every((value) => typeof value === 'string');
-    return hasTexts ? (data as Record<string, string>) : undefined;
-  } catch {
-    return undefined;
-  }
 }
 
 /** Identifies the page's build: index.html contains the hashed names of all other files. */

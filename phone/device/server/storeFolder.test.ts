@@ -2,7 +2,7 @@ import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { get } from 'node:http';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { expect, it, onTestFinished } from 'vitest';
+import { expect, it, onTestFinished, vi } from 'vitest';
 import { addressOfStore } from './storeFolder.ts';
 
 /** As it is: `fetch` would make the path plain, and set the host itself. */
@@ -27,6 +27,22 @@ it('serves a store folder, and nothing beside it', async () => {
   expect(await ask(base, '/models/a%20b.gguf', { range: 'bytes=2-' })).toBe('206 model');
   expect(await ask(base, '/%2e%2e%2fsecret')).toBe('404 ');
   expect(await ask(base, '/models/a%20b.gguf', { host: 'elsewhere.example' })).toBe('403 ');
+});
+
+it("finds a folder in the user's home, and says when there is none", async () => {
+  const home = await mkdtemp(join(tmpdir(), 'veyra-'));
+  vi.stubEnv('HOME', home);
+  const warning = vi.spyOn(console, 'warn').mockReturnValue();
+  onTestFinished(async () => {
+    vi.unstubAllEnvs();
+    await rm(home, { recursive: true });
+  });
+  const base = await addressOfStore('~/store', 0);
+  expect(warning).toHaveBeenCalledWith(expect.stringContaining(`${home}/store isn't there.`));
+  // The disk is mounted later.
+  await mkdir(join(home, 'store'));
+  await writeFile(join(home, 'store/a'), 'a model');
+  expect(await ask(base, '/a')).toBe('200 a model');
 });
 
 it('takes the address of a server as it is', async () => {

@@ -1,5 +1,7 @@
+import { existsSync } from 'node:fs';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
+import { homedir } from 'node:os';
 import { join, normalize, resolve } from 'node:path';
 import { Access } from './access.ts';
 import { refuse, sendFile } from './sendFile.ts';
@@ -10,7 +12,10 @@ import { refuse, sendFile } from './sendFile.ts';
  */
 export async function addressOfStore(store: string, wantedPort: number): Promise<string> {
   if (/^https?:\/\//.test(store)) return store.replace(/\/+$/, '');
-  const folder = resolve(store);
+  const folder = resolve(store.replace(/^~(?=$|[/\\])/, homedir()));
+  if (!existsSync(folder)) {
+    console.warn(`DOWNLOAD_STORE: ${folder} isn't there. Until it is, no models and mini-apps can be downloaded.`);
+  }
   let port = 0;
   const server = createServer((request, response) => {
     const path = decodedPath(request.url);

@@ -1,4 +1,5 @@
 import { answerCall, type Call, type Operations } from '../../ports/PendingCalls.ts';
+import { outliveTerminal } from './outliveTerminal.ts';
 
 export interface ProcessReport {
   report: unknown;
@@ -14,5 +15,11 @@ export function serveProcess(operations: Operations): void {
   process.on('message', async (call: Call) => {
     process.send?.(await answerCall(operations, call));
   });
+  endWithDevice();
+}
+
+/** For each process that the device starts: it ends together with the device, and not with the terminal. */
+export function endWithDevice(): void {
+  outliveTerminal();
   process.on('disconnect', () => process.exit());
 }

@@ -1,3 +1,5 @@
+import { readdirSync, renameSync, statSync } from 'node:fs';
+import { join } from 'node:path';
 import Sqlite from 'better-sqlite3';
 
 /** Opens a database. Committed writes survive a power failure, and deleted data is overwritten. */
@@ -26,6 +28,41 @@ function opened(file: string, locking = 'NORMAL'): Sqlite.Database {
       throw error;
     }
   });
+}
+
+const LOG = '-wal';
+
+/**
+ * After a crash, a database's log still holds its last changes. If a copy was put back over the database since, they don't
+ * fit it and would damage it, so the log is set aside. Returns whether one was. Called before the databases are opened.
+ */
+export function setAsideForeignLogs(folder: string): boolean {
+  const logs = readdirSync(folder).filter((name) => name.endsWith(`.db${LOG}`));
+  return logs.map((name) => setAsideIfForeign(join(folder, name))).includes(true);
+}
+
+function setAsideIfForeign(log: string): boolean {
+  const file = log.slice(0, -LOG.length);
+  if (!statSync(log).size || isWhole(file)) return false;
+  const aside = `${log}.old`;
+  renameSync(log, aside);
+  if (isWhole(file)) return true;
+  // The damage has another reason.
+  renameSync(aside, log);
+  return false;
+}
+
+/** Changes nothing: neither the database nor its log. */
+function isWhole(file: string): boolean {
+  let connection: Sqlite.Database | undefined;
+  try {
+    connection = new Sqlite(file, { readonly: true });
+    return connection.pragma('quick_check(1)', { simple: true }) === 'ok';
+  } catch {
+    return false;
+  } finally {
+    connection?.close();
+  }
 }
 
 const codeOf = (error: unknown) => String((error as { code?: string }).code);

@@ -22,6 +22,8 @@ it('reads a settings file as editors write it, and says when it holds no setting
   const file = join(dataFolder, 'settings.json');
   await writeFile(file, '\uFEFF{"port": 7}');
   expect(readSettings(['--data', dataFolder], {}).port).toBe(7);
+  await writeFile(file, '\uFEFF{"port": 8}', 'utf16le');
+  expect(readSettings(['--data', dataFolder], {}).port).toBe(8);
   await writeFile(file, 'null');
   expect(() => readSettings(['--data', dataFolder], {})).toThrow(`${file} must hold a JSON object`);
 });

@@ -85,8 +85,10 @@ function readSaved(file: string): Record<string, unknown> {
   if (!existsSync(file)) return {};
   let saved: unknown;
   try {
-    // Without the mark that some editors put in front.
-    saved = JSON.parse(new TextDecoder().decode(readFileSync(file)));
+    const bytes = readFileSync(file);
+    // Windows PowerShell writes UTF-16. The decoder leaves out the mark at the beginning.
+    const isUtf16 = bytes[0] === 0xff && bytes[1] === 0xfe;
+    saved = JSON.parse(new TextDecoder(isUtf16 ? 'utf-16le' : 'utf-8').decode(bytes));
   } catch {
     throw new Error(`${file} is not valid JSON`);
   }

@@ -1,6 +1,8 @@
 import { act, fireEvent, render, screen } from '@testing-library/react';
 import { Alert, AppRegistry, BackHandler, Dimensions, Text, useWindowDimensions, View } from 'react-native';
 import { expect, test, vi } from 'vitest';
+import type { EntryPayloads } from '../../ports/entries.ts';
+import { Emitter } from '../../ports/events.ts';
 import { connectPhone } from '../../ports/phone.ts';
 import { PermissionsAndroid } from './PermissionsAndroid.ts';
 
@@ -44,11 +46,22 @@ test('permissions are asked of the phone', async () => {
   expect(await PermissionsAndroid.request('android.permission.CAMERA')).toBe('denied');
 });
 
-test('a headless task runs with its data', async () => {
-  const run = vi.fn(async () => {});
-  AppRegistry.registerHeadlessTask('Task', () => run);
-  await AppRegistry.startHeadlessTask(1, 'Task', { text: 'hi' });
-  expect(run).toHaveBeenCalledWith({ text: 'hi' });
+test('a headless task runs until it succeeds, and only once at a time', async () => {
+  const entries = Object.assign(new Emitter<EntryPayloads>(), { finishHeadless: vi.fn(async () => {}) });
+  connectPhone({ entries });
+  vi.spyOn(console, 'error').mockReturnValue();
+  const run = vi.fn(async (_data: unknown) => {}).mockRejectedValueOnce(new Error('No space left'));
+  AppRegistry.registerHeadlessTask('TextProcessingService', () => run);
+  const data = { action: 'remember', text: 'hi' };
+  const deliver = () => entries.emit('headless', { id: 'one', task: 'TextProcessingService', data });
+  deliver();
+  await vi.waitFor(() => expect(console.error).toHaveBeenCalled());
+  expect(entries.finishHeadless).not.toHaveBeenCalled();
+  // The connection was lost and came back.
+  deliver();
+  deliver();
+  await vi.waitFor(() => expect(entries.finishHeadless).toHaveBeenCalledWith('one'));
+  expect(run.mock.calls).toEqual([[data], [data]]);
 });
 
 test('the back button asks the newest listener first', async () => {

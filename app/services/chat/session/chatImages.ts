@@ -1,8 +1,9 @@
+import { isPlainFileName } from '../../../../phone/ports/paths.ts';
 import { phone } from '../../../../phone/ports/phone.ts';
 import { DOCUMENTS, USER_CHAT_IMAGE_LOCAL_FILE_FOLDER } from '../../../config/folders.ts';
 import type { ChatHistoryEntry } from '../../database/ChatTables.ts';
 import { Database } from '../../database/Database.ts';
-import { getExtension, isPlainFileName } from '../../utils/paths.ts';
+import { getExtension } from '../../utils/paths.ts';
 import { discardPicked } from '../../utils/pickedImages.ts';
 import type { Unsent } from '../turns/Draft.ts';
 

@@ -1,5 +1,6 @@
 import { createHash } from 'node:crypto';
 import { maxSatisfying, satisfies, valid, validRange } from '@renovatebot/pep440';
+import { load } from 'cheerio/slim';
 import { type Answer, send } from '../../shared/outgoing.ts';
 import { PYTHON_VERSION } from './requirements.ts';
 
@@ -10,14 +11,15 @@ export interface Wheel {
   fileName: string;
   version: string;
   url: string;
-  sha256: string;
+  /** Undefined if the index doesn't name it, as in a plain folder of packages. */
+  sha256?: string;
 }
 
 interface Listing {
   files: {
     filename: string;
     url: string;
-    hashes: Record<string, string>;
+    hashes: { sha256?: string };
     'requires-python'?: string | null;
     yanked?: boolean | string;
   }[];
@@ -34,17 +36,17 @@ export class PackageIndex {
   /** Finds the newest matching wheel in pure Python. */
   async find(name: string, specifiers: string): Promise<Wheel> {
     const url = `${this.address.replace(/\/+$/, '')}/${name}/`;
-    const answer = await this.ask(url, { accept: 'application/vnd.pypi.simple.v1+json' });
+    const answer = await this.ask(url, { accept: 'application/vnd.pypi.simple.v1+json, text/html;q=0.1' });
     if (answer.status === 404) {
       answer.cancel();
       throw new Error(`There is no package "${name}".`);
     }
-    const { files } = JSON.parse((await content(answer)).toString()) as Listing;
+    const { files } = readListing((await content(answer)).toString());
     const usable = files
       .filter((file) => !file.yanked && runsHere(file['requires-python'] ?? ''))
       .flatMap((file) => {
         const version = versionOfWheel(file.filename);
-        const wheel = { fileName: file.filename, url: new URL(file.url, url).href, sha256: file.hashes.sha256 ?? '' };
+        const wheel = { fileName: file.filename, url: new URL(file.url, url).href, sha256: file.hashes.sha256 };
         return version ? [{ ...wheel, version }] : [];
       });
     if (!usable.length) throw new Error(`"${name}" can't be installed here: it isn't written in Python alone.`);
@@ -57,7 +59,7 @@ export class PackageIndex {
 
   async fetch({ fileName, url, sha256 }: Wheel): Promise<Buffer> {
     const bytes = await content(await this.ask(url, {}));
-    if (createHash('sha256').update(bytes).digest('hex') !== sha256) {
+    if (sha256 && createHash('sha256').update(bytes).digest('hex') !== sha256) {
       throw new Error(`${fileName} is not the file that the package index names: it was not installed.`);
     }
     return bytes;
@@ -66,6 +68,24 @@ export class PackageIndex {
   private ask(url: string, headers: Record<string, string>): Promise<Answer> {
     return send(this.ownPorts, { url, headers, idleMs: SILENCE_MS, signal: this.signal });
   }
+}
+
+/** Small indexes answer with a web page of links. */
+function readListing(text: string): Listing {
+  if (text.trimStart().startsWith('{')) return JSON.parse(text);
+  const page = load(text);
+  const files = [...page('a[href]')].map((element) => {
+    const link = page(element);
+    const [url = '', hash = ''] = (link.attr('href') ?? '').split('#');
+    return {
+      filename: link.text().trim(),
+      url,
+      hashes: { sha256: /^sha256=(.+)/.exec(hash)?.[1] },
+      'requires-python': link.attr('data-requires-python'),
+      yanked: link.attr('data-yanked') !== undefined,
+    };
+  });
+  return { files };
 }
 
 /** Ignores invalid version ranges of old packages, like other installers. */
