@@ -1,6 +1,8 @@
 import { AppRegistry } from 'react-native';
 import { phone } from '../../phone/ports/phone.ts';
+import type { Target } from '../components/navigation/routes.ts';
 import { appLock } from '../services/startup/AppLock.ts';
+import { navigate } from './navigator.ts';
 
 /** Opens and closes the assistant when the device requests it. The app lock applies to it too. */
 export function openAssistantOnEntry(component: string): void {
@@ -30,7 +32,14 @@ function show(component: string, entry: object): () => void {
     focused?.focus({ preventScroll: true });
   };
   const onClose = () => close();
+  const onOpenScreen = (target: Target) => {
+    onClose();
+    navigate(target);
+  };
   const removeListener = appLock.onFailure(onClose);
-  const tree: unknown = AppRegistry.runApplication(component, { rootTag, initialProps: { ...entry, onClose } });
+  const tree: unknown = AppRegistry.runApplication(component, {
+    rootTag,
+    initialProps: { ...entry, onClose, onOpenScreen },
+  });
   return onClose;
 }

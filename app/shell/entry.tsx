@@ -47,7 +47,7 @@ export async function entry(): Promise<void> {
   AppRegistry.runApplication(NAME, { rootTag: document.getElementById('root') });
 }
 
-/** The assistant. It has no access to the state and the navigation of the main interface. */
+/** The assistant. It has no access to the state of the main interface. */
 function Assistant(props: ComponentProps<typeof AssistantScreen>) {
   const tellAndClose = (error: Error) => {
     jsExceptionHandler(error, true);

@@ -1,5 +1,6 @@
 import { generateKeyPairSync } from 'node:crypto';
-import { expect, it } from 'vitest';
+import { expect, it, vi } from 'vitest';
+import { localServer } from '../../tests/support/localServer.ts';
 import { CLIENT, signInService } from '../../tests/support/signInService.ts';
 import { device } from '../../tests/support/testDevice.ts';
 import { phone } from '../ports/phone.ts';
@@ -20,6 +21,8 @@ async function signInAt(service: Awaited<ReturnType<typeof signInService>>, chan
     signIn.on('open', ({ url }) => resolve(signIn.finish(service.visit(url, change))));
   });
   const credentials = signIn.signIn(REQUEST);
+  // The caller waits for it later.
+  credentials.catch(() => {});
   return { signIn, said: await said, credentials };
 }
 
@@ -50,26 +53,44 @@ it('is signed out once the service refuses to renew, but not while it is out of 
   const service = await signInService({ life: 1 });
   const { signIn, credentials } = await signInAt(service);
   await credentials;
-  await expect(phoneFor('127.0.0.1:1').getCredentials()).rejects.toThrow('does not answer');
+  const outOfReach = phoneFor('127.0.0.1:1');
+  // Its token still works.
+  expect(await outOfReach.getCredentials()).toEqual({ accessToken: 'access-1' });
+  await expect(outOfReach.getCredentials('access-1')).rejects.toThrow('does not answer');
   expect(await signIn.hasValidCredentials()).toBe(true);
   service.refreshTokens.clear();
   expect(await signIn.getCredentials()).toBeNull();
   expect(await signIn.hasValidCredentials()).toBe(false);
 });
 
-it.each([
+it.each<[name: string, behaviour: object, change: Record<string, string>]>([
   ['signed by somebody else', { key: generateKeyPairSync('rsa', { modulusLength: 2048 }).privateKey }, {}],
   ['for another client', { claims: { aud: 'somebody-else' } }, {}],
   ['from another service', { claims: { iss: 'https://other.example/' } }, {}],
   ['for another sign-in', { claims: { nonce: 'old' } }, {}],
   ['that is over', { claims: { exp: 1000 } }, {}],
   ['with a wrong code', {}, { code: 'guessed' }],
-  ['that the user refused', {}, { code: '', error: 'access_denied' }],
-])('takes no answer %s', async (_name, behaviour, change) => {
+  ['that the user refused', {}, { code: '', error: 'access_denied', error_description: 'Please verify your email' }],
+])('takes no answer %s, and says why', async (_name, behaviour, change) => {
   const { signIn, said, credentials } = await signInAt(await signInService(behaviour), change);
   expect(said).toContain('did not succeed');
-  expect(await credentials).toBeNull();
+  await expect(credentials).rejects.toThrow(change.error_description ?? /./);
   expect(await signIn.hasValidCredentials()).toBe(false);
+});
+
+it('renews a token that was refused before its time, and only that one', async () => {
+  const { signIn } = await signInAt(await signInService());
+  expect(await signIn.getCredentials('access-0')).toEqual({ accessToken: 'access-1' });
+  expect(await signIn.getCredentials('access-1')).toEqual({ accessToken: 'access-2' });
+  expect(await signIn.getCredentials('access-1')).toEqual({ accessToken: 'access-2' });
+});
+
+it('a service that never answers holds up nobody for long', async () => {
+  const mute = await localServer(() => {});
+  const timeout = vi.spyOn(AbortSignal, 'timeout').mockImplementation(() => AbortSignal.abort(new Error('Too late')));
+  await expect(phoneFor(`127.0.0.1:${mute.port}`).signIn(REQUEST)).rejects.toThrow();
+  expect(timeout).toHaveBeenCalledWith(30_000);
+  timeout.mockRestore();
 });
 
 it('waits on when a foreign state comes back, and ends when the window is closed', async () => {
@@ -79,7 +100,7 @@ it('waits on when a foreign state comes back, and ends when the window is closed
   expect(await credentials).toBeNull();
 });
 
-it('says that there is no service, and gives nothing when it is out of reach', async () => {
+it('says that there is no service, or that it is out of reach', async () => {
   await expect(phoneFor('').signIn(REQUEST)).rejects.toThrow('Veyra Cloud is not set up');
-  expect(await phoneFor('127.0.0.1:1').signIn(REQUEST)).toBeNull();
+  await expect(phoneFor('127.0.0.1:1').signIn(REQUEST)).rejects.toThrow('does not answer');
 });

@@ -22,6 +22,7 @@ interface Session {
 
 interface Pending extends SignInProof {
   end(credentials: Credentials | null): void;
+  fail(error: Error): void;
 }
 
 export interface DeviceSignIn extends SignInDevice {
@@ -64,13 +65,20 @@ export function createSignIn({ config, ownPorts }: DeviceContext, store: Store):
   };
 
   /** The session with a valid token. Concurrent callers share one renewal, because a refresh token may work only once. */
-  const validSession = async (): Promise<Session | null> => {
+  const validSession = async (refusedToken?: string): Promise<Session | null> => {
     const session = await load();
-    if (!session || session.expires - RENEW_BEFORE_MS > Date.now()) return session;
+    const isRefused = session?.accessToken === refusedToken;
+    if (!session || (!isRefused && session.expires - RENEW_BEFORE_MS > Date.now())) return session;
     renewing ??= renew(session).finally(() => {
       renewing = undefined;
     });
-    return renewing;
+    try {
+      return await renewing;
+    } catch (error) {
+      // Until it ends, the token works without the sign-in service.
+      if (isRefused || session.expires <= Date.now()) throw error;
+      return session;
+    }
   };
 
   const endPending = (credentials: Credentials | null) => {
@@ -94,12 +102,9 @@ export function createSignIn({ config, ownPorts }: DeviceContext, store: Store):
       if (!isSetUp) throw new Error('Veyra Cloud is not set up');
       endPending(null);
       const address = returnAddress();
-      return new Promise<Credentials | null>((resolve) => {
-        pending = { state: secret(), nonce: secret(), verifier: secret(), returnAddress: address, end: resolve };
-        openWindow(request, pending).catch((error) => {
-          console.warn('The sign-in could not begin:', error.message);
-          resolve(null);
-        });
+      return new Promise<Credentials | null>((end, fail) => {
+        pending = { state: secret(), nonce: secret(), verifier: secret(), returnAddress: address, end, fail };
+        openWindow(request, pending).catch(fail);
       });
     },
 
@@ -124,8 +129,7 @@ export function createSignIn({ config, ownPorts }: DeviceContext, store: Store):
         current.end({ accessToken });
         return 'You are signed in. You can close this window.';
       } catch (error) {
-        console.warn('The sign-in failed:', (error as Error).message);
-        current.end(null);
+        current.fail(new Error(reasonOf(error as Error)));
         return 'The sign-in did not succeed. You can close this window and try again.';
       } finally {
         events.emit('close', undefined);
@@ -153,8 +157,8 @@ export function createSignIn({ config, ownPorts }: DeviceContext, store: Store):
       return session !== null && (session.refreshToken !== undefined || session.expires > Date.now());
     },
 
-    async getCredentials() {
-      const session = await validSession();
+    async getCredentials(refusedToken?: string) {
+      const session = await validSession(refusedToken);
       return session && { accessToken: session.accessToken };
     },
 
@@ -165,6 +169,9 @@ export function createSignIn({ config, ownPorts }: DeviceContext, store: Store):
 }
 
 const secret = () => randomBytes(32).toString('base64url');
+
+/** The service's own words, such as "Please verify your email". */
+const reasonOf = (error: Error & { error_description?: string }) => error.error_description || error.message;
 
 const profile = ({ name = '', email = '', picture = '' }: Record<string, unknown>) => ({
   name: String(name),

@@ -5,11 +5,12 @@ export interface Credentials {
 }
 
 export interface SignIn {
-  /** Null if the window was closed or the sign-in has failed. */
+  /** Null if the user has closed the window. A sign-in that fails says why. */
   signIn(request: { scope: string; audience: string }): Promise<Credentials | null>;
   signOut(): Promise<void>;
   hasValidCredentials(): Promise<boolean>;
-  getCredentials(): Promise<Credentials | null>;
+  /** `refusedToken` is renewed if it is still the current one. Null if nobody is signed in any more. */
+  getCredentials(refusedToken?: string): Promise<Credentials | null>;
   currentUser(): Promise<{ name: string; email: string; picture: string } | null>;
 }
 

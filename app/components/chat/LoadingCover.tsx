@@ -1,7 +1,6 @@
 import type { StackNavigationProp } from '@react-navigation/stack';
 import { useStore } from 'zustand';
 import type { StoreApi } from 'zustand/vanilla';
-import { t } from '../../i18n/translation.ts';
 import type { ChatState } from '../../services/chat/turns/ChatState.ts';
 import { findRemedy } from '../../services/chat/turns/engineFailures.ts';
 import { ComposerCover } from '../controls/Composer.tsx';
@@ -27,11 +26,12 @@ export function LoadingCover({ store, navigation }: Props) {
   const openRemedy = () => {
     // This mini-app brings the embedding model, which documents need too.
     if (remedy === 'mini-app') navigation.navigate('BrowseAppsScreen', { showApp: 'LongTermMemoryScreen' });
+    else if (remedy === 'login') navigation.navigate('VeyraCloudScreen');
     else navigation.navigate(remedy === 'context length' ? 'AdvancedSettingsScreen' : 'InferenceSettingsScreen');
   };
   return (
     <ComposerCover icon="ph:warning-circle" onPress={openRemedy}>
-      {remedy === 'model' ? t('Choose a model') : remedy === 'mini-app' ? t('Browse Apps') : words}
+      {words}
     </ComposerCover>
   );
 }

@@ -2,6 +2,7 @@ import { useStore } from 'zustand';
 import type { StoreApi } from 'zustand/vanilla';
 import { t } from '../../i18n/translation.ts';
 import type { ChatState } from '../../services/chat/turns/ChatState.ts';
+import { findRemedy, type Remedy } from '../../services/chat/turns/engineFailures.ts';
 
 /** The bar is full a little before the model is ready. */
 const BAR = 1.1;
@@ -13,12 +14,19 @@ export function useProgress(store: StoreApi<ChatState>) {
   return { share: progress * BAR, left: seconds > 0 ? ` ${t('(ETA {{seconds}}s)', { seconds })}` : '' };
 }
 
+const WAYS: Partial<Record<Remedy, string>> = {
+  login: 'Login',
+  model: 'Choose a model',
+  'mini-app': 'Browse Apps',
+};
+
 /** With the texts for the message field. */
 export function useLoading(store: StoreApi<ChatState>) {
   const { share, left } = useProgress(store);
   const hasFailed = useStore(store, (state) => state.engineError !== null);
+  const remedy = useStore(store, ({ engineError }) => findRemedy(engineError));
   const isDownloading = useStore(store, (state) => state.isDownloading);
-  if (hasFailed) return { hasFailed, words: t('Error starting REPL') };
+  if (hasFailed) return { hasFailed, words: t((remedy && WAYS[remedy]) ?? 'Error starting REPL') };
   if (isDownloading) return { hasFailed, share, words: t('Downloading model...') };
   return {
     hasFailed,

@@ -13,8 +13,6 @@ export const ES: TranslationTable = {
   File: 'Archivo',
   Reference: 'Referencia',
   'Push to Talk': 'Pulsar para hablar',
-  'Choose a model': 'Elegir un modelo',
-  'Browse Apps': 'Explorar apps',
   Me: 'Yo',
   'Status:': 'Estado:',
   'Starting image generation...': 'Empezando a generar la imagen...',
@@ -32,6 +30,9 @@ export const ES: TranslationTable = {
   'Give instructions for the next response': 'Da instrucciones para la próxima respuesta',
   'Type your message here': 'Escribe tu mensaje aquí',
   '(ETA {{seconds}}s)': '(faltan {{seconds}} s)',
+  Login: 'Iniciar sesión',
+  'Choose a model': 'Elegir un modelo',
+  'Browse Apps': 'Explorar apps',
   'Downloading model...': 'Descargando modelo...',
   'Loading model...': 'Cargando...',
   '(Only loads slowly the first time)': '(Solo tarda la primera vez)',
@@ -990,7 +991,6 @@ export const ES: TranslationTable = {
     'Si quieres desactivar las funciones en la nube (y usar la IA local), cambia los Ajustes de inferencia.',
   'No cloud is set up. Your characters answer from this device, or from an endpoint of your own.':
     'No hay ninguna nube configurada. Tus personajes responden desde este dispositivo o desde tu propio endpoint.',
-  Login: 'Iniciar sesión',
   'By logging in to Veyra Cloud, you agree to the': 'Al iniciar sesión en Veyra Cloud, aceptas los',
   'terms of service': 'términos del servicio',
   and: 'y la',
@@ -2169,6 +2169,7 @@ export const ES: TranslationTable = {
   'Hardware Acceleration': 'Aceleración por hardware',
   "The chosen accelerator can't be used on this computer. Your models compute on the CPU from now on.":
     'El acelerador elegido no se puede usar en este ordenador. A partir de ahora, tus modelos se ejecutan en la CPU.',
+  'Veyra Cloud has not sent the whole reply.': 'Veyra Cloud no ha enviado la respuesta completa.',
   'not implemented': 'no implementado',
   'Method not implemented.': 'Método no implementado.',
   'Method not implemented': 'Método no implementado',
@@ -2183,8 +2184,6 @@ export const ES: TranslationTable = {
   'This address answers with a web page, not with a reply. Please check the API endpoint.':
     'Esta dirección responde con una página web, no con una respuesta. Comprueba el endpoint de la API.',
   'Veyra Cloud is not set up': 'Veyra Cloud no está configurado',
-  'Veyra Cloud requires you to login first. Please login via the Veyra Cloud App in Veyra.':
-    'Para usar Veyra Cloud tienes que iniciar sesión. Hazlo en la app Veyra Cloud, dentro de Veyra.',
   'No model is selected yet. Choose one in the inference settings.':
     'Aún no has elegido un modelo. Elige uno en los ajustes de inferencia.',
   'Tokenizer model not found. Please make sure you are using a supported PTE model.':
@@ -2217,6 +2216,8 @@ export const ES: TranslationTable = {
     'Sin un modelo de lenguaje en este dispositivo, tu rival mueve al azar.',
   "Black's king could be taken": 'El rey negro podría ser capturado',
   'Failed to load user data: {{answer}}': 'No se pudieron cargar los datos del usuario: {{answer}}',
+  'Veyra Cloud requires you to login first. Please login via the Veyra Cloud App in Veyra.':
+    'Para usar Veyra Cloud tienes que iniciar sesión. Hazlo en la app Veyra Cloud, dentro de Veyra.',
   'Create Character': 'Crear personaje',
   'Create Character (AI)': 'Crear personaje (IA)',
   Dream: 'Sueños',
@@ -2290,9 +2291,6 @@ export const ES: TranslationTable = {
   'Extracting model data...': 'Extrayendo datos del modelo...',
   'Extracting progress: ': 'Extracción: ',
   'Downloading model: ': 'Descargando modelo: ',
-  'Not logged in to Veyra Cloud': 'No has iniciado sesión en Veyra Cloud',
-  'You are logged out of Veyra Cloud. Please login again to generate images.':
-    'Tu sesión de Veyra Cloud está cerrada. Vuelve a iniciarla para generar imágenes.',
   'Failed to generate image: {{answer}}': 'No se pudo generar la imagen: {{answer}}',
   'No images returned: {{answer}}': 'No se recibió ninguna imagen: {{answer}}',
   'Selected model not downloaded. Please download the model in the Stable Diffusion mini-app first.':
@@ -2588,6 +2586,7 @@ export const ES: TranslationTable = {
   'Confirm Exit': 'Confirmar salida',
   'This chat goes on without memories or documents': 'Este chat sigue sin recuerdos ni documentos',
   'Please login first': 'Primero inicia sesión',
+  'No model is selected yet.': 'Todavía no hay ningún modelo seleccionado.',
   REPL_ERROR: 'ERROR_DE_REPL',
   'Error starting REPL': 'Error al iniciar REPL',
   'Model error': 'Error del modelo',
@@ -2603,6 +2602,7 @@ export const ES: TranslationTable = {
   'Draw by threefold repetition!': '¡Tablas por triple repetición!',
   'Draw by insufficient material!': '¡Tablas por material insuficiente!',
   'Game over!': '¡Fin de la partida!',
+  'The sign-in did not succeed: {{error}}': 'No se pudo iniciar sesión: {{error}}',
   'What has arrived of it ({{size}}) will be deleted.': 'Se eliminará lo que ya ha llegado ({{size}}).',
   'Stop download': 'Detener descarga',
   'It leaves this list. Its file stays.': 'Desaparece de esta lista. El archivo se conserva.',

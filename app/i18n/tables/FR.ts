@@ -13,8 +13,6 @@ export const FR: TranslationTable = {
   File: 'Fichier',
   Reference: 'Référence',
   'Push to Talk': 'Appuyer pour parler',
-  'Choose a model': 'Choisir un modèle',
-  'Browse Apps': 'Parcourir les applis',
   Me: 'Moi',
   'Status:': 'État :',
   'Starting image generation...': 'Préparation de l’image…',
@@ -32,6 +30,9 @@ export const FR: TranslationTable = {
   'Give instructions for the next response': 'Donne des consignes pour la prochaine réponse',
   'Type your message here': 'Écris ton message ici',
   '(ETA {{seconds}}s)': '(encore {{seconds}} s)',
+  Login: 'Se connecter',
+  'Choose a model': 'Choisir un modèle',
+  'Browse Apps': 'Parcourir les applis',
   'Downloading model...': 'Téléchargement du modèle…',
   'Loading model...': 'Chargement du modèle…',
   '(Only loads slowly the first time)': '(Lent uniquement la première fois)',
@@ -992,7 +993,6 @@ export const FR: TranslationTable = {
     'Si tu veux désactiver le cloud (et utiliser l’IA locale), change tes paramètres d’inférence.',
   'No cloud is set up. Your characters answer from this device, or from an endpoint of your own.':
     'Aucun cloud n’est configuré. Tes personnages répondent depuis cet appareil, ou avec ta propre API.',
-  Login: 'Se connecter',
   'By logging in to Veyra Cloud, you agree to the': 'En te connectant à Veyra Cloud, tu acceptes les',
   'terms of service': 'conditions d’utilisation',
   and: 'et la',
@@ -2172,6 +2172,7 @@ export const FR: TranslationTable = {
   'Hardware Acceleration': 'Accélération matérielle',
   "The chosen accelerator can't be used on this computer. Your models compute on the CPU from now on.":
     'L’accélérateur choisi ne peut pas être utilisé sur cet ordinateur. Tes modèles tournent désormais sur le processeur.',
+  'Veyra Cloud has not sent the whole reply.': "Veyra Cloud n'a pas envoyé toute la réponse.",
   'not implemented': 'non pris en charge',
   'Method not implemented.': 'Fonction non prise en charge.',
   'Method not implemented': 'Fonction non prise en charge',
@@ -2186,8 +2187,6 @@ export const FR: TranslationTable = {
   'This address answers with a web page, not with a reply. Please check the API endpoint.':
     'Cette adresse renvoie une page web, pas une réponse. Vérifie l’adresse de l’API.',
   'Veyra Cloud is not set up': 'Veyra Cloud n’est pas configuré',
-  'Veyra Cloud requires you to login first. Please login via the Veyra Cloud App in Veyra.':
-    'Veyra Cloud demande une connexion. Connecte-toi dans l’appli Veyra Cloud de Veyra.',
   'No model is selected yet. Choose one in the inference settings.':
     'Aucun modèle n’est choisi. Choisis-en un dans les paramètres d’inférence.',
   'Tokenizer model not found. Please make sure you are using a supported PTE model.':
@@ -2220,6 +2219,8 @@ export const FR: TranslationTable = {
     'Sans modèle de langage sur cet appareil, ton adversaire joue au hasard.',
   "Black's king could be taken": 'Le roi noir pourrait être pris',
   'Failed to load user data: {{answer}}': 'Impossible de charger les données utilisateur : {{answer}}',
+  'Veyra Cloud requires you to login first. Please login via the Veyra Cloud App in Veyra.':
+    'Veyra Cloud demande une connexion. Connecte-toi dans l’appli Veyra Cloud de Veyra.',
   'Create Character': 'Créer un personnage',
   'Create Character (AI)': 'Créer un personnage (IA)',
   Dream: 'Rêves',
@@ -2294,9 +2295,6 @@ export const FR: TranslationTable = {
   'Extracting model data...': 'Extraction du modèle…',
   'Extracting progress: ': 'Extraction : ',
   'Downloading model: ': 'Téléchargement du modèle : ',
-  'Not logged in to Veyra Cloud': 'Non connecté à Veyra Cloud',
-  'You are logged out of Veyra Cloud. Please login again to generate images.':
-    'Ta session Veyra Cloud est fermée. Reconnecte-toi pour générer des images.',
   'Failed to generate image: {{answer}}': 'L’image n’a pas pu être générée : {{answer}}',
   'No images returned: {{answer}}': 'Aucune image reçue : {{answer}}',
   'Selected model not downloaded. Please download the model in the Stable Diffusion mini-app first.':
@@ -2593,6 +2591,7 @@ export const FR: TranslationTable = {
   'Confirm Exit': 'Quitter ?',
   'This chat goes on without memories or documents': 'Cette discussion continue sans souvenirs ni documents',
   'Please login first': 'Connecte-toi d’abord',
+  'No model is selected yet.': "Aucun modèle n'est encore sélectionné.",
   REPL_ERROR: 'Erreur du moteur',
   'Error starting REPL': 'Le moteur ne démarre pas',
   'Model error': 'Erreur du modèle',
@@ -2608,6 +2607,7 @@ export const FR: TranslationTable = {
   'Draw by threefold repetition!': 'Nulle par triple répétition !',
   'Draw by insufficient material!': 'Nulle par matériel insuffisant !',
   'Game over!': 'Partie terminée !',
+  'The sign-in did not succeed: {{error}}': 'La connexion a échoué : {{error}}',
   'What has arrived of it ({{size}}) will be deleted.': 'Ce qui est déjà arrivé ({{size}}) sera supprimé.',
   'Stop download': 'Arrêter le téléchargement',
   'It leaves this list. Its file stays.': 'Il quitte cette liste. Son fichier est conservé.',

@@ -13,8 +13,6 @@ export const JA: TranslationTable = {
   File: 'ファイル',
   Reference: '資料',
   'Push to Talk': '押して話す',
-  'Choose a model': 'モデルを選ぶ',
-  'Browse Apps': 'アプリを探す',
   Me: '自分',
   'Status:': '状態:',
   'Starting image generation...': '画像の生成を開始中…',
@@ -32,6 +30,9 @@ export const JA: TranslationTable = {
   'Give instructions for the next response': '次の返信への指示を入力',
   'Type your message here': 'ここにメッセージを入力',
   '(ETA {{seconds}}s)': '（残り約{{seconds}}秒）',
+  Login: 'ログイン',
+  'Choose a model': 'モデルを選ぶ',
+  'Browse Apps': 'アプリを探す',
   'Downloading model...': 'モデルをダウンロード中…',
   'Loading model...': 'モデルを読み込み中…',
   '(Only loads slowly the first time)': '（時間がかかるのは初回だけです）',
@@ -986,7 +987,6 @@ export const JA: TranslationTable = {
     'クラウド機能をオフにしてデバイス内のAIを使うには、「推論設定」を変更してください。',
   'No cloud is set up. Your characters answer from this device, or from an endpoint of your own.':
     'クラウドは設定されていません。キャラクターは、このデバイスか、自分で用意したエンドポイントから返信します。',
-  Login: 'ログイン',
   'By logging in to Veyra Cloud, you agree to the': 'Veyra Cloudにログインすると、',
   'terms of service': '利用規約',
   and: 'と',
@@ -2153,6 +2153,7 @@ export const JA: TranslationTable = {
   'Hardware Acceleration': 'ハードウェアアクセラレーション',
   "The chosen accelerator can't be used on this computer. Your models compute on the CPU from now on.":
     '選んだアクセラレーターはこのコンピューターでは使えません。今後、モデルはCPUで動きます。',
+  'Veyra Cloud has not sent the whole reply.': 'Veyra Cloud から返信が最後まで届きませんでした。',
   'not implemented': 'まだ対応していません',
   'Method not implemented.': 'この操作にはまだ対応していません。',
   'Method not implemented': 'この操作にはまだ対応していません',
@@ -2167,8 +2168,6 @@ export const JA: TranslationTable = {
   'This address answers with a web page, not with a reply. Please check the API endpoint.':
     'このアドレスからは、返信ではなくWebページが返ってきました。APIのエンドポイントを確認してください。',
   'Veyra Cloud is not set up': 'Veyra Cloudは設定されていません',
-  'Veyra Cloud requires you to login first. Please login via the Veyra Cloud App in Veyra.':
-    'Veyra Cloudを使うには、先にログインが必要です。Veyraの「Veyra Cloud」アプリからログインしてください。',
   'No model is selected yet. Choose one in the inference settings.':
     'モデルがまだ選択されていません。「推論設定」で選択してください。',
   'Tokenizer model not found. Please make sure you are using a supported PTE model.':
@@ -2201,6 +2200,8 @@ export const JA: TranslationTable = {
     'この端末に言語モデルがないため、相手は適当に指します。',
   "Black's king could be taken": '黒のキングが取られてしまいます',
   'Failed to load user data: {{answer}}': 'ユーザーデータを読み込めませんでした：{{answer}}',
+  'Veyra Cloud requires you to login first. Please login via the Veyra Cloud App in Veyra.':
+    'Veyra Cloudを使うには、先にログインが必要です。Veyraの「Veyra Cloud」アプリからログインしてください。',
   'Create Character': 'キャラクター作成',
   'Create Character (AI)': 'キャラクター作成（AI）',
   Dream: '夢',
@@ -2274,9 +2275,6 @@ export const JA: TranslationTable = {
   'Extracting model data...': 'モデルのデータを展開中…',
   'Extracting progress: ': '展開の進行状況: ',
   'Downloading model: ': 'モデルをダウンロード中: ',
-  'Not logged in to Veyra Cloud': 'Veyra Cloudにログインしていません',
-  'You are logged out of Veyra Cloud. Please login again to generate images.':
-    'Veyra Cloudからログアウトしています。画像を生成するには、もう一度ログインしてください。',
   'Failed to generate image: {{answer}}': '画像を生成できませんでした：{{answer}}',
   'No images returned: {{answer}}': '画像が返ってきませんでした：{{answer}}',
   'Selected model not downloaded. Please download the model in the Stable Diffusion mini-app first.':
@@ -2571,6 +2569,7 @@ export const JA: TranslationTable = {
   'Confirm Exit': '画面を離れますか？',
   'This chat goes on without memories or documents': 'このチャットは、記憶や資料なしで続きます',
   'Please login first': '先にログインしてください',
+  'No model is selected yet.': 'モデルがまだ選択されていません。',
   REPL_ERROR: 'エンジンのエラー',
   'Error starting REPL': 'エンジンの起動エラー',
   'Model error': 'モデルのエラー',
@@ -2586,6 +2585,7 @@ export const JA: TranslationTable = {
   'Draw by threefold repetition!': '同一局面3回で引き分け！',
   'Draw by insufficient material!': '駒不足で引き分け！',
   'Game over!': '対局終了！',
+  'The sign-in did not succeed: {{error}}': 'サインインできませんでした: {{error}}',
   'What has arrived of it ({{size}}) will be deleted.': 'ここまでに届いたデータ（{{size}}）は削除されます。',
   'Stop download': 'ダウンロードを停止',
   'It leaves this list. Its file stays.': 'この一覧から消えます。ファイルは残ります。',

@@ -13,8 +13,6 @@ export const KO: TranslationTable = {
   File: '파일',
   Reference: '참고 자료',
   'Push to Talk': '눌러서 말하기',
-  'Choose a model': '모델 고르기',
-  'Browse Apps': '앱 둘러보기',
   Me: '나',
   'Status:': '상태:',
   'Starting image generation...': '이미지 생성을 시작하는 중...',
@@ -32,6 +30,9 @@ export const KO: TranslationTable = {
   'Give instructions for the next response': '다음 답변에 대한 지시를 적어 주세요',
   'Type your message here': '메시지를 입력하세요',
   '(ETA {{seconds}}s)': '(약 {{seconds}}초)',
+  Login: '로그인',
+  'Choose a model': '모델 고르기',
+  'Browse Apps': '앱 둘러보기',
   'Downloading model...': '모델 다운로드 중...',
   'Loading model...': '모델 불러오는 중...',
   '(Only loads slowly the first time)': '(처음에만 오래 걸려요)',
@@ -979,7 +980,6 @@ export const KO: TranslationTable = {
     '클라우드 기능을 끄고 기기의 AI를 쓰려면 추론 설정을 바꾸세요.',
   'No cloud is set up. Your characters answer from this device, or from an endpoint of your own.':
     '설정된 클라우드가 없어요. 캐릭터는 이 기기나 직접 연결한 엔드포인트에서 답변해요.',
-  Login: '로그인',
   'By logging in to Veyra Cloud, you agree to the': 'Veyra Cloud에 로그인하면 다음에 동의하게 돼요:',
   'terms of service': '서비스 약관',
   and: '및',
@@ -2139,6 +2139,7 @@ export const KO: TranslationTable = {
   'Hardware Acceleration': '하드웨어 가속',
   "The chosen accelerator can't be used on this computer. Your models compute on the CPU from now on.":
     '선택한 가속기는 이 컴퓨터에서 쓸 수 없어요. 이제부터 모델은 CPU에서 실행돼요.',
+  'Veyra Cloud has not sent the whole reply.': 'Veyra Cloud에서 답변이 끝까지 오지 않았습니다.',
   'not implemented': '지원하지 않는 기능이에요',
   'Method not implemented.': '지원하지 않는 기능이에요.',
   'Method not implemented': '지원하지 않는 기능이에요',
@@ -2153,8 +2154,6 @@ export const KO: TranslationTable = {
   'This address answers with a web page, not with a reply. Please check the API endpoint.':
     '이 주소는 답변 대신 웹페이지를 보내요. API 엔드포인트를 확인하세요.',
   'Veyra Cloud is not set up': 'Veyra Cloud가 설정되지 않았어요',
-  'Veyra Cloud requires you to login first. Please login via the Veyra Cloud App in Veyra.':
-    'Veyra Cloud를 쓰려면 먼저 로그인해야 해요. Veyra의 Veyra Cloud 앱에서 로그인하세요.',
   'No model is selected yet. Choose one in the inference settings.':
     '아직 선택한 모델이 없어요. 추론 설정에서 선택하세요.',
   'Tokenizer model not found. Please make sure you are using a supported PTE model.':
@@ -2187,6 +2186,8 @@ export const KO: TranslationTable = {
     '이 기기에 언어 모델이 없어서 상대가 아무렇게나 둬요.',
   "Black's king could be taken": '흑의 킹이 잡힐 수 있어요',
   'Failed to load user data: {{answer}}': '사용자 데이터를 불러오지 못했어요: {{answer}}',
+  'Veyra Cloud requires you to login first. Please login via the Veyra Cloud App in Veyra.':
+    'Veyra Cloud를 쓰려면 먼저 로그인해야 해요. Veyra의 Veyra Cloud 앱에서 로그인하세요.',
   'Create Character': '캐릭터 만들기',
   'Create Character (AI)': '캐릭터 만들기 (AI)',
   Dream: '꿈',
@@ -2259,9 +2260,6 @@ export const KO: TranslationTable = {
   'Extracting model data...': '모델 데이터 압축 푸는 중...',
   'Extracting progress: ': '압축 푸는 중: ',
   'Downloading model: ': '모델 다운로드 중: ',
-  'Not logged in to Veyra Cloud': 'Veyra Cloud에 로그인하지 않았어요',
-  'You are logged out of Veyra Cloud. Please login again to generate images.':
-    'Veyra Cloud에서 로그아웃됐어요. 이미지를 생성하려면 다시 로그인하세요.',
   'Failed to generate image: {{answer}}': '이미지를 만들지 못했어요: {{answer}}',
   'No images returned: {{answer}}': '받은 이미지가 없어요: {{answer}}',
   'Selected model not downloaded. Please download the model in the Stable Diffusion mini-app first.':
@@ -2551,6 +2549,7 @@ export const KO: TranslationTable = {
   'Confirm Exit': '나가기',
   'This chat goes on without memories or documents': '이 채팅은 기억과 문서 없이 계속돼요',
   'Please login first': '먼저 로그인하세요',
+  'No model is selected yet.': '아직 선택된 모델이 없습니다.',
   REPL_ERROR: '채팅 엔진 오류',
   'Error starting REPL': '채팅 엔진을 시작하지 못했어요',
   'Model error': '모델 오류',
@@ -2566,6 +2565,7 @@ export const KO: TranslationTable = {
   'Draw by threefold repetition!': '3회 동형 반복으로 무승부!',
   'Draw by insufficient material!': '기물 부족으로 무승부!',
   'Game over!': '게임 끝!',
+  'The sign-in did not succeed: {{error}}': '로그인하지 못했습니다: {{error}}',
   'What has arrived of it ({{size}}) will be deleted.': '지금까지 받은 데이터({{size}})가 삭제돼요.',
   'Stop download': '다운로드 중지',
   'It leaves this list. Its file stays.': '이 목록에서만 사라져요. 파일은 그대로 남아요.',

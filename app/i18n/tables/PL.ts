@@ -13,8 +13,6 @@ export const PL: TranslationTable = {
   File: 'Plik',
   Reference: 'Źródło',
   'Push to Talk': 'Naciśnij i mów',
-  'Choose a model': 'Wybierz model',
-  'Browse Apps': 'Katalog aplikacji',
   Me: 'Ja',
   'Status:': 'Stan:',
   'Starting image generation...': 'Zaczynam tworzyć obraz...',
@@ -32,6 +30,9 @@ export const PL: TranslationTable = {
   'Give instructions for the next response': 'Podaj wskazówki do następnej odpowiedzi',
   'Type your message here': 'Wpisz tutaj wiadomość',
   '(ETA {{seconds}}s)': '(jeszcze ok. {{seconds}} s)',
+  Login: 'Zaloguj się',
+  'Choose a model': 'Wybierz model',
+  'Browse Apps': 'Katalog aplikacji',
   'Downloading model...': 'Pobieranie modelu...',
   'Loading model...': 'Ładowanie modelu...',
   '(Only loads slowly the first time)': '(Powoli ładuje się tylko za pierwszym razem)',
@@ -987,7 +988,6 @@ export const PL: TranslationTable = {
     'Jeśli chcesz wyłączyć funkcje chmury (i używać lokalnej AI), zmień to w ustawieniach silnika.',
   'No cloud is set up. Your characters answer from this device, or from an endpoint of your own.':
     'Chmura nie jest skonfigurowana. Twoje postacie odpowiadają z tego urządzenia albo z twojego własnego serwera.',
-  Login: 'Zaloguj się',
   'By logging in to Veyra Cloud, you agree to the': 'Logując się do Veyra Cloud, akceptujesz',
   'terms of service': 'warunki korzystania',
   and: 'i',
@@ -2155,6 +2155,7 @@ export const PL: TranslationTable = {
   'Hardware Acceleration': 'Akceleracja sprzętowa',
   "The chosen accelerator can't be used on this computer. Your models compute on the CPU from now on.":
     'Wybranego akceleratora nie da się użyć na tym komputerze. Od teraz modele działają na procesorze.',
+  'Veyra Cloud has not sent the whole reply.': 'Veyra Cloud nie przesłała całej odpowiedzi.',
   'not implemented': 'nieobsługiwane',
   'Method not implemented.': 'Ta metoda nie jest obsługiwana.',
   'Method not implemented': 'Ta metoda nie jest obsługiwana',
@@ -2169,8 +2170,6 @@ export const PL: TranslationTable = {
   'This address answers with a web page, not with a reply. Please check the API endpoint.':
     'Pod tym adresem jest strona internetowa, a nie odpowiedź modelu. Sprawdź adres API.',
   'Veyra Cloud is not set up': 'Chmura Veyra Cloud nie jest skonfigurowana',
-  'Veyra Cloud requires you to login first. Please login via the Veyra Cloud App in Veyra.':
-    'Veyra Cloud wymaga zalogowania. Zaloguj się w miniaplikacji Veyra Cloud.',
   'No model is selected yet. Choose one in the inference settings.':
     'Nie wybrano jeszcze modelu. Wybierz go w ustawieniach silnika.',
   'Tokenizer model not found. Please make sure you are using a supported PTE model.':
@@ -2203,6 +2202,8 @@ export const PL: TranslationTable = {
     'Bez modelu językowego na tym urządzeniu przeciwnik gra losowo.',
   "Black's king could be taken": 'Czarny król mógłby zostać zbity',
   'Failed to load user data: {{answer}}': 'Nie udało się wczytać danych użytkownika: {{answer}}',
+  'Veyra Cloud requires you to login first. Please login via the Veyra Cloud App in Veyra.':
+    'Veyra Cloud wymaga zalogowania. Zaloguj się w miniaplikacji Veyra Cloud.',
   'Create Character': 'Stwórz postać',
   'Create Character (AI)': 'Stwórz postać (AI)',
   Dream: 'Sny',
@@ -2274,9 +2275,6 @@ export const PL: TranslationTable = {
   'Extracting model data...': 'Rozpakowywanie modelu...',
   'Extracting progress: ': 'Postęp rozpakowywania: ',
   'Downloading model: ': 'Pobieranie modelu: ',
-  'Not logged in to Veyra Cloud': 'Nie zalogowano do Veyra Cloud',
-  'You are logged out of Veyra Cloud. Please login again to generate images.':
-    'Twoja sesja w Veyra Cloud wygasła. Zaloguj się ponownie, aby generować obrazy.',
   'Failed to generate image: {{answer}}': 'Nie udało się wygenerować obrazu: {{answer}}',
   'No images returned: {{answer}}': 'Nie otrzymano żadnego obrazu: {{answer}}',
   'Selected model not downloaded. Please download the model in the Stable Diffusion mini-app first.':
@@ -2571,6 +2569,7 @@ export const PL: TranslationTable = {
   'Confirm Exit': 'Potwierdź wyjście',
   'This chat goes on without memories or documents': 'Ten czat toczy się dalej bez wspomnień i dokumentów',
   'Please login first': 'Najpierw się zaloguj',
+  'No model is selected yet.': 'Nie wybrano jeszcze modelu.',
   REPL_ERROR: 'Błąd silnika',
   'Error starting REPL': 'Nie udało się uruchomić silnika',
   'Model error': 'Błąd modelu',
@@ -2586,6 +2585,7 @@ export const PL: TranslationTable = {
   'Draw by threefold repetition!': 'Remis przez trzykrotne powtórzenie!',
   'Draw by insufficient material!': 'Remis przez brak materiału do mata!',
   'Game over!': 'Koniec gry!',
+  'The sign-in did not succeed: {{error}}': 'Logowanie nie powiodło się: {{error}}',
   'What has arrived of it ({{size}}) will be deleted.': 'To, co już pobrano ({{size}}), zostanie usunięte.',
   'Stop download': 'Zatrzymaj pobieranie',
   'It leaves this list. Its file stays.': 'Zniknie z tej listy. Plik pozostanie.',

@@ -13,8 +13,6 @@ export const PT: TranslationTable = {
   File: 'Arquivo',
   Reference: 'Referência',
   'Push to Talk': 'Segure e fale',
-  'Choose a model': 'Escolher um modelo',
-  'Browse Apps': 'Explorar apps',
   Me: 'Eu',
   'Status:': 'Status:',
   'Starting image generation...': 'Começando a gerar a imagem...',
@@ -32,6 +30,9 @@ export const PT: TranslationTable = {
   'Give instructions for the next response': 'Dê instruções para a próxima resposta',
   'Type your message here': 'Digite uma mensagem',
   '(ETA {{seconds}}s)': '({{seconds}} s)',
+  Login: 'Entrar',
+  'Choose a model': 'Escolher um modelo',
+  'Browse Apps': 'Explorar apps',
   'Downloading model...': 'Baixando modelo...',
   'Loading model...': 'Carregando modelo...',
   '(Only loads slowly the first time)': '(Só demora na primeira vez)',
@@ -987,7 +988,6 @@ export const PT: TranslationTable = {
     'Para desativar os recursos da nuvem (e usar IA local), mude suas Configurações de inferência.',
   'No cloud is set up. Your characters answer from this device, or from an endpoint of your own.':
     'Nenhuma nuvem configurada. Seus personagens respondem a partir deste dispositivo ou de um endpoint seu.',
-  Login: 'Entrar',
   'By logging in to Veyra Cloud, you agree to the': 'Ao entrar na Veyra Cloud, você aceita os',
   'terms of service': 'termos de serviço',
   and: 'e a',
@@ -2167,6 +2167,7 @@ export const PT: TranslationTable = {
   'Hardware Acceleration': 'Aceleração de hardware',
   "The chosen accelerator can't be used on this computer. Your models compute on the CPU from now on.":
     'O acelerador escolhido não pode ser usado neste computador. A partir de agora, seus modelos rodam na CPU.',
+  'Veyra Cloud has not sent the whole reply.': 'O Veyra Cloud não enviou a resposta inteira.',
   'not implemented': 'não disponível',
   'Method not implemented.': 'Função não disponível.',
   'Method not implemented': 'Função não disponível',
@@ -2181,8 +2182,6 @@ export const PT: TranslationTable = {
   'This address answers with a web page, not with a reply. Please check the API endpoint.':
     'Este endereço responde com uma página da web, não com uma resposta. Confira o endpoint da API.',
   'Veyra Cloud is not set up': 'A Veyra Cloud não está configurada',
-  'Veyra Cloud requires you to login first. Please login via the Veyra Cloud App in Veyra.':
-    'Para usar a Veyra Cloud, é preciso entrar primeiro. Entre pelo app Veyra Cloud na Veyra.',
   'No model is selected yet. Choose one in the inference settings.':
     'Nenhum modelo escolhido ainda. Escolha um nas Configurações de inferência.',
   'Tokenizer model not found. Please make sure you are using a supported PTE model.':
@@ -2215,6 +2214,8 @@ export const PT: TranslationTable = {
     'Sem um modelo de linguagem neste dispositivo, seu adversário joga ao acaso.',
   "Black's king could be taken": 'O rei preto poderia ser capturado',
   'Failed to load user data: {{answer}}': 'Não foi possível carregar os dados do usuário: {{answer}}',
+  'Veyra Cloud requires you to login first. Please login via the Veyra Cloud App in Veyra.':
+    'Para usar a Veyra Cloud, é preciso entrar primeiro. Entre pelo app Veyra Cloud na Veyra.',
   'Create Character': 'Criar personagem',
   'Create Character (AI)': 'Criar personagem (IA)',
   Dream: 'Sonhos',
@@ -2286,9 +2287,6 @@ export const PT: TranslationTable = {
   'Extracting model data...': 'Extraindo dados do modelo...',
   'Extracting progress: ': 'Progresso da extração: ',
   'Downloading model: ': 'Baixando modelo: ',
-  'Not logged in to Veyra Cloud': 'Você não entrou na Veyra Cloud',
-  'You are logged out of Veyra Cloud. Please login again to generate images.':
-    'Você saiu da Veyra Cloud. Entre de novo para gerar imagens.',
   'Failed to generate image: {{answer}}': 'Não foi possível gerar a imagem: {{answer}}',
   'No images returned: {{answer}}': 'Nenhuma imagem recebida: {{answer}}',
   'Selected model not downloaded. Please download the model in the Stable Diffusion mini-app first.':
@@ -2584,6 +2582,7 @@ export const PT: TranslationTable = {
   'Confirm Exit': 'Confirmar saída',
   'This chat goes on without memories or documents': 'Esta conversa continua sem memórias nem documentos',
   'Please login first': 'Entre na sua conta primeiro',
+  'No model is selected yet.': 'Ainda não há um modelo selecionado.',
   REPL_ERROR: 'ERRO NO MOTOR',
   'Error starting REPL': 'Erro ao iniciar o motor',
   'Model error': 'Erro no modelo',
@@ -2599,6 +2598,7 @@ export const PT: TranslationTable = {
   'Draw by threefold repetition!': 'Empate por tripla repetição!',
   'Draw by insufficient material!': 'Empate por material insuficiente!',
   'Game over!': 'Fim de jogo!',
+  'The sign-in did not succeed: {{error}}': 'Não foi possível iniciar sessão: {{error}}',
   'What has arrived of it ({{size}}) will be deleted.': 'O que já chegou ({{size}}) será excluído.',
   'Stop download': 'Parar download',
   'It leaves this list. Its file stays.': 'Ele sai desta lista. O arquivo continua.',

@@ -13,8 +13,6 @@ export const RU: TranslationTable = {
   File: 'Файл',
   Reference: 'Материал',
   'Push to Talk': 'Режим рации',
-  'Choose a model': 'Выбрать модель',
-  'Browse Apps': 'Все приложения',
   Me: 'Я',
   'Status:': 'Статус:',
   'Starting image generation...': 'Начинаю рисовать...',
@@ -32,6 +30,9 @@ export const RU: TranslationTable = {
   'Give instructions for the next response': 'Что учесть в следующем ответе?',
   'Type your message here': 'Напиши сообщение',
   '(ETA {{seconds}}s)': '(ещё ~{{seconds}} с)',
+  Login: 'Войти',
+  'Choose a model': 'Выбрать модель',
+  'Browse Apps': 'Все приложения',
   'Downloading model...': 'Скачивание модели...',
   'Loading model...': 'Загрузка модели...',
   '(Only loads slowly the first time)': '(долго только в первый раз)',
@@ -982,7 +983,6 @@ export const RU: TranslationTable = {
     'Чтобы отключить облако и перейти на ИИ на устройстве, загляни в «Настройки движка».',
   'No cloud is set up. Your characters answer from this device, or from an endpoint of your own.':
     'Облако не настроено. Персонажи отвечают с этого устройства или через твой адрес API.',
-  Login: 'Войти',
   'By logging in to Veyra Cloud, you agree to the': 'Входя в Veyra Cloud, ты принимаешь',
   'terms of service': 'условия использования',
   and: 'и',
@@ -2155,6 +2155,7 @@ export const RU: TranslationTable = {
   'Hardware Acceleration': 'Аппаратное ускорение',
   "The chosen accelerator can't be used on this computer. Your models compute on the CPU from now on.":
     'Выбранный ускоритель на этом компьютере не работает. Теперь твои модели считают на процессоре.',
+  'Veyra Cloud has not sent the whole reply.': 'Veyra Cloud прислала ответ не полностью.',
   'not implemented': 'не поддерживается',
   'Method not implemented.': 'Это не поддерживается.',
   'Method not implemented': 'Это не поддерживается',
@@ -2169,8 +2170,6 @@ export const RU: TranslationTable = {
   'This address answers with a web page, not with a reply. Please check the API endpoint.':
     'По этому адресу отвечает веб-страница, а не модель. Проверь адрес API.',
   'Veyra Cloud is not set up': 'Veyra Cloud не настроено',
-  'Veyra Cloud requires you to login first. Please login via the Veyra Cloud App in Veyra.':
-    'Сначала войди в Veyra Cloud: открой приложение Veyra Cloud.',
   'No model is selected yet. Choose one in the inference settings.':
     'Модель ещё не выбрана. Выбери её в «Настройках движка».',
   'Tokenizer model not found. Please make sure you are using a supported PTE model.':
@@ -2203,6 +2202,8 @@ export const RU: TranslationTable = {
     'Без языковой модели на этом устройстве соперник ходит наугад.',
   "Black's king could be taken": 'Чёрного короля можно было бы взять',
   'Failed to load user data: {{answer}}': 'Не удалось загрузить данные пользователя: {{answer}}',
+  'Veyra Cloud requires you to login first. Please login via the Veyra Cloud App in Veyra.':
+    'Сначала войди в Veyra Cloud: открой приложение Veyra Cloud.',
   'Create Character': 'Создание персонажа',
   'Create Character (AI)': 'Персонаж от ИИ',
   Dream: 'Грёзы',
@@ -2275,9 +2276,6 @@ export const RU: TranslationTable = {
   'Extracting model data...': 'Распаковка модели...',
   'Extracting progress: ': 'Распаковано: ',
   'Downloading model: ': 'Скачивание модели: ',
-  'Not logged in to Veyra Cloud': 'Сначала войди в Veyra Cloud',
-  'You are logged out of Veyra Cloud. Please login again to generate images.':
-    'Сеанс Veyra Cloud завершён. Войди снова, чтобы создавать картинки.',
   'Failed to generate image: {{answer}}': 'Не удалось создать изображение: {{answer}}',
   'No images returned: {{answer}}': 'Изображение не получено: {{answer}}',
   'Selected model not downloaded. Please download the model in the Stable Diffusion mini-app first.':
@@ -2571,6 +2569,7 @@ export const RU: TranslationTable = {
   'Confirm Exit': 'Выход',
   'This chat goes on without memories or documents': 'Этот чат продолжается без воспоминаний и документов',
   'Please login first': 'Сначала войди',
+  'No model is selected yet.': 'Модель ещё не выбрана.',
   REPL_ERROR: 'ОШИБКА ДВИЖКА',
   'Error starting REPL': 'Не удалось запустить движок',
   'Model error': 'Ошибка модели',
@@ -2586,6 +2585,7 @@ export const RU: TranslationTable = {
   'Draw by threefold repetition!': 'Ничья: позиция повторилась трижды!',
   'Draw by insufficient material!': 'Ничья: не хватает фигур для мата!',
   'Game over!': 'Игра окончена!',
+  'The sign-in did not succeed: {{error}}': 'Не удалось войти: {{error}}',
   'What has arrived of it ({{size}}) will be deleted.': 'Уже загруженное ({{size}}) будет удалено.',
   'Stop download': 'Остановить загрузку',
   'It leaves this list. Its file stays.': 'Загрузка исчезнет из списка. Файл останется.',

@@ -13,8 +13,6 @@ export const VI: TranslationTable = {
   File: 'Tệp',
   Reference: 'Tài liệu',
   'Push to Talk': 'Giữ để nói',
-  'Choose a model': 'Chọn mô hình',
-  'Browse Apps': 'Khám phá ứng dụng',
   Me: 'Tôi',
   'Status:': 'Trạng thái:',
   'Starting image generation...': 'Đang bắt đầu tạo ảnh...',
@@ -32,6 +30,9 @@ export const VI: TranslationTable = {
   'Give instructions for the next response': 'Chỉ dẫn cho câu trả lời tiếp theo',
   'Type your message here': 'Nhập tin nhắn tại đây',
   '(ETA {{seconds}}s)': '(còn {{seconds}}s)',
+  Login: 'Đăng nhập',
+  'Choose a model': 'Chọn mô hình',
+  'Browse Apps': 'Khám phá ứng dụng',
   'Downloading model...': 'Đang tải xuống mô hình...',
   'Loading model...': 'Đang tải mô hình...',
   '(Only loads slowly the first time)': '(Chỉ lần đầu mới tải lâu)',
@@ -986,7 +987,6 @@ export const VI: TranslationTable = {
     'Nếu muốn tắt tính năng đám mây (và dùng AI trên máy), hãy đổi trong Cài đặt suy luận.',
   'No cloud is set up. Your characters answer from this device, or from an endpoint of your own.':
     'Chưa thiết lập đám mây nào. Nhân vật trả lời từ thiết bị này, hoặc từ endpoint của riêng bạn.',
-  Login: 'Đăng nhập',
   'By logging in to Veyra Cloud, you agree to the': 'Khi đăng nhập Veyra Cloud, bạn đồng ý với',
   'terms of service': 'điều khoản dịch vụ',
   and: 'và',
@@ -2154,6 +2154,7 @@ export const VI: TranslationTable = {
   'Hardware Acceleration': 'Tăng tốc phần cứng',
   "The chosen accelerator can't be used on this computer. Your models compute on the CPU from now on.":
     'Không dùng được bộ tăng tốc đã chọn trên máy tính này. Từ giờ các mô hình chạy trên CPU.',
+  'Veyra Cloud has not sent the whole reply.': 'Veyra Cloud chưa gửi hết câu trả lời.',
   'not implemented': 'chưa được hỗ trợ',
   'Method not implemented.': 'Phương thức chưa được hỗ trợ.',
   'Method not implemented': 'Phương thức chưa được hỗ trợ',
@@ -2168,8 +2169,6 @@ export const VI: TranslationTable = {
   'This address answers with a web page, not with a reply. Please check the API endpoint.':
     'Địa chỉ này trả về một trang web, không phải câu trả lời. Hãy kiểm tra endpoint của API.',
   'Veyra Cloud is not set up': 'Chưa thiết lập Veyra Cloud',
-  'Veyra Cloud requires you to login first. Please login via the Veyra Cloud App in Veyra.':
-    'Bạn cần đăng nhập để dùng Veyra Cloud. Hãy đăng nhập trong ứng dụng Veyra Cloud.',
   'No model is selected yet. Choose one in the inference settings.':
     'Chưa chọn mô hình nào. Hãy chọn một mô hình trong Cài đặt suy luận.',
   'Tokenizer model not found. Please make sure you are using a supported PTE model.':
@@ -2203,6 +2202,8 @@ export const VI: TranslationTable = {
     'Không có mô hình ngôn ngữ trên thiết bị này, đối thủ sẽ đi ngẫu nhiên.',
   "Black's king could be taken": 'Vua đen có thể bị bắt',
   'Failed to load user data: {{answer}}': 'Không thể tải dữ liệu người dùng: {{answer}}',
+  'Veyra Cloud requires you to login first. Please login via the Veyra Cloud App in Veyra.':
+    'Bạn cần đăng nhập để dùng Veyra Cloud. Hãy đăng nhập trong ứng dụng Veyra Cloud.',
   'Create Character': 'Tạo nhân vật',
   'Create Character (AI)': 'Tạo nhân vật (AI)',
   Dream: 'Giấc mơ',
@@ -2275,9 +2276,6 @@ export const VI: TranslationTable = {
   'Extracting model data...': 'Đang giải nén dữ liệu mô hình...',
   'Extracting progress: ': 'Tiến độ giải nén: ',
   'Downloading model: ': 'Đang tải xuống mô hình: ',
-  'Not logged in to Veyra Cloud': 'Chưa đăng nhập Veyra Cloud',
-  'You are logged out of Veyra Cloud. Please login again to generate images.':
-    'Bạn đã đăng xuất khỏi Veyra Cloud. Hãy đăng nhập lại để tạo ảnh.',
   'Failed to generate image: {{answer}}': 'Không tạo được hình ảnh: {{answer}}',
   'No images returned: {{answer}}': 'Không nhận được hình ảnh nào: {{answer}}',
   'Selected model not downloaded. Please download the model in the Stable Diffusion mini-app first.':
@@ -2570,6 +2568,7 @@ export const VI: TranslationTable = {
   'Confirm Exit': 'Xác nhận thoát',
   'This chat goes on without memories or documents': 'Đoạn chat này tiếp tục mà không có ký ức hay tài liệu',
   'Please login first': 'Hãy đăng nhập trước',
+  'No model is selected yet.': 'Chưa có mô hình nào được chọn.',
   REPL_ERROR: 'LỖI PHIÊN CHAT',
   'Error starting REPL': 'Lỗi khi khởi động phiên chat',
   'Model error': 'Lỗi mô hình',
@@ -2585,6 +2584,7 @@ export const VI: TranslationTable = {
   'Draw by threefold repetition!': 'Hòa do lặp lại thế cờ ba lần!',
   'Draw by insufficient material!': 'Hòa do không đủ quân chiếu hết!',
   'Game over!': 'Ván cờ kết thúc!',
+  'The sign-in did not succeed: {{error}}': 'Đăng nhập không thành công: {{error}}',
   'What has arrived of it ({{size}}) will be deleted.': 'Phần đã tải về ({{size}}) sẽ bị xóa.',
   'Stop download': 'Dừng tải xuống',
   'It leaves this list. Its file stays.': 'Nó rời khỏi danh sách này. Tệp vẫn còn.',

@@ -13,8 +13,6 @@ export const ZH: TranslationTable = {
   File: '文件',
   Reference: '参考资料',
   'Push to Talk': '按住说话',
-  'Choose a model': '选择模型',
-  'Browse Apps': '浏览小程序',
   Me: '我',
   'Status:': '状态：',
   'Starting image generation...': '正在准备生成图片…',
@@ -31,6 +29,9 @@ export const ZH: TranslationTable = {
   'Give instructions for the next response': '告诉角色下一条回复该怎么写',
   'Type your message here': '在此输入消息',
   '(ETA {{seconds}}s)': '(约剩 {{seconds}} 秒)',
+  Login: '登录',
+  'Choose a model': '选择模型',
+  'Browse Apps': '浏览小程序',
   'Downloading model...': '正在下载模型…',
   'Loading model...': '正在加载模型…',
   '(Only loads slowly the first time)': '只有第一次会慢一些',
@@ -969,7 +970,6 @@ export const ZH: TranslationTable = {
     '如果想关闭云端功能、改用本地 AI，请更改推理设置。',
   'No cloud is set up. Your characters answer from this device, or from an endpoint of your own.':
     '没有设置云端。你的角色会由这台设备或你自己的接口来回答。',
-  Login: '登录',
   'By logging in to Veyra Cloud, you agree to the': '登录 Veyra Cloud 即表示你同意',
   'terms of service': '服务条款',
   and: '和',
@@ -2102,6 +2102,7 @@ export const ZH: TranslationTable = {
   'Hardware Acceleration': '硬件加速',
   "The chosen accelerator can't be used on this computer. Your models compute on the CPU from now on.":
     '所选的加速器无法在这台电脑上使用。从现在起，模型将在 CPU 上运行。',
+  'Veyra Cloud has not sent the whole reply.': 'Veyra Cloud 没有发送完整的回复。',
   'not implemented': '暂不支持',
   'Method not implemented.': '暂不支持这个操作。',
   'Method not implemented': '暂不支持这个操作',
@@ -2116,8 +2117,6 @@ export const ZH: TranslationTable = {
   'This address answers with a web page, not with a reply. Please check the API endpoint.':
     '这个地址返回的是网页，而不是回复。请检查 API 接口地址。',
   'Veyra Cloud is not set up': '没有设置 Veyra Cloud',
-  'Veyra Cloud requires you to login first. Please login via the Veyra Cloud App in Veyra.':
-    'Veyra Cloud 需要先登录。请在 Veyra 的 Veyra Cloud 小程序中登录。',
   'No model is selected yet. Choose one in the inference settings.': '还没有选择模型。请在推理设置中选择一个。',
   'Tokenizer model not found. Please make sure you are using a supported PTE model.':
     '找不到分词器模型。请确认你使用的是受支持的 PTE 模型。',
@@ -2147,6 +2146,8 @@ export const ZH: TranslationTable = {
   'Without a language model on this device, your opponent moves at random.': '此设备上没有语言模型，对手会随机走棋。',
   "Black's king could be taken": '黑方的王会被吃掉',
   'Failed to load user data: {{answer}}': '无法加载用户数据：{{answer}}',
+  'Veyra Cloud requires you to login first. Please login via the Veyra Cloud App in Veyra.':
+    'Veyra Cloud 需要先登录。请在 Veyra 的 Veyra Cloud 小程序中登录。',
   'Create Character': '创建角色',
   'Create Character (AI)': '创建角色 (AI)',
   Dream: '梦境',
@@ -2217,9 +2218,6 @@ export const ZH: TranslationTable = {
   'Extracting model data...': '正在解压模型数据…',
   'Extracting progress: ': '解压进度：',
   'Downloading model: ': '正在下载模型：',
-  'Not logged in to Veyra Cloud': '未登录 Veyra Cloud',
-  'You are logged out of Veyra Cloud. Please login again to generate images.':
-    '你已退出 Veyra Cloud。请重新登录后再生成图片。',
   'Failed to generate image: {{answer}}': '无法生成图片：{{answer}}',
   'No images returned: {{answer}}': '没有返回图片：{{answer}}',
   'Selected model not downloaded. Please download the model in the Stable Diffusion mini-app first.':
@@ -2504,6 +2502,7 @@ export const ZH: TranslationTable = {
   'Confirm Exit': '确认退出',
   'This chat goes on without memories or documents': '这次聊天将在没有记忆和文档的情况下继续',
   'Please login first': '请先登录',
+  'No model is selected yet.': '尚未选择模型。',
   REPL_ERROR: '聊天引擎出错',
   'Error starting REPL': '无法启动聊天引擎',
   'Model error': '模型出错',
@@ -2519,6 +2518,7 @@ export const ZH: TranslationTable = {
   'Draw by threefold repetition!': '三次重复局面，和棋！',
   'Draw by insufficient material!': '子力不足，和棋！',
   'Game over!': '对局结束！',
+  'The sign-in did not succeed: {{error}}': '登录失败：{{error}}',
   'What has arrived of it ({{size}}) will be deleted.': '已下载的部分（{{size}}）将被删除。',
   'Stop download': '停止下载',
   'It leaves this list. Its file stays.': '它会从此列表中移除，文件会保留。',

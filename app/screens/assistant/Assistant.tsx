@@ -11,6 +11,7 @@ import { Messages } from '../../components/chat/Messages.tsx';
 import { StatusLine } from '../../components/chat/StatusLine.tsx';
 import { useChat } from '../../components/chat/useChat.ts';
 import { useLoading } from '../../components/chat/useLoading.ts';
+import type { Target } from '../../components/navigation/routes.ts';
 import { DarkOverlay } from '../../components/pictures/DarkOverlay.tsx';
 import { isMotionReduced } from '../../components/theme/reducedMotion.ts';
 import { t } from '../../i18n/translation.ts';
@@ -25,6 +26,7 @@ interface Props {
   /** The same chat, before it was reloaded. */
   snapshot?: ChatSnapshot;
   onReload: (params: ChatScreenParams, snapshot: ChatSnapshot) => void;
+  onOpenScreen: (target: Target) => void;
 }
 
 /** The card at the bottom. Without messages only its bar is visible. */
@@ -73,8 +75,8 @@ function Ground({ view }: { view: ChatView }) {
   );
 }
 
-/** Creates the session, and closes it with the card. Requests for other screens are ignored. */
-function useOverlay({ params, snapshot, onReload }: Props): ChatView {
+/** Creates the session, and closes it with the card. It only leaves for screens that the user has asked for. */
+function useOverlay({ params, snapshot, onReload, onOpenScreen }: Props): ChatView {
   const [view] = useState(() => {
     const opened = new ChatSession({
       params,
@@ -82,7 +84,8 @@ function useOverlay({ params, snapshot, onReload }: Props): ChatView {
       snapshot,
       onRequest(request) {
         if (request.kind === 'open link') return LinkService.openLink(request.link);
-        if (request.kind !== 'replace' || request.screen !== 'ChatScreen') return;
+        if (request.kind === 'open') return onOpenScreen({ params: undefined, ...request } as Target);
+        if (request.screen !== 'ChatScreen') return;
         onReload(request.params, takeSnapshot(opened.store.getState()));
       },
     });

@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react';
 import { Modal, Pressable, StyleSheet } from 'react-native';
 import { shade } from '../../../design/theme.ts';
+import type { Target } from '../../components/navigation/routes.ts';
 import { t } from '../../i18n/translation.ts';
 import type { ChatScreenParams } from '../../services/chat/ChatScreenParams.ts';
 import type { ChatSnapshot } from '../../services/chat/session/chatSnapshot.ts';
@@ -12,10 +13,12 @@ interface Props {
   /** Text for the message field. */
   initialMessage?: string;
   onClose: () => void;
+  /** Closes the assistant and opens a screen of the main interface. */
+  onOpenScreen: (target: Target) => void;
 }
 
 /** A new chat with the default character, over the current screen. A press outside closes it. */
-export default function AssistantScreen({ initialMessage, onClose }: Props) {
+export default function AssistantScreen({ initialMessage, onClose, onOpenScreen }: Props) {
   const [chat, setChat] = useState<{ params: ChatScreenParams; snapshot?: ChatSnapshot; count: number }>();
   useEffect(() => {
     openDefaultChat().then(
@@ -34,6 +37,7 @@ export default function AssistantScreen({ initialMessage, onClose }: Props) {
           key={chat.count}
           params={chat.params}
           snapshot={chat.snapshot}
+          onOpenScreen={onOpenScreen}
           onReload={(params, snapshot) => setChat({ params, snapshot, count: chat.count + 1 })}
         />
       ) : null}

@@ -76,7 +76,7 @@ function SignedOut({ account, onSignedIn }: { account: CloudAccount; onSignedIn:
   const [isBusy, setBusy] = useState(false);
   const signIn = async () => {
     setBusy(true);
-    const isSignedIn = await account.onLogin().catch(() => false);
+    const isSignedIn = await account.onLogin();
     setBusy(false);
     if (isSignedIn) onSignedIn();
   };
@@ -103,7 +103,7 @@ const WebLink = ({ path, children }: { path: string; children: string }) => (
 );
 
 function SignedIn({ account, onSignedOut }: { account: CloudAccount; onSignedOut: () => void }) {
-  const { user, settings, imagesUsed, imageLimit } = useStore(account.state);
+  const { user, settings, usage } = useStore(account.state);
   const [isChoosing, setChoosing] = useState(false);
   const isCloud = settings.type === 'veyra-cloud';
   const model = isCloud
@@ -134,9 +134,11 @@ function SignedIn({ account, onSignedOut }: { account: CloudAccount; onSignedOut
           }}
         />
       </View>
-      <Section title={t('Usage')}>
-        <Text style={onPicture}>{`  • ${imagesUsed}/${imageLimit} ${t('image generations used this month')}`}</Text>
-      </Section>
+      {usage ? (
+        <Section title={t('Usage')}>
+          <Text style={onPicture}>{`  • ${usage} ${t('image generations used this month')}`}</Text>
+        </Section>
+      ) : null}
       <Section title={t('Select a Model')}>
         <Card
           lead={<AppIcon source={VEYRA_CLOUD_APP.icon} size={44} />}

@@ -4,10 +4,12 @@ import { SUPPORT_EMAIL, VEYRA_API_URL } from '../../config/services.ts';
 import { t } from '../../i18n/translation.ts';
 import type { CloudModel } from '../../models/cloudModels.ts';
 import { DEFAULT_INFERENCE_SETTINGS, type InferenceSettings } from '../../models/User.ts';
+import { errorMessageIn } from '../chat/replies/cloudRequest.ts';
 import { openAddress } from '../links/openAddress.ts';
 import { showAndStore } from '../settings/showAndStore.ts';
 import { UserSettingsService } from '../settings/UserSettingsService.ts';
-import { tellError } from '../utils/alerts.ts';
+import { tell, tellError } from '../utils/alerts.ts';
+import { Refusal, withAccount } from './withAccount.ts';
 
 const SCOPE = 'openid profile email offline_access';
 /** Higher limits are shown as "unlimited". */
@@ -18,8 +20,8 @@ interface CloudAccountState {
   isReady: boolean;
   settings: InferenceSettings;
   user: { name: string; email: string; picture: string } | null;
-  imagesUsed: number;
-  imageLimit: string;
+  /** Pictures of this month, such as "3/unlimited"; null until it is known. */
+  usage: string | null;
 }
 
 /** The user's Veyra Cloud account and selected model. */
@@ -28,8 +30,7 @@ export class CloudAccount {
     isReady: false,
     settings: DEFAULT_INFERENCE_SETTINGS,
     user: null,
-    imagesUsed: 0,
-    imageLimit: '10',
+    usage: null,
   }));
 
   async init(): Promise<void> {
@@ -39,7 +40,7 @@ export class CloudAccount {
       const credentials = await phone.signIn.getCredentials();
       if (!credentials) return;
       this.state.setState({ user: await phone.signIn.currentUser(), isReady: true });
-      await this.readUsage(credentials.accessToken);
+      await withAccount((accessToken) => this.readUsage(accessToken));
     } catch (error) {
       tellError(error);
     } finally {
@@ -47,9 +48,14 @@ export class CloudAccount {
     }
   }
 
-  /** Returns false if the user cancels or the sign-in fails. */
+  /** Returns false if the user has closed the window, or has been told why the sign-in failed. */
   async onLogin(): Promise<boolean> {
-    return (await phone.signIn.signIn({ scope: SCOPE, audience: VEYRA_API_URL })) !== null;
+    try {
+      return (await phone.signIn.signIn({ scope: SCOPE, audience: VEYRA_API_URL })) !== null;
+    } catch (error) {
+      tell('Error', 'The sign-in did not succeed: {{error}}', { error });
+      return false;
+    }
   }
 
   async logout(): Promise<void> {
@@ -77,8 +83,10 @@ export class CloudAccount {
       url: `${VEYRA_API_URL}/profile/info`,
       headers: { 'Content-Type': 'application/json', Authorization: `Bearer ${accessToken}` },
     });
-    if (status !== 200) throw new Error(t('Failed to load user data: {{answer}}', { answer: body }));
+    if (status !== 200) {
+      throw new Refusal(status, t('Failed to load user data: {{answer}}', { answer: errorMessageIn(body) }));
+    }
     const { num_imgs_generated_last_month: imagesUsed, max_img_generations_per_month: limit } = JSON.parse(body);
-    this.state.setState({ imagesUsed, imageLimit: limit > HIGHEST_LIMIT ? 'unlimited' : String(limit) });
+    this.state.setState({ usage: `${imagesUsed}/${limit > HIGHEST_LIMIT ? 'unlimited' : limit}` });
   }
 }

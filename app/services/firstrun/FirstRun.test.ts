@@ -135,4 +135,6 @@ test.each([
   expect((await firstRun.start(useCase(firstRun, id))).screen).toBe(screen);
   expect(await UserSettingsService.getSetting(UserSettingKey.START_SCREEN)).toBe(startScreen);
   expect((await UserSettingsService.getInferenceSettings())[0]?.modelPath).toBe(modelPath);
+  const enabled = await UserSettingsService.getEnabledApps();
+  expect(id !== UseCaseId.CLOUD || enabled.includes('VeyraCloudScreen')).toBe(true);
 });

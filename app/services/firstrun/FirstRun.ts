@@ -181,7 +181,7 @@ export class FirstRun {
   }
 
   /** Stores the first settings and gives the next screen. */
-  async start({ id, model }: UseCase): Promise<FirstScreen> {
+  async start({ id, model, enabledFeatures }: UseCase): Promise<FirstScreen> {
     if (id === UseCaseId.EXPERT) return { screen: 'InferenceSettingsScreen' };
     const isCloud = id === UseCaseId.CLOUD;
     await UserSettingsService.saveInferenceSettings({
@@ -197,6 +197,11 @@ export class FirstRun {
       samplerPresetId: null,
     });
     if (isCloud) await UserSettingsService.saveSetting(UserSettingKey.SD_SELECTED_MODEL_ID, 'iniverse');
+    // Those that need no download haven't been added yet.
+    const { apps, unavailable } = this.state.getState();
+    const ready = enabledFeatures.map(({ screen }) => screen).filter((screen) => isComplete(apps[screen]));
+    const added = ready.filter((screen) => !unavailable.includes(screen));
+    await UserSettingsService.changeEnabledApps((enabled) => [...new Set([...enabled, ...added])]);
     const hasCharacters = [UseCaseId.ROLEPLAY, UseCaseId.POWER_USER, UseCaseId.CLOUD].includes(id);
     if (hasCharacters || id === UseCaseId.FRIEND) {
       await UserSettingsService.saveSetting(UserSettingKey.START_SCREEN, 'characters');

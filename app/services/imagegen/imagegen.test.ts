@@ -35,8 +35,7 @@ const CLOUD = { ...WEB_UI, id: 'iniverse', type: SDBaseType.SD_VEYRACLOUD };
 const LOCAL = { ...WEB_UI, id: 'local', type: SDBaseType.SD1_5 };
 
 const alerts = vi.spyOn(phone.alerts, 'show').mockResolvedValue(0);
-const isSignedIn = vi.spyOn(phone.signIn, 'hasValidCredentials').mockResolvedValue(true);
-vi.spyOn(phone.signIn, 'getCredentials').mockResolvedValue({ accessToken: 'token' });
+const credentials = vi.spyOn(phone.signIn, 'getCredentials').mockResolvedValue({ accessToken: 'token' });
 const answer = (body: object | null, status = 200) => server.willAnswer({ status, body: JSON.stringify(body) });
 const settingsOf = (model: SDModel) => ({ ...ImageGenService.getDefaultSDSettings(model), dimensions: 64, steps: 2 });
 const sizeOf = async (path: string) => {
@@ -111,7 +110,7 @@ test("an error is shown if a server doesn't send a picture", async () => {
 });
 
 test('each picture from the cloud has its own file, also with the same seed', async () => {
-  isSignedIn.mockResolvedValueOnce(false);
+  credentials.mockResolvedValueOnce(null);
   await expect(ImageGenService.generateImage(CLOUD, 'cat', settingsOf(CLOUD), () => {}, [])).rejects.toThrow(
     'Not logged in to Veyra Cloud',
   );

@@ -157,8 +157,8 @@ test('voices are found by their ids', async () => {
   expect(await parseVoiceId(2)).toBe(VEYRA_VOICES[2]);
   expect(await parseVoiceId('12abc')).toBe(VEYRA_VOICES[12]);
   expect(await parseVoiceId(getVoiceId(VEYRA_VOICES[137] as TTSVoice))).toBe(VEYRA_VOICES[137]);
-  // Its mini-app isn't installed.
-  expect(await parseVoiceId('109')).toBeUndefined();
+  // Their mini-apps aren't installed.
+  for (const id of ['109', 'eleven-labs-rachel']) expect(await parseVoiceId(id)).toBeUndefined();
   await UserSettingsService.saveEnabledApps([]);
   expect(await parseVoiceId('137')).toBeUndefined();
   expect(await parseVoiceId(null)).toBeUndefined();

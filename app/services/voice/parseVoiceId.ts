@@ -18,17 +18,21 @@ const MINI_APPS: Partial<Record<TTSType, MiniAppName>> = {
   [TTSType.PIPER_ENUS_MEDIUM]: 'PiperMediumEnUsTextToSpeechScreen',
   [TTSType.PIPER_HIGH]: 'PiperHighTextToSpeechScreen',
   [TTSType.KOKORO]: 'KokoroTextToSpeechScreen',
+  [TTSType.ELEVEN_LABS]: 'ElevenLabsTextToSpeechScreen',
 };
 
 /**
- * Finds the voice for an id of `getVoiceId`. If it is missing, the user is told, and the device's default voice is
- * used.
+ * Finds the voice for an id of `getVoiceId`. Without its mini-app the device's default voice is used, and also if it is
+ * missing, of which the user is told.
  */
 export async function parseVoiceId(voiceId?: string | number | null): Promise<TTSVoice | undefined> {
   const id = String(voiceId ?? '');
   if (!id) return undefined;
   if (id.startsWith(NATIVE)) return findNativeVoice(id);
-  if (id.startsWith(ELEVEN_LABS)) return describeElevenLabsVoice(id.slice(ELEVEN_LABS.length));
+  if (id.startsWith(ELEVEN_LABS)) {
+    const isInstalled = await hasMiniApp(TTSType.ELEVEN_LABS);
+    return isInstalled ? describeElevenLabsVoice(id.slice(ELEVEN_LABS.length)) : undefined;
+  }
   const index = Number.parseInt(id, 10);
   const voice = VEYRA_VOICES[index];
   if (!voice) {
@@ -36,8 +40,12 @@ export async function parseVoiceId(voiceId?: string | number | null): Promise<TT
     tell('Warning', 'Voice {{id}} is not valid. {{instead}}', { id, instead });
     return undefined;
   }
-  const app = MINI_APPS[voice.type];
-  return !app || (await UserSettingsService.getEnabledApps()).includes(app) ? voice : undefined;
+  return (await hasMiniApp(voice.type)) ? voice : undefined;
+}
+
+async function hasMiniApp(type: TTSType): Promise<boolean> {
+  const app = MINI_APPS[type];
+  return !app || (await UserSettingsService.getEnabledApps()).includes(app);
 }
 
 async function findNativeVoice(id: string): Promise<TTSVoice | undefined> {

@@ -5,6 +5,8 @@ import { send } from '../shared/outgoing.ts';
 const CLOCK_TOLERANCE_S = 60;
 const LOOPBACK = /^(localhost|127\.0\.0\.1|\[::1\])(:\d+)?$/;
 const TOO_MANY_REQUESTS = 429;
+/** Otherwise one unanswered request would hold up every later one. */
+const LONGEST_ANSWER_MS = 30_000;
 
 export type Tokens = TokenEndpointResponse;
 
@@ -120,7 +122,8 @@ export class IdentityProvider {
   }
 
   private async fetch(url: string, { method, headers, body }: CustomFetchOptions<string, unknown>): Promise<Response> {
-    const answer = await send(this.ownPorts, { url, method, headers, body: body ? String(body) : undefined });
+    const request = { url, method, headers, body: body ? String(body) : undefined };
+    const answer = await send(this.ownPorts, { ...request, signal: AbortSignal.timeout(LONGEST_ANSWER_MS) });
     const parts: Buffer[] = [];
     for await (const part of answer.body) parts.push(part);
     return new Response(parts.length ? Buffer.concat(parts) : null, { status: answer.status, headers: answer.headers });

@@ -29,6 +29,8 @@ export interface CloudReply {
   text: string;
   /** Why the reply ended, in the server's words, or its refusal to reply. */
   ending: string;
+  /** The server has said that the reply is complete. Some never do. */
+  isComplete?: boolean;
 }
 
 /**

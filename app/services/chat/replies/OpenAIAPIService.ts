@@ -7,7 +7,7 @@ import { CloudChatServiceBase, type CloudReply, type Conversation, type ReplyReq
 import { type ErrorResponse, errorMessageIn, findError, streamCloudRequest } from './cloudRequest.ts';
 
 export interface OpenAIEndpoint {
-  accessToken: string;
+  accessToken?: string;
   modelId: string;
   apiEndpoint: string;
   /** A JSON object whose fields go into every request. */
@@ -34,6 +34,8 @@ interface ReplyChoice {
 }
 
 interface ReplyObject {
+  /** Some servers send their reason in place of a reply. */
+  message?: unknown;
   choices?: ReplyChoice[];
 }
 
@@ -107,9 +109,16 @@ export class OpenAIAPIService extends CloudChatServiceBase {
     super(conversation);
   }
 
-  protected async requestReply({ messages, stopped, onPiece }: ReplyRequest): Promise<CloudReply> {
+  protected describeError(answer: ErrorResponse): string {
+    return describeError(answer);
+  }
+
+  protected requestReply(request: ReplyRequest): Promise<CloudReply> {
+    return this.requestAs(keyToSend(this.endpoint.accessToken ?? ''), request);
+  }
+
+  protected async requestAs(accessToken: string, { messages, stopped, onPiece }: ReplyRequest): Promise<CloudReply> {
     const { apiEndpoint, modelId, sessionId } = this.endpoint;
-    const accessToken = keyToSend(this.endpoint.accessToken);
     let refusal = '';
     let ending = '';
     const reply = new ReplyWithReasoning();
@@ -126,12 +135,13 @@ export class OpenAIAPIService extends CloudChatServiceBase {
       },
       stopped,
       secret: accessToken,
-      describeError,
+      describeError: this.describeError,
       onText(text) {
         for (const object of parser.process(text) as ReplyObject[]) {
           const choice = object.choices?.[0];
           const failed = findError(object) ?? findError(choice);
           if (failed) throw new Error(failed);
+          refusal ||= firstText(object.message);
           if (!choice) continue;
           refusal += firstText((choice.delta ?? choice.message)?.refusal);
           ending = firstText(choice.finish_reason, ending);
@@ -142,7 +152,7 @@ export class OpenAIAPIService extends CloudChatServiceBase {
         return parser.isDone;
       },
     });
-    return { text: reply.text, ending: refusal || ending };
+    return { text: reply.text, ending: refusal || ending, isComplete: parser.isDone || ending !== '' };
   }
 
   private extraFields(): Record<string, unknown> {

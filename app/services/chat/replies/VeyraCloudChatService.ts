@@ -1,12 +1,25 @@
 import { CLOUD_ONLY } from '../../../config/release.ts';
 import { VEYRA_API_URL } from '../../../config/services.ts';
-import type { Conversation } from './CloudChatServiceBase.ts';
+import { withAccount } from '../../cloud/withAccount.ts';
+import type { CloudReply, Conversation, ReplyRequest } from './CloudChatServiceBase.ts';
+import { type ErrorResponse, errorMessageIn } from './cloudRequest.ts';
 import { OpenAIAPIService } from './OpenAIAPIService.ts';
 
 /** The vendor's own cloud, for signed-in users. */
 export class VeyraCloudChatService extends OpenAIAPIService {
-  constructor(conversation: Conversation, account: { accessToken: string; sessionId: string; modelId: string }) {
+  constructor(conversation: Conversation, chat: { sessionId: string; modelId: string }) {
     const path = CLOUD_ONLY ? '/chat/completions-cloud-only' : '/chat/completions';
-    super(conversation, { ...account, apiEndpoint: VEYRA_API_URL + path });
+    super(conversation, { ...chat, apiEndpoint: VEYRA_API_URL + path });
+  }
+
+  protected override async requestReply(request: ReplyRequest): Promise<CloudReply> {
+    const reply = await withAccount((accessToken) => this.requestAs(accessToken, request));
+    const isOver = reply.isComplete || reply.ending || request.stopped.aborted;
+    if (!isOver) throw new Error('Veyra Cloud has not sent the whole reply.');
+    return reply;
+  }
+
+  protected override describeError({ status, statusText, body }: ErrorResponse): string {
+    return errorMessageIn(body) || `${status} ${statusText}`;
   }
 }

@@ -209,7 +209,7 @@ test.each<[type: InferenceSettings['type'], answer: ScriptedAnswer, message: str
 ])('%s fails with status and cause, never with the key', async (type, answer, message) => {
   const { engine, onReady } = await open(type);
   server.willAnswer(answer);
-  await expect(engine.sendMessage([user('Hi')])).rejects.toThrow(new Error(message));
+  await expect(engine.sendMessage([user('Hi')])).rejects.toMatchObject({ message });
   expect(onReady).toHaveBeenCalledTimes(1);
 });
 
@@ -538,4 +538,40 @@ test('the vendor cloud needs a sign-in, and an unknown kind of engine keeps the 
   const unknown = open('other' as InferenceSettings['type']);
   await expect(unknown).rejects.toThrow(/^Unsupported inference setting: \{"type":"other"/);
   await expect(unknown).rejects.not.toThrow(KEY);
+});
+
+test('each request to the vendor cloud is sent for who is signed in, with a token that works', async () => {
+  vi.spyOn(phone.signIn, 'hasValidCredentials').mockResolvedValue(true);
+  let account = 'ada-1';
+  const getCredentials = vi.spyOn(phone.signIn, 'getCredentials').mockImplementation(async (refused) => {
+    if (refused === account) account = account.replace('1', '2');
+    return { accessToken: account };
+  });
+  const { engine } = await open('veyra-cloud');
+  server.willAnswer({ status: 401, body: '{"message": "jwt expired"}' }, 'Yes.');
+  await engine.sendMessage([user('Hi')]);
+  account = 'bob';
+  server.willAnswer('No.');
+  await engine.sendMessage([user('Hi')]);
+  const sent = server.requests.map(({ headers }) => headers.authorization);
+  expect(sent).toEqual(['Bearer ada-1', 'Bearer ada-2', 'Bearer bob']);
+
+  getCredentials.mockResolvedValueOnce(null);
+  await expect(engine.sendMessage([user('Hi')])).rejects.toThrow('requires you to login first');
+});
+
+test.each<[name: string, raw: string[], message: string]>([
+  ['stops in mid-reply', [delta({ content: 'Half a' })], 'Veyra Cloud has not sent the whole reply.'],
+  [
+    'fails in mid-reply',
+    [delta({ content: 'Half a' }), 'data: {"message": "jwt expired", "statusCode": 401}\n\n'],
+    'jwt expired',
+  ],
+  ['gives its reason', ['{"message": "Daily limit reached"}'], 'The model gives no reply: Daily limit reached'],
+])('a vendor cloud that %s isn’t taken for a reply', async (_name, raw, message) => {
+  vi.spyOn(phone.signIn, 'hasValidCredentials').mockResolvedValue(true);
+  vi.spyOn(phone.signIn, 'getCredentials').mockResolvedValue({ accessToken: 'a' });
+  const { engine } = await open('veyra-cloud');
+  server.willAnswer({ raw });
+  await expect(engine.sendMessage([user('Hi')])).rejects.toMatchObject({ message });
 });

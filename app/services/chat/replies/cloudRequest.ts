@@ -1,5 +1,6 @@
 import type { HttpRequest, HttpStream } from '../../../../phone/ports/http.ts';
 import { phone } from '../../../../phone/ports/phone.ts';
+import { Refusal } from '../../cloud/withAccount.ts';
 import { messageOf } from '../../utils/errors.ts';
 import { withoutKey } from './apiKey.ts';
 
@@ -40,7 +41,9 @@ export async function streamCloudRequest(request: CloudRequest): Promise<void> {
       signal: stopped,
     });
   } catch (error) {
-    if (!stopped.aborted) throw new Error(withoutKey(messageOf(error), secret));
+    if (stopped.aborted) return;
+    const message = withoutKey(messageOf(error), secret);
+    throw error instanceof Refusal ? new Refusal(error.status, message) : new Error(message);
   }
 }
 
@@ -48,7 +51,8 @@ async function readAnswer(request: CloudRequest, httpRequest: HttpRequest): Prom
   const answer = await phone.http.stream(httpRequest);
   if (!answer.ok) {
     const body = withoutKey(await readStart(answer), request.secret).slice(0, MAXIMUM_ERROR_LENGTH);
-    throw new Error(request.describeError({ status: answer.status, statusText: answer.statusText, body }));
+    const { status, statusText } = answer;
+    throw new Refusal(status, request.describeError({ status, statusText, body }));
   }
   if (answer.headers['content-type']?.startsWith('text/html')) {
     answer.cancel();
@@ -87,8 +91,8 @@ export function errorMessageIn(body: string): string {
 
 /** The error message in a part of an answer, if there is one. */
 export function findError(object: unknown): string | undefined {
-  const { error, object: kind, message } = (object ?? {}) as { error?: unknown; object?: unknown; message?: unknown };
-  if (kind === 'error' && typeof message === 'string') return message;
+  const { error, object: kind, message, statusCode } = (object ?? {}) as Record<string, unknown>;
+  if (typeof message === 'string' && (kind === 'error' || statusCode)) return message;
   if (!error) return undefined;
   if (typeof error === 'string') return error;
   const details = error as { message?: unknown; code?: unknown; type?: unknown };

@@ -1,8 +1,8 @@
-import { phone } from '../../../../phone/ports/phone.ts';
 import { VEYRA_API_URL } from '../../../config/services.ts';
 import type { Character } from '../../../models/characters/Character.ts';
 import type { PromptSettings } from '../../../models/promptFormats.ts';
 import { DEFAULT_PERSONA, type InferenceSettings } from '../../../models/User.ts';
+import { requireAccount } from '../../cloud/withAccount.ts';
 import type { ChatHistoryTurn, ChatService } from '../ChatService.ts';
 import { getsPicturesInWords } from '../describeImage.ts';
 import { fillPlaceholders } from '../prompts/placeholders.ts';
@@ -46,13 +46,6 @@ export function createNativeChatService(settings: InferenceSettings, format: Pro
   return new VeyraChatService(format, settings);
 }
 
-async function getCloudAccessToken(): Promise<string> {
-  if (!VEYRA_API_URL) throw new Error('Veyra Cloud is not set up');
-  const credentials = (await phone.signIn.hasValidCredentials()) ? await phone.signIn.getCredentials() : null;
-  if (credentials?.accessToken) return credentials.accessToken;
-  throw new Error('Veyra Cloud requires you to login first. Please login via the Veyra Cloud App in Veyra.');
-}
-
 async function openCloudConversation(request: ChatServiceRequest): Promise<Conversation> {
   const { systemPrompt, inferenceSettings: settings, history, character, greeting, onReady } = request;
   const seesPictures = settings.type !== 'cohere' && !(await getsPicturesInWords(settings));
@@ -71,9 +64,10 @@ export async function getChatService(request: ChatServiceRequest): Promise<ChatS
   const model = settings.apiModel ?? '';
   switch (settings.type) {
     case 'veyra-cloud': {
-      const accessToken = await getCloudAccessToken();
-      const account = { accessToken, sessionId, modelId: settings.modelPath };
-      return new VeyraCloudChatService(await openCloudConversation(request), account);
+      if (!VEYRA_API_URL) throw new Error('Veyra Cloud is not set up');
+      await requireAccount();
+      const chat = { sessionId, modelId: settings.modelPath };
+      return new VeyraCloudChatService(await openCloudConversation(request), chat);
     }
     case 'openai':
       return new OpenAIChatService(await openCloudConversation(request), {

@@ -348,14 +348,18 @@ test('lines are spoken if that is switched on, and single messages on request', 
 });
 
 test.each([
-  [{ type: 'openai' as const }, 'Due to technical limitations, roleplay only supports local GGUF or PTE models.'],
-  [{ modelPath: '/documents/models/tiny-chat.GGUF' }, 'Model path must be a .gguf or .pte file'],
-  [{ modelPath: '' }, 'No model is selected yet. Choose one in the inference settings.'],
-])('with the engine %j a scene waits until the user has chosen another', async (engine, problem) => {
+  [
+    { type: 'openai' as const },
+    'Error starting REPL',
+    'Due to technical limitations, roleplay only supports local GGUF or PTE models.',
+  ],
+  [{ modelPath: '/documents/models/tiny-chat.GGUF' }, 'Error starting REPL', 'Model path must be a .gguf or .pte file'],
+  [{ modelPath: '' }, 'No model is selected yet.', ''],
+])('with the engine %j a scene waits until the user has chosen another', async (engine, title, problem) => {
   await UserSettingsService.saveInferenceSettings({ ...ENGINE, ...engine });
   const { chat, usersTurn, state } = show(await writeTavern());
   await chat.open();
-  expect(alerts.mock.calls).toEqual([['Error starting REPL', problem]]);
+  expect(alerts.mock.calls.map((call) => call.slice(0, 2))).toEqual([[title, problem]]);
   expect(state().phase).toBe('loading');
   await UserSettingsService.saveInferenceSettings(ENGINE);
   await chat.comeBack();

@@ -15,20 +15,23 @@ const OUT_OF_MEMORY =
 /** In the engine's error when the system prompt alone is too long. */
 const NO_ROOM = 'fill the whole context';
 /** In errors of all kinds of chat. */
+const NO_MODEL = /^No model is selected/;
+const NEEDS_LOGIN = /login|refresh token/i;
 const NEEDS_MODEL =
-  /^No model is selected|failed to initialize llama model|^Model path must be|roleplay only supports local/;
+  /^(?:No model is selected|This model isn't on this computer)|failed to initialize llama model|^Model path must be|roleplay only supports local/;
 const LARGER_CONTEXT =
   'The descriptions of you and the character fill the whole context. Choose a larger "Context Length" in "Advanced Settings".';
 const LOGS_HELP = 'You can share these logs with the developer to get help on this issue.';
 const MISSING_PERMISSION =
   'You have enabled Background Inference. Please enable the appropriate permissions in your system. You can view a tutorial on how to do this in the Background Inference mini-app.';
 
-/** Tells the user why the engine didn't start, and opens the screen where they can solve that. */
+/** Tells the user why the engine didn't start, and offers the screen where they can solve that. */
 export function alertStartFailure(core: ChatCore, error: unknown): void {
   const message = messageOf(error);
-  if (/login|refresh token/i.test(message)) {
-    core.alert('Please login first', error);
-    core.request({ kind: 'replace', screen: 'VeyraCloudScreen' }).catch(console.error);
+  if (NEEDS_LOGIN.test(message)) {
+    offerScreen(core, ['Please login first', message, 'Login'], 'VeyraCloudScreen');
+  } else if (NO_MODEL.test(message)) {
+    offerScreen(core, ['No model is selected yet.', '', 'Choose a model'], 'InferenceSettingsScreen');
   } else if (message === 'MISSING_PERMISSION') {
     core.alert('Permission denied', MISSING_PERMISSION);
   } else {
@@ -36,8 +39,22 @@ export function alertStartFailure(core: ChatCore, error: unknown): void {
   }
 }
 
+function offerScreen(
+  core: ChatCore,
+  [title, message, way]: [title: string, message: string, way: string],
+  screen: 'VeyraCloudScreen' | 'InferenceSettingsScreen',
+): void {
+  core
+    .ask(title, message, ['Cancel', way])
+    .then((pressed) => (pressed === 1 ? core.request({ kind: 'open', screen }) : undefined))
+    .catch(console.error);
+}
+
+export type Remedy = 'login' | 'model' | 'mini-app' | 'context length';
+
 /** What the user can change to solve the problem; undefined when that isn't known. */
-export function findRemedy(engineError: string | null): 'model' | 'mini-app' | 'context length' | undefined {
+export function findRemedy(engineError: string | null): Remedy | undefined {
+  if (engineError && NEEDS_LOGIN.test(engineError)) return 'login';
   if (engineError?.includes(NO_ROOM)) return 'context length';
   if (engineError?.startsWith('Embedding model not found')) return 'mini-app';
   return engineError && NEEDS_MODEL.test(engineError) ? 'model' : undefined;

@@ -4,6 +4,8 @@ import { messageOf } from '../../utils/errors.ts';
 import { getFilenameWithExtFromPath } from '../../utils/paths.ts';
 import type { ChatCore } from './ChatCore.ts';
 
+const NOT_HERE = "This model isn't on this computer:";
+
 /** Also for a linked file outside the app's folders. */
 export const isModelThere = (path: string) =>
   phone.files.readBytes(path, 1).then(
@@ -16,7 +18,7 @@ export async function offerModel(core: ChatCore, path: string, goOn: () => Promi
   const { waitForModel, isDownloading, findDownloadLink } = await import('../../firstrun/catalogueModels.ts');
   const link = findDownloadLink(path);
   if (!link || !(await isDownloading(link))) {
-    const text = `${t("This model isn't on this computer:")} ${getFilenameWithExtFromPath(path)}`;
+    const text = `${t(NOT_HERE)} ${getFilenameWithExtFromPath(path)}`;
     const choice = link ? 'Download' : 'Choose a model';
     if ((await core.ask("Models aren't part of a backup", text, ['Cancel', choice])) !== 1) return;
   }
@@ -25,7 +27,8 @@ export async function offerModel(core: ChatCore, path: string, goOn: () => Promi
   try {
     await waitForModel(link, (loadProgress) => core.set({ loadProgress }));
   } catch (error) {
-    core.set({ engineError: messageOf(error) });
+    console.warn('The model was not downloaded:', messageOf(error));
+    core.set({ engineError: NOT_HERE });
     return;
   } finally {
     core.set({ isDownloading: false, loadProgress: 0 });

@@ -2,10 +2,10 @@ import { phone } from '../../../../phone/ports/phone.ts';
 import { ELEVEN_LABS_API_BASE_URL, VEYRA_API_URL } from '../../../config/services.ts';
 import { t } from '../../../i18n/translation.ts';
 import { keyToSend, withoutKey } from '../../chat/replies/apiKey.ts';
+import { errorMessageIn } from '../../chat/replies/cloudRequest.ts';
+import { Refusal, requireAccount, withAccount } from '../../cloud/withAccount.ts';
 import { base64ToUint8Array } from '../../utils/bytes.ts';
 import { SoundFileVoice } from './SoundFileVoice.ts';
-
-const SIGN_IN_FIRST = 'Veyra Cloud requires you to login first. Please login via the Veyra Cloud App in Veyra.';
 
 export function openElevenLabsVoice(voiceId: string, apiKey: string): SoundFileVoice {
   return new SoundFileVoice(async (text, signal) => {
@@ -30,17 +30,18 @@ export function openElevenLabsVoice(voiceId: string, apiKey: string): SoundFileV
 }
 
 export async function openCloudVoice(name: string): Promise<SoundFileVoice> {
-  const credentials = (await phone.signIn.hasValidCredentials()) ? await phone.signIn.getCredentials() : null;
-  if (!credentials?.accessToken) throw new Error(SIGN_IN_FIRST);
-  return new SoundFileVoice(async (text, signal) => {
-    const { ok, body } = await phone.http.request({
-      method: 'POST',
-      url: `${VEYRA_API_URL}/task/generate-voice`,
-      headers: { Authorization: `Bearer ${credentials.accessToken}`, 'Content-Type': 'application/json' },
-      body: JSON.stringify({ text, voice_id: name }),
-      signal,
-    });
-    if (!ok) throw new Error(t('Veyra Cloud error: {{answer}}', { answer: String(body) }));
-    return base64ToUint8Array((JSON.parse(body) as { audio_base64: string }).audio_base64);
-  });
+  await requireAccount();
+  return new SoundFileVoice((text, signal) =>
+    withAccount(async (accessToken) => {
+      const { ok, status, body } = await phone.http.request({
+        method: 'POST',
+        url: `${VEYRA_API_URL}/task/generate-voice`,
+        headers: { Authorization: `Bearer ${accessToken}`, 'Content-Type': 'application/json' },
+        body: JSON.stringify({ text, voice_id: name }),
+        signal,
+      });
+      if (!ok) throw new Refusal(status, t('Veyra Cloud error: {{answer}}', { answer: errorMessageIn(body) }));
+      return base64ToUint8Array((JSON.parse(body) as { audio_base64: string }).audio_base64);
+    }),
+  );
 }
