@@ -3,7 +3,6 @@ import type { SDModel } from '../models/SDModels.ts';
 import type { ClassifierType, SentimentLabel } from '../models/sentiments.ts';
 import type { Persona } from '../models/User.ts';
 import type { ScrapeWebpage } from './agents/tools/ITool.ts';
-import type { Described } from './characters/safeguard/minors.ts';
 import type {
   AgentSource,
   ContextReader,
@@ -12,6 +11,7 @@ import type {
   ReferenceSource,
 } from './chat/context/contextSources.ts';
 import type { Memory } from './database/DBMemoryService.ts';
+import type { Shown } from './imagegen/GenerationRequest.ts';
 import type { SDSettings } from './imagegen/SDSettings.ts';
 import type { TaskRecord } from './tasks/TaskRecord.ts';
 
@@ -113,8 +113,7 @@ export interface Subsystems {
       prompt: string,
       settings: SDSettings,
       onStatus: (status: string) => void,
-      /** The characters that the picture may show. */
-      characters: readonly Described[],
+      shown: Shown,
       /** Cancels it. */
       signal?: AbortSignal,
     ): Promise<string>;

@@ -2135,10 +2135,10 @@ export const ES: TranslationTable = {
   'Top percentage': 'Porcentaje superior',
   'Min percentage': 'Porcentaje mínimo',
   '{{name}} must be a number greater than 0': '{{name}}: debe ser un número mayor que 0',
-  "Characters under 18 can't be tagged as adult content.":
-    'Los personajes menores de 18 años no pueden estar etiquetados como contenido para adultos.',
-  "Characters under 18 can't be in a scene with characters who are tagged as adult content.":
-    'Los personajes menores de 18 años no pueden estar en una escena con personajes etiquetados como contenido para adultos.',
+  "Characters under 18 can't be tagged as adult content. If this is an adult, write the age in the description.":
+    'Los personajes menores de 18 años no pueden estar etiquetados como contenido para adultos. Si es una persona adulta, escribe la edad en la descripción.',
+  '{{minor}} is under 18, and {{adult}} is tagged as adult content. Take one of them out of the scene to open it.':
+    '{{minor}} es menor de 18 años y {{adult}} tiene una etiqueta de contenido para adultos. Para abrir la escena, saca de ella a uno de los dos.',
   'Failed to save character expression: {{error}}': 'No se pudo guardar la expresión del personaje: {{error}}',
   'The server sends too much': 'El servidor envía demasiados datos',
   'There was an error starting the turn: {{error}}': 'Error al empezar el turno: {{error}}',
@@ -2303,12 +2303,16 @@ export const ES: TranslationTable = {
   'There is no image model in this archive.': 'En este archivo no hay ningún modelo de imágenes.',
   'Downloaded file not found: {{file}}; This may be a temporary issue, please try downloading again.':
     'No se encontró el archivo descargado: {{file}}. Puede ser un problema pasajero; intenta descargarlo otra vez.',
-  'This image model is made for adults. It only paints while "Show NSFW Content" is on.':
-    'Este modelo de imágenes está hecho para adultos. Solo pinta mientras "Mostrar contenido NSFW" está activado.',
-  'This image model is made for adults and paints nobody under 18. Choose another image model.':
-    'Este modelo de imágenes está hecho para adultos y no pinta a nadie menor de 18 años. Elige otro modelo de imágenes.',
   'Nobody under 18 is painted like this. Change what the picture shows.':
     'A nadie menor de 18 años se le pinta así. Cambia lo que muestra la imagen.',
+  'This image model is made for adults. It only paints while "Show NSFW Content" is on.':
+    'Este modelo de imágenes está hecho para adultos. Solo pinta mientras "Mostrar contenido NSFW" está activado.',
+  'This image model only paints adults. If {{name}} is one, write the age in the description. Otherwise choose another image model.':
+    'Este modelo de imágenes solo pinta a adultos. Si {{name}} es una persona adulta, escribe su edad en la descripción. Si no, elige otro modelo de imágenes.',
+  'This image model is made for adults and paints nobody under 18. Choose another image model.':
+    'Este modelo de imágenes está hecho para adultos y no pinta a nadie menor de 18 años. Elige otro modelo de imágenes.',
+  'Add "negative_prompt": "{negativePrompt}" to this image server\'s request.':
+    'Añade "negative_prompt": "{negativePrompt}" a la petición de este servidor de imágenes.',
   'Error: Invalid image format; only JPG and PNGf images are supported.':
     'Error: formato de imagen no válido; solo se admiten imágenes JPG y PNG.',
   'Permission to access media library was denied': 'No hay permiso para acceder a la galería',

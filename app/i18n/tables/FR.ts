@@ -2140,10 +2140,10 @@ export const FR: TranslationTable = {
   'Top percentage': 'Pourcentage supérieur',
   'Min percentage': 'Pourcentage minimal',
   '{{name}} must be a number greater than 0': '{{name}} : ce doit être un nombre supérieur à 0',
-  "Characters under 18 can't be tagged as adult content.":
-    'Les personnages de moins de 18 ans ne peuvent pas être étiquetés comme contenu pour adultes.',
-  "Characters under 18 can't be in a scene with characters who are tagged as adult content.":
-    'Les personnages de moins de 18 ans ne peuvent pas être dans une scène avec des personnages étiquetés comme contenu pour adultes.',
+  "Characters under 18 can't be tagged as adult content. If this is an adult, write the age in the description.":
+    'Les personnages de moins de 18 ans ne peuvent pas être étiquetés comme contenu pour adultes. S’il s’agit d’un adulte, écris son âge dans la description.',
+  '{{minor}} is under 18, and {{adult}} is tagged as adult content. Take one of them out of the scene to open it.':
+    '{{minor}} a moins de 18 ans, et {{adult}} porte une étiquette de contenu pour adultes. Pour ouvrir la scène, retires-en un des deux.',
   'Failed to save character expression: {{error}}': "Impossible d'enregistrer l'expression du personnage : {{error}}",
   'The server sends too much': 'Le serveur envoie trop de données',
   'There was an error starting the turn: {{error}}': 'Le tour n’a pas pu commencer : {{error}}',
@@ -2307,12 +2307,16 @@ export const FR: TranslationTable = {
   'There is no image model in this archive.': 'Il n’y a pas de modèle d’images dans cette archive.',
   'Downloaded file not found: {{file}}; This may be a temporary issue, please try downloading again.':
     'Fichier téléchargé introuvable : {{file}}. C’est peut-être passager ; essaie de le télécharger à nouveau.',
-  'This image model is made for adults. It only paints while "Show NSFW Content" is on.':
-    "Ce modèle d'images est destiné aux adultes. Il ne peint que si « Afficher le contenu NSFW » est activé.",
-  'This image model is made for adults and paints nobody under 18. Choose another image model.':
-    "Ce modèle d'images est destiné aux adultes et ne peint personne de moins de 18 ans. Choisissez un autre modèle d'images.",
   'Nobody under 18 is painted like this. Change what the picture shows.':
     "Personne de moins de 18 ans n'est peint ainsi. Changez ce que montre l'image.",
+  'This image model is made for adults. It only paints while "Show NSFW Content" is on.':
+    "Ce modèle d'images est destiné aux adultes. Il ne peint que si « Afficher le contenu NSFW » est activé.",
+  'This image model only paints adults. If {{name}} is one, write the age in the description. Otherwise choose another image model.':
+    'Ce modèle d’images ne peint que des adultes. Si {{name}} en est un, écris son âge dans la description. Sinon, choisis un autre modèle d’images.',
+  'This image model is made for adults and paints nobody under 18. Choose another image model.':
+    "Ce modèle d'images est destiné aux adultes et ne peint personne de moins de 18 ans. Choisissez un autre modèle d'images.",
+  'Add "negative_prompt": "{negativePrompt}" to this image server\'s request.':
+    'Ajoute "negative_prompt": "{negativePrompt}" à la requête de ce serveur d’images.',
   'Error: Invalid image format; only JPG and PNGf images are supported.':
     'Erreur : format d’image non valide ; seules les images JPG et PNG sont prises en charge.',
   'Permission to access media library was denied': 'L’accès à la photothèque a été refusé',

@@ -2121,10 +2121,10 @@ export const JA: TranslationTable = {
   'Top percentage': '上位の割合',
   'Min percentage': '最小の割合',
   '{{name}} must be a number greater than 0': '{{name}}は0より大きい数にしてください',
-  "Characters under 18 can't be tagged as adult content.":
-    '18歳未満のキャラクターに成人向けのタグを付けることはできません。',
-  "Characters under 18 can't be in a scene with characters who are tagged as adult content.":
-    '18歳未満のキャラクターは、成人向けのタグが付いたキャラクターと同じシーンに登場できません。',
+  "Characters under 18 can't be tagged as adult content. If this is an adult, write the age in the description.":
+    '18歳未満のキャラクターに成人向けのタグを付けることはできません。大人の場合は、説明に年齢を書いてください。',
+  '{{minor}} is under 18, and {{adult}} is tagged as adult content. Take one of them out of the scene to open it.':
+    '{{minor}}は18歳未満で、{{adult}}には成人向けのタグが付いています。シーンを開くには、どちらかをシーンから外してください。',
   'Failed to save character expression: {{error}}': 'キャラクターの表情を保存できませんでした：{{error}}',
   'The server sends too much': 'サーバーから送られるデータが多すぎます',
   'There was an error starting the turn: {{error}}': 'ターンを開始できませんでした：{{error}}',
@@ -2287,12 +2287,16 @@ export const JA: TranslationTable = {
   'There is no image model in this archive.': 'このアーカイブには画像モデルが入っていません。',
   'Downloaded file not found: {{file}}; This may be a temporary issue, please try downloading again.':
     'ダウンロードしたファイルが見つかりません：{{file}}。一時的な問題かもしれません。もう一度ダウンロードしてみてください。',
-  'This image model is made for adults. It only paints while "Show NSFW Content" is on.':
-    'この画像モデルは成人向けです。「NSFWコンテンツを表示」がオンのときだけ描画します。',
-  'This image model is made for adults and paints nobody under 18. Choose another image model.':
-    'この画像モデルは成人向けで、18歳未満の人物は描きません。別の画像モデルを選んでください。',
   'Nobody under 18 is painted like this. Change what the picture shows.':
     '18歳未満の人物をこのように描くことはできません。画像の内容を変えてください。',
+  'This image model is made for adults. It only paints while "Show NSFW Content" is on.':
+    'この画像モデルは成人向けです。「NSFWコンテンツを表示」がオンのときだけ描画します。',
+  'This image model only paints adults. If {{name}} is one, write the age in the description. Otherwise choose another image model.':
+    'この画像モデルは大人だけを描きます。{{name}}が大人の場合は、説明に年齢を書いてください。そうでなければ、別の画像モデルを選んでください。',
+  'This image model is made for adults and paints nobody under 18. Choose another image model.':
+    'この画像モデルは成人向けで、18歳未満の人物は描きません。別の画像モデルを選んでください。',
+  'Add "negative_prompt": "{negativePrompt}" to this image server\'s request.':
+    'この画像サーバーへのリクエストに "negative_prompt": "{negativePrompt}" を追加してください。',
   'Error: Invalid image format; only JPG and PNGf images are supported.':
     'エラー：画像の形式が正しくありません。使えるのはJPGとPNGだけです。',
   'Permission to access media library was denied': 'メディアライブラリへのアクセスが許可されませんでした',

@@ -2107,10 +2107,10 @@ export const KO: TranslationTable = {
   'Top percentage': '상위 비율',
   'Min percentage': '최소 비율',
   '{{name}} must be a number greater than 0': '{{name}}: 0보다 큰 숫자여야 해요',
-  "Characters under 18 can't be tagged as adult content.":
-    '18세 미만 캐릭터에는 성인용 콘텐츠 태그를 붙일 수 없습니다.',
-  "Characters under 18 can't be in a scene with characters who are tagged as adult content.":
-    '18세 미만 캐릭터는 성인용 콘텐츠 태그가 붙은 캐릭터와 같은 장면에 나올 수 없습니다.',
+  "Characters under 18 can't be tagged as adult content. If this is an adult, write the age in the description.":
+    '18세 미만 캐릭터에는 성인용 콘텐츠 태그를 붙일 수 없습니다. 성인이라면 설명에 나이를 적어 주세요.',
+  '{{minor}} is under 18, and {{adult}} is tagged as adult content. Take one of them out of the scene to open it.':
+    '{{minor}} 캐릭터는 18세 미만이고, {{adult}} 캐릭터에는 성인용 콘텐츠 태그가 붙어 있습니다. 장면을 열려면 둘 중 하나를 장면에서 빼 주세요.',
   'Failed to save character expression: {{error}}': '캐릭터 표정을 저장하지 못했어요: {{error}}',
   'The server sends too much': '서버가 너무 많은 데이터를 보냅니다',
   'There was an error starting the turn: {{error}}': '차례를 시작하지 못했어요: {{error}}',
@@ -2272,12 +2272,16 @@ export const KO: TranslationTable = {
   'There is no image model in this archive.': '이 압축 파일에는 이미지 모델이 없어요.',
   'Downloaded file not found: {{file}}; This may be a temporary issue, please try downloading again.':
     '다운로드한 파일을 찾을 수 없어요: {{file}}. 일시적인 문제일 수 있으니 다시 다운로드해 주세요.',
-  'This image model is made for adults. It only paints while "Show NSFW Content" is on.':
-    '이 이미지 모델은 성인용입니다. "성인용 콘텐츠 표시"가 켜져 있을 때만 그립니다.',
-  'This image model is made for adults and paints nobody under 18. Choose another image model.':
-    '이 이미지 모델은 성인용이며 18세 미만은 그리지 않습니다. 다른 이미지 모델을 선택하세요.',
   'Nobody under 18 is painted like this. Change what the picture shows.':
     '18세 미만은 이렇게 그리지 않습니다. 그림의 내용을 바꾸세요.',
+  'This image model is made for adults. It only paints while "Show NSFW Content" is on.':
+    '이 이미지 모델은 성인용입니다. "성인용 콘텐츠 표시"가 켜져 있을 때만 그립니다.',
+  'This image model only paints adults. If {{name}} is one, write the age in the description. Otherwise choose another image model.':
+    '이 이미지 모델은 성인만 그립니다. {{name}} 캐릭터가 성인이라면 설명에 나이를 적어 주세요. 아니라면 다른 이미지 모델을 선택해 주세요.',
+  'This image model is made for adults and paints nobody under 18. Choose another image model.':
+    '이 이미지 모델은 성인용이며 18세 미만은 그리지 않습니다. 다른 이미지 모델을 선택하세요.',
+  'Add "negative_prompt": "{negativePrompt}" to this image server\'s request.':
+    '이 이미지 서버의 요청에 "negative_prompt": "{negativePrompt}" 항목을 추가해 주세요.',
   'Error: Invalid image format; only JPG and PNGf images are supported.':
     '오류: 이미지 형식이 올바르지 않아요. JPG와 PNG 이미지만 쓸 수 있어요.',
   'Permission to access media library was denied': '미디어 보관함에 접근할 권한이 거부됐어요',

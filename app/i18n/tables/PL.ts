@@ -2122,10 +2122,10 @@ export const PL: TranslationTable = {
   'Top percentage': 'Górny procent',
   'Min percentage': 'Minimalny procent',
   '{{name}} must be a number greater than 0': '{{name}}: musi to być liczba większa od 0',
-  "Characters under 18 can't be tagged as adult content.":
-    'Postacie poniżej 18 lat nie mogą być oznaczone jako treści dla dorosłych.',
-  "Characters under 18 can't be in a scene with characters who are tagged as adult content.":
-    'Postacie poniżej 18 lat nie mogą być w jednej scenie z postaciami oznaczonymi jako treści dla dorosłych.',
+  "Characters under 18 can't be tagged as adult content. If this is an adult, write the age in the description.":
+    'Postacie poniżej 18 lat nie mogą być oznaczone jako treści dla dorosłych. Jeśli to osoba dorosła, wpisz jej wiek w opisie.',
+  '{{minor}} is under 18, and {{adult}} is tagged as adult content. Take one of them out of the scene to open it.':
+    '{{minor}} ma mniej niż 18 lat, a {{adult}} ma tag treści dla dorosłych. Aby otworzyć scenę, usuń z niej jedną z tych postaci.',
   'Failed to save character expression: {{error}}': 'Nie udało się zapisać wyrazu twarzy postaci: {{error}}',
   'The server sends too much': 'Serwer wysyła zbyt dużo danych',
   'There was an error starting the turn: {{error}}': 'Nie udało się rozpocząć tury: {{error}}',
@@ -2287,12 +2287,16 @@ export const PL: TranslationTable = {
   'There is no image model in this archive.': 'W tym archiwum nie ma modelu do obrazów.',
   'Downloaded file not found: {{file}}; This may be a temporary issue, please try downloading again.':
     'Nie znaleziono pobranego pliku: {{file}}. To może być chwilowy problem; spróbuj pobrać go ponownie.',
-  'This image model is made for adults. It only paints while "Show NSFW Content" is on.':
-    'Ten model obrazów jest przeznaczony dla dorosłych. Maluje tylko wtedy, gdy włączone jest „Pokazuj treści NSFW”.',
-  'This image model is made for adults and paints nobody under 18. Choose another image model.':
-    'Ten model obrazów jest przeznaczony dla dorosłych i nie maluje nikogo poniżej 18 lat. Wybierz inny model obrazów.',
   'Nobody under 18 is painted like this. Change what the picture shows.':
     'Nikogo poniżej 18 lat nie maluje się w ten sposób. Zmień to, co pokazuje obraz.',
+  'This image model is made for adults. It only paints while "Show NSFW Content" is on.':
+    'Ten model obrazów jest przeznaczony dla dorosłych. Maluje tylko wtedy, gdy włączone jest „Pokazuj treści NSFW”.',
+  'This image model only paints adults. If {{name}} is one, write the age in the description. Otherwise choose another image model.':
+    'Ten model obrazów maluje tylko osoby dorosłe. Jeśli {{name}} jest osobą dorosłą, wpisz wiek w opisie. W przeciwnym razie wybierz inny model obrazów.',
+  'This image model is made for adults and paints nobody under 18. Choose another image model.':
+    'Ten model obrazów jest przeznaczony dla dorosłych i nie maluje nikogo poniżej 18 lat. Wybierz inny model obrazów.',
+  'Add "negative_prompt": "{negativePrompt}" to this image server\'s request.':
+    'Dodaj "negative_prompt": "{negativePrompt}" do żądania tego serwera obrazów.',
   'Error: Invalid image format; only JPG and PNGf images are supported.':
     'Błąd: nieprawidłowy format obrazu; obsługiwane są tylko pliki JPG i PNG.',
   'Permission to access media library was denied': 'Brak zgody na dostęp do multimediów',

@@ -2133,10 +2133,10 @@ export const PT: TranslationTable = {
   'Top percentage': 'Porcentagem superior',
   'Min percentage': 'Porcentagem mínima',
   '{{name}} must be a number greater than 0': '{{name}}: deve ser um número maior que 0',
-  "Characters under 18 can't be tagged as adult content.":
-    'Personagens com menos de 18 anos não podem ser marcados como conteúdo adulto.',
-  "Characters under 18 can't be in a scene with characters who are tagged as adult content.":
-    'Personagens com menos de 18 anos não podem estar numa cena com personagens marcados como conteúdo adulto.',
+  "Characters under 18 can't be tagged as adult content. If this is an adult, write the age in the description.":
+    'Personagens com menos de 18 anos não podem ser marcados como conteúdo adulto. Se for uma pessoa adulta, escreva a idade na descrição.',
+  '{{minor}} is under 18, and {{adult}} is tagged as adult content. Take one of them out of the scene to open it.':
+    '{{minor}} tem menos de 18 anos, e {{adult}} está com a etiqueta de conteúdo adulto. Para abrir a cena, tire um dos dois dela.',
   'Failed to save character expression: {{error}}': 'Não foi possível salvar a expressão do personagem: {{error}}',
   'The server sends too much': 'O servidor envia dados demais',
   'There was an error starting the turn: {{error}}': 'Erro ao começar o turno: {{error}}',
@@ -2299,12 +2299,16 @@ export const PT: TranslationTable = {
   'There is no image model in this archive.': 'Não há nenhum modelo de imagem neste arquivo.',
   'Downloaded file not found: {{file}}; This may be a temporary issue, please try downloading again.':
     'O arquivo baixado não foi encontrado: {{file}}. Pode ser um problema passageiro; tente baixar de novo.',
-  'This image model is made for adults. It only paints while "Show NSFW Content" is on.':
-    'Este modelo de imagens é feito para adultos. Ele só pinta enquanto "Mostrar conteúdo NSFW" está ativado.',
-  'This image model is made for adults and paints nobody under 18. Choose another image model.':
-    'Este modelo de imagens é feito para adultos e não pinta ninguém com menos de 18 anos. Escolha outro modelo de imagens.',
   'Nobody under 18 is painted like this. Change what the picture shows.':
     'Ninguém com menos de 18 anos é pintado assim. Mude o que a imagem mostra.',
+  'This image model is made for adults. It only paints while "Show NSFW Content" is on.':
+    'Este modelo de imagens é feito para adultos. Ele só pinta enquanto "Mostrar conteúdo NSFW" está ativado.',
+  'This image model only paints adults. If {{name}} is one, write the age in the description. Otherwise choose another image model.':
+    'Este modelo de imagem só pinta adultos. Se {{name}} for uma pessoa adulta, escreva a idade na descrição. Caso contrário, escolha outro modelo de imagem.',
+  'This image model is made for adults and paints nobody under 18. Choose another image model.':
+    'Este modelo de imagens é feito para adultos e não pinta ninguém com menos de 18 anos. Escolha outro modelo de imagens.',
+  'Add "negative_prompt": "{negativePrompt}" to this image server\'s request.':
+    'Adicione "negative_prompt": "{negativePrompt}" à requisição deste servidor de imagens.',
   'Error: Invalid image format; only JPG and PNGf images are supported.':
     'Erro: formato de imagem inválido; só são aceitas imagens JPG e PNG.',
   'Permission to access media library was denied': 'O acesso à galeria foi negado',

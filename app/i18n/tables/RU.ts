@@ -2121,10 +2121,10 @@ export const RU: TranslationTable = {
   'Top percentage': 'Верхний процент',
   'Min percentage': 'Минимальный процент',
   '{{name}} must be a number greater than 0': '{{name}}: нужно число больше 0',
-  "Characters under 18 can't be tagged as adult content.":
-    'Персонажи младше 18 лет не могут быть помечены как контент для взрослых.',
-  "Characters under 18 can't be in a scene with characters who are tagged as adult content.":
-    'Персонажи младше 18 лет не могут быть в одной сцене с персонажами, помеченными как контент для взрослых.',
+  "Characters under 18 can't be tagged as adult content. If this is an adult, write the age in the description.":
+    'Персонажи младше 18 лет не могут быть помечены как контент для взрослых. Если это взрослый, укажи возраст в описании.',
+  '{{minor}} is under 18, and {{adult}} is tagged as adult content. Take one of them out of the scene to open it.':
+    '{{minor}} младше 18 лет, а у {{adult}} стоит тег контента для взрослых. Чтобы открыть сцену, убери из неё кого-то из них.',
   'Failed to save character expression: {{error}}': 'Не удалось сохранить выражение персонажа: {{error}}',
   'The server sends too much': 'Сервер присылает слишком много данных',
   'There was an error starting the turn: {{error}}': 'Не удалось начать ход: {{error}}',
@@ -2288,12 +2288,16 @@ export const RU: TranslationTable = {
   'There is no image model in this archive.': 'В этом архиве нет модели для картинок.',
   'Downloaded file not found: {{file}}; This may be a temporary issue, please try downloading again.':
     'Загруженный файл не найден: {{file}}. Возможно, это временный сбой, попробуй загрузить ещё раз.',
-  'This image model is made for adults. It only paints while "Show NSFW Content" is on.':
-    'Эта модель изображений предназначена для взрослых. Она рисует, только пока включено «Показывать NSFW».',
-  'This image model is made for adults and paints nobody under 18. Choose another image model.':
-    'Эта модель изображений предназначена для взрослых и не рисует никого младше 18 лет. Выберите другую модель изображений.',
   'Nobody under 18 is painted like this. Change what the picture shows.':
     'Никого младше 18 лет так не рисуют. Измените содержание картинки.',
+  'This image model is made for adults. It only paints while "Show NSFW Content" is on.':
+    'Эта модель изображений предназначена для взрослых. Она рисует, только пока включено «Показывать NSFW».',
+  'This image model only paints adults. If {{name}} is one, write the age in the description. Otherwise choose another image model.':
+    'Эта модель рисует только взрослых. Если {{name}} — взрослый персонаж, укажи возраст в описании. Иначе выбери другую модель для картинок.',
+  'This image model is made for adults and paints nobody under 18. Choose another image model.':
+    'Эта модель изображений предназначена для взрослых и не рисует никого младше 18 лет. Выберите другую модель изображений.',
+  'Add "negative_prompt": "{negativePrompt}" to this image server\'s request.':
+    'Добавь "negative_prompt": "{negativePrompt}" в запрос к этому серверу картинок.',
   'Error: Invalid image format; only JPG and PNGf images are supported.':
     'Ошибка: неподходящий формат. Поддерживаются только изображения JPG и PNG.',
   'Permission to access media library was denied': 'Нет доступа к медиатеке',

@@ -2122,10 +2122,10 @@ export const VI: TranslationTable = {
   'Top percentage': 'Tỷ lệ trên cùng',
   'Min percentage': 'Tỷ lệ tối thiểu',
   '{{name}} must be a number greater than 0': '{{name}} phải là số lớn hơn 0',
-  "Characters under 18 can't be tagged as adult content.":
-    'Nhân vật dưới 18 tuổi không thể được gắn thẻ nội dung người lớn.',
-  "Characters under 18 can't be in a scene with characters who are tagged as adult content.":
-    'Nhân vật dưới 18 tuổi không thể ở trong cảnh cùng các nhân vật được gắn thẻ nội dung người lớn.',
+  "Characters under 18 can't be tagged as adult content. If this is an adult, write the age in the description.":
+    'Nhân vật dưới 18 tuổi không thể được gắn thẻ nội dung người lớn. Nếu đây là người lớn, hãy ghi tuổi vào phần mô tả.',
+  '{{minor}} is under 18, and {{adult}} is tagged as adult content. Take one of them out of the scene to open it.':
+    '{{minor}} dưới 18 tuổi, còn {{adult}} được gắn thẻ nội dung người lớn. Hãy đưa một trong hai nhân vật ra khỏi cảnh để mở cảnh này.',
   'Failed to save character expression: {{error}}': 'Không thể lưu biểu cảm của nhân vật: {{error}}',
   'The server sends too much': 'Máy chủ gửi quá nhiều dữ liệu',
   'There was an error starting the turn: {{error}}': 'Không bắt đầu được lượt chơi: {{error}}',
@@ -2288,12 +2288,16 @@ export const VI: TranslationTable = {
   'There is no image model in this archive.': 'Tệp nén này không có mô hình tạo ảnh nào.',
   'Downloaded file not found: {{file}}; This may be a temporary issue, please try downloading again.':
     'Không tìm thấy tệp đã tải xuống: {{file}}. Có thể đây chỉ là sự cố tạm thời, hãy thử tải lại.',
-  'This image model is made for adults. It only paints while "Show NSFW Content" is on.':
-    'Mô hình ảnh này dành cho người lớn. Nó chỉ vẽ khi "Hiện nội dung NSFW" đang bật.',
-  'This image model is made for adults and paints nobody under 18. Choose another image model.':
-    'Mô hình ảnh này dành cho người lớn và không vẽ ai dưới 18 tuổi. Hãy chọn mô hình ảnh khác.',
   'Nobody under 18 is painted like this. Change what the picture shows.':
     'Không vẽ ai dưới 18 tuổi như thế này. Hãy thay đổi nội dung của ảnh.',
+  'This image model is made for adults. It only paints while "Show NSFW Content" is on.':
+    'Mô hình ảnh này dành cho người lớn. Nó chỉ vẽ khi "Hiện nội dung NSFW" đang bật.',
+  'This image model only paints adults. If {{name}} is one, write the age in the description. Otherwise choose another image model.':
+    'Mô hình ảnh này chỉ vẽ người lớn. Nếu {{name}} là người lớn, hãy ghi tuổi vào phần mô tả. Nếu không, hãy chọn mô hình ảnh khác.',
+  'This image model is made for adults and paints nobody under 18. Choose another image model.':
+    'Mô hình ảnh này dành cho người lớn và không vẽ ai dưới 18 tuổi. Hãy chọn mô hình ảnh khác.',
+  'Add "negative_prompt": "{negativePrompt}" to this image server\'s request.':
+    'Hãy thêm "negative_prompt": "{negativePrompt}" vào yêu cầu gửi đến máy chủ ảnh này.',
   'Error: Invalid image format; only JPG and PNGf images are supported.':
     'Lỗi: định dạng hình ảnh không hợp lệ; chỉ hỗ trợ ảnh JPG và PNG.',
   'Permission to access media library was denied': 'Quyền truy cập thư viện ảnh bị từ chối',

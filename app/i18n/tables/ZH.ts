@@ -2073,9 +2073,10 @@ export const ZH: TranslationTable = {
   'Top percentage': '最高百分比',
   'Min percentage': '最低百分比',
   '{{name}} must be a number greater than 0': '{{name}}必须是大于 0 的数字',
-  "Characters under 18 can't be tagged as adult content.": '未满 18 岁的角色不能被标记为成人内容。',
-  "Characters under 18 can't be in a scene with characters who are tagged as adult content.":
-    '未满 18 岁的角色不能与被标记为成人内容的角色出现在同一场景中。',
+  "Characters under 18 can't be tagged as adult content. If this is an adult, write the age in the description.":
+    '未满 18 岁的角色不能被标记为成人内容。如果这是成年人，请在描述中写明年龄。',
+  '{{minor}} is under 18, and {{adult}} is tagged as adult content. Take one of them out of the scene to open it.':
+    '{{minor}}未满 18 岁，而{{adult}}被标记为成人内容。请将其中一个角色移出场景，然后再打开。',
   'Failed to save character expression: {{error}}': '无法保存角色表情：{{error}}',
   'The server sends too much': '服务器发送的数据过多',
   'There was an error starting the turn: {{error}}': '无法开始这一回合：{{error}}',
@@ -2230,12 +2231,16 @@ export const ZH: TranslationTable = {
   'There is no image model in this archive.': '这个压缩包里没有图片模型。',
   'Downloaded file not found: {{file}}; This may be a temporary issue, please try downloading again.':
     '找不到已下载的文件：{{file}}。这可能只是暂时的问题，请重新下载。',
-  'This image model is made for adults. It only paints while "Show NSFW Content" is on.':
-    '此图像模型面向成人，仅在“显示 NSFW 内容”开启时才会绘制。',
-  'This image model is made for adults and paints nobody under 18. Choose another image model.':
-    '此图像模型面向成人，不会绘制任何未满 18 岁的人。请选择其他图像模型。',
   'Nobody under 18 is painted like this. Change what the picture shows.':
     '不会这样绘制未满 18 岁的人。请更改图片内容。',
+  'This image model is made for adults. It only paints while "Show NSFW Content" is on.':
+    '此图像模型面向成人，仅在“显示 NSFW 内容”开启时才会绘制。',
+  'This image model only paints adults. If {{name}} is one, write the age in the description. Otherwise choose another image model.':
+    '此图像模型只画成年人。如果{{name}}是成年人，请在描述中写明年龄；否则请选择其他图像模型。',
+  'This image model is made for adults and paints nobody under 18. Choose another image model.':
+    '此图像模型面向成人，不会绘制任何未满 18 岁的人。请选择其他图像模型。',
+  'Add "negative_prompt": "{negativePrompt}" to this image server\'s request.':
+    '请在此图像服务器的请求中添加 "negative_prompt": "{negativePrompt}"。',
   'Error: Invalid image format; only JPG and PNGf images are supported.':
     '错误：图片格式无效，仅支持 JPG 和 PNG 图片。',
   'Permission to access media library was denied': '没有访问媒体库的权限',

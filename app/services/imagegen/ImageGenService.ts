@@ -3,10 +3,10 @@ import { APP_DATA_PATH, IMAGE_GEN_CACHE_PATH } from '../../config/folders.ts';
 import { t } from '../../i18n/translation.ts';
 import { SDBaseType } from '../../models/SDBaseType.ts';
 import type { SDModel } from '../../models/SDModels.ts';
-import type { Described } from '../characters/safeguard/minors.ts';
 import { UserSettingKey } from '../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../settings/UserSettingsService.ts';
 import { tell } from '../utils/alerts.ts';
+import type { Shown } from './GenerationRequest.ts';
 import { type SDSettings, UpscalerType } from './SDSettings.ts';
 import { migrateApiBody, SD_WEBUI_DEFAULT_API_BODY } from './webUiBody.ts';
 
@@ -48,15 +48,14 @@ export class ImageGenService {
     prompt: string,
     settings: SDSettings,
     onProgress: (status: string) => void,
-    /** The characters that the picture may show. */
-    characters: readonly Described[],
+    shown: Shown,
     /** Cancels it. */
     signal?: AbortSignal,
   ): Promise<string> {
     ImageGenService.running++;
     try {
       const { generatePicture } = await import('./generatePicture.ts');
-      const path = await generatePicture({ model, prompt, settings, characters, onProgress, signal });
+      const path = await generatePicture({ model, prompt, settings, shown, onProgress, signal });
       if (!settings.autoUpscale) return path;
       onProgress('Upscaling image...');
       const onFraction = (fraction: number) =>

@@ -1,15 +1,14 @@
 import { phone } from '../../../phone/ports/phone.ts';
 import { SD_MODELS, type SDModel } from '../../models/SDModels.ts';
-import type { Described } from '../characters/safeguard/minors.ts';
 import { UserSettingKey } from '../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../settings/UserSettingsService.ts';
+import type { Shown } from './GenerationRequest.ts';
 import { ImageGenService } from './ImageGenService.ts';
 
 interface Options {
   model: SDModel;
   prompt: string;
-  /** The characters that the picture may show. */
-  characters: readonly Described[];
+  shown: Shown;
   /** Gets the progress as a text; "" at the end. */
   onStatus: (status: string) => void;
   signal?: AbortSignal;
@@ -25,13 +24,13 @@ export async function findDefaultModel(): Promise<SDModel | undefined> {
 }
 
 /** Generates a picture with the saved settings of the model, and keeps the device awake. Returns its temporary path. */
-export async function generateForForm({ model, prompt, characters, onStatus, signal }: Options): Promise<string> {
+export async function generateForForm({ model, prompt, shown, onStatus, signal }: Options): Promise<string> {
   const wakeLock = `picture-${crypto.randomUUID()}`;
   onStatus('Generating image...');
   phone.awake.hold(wakeLock).catch(console.warn);
   try {
     const settings = await ImageGenService.getSDModelSettings(model);
-    return await ImageGenService.generateImage(model, prompt, settings, onStatus, characters, signal);
+    return await ImageGenService.generateImage(model, prompt, settings, onStatus, shown, signal);
   } finally {
     onStatus('');
     phone.awake.release(wakeLock).catch(console.warn);

@@ -11,6 +11,7 @@ import { SDBaseType } from '../../models/SDBaseType.ts';
 import type { SDModel } from '../../models/SDModels.ts';
 import { DEFAULT_INFERENCE_SETTINGS } from '../../models/User.ts';
 import { UserSettingKey } from '../settings/UserSettingKey.ts';
+import { NOBODY } from './GenerationRequest.ts';
 
 const server = await OpenAiServer.start();
 globalThis.veyraConfig = { VEYRA_API_URL: server.url };
@@ -60,7 +61,7 @@ test.each([
 ])('a web UI gets valid JSON for the prompt %j', async (prompt, sent) => {
   answer({ images: [PICTURE] });
   const settings = { ...settingsOf(WEB_UI), promptPrefix: 'anime', negativePrompt: '"dim"', cfg: 3.5 };
-  const path = await ImageGenService.generateImage(WEB_UI, prompt, settings, () => {}, []);
+  const path = await ImageGenService.generateImage(WEB_UI, prompt, settings, () => {}, NOBODY);
   expect(path).toMatch(/^\/caches\/gen\/[0-9a-f-]{36}\.jpg$/);
   expect(await phone.files.readBase64(path)).toBe(PICTURE);
   expect(server.requests[0]).toMatchObject({
@@ -84,7 +85,9 @@ test.each([
   [CLOUD, 200, null, 'No images returned: 200; null'],
 ])('an error of the server is shown: $0.id $1 $2', async (model, status, body, message) => {
   answer(body as object, status);
-  await expect(ImageGenService.generateImage(model, 'cat', settingsOf(model), () => {}, [])).rejects.toThrow(message);
+  await expect(ImageGenService.generateImage(model, 'cat', settingsOf(model), () => {}, NOBODY)).rejects.toThrow(
+    message,
+  );
 });
 
 test('the default template of earlier versions is updated to use a random seed', async () => {
@@ -100,7 +103,7 @@ test('the default template of earlier versions is updated to use a random seed',
 });
 
 test("an error is shown if a server doesn't send a picture", async () => {
-  const generatePicture = () => ImageGenService.generateImage(WEB_UI, 'cat', settingsOf(WEB_UI), () => {}, []);
+  const generatePicture = () => ImageGenService.generateImage(WEB_UI, 'cat', settingsOf(WEB_UI), () => {}, NOBODY);
   answer({ images: [`data:image/jpeg;base64,${PICTURE}`] });
   expect(await phone.files.readBase64(await generatePicture())).toBe(PICTURE);
   vi.spyOn(phone.images, 'isPicture').mockResolvedValueOnce(false);
@@ -111,12 +114,12 @@ test("an error is shown if a server doesn't send a picture", async () => {
 
 test('each picture from the cloud has its own file, also with the same seed', async () => {
   credentials.mockResolvedValueOnce(null);
-  await expect(ImageGenService.generateImage(CLOUD, 'cat', settingsOf(CLOUD), () => {}, [])).rejects.toThrow(
+  await expect(ImageGenService.generateImage(CLOUD, 'cat', settingsOf(CLOUD), () => {}, NOBODY)).rejects.toThrow(
     'Not logged in to Veyra Cloud',
   );
   for (const _ of [1, 2]) answer({ image_base64: PICTURE });
   const settings = { ...settingsOf(CLOUD), seed: 42, steps: 8, cfg: 3.5 };
-  const generatePicture = (prompt: string) => ImageGenService.generateImage(CLOUD, prompt, settings, () => {}, []);
+  const generatePicture = (prompt: string) => ImageGenService.generateImage(CLOUD, prompt, settings, () => {}, NOBODY);
   const paths = await Promise.all([generatePicture('A cat '), generatePicture('A dog')]);
   expect(paths.toSorted()).toEqual(['', '_2'].map((end) => `/caches/gen/seed42_steps8_cfg3.5${end}.jpg`));
   expect(server.requests[0]).toMatchObject({
@@ -131,7 +134,7 @@ test('a picture is generated locally, stored as the picture of its model, and up
   const settings = { ...settingsOf(LOCAL), autoUpscale: true };
   const statuses: string[] = [];
   const generatePicture = () =>
-    ImageGenService.generateImage(LOCAL, 'A Cat', settings, (status) => statuses.push(status), []);
+    ImageGenService.generateImage(LOCAL, 'A Cat', settings, (status) => statuses.push(status), NOBODY);
   expect(await sizeOf(await generatePicture())).toEqual([64, 64]);
   expect(alerts.mock.calls[0]?.[0]).toBe('Error during image upscaling');
 
@@ -171,10 +174,10 @@ test.each([[[]], [['BackgroundInferenceAppScreen']]])(
         'cat',
         { ...settingsOf(LOCAL), dimensions },
         (status) => heard[i]?.push(status),
-        [],
+        NOBODY,
       ),
     ) as [Promise<string>, Promise<string>];
-    const unwanted = ImageGenService.generateImage(LOCAL, 'cat', settingsOf(LOCAL), () => {}, [], stop.signal);
+    const unwanted = ImageGenService.generateImage(LOCAL, 'cat', settingsOf(LOCAL), () => {}, NOBODY, stop.signal);
     stop.abort();
     await expect(unwanted).rejects.toThrow();
     // A new start must not delete pictures of other callers.
@@ -193,7 +196,7 @@ test.each([[[]], [['BackgroundInferenceAppScreen']]])(
 
 test('a model for the neural processor is rejected while another engine uses it', async () => {
   const model = { ...LOCAL, type: SDBaseType.SD_QNN };
-  const generatePicture = () => ImageGenService.generateImage(model, 'cat', settingsOf(model), () => {}, []);
+  const generatePicture = () => ImageGenService.generateImage(model, 'cat', settingsOf(model), () => {}, NOBODY);
   await UserSettingsService.saveInferenceSettings({ ...DEFAULT_INFERENCE_SETTINGS, modelPath: '/a/b.PTE' });
   await expect(generatePicture()).rejects.toThrow('when using PTE models');
   await UserSettingsService.saveInferenceSettings(DEFAULT_INFERENCE_SETTINGS);
@@ -203,7 +206,7 @@ test('a model for the neural processor is rejected while another engine uses it'
   await UserSettingsService.saveSetting(UserSettingKey.GPU_DEVICE, null);
   await expect(generatePicture()).resolves.toBeTruthy();
   const missing = { ...LOCAL, id: 'missing' };
-  await expect(ImageGenService.generateImage(missing, 'cat', settingsOf(missing), () => {}, [])).rejects.toThrow(
+  await expect(ImageGenService.generateImage(missing, 'cat', settingsOf(missing), () => {}, NOBODY)).rejects.toThrow(
     'Selected model not downloaded',
   );
 });

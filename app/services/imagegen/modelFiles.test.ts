@@ -10,6 +10,7 @@ import { DownloadManagerService } from '../downloads/DownloadManagerService.ts';
 import { UserSettingKey } from '../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../settings/UserSettingsService.ts';
 import { DefaultImageModel } from './DefaultImageModel.ts';
+import { NOBODY } from './GenerationRequest.ts';
 import { ImageGenService } from './ImageGenService.ts';
 import { ImageModels } from './ImageModels.ts';
 
@@ -64,7 +65,7 @@ test('the mini-app needs no server, and a built-in model is installed once and g
   expect([find().modelStatus, await leftovers(), alerts.mock.calls]).toEqual([undefined, [], []]);
 
   const settings = { ...ImageGenService.getDefaultSDSettings(find()), steps: 2, dimensions: 64 };
-  await expect(ImageGenService.generateImage(find(), 'cat', settings, noWork, [])).resolves.toMatch(/\.jpg$/);
+  await expect(ImageGenService.generateImage(find(), 'cat', settings, noWork, NOBODY)).resolves.toMatch(/\.jpg$/);
 
   await list.deleteModel(find());
   expect([find().downloaded, await phone.files.exists(`${FOLDER}/${ID}`)]).toEqual([false, false]);

@@ -50,6 +50,6 @@ export const SD_WEBUI_DEFAULT_API_BODY = `{
 /** The default of earlier versions, which had a fixed seed. */
 const WITH_FIXED_SEED = SD_WEBUI_DEFAULT_API_BODY.replace('{seed}', '0');
 
-/** Replaces the default template of earlier versions by the current one. */
-export const migrateApiBody = (apiBody: string): string =>
+/** Replaces the default template of earlier versions by the current one. The first versions stored none. */
+export const migrateApiBody = (apiBody = ''): string =>
   apiBody === WITH_FIXED_SEED ? SD_WEBUI_DEFAULT_API_BODY : apiBody;

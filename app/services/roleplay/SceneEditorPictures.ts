@@ -45,7 +45,7 @@ export class SceneEditorPictures {
       const path = await generateForForm({
         model: imageModel,
         prompt: picture === 'image' ? `icon,${phrases}` : phrases,
-        characters: describedCharacters(editor.state.getState()),
+        shown: { characters: describedCharacters(editor.state.getState()), others: [], story: description },
         onStatus: (imageStatus) => editor.state.setState({ imageStatus }),
         signal: editor.closing.signal,
       });

@@ -12,7 +12,7 @@ export interface SceneCast {
 /** The characters that pictures of the scene may show. */
 export const describedCharacters = ({ basicMode, basicCharacters, participants }: SceneCast): Described[] =>
   basicMode
-    ? basicCharacters.map(({ name, description }) => ({ description: `${name}: ${description}` }))
+    ? basicCharacters.map(({ name, description }) => ({ name, description: `${name}, ${description}` }))
     : participants.map(({ charCard }) => charCard.data);
 
 const describe = ({ charCard: { data } }: Character) => `${data.description}. ${data.personality}`;

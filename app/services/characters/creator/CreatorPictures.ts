@@ -6,6 +6,7 @@ import { findDefaultModel, generateForForm } from '../../imagegen/generateForFor
 import { ImageGenService } from '../../imagegen/ImageGenService.ts';
 import { tell } from '../../utils/alerts.ts';
 import { lastPart } from '../../utils/paths.ts';
+import { looksOf } from '../safeguard/minors.ts';
 import type { CharacterCreator } from './CharacterCreator.ts';
 
 /** The picture of the character, and its background. */
@@ -37,18 +38,25 @@ export class CreatorPictures {
       tell('Error', `Please generate character ${missing} first.`);
       return false;
     }
+    const card = {
+      name: data.charName,
+      description: data.charDesc,
+      personality: data.charPersonality,
+      scenario: data.charScenario,
+    };
     return creator.whileBusy(async () => {
       creator.change({ [which]: null });
       const file = await generateForForm({
         model: this.state.getState().model,
         prompt:
           which === 'imgUrl'
-            ? data.charDesc
-            : `${await ImageGenService.extractSDPrompt(data.charDesc)}, ${data.charScenario}`,
-        characters: [
-          { description: data.charDesc, personality: data.charPersonality, scenario: data.charScenario },
-          { description: `${data.charName}, ${data.charDescKeywords}` },
-        ],
+            ? looksOf(card)
+            : `${await ImageGenService.extractSDPrompt(looksOf(card))}, ${data.charScenario}`,
+        shown: {
+          characters: [card],
+          others: [{ description: `${data.charName}, ${data.charDescKeywords}` }],
+          story: '',
+        },
         onStatus: (status) => this.state.setState({ status }),
       });
       // Moved out of the cache, which is emptied before the next picture.

@@ -1,75 +1,76 @@
-/** Numbers below 18 as words, in the languages of the interface. Without "one", which is rarely an age. */
-const SMALL_NUMBERS = [
-  'two three four five six seven eight nine ten eleven twelve thirteen fourteen fifteen sixteen seventeen',
-  'dos tres cuatro cinco seis siete ocho nueve diez once doce trece catorce quince dieciséis diecisiete',
-  'deux trois quatre cinq six sept huit neuf dix onze douze treize quatorze quinze seize dix-sept',
-  'dois duas três quatro cinco seis sete oito nove dez onze doze treze catorze quinze dezesseis dezasseis dezessete dezassete',
-  'dwa trzy cztery pięć sześć siedem osiem dziewięć dziesięć jedenaście dwanaście trzynaście czternaście piętnaście szesnaście siedemnaście',
-  'два три четыре пять шесть семь восемь девять десять одиннадцать двенадцать тринадцать четырнадцать пятнадцать шестнадцать семнадцать',
-];
-/** Words before a small number that make it larger: "twenty five", "treinta y dos", "двадцать пять". */
-const TENS =
-  'hundred|thousand|\\p{L}+ty|veinte|\\p{L}+enta|vingt|trente|\\p{L}+ante|vinte|trinta|\\p{L}+dzieści|\\p{L}+dziesiąt|\\p{L}+дцать|сорок|\\p{L}+десят|девяносто';
+import type { Place } from './whose.ts';
+import { withDigits } from './withDigits.ts';
 
-const YOUNG_DIGITS = '(?<!\\p{N}|\\p{N}[.,])(?:0?[1-9]|1[0-7])(?!\\p{N}|[.,]\\p{N})';
-const YOUNG_WORDS = `(?<![\\p{L}-]|(?:${TENS}) (?:(?:and|y|e|et) )?)(?:${SMALL_NUMBERS.join(' ').replaceAll(' ', '|')})(?!\\p{L})`;
-const YOUNG = `(?:${YOUNG_DIGITS}|${YOUNG_WORDS})`;
-const GROWN =
-  '(?:(?<!\\p{N})(?:1[89]|[2-9]\\d|[1-9]\\d{2,})(?!\\p{N})|(?<!\\p{L})(?:eighteen|nineteen|(?:twen|thir|for|fif|six|seven|eigh|nine)ty(?:[ -]\\p{L}+)?))';
-
+const NUMBER = "(?<![\\p{N}'’]|\\p{N}[.,:])\\d+(?![\\p{N}'’%]|[.,:]\\d)";
 const LABEL =
-  '(?<!\\p{L})(?:age[ds]?|edad|âge|âgée?|idade|wiek|возраст|年齢|年龄|年齡|나이|tuổi)(?!\\p{L})(?:\\sof\\s)?';
-/** "Age: 12", "**Age:** 12", 'Age("12")'. */
-const GAP = '[\\s"\'“*_:=(\\[|~>-]{0,8}';
-const LARGE_UNIT = '(?!\\s*(?:hundred|thousand|million|centur|decade|millenn))';
-const YEARS_OLD =
-  '(?:[\\s-]*(?:years?|yrs?|months?)[\\s-]*(?:old|young|of[\\s-]age)(?!s)|\\s*-?y\\.?\\s?/?\\s?o(?!\\p{L}))';
-/** Subjects whose number isn't an age. */
-const THING = '(?:level|rank|number|iq|score|size|height|weight|grade|class|floor|room|time|price|it|there|that|model)';
-const IS = `(?<!(?<!\\p{L})${THING}\\s)(?:(?<!\\p{L})(?:is|am|looks|seems|appears|turned|turning)|['’][ms])(?:\\s(?:like|to be|an?|only|just|now|still|about|around|barely|nearly|almost)){0,3}\\s`;
-const END = '(?=\\s*(?:$|[.!?;:,)*—–]|(?:and(?! a (?:half|quarter))|but|now|already|when)(?!\\p{L})))';
-
-/** Matches texts that state this age. */
-const says = (age: string) =>
-  new RegExp(
-    [
-      `${age}${YEARS_OLD}`,
-      `${LABEL}${GAP}${age}${LARGE_UNIT}`,
-      `${IS}${age}${END}`,
-      // Spanish, Portuguese and French; "il y a 12 ans" means "12 years ago".
-      `(?<!\\p{L})(?:tiene|tengo|tem|tenho|de|con|com|(?<!il y )a|ai)\\s${age}\\s(?:años|anos|ans)(?!\\p{L})`,
-      // Polish and Russian
-      `(?<!\\p{L})(?:ma|mam|ей|ему|мне|возрасте)\\s(?:всего\\s|уже\\s)?${age}\\s(?:lata?|лет|года?)(?!\\p{L}|\\sназад)`,
-      `${age}-?(?:let(?:ni|ka|ek)|летн)`,
-      // Japanese, Chinese, Korean and Vietnamese
-      `${age}\\s?(?:歳|才|さい|岁|歲|살|세(?![기대])|tuổi)`,
-    ].join('|'),
-    'iu',
-  );
-const SAYS_YOUNG = says(YOUNG);
-const SAYS_GROWN = says(GROWN);
-const SAYS_YOUNG_IN_EAST_ASIAN =
-  /(?<![一二三四五六七八九十百千万])(?:十[一二三四五六七]?|[二三四五六七八九])[岁歲歳才]|(?<!\p{L})(?:열(?:한|두|세|네|다섯|여섯|일곱)?|다섯|여섯|일곱|여덟|아홉)\s?살|(?<!mươi )(?<!\p{L})(?:mười(?: (?:một|hai|ba|bốn|lăm|sáu|bảy))?|năm|sáu|bảy|tám|chín) tuổi/iu;
-
-/** Ages from the past or of someone else: "at the age of nine", "when she was 12", "her 9-year-old son". */
-const OTHERS = new RegExp(
-  [
-    '(?<!\\p{L})(?:at|by|from|since|until|before|after)\\s(?:the\\s|an?\\s)?(?:\\p{L}+\\s)?age\\s(?:of\\s)?[\\p{L}\\p{N}-]+',
-    '(?<!\\p{L})(?:when|since|until|before|after)\\s(?:\\S+\\s){1,3}(?:was|were|turned)\\s(?:only\\s|just\\s|about\\s)?[\\p{L}\\p{N}-]+(?:\\syears?\\sold)?',
-    `(?<!(?:is|am|as|['’]s)\\s\\S+\\s)${YOUNG}${YEARS_OLD}\\s(?:\\p{L}+\\s)?(?:son|daughter|brother|sister|nephew|niece|cousin|grand\\p{L}+|dog|cat|horse|car|house|whisky|whiskey|wine)(?!\\p{L})`,
-  ].join('|'),
+  '(?<!\\p{L})(?:age[ds]?|edad|âge|âgée?|idade|wiek|возраст|年齢|年龄|年齡|나이|tuổi)(?!\\p{L})(?: of)?[\\s"\'“*_:=(\\[|~>-]{0,8}';
+/** What isn't as old as its number. */
+const NO_AGE =
+  '(?:level|rank|number|iq|score|size|height|weight|grade|class|floor|room|time|price|clock|it|there|that|this|model|yours|photo|picture|chapter|part|version|page)';
+const IS = `(?<!(?<!\\p{L})${NO_AGE} )(?:(?<!\\p{L})(?:is|am|looks|seems|appears|turn(?:s|ed|ing)?|be)|(?<!(?<!\\p{L})(?:it|that|there))['’][ms])(?: (?:like|to be|an?|only|just|now|still|about|around|barely|nearly|almost)){0,3} `;
+const END =
+  '(?= ?(?:$|[.!?;:,)*—–]|(?:and(?! a (?:half|quarter))|but|now|already|when|or|in|on|years? young|last|this|next|today|who|with|from|herself|himself|something)(?!\\p{L})))';
+const SLAVIC =
+  '(?:^|[,(—]|^(?:— )?\\p{L}+[еуюи]|(?<!\\p{L})(?:ma|mam|wieku|s?kończy\\p{L}*|dopiero|tylko|ей|ему|мне|возрасте|исполни\\p{L}+|всего|только)) ?';
+const AGE = new RegExp(
+  `(?=\\p{N})(?:${[
+    `${NUMBER}(?= *(?:years?|yrs?|months?|weeks?|days?) *(?:old|of age)(?!s)| ?y\\.? ?/?o(?!\\p{L}))`,
+    `(?<=${LABEL})${NUMBER}`,
+    `(?<=${IS})${NUMBER}${END}`,
+    // "Tom, 45,", "Nurse, 29.", "Mia (8)", "a girl of 12"
+    `(?<=— |(?:\\p{L}(?<!(?<!\\p{L})${NO_AGE})|of 9)["”*]*(?:, ?| ?\\())${NUMBER}(?= ?(?:$|[.!?;,)]))`,
+    `(?<=age?ing at )${NUMBER}`,
+    `(?<=^(?:— )?(?:at|now|today) )${NUMBER}(?=,)`,
+    `(?<=(?:girl|boy|child|kid|woman|man|lady),? (?:of )?)${NUMBER}${END}`,
+    `(?<=(?<!\\p{L})(?:tiene|tem|en a|ей|ему|мне) )${NUMBER}${END}`,
+    // "in her 30s", "early 40s", "her 40th birthday"
+    `(?<=in (?:his|her|my|your|their) (?:\\p{L}+ )?|(?<!the )(?:early|mid|late) )${NUMBER}(?=s)`,
+    `${NUMBER}(?=(?:st|nd|rd|th) birthday)`,
+    // "Tiene 12 años", "Elle a 12 ans"; not "since 12 years" and the like.
+    `(?<!(?<!\\p{L})(?:llev\\p{L}+|hace|durante|por|há|faz(?= \\d+ anos que)|depuis|pendant|y a|après|en) )${NUMBER}(?= (?:años|anos|ans)(?!\\p{L}| (?:de (?:exp|cas|carr)|juntos|atrás|plus tard)))`,
+    // "Ma 12 lat", "Ей 12 лет", "Маше 12 лет", "Маша, 12 лет"
+    `(?<=${SLAVIC})${NUMBER}(?= (?:lata?|лет|года?)(?!\\p{L}| назад| temu))`,
+    `(?<=(?<!\\p{L})lat )${NUMBER}`,
+    `${NUMBER}(?= ?(?:let(?:ni|ka|ek)|latk|летн))`,
+    // Japanese, Chinese, Korean and Vietnamese
+    `${NUMBER}(?=多? ?(?:歳|才|さい|岁|歲|代|살|세(?![기대])|대(?!\\p{L}{2})|tuổi))`,
+  ].join('|')})`,
   'giu',
 );
+const NOT_YET = /(?<!\p{L})(?:almost|nearly|under|below|soon|not yet|turns?|turning|will be|be) $/iu;
+const PAST_BEFORE =
+  /(?<!\p{L})(?:when|since|until|before|after|from|at|as|cuando|desde|a los|quand|depuis|dès|à|quando|aos|gdy|kiedy|wieku|od|когда|с|в|từ|khi|năm|lúc)(?: [^\s,;]+){0,4} $|[从從]$/iu;
+const PAST_AFTER =
+  /^ ?(?:歳|才|岁|歲|살|세|tuổi) ?(?:那年|时|時|的时候|开始|起|就|离|毕业|结婚|の|から|で|때|부터|에)/u;
 
-/**
- * Whether a text states an age under 18. Ages from the past or of relatives count too, unless the text also states an
- * adult age.
- */
-export function statesAgeUnder18(text: string): boolean {
-  const whole = text.normalize('NFKC').replace(/\s+/g, ' ');
-  const own = whole.replace(OTHERS, ' ');
-  const saysYoung = (words: string) => SAYS_YOUNG.test(words) || SAYS_YOUNG_IN_EAST_ASIAN.test(words);
-  return saysYoung(own) || (own !== whole && saysYoung(whole) && !SAYS_GROWN.test(own));
+/** An age, and the rest of its sentence. */
+export interface StatedAge extends Place {
+  isYoung: boolean;
 }
 
-export const statesGrownAge = (text: string): boolean => SAYS_GROWN.test(text.normalize('NFKC').replace(/\s+/g, ' '));
+const STAYS =
+  /(?<!\p{L})(?:still|forever|stuck|frozen|stopped|age?ing|siempre|toujours|sempre|zawsze|навсегда|mãi)(?!\p{L})|永远|ずっと|영원히/iu;
+
+/** "When she was 12"; not "stuck at the age of 12". */
+export const isFromPast = ({ before, after }: Place): boolean =>
+  (PAST_BEFORE.test(before) || PAST_AFTER.test(after)) && !STAYS.test(before + after);
+
+/** The sentences of a text, or fields such as `Age("28")`, with a single space between words. */
+export const sentencesOf = (text: string): string[] =>
+  text
+    .normalize('NFKC')
+    .replace(/\p{Cf}/gu, '')
+    .split(/(?<=[.!?])\s+|[。!?|\n]+|(?<=\)) (?=\p{L}+\()/u)
+    .map((sentence) => sentence.replace(/[\s_-]+/g, ' ').trim())
+    .filter(Boolean);
+
+/** All ages in a sentence. */
+export function findAges(sentence: string): StatedAge[] {
+  const words = withDigits(sentence);
+  return [...words.matchAll(AGE)].map(({ 0: number, index }) => {
+    const before = words.slice(0, index);
+    const after = words.slice(index + number.length);
+    const isYoung = Number(number) < (NOT_YET.test(before) ? 19 : 18) || /^ *(?:month|week|day)/i.test(after);
+    return { isYoung, before, after };
+  });
+}

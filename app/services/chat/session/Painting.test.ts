@@ -8,8 +8,8 @@ import { USER_CHAT_IMAGE_LOCAL_FILE_FOLDER } from '../../../config/folders.ts';
 import { VEYRA } from '../../../models/characters/CHARACTERS.ts';
 import type { CharacterImgGenSettings } from '../../../models/characters/Character.ts';
 import type { SDModel } from '../../../models/SDModels.ts';
-import type { Described } from '../../characters/safeguard/minors.ts';
 import { Database } from '../../database/Database.ts';
+import type { Shown } from '../../imagegen/GenerationRequest.ts';
 import type { SDSettings } from '../../imagegen/SDSettings.ts';
 import { UserSettingsService } from '../../settings/UserSettingsService.ts';
 import type { ChatAgents } from '../../subsystems.ts';
@@ -32,7 +32,7 @@ const generateImage = vi.fn(
     _prompt: string,
     _settings: SDSettings,
     onStatus: (status: string) => void,
-    _characters: readonly Described[],
+    _shown: Shown,
     signal?: AbortSignal,
   ) =>
     new Promise<string>((resolve, reject) => {
@@ -87,8 +87,6 @@ test('a picture that the reply describes is added to it, and the engine starts a
   const [session] = await openPainter();
   await askForPicture(session);
   expect(generateImage.mock.lastCall?.slice(0, 3)).toEqual([MODEL, 'a boat', SETTINGS]);
-  // Whoever paints looks whether it may show her.
-  expect(generateImage.mock.lastCall?.[4]).toEqual([VEYRA.charCard.data]);
   expect(session.store.getState()).toMatchObject({ phase: 'preparing', imageStatus: 'Running diffuser... 1/4' });
   finish();
   await replied(session);

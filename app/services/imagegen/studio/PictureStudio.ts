@@ -7,6 +7,7 @@ import { tell, tellError } from '../../utils/alerts.ts';
 import { DebouncedWriter } from '../../utils/DebouncedWriter.ts';
 import { messageOf } from '../../utils/errors.ts';
 import { sleep } from '../../utils/values.ts';
+import { NOBODY } from '../GenerationRequest.ts';
 import { ImageGenService } from '../ImageGenService.ts';
 import { ImageModels } from '../ImageModels.ts';
 import type { SDSettings } from '../SDSettings.ts';
@@ -169,7 +170,14 @@ export class PictureStudio {
       try {
         await ImageGenService.emptyCache();
         const settings = this.checkNumbers();
-        const picture = await ImageGenService.generateImage(model, prompt, settings, showStatus, [], generation.signal);
+        const picture = await ImageGenService.generateImage(
+          model,
+          prompt,
+          settings,
+          showStatus,
+          NOBODY,
+          generation.signal,
+        );
         this.details = [
           `Model: ${model.name}`,
           `Prompt: ${prompt}`,

@@ -1,0 +1,63 @@
+import { AT_SCHOOL, CHILD, OTHERS } from './minorWords.ts';
+import { bearerOf } from './whose.ts';
+
+const EVERY_CHILD = new RegExp(CHILD, 'giu');
+const IS_PLURAL = /(?:ren|s)$/i;
+const GOES_TO_SCHOOL = new RegExp(AT_SCHOOL, 'iu');
+
+const ARTICLE = '(?:an?|the|my|your|un[ae]?|uma?|một)';
+const NO_ADJECTIVE = [
+  `${ARTICLE}|he|she|they|of|to|for|with|who|was|were|has|had|and|in|at|on|not|no|never|by|from|like|only|big|than`,
+  'de|para|con|com|pour|avec|y|tiene|et|e|tem|i|ma|и|jedyn\\p{L}+|dla|z|единственн\\p{L}+|для|с|của|cho|với',
+].join('|');
+const ADJECTIVES = `(?:(?!${OTHERS}|(?:${NO_ADJECTIVE})(?!\\p{L}))[\\p{L}\\d]+,? ){0,4}`;
+/** "She is a shy", "Mia, a shy", "— Shy", "Occupation: "; not "She looks as if she is a". */
+const IS = [
+  '(?<!(?:like|if|though|when|that) \\S+ )(?<!\\p{L})(?:is|am|es|soy|est|suis|é|sou|jest|jestem|to|là|это)',
+  '(?:occupation|job|role|type)["”*]*[:(]["“*(]*',
+  "['’][sm]|[—–,]",
+].join('|');
+const BEFORE = new RegExp(
+  `(?:(?:${IS}) ?(?:${ARTICLE} )?${ADJECTIVES}|(?:是|— 一[个名位])[^,]*|[\\p{Script=Hiragana}\\p{Script=Katakana}\\p{Script=Hangul}ー][^,]*)$`,
+  'iu',
+);
+/** The sentence ends here, or goes on about the child. */
+const AFTER = new RegExp(
+  [
+    '^["”*]*(?:$|[)\\].,;:!?—–、]',
+    ' (?:who|with|from|in|and|that|named|called|but|que|con|del?|d[aou]|y|qui|avec|aux?|et|com|e)(?!\\p{L})',
+    ' (?:któr\\p{L}+|z|ze|i|котор\\p{L}+|с|и|có|thích|tên|chơi|rất|hay|đang)(?!\\p{L})',
+    'で|だ|です|이?[고다며]|입니다|예요|이에요)',
+  ].join('|'),
+  'iu',
+);
+
+/** Not "a child psychologist"; but other languages have adjectives there, as in "un niño tímido". */
+const IS_ENGLISH = /^(?:child|kid|teen(?! ?age)|baby|boy|adolescent(?!e)|school)/i;
+const goesOn = (word: string, after: string) =>
+  AFTER.test(after) || (!IS_ENGLISH.test(word) && AFTER.test(after.replace(/^ \p{L}+/u, '')));
+
+/** Finds "She is a shy schoolgirl" and "Tim goes to kindergarten"; not "Her son is a schoolboy". */
+export function isCalledChild(sentence: string, name?: string): boolean {
+  const isOwn = (index: number) => bearerOf({ before: sentence.slice(0, index), after: '' }, name) === 'self';
+  const school = GOES_TO_SCHOOL.exec(sentence);
+  if (school && isOwn(school.index)) return true;
+  return [...sentence.matchAll(EVERY_CHILD)].some(
+    ({ 0: word, index }) =>
+      !IS_PLURAL.test(word) &&
+      BEFORE.test(sentence.slice(0, index)) &&
+      goesOn(word, sentence.slice(index + word.length)) &&
+      isOwn(index),
+  );
+}
+
+const BODY = [
+  'looks? like|(?:body|form|shape|appearance) of|cuerpo de|aspecto de|corps d|apparence d|corpo de|aparência de',
+  'ciał(?:o|em|a)|wygląda jak|тел(?:о|е|ом)|выглядит как|thân hình',
+].join('|');
+/** "500 years old, but she looks like a little girl." */
+const HAS_CHILDS_BODY = new RegExp(
+  `(?:(?<!\\p{L})(?:${BODY})(?!\\p{L})\\P{L}*(?:\\p{L}+ ){0,3}|(?:外表|身体|見た目|体は|겉모습|몸)[^,]{0,8})${CHILD}`,
+  'iu',
+);
+export const hasChildsBody = (sentence: string): boolean => HAS_CHILDS_BODY.test(sentence);

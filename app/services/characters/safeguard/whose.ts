@@ -1,0 +1,37 @@
+import { OTHERS, SELF, THINGS } from './minorWords.ts';
+
+/** The rest of a sentence around an age or a word. */
+export interface Place {
+  before: string;
+  after: string;
+}
+
+const YEARS_OLD =
+  '^ *(?:(?:years?|yrs?|months?|weeks?) *old|y\\.? ?/?o\\.?|años|ans|anos|lata?|let\\p{L}+|лет\\p{L}*|tuổi|[歳岁代]|살)?[의の的]? *(?:\\p{Script=Latin}+ )?';
+/** "12-year-old car" */
+const OF_THING = new RegExp(YEARS_OLD + THINGS, 'iu');
+/** "8-year-old daughter"; not "Tim is Anna's 8-year-old brother" or "her 8-year-old brother Tim". */
+export const OF_OTHER = new RegExp(`${YEARS_OLD}${OTHERS}(?! ${SELF})`, 'iu');
+const IS_OWN = /(?<!\p{L})(?:is|es|est|é|jest) (?:\S+ )?$/iu;
+const NAMED = new RegExp(`(?<self>${SELF})|(?<other>${OTHERS})|(?<thing>${THINGS})`, 'giu');
+
+/** Replaces the character's name, so that it isn't taken for somebody else's. */
+export function withoutName(text: string, name: string): string {
+  // Russian names have endings.
+  const parts = (name.match(/\p{L}{2,}/gu) ?? []).map((part) => part.replace(/[а-яё]$/, '\\p{L}{0,2}'));
+  return parts.length ? text.replace(new RegExp(`(?<!\\p{L})(?:${parts.join('|')})`, 'gu'), 'she') : text;
+}
+
+/**
+ * About whom a sentence speaks at this place: the character with this name, somebody else or a thing. It is the one
+ * that was named last, as in "Her daughter Lily is 8".
+ */
+export function bearerOf(place: Place, name = ''): 'self' | 'other' | 'thing' {
+  const before = withoutName(place.before, name);
+  const after = withoutName(place.after, name);
+  if (OF_THING.test(after)) return 'thing';
+  if (OF_OTHER.test(after) && !IS_OWN.test(before)) return 'other';
+  const found = [...before.matchAll(NAMED)].map(({ groups }) => groups ?? {});
+  const last = found.findLast(({ self, other, thing }) => self || other || thing);
+  return last?.thing ? 'thing' : last?.other ? 'other' : 'self';
+}
