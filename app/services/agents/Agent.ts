@@ -5,7 +5,7 @@ import { messageOf } from '../utils/errors.ts';
 import type { AgentData } from './AgentData.ts';
 import { forceCall } from './calls/callGrammars.ts';
 import { instructCall } from './calls/instructCall.ts';
-import { findDateOnce } from './findDateOnce.ts';
+import { findTimeOnce } from './findTimeOnce.ts';
 import type { Intent } from './intents/INTENT.ts';
 import { agentTexts } from './templates/agentTexts.ts';
 import { createTool } from './tools/createTool.ts';
@@ -53,18 +53,27 @@ export class Agent {
     this.tools = data.toolsData.map((tool) => createTool(tool, scrapeWebpage));
   }
 
+  /** Alarms and timers can't be set for a day alone. */
+  get needsClockTime(): boolean {
+    return this.tools.some(({ toolId }) => toolId === 'set-alarm' || toolId === 'set-timer');
+  }
+
   /** `regexMatches` of the result are those of all triggers that fired. */
   async shouldTrigger(
     text: string,
     intent: Intent | null,
     context: AgentExecutionContext,
-    findDate = findDateOnce(text),
+    findAnyTime = findTimeOnce(text),
   ): Promise<TriggerResult> {
     const { triggers } = this;
+    const findTime = async () => {
+      const time = await findAnyTime();
+      return time?.isWholeDay && this.needsClockTime ? null : time;
+    };
     let isOrMet = !triggers.some(({ exclusivity }) => exclusivity === 'OR');
     const result: TriggerResult = { triggered: true, regexMatches: [], dateTime: null };
     for (const trigger of triggers) {
-      const { triggered, regexMatches, dateTime } = await shouldTrigger(trigger, { text, intent, context, findDate });
+      const { triggered, regexMatches, dateTime } = await shouldTrigger(trigger, { text, intent, context, findTime });
       if (trigger.exclusivity === (triggered ? 'NOT' : 'AND')) return NOT_TRIGGERED;
       if (!triggered) continue;
       isOrMet ||= trigger.exclusivity === 'OR';

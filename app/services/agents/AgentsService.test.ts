@@ -13,6 +13,7 @@ import type { ITool } from './tools/ITool.ts';
 const alerts = vi.spyOn(phone.alerts, 'show').mockResolvedValue(0);
 const MODEL = intentModel({
   alarm: 'alarm_set',
+  calendar: 'calendar_set',
   '7時に起こして': 'alarm_set',
   groceries: 'lists_createoradd',
   weather: 'weather_query',
@@ -199,6 +200,23 @@ test('An alarm without a time is not taken for set: the model hears so, and the 
   for (const text of ['Remind me, who is Ann?', 'She comes tomorrow at 7']) {
     expect((await say(service, text)).results).toEqual([]);
   }
+});
+
+test('A day alone is enough for an event, but not for a reminder: its time comes with the answer', async () => {
+  vi.useFakeTimers({ now: new Date(2027, 0, 1, 10, 15), toFake: ['Date'] });
+  const service = await AgentsService.createInstance(async () => '');
+  expect((await say(service, 'Remind me tomorrow to call Anna')).output).toMatch(/names no time for it/);
+  expect((await say(service, 'Put the birthday on 5 May in my calendar')).names).toEqual(['Schedule Event']);
+  for (const text of ['Remind me to call Anna', 'Tomorrow']) {
+    expect((await say(service, text)).output).toMatch(/names no time for it/);
+  }
+  expect((await say(service, 'at 5')).names).toEqual(['Set Alarm']);
+  await say(service, call('set-alarm', { name: 'Anna' }), { is_output: true });
+  const [alarm] = await phone.notices.scheduled();
+  expect(alarm?.at).toBe(new Date(2027, 0, 2, 17).getTime());
+  await phone.notices.cancel(alarm?.notice.id ?? '');
+  expect((await say(service, 'Remind me at the weekend at 9 to mow')).output).toMatch(/names no time for it/);
+  expect((await say(service, 'Saturday at 10')).names).toEqual(['Set Alarm']);
 });
 
 test('In Japanese nine letters are a whole request, and its time is understood', async () => {

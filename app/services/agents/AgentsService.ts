@@ -2,6 +2,8 @@ import { phone } from '../../../phone/ports/phone.ts';
 import { INTENT_MODEL_FILE } from '../../config/folders.ts';
 import type { AgentExecutionContext, OnAgentStatus, ToolResult } from '../chat/context/contextSources.ts';
 import { tell } from '../utils/alerts.ts';
+import { askForTime } from '../utils/tagger/askTagger.ts';
+import type { MeantTime } from '../utils/tagger/time/readTime.ts';
 import { truncate } from '../utils/text.ts';
 import { isRecord } from '../utils/values.ts';
 import { Agent, type AgentRunContext, type AgentRunResult } from './Agent.ts';
@@ -10,7 +12,7 @@ import { allowCalls } from './calls/callGrammars.ts';
 import { callIn, withoutQuotedCalls } from './calls/callIn.ts';
 import { offerTools } from './calls/instructCall.ts';
 import { fitOffers, type Offer, offersOf, reportOmittedTools } from './calls/offers.ts';
-import { findDateOnce } from './findDateOnce.ts';
+import { findTimeOnce } from './findTimeOnce.ts';
 import type { Intent } from './intents/INTENT.ts';
 import { IntentClassifier } from './intents/IntentClassifier.ts';
 import { createTool } from './tools/createTool.ts';
@@ -28,8 +30,8 @@ interface Interrupted {
   agent: Agent;
   /** Index of the tool after the called one. Equals the number of tools if that was the last. */
   nextToolIndex: number;
-  /** The date or time in the user's message, which the call doesn't contain. */
-  dateTime: Date | null;
+  /** The time that the user's message means, which the call doesn't contain. */
+  dateTime: MeantTime | null;
 }
 
 const MAX_NAME_LENGTH = 100;
@@ -44,8 +46,8 @@ export class AgentsService {
   static readonly deleteAgentData = deleteAgentData;
 
   private lastInterruptedAgent: Interrupted | null = null;
-  /** An agent that the user's last message was for, but without a time. */
-  private undatedAgent: Agent | null = null;
+  /** The user's last message, if it was for an agent but had no time, and this agent. */
+  private undated: { agent: Agent; text: string } | null = null;
   private shortTermMemory: string | null = null;
   private readonly hostAnswers = new Map<string, Promise<boolean>>();
   /** Tools that the system prompt describes. */
@@ -159,7 +161,7 @@ export class AgentsService {
       // The agent may only have passed on the call's result.
       return result.output === called?.result.output ? [result] : [...results, result];
     }
-    if (this.undatedAgent && !context.is_output) return [...results, { output: NO_TIME }];
+    if (this.undated && !context.is_output) return [...results, { output: NO_TIME }];
     const unanswered = context.is_output && !called ? callIn(text, context) : undefined;
     return unanswered ? [{ output: describeUnknownTool(unanswered.json) }] : results;
   }
@@ -168,7 +170,7 @@ export class AgentsService {
   private async carryOutCall(
     text: string,
     context: AgentRunContext,
-    dateTime: Date | null,
+    dateTime: MeantTime | null,
     progress: OnAgentStatus,
   ): Promise<{ json: string; result: ToolResult } | undefined> {
     const call = callIn(text, context);
@@ -193,22 +195,35 @@ export class AgentsService {
   ): Promise<{ agent: Agent; trigger: TriggerResult } | undefined> {
     const intent =
       !context.is_output && this.hasTrigger(AgentTriggerType.ON_INTENT) ? await this.classifyIntent(text) : null;
-    const findDate = findDateOnce(text);
-    const findTriggered = async (agents: Agent[], date = findDate) => {
+    const findTime = findTimeOnce(text);
+    const findTriggered = async (agents: Agent[], find = findTime) => {
       const results = await Promise.all(
-        agents.map(async (agent) => ({ agent, trigger: await agent.shouldTrigger(text, intent, context, date) })),
+        agents.map(async (agent) => ({ agent, trigger: await agent.shouldTrigger(text, intent, context, find) })),
       );
       return results.filter(({ trigger }) => trigger.triggered).sort((a, b) => scoreOf(b.agent) - scoreOf(a.agent))[0];
     };
     const chosen = await findTriggered(this.agents);
     if (context.is_output) return chosen;
-    const agent = this.undatedAgent;
-    this.undatedAgent = null;
-    if (chosen) return chosen;
-    const dateTime = agent && (await findDate());
-    if (dateTime) return { agent, trigger: { triggered: true, regexMatches: [], dateTime } };
-    const undated = await findTriggered(this.agents.filter(setsAlarm), async () => new Date());
-    this.undatedAgent = undated?.agent ?? null;
+    const open = this.undated;
+    this.undated = null;
+    if (chosen && !chosen.trigger.dateTime?.isWholeDay) return chosen;
+    const answer = open && !chosen ? await findTime() : null;
+    if (open && answer) {
+      const dateTime = (await askForTime(text, open.text)) ?? answer;
+      if (!dateTime.isWholeDay) {
+        return { agent: open.agent, trigger: { triggered: true, regexMatches: [], dateTime } };
+      }
+      // "Tomorrow", but when?
+      this.undated = { agent: open.agent, text: `${open.text}, ${text}` };
+      return undefined;
+    }
+    const undated = await findTriggered(
+      this.agents.filter(({ needsClockTime }) => needsClockTime),
+      async () => ANY_TIME,
+    );
+    // "Remind me tomorrow" is no event.
+    if (chosen && !(undated && scoreOf(undated.agent) > scoreOf(chosen.agent))) return chosen;
+    this.undated = undated ? { agent: undated.agent, text } : null;
     return undefined;
   }
 
@@ -237,7 +252,7 @@ export class AgentsService {
   /** Loads models in advance, so that the first message doesn't have to wait. */
   private prepare(): void {
     if (this.hasTrigger(AgentTriggerType.ON_INTENT)) this.classifier.prepare();
-    if (this.hasTrigger(AgentTriggerType.ON_DATETIME)) findDateOnce('')().catch(console.warn);
+    if (this.hasTrigger(AgentTriggerType.ON_DATETIME)) findTimeOnce('')().catch(console.warn);
   }
 
   private hasTrigger(wanted: AgentTriggerType): boolean {
@@ -250,9 +265,10 @@ export class AgentsService {
   }
 }
 
-/** The model must not claim that an alarm is set if it isn't. */
-const setsAlarm = ({ tools }: Agent) => tools.some(({ toolId }) => toolId === 'set-alarm' || toolId === 'set-timer');
+/** Shows whether only the time is missing. */
+const ANY_TIME: MeantTime = { start: new Date(), end: null, isWholeDay: false };
 
+/** The model must not claim that an alarm is set if it isn't. */
 const NO_TIME =
   "Neither an alarm nor a timer has been set: {{user}}'s message names no time for it. If {{user}} wants one, {{char}} should ask when.";
 

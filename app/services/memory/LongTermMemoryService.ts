@@ -14,7 +14,7 @@ import {
   CONVO_KG_TASK_ID_PREFIX,
   CONVO_SUMMARY_TASK_ID_PREFIX,
 } from '../tasks/taskIds.ts';
-import { askForDate } from '../utils/tagger/askTagger.ts';
+import { askForPastDate } from '../utils/tagger/askTagger.ts';
 import { createNewMemoriesForSession } from './collecting/createNewMemoriesForSession.ts';
 import { forget, forgetAllByCharacterId, forgetSummaryVector } from './forget.ts';
 import { forgetChats, forgetMessages } from './forgetMessages.ts';
@@ -50,7 +50,7 @@ export class LongTermMemoryService {
     maxTimestamp?: number,
   ): Promise<LongTermMemoryService> {
     // Loads word lists and vectors before the first message.
-    askForDate('findPastDate', '').catch(console.warn);
+    askForPastDate('').catch(console.warn);
     readVectors(characterId).catch(console.warn);
     const settings = await UserSettingsService.getMultipleSettings([
       UserSettingKey.LTM_MAX_MEMORY_INJECTIONS,

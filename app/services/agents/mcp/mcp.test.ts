@@ -79,7 +79,7 @@ test.each([true, false])("a server's tools become an agent that calls them (plai
   expect(JSON.parse(greet.data?.tool_json ?? '')).toMatchObject({ name: 'greet' });
 
   const text = '<tool_call>{"name": "add", "arguments": {"a": 2, "b": 40}}</tool_call>';
-  const occasion = { text, intent: null, context: CONTEXT, findDate: async () => null };
+  const occasion = { text, intent: null, context: CONTEXT, findTime: async () => null };
   const trigger = await shouldTrigger(add, occasion);
   const tool = new MCPToolCallTool(record);
   const result = await tool.execute({ output: text, grammar: 'root' }, trigger, CONTEXT, () => {});

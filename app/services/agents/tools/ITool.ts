@@ -1,5 +1,6 @@
 import type { PageReading } from '../../../../phone/ports/pages.ts';
 import type { InterimResult } from '../../chat/context/contextSources.ts';
+import type { MeantTime } from '../../utils/tagger/time/readTime.ts';
 import type { Tool } from './Tool.ts';
 
 /**
@@ -20,7 +21,8 @@ export interface TriggerResult {
   triggered: boolean;
   /** Values of "{{match$0}}", "{{match$1}}" and so on. */
   regexMatches: string[];
-  dateTime: Date | null;
+  /** The day or time that the text means. */
+  dateTime: MeantTime | null;
 }
 
 /** Gets a status text, and cards if something was found. */

@@ -1,6 +1,7 @@
 import type { AgentExecutionContext } from '../../chat/context/contextSources.ts';
 import { createRegexFromString } from '../../utils/language.ts';
 import { matchUntrustedPattern } from '../../utils/patterns/untrustedPatterns.ts';
+import type { MeantTime } from '../../utils/tagger/time/readTime.ts';
 import { isRecord } from '../../utils/values.ts';
 import { callIn } from '../calls/callIn.ts';
 import type { Intent } from '../intents/INTENT.ts';
@@ -13,15 +14,15 @@ export interface Occasion {
   text: string;
   intent: Intent | null;
   context: AgentExecutionContext;
-  /** Finds the first date or time in the text. */
-  findDate(): Promise<Date | null>;
+  /** Finds the day or time that the text means. */
+  findTime(): Promise<MeantTime | null>;
 }
 
 export const NOT_TRIGGERED: TriggerResult = { triggered: false, regexMatches: [], dateTime: null };
 const fired = (...regexMatches: string[]): TriggerResult => ({ triggered: true, regexMatches, dateTime: null });
 
 export async function shouldTrigger({ type, data = {} }: AgentTrigger, occasion: Occasion): Promise<TriggerResult> {
-  const { text, intent, context, findDate } = occasion;
+  const { text, intent, context, findTime } = occasion;
   switch (type) {
     case AgentTriggerType.ON_INTENT:
       return !context.is_output && intent !== null && intent === data.intent ? fired() : NOT_TRIGGERED;
@@ -36,7 +37,7 @@ export async function shouldTrigger({ type, data = {} }: AgentTrigger, occasion:
       return !context.is_output && text.toLowerCase().includes(phrase) ? fired(phrase) : NOT_TRIGGERED;
     }
     case AgentTriggerType.ON_DATETIME: {
-      const dateTime = await findDate();
+      const dateTime = await findTime();
       return dateTime ? { ...fired(), dateTime } : NOT_TRIGGERED;
     }
     case AgentTriggerType.ON_MCP_TOOL: {

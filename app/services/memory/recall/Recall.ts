@@ -1,7 +1,7 @@
 import { endOfDay, format, startOfDay } from 'date-fns';
 import { Database } from '../../database/Database.ts';
 import { isStoredByHand, type Memory } from '../../database/DBMemoryService.ts';
-import { askForDate, askTagger } from '../../utils/tagger/askTagger.ts';
+import { askForPastDate, askTagger } from '../../utils/tagger/askTagger.ts';
 import { sanitiseText } from '../embeddings/sanitiseText.ts';
 import { findSimilar, type TextEmbeddings, type VectorLevel } from '../memoryVectors.ts';
 import { ScoredMemory } from './ScoredMemory.ts';
@@ -36,7 +36,7 @@ export class Recall {
   /** Memories that fit the message. If it names a day: the newest one of that day, or a notice that there is none. */
   async recall(message: string, name?: string): Promise<Memory[] | null> {
     const text = message.slice(0, MAXIMUM_TEXT_LENGTH);
-    const date = await askForDate('findPastDate', text);
+    const date = await askForPastDate(text);
     const candidates = await this.findCandidates(text, date);
     for (const level of ['l1', 'l0'] as const) {
       if (!candidates.length) break;

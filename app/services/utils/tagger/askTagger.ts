@@ -1,6 +1,7 @@
 import { interfaceLanguage } from '../../../i18n/translation.ts';
 import { BackgroundWorker } from '../BackgroundWorker.ts';
 import type * as operations from './taggerOperations.ts';
+import type { MeantTime } from './time/readTime.ts';
 
 const tagger = new BackgroundWorker<typeof operations>(
   () => new Worker(new URL('./tagger.worker.ts', import.meta.url), { type: 'module' }),
@@ -10,6 +11,9 @@ const tagger = new BackgroundWorker<typeof operations>(
 /** Analyses texts in a worker. The first call takes half a second longer, because the word lists are loaded. */
 export const askTagger = tagger.call.bind(tagger) as typeof tagger.call;
 
-/** Understands dates in the interface's language and in English. */
-export const askForDate = (name: 'findComingDate' | 'findDate' | 'findPastDate', text: string): Promise<Date | null> =>
-  askTagger(name, { text, language: interfaceLanguage() });
+/** The coming day or time that a text means, in the interface's language or in English. It may complete an open wish. */
+export const askForTime = (text: string, wish?: string): Promise<MeantTime | null> =>
+  askTagger('readTime', { text, wish, language: interfaceLanguage() });
+
+export const askForPastDate = (text: string): Promise<Date | null> =>
+  askTagger('findPastDate', { text, language: interfaceLanguage() });

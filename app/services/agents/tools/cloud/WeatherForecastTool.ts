@@ -1,6 +1,6 @@
-import { format, startOfToday } from 'date-fns';
+import { format } from 'date-fns';
 import type { ToolResult } from '../../../chat/context/contextSources.ts';
-import { findRecentDate } from '../findRecentDate.ts';
+import { findRecentTime } from '../findRecentTime.ts';
 import { Tool, type ToolStep } from '../Tool.ts';
 import { askVeyraCloud, requireVeyraCloud } from './askVeyraCloud.ts';
 import { findPosition } from './findPosition.ts';
@@ -17,7 +17,7 @@ export class WeatherForecastTool extends Tool {
     const position = await findPosition();
     progress('Making web request to Weather API...');
     const { daily = [] } = (await askVeyraCloud('weather-forecast', position, 'Weather API', context)) as Forecast;
-    const wanted = (await findRecentDate(context, startOfToday())) ?? new Date();
+    const wanted = (await findRecentTime(context))?.start ?? new Date();
     const day = daily.find(({ date }) => date === format(wanted, 'yyyy-MM-dd')) ?? daily[0];
     if (!day) throw new Error('Weather API response is missing daily forecast data.');
     progress('Obtained results from Weather API.');

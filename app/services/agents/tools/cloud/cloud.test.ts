@@ -62,7 +62,7 @@ test('the forecast is that of the day of which the chat speaks, by the clock on 
     expect(await forecast('How is the weather?')).toBe('2027-01-02');
     expect(await forecast('And tomorrow?', 'How is the weather today?')).toBe('2027-01-03');
     expect(await forecast('And today?', 'How will it be tomorrow?')).toBe('2027-01-02');
-    expect(await forecast('And next year?')).toBe('2027-01-01');
+    expect(await forecast('And on 5 May?')).toBe('2027-01-01');
   }
   vendor.found = { 'weather-forecast': {} };
   await expect(forecast()).rejects.toThrow('missing daily forecast data');

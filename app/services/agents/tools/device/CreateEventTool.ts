@@ -1,18 +1,22 @@
+import { endOfDay, startOfToday } from 'date-fns';
 import type { CalendarEvent } from '../../../../../phone/ports/calendar.ts';
 import { phone } from '../../../../../phone/ports/phone.ts';
+import { interfaceLanguage } from '../../../../i18n/translation.ts';
 import type { ToolResult } from '../../../chat/context/contextSources.ts';
 import { readWhole } from '../../../utils/numbers.ts';
-import { askForDate } from '../../../utils/tagger/askTagger.ts';
-import { findRecentDate } from '../findRecentDate.ts';
+import { askForTime, askTagger } from '../../../utils/tagger/askTagger.ts';
+import type { MeantTime } from '../../../utils/tagger/time/readTime.ts';
+import { findRecentTime } from '../findRecentTime.ts';
 import { recentChatText } from '../recentChatText.ts';
 import { Tool, type ToolStep } from '../Tool.ts';
 import { textOf } from '../textOf.ts';
 import { emailOf, namedContacts } from './namedContacts.ts';
 import { unquoted } from './unquoted.ts';
 
-const MINUTE = 60_000;
-const HOUR = 60 * MINUTE;
+const HOUR = 3_600_000;
 const REMINDER_MINUTES = 5;
+/** An event that lasts the whole day reminds in the morning, not at midnight. */
+const MORNING_MINUTES = 9 * 60;
 
 const NEEDED = "'event_name' and 'event_details' parameters";
 
@@ -25,16 +29,18 @@ export class CreateEventTool extends Tool {
     const title = unquoted(this.requireText(parameters.event_name, NEEDED));
     const notes = this.requireText(parameters.event_details, NEEDED).trim();
     progress('Creating new event...');
-    const found = step.trigger.dateTime ?? (await findRecentDate(context)) ?? (await findDate([title, notes]));
-    const start = found?.getTime() ?? Date.now() + HOUR;
+    const found = step.trigger.dateTime ?? (await findRecentTime(context)) ?? (await findTime([title, notes]));
+    const { start, end, isWholeDay } = found ?? { start: startOfToday(), end: null, isWholeDay: true };
+    const [reminder, earlier] = isWholeDay ? [MORNING_MINUTES, 0] : [0, REMINDER_MINUTES];
+    const minutesBefore = await readMinutesBefore(textOf(parameters.reminder_time));
     const event: CalendarEvent = {
       title,
       notes,
-      start,
-      end: start + HOUR,
-      allDay: !found,
+      start: start.getTime(),
+      end: end?.getTime() ?? start.getTime() + HOUR,
+      allDay: isWholeDay,
       recurrence: await recurrenceOf(parameters),
-      alarms: [{ relativeOffset: -(await reminderMinutes(textOf(parameters.reminder_time))) }],
+      alarms: [{ relativeOffset: reminder - (minutesBefore ?? earlier) }],
     };
     if (!(await phone.permissions.request('calendar'))) throw new Error('Calendar permission not granted');
     const calendars = await phone.calendar.listCalendars();
@@ -50,29 +56,26 @@ export class CreateEventTool extends Tool {
   }
 }
 
-async function findDate(texts: string[]): Promise<Date | null> {
+async function findTime(texts: string[]): Promise<MeantTime | null> {
   for (const text of texts) {
-    const date = text && (await askForDate('findComingDate', text));
-    if (date) return date;
+    const time = text && (await askForTime(text));
+    if (time) return time;
   }
   return null;
 }
 
-/** "10 minutes before" is parsed as a time 10 minutes ago. */
-async function reminderMinutes(text: string): Promise<number> {
-  const time = text ? await askForDate('findDate', text) : null;
-  const minutes = time ? Math.round((Date.now() - time.getTime()) / MINUTE) : -1;
-  return minutes < 0 ? REMINDER_MINUTES : minutes;
-}
+/** "10 minutes before". */
+const readMinutesBefore = (text: string) => askTagger('readMinutesBefore', { text, language: interfaceLanguage() });
 
 async function recurrenceOf(parameters: Record<string, unknown>): Promise<CalendarEvent['recurrence']> {
   const isRecurring = textOf(parameters.is_recurring).trim().toLowerCase();
   if (['', '0', 'false', 'no', 'none'].includes(isRecurring)) return undefined;
+  const lastDay = await findTime([textOf(parameters.recurring_end_date)]);
   const type = textOf(parameters.recurring_type).trim().toLowerCase();
   return {
     frequency: type === 'weekly' || type === 'monthly' ? type : 'daily',
     interval: Math.max(1, readWhole(textOf(parameters.recurring_interval)) || 1),
-    end: (await findDate([textOf(parameters.recurring_end_date)]))?.getTime(),
+    end: lastDay ? endOfDay(lastDay.start).getTime() : undefined,
   };
 }
 

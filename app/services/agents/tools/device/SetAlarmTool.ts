@@ -2,8 +2,9 @@ import { phone } from '../../../../../phone/ports/phone.ts';
 import { VEYRA_EVENTS_NOTIF_CHANNEL } from '../../../../config/channels.ts';
 import { interfaceLanguage } from '../../../../i18n/translation.ts';
 import type { ToolResult } from '../../../chat/context/contextSources.ts';
-import { askForDate } from '../../../utils/tagger/askTagger.ts';
-import { findRecentDate } from '../findRecentDate.ts';
+import { askForTime } from '../../../utils/tagger/askTagger.ts';
+import type { MeantTime } from '../../../utils/tagger/time/readTime.ts';
+import { findRecentTime } from '../findRecentTime.ts';
 import { Tool, type ToolStep } from '../Tool.ts';
 import { requireExactAlarms } from './requireExactAlarms.ts';
 import { unquoted } from './unquoted.ts';
@@ -11,6 +12,8 @@ import { unquoted } from './unquoted.ts';
 const HOUR = 3_600_000;
 const HIGH = 4;
 const NO_TIME = 'No alarm was set, as nobody has said when it shall ring. {{char}} should ask {{user}} for the time.';
+
+const hasClockTime = ({ isWholeDay }: MeantTime) => !isWholeDay;
 
 const alarmTime = (at: number) =>
   new Intl.DateTimeFormat(interfaceLanguage(), {
@@ -29,11 +32,11 @@ export class SetAlarmTool extends Tool {
     const name = this.requireText(parameters.name, "'name' parameter");
     progress('Creating new alarm...');
     const title = unquoted(name);
-    const found = trigger.dateTime ?? (await findRecentDate(context)) ?? (await askForDate('findComingDate', title));
+    const found = trigger.dateTime ?? (await findRecentTime(context, hasClockTime)) ?? (await askForTime(title));
     const now = Date.now();
-    if (!found || found.getTime() < now - HOUR) return { output: NO_TIME };
+    if (!found || found.isWholeDay || found.start.getTime() < now - HOUR) return { output: NO_TIME };
     // The time may have passed while the model wrote its call.
-    const at = Math.max(found.getTime(), now);
+    const at = Math.max(found.start.getTime(), now);
     await requireExactAlarms();
     context.abortSignal?.throwIfAborted();
     await phone.notices.schedule(

@@ -12,11 +12,11 @@ export class SetTimerTool extends Tool {
     if (!dateTime) throw new Error('Could not determine timer time from input.');
     await requireExactAlarms();
     context.abortSignal?.throwIfAborted();
-    const seconds = Math.floor((dateTime.getTime() - Date.now()) / 1000);
+    const seconds = Math.floor((dateTime.start.getTime() - Date.now()) / 1000);
     const title = t('Timer set by Veyra');
     await phone.AgentOSIntegrations.setTimer(seconds, title);
-    const card = { title, snippet: dateTime.toLocaleTimeString(interfaceLanguage()), icon: this.icon };
-    progress(`Created timer: ${dateTime.toLocaleDateString()} ${dateTime.toLocaleTimeString()}`, [card]);
+    const card = { title, snippet: dateTime.start.toLocaleTimeString(interfaceLanguage()), icon: this.icon };
+    progress(`Created timer: ${dateTime.start.toLocaleDateString()} ${dateTime.start.toLocaleTimeString()}`, [card]);
     return { output: '' };
   }
 }

@@ -11,6 +11,7 @@ const lastEvent = () => events.mock.lastCall?.[1] as CalendarEvent;
 
 const FRIDAY_EVENING = new Date(2027, 0, 1, 20, 0);
 const at = (day: number, hour: number, minute = 0) => new Date(2027, 0, day, hour, minute).getTime();
+const meant = (start: number) => ({ dateTime: { start: new Date(start), end: null, isWholeDay: false } });
 
 beforeEach(async () => {
   vi.useFakeTimers({ now: FRIDAY_EVENING, toFake: ['Date'] });
@@ -43,7 +44,7 @@ test('a note reaches the user as a document', async () => {
 });
 
 test.each([
-  ['the date that started the agent', { dateTime: new Date(at(2, 7)) }, 'Up', at(2, 7)],
+  ['the date that started the agent', meant(at(2, 7)), 'Up', at(2, 7)],
   ['a time in its name, which has passed today', {}, 'wake up at 7 am', at(2, 7)],
 ])('an alarm rings by %s', async (_name, trigger, name, time) => {
   await runTool('set-alarm', { name: `"${name}"` }, { trigger });
@@ -52,23 +53,23 @@ test.each([
 
 test('an alarm whose time has passed while the model wrote rings at once', async () => {
   const schedule = vi.spyOn(notices, 'schedule').mockResolvedValueOnce('');
-  await runTool('set-alarm', { name: 'Up' }, { trigger: { dateTime: new Date(at(1, 19, 58)) } });
+  await runTool('set-alarm', { name: 'Up' }, { trigger: meant(at(1, 19, 58)) });
   expect(schedule).toHaveBeenCalledExactlyOnceWith(expect.anything(), { at: at(1, 20) });
 });
 
 test('an alarm without a time is not set, and the model hears it', async () => {
-  for (const trigger of [{}, { dateTime: new Date(at(1, 7)) }]) {
+  for (const trigger of [{}, meant(at(1, 7))]) {
     expect((await runTool('set-alarm', { name: 'Up' }, { trigger })).output).toMatch(/^No alarm was set/);
   }
   expect(await notices.scheduled()).toEqual([]);
 });
 
 test('a timer rings when its time is up, and needs one', async () => {
-  const { cards } = await runTool('set-timer', {}, { trigger: { dateTime: new Date(at(1, 20, 10)) } });
+  const { cards } = await runTool('set-timer', {}, { trigger: meant(at(1, 20, 10)) });
   expect(cards).toMatchObject([{ title: 'Timer set by Veyra', snippet: expect.stringContaining('10:00') }]);
   expect(await notices.scheduled()).toMatchObject([{ at: at(1, 20, 10), notice: { title: 'Timer set by Veyra' } }]);
   await expect(runTool('set-timer')).rejects.toThrow('Could not determine timer time from input.');
-  const past = { trigger: { dateTime: new Date(at(1, 19)) } };
+  const past = { trigger: meant(at(1, 19)) };
   await expect(runTool('set-timer', {}, past)).rejects.toThrow('at least one second');
 });
 
@@ -79,7 +80,7 @@ test.each(['set-alarm', 'set-timer'])('%s does nothing after "Stop"', async (too
     stop.abort();
     return { ...settings, exactAlarms: true };
   });
-  const occasion = { trigger: { dateTime: new Date(at(2, 7)) }, context: { abortSignal: stop.signal } };
+  const occasion = { trigger: meant(at(2, 7)), context: { abortSignal: stop.signal } };
   await expect(runTool(toolId, { name: 'Up' }, occasion)).rejects.toThrow(/stopped|aborted/);
   await new Promise((resolve) => setTimeout(resolve, 50));
   expect(await notices.scheduled()).toEqual([]);
@@ -111,9 +112,13 @@ test('an event begins when the chat says, and invites whom it names', async () =
   ]);
 });
 
-test('an event without a date lasts the day', async () => {
-  await event();
-  expect(lastEvent()).toMatchObject({ start: at(1, 21), end: at(1, 22), allDay: true });
+test.each([
+  ['Thursday from 9 to 11', { start: at(7, 9), end: at(7, 11), allDay: false }],
+  ['on Thursday', { start: at(7, 0), allDay: true, alarms: [{ relativeOffset: 9 * 60 }] }],
+  ['soon', { start: at(1, 0), allDay: true }],
+])('of an event "%s" begin and end are right; without a clock time it lasts the day', async (text, expected) => {
+  await event({}, { context: said(`Tea with Bo ${text}`) });
+  expect(lastEvent()).toMatchObject(expected);
 });
 
 test.each([
@@ -126,7 +131,7 @@ test.each([
   ],
   [
     { is_recurring: 'true', recurring_type: 'Weekly', recurring_interval: '2 weeks', recurring_end_date: '2027-03-01' },
-    { frequency: 'weekly', interval: 2, end: new Date(2027, 2, 1, 12).getTime() },
+    { frequency: 'weekly', interval: 2, end: new Date(2027, 2, 1, 23, 59, 59, 999).getTime() },
   ],
 ])('%j repeats as %j', async (parameters, recurrence) => {
   await event(parameters);
@@ -138,7 +143,7 @@ test.each([
   ['in 10 minutes', -5],
   ['soon', -5],
 ])('a reminder "%s" comes at %i', async (reminder_time, relativeOffset) => {
-  await event({ reminder_time });
+  await event({ reminder_time }, { context: said('Tea at 9 pm') });
   expect(lastEvent().alarms).toEqual([{ relativeOffset }]);
 });
 

@@ -1,0 +1,88 @@
+import { type FoundTime, isPoint } from './findTimes.ts';
+import type { Sign } from './readSigns.ts';
+
+const hasClock = (time: FoundTime) => Boolean(time.clock || time.minutesFromNow);
+const isTimed = (time: FoundTime) => hasClock(time) || isPoint(time);
+
+/** Neither an unknown word, nor the end of a sentence, nor the beginning of what is to be remembered. */
+const JOINED = /^[^x;Z]*$/;
+
+/**
+ * The time of the wish, not one inside what is to be remembered. A correction counts last. `wish` is the place of the
+ * words that express it among the signs, or -1.
+ */
+export function chooseTime(all: readonly FoundTime[], signs: readonly Sign[], wish: number): FoundTime | undefined {
+  const codes = signs.map(({ code }) => code).join('');
+  const minutesBefore = all.find((time) => time.minutesBefore)?.minutesBefore;
+  const isReminder = codes[wish] === 'R' && !minutesBefore;
+  const times = corrected(
+    all.filter((time) => !time.isPast && !time.minutesBefore && !isReplaced(time, codes)),
+    codes,
+  );
+
+  const isJoined = (from: number, to: number, gap = JOINED) => gap.test(codes.slice(from, to));
+  /** "The 3 pm call", "tomorrow's meeting". */
+  const isOfThing = ({ from, to, end }: FoundTime) =>
+    !end &&
+    (/xfa?$/.test(codes.slice(0, from)) ||
+      (/fa?$/.test(codes.slice(0, from)) && 'xQ'.includes(codes[to] ?? '-')) ||
+      /^v[xQ]/.test(codes.slice(to, to + 2)));
+
+  const last = wish < 0 ? undefined : times.findLast(({ to }) => to <= wish);
+  const before = last && isJoined(last.to, wish) ? last : undefined;
+  const next = wish < 0 ? undefined : times.find(({ from }) => from > wish);
+  const behind = next && isJoined(wish, next.from) ? next : undefined;
+  const isClose = before && isJoined(before.to, wish, /^[^,]*$/);
+  const near = [isClose ? before : undefined, behind, before].find((time) => time && isTimed(time));
+  const dayOf = (candidates: (FoundTime | undefined)[]) => candidates.find((time) => time?.days.length);
+
+  const chosen = near ?? farTime();
+  if (!chosen) return dayOf([behind, before, ...times]);
+  const time = { ...chosen, minutesBefore };
+  if (time.days.length || time.minutesFromNow) return time;
+  const day = near
+    ? dayOf([
+        near === before ? undefined : behind,
+        ...times.filter(({ to }) => to <= wish && isJoined(to, wish, /^[^;Z]*$/)),
+      ])
+    : dayOf([behind, ...times.filter(isInSentence)]);
+  // Nobody knows whether "about tomorrow's meeting at 9" means tomorrow.
+  if (isReminder && !near && day && day !== behind && isOfThing(day)) return day;
+  return day ? { ...time, days: day.days, severalDays: day.severalDays, part: time.part ?? day.part } : time;
+
+  function farTime(): FoundTime | undefined {
+    const own = times.filter((time) => isTimed(time) && !isOfThing(time));
+    const first = own.find(hasClock) ?? own[0];
+    if (!isReminder) return first ?? times.find(isTimed);
+    // "Of the call at 6 at 5:45".
+    const second = first && own.find(({ from }) => from > first.to && isJoined(first.to, from, /^[^x;,]*$/));
+    return second ?? first;
+  }
+
+  function isInSentence({ from, to }: FoundTime): boolean {
+    if (!chosen || (isReminder && from > chosen.from)) return false;
+    return isJoined(Math.min(to, chosen.to), Math.max(from, chosen.from), /^[^;]*$/);
+  }
+}
+
+/** "At 8 instead of 7". */
+const isReplaced = ({ from }: FoundTime, codes: string) => /I[^x;]*$/.test(codes.slice(0, from));
+
+/** "At 7, no, at 8", "move it from 7 to 8". */
+function corrected(times: readonly FoundTime[], codes: string): FoundTime[] {
+  const isMove = codes.includes('V');
+  const result: FoundTime[] = [];
+  for (const time of times) {
+    const last = result.at(-1);
+    const { clock, part, end } = isMove && time.end ? { ...time.end, end: undefined } : time;
+    const meant = { ...time, clock, part: part ?? time.part, end };
+    if (!last || !(isMove || /C[^x;]*$/.test(codes.slice(last.to, time.from)))) {
+      result.push(meant);
+      continue;
+    }
+    if (clock) Object.assign(last, { clock, part, end });
+    if (time.days.length) Object.assign(last, { days: time.days, severalDays: time.severalDays });
+    last.to = time.to;
+  }
+  return result;
+}

@@ -1,0 +1,274 @@
+import {
+  allOf,
+  comingWeekday,
+  type DayCondition,
+  inDays,
+  inMonths,
+  inWeeks,
+  lastWeekday,
+  monthsLater,
+  nextWeekday,
+  onDate,
+  onDay,
+  onWeekday,
+  WEEKEND,
+  weekdayAfterNext,
+} from './days.ts';
+import type { Sign } from './readSigns.ts';
+
+export enum PartOfDay {
+  AM,
+  MORNING,
+  NOON,
+  AFTERNOON,
+  EVENING,
+  NIGHT,
+  MIDNIGHT,
+  /** A night that begins at midnight: "2 часа ночи". */
+  SMALL_HOURS,
+}
+
+export interface Clock {
+  /** Since midnight. */
+  minutes: number;
+  /** Otherwise an hour up to 12 may be in the morning or in the afternoon. */
+  isExact: boolean;
+}
+
+/** Words about one time that belong together, like "tomorrow evening at 8". */
+export interface FoundTime {
+  /** Its place among the signs. */
+  from: number;
+  to: number;
+  days: DayCondition[];
+  /** How many days it may mean: 7 for "next week", 2 for "the weekend". */
+  severalDays?: number;
+  part?: PartOfDay;
+  clock?: Clock;
+  /** "From 9 to 11". */
+  end?: { clock: Clock; part?: PartOfDay };
+  /** "In 20 minutes". */
+  minutesFromNow?: number;
+  /** "10 minutes before". */
+  minutesBefore?: number;
+  /** "3 days ago". */
+  isPast?: boolean;
+}
+
+/** Noon and midnight are times by themselves. */
+export const isPoint = ({ part }: FoundTime) => part === PartOfDay.NOON || part === PartOfDay.MIDNIGHT;
+
+const HOUR = 60;
+const DAY = 24 * HOUR;
+
+/** A pattern of the signs' codes, which `TimeWords` lists. `read` gets the values of those that have one. */
+type Rule<Result> = [pattern: string, read: (...values: number[]) => Result];
+const compile = <Result>(rules: Rule<Result>[]) =>
+  rules.map(([pattern, read]) => ({ pattern: new RegExp(pattern, 'y'), read }));
+
+const DAYS = compile<DayCondition>([
+  ['E', onDate],
+  ['D', inDays],
+  ['[fz]*[nNr][fz]*Mf?n(?![ckhP:])', (day, month, year) => onDate((year > 99 ? year * 10_000 : 0) + month * 100 + day)],
+  ['[fz]*[nNr][fz]*M', (day, month) => onDate(month * 100 + day)],
+  ['M[fz]*[nNr](?![ckhP])', (month, day) => onDate(month * 100 + day)],
+  ['[nN]U[nN]z', (month, day) => onDate(month * 100 + day)],
+  ['z?[nNr]z?U[nN]', (day, month) => onDate(month * 100 + day)],
+  ['[fz]*[nNr]z?[fv]*J', (day, months) => allOf(onDay(day), inMonths(months))],
+  ['Jv?[nNr]z?', (months, day) => allOf(onDay(day), inMonths(months))],
+  ['XW|WX', nextWeekday],
+  ['FW|WF', comingWeekday],
+  ['BW|WB', lastWeekday],
+  ['Ww', weekdayAfterNext],
+  ['W', onWeekday],
+  // "On the 18th", but not "on the 3rd floor".
+  ['z[nNr](?![hk])|[nNr]z|f?r(?![xQnN])', onDay],
+]);
+
+interface Length {
+  minutes?: number;
+  days?: number;
+  months?: number;
+}
+const minutes = (value: number): Length => ({ minutes: value });
+const LENGTHS = compile<Length>([
+  // "Two and a half hours", "three quarters of an hour", "half an hour".
+  ['[nN][&=]?j[hk]', (hours, half) => minutes(hours * HOUR + half)],
+  ['[nN]q[hk]?', (count, quarter) => minutes(count * quarter)],
+  ['[jq][hk]', minutes],
+  // "An hour and a half", "1 hour 30".
+  ['[nN][hk][&=]?(?:[jq]|[nN]m?(?!h))', (hours, rest) => minutes(hours * HOUR + rest)],
+  ['h[&=]?(?:[jq]|[nN]m)', (rest) => minutes(HOUR + rest)],
+  // In Russian "дня" also means "in the afternoon".
+  ['(?<=i)[nN]P|[nN]P(?=g)', (days) => ({ days })],
+  ['mi[nN]', minutes],
+  ['[nN][&=]?jm', (count, half) => minutes(count + half / 60)],
+  ['[nN]m[&=]?[nN]s', (count, seconds) => minutes(count + seconds / 60)],
+  ['[nN]?s', (seconds = 1) => minutes(seconds / 60)],
+  ['[nN]?m', (count = 1) => minutes(count)],
+  ['[nN]?[hk]', (hours = 1) => minutes(hours * HOUR)],
+  ['[nN]?[dz]', (days = 1) => ({ days })],
+  ['[nN]?w', (weeks = 1) => ({ days: weeks * 7 })],
+  ['[nN]?[uU]', (months = 1) => ({ months })],
+  ['[nN]?y', (years = 1) => ({ months: years * 12 })],
+]);
+/** "In a quarter", and "1h30" for a timer. */
+const SHORT_LENGTHS = compile<Length>([['q|(?<!a)c', minutes]]);
+
+const HOURS = '[nNO]';
+/** What stands before an hour whose unit could also mean a length: "à 9 heures". */
+const CONTEXT = '(?<=[aeofDWPEAKRCztH])';
+/** Not a number if there is no such time. "Quarter to one" is 12:45. */
+const at = (hour: number, minute = 0): number => {
+  if (hour > 24 || Math.abs(minute) >= HOUR) return Number.NaN;
+  const sum = hour * HOUR + minute;
+  return hour > 0 && sum < HOUR ? sum + DAY / 2 : sum % DAY;
+};
+const before = (minute: number, hour: number) => at(hour, -minute);
+/** These begin like a length of time. */
+const EARLY_CLOCKS = compile<number>([
+  [`${HOURS}k[nN]mb`, (hour, minute) => before(minute, hour)],
+  ['i[qnN]O', before],
+]);
+const CLOCKS = compile<number>([
+  [`[jqnN]m?p${HOURS}[hk]?`, (minute, hour) => at(hour, minute)],
+  [`(?:(?<!f)[jqN]m?|nm|(?<=[aKA]e?)n)oa?${HOURS}[hk]?(?![smhdwuQ])`, before],
+  [`${HOURS}[hk]?l[jqnN]m?`, (hour, minute) => before(minute, hour)],
+  [`l[qnN]m?${HOURS}[hk]?`, before],
+  ['l[qnN]m?h', (minute) => before(minute, 1)],
+  // "Half six" is 6:30, but "половина шестого" 5:30.
+  ['(?<=[aeK])j[nN]', (half, hour) => at(hour, half)],
+  ['(?:[jq]|[nN]m)r[hk]?', (minute, hour) => at(hour - 1 || 12, minute)],
+  [`${HOURS}k[nN]q`, (hour, count, quarter) => at(hour, count * quarter)],
+  [`(?:${HOURS}k|${CONTEXT}${HOURS}h?)[&=]?[jq](?!h)`, at],
+  [`${HOURS}k[&=]?[nN]m?(?![hkQ])`, at],
+  [`${CONTEXT}${HOURS}(?:h[&=]?|=)[nN]m?(?![hkQ])`, at],
+  [`(?<=e)h${HOURS}`, at],
+  [`(?:${CONTEXT}[NO]N|(?<=[aeA])nn)m?(?![smhdwuyQ])`, at],
+  [`${HOURS}k`, at],
+]);
+
+/** "Tuesday, 9 to 11" and "9 to 5 tomorrow", but not "the score was 3 to 2". */
+const isRange = (previous: string, codes: string) =>
+  /^.h?[to&=]a?[nNOc](?![smdwuykQ])/.test(codes) &&
+  (/[DWPEaefo,]/.test(previous) || /^.h?[to&=]a?.h?[DWP]/.test(codes));
+
+/** What may stand between two parts of one time. */
+const BETWEEN = /^[aeofvizt,&=H]*$/;
+const TO = /^[a,]*[to&=][aefo]*$/;
+
+/** Finds all times in a text, in their order. */
+export function findTimes(signs: readonly Sign[]): FoundTime[] {
+  const codes = signs.map(({ code }) => code).join('');
+  const hasTimer = codes.includes('T');
+  const found: FoundTime[] = [];
+  for (let from = 0; from < codes.length; ) {
+    const time = 'x;'.includes(codes[from] ?? '') ? undefined : timeAt(from);
+    if (time) add(time);
+    from = time?.to ?? from + 1;
+  }
+  return found;
+
+  function timeAt(from: number): FoundTime | undefined {
+    const early = read(EARLY_CLOCKS, from);
+    if (early) return withClock(from, early.to, early.result);
+    const length = lengthAt(from);
+    if (length) return length;
+    const day = read(DAYS, from);
+    const { code, value } = signs[from] as Sign;
+    const isWeekend = code === 'W' && value === WEEKEND;
+    if (day) return { from, to: day.to, days: [day.result], severalDays: isWeekend ? 2 : undefined };
+    if (code === 'P') return { from, to: from + 1, days: [], part: value };
+    if (code === 'G') return { from, to: from + 1, days: [inWeeks(value)], severalDays: 7 };
+    if (code === 'c') return withClock(from, from + 1, value);
+    const clock = read(CLOCKS, from);
+    if (clock) return withClock(from, clock.to, clock.result);
+    const to = from + (codes[from + 1] === 'h' ? 2 : 1);
+    return /[nNO]/.test(code) && Number.isInteger(value) && value <= 24 && isHour(from, to)
+      ? withClock(from, to, at(value))
+      : undefined;
+  }
+
+  function withClock(from: number, to: number, minute: number): FoundTime {
+    const isExact = signs[from]?.isExact || minute >= 13 * HOUR || minute < HOUR;
+    return { from, to, days: [], clock: { minutes: minute, isExact } };
+  }
+
+  function lengthAt(from: number): FoundTime | undefined {
+    const length = read(LENGTHS, from) ?? read(SHORT_LENGTHS, from);
+    if (!length) return undefined;
+    const { to } = length;
+    const { minutes: short, days, months } = length.result;
+    const around = codes.charAt(from - 1) + codes.charAt(to);
+    const isBefore = around.includes('b');
+    const isPast = isBefore || around.includes('g');
+    const isComing = codes[from - 1] === 'i' || codes[to] === 'L' || codes.slice(from, to).includes('i');
+    const isTimer = hasTimer && codes[from - 1] !== 'a' && short !== undefined;
+    if (!isPast && !isComing && !isTimer) return undefined;
+    const time: FoundTime = { from, to, days: [], isPast };
+    if (isBefore) time.minutesBefore = (short ?? 0) + (days ?? 0) * DAY;
+    else if (!isPast) time.minutesFromNow = short;
+    const sign = isPast ? -1 : 1;
+    if (months) time.days.push(monthsLater(sign * months));
+    if (days) time.days.push(inDays(sign * days));
+    return time;
+  }
+
+  /** Whether a bare number is an hour. */
+  function isHour(from: number, to: number): boolean {
+    const [previous = ';', next = ';'] = [codes[from - 1], codes[to]];
+    if ('smhdwuyzkQ'.includes(next)) return false;
+    if (previous === 'a' || next === 'P' || (codes[from + 1] === 'h' && 'efo'.includes(previous))) return true;
+    const last = found.at(-1);
+    if (last?.clock && TO.test(codes.slice(last.to, from))) return true;
+    if (('to'.includes(next) || previous === 'f') && isRange(previous, codes.slice(from, from + 7))) return true;
+    if (next === 'x') return false;
+    if ('eot'.includes(previous)) return /[AKVC]/.test(codes.slice(0, from));
+    // "No wait, 7", "alarm: 7".
+    return 'DWPEAKRCb'.includes(previous) || /[CAK],$/.test(codes.slice(0, from));
+  }
+
+  /** Adds it to the last time if both belong together. */
+  function add(time: FoundTime): void {
+    const last = found.at(-1);
+    const gap = last ? codes.slice(last.to, time.from) : 'x';
+    const isLength = [last, time].some((one) => one?.minutesFromNow || one?.minutesBefore);
+    if (!last || isLength || !BETWEEN.test(gap)) {
+      found.push(time);
+      return;
+    }
+    // In "de las 9 a las 11" nothing else means "to".
+    const isEnd = TO.test(gap) || (codes[last.from - 1] === 'f' && gap.includes('a'));
+    if (last.clock && time.clock && !last.end && isEnd) {
+      last.end = { clock: time.clock };
+      last.to = time.to;
+      return;
+    }
+    // In "明日7時に火曜の…" another time begins after "に".
+    const isOver = gap.includes('H') && (last.clock || isPoint(last));
+    if (isOver || (last.clock && (time.clock || (last.days.length && time.days.length)))) {
+      found.push(time);
+      return;
+    }
+    if (last.end) last.end.part ??= time.part;
+    else last.part ??= time.part;
+    last.clock ??= time.clock;
+    if (!last.days.length) last.severalDays = time.severalDays;
+    else if (time.days.length) last.severalDays = last.severalDays && time.severalDays;
+    last.days.push(...time.days);
+    last.isPast ||= time.isPast;
+    last.to = time.to;
+  }
+
+  function read<Result>(rules: ReturnType<typeof compile<Result>>, from: number) {
+    for (const rule of rules) {
+      rule.pattern.lastIndex = from;
+      if (!rule.pattern.test(codes)) continue;
+      const to = rule.pattern.lastIndex;
+      const values = signs.slice(from, to).flatMap(({ value }) => (Number.isNaN(value) ? [] : [value]));
+      const result = rule.read(...values);
+      if (!Number.isNaN(result)) return { to, result };
+    }
+    return undefined;
+  }
+}

@@ -1,0 +1,162 @@
+import { chooseTime } from './chooseTime.ts';
+import { findDay, isToday, startOf } from './days.ts';
+import { type Clock, type FoundTime, findTimes, isPoint, PartOfDay } from './findTimes.ts';
+import { readSigns, type Sign } from './readSigns.ts';
+
+export interface TimeQuestion {
+  text: string;
+  /** Language of the interface. English is always understood too. */
+  language?: string;
+  now?: Date;
+  /** An earlier wish without a time, which the text completes: both are read as one sentence. */
+  wish?: string;
+}
+
+export interface MeantTime {
+  /** For a whole day its midnight. */
+  start: Date;
+  /** "From 9 to 11". */
+  end: Date | null;
+  /** No clock time was said. */
+  isWholeDay: boolean;
+}
+
+/** What the time is for. It decides about an hour that may be in the morning or in the afternoon. */
+type Wish = 'wake' | 'alarm' | 'other';
+const WISHES: Record<string, Wish> = { K: 'wake', A: 'alarm', R: 'other' };
+
+const HOUR = 60;
+const HALF_DAY = 12 * HOUR;
+const DAY = 24 * HOUR;
+const MINUTE_MS = 60_000;
+/** Only what comes so soon may lie behind midnight. */
+const NIGHT_LIMIT = 3 * HOUR;
+
+/** Signs in the user's language or in English: those that say more about the text. */
+export function signsOf({ text, language = 'en' }: TimeQuestion): Sign[] {
+  const signs = readSigns(text, language);
+  if (language === 'en') return signs;
+  const english = readSigns(text, 'en');
+  return unknownLetters(english) < unknownLetters(signs) ? english : signs;
+}
+
+const unknownLetters = (signs: Sign[]) =>
+  signs.reduce((sum, { code, from, to }) => (code === 'x' ? sum + to - from : sum), 0);
+
+/** The one time that is meant, or null if there is none or it isn't sure. */
+export function readTime(question: TimeQuestion): MeantTime | null {
+  const { text, wish } = question;
+  const signs = signsOf(wish === undefined ? question : { ...question, text: `${wish}, ${text}` });
+  const place = signs.findIndex(({ code }) => code in WISHES);
+  const time = chooseTime(findTimes(signs), signs, place);
+  return time ? momentOf(time, WISHES[signs[place]?.code ?? ''] ?? 'other', question.now) : null;
+}
+
+/** Null if the time has passed or isn't sure. */
+function momentOf(time: FoundTime, wish: Wish, now = new Date()): MeantTime | null {
+  if (time.minutesFromNow) {
+    return { start: new Date(now.getTime() + time.minutesFromNow * MINUTE_MS), end: null, isWholeDay: false };
+  }
+  const clock = time.clock ?? (isPoint(time) ? { minutes: HALF_DAY, isExact: false } : undefined);
+  const { severalDays = 1 } = time;
+  if (severalDays > (clock ? 1 : 2)) return null;
+  if (!clock) {
+    const day = time.days.length ? findDay(time.days, now) : undefined;
+    return day ? { start: day, end: null, isWholeDay: true } : null;
+  }
+  const passed = (now.getTime() - startOf(now).getTime()) / MINUTE_MS;
+  const found = time.days.length
+    ? onNamedDay(time, clock, wish, now, passed)
+    : { day: startOf(now), minutes: nextMinutes(meaningsOf(time, clock), clock, wish, passed) };
+  if (!found) return null;
+  const { day, minutes } = found;
+  const start = atMinute(day, minutes - (time.minutesBefore ?? 0));
+  if (start <= now) return null;
+  return { start, end: time.end ? atMinute(day, endAfter(minutes, time.end)) : null, isWholeDay: false };
+}
+
+/** Minutes since today's midnight. */
+function nextMinutes(meanings: number[] | undefined, { minutes }: Clock, wish: Wish, passed: number): number {
+  const coming = (all: number[]) =>
+    [-DAY, 0, DAY]
+      .flatMap((day) => all.map((one) => one + day))
+      .sort((a, b) => a - b)
+      .find((one) => one > passed) ?? 0;
+  if (meanings) return coming(meanings);
+  const isEarly = minutes >= 1 * HOUR && minutes < 5 * HOUR;
+  const both = [minutes % HALF_DAY, (minutes % HALF_DAY) + HALF_DAY];
+  if (wish !== 'other') return coming(isEarly ? both : [minutes]);
+  const next = coming(both);
+  return next < DAY || next - passed <= NIGHT_LIMIT ? next : usual(minutes, wish) + DAY;
+}
+
+function onNamedDay(time: FoundTime, clock: Clock, wish: Wish, now: Date, passed: number) {
+  const { days, part } = time;
+  const today = startOf(now);
+  const meanings = meaningsOf(time, clock);
+  if (days.includes(isToday)) {
+    const both = [clock.minutes % HALF_DAY, (clock.minutes % HALF_DAY) + HALF_DAY];
+    const minutes = (meanings ?? both).find((one) => one > passed);
+    return minutes === undefined || !findDay(days, now) ? undefined : { day: today, minutes };
+  }
+  // "Friday at 1 at night" may be before or after that day; so may "Friday at midnight".
+  if (part === PartOfDay.MIDNIGHT || (meanings?.length ?? 0) > 1) return undefined;
+  const minutes = meanings?.[0] ?? usual(clock.minutes, wish);
+  const day = findDay(days, now);
+  if (!day) return undefined;
+  if (day > today || minutes > passed) return { day, minutes };
+  const later = findDay(days, now, 1);
+  return later && { day: later, minutes };
+}
+
+/** An hour without a part of the day, on another day than today. */
+function usual(minutes: number, wish: Wish): number {
+  const limit = wish === 'other' ? 7 * HOUR : 5 * HOUR;
+  return minutes < limit && wish !== 'wake' ? minutes + HALF_DAY : minutes;
+}
+
+/** Minutes since midnight; more than a day's are in the night after it. Undefined if two moments are possible. */
+function meaningsOf({ part, end }: FoundTime, clock: Clock): number[] | undefined {
+  const { minutes, isExact } = clock;
+  if (isExact && part !== PartOfDay.MIDNIGHT) return [minutes];
+  const isTwelve = minutes >= HALF_DAY;
+  const [early, late] = [minutes % HALF_DAY, (minutes % HALF_DAY) + HALF_DAY];
+  switch (part) {
+    case PartOfDay.AM:
+      return [early];
+    case PartOfDay.MORNING:
+      return [minutes];
+    case PartOfDay.NOON:
+      return [early >= 10 * HOUR ? early : late];
+    case PartOfDay.AFTERNOON:
+      return [late];
+    case PartOfDay.EVENING:
+      return [isTwelve ? early + DAY : late];
+    case PartOfDay.NIGHT:
+      return isTwelve ? [early + DAY] : early < 5 * HOUR ? [early, early + DAY] : [late];
+    case PartOfDay.SMALL_HOURS:
+      return [isTwelve ? early + DAY : early < 5 * HOUR ? early : late];
+    case PartOfDay.MIDNIGHT:
+      return [early + DAY];
+    default: {
+      const [last] = (end && meaningsOf({ ...end, from: 0, to: 0, days: [] }, end.clock)) ?? [];
+      // "2 to 3 pm", "11 to 1 pm".
+      return last === undefined ? undefined : [late < last ? late : early];
+    }
+  }
+}
+
+function endAfter(start: number, { clock, part }: NonNullable<FoundTime['end']>): number {
+  const meanings = meaningsOf({ from: 0, to: 0, days: [], part }, clock);
+  const step = meanings ? DAY : HALF_DAY;
+  let end = meanings?.[0] ?? clock.minutes % HALF_DAY;
+  while (end <= start) end += step;
+  return end;
+}
+
+const atMinute = (day: Date, minutes: number) =>
+  new Date(day.getFullYear(), day.getMonth(), day.getDate(), 0, Math.round(minutes));
+
+/** "10 minutes before" something. */
+export const readMinutesBefore = (question: TimeQuestion): number | null =>
+  findTimes(signsOf(question)).find(({ minutesBefore }) => minutesBefore)?.minutesBefore ?? null;
