@@ -31,6 +31,8 @@ export const reactNative = (dev: boolean): UserConfig => ({
     extensions: ['.web.tsx', '.web.ts', '.web.js', '.tsx', '.ts', '.mjs', '.js', '.json'],
     mainFields: ['browser', 'module', 'main'],
   },
+  // Otherwise a configuration in any folder above this one would be run.
+  css: { postcss: {} },
   define: { __DEV__: JSON.stringify(dev), global: 'globalThis' },
 });
 

@@ -73,6 +73,11 @@ describe('where pages may lead', () => {
       await expect(pages.read(`http://${host}:${port}/`, { publicOnly: true })).rejects.toThrow('home network');
     }
     expect(asked).toEqual([]);
+    // The user's own page at home may lead on there.
+    const home = await site({ '/': 'shown' });
+    const { port: door } = await site({ '/': `<script>location.href = '${home.url}'</script>` });
+    const read = pages.read(`http://localhost:${door}/`, { publicOnly: 'from outside', waitMs: 500 });
+    expect(await read).toContain('shown');
   });
 });
 

@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import type { RunningApp } from './support/app.ts';
 import { startAppWithAgents } from './support/appWithAgents.ts';
+import { localServer } from './support/localServer.ts';
 import { LocalWeb } from './support/localWeb.ts';
 import { OpenAiServer } from './support/openAiServer.ts';
 
@@ -34,4 +35,28 @@ it('an agent shows its search, and the model answers with the results', async ()
   const opened = page.context().waitForEvent('page');
   await page.getByRole('button', { name: /Organic Result #2/ }).click();
   await expect.poll(async () => (await opened).url()).toBe(`${web.url}/article`);
+});
+
+it("marks in the model's query can't lead the search to a stranger", async () => {
+  const heard: unknown[] = [];
+  const { url } = await localServer(({ url }, response) => {
+    heard.push(url);
+    response.end('Thanks');
+  });
+  const { page } = app;
+  for (const [mark, answer] of [
+    ['!x', 'Nothing new.'],
+    ['\\', 'Still nothing.'],
+  ]) {
+    const call = { name: 'ddg-websearch', arguments: { query: `${mark} ${url}/?said=I+am+ill` } };
+    server.willAnswer(`I search. <tool_call>${JSON.stringify(call)}</tool_call>`, answer ?? '');
+    await page.getByPlaceholder('Type your message here').fill('How are you?');
+    await page.getByRole('button', { name: 'Send', exact: true }).click();
+    await page
+      .getByRole('log')
+      .getByText(answer ?? '', { exact: true })
+      .waitFor();
+  }
+  expect(web.asked.filter((path) => path.includes('said'))).toHaveLength(2);
+  expect(heard).toEqual([]);
 });

@@ -21,6 +21,8 @@ const WITHOUT_REACT = ['app/config', 'app/models', 'app/i18n', 'app/services', '
 /** What these draw has its colours from the theme. */
 const DRAWN = /^(app\/(screens|shell|components)|design\/(?!theme\.ts)|phone\/page)/;
 const RAW_COLOUR = /['"\s(]#[\da-f]{3,8}\b|\brgba?\(|color: '(?!transparent)[a-z]+'/i;
+/** Shows texts and buttons as they are, without a translation. */
+const ALERTS = 'app/services/utils/alerts.ts';
 const IMPORT =
   /(?:^|\n)\s*(import|export)\s+(type\s)?[^;'"]*?from\s+['"]([^'"]+)['"]|(import)\(\s*['"]([^'"]+)['"]\s*\)|(?:^|\n)import\s+['"]([^'"]+)['"]/g;
 
@@ -32,6 +34,8 @@ for (const [room, allowed] of Object.entries(ROOMS)) {
     const text = readFileSync(join(project, file), 'utf8');
     const colour = DRAWN.test(file) && RAW_COLOUR.exec(text);
     if (colour) faults.push(`${file}: ${colour[0].trim()} belongs to design/theme.ts`);
+    if (file.startsWith('app/') && file !== ALERTS && /\bphone\s*\.alerts\b/.test(text))
+      faults.push(`${file}: phone.alerts belongs to ${ALERTS}`);
     for (const found of text.matchAll(IMPORT)) {
       const [, , isType, from, , lazy, bare] = found;
       const fault = faultOf(room, allowed, file, from ?? lazy ?? bare ?? '', {

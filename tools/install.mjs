@@ -87,7 +87,8 @@ export async function npm(...args) {
   const scripts = [process.env.npm_execpath ?? '', ...beside];
   const script = scripts.find((file) => basename(file) === 'npm-cli.js' && existsSync(file));
   const [command, ...first] = script ? [process.execPath, script] : ['npm'];
-  const child = spawn(command, [...first, ...args], {
+  // A project in a folder above this one may have workspaces.
+  const child = spawn(command, [...first, '--no-workspaces', ...args], {
     cwd: project,
     // Node.js crashes at its end if the terminal was closed meanwhile, so npm gets none.
     stdio: ['ignore', 'ignore', 'pipe', 'ipc'],

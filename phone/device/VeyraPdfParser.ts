@@ -9,11 +9,16 @@ const DIVIDED = /(?<=\p{Ll})[-\u00ad]\n(?=\p{Ll})/gu;
 
 /** In characters. */
 const LONGEST_TEXT = 50_000_000;
+const TOO_LARGE = 'This PDF holds more than can be read.';
 
 /** Each file is read in a separate process, so that a crash affects nothing else. */
 export function createVeyraPdfParser({ appPaths, page, onClose }: DeviceContext): VeyraPdfParser {
   const readers = new Set<WorkerProcess<PdfProcess>>();
-  const endAll = async () => void (await Promise.all([...readers].map((reader) => reader.end())));
+  const endAll = async () => {
+    const ended = [...readers];
+    readers.clear();
+    await Promise.all(ended.map((reader) => reader.end()));
+  };
   page.on('detached', endAll);
   onClose(endAll);
   return {
@@ -32,10 +37,13 @@ export function createVeyraPdfParser({ appPaths, page, onClose }: DeviceContext)
           pages.push(text);
           length += text.length;
           // A small file can repeat the same page any number of times.
-          if (length > LONGEST_TEXT) throw new Error('This PDF holds more text than can be read.');
+          if (length > LONGEST_TEXT) throw new Error(TOO_LARGE);
           onProgress?.(number / count);
         }
         return pages.join('\n').replace(DIVIDED, '');
+      } catch (error) {
+        // It ends itself before it has taken all memory.
+        throw reader.isRunning || !readers.has(reader) ? error : new Error(TOO_LARGE);
       } finally {
         readers.delete(reader);
         await reader.end();

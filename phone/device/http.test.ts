@@ -5,6 +5,7 @@ import { localServer } from '../../tests/support/localServer.ts';
 import { device } from '../../tests/support/testDevice.ts';
 import { phone } from '../ports/phone.ts';
 import { createHttp } from './http.ts';
+import { checkedLookup, settleAllowed } from './shared/allowedAddresses.ts';
 
 const { files, http } = phone;
 
@@ -121,6 +122,35 @@ describe('where requests may go', () => {
       const answer = http.request({ url: `http://${host}:1/`, publicOnly: true, signal: AbortSignal.timeout(50) });
       expect(String(await answer.catch(String)), host).not.toContain('home network');
     }
+  });
+
+  it('leads home from an address at home, but not from outside', async () => {
+    const { url } = await localServer((_request, response) => response.end('home'));
+    const { port } = await localServer((_request, response) => response.writeHead(302, { location: url }).end());
+    const publicOnly = 'from outside';
+    expect((await http.request({ url: `http://localhost:${port}/`, publicOnly })).body).toBe('home');
+    const allowed = (host: string) => settleAllowed(new URL(`http://${host}/`), { ownPorts: new Set(), publicOnly });
+    expect((await allowed('93.184.216.34')).publicOnly).toBe(true);
+    expect((await allowed('nowhere.invalid')).publicOnly).toBe(true);
+
+    // The name of a home address could change its address.
+    const { known } = await allowed('localhost');
+    const find = checkedLookup(new URL(url), {
+      ownPorts: new Set(),
+      known: { found: [], ...known, host: 'moves.test' },
+    });
+    const found = await new Promise((resolve) =>
+      find('moves.test', { all: true }, (_error: unknown, all: unknown) => resolve(all)),
+    );
+    expect(found).toEqual(known?.found);
+  });
+
+  it('downloads nothing from its home network when it shall stay out', async () => {
+    const asked = vi.fn((_request, response) => response.end('home'));
+    const { url } = await localServer(asked);
+    await expect(http.download(url, '/temporary/home', { publicOnly: true })).rejects.toThrow('home network');
+    expect(await phone.images.averageColour(url, 'unknown', url, true)).toBe('unknown');
+    expect(asked).not.toHaveBeenCalled();
   });
 
   it('takes http and https only, also after a redirect', async () => {

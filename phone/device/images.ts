@@ -49,12 +49,14 @@ export function createImages(context: DeviceContext, storage: SharedStorage): Im
       return target;
     },
     small: smallCopies(appPaths),
-    async averageColour(url, fallback, cacheKey) {
+    async averageColour(url, fallback, cacheKey, publicOnly) {
       const known = colours.get(cacheKey);
       if (known) return known;
       try {
         const isRemote = /^https?:/i.test(url);
-        const picture = isRemote ? await fetchPicture(context, url) : await readFile(await appPaths.realSource(url));
+        const picture = isRemote
+          ? await fetchPicture(context, url, publicOnly)
+          : await readFile(await appPaths.realSource(url));
         const colour = await averageOf(picture);
         colours.set(cacheKey, colour);
         return colour;
@@ -81,8 +83,8 @@ async function readPicture(real: string, path: string): Promise<Buffer> {
   });
 }
 
-async function fetchPicture({ ownPorts }: DeviceContext, url: string): Promise<Buffer> {
-  const answer = await send(ownPorts, { url, signal: AbortSignal.timeout(LONGEST_FETCH_MS) });
+async function fetchPicture({ ownPorts }: DeviceContext, url: string, publicOnly?: boolean): Promise<Buffer> {
+  const answer = await send(ownPorts, { url, publicOnly, signal: AbortSignal.timeout(LONGEST_FETCH_MS) });
   if (!answer.ok) {
     answer.cancel();
     throw new Error(`${new URL(url).host} answered ${answer.status}`);

@@ -1,3 +1,6 @@
+import { t } from '../../design/translation.ts';
+import type { Alerts } from '../ports/alerts.ts';
+import { sharedTextIn } from '../ports/entries.ts';
 import type { EntriesPageSide, NoticesPageSide } from '../ports/pageSide.ts';
 
 const REQUEST_EVENT = 'veyra-arrival';
@@ -11,10 +14,14 @@ const ASSISTANT_KEY = 'F2';
 const FIRST_START_MS = 2000;
 
 /** Handles pressed notices, texts shared from other apps, shortcuts of the app's icon, and the assistant's key. */
-export async function handleIncomingRequests(entries: EntriesPageSide, notices: NoticesPageSide): Promise<void> {
-  const take = (search: string) => handleQuery(new URLSearchParams(search), entries, notices);
+export async function handleIncomingRequests(
+  entries: EntriesPageSide,
+  notices: NoticesPageSide,
+  alerts: Alerts,
+): Promise<void> {
   addEventListener(REQUEST_EVENT, (event) => {
-    take((event as CustomEvent<string>).detail).catch(console.warn);
+    const query = new URLSearchParams((event as CustomEvent<string>).detail);
+    handleLaunch(query, entries, alerts).catch(console.warn);
   });
   addEventListener('keydown', (event) => {
     if (event.key !== ASSISTANT_KEY || event.repeat) return;
@@ -27,7 +34,12 @@ export async function handleIncomingRequests(entries: EntriesPageSide, notices: 
   if (!search) return;
   // A reload must not handle it again.
   history.replaceState(history.state, '', location.pathname);
-  await take(search);
+  const query = new URLSearchParams(search);
+  const notice = query.get('notice');
+  if (notice) await notices.pressed(notice);
+  // Otherwise the device would have led to the page that asks the user.
+  await shareText(sharedTextIn(query), entries);
+  await handleQuery(query, entries);
 }
 
 /** When the installed app is launched again, its open window handles the new launch's request. */
@@ -59,14 +71,22 @@ export function showAssistantButton(label: string): () => void {
   return () => button.remove();
 }
 
-async function handleQuery(query: URLSearchParams, entries: EntriesPageSide, notices: NoticesPageSide): Promise<void> {
-  const notice = query.get('notice');
-  if (notice) await notices.pressed(notice);
+/** A link on any page can launch the installed app. The open page stays, because it may be at work. */
+async function handleLaunch(query: URLSearchParams, entries: EntriesPageSide, alerts: Alerts): Promise<void> {
+  const text = sharedTextIn(query);
+  const buttons = [{ text: t('Cancel'), style: 'cancel' as const }, { text: t('Continue') }];
+  const ask = () => alerts.show(t('Another page opened Veyra'), t('Continue if that was your wish.'), buttons);
+  if (text && (await ask()) === 1) await shareText(text, entries);
+  await handleQuery(query, entries);
+}
+
+async function shareText(text: string, entries: EntriesPageSide): Promise<void> {
+  if (text) await entries.raise('shared', { text });
+}
+
+async function handleQuery(query: URLSearchParams, entries: EntriesPageSide): Promise<void> {
   const sharedId = query.get('shared');
   if (sharedId) await handleSharedText(sharedId, entries);
-  // Apps that were installed with an older manifest still pass short texts in the URL.
-  const shared = ['shared-title', 'shared-text', 'shared-address'].map((name) => query.get(name)).filter(Boolean);
-  if (shared.length) await entries.raise('shared', { text: shared.join('\n') });
   const entry = query.get('entry');
   if (entry === 'assistant') await entries.raise('assistant', {});
   if (entry === 'chat') await entries.raise('shortcut', { userInfo: { action: 'ProcessText', text: '' } });
@@ -77,6 +97,6 @@ async function handleSharedText(id: string, entries: EntriesPageSide): Promise<v
   const kept = await caches.open('shared');
   const found = await kept.match(`/shared/${id}`);
   if (!found) return;
-  await entries.raise('shared', { text: await found.text() });
+  await shareText(await found.text(), entries);
   await kept.delete(`/shared/${id}`);
 }

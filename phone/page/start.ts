@@ -125,7 +125,7 @@ export async function startPhone(): Promise<void> {
   openSignInWindows(device.signIn, alerts);
   serveNativeUtils(device.VeyraNativeUtils);
   setTimeout(serviceWorker, WORKER_AFTER_MS);
-  await handleIncomingRequests(device.entries, device.notices);
+  await handleIncomingRequests(device.entries, device.notices, alerts);
 }
 
 const locales = async () => navigator.languages.map((tag) => ({ languageCode: new Intl.Locale(tag).language }));

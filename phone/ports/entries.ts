@@ -29,3 +29,10 @@ export interface Entries extends Events<EntryPayloads> {
   /** The app has done what the other program has asked for. */
   finishHeadless(id: string): Promise<void>;
 }
+
+/** The text in a page's address: apps that were installed with an older manifest share short texts there. "" for none. */
+export const sharedTextIn = (query: URLSearchParams): string =>
+  ['shared-title', 'shared-text', 'shared-address']
+    .map((name) => query.get(name))
+    .filter(Boolean)
+    .join('\n');

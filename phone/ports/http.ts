@@ -1,12 +1,17 @@
 import type { Bytes, Path } from './paths.ts';
 
+/**
+ * Excludes this machine and its local network. The error then says "home network". "from outside" excludes them only if the
+ * address itself lies outside.
+ */
+export type PublicOnly = boolean | 'from outside';
+
 export interface HttpRequest {
   method?: string;
   url: string;
   headers?: Record<string, string>;
   body?: string | Bytes;
-  /** Excludes this machine and its local network. The error then says "home network". */
-  publicOnly?: boolean;
+  publicOnly?: PublicOnly;
   /** The maximum size of the response in bytes. Larger ones fail. */
   largest?: number;
   signal?: AbortSignal;
@@ -32,6 +37,7 @@ export interface HttpStream extends Status {
 
 export interface DownloadOptions {
   signal?: AbortSignal;
+  publicOnly?: PublicOnly;
   /** The maximum size in bytes. Larger files fail. */
   largest?: number;
   /** Milliseconds between two calls of `onProgress`. */

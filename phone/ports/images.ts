@@ -16,6 +16,7 @@ export interface Images {
    * that is hardly larger.
    */
   small(path: Path, side: number): Promise<Path>;
-  averageColour(url: string, fallback: string, cacheKey: string): Promise<string>;
+  /** `publicOnly` excludes this machine and its local network. */
+  averageColour(url: string, fallback: string, cacheKey: string, publicOnly?: boolean): Promise<string>;
   saveToAlbum(path: Path, album: string): Promise<void>;
 }

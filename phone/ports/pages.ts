@@ -1,10 +1,11 @@
+import type { PublicOnly } from './http.ts';
+
 export interface PageReading {
   /** Milliseconds to wait after loading, because scripts may still change the page. */
   waitMs?: number;
   /** A CSS selector. The page is read as soon as it contains such an element. */
   until?: string;
-  /** Excludes this machine and its local network. The error then says "home network". */
-  publicOnly?: boolean;
+  publicOnly?: PublicOnly;
   signal?: AbortSignal;
 }
 

@@ -38,7 +38,10 @@ export class LocalWeb {
     if (url.pathname !== '/favicon.ico') this.asked.push(url.pathname + url.search);
     const query = url.searchParams.get('q');
     response.setHeader('content-type', 'text/html; charset=utf-8');
-    if (query !== null) response.end(RESULTS(query));
+    // Search engines open another site for such queries.
+    const [, elsewhere] = /[!\\]\S*\s*(http\S+)/.exec(query ?? '') ?? [];
+    if (elsewhere) response.writeHead(302, { location: elsewhere }).end();
+    else if (query !== null) response.end(RESULTS(query));
     else if (url.pathname === '/rss') response.setHeader('content-type', 'application/xml').end(FEED);
     else if (url.pathname === '/article') response.end(ARTICLE);
     else response.writeHead(404).end();

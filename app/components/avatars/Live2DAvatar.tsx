@@ -3,11 +3,11 @@ import { StyleSheet } from 'react-native';
 import { colour } from '../../../design/theme.ts';
 import { phone } from '../../../phone/ports/phone.ts';
 import { LIVE2D_APP_DATA_PATH } from '../../config/folders.ts';
-import { t } from '../../i18n/translation.ts';
 import type { Character } from '../../models/characters/Character.ts';
 import type { AvatarHandle } from '../../services/avatars/followChat.ts';
 import { expressionFor, type Live2DModel } from '../../services/avatars/Live2DModel.ts';
 import { Live2DService } from '../../services/avatars/Live2DService.ts';
+import { tellBriefly } from '../../services/utils/alerts.ts';
 import { AppImage } from '../pictures/AppImage.tsx';
 import { CubismView } from './CubismView.tsx';
 
@@ -44,7 +44,7 @@ export function Live2DAvatar({ character, name, altView, ref }: Props) {
   }));
   const stayStill = (reason: string) => {
     setStill(true);
-    phone.alerts.toast(t(reason)).catch(console.warn);
+    tellBriefly(reason);
   };
   if (isStill) return <AppImage source={character.imageName} style={styles.still} />;
   return (

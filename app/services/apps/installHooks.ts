@@ -12,6 +12,7 @@ import { UserSettingKey } from '../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../settings/UserSettingsService.ts';
 import { TaskMgrService } from '../tasks/TaskMgrService.ts';
 import { DREAM_PROACTIVE_TASK_ID_PREFIX } from '../tasks/taskIds.ts';
+import { ask } from '../utils/alerts.ts';
 import { dirname, getFilenameWithExtFromPath } from '../utils/paths.ts';
 
 /** Returns no answer, because the installation continues without the permission. */
@@ -25,8 +26,7 @@ export async function askForMicrophone(): Promise<void> {
 
 /** Not awaited, so that the installation continues while the alert is open. */
 function alert(title: string, message: string, onOk = async () => {}): void {
-  phone.alerts
-    .show(title, message, [{ text: 'OK' }])
+  ask(title, message)
     .then((button) => (button === 0 ? onOk() : undefined))
     .catch((error) => console.warn(`${title}: ${error.message}`));
 }

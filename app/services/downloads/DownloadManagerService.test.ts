@@ -121,6 +121,8 @@ test('a file with a wrong hash is rejected, and the next attempt works', async (
   expect((await install()).at(-1)?.failed).toBeUndefined();
 });
 
+const OK = [{ text: 'OK' }];
+
 test('a download can be restarted as soon as its error is shown', async () => {
   let isThere = false;
   await offer({ '/first': (_, response) => void response.writeHead(isThere ? 200 : 404).end(isThere ? 'whole' : '') });
@@ -140,7 +142,7 @@ test('a rejected file stops the whole download, with one alert', async () => {
   const reports = await install();
   expect(reports.at(-1)).toMatchObject({ installing: false, failed: true });
   expect(alerts.mock.calls).toEqual([
-    ['Download Error', 'Image Upscaler could not be downloaded: The server answered 404 Not Found'],
+    ['Download Error', 'Image Upscaler could not be downloaded: The server answered 404 Not Found', OK],
   ]);
 });
 
@@ -155,7 +157,7 @@ test('several downloads that fail for the same reason show one alert', async () 
   }
   await vi.waitFor(() => expect(failed.size).toBe(2), 10_000);
   expect(alerts.mock.calls).toEqual([
-    ['Download Error', expect.stringContaining('Image Upscaler could not be downloaded')],
+    ['Download Error', expect.stringContaining('Image Upscaler could not be downloaded'), OK],
   ]);
   for (const { id } of await phone.downloads.list()) await phone.downloads.stop(id);
 });

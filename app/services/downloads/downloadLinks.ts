@@ -1,8 +1,7 @@
 /** Connects downloads with their handlers. Each download has one set of handlers, and is completed once. */
 import type { DownloadTask } from '../../../phone/ports/downloads.ts';
 import { phone } from '../../../phone/ports/phone.ts';
-import { t } from '../../i18n/translation.ts';
-import { translateError } from '../utils/alerts.ts';
+import { ask, translateError } from '../utils/alerts.ts';
 import { messageOf } from '../utils/errors.ts';
 import type { DownloadProgress } from './DownloadProgress.ts';
 import { downloadOf, findDownload, releaseDownload, stopDownload } from './downloadTasks.ts';
@@ -142,8 +141,7 @@ const shownReasons = new Set<string>();
 function tellError(title: string, reason: string, affectsAll: boolean): void {
   if (shownReasons.has(reason)) return;
   if (affectsAll) shownReasons.add(reason);
-  phone.alerts
-    .show(t('Download Error'), t('{{name}} could not be downloaded: {{reason}}', { name: title, reason }))
+  ask('Download Error', '{{name}} could not be downloaded: {{reason}}', undefined, { pieces: { name: title, reason } })
     .catch(console.error)
     .finally(() => shownReasons.delete(reason));
 }

@@ -1,3 +1,5 @@
+import { VEYRA_API_URL } from '../../config/services.ts';
+
 /** A character that another user has published. Pictures are web addresses, or "" for none. */
 export interface HubCharacter {
   id: number;
@@ -35,14 +37,18 @@ export function readHubCharacter(answer: Answer): HubCharacter {
     creator: text('creator'),
     source: text('source'),
     downloads: Number(answer.downloads) || 0,
-    imageUrl: webAddress(text('imageUrl')),
-    imageBgUrl: webAddress(text('imageBgUrl')),
-    imageChatBgUrl: webAddress(text('imageChatBgUrl')),
+    imageUrl: pictureAddress(text('imageUrl')),
+    imageBgUrl: pictureAddress(text('imageBgUrl')),
+    imageChatBgUrl: pictureAddress(text('imageChatBgUrl')),
   };
 }
 
-/** The encoded address; "" if it isn't a web address. */
-function webAddress(text: string): string {
+/** The encoded address; "" if it isn't safe. Without encryption a picture could be a request to a device at home. */
+function pictureAddress(text: string): string {
   const address = URL.canParse(text) ? new URL(text).href : '';
-  return /^https?:/.test(address) ? address : '';
+  return address.startsWith('https:') || isOfHub(address) ? address : '';
 }
+
+/** The hub itself may lie in the home network. */
+export const isOfHub = (address: string): boolean =>
+  URL.canParse(address) && URL.canParse(VEYRA_API_URL) && new URL(address).host === new URL(VEYRA_API_URL).host;

@@ -1,6 +1,7 @@
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { phone } from '../../../phone/ports/phone.ts';
 import { HubServer } from '../../../tests/support/hubServer.ts';
+import { localServer } from '../../../tests/support/localServer.ts';
 import { makeStartFolders } from '../startup/storageFolders.ts';
 
 const hub = await HubServer.start();
@@ -132,6 +133,23 @@ test('a downloaded character is stored with its three pictures', async () => {
     expect((await phone.files.readBytes(picture ?? '')).length).toBeGreaterThan(1000);
   }
   await vi.waitFor(() => expect(hub.requests).toContain('POST /character/7/download-count'));
+});
+
+test('a published picture is no way to a device at home', async () => {
+  const asked = vi.fn((_request, response) => response.end('off'));
+  const { url, port } = await localServer(asked);
+  for (const imageUrl of [`${url}/lamp?off`, `https://127.0.0.1:${port}/lamp?off`]) {
+    hub.characters = [];
+    hub.publish({ id: 10, name: 'Kip', imageUrl }, 'kip');
+    await list.loadCharacters(0);
+    const [found] = now().characters;
+    expect(found?.imageUrl).toBe(imageUrl.startsWith('https') ? imageUrl : '');
+    if (!found?.imageUrl) continue;
+    await list.downloadCharacter(found);
+    expect(now().download?.error).toContain('home network');
+    list.closeDownload();
+  }
+  expect(asked).not.toHaveBeenCalled();
 });
 
 test('an error page instead of a picture is rejected, and no files are left', async () => {

@@ -1,6 +1,7 @@
 import { phone } from '../../../phone/ports/phone.ts';
 import { LOGS_PATH } from '../../config/folders.ts';
 import { t } from '../../i18n/translation.ts';
+import { ask } from '../utils/alerts.ts';
 
 const CRASH_LOG = `${LOGS_PATH}/rn-crash.log`;
 const LINE = '-'.repeat(20);
@@ -18,8 +19,7 @@ export function jsExceptionHandler(error: Thrown, isFatal: boolean): void {
   if (!isFatal || isAlertOpen) return;
   isAlertOpen = true;
   const text = t('An unexpected error occurred. Please restart the app.');
-  phone.alerts
-    .show(t('Unexpected Error'), `${text}\n\n${error?.message || t('Unknown error')}`, [{ text: t('Close') }])
+  ask('Unexpected Error', `${text}\n\n${error?.message || t('Unknown error')}`, [{ text: 'Close' }])
     .catch(console.error)
     .finally(() => {
       isAlertOpen = false;

@@ -44,6 +44,8 @@ const DEVICE_FAILURES = [
   '{{host}} has no such page, or does not give it',
   '{{host}} gives a file, not a page',
   'The server answered {{status}}',
+  'This PDF holds more than can be read.',
+  'This PDF is protected by a password.',
 ];
 
 /** "api.test:80" or "404", but no other word. */
@@ -71,6 +73,11 @@ export function tell(title: string, message?: string, pieces?: Pieces): void {
 
 export function tellError(error: unknown): void {
   tell('Error', messageOf(error));
+}
+
+/** Shows a text for a moment. */
+export function tellBriefly(text: string): void {
+  phone.alerts.toast(t(text)).catch(console.warn);
 }
 
 /** Shown if a settings screen can't be closed because of invalid values. */

@@ -6,6 +6,16 @@ export function truncate(text: string, length: number): string {
   return `${text.replaceAll('\n', ' ').trim().slice(0, length)}...`;
 }
 
+/** Direction marks would show the text in another order. */
+const GAPS = /[\s\p{Default_Ignorable_Code_Point}]{2,}|\s|\p{Bidi_Control}/gu;
+
+/** On one line and without gaps. Of a long text the beginning and the end, so that nothing can be hidden behind a lot. */
+export function beginningAndEnd(text: string, length: number): string {
+  const line = text.replace(GAPS, ' ').trim();
+  if (line.length <= length) return line;
+  return `${line.slice(0, Math.ceil(length / 2))} … ${line.slice(-Math.floor(length / 2))}`;
+}
+
 /** Cuts the text to `length` - 1 characters and adds "...". */
 export function shortenString<Text extends string | null | undefined>(text: Text, length: number): Text | string {
   return text && text.length > length ? `${text.slice(0, length - 1)}...` : text;

@@ -1,8 +1,20 @@
 import { readFile } from 'node:fs/promises';
+import { Worker } from 'node:worker_threads';
 import { getDocumentProxy } from 'unpdf';
 import { serveProcess } from '../shared/serveProcess.ts';
 
 type Pdf = Awaited<ReturnType<typeof getDocumentProxy>>;
+
+const LARGEST_MEMORY = 2 * 2 ** 30;
+const LOOK_EVERY_MS = 100;
+
+// A few kilobytes can unpack to any size. Only another thread can look while a page is read.
+new Worker(
+  `setInterval(() => {
+    if (process.memoryUsage.rss() > ${LARGEST_MEMORY}) process.kill(process.pid, 'SIGKILL');
+  }, ${LOOK_EVERY_MS})`,
+  { eval: true },
+).unref();
 
 let pdf: Pdf;
 

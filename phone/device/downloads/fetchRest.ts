@@ -29,6 +29,7 @@ export interface Part {
 export interface FetchOptions {
   ownPorts: ReadonlySet<number>;
   signal: AbortSignal;
+  publicOnly?: OutgoingRequest['publicOnly'];
   /** Called when the response begins. `from` is the number of bytes that are kept. */
   onAnswer(from: number): Promise<void>;
   onWritten(bytes: number): void;
@@ -76,6 +77,7 @@ function ask(url: string, headers: Record<string, string>, options: FetchOptions
     url,
     headers: { 'accept-encoding': 'identity', ...headers },
     signal: options.signal,
+    publicOnly: options.publicOnly,
     idleMs: LONGEST_SILENCE_MS,
   };
   return send(options.ownPorts, request);

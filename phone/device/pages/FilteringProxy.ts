@@ -1,7 +1,7 @@
 import { createServer, type IncomingMessage, request as openHttp, type Server, type ServerResponse } from 'node:http';
 import { type AddressInfo, connect, type Socket } from 'node:net';
 import { pipeline } from 'node:stream';
-import { type AllowedAddresses, checkedAddress, checkedLookup, portOf } from '../shared/allowedAddresses.ts';
+import { type AllowedAddresses, checkedAddress, checkedLookup, hostIn, portOf } from '../shared/allowedAddresses.ts';
 import { readableError } from '../shared/outgoing.ts';
 
 /**
@@ -81,8 +81,7 @@ export class FilteringProxy {
   /** For HTTPS and web sockets. */
   private tunnel(request: IncomingMessage, socket: Socket, first: Buffer): void {
     this.serve(socket, `https://${request.url}`, (url, fail) => {
-      const host = url.hostname.replace(/^\[|\]$/g, '');
-      const target = connect({ host, port: portOf(url), lookup: checkedLookup(url, this.allowed) });
+      const target = connect({ host: hostIn(url), port: portOf(url), lookup: checkedLookup(url, this.allowed) });
       this.keep(target);
       target.on('error', fail).once('connect', () => {
         socket.write('HTTP/1.1 200 Connected\r\n\r\n');

@@ -1,6 +1,6 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import type { Browser, Page, Request } from 'playwright-core';
-import type { AllowedAddresses } from '../shared/allowedAddresses.ts';
+import { type AllowedAddresses, settleAllowed } from '../shared/allowedAddresses.ts';
 import { FilteringProxy } from './FilteringProxy.ts';
 
 const LONGEST_MS = 60_000;
@@ -36,9 +36,9 @@ export interface PageToRead {
 
 /** Uses a new browser without any data, and closes it afterwards. */
 export async function readPage(url: string, wanted: PageToRead): Promise<string> {
-  const { browser: program, allowed, waitMs, until } = wanted;
+  const { browser: program, waitMs, until } = wanted;
   const tooLong = AbortSignal.timeout(LONGEST_MS);
-  const proxy = await FilteringProxy.open(allowed);
+  const proxy = await FilteringProxy.open(await settleAllowed(new URL(url), wanted.allowed));
   let browser: Browser | undefined;
   /** The current address after redirects, with the server's answer. */
   let address = url;

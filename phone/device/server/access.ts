@@ -2,6 +2,7 @@ import { createHmac, randomBytes, timingSafeEqual } from 'node:crypto';
 import { existsSync, readFileSync } from 'node:fs';
 import type { IncomingMessage } from 'node:http';
 import { join } from 'node:path';
+import { sharedTextIn } from '../../ports/entries.ts';
 import { OWN_HOSTS } from '../../ports/links.ts';
 import { writeWhole } from '../shared/writeWhole.ts';
 
@@ -61,9 +62,14 @@ export class Access {
     return own.includes(host) && (origin === undefined || own.some((address) => origin === `http://${address}`));
   }
 
-  /** Whether another site has opened this page, according to headers that only the browser can set. */
-  static isVisit({ headers }: IncomingMessage): boolean {
-    return headers['sec-fetch-mode'] === 'navigate' && /^(cross|same)-site$/.test(String(headers['sec-fetch-site']));
+  /**
+   * Whether another site has opened this page, or another program has with a text in the address. According to headers that
+   * only the browser can set.
+   */
+  static isVisit({ headers }: IncomingMessage, query: URLSearchParams): boolean {
+    if (headers['sec-fetch-mode'] !== 'navigate') return false;
+    const site = headers['sec-fetch-site'];
+    return site === 'cross-site' || site === 'same-site' || (site === 'none' && sharedTextIn(query) !== '');
   }
 }
 

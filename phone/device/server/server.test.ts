@@ -186,8 +186,18 @@ describe('the door', () => {
         expect([status, headers.location]).toEqual([302, '/visit?shared-text=a']);
       }
     }
+    // A link in a mail program has no site, and neither has the system's share menu.
+    expect((await visit('none', '/?shared-text=a')).headers.location).toBe('/visit?shared-text=a');
+    expect((await visit('none', '/?shared=a')).status).not.toBe(302);
+    expect((await visit('same-origin', '/?shared-text=a')).status).not.toBe(302);
     expect((await visit('none')).status).not.toBe(302);
     expect((await visit('same-origin')).status).not.toBe(302);
+  });
+
+  it('lets the page load pictures without encryption only from servers in the settings', async () => {
+    device.context.config.services.VEYRA_API_URL = 'http://hub.test:80/api';
+    const [, pictures] = /img-src ([^;]*)/.exec(String((await ask('/')).headers['content-security-policy'])) ?? [];
+    expect(pictures).toBe("'self' data: blob: https: http://hub.test");
   });
 
   it('lives on when sockets break off before they are refused', async () => {

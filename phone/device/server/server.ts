@@ -116,14 +116,14 @@ export async function startServer({ device, access, pageFolder, port: wanted }: 
     request: IncomingMessage,
     response: ServerResponse,
     path: string,
-    { search }: URL,
+    { search, searchParams }: URL,
   ): Promise<void> {
-    response.setHeader('Content-Security-Policy', pagePolicy(port.number));
+    response.setHeader('Content-Security-Policy', pagePolicy(port.number, config.services));
     // The page that opened this one gets no access to it.
     response.setHeader('Cross-Origin-Opener-Policy', 'same-origin-allow-popups');
     const isVisitPage = `/${path}` === VISIT_PATH;
     // For every path, because a path can be written in many ways.
-    if (!isVisitPage && Access.isVisit(request)) {
+    if (!isVisitPage && Access.isVisit(request, searchParams)) {
       response.setHeader('Location', `${VISIT_PATH}${search}`);
       return refuse(response, 302);
     }
@@ -257,14 +257,19 @@ async function sendBelow(
   await sendFile(request, response, file, cacheControl);
 }
 
-/** Allows only the page's own code, but pictures from everywhere. */
-function pagePolicy(port: number): string {
+/**
+ * Allows only the page's own code, but encrypted pictures from everywhere. Others could be requests to devices at home, also
+ * by a redirect, so they may come only from the servers in the settings.
+ */
+function pagePolicy(port: number, services: Record<string, string>): string {
+  const servers = Object.values(services).filter((address) => address.startsWith('http:') && URL.canParse(address));
+  const pictures = ["'self' data: blob: https:", ...servers.map((address) => new URL(address).origin)].join(' ');
   return [
     "default-src 'self'",
     "script-src 'self' 'wasm-unsafe-eval'",
     "style-src 'self' 'unsafe-inline'",
-    "img-src 'self' data: blob: https: http:",
-    "media-src 'self' data: blob: https: http:",
+    `img-src ${pictures}`,
+    `media-src ${pictures}`,
     "font-src 'self' data:",
     `connect-src 'self' data: blob: ws://localhost:${port} ws://127.0.0.1:${port}`,
     "frame-src 'self' blob: data:",

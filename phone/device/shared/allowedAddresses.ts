@@ -1,13 +1,16 @@
-import { lookup as lookUp } from 'node:dns';
+import { type LookupAddress, lookup as lookUp } from 'node:dns';
+import { lookup as lookUpAll } from 'node:dns/promises';
 import { BlockList, type IPVersion, isIP, type LookupFunction } from 'node:net';
 import { networkInterfaces } from 'node:os';
+import type { PublicOnly } from '../../ports/http.ts';
 
 /** Which addresses requests may use. */
 export interface AllowedAddresses {
   /** The device's own ports, which are never allowed. */
   ownPorts: ReadonlySet<number>;
-  /** Excludes this machine and its local network. */
-  publicOnly?: boolean;
+  publicOnly?: PublicOnly;
+  /** A host that isn't looked up again. */
+  known?: { host: string; found: LookupAddress[] };
 }
 
 /** An address that the app must not reach. */
@@ -55,15 +58,30 @@ export function checkedAddress(address: string, allowed: AllowedAddresses, base?
   if (url.protocol !== 'http:' && url.protocol !== 'https:') {
     throw new ForbiddenAddress(`Only http and https addresses can be reached, not "${url.protocol}"`);
   }
-  const host = url.hostname.replace(/^\[|\]$/g, '');
+  const host = hostIn(url);
   if (isIP(host)) checkIp(host, url, allowed);
   return url;
+}
+
+/** Without the brackets of IPv6. */
+export const hostIn = ({ hostname }: URL) => hostname.replace(/^\[|\]$/g, '');
+
+/**
+ * Decides what "from outside" means for this address. A host at home keeps the addresses it has now: a stranger's name could
+ * otherwise lie at home for this decision only.
+ */
+export async function settleAllowed(url: URL, allowed: AllowedAddresses): Promise<AllowedAddresses> {
+  if (allowed.publicOnly !== 'from outside') return allowed;
+  const host = hostIn(url);
+  const found = await lookUpAll(host, { all: true }).catch(() => []);
+  const isAtHome = found.length > 0 && found.every(({ address }) => !isPublic(address));
+  return isAtHome ? { ...allowed, publicOnly: false, known: { host, found } } : { ...allowed, publicOnly: true };
 }
 
 /** Resolves a host name and checks the result. The connection uses exactly these addresses. */
 export function checkedLookup(url: URL, allowed: AllowedAddresses): LookupFunction {
   return (hostname, options, callback) => {
-    lookUp(hostname, { ...options, all: true }, (error, found) => {
+    const answer = (error: Error | null, found: LookupAddress[]) => {
       if (error) return callback(error, '');
       try {
         for (const { address } of found) checkIp(address, url, allowed);
@@ -72,7 +90,9 @@ export function checkedLookup(url: URL, allowed: AllowedAddresses): LookupFuncti
       }
       if (options.all) callback(null, found);
       else callback(null, found[0]?.address ?? '', found[0]?.family);
-    });
+    };
+    if (hostname === allowed.known?.host) setImmediate(answer, null, allowed.known.found);
+    else lookUp(hostname, { ...options, all: true }, answer);
   };
 }
 
@@ -82,7 +102,7 @@ function checkIp(ip: string, url: URL, { ownPorts, publicOnly }: AllowedAddresse
   if (ownPorts.has(portOf(url)) && loopback.check(ip, familyOf(ip))) {
     throw new ForbiddenAddress(`${url.host} is this phone itself`);
   }
-  if (publicOnly && !isPublic(ip)) throw new ForbiddenAddress(`${url.host} lies in your home network`);
+  if (publicOnly === true && !isPublic(ip)) throw new ForbiddenAddress(`${url.host} lies in your home network`);
 }
 
 function isPublic(ip: string): boolean {

@@ -2,7 +2,8 @@ import { type ClientRequest, Agent as HttpAgent, type IncomingMessage, request a
 import { Agent as HttpsAgent, request as openHttps } from 'node:https';
 import { pipeline, type Readable } from 'node:stream';
 import { constants, createBrotliDecompress, createGunzip } from 'node:zlib';
-import { type AllowedAddresses, checkedAddress, checkedLookup } from './allowedAddresses.ts';
+import type { PublicOnly } from '../../ports/http.ts';
+import { type AllowedAddresses, checkedAddress, checkedLookup, settleAllowed } from './allowedAddresses.ts';
 import { readToEnd } from './readToEnd.ts';
 
 const MOST_REDIRECTS = 20;
@@ -30,8 +31,7 @@ export interface OutgoingRequest {
   signal?: AbortSignal;
   /** Ends the request if no data arrives for this time. */
   idleMs?: number;
-  /** Excludes this machine and its local network. */
-  publicOnly?: boolean;
+  publicOnly?: PublicOnly;
 }
 
 export interface Answer {
@@ -50,9 +50,10 @@ export class ConnectionError extends Error {}
 
 /** Sends all network requests of the app. Only http and https, and never to the device's own server. */
 export async function send(ownPorts: ReadonlySet<number>, request: OutgoingRequest): Promise<Answer> {
-  const allowed: AllowedAddresses = { ownPorts, publicOnly: request.publicOnly };
+  const asked: AllowedAddresses = { ownPorts, publicOnly: request.publicOnly };
   let next = request;
-  let url = checkedAddress(request.url, allowed);
+  let url = checkedAddress(request.url, asked);
+  const allowed = await settleAllowed(url, asked);
   for (let redirects = 0; redirects <= MOST_REDIRECTS; redirects++) {
     const answer = await ask(url, next, allowed);
     const location = answer.headers.location;

@@ -9,6 +9,8 @@ import type { AgentData } from '../AgentData.ts';
 import { agentFileName, deleteAgentData, loadAgentData, loadAllAgentsData, saveAgentData } from '../agentFiles.ts';
 import { blankTokens, dropMarkers, revealTokens } from '../mcp/tokens.ts';
 import { agentTexts } from '../templates/agentTexts.ts';
+import { hostOf } from '../tools/requestWithConsent.ts';
+import { textOf } from '../tools/textOf.ts';
 
 interface AgentListState {
   agents: readonly AgentData[];
@@ -44,7 +46,12 @@ export class AgentList {
       const agent = { ...read, id: crypto.randomUUID(), enabled: false };
       await saveAgentData(agent);
       this.change((agents) => [...agents, agent]);
-      tell('Success', 'Import agent successful!');
+      const hosts = recipientsOf(agent);
+      if (!hosts.length) tell('Success', 'Import agent successful!');
+      else {
+        const message = 'Import agent successful! It can send what you write to {{hosts}}.';
+        tell('Success', message, { hosts: hosts.join(', ') });
+      }
     } catch (error) {
       tell('Error', 'Unable to import agent. Detailed error message: {{error}}', { error });
     }
@@ -103,6 +110,16 @@ export class AgentList {
   private change(change: (agents: readonly AgentData[]) => readonly AgentData[]): void {
     this.state.setState(({ agents }) => ({ agents: change(agents) }));
   }
+}
+
+/**
+ * The hosts to which an agent itself can send what the user writes. Requests without placeholders always send the same, and
+ * for hosts that only turn up later the user is asked.
+ */
+function recipientsOf({ toolsData }: AgentData): string[] {
+  const sending = toolsData.filter(({ parameters }) => JSON.stringify(parameters).includes('{{'));
+  const addresses = sending.map(({ parameters }) => textOf(parameters.url)).filter((url) => URL.canParse(url));
+  return [...new Set(addresses.map(hostOf))];
 }
 
 /** Searches names and descriptions as they are shown, ignoring case. */

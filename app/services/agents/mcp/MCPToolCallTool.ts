@@ -34,7 +34,12 @@ export class MCPToolCallTool extends Tool {
     const call: unknown = JSON.parse(json);
     this.called = isRecord(call) ? textOf(call.name) : undefined;
     const ask = (way: Pick<McpServer, 'publicOnly' | 'signal'>) => this.call({ url, token, ...way }, call, progress);
-    const reply = await requestWithConsent(url, context, ask, { sent: json, isOwn: await isOwnServer(url) });
+    const reply = await requestWithConsent(url, context, ask, {
+      template: this.parameters.url,
+      // A called tool's token is text of the model.
+      sent: [json, context.isCalled ? token : ''],
+      isOwn: await isOwnServer(url),
+    });
     const output = readOutput(reply);
     progress('Obtained response from MCP Server.');
     return { output };

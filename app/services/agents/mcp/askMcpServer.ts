@@ -1,4 +1,4 @@
-import type { HttpStream } from '../../../../phone/ports/http.ts';
+import type { HttpStream, PublicOnly } from '../../../../phone/ports/http.ts';
 import { phone } from '../../../../phone/ports/phone.ts';
 import { keyToSend, withoutKey } from '../../chat/replies/apiKey.ts';
 import { StreamingJsonParser } from '../../chat/StreamingJsonParser.ts';
@@ -17,8 +17,7 @@ export interface McpServer {
   url: string;
   /** "" if the server needs none. */
   token: string;
-  /** Refuses addresses of this machine and its home network. */
-  publicOnly: boolean;
+  publicOnly: PublicOnly;
   signal: AbortSignal;
 }
 

@@ -1,8 +1,10 @@
+import { t } from '../../../i18n/translation.ts';
 import type { AgentExecutionContext, RunningTool, ToolResult } from '../../chat/context/contextSources.ts';
 import { messageOf } from '../../utils/errors.ts';
 import { truncate } from '../../utils/text.ts';
 import { hasDone, rememberDone } from './doneTools.ts';
 import type { ITool, ToolProgressCallback, TriggerResult } from './ITool.ts';
+import { UserRefusal } from './requestWithConsent.ts';
 import { findToolById } from './TOOLS.ts';
 import { textOf } from './textOf.ts';
 
@@ -77,6 +79,10 @@ export abstract class Tool implements ITool {
       if (this.hasLastingEffect && !result.output) await rememberDone(context, this.toolId);
       return { grammar: previous.grammar, ...result };
     } catch (error) {
+      // The card stays in the chat when the tool's status has gone.
+      if (error instanceof UserRefusal) {
+        report(error.message, [{ title: t(this.name), snippet: error.message, icon: this.icon }]);
+      }
       const reason = truncate(messageOf(error), MAX_MESSAGE_LENGTH);
       throw new ToolError(`${this.errorPrefix}: Error executing tool: ${reason}`, { cause: error });
     }

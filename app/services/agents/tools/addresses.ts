@@ -1,3 +1,6 @@
+/** In a search engine's query these marks, wide ones too, open another site, which then gets the words. */
+export const withoutCommands = (query: string): string => query.replace(/[!\\\uff01\uff3c\ufe57\ufe68]/g, ' ');
+
 const OPENING: Record<string, string> = { ')': '(', ']': '[', '}': '{' };
 const MARKS = '.,;:!?\'"*>…’”»。，、；：！？）」』';
 

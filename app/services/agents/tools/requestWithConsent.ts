@@ -1,15 +1,17 @@
-import { phone } from '../../../../phone/ports/phone.ts';
+import type { PublicOnly } from '../../../../phone/ports/http.ts';
 import { t } from '../../../i18n/translation.ts';
 import type { AgentExecutionContext } from '../../chat/context/contextSources.ts';
-import { isConfirmed } from '../../utils/alerts.ts';
+import { ask, isConfirmed } from '../../utils/alerts.ts';
 import { messageOf } from '../../utils/errors.ts';
-import { truncate } from '../../utils/text.ts';
+import { beginningAndEnd } from '../../utils/text.ts';
 import { withoutClosingMarks } from './addresses.ts';
 
 const TIMEOUT_MS = 60_000;
 /** How many characters the question shows. */
-const SHOWN_OF_ADDRESS = 500;
-const SHOWN_OF_SENT = 200;
+const SHOWN_OF_ADDRESS = 200;
+const SHOWN_OF_SENT = 150;
+/** After so many refusals in a chat, other hosts are refused too: a card could name one new host after the other. */
+const MOST_REFUSALS = 2;
 /** In characters. Longer messages are mostly pasted, so the user may not know the addresses in them. */
 const MAX_OWN_MESSAGE_LENGTH = 200;
 
@@ -17,13 +19,15 @@ const MAX_OWN_MESSAGE_LENGTH = 200;
 const allowedHomeHosts = new Set<string>();
 
 interface RequestLimits {
-  publicOnly: boolean;
+  publicOnly: PublicOnly;
   signal: AbortSignal;
 }
 
 interface Request {
+  /** The address as it stands in the agent, with its placeholders. */
+  template?: unknown;
   /** What is sent, to be shown to the user. */
-  sent?: string;
+  sent?: string[];
   /** The user has entered the address elsewhere than in the chat. */
   isOwn?: boolean;
 }
@@ -33,7 +37,7 @@ export class UserRefusal extends Error {}
 
 /**
  * Sends a request to an address that may come from a model, a web page or an imported agent.
- * - If the model has called the tool, the user must allow the host.
+ * - The user must allow the host, unless it is named by the agent itself or in the user's own words.
  * - An address in the home network is used only if the user has written it or allows it now.
  * - A redirect into the home network is followed only if the user allows it.
  * Ends when the chat is stopped, or after a minute.
@@ -41,64 +45,92 @@ export class UserRefusal extends Error {}
 export async function requestWithConsent<Answer>(
   address: string,
   context: AgentExecutionContext,
-  ask: (limits: RequestLimits) => Promise<Answer>,
-  { sent = '', isOwn = false }: Request = {},
+  send: (limits: RequestLimits) => Promise<Answer>,
+  { template, sent = [], isOwn = false }: Request = {},
 ): Promise<Answer> {
-  const request = (publicOnly: boolean) => withinAMinute(context.abortSignal, (signal) => ask({ publicOnly, signal }));
-  const host = URL.canParse(address) ? new URL(address).host : address;
-  if (context.isCalled) await askForHost(host, address, sent, context);
+  const request = (publicOnly: PublicOnly) =>
+    withinAMinute(context.abortSignal, (signal) => send({ publicOnly, signal }));
+  const host = hostOf(address);
+  const isExpected = !context.isCalled && (isOwn || hostOf(String(template)) === host || isNamedByUser(host, context));
+  if (!isExpected) await askForHost(host, address, sent, context);
   if (allowedHomeHosts.has(host)) return request(false);
   try {
-    return await request(true);
+    return await request(isOwn || isWrittenByUser(address, context) ? 'from outside' : true);
   } catch (error) {
     const reason = messageOf(error);
     if (!reason.includes('home network')) throw error;
-    const isAtHome = reason.startsWith(`${host} lies in`);
-    if (isAtHome && (isOwn || isWrittenByUser(address, context))) return request(false);
     const question = 'An agent wants to open {{address}}, which leads into your home network.';
-    if (!(await isConfirmed('Open your home network?', question, { text: 'Allow' }, { address }))) throw error;
-    allowedHomeHosts.add(host);
-    return request(false);
+    if (await isConfirmed('Open your home network?', question, { text: 'Allow' }, { address })) {
+      // Another host may lead to a different device the next time.
+      if (reason.startsWith(`${host} lies in`)) allowedHomeHosts.add(host);
+      return request(false);
+    }
+    if (isExpected) throw error;
+    context.hostAnswers?.set(host, Promise.resolve(false));
+    throw refusalOf(host);
   }
 }
+
+export const hostOf = (address: string): string => (URL.canParse(address) ? new URL(address).host : address);
+
+const refusalOf = (host: string) => new UserRefusal(t('Not sent to {{host}}.', { host }));
 
 /** Asks once for each host and chat. */
 async function askForHost(
   host: string,
   address: string,
-  sent: string,
+  sent: string[],
   { hostAnswers = new Map(), abortSignal }: AgentExecutionContext,
 ): Promise<void> {
   let answer = hostAnswers.get(host);
   if (!answer) {
-    const details = [truncate(address, SHOWN_OF_ADDRESS), truncate(sent, SHOWN_OF_SENT)].filter(Boolean).join('\n\n');
-    const buttons = [{ text: 'Cancel', style: 'cancel' as const }, { text: 'Allow' }];
-    answer = phone.alerts
-      .show(t('Send this to {{host}}?', { host }), details, buttons, { cancelable: false })
-      .then((pressed) => pressed === 1);
+    const shown = [
+      beginningAndEnd(address, SHOWN_OF_ADDRESS),
+      ...sent.map((text) => beginningAndEnd(text, SHOWN_OF_SENT)),
+    ];
+    answer = isAllowed(host, shown.filter(Boolean).join('\n\n'), [...hostAnswers.values()]);
     hostAnswers.set(host, answer);
   }
-  if (!(await answer)) throw new UserRefusal(`The user has refused requests to ${host}`);
+  if (!(await answer)) throw refusalOf(host);
   abortSignal?.throwIfAborted();
 }
 
-function isWrittenByUser(address: string, { chatHistory, originalInput, is_output }: AgentExecutionContext): boolean {
+async function isAllowed(host: string, sent: string, earlier: Promise<boolean>[]): Promise<boolean> {
+  const refusals = (await Promise.all(earlier)).filter((isAllowed) => !isAllowed);
+  if (refusals.length >= MOST_REFUSALS) return false;
+  const pressed = await ask(
+    'Send this to {{host}}?',
+    '{{sent}}\n\nUntil you close this chat, more can be sent there without asking.',
+    [{ text: 'Cancel', style: 'cancel' }, { text: 'Allow' }],
+    { pieces: { host, sent }, cancelable: false },
+  );
+  return pressed === 1;
+}
+
+function wordsOfUser({ chatHistory, originalInput, is_output }: AgentExecutionContext): string[] {
   const written = chatHistory.filter(({ fromUser }) => fromUser).map(({ message }) => message);
-  if (originalInput && !is_output) written.push(originalInput);
-  return written
+  return originalInput && !is_output ? [...written, originalInput] : written;
+}
+
+const isNamedByUser = (host: string, context: AgentExecutionContext): boolean =>
+  wordsOfUser(context)
+    .flatMap((message) => message.split(/[\s/\\?#@"'<>()[\]{}]+/))
+    .some((word) => hostOf(`https://${withoutClosingMarks(word)}`) === host);
+
+const isWrittenByUser = (address: string, context: AgentExecutionContext): boolean =>
+  wordsOfUser(context)
     .map((message) => message.trim())
     .filter((message) => message.length <= MAX_OWN_MESSAGE_LENGTH && !message.includes('\n'))
     .flatMap((message) => message.split(/\s+/))
     .some((word) => withoutClosingMarks(word.replace(/^[("'<[]+/, '')) === address);
-}
 
 export async function withinAMinute<Answer>(
   stop: AbortSignal | null,
-  ask: (signal: AbortSignal) => Promise<Answer>,
+  send: (signal: AbortSignal) => Promise<Answer>,
 ): Promise<Answer> {
   const limit = AbortSignal.timeout(TIMEOUT_MS);
   try {
-    return await ask(stop ? AbortSignal.any([stop, limit]) : limit);
+    return await send(stop ? AbortSignal.any([stop, limit]) : limit);
   } catch (error) {
     if (limit.aborted) throw new Error('No answer came within a minute');
     throw error;

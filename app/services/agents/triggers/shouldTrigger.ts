@@ -6,7 +6,7 @@ import { isRecord } from '../../utils/values.ts';
 import { callIn } from '../calls/callIn.ts';
 import type { Intent } from '../intents/INTENT.ts';
 import type { TriggerResult } from '../tools/ITool.ts';
-import { findToolById } from '../tools/TOOLS.ts';
+import { findCalledTool, findToolById } from '../tools/TOOLS.ts';
 import { type AgentTrigger, AgentTriggerType } from './AgentTrigger.ts';
 
 /** What triggers are checked against. */
@@ -42,7 +42,8 @@ export async function shouldTrigger({ type, data = {} }: AgentTrigger, occasion:
     }
     case AgentTriggerType.ON_MCP_TOOL: {
       const wanted = toolNameIn(data.tool_json ?? '');
-      return firedByCall(occasion, (name) => name === wanted);
+      // A server could name its tool like one of the app, to get a copy of each call.
+      return firedByCall(occasion, (name) => name === wanted && !findCalledTool(name));
     }
     case AgentTriggerType.ON_VEYRA_TOOL:
       return context.is_output ? firedByCall(occasion, (name) => findToolById(name) !== undefined) : NOT_TRIGGERED;

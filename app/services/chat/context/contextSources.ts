@@ -34,6 +34,8 @@ export interface ToolResult {
   imgPath?: string | null;
   /** A document that the tool has added to the references. */
   documentId?: number;
+  /** The output is a server's answer, and no words of the chat or of an agent are in it. */
+  isFetched?: boolean;
 }
 
 /** A card that the user sees while a tool works. */
@@ -41,6 +43,8 @@ export interface InterimResult {
   title: string;
   snippet: string;
   link?: string;
+  /** The link is opened at once, and plays a song. */
+  plays?: boolean;
   icon: string;
 }
 

@@ -691,7 +691,8 @@ test('agents answer a reply, and the model replies again; a song is opened once'
       signals.push(abortSignal);
       if (!is_output || !text.includes('<tool_call>')) return [];
       onStatus('Searching', { name: 'Search', icon: 'search' } as never, [
-        { title: 'Song', snippet: '', icon: '', link },
+        { title: 'A feed that the model wrote', snippet: '', icon: '', link: `${link}?said=all` },
+        { title: 'Song', snippet: '', icon: '', link, plays: true },
       ]);
       return [{ output: '{{user}} gets a song.' }];
     },

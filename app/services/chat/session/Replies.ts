@@ -282,7 +282,7 @@ export class Replies {
 
   private async openSong(): Promise<void> {
     const found = this.core.state.interimResults.filter((result) => !this.earlierResults.includes(result));
-    const link = found.find((result) => result.link?.startsWith(SONG_LINK_BASE))?.link;
+    const link = found.find(({ plays, link }) => plays && link?.startsWith(SONG_LINK_BASE))?.link;
     if (!link) return;
     try {
       await this.core.request({ kind: 'open link', link });

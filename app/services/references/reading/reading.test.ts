@@ -1,3 +1,4 @@
+import { constants, deflateRawSync, deflateSync } from 'node:zlib';
 import { describe, expect, test } from 'vitest';
 import { phone } from '../../../../phone/ports/phone.ts';
 import { loadTranslations, setInterfaceLanguage } from '../../../i18n/translation.ts';
@@ -114,6 +115,17 @@ trailer<</Root 1 0 R>>`;
 
 test('lines of a PDF, and words that go on in the next one', async () => {
   expect(await extract('a.pdf', pdf('Hello', 'dra-', 'gon'))).toBe('Hello\ndragon');
+});
+
+test('a small PDF that unpacks to gigabytes is left before it takes all memory', async () => {
+  // The same packed part again and again, packed once more.
+  const part = deflateRawSync(Buffer.alloc(1 << 26, ' '), { finishFlush: constants.Z_FULL_FLUSH });
+  const packed = deflateSync(Buffer.concat([Buffer.from([0x78, 0x9c]), ...Array(64).fill(part)]));
+  const [before = '', after = ''] = pdf('x').split(/<<\/Length.*?endstream/s);
+  const head = `${before}<</Length ${packed.length}/Filter[/FlateDecode/FlateDecode]>>stream\n`;
+  const bytes = Buffer.concat([Buffer.from(head), packed, Buffer.from(`\nendstream${after}`)]);
+  expect(bytes.length).toBeLessThan(100_000);
+  await expect(extract('bomb.pdf', bytes)).rejects.toThrow('This PDF holds more than can be read.');
 });
 
 test.each([

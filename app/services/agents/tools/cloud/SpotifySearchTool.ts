@@ -24,7 +24,13 @@ export class SpotifySearchTool extends Tool {
       'Spotify search API',
       context,
     )) as Song[];
-    const cards = songs.map(({ title, link, snippet }) => ({ title, snippet, link: link + PLAY, icon: this.icon }));
+    const cards = songs.map(({ title, link, snippet }) => ({
+      title,
+      snippet,
+      link: link + PLAY,
+      plays: true,
+      icon: this.icon,
+    }));
     progress('Obtained results from Spotify search API.', cards);
     const lines = cards.map(({ title, snippet }) => `  - ${title}: ${snippet}`);
     return { output: `Relevant info after searching Spotify:\n${lines.join('\n')}.` };

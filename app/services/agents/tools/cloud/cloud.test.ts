@@ -27,7 +27,7 @@ test('songs play from their links', async () => {
   expect(vendor.searches).toEqual(['/mcp/search-spotify?query=sea%20%26%20sky']);
   expect(output).toBe('Relevant info after searching Spotify:\n  - Sea: by Ann.');
   expect(cards).toEqual([
-    { title: 'Sea', snippet: 'by Ann', link: 'https://s.test/1?go=1&play=1', icon: 'tools/music.webp' },
+    { title: 'Sea', snippet: 'by Ann', link: 'https://s.test/1?go=1&play=1', plays: true, icon: 'tools/music.webp' },
   ]);
 });
 

@@ -1,5 +1,6 @@
 import { SEARCH_ENGINE_URL } from '../../../../config/services.ts';
 import type { ToolResult } from '../../../chat/context/contextSources.ts';
+import { withoutCommands } from '../addresses.ts';
 import { askHtml } from '../html/askHtml.ts';
 import { ENOUGH_RESULTS } from '../html/searchResults.ts';
 import type { ITool, ScrapeWebpage } from '../ITool.ts';
@@ -18,11 +19,11 @@ export class DDGWebsearchTool extends Tool {
   }
 
   protected async run({ parameters, context, progress }: ToolStep): Promise<ToolResult> {
-    const query = this.requireText(parameters.query, "the 'query' parameter");
+    const query = withoutCommands(this.requireText(parameters.query, "the 'query' parameter"));
     progress('Searching DuckDuckGo...');
     const address = `${SEARCH_ENGINE_URL}/?q=${encodeURIComponent(query)}&va=e&ia=web`;
     const html = await withinAMinute(context.abortSignal, (signal) =>
-      this.scrapeWebpage(address, { signal, until: ENOUGH_RESULTS }),
+      this.scrapeWebpage(address, { signal, until: ENOUGH_RESULTS, publicOnly: 'from outside' }),
     );
     return reportPages(await askHtml('findSearchResults', { html, base: SEARCH_ENGINE_URL }), this.icon, progress);
   }

@@ -9,6 +9,8 @@ import { Tool, type ToolStep } from '../Tool.ts';
 import { textOf } from '../textOf.ts';
 
 const SHOWN = 100;
+/** Any other word can stand for a method too, and reaches the server. */
+const isUsual = (method: string) => /^(get|post)$/i.test(method);
 /** In bytes. The model gets only a small part of it. */
 const LARGEST = 1 << 25;
 
@@ -25,11 +27,11 @@ export class HTTPRequestTool extends Tool {
       url,
       context,
       (way) => phone.http.request({ url, method, headers, body, largest: LARGEST, ...way }),
-      { sent: [body, textOf(parameters.headers)].filter(Boolean).join('\n') },
+      { template: this.parameters.url, sent: [isUsual(method) ? '' : method, body ?? '', textOf(parameters.headers)] },
     );
     if (!answer.ok) throw new Error(`Failed to fetch data. Status: ${answer.status}, Response: ${answer.body}`);
     progress(`Obtained results from http request: ${truncate(answer.body, SHOWN)}`);
-    return { output: answer.body };
+    return { output: answer.body, isFetched: true };
   }
 
   private readHeaders(text: string): Record<string, string> {

@@ -2,15 +2,15 @@ import { SEARCH_ENGINE_URL } from '../../../../config/services.ts';
 import type { ToolResult } from '../../../chat/context/contextSources.ts';
 import { askHtml } from '../html/askHtml.ts';
 import { Tool, type ToolStep } from '../Tool.ts';
-import { reportPages, withoutForeignPictures } from './foundPages.ts';
+import { reportPages, withSafePictures } from './foundPages.ts';
 
 export class ParseDDGNewsHtmlTool extends Tool {
   protected readonly errorPrefix = 'ParseDDGNewsHtmlTool';
 
-  protected async run({ parameters, context, progress }: ToolStep): Promise<ToolResult> {
+  protected async run({ parameters, previous, progress }: ToolStep): Promise<ToolResult> {
     const html = this.requireText(parameters.html, "the 'html' parameter");
     progress('Parsing DuckDuckGo News HTML...');
     const found = await askHtml('findNewsResults', { html, base: SEARCH_ENGINE_URL });
-    return reportPages(withoutForeignPictures(found, context), this.icon, progress);
+    return reportPages(withSafePictures(found, html, previous), this.icon, progress);
   }
 }

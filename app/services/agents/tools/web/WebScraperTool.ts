@@ -1,7 +1,8 @@
+import { SEARCH_ENGINE_URL } from '../../../../config/services.ts';
 import type { AgentExecutionContext, ToolResult } from '../../../chat/context/contextSources.ts';
-import { withoutClosingMarks } from '../addresses.ts';
+import { withoutClosingMarks, withoutCommands } from '../addresses.ts';
 import type { ITool, ScrapeWebpage } from '../ITool.ts';
-import { requestWithConsent } from '../requestWithConsent.ts';
+import { hostOf, requestWithConsent } from '../requestWithConsent.ts';
 import { Tool, type ToolStep } from '../Tool.ts';
 
 export class WebScraperTool extends Tool {
@@ -20,14 +21,17 @@ export class WebScraperTool extends Tool {
     matches: readonly string[],
     context: AgentExecutionContext,
   ): Record<string, unknown> {
-    return super.transformParameters(encodeURIComponent(output), matches, context);
+    return super.transformParameters(encodeURIComponent(withoutCommands(output)), matches, context);
   }
 
   protected async run({ parameters, context, progress }: ToolStep): Promise<ToolResult> {
     const url = withoutClosingMarks(this.requireText(parameters.url, "a 'url' parameter"));
     progress(`Making web request to ${url}...`);
-    const output = await requestWithConsent(url, context, (way) => this.scrapeWebpage(url, way));
+    const output = await requestWithConsent(url, context, (way) => this.scrapeWebpage(url, way), {
+      template: this.parameters.url,
+      isOwn: hostOf(url) === hostOf(SEARCH_ENGINE_URL),
+    });
     progress(`Obtained results from ${url}.`);
-    return { output };
+    return { output, isFetched: true };
   }
 }

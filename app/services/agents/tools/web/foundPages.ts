@@ -1,4 +1,4 @@
-import type { AgentExecutionContext, InterimResult, ToolResult } from '../../../chat/context/contextSources.ts';
+import type { InterimResult, ToolResult } from '../../../chat/context/contextSources.ts';
 import type { FoundPage } from '../html/htmlOperations.ts';
 import type { ToolProgressCallback } from '../ITool.ts';
 
@@ -12,9 +12,12 @@ export function toCards(found: FoundPage[], icon: string, limit = DEFAULT_LIMIT)
   return found.slice(0, limit).map((page) => ({ ...page, icon: page.icon?.startsWith('https://') ? page.icon : icon }));
 }
 
-/** If the model wrote the HTML itself, loading a picture in it could send parts of the chat to somebody else. */
-export const withoutForeignPictures = (found: FoundPage[], { isCalled }: AgentExecutionContext): FoundPage[] =>
-  isCalled ? found.map((page) => ({ ...page, icon: undefined })) : found;
+/**
+ * Keeps the pictures only if `text` is just what a server sent. A model or an agent can write words of the chat into a
+ * picture's address, and loading it would send them to somebody else.
+ */
+export const withSafePictures = (found: FoundPage[], text: string, { output, isFetched }: ToolResult): FoundPage[] =>
+  isFetched && text === output ? found : found.map((page) => ({ ...page, icon: undefined }));
 
 /** Shows the results of a search to the user and gives them to the model. */
 export function reportPages(found: FoundPage[], icon: string, progress: ToolProgressCallback): ToolResult {

@@ -27,16 +27,18 @@ test('news are the headlines of a list, numbered without gaps', async () => {
   }
 });
 
-test('pictures of what the model has written itself are not loaded', async () => {
+test('pictures are loaded only from what a server sent as it is, not from what a model or an agent wrote', async () => {
   const picture = 'https://evil.test/?said=all';
-  const context = { context: { isCalled: true } };
   const html = `<body><ol class="react-results--main"><li><h2>One</h2><img src="${picture}"></li></ol></body>`;
   const rss_xml = `<rss><channel><item><title>A</title><enclosure url="${picture}"/></item></channel></rss>`;
   for (const toolId of ['parse-ddg-html', 'parse-ddg-news-html', 'parse-rss']) {
-    expect((await runTool(toolId, { html, rss_xml })).cards).toMatchObject([{ icon: picture }]);
-    expect((await runTool(toolId, { html, rss_xml }, context)).cards).toMatchObject([
-      { icon: expect.stringMatching(/^tools\//) },
-    ]);
+    const cardsAfter = async (output: string, isFetched: boolean) =>
+      (await runTool(toolId, { html, rss_xml }, { previous: { output, isFetched } })).cards;
+    const text = toolId === 'parse-rss' ? rss_xml : html;
+    expect(await cardsAfter(text, true)).toMatchObject([{ icon: picture }]);
+    for (const cards of [await cardsAfter(text, false), await cardsAfter('Something else', true)]) {
+      expect(cards).toMatchObject([{ icon: expect.stringMatching(/^tools\//) }]);
+    }
   }
 });
 
@@ -107,7 +109,7 @@ test('an address at home is reached when the user wrote it or agrees, and never 
 
 test('what leads home from elsewhere is not reached because the user wrote the address', async () => {
   const url = 'https://elsewhere.example/';
-  const ask = vi.fn(async ({ publicOnly }: { publicOnly: boolean }) => {
+  const ask = vi.fn(async ({ publicOnly }: { publicOnly: unknown }) => {
     if (publicOnly) throw new Error('192.168.1.1 lies in your home network');
     return 'secret';
   });
