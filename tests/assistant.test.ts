@@ -135,6 +135,33 @@ it("uses the app lock, and the screens below stay open if it isn't unlocked", as
   expect([await assistant().count(), await home.isVisible()]).toEqual([0, true]);
 });
 
+it('lies under the lock while that asks, and is then as before', async () => {
+  const { page } = app;
+  await app.control('biometrics', 'success');
+  await app.control('openAssistant');
+  await field().fill('Half a question');
+  await endTrust();
+  await page.evaluate(() => {
+    const { biometrics } = veyraPhone;
+    const { authenticate } = biometrics;
+    biometrics.authenticate = () => new Promise((pass) => addEventListener('pass', () => pass(), { once: true }));
+    addEventListener('pass', () => Object.assign(biometrics, { authenticate }), { once: true });
+  });
+  await app.control('appState', 'background');
+  await app.control('appState', 'active');
+  const lock = page.getByText('Veyra is locked');
+  await lock.waitFor();
+  await page.keyboard.type(' for nobody');
+  await page.keyboard.press('Escape');
+  const usable = () => page.evaluate(() => [...document.body.children].filter((part) => !(part as HTMLElement).inert));
+  expect(await usable()).toHaveLength(1);
+  await page.evaluate(() => dispatchEvent(new Event('pass')));
+  await lock.waitFor({ state: 'detached' });
+  expect(await field().inputValue()).toBe('Half a question');
+  await field().fill('');
+  await close();
+});
+
 it('keeps the line breaks of a shared text, and closes when the app is locked', async () => {
   await app.control('biometrics', 'success');
   await app.control('openAssistant', 'One\ntwo');

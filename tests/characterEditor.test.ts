@@ -39,8 +39,8 @@ async function picture(name: string, card?: object): Promise<string> {
   const png = await sharp({ create: { width: 40, height: 60, channels: 3, background: '#a46' } })
     .png()
     .toBuffer();
-  const text = card ? Buffer.from(JSON.stringify(card)).toString('base64') : null;
-  await writeFile(path, modifyOrInsertPNGtEXtChunk(png, 'chara', text));
+  const text = Buffer.from(JSON.stringify(card ?? '')).toString('base64');
+  await writeFile(path, card ? modifyOrInsertPNGtEXtChunk(png, 'chara', text) : png);
   return path;
 }
 

@@ -75,6 +75,8 @@ async function swipe(from: [x: number, y: number], by: number): Promise<void> {
 
 it('a message that could not be sent is in the message field when the chat is opened again', async () => {
   await openChat(NEW_CHAT);
+  // The browser's history keeps the title, and must not tell with whom the user writes.
+  await expect.poll(() => app.page.title()).toBe('Chat – Veyra');
   server.willAnswer({ status: 404 });
   await say('Are you there?');
   await app.page.getByText('Error sending message').waitFor();

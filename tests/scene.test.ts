@@ -138,6 +138,7 @@ it('ten lines are written, changed and cut off, and are in order after a power f
   await page.reload();
   await startScene();
   await isUsersTurn();
+  expect(await app.page.title()).toBe('Scene – Veyra');
   await write('Narrator', 'It rains');
   await play('Boris');
   await isUsersTurn();

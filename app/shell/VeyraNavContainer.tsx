@@ -2,6 +2,7 @@ import { createDrawerNavigator } from '@react-navigation/drawer';
 import { DarkTheme, type InitialState, NavigationContainer } from '@react-navigation/native';
 import { type ReactNode, Suspense, useEffect, useState, useSyncExternalStore } from 'react';
 import { Dimensions, View } from 'react-native';
+import { useStore } from 'zustand';
 import { colour, radius } from '../../design/theme.ts';
 import { showAssistantButton } from '../../phone/page/incomingRequests.ts';
 import { useGlobalState } from '../components/GlobalState.tsx';
@@ -12,6 +13,7 @@ import { StartUp } from '../services/startup/StartUp.ts';
 import type { StartUpState } from '../services/startup/StartUpState.ts';
 import { tell } from '../services/utils/alerts.ts';
 import { HistoryDrawer } from './HistoryDrawer.tsx';
+import { LockCover } from './LockCover.web.tsx';
 import { LockView } from './LockView.tsx';
 import { container, navigate, onNavigatorReady } from './navigator.ts';
 import { SharedText } from './SharedText.tsx';
@@ -35,12 +37,23 @@ const DRAWER_STYLE = {
 /** Initial state with an open drawer, which the back button can close. */
 const OPEN_DRAWER = { routes: [{ name: 'Main' }], history: [{ type: 'drawer', status: 'open' }] } as InitialState;
 
-/** The whole interface: splash screen, lock, or the screens with the drawer. `children` are shown over the screens. */
+/** The whole interface. `children` are shown over the screens. */
 export function VeyraNavContainer({ children }: { children: ReactNode }) {
+  const { isOpen: isAsking } = useStore(appLock.prompt);
+  return (
+    <>
+      <Place isAsking={isAsking}>{children}</Place>
+      {isAsking ? <LockCover /> : null}
+    </>
+  );
+}
+
+/** Splash screen, lock, or the screens with the drawer. */
+function Place({ isAsking, children }: { isAsking: boolean; children: ReactNode }) {
   const state = useStartUp();
   const loaded = useLoaded(state);
   const { isLoaded } = useGlobalState();
-  if (state.phase === 'locked') return <LockView />;
+  if (state.phase === 'locked') return isAsking ? null : <LockView />;
   if (loaded !== state || !isLoaded) return <Splash />;
   return (
     <>

@@ -1,8 +1,13 @@
+import type { RouteName } from '../components/navigation/routes.ts';
+import { t } from '../i18n/translation.ts';
 import { giveFocus } from './focus.web.ts';
 
 const HEADING = 'h1';
 /** Maximum time to wait for the code of the screen. */
 const LOAD_TIMEOUT_MS = 3000;
+
+/** The headings of these screens hold names, which must not stand in the browser's history. */
+const TITLES: Partial<Record<RouteName, string>> = { ChatScreen: 'Chat', GroupChatScreen: 'Scene' };
 
 /** The first screen gets no focus, so that no focus ring is visible. */
 let isStart = true;
@@ -11,7 +16,7 @@ let isStart = true;
  * Focuses the heading of a new screen, so that screen readers announce it. When the user returns to a screen, its last
  * focus is restored. Returns a function to call whenever the screen gets visible, which returns a cleanup function.
  */
-export function focusNewScreens(place: HTMLElement): () => () => void {
+export function focusNewScreens(place: HTMLElement, name: RouteName): () => () => void {
   let last: HTMLElement | undefined;
   place.addEventListener('focusin', ({ target }) => {
     last = target as HTMLElement;
@@ -24,7 +29,8 @@ export function focusNewScreens(place: HTMLElement): () => () => void {
     let frame = 0;
     const enter = () => {
       const heading = place.querySelector<HTMLElement>(HEADING);
-      if (heading) nameWindow(heading.firstChild?.textContent ?? '');
+      const title = TITLES[name];
+      if (heading) nameWindow(title ? t(title) : (heading.firstChild?.textContent ?? ''));
       // The dialog that has opened this screen may still be fading out.
       if (heading && !hasDialog() && (wasStart || isBeingFilledIn(place) || takeFocus(heading))) return;
       if (performance.now() - begin < LOAD_TIMEOUT_MS) frame = requestAnimationFrame(enter);

@@ -234,6 +234,28 @@ describe('a chat', () => {
     await second.close();
   });
 
+  it('shares nothing of what was said, even if that was said at once', async () => {
+    const character = { ...system('You live in a wood. '.repeat(30)), promptCacheFile: '/caches/prompts/quick' };
+    const sessionFile = '/caches/sessions/quick';
+    const kept = async (path: string) => {
+      const [, tokens = ''] = /"tokens":"([^"]*)"/.exec((await readFile(await real(path))).toString('latin1')) ?? [];
+      return Buffer.from(tokens, 'base64').length / Uint32Array.BYTES_PER_ELEMENT;
+    };
+    const first = await new Chat({ ...character, sessionFile }).start();
+    await first.ask('My name is Leo');
+    await pause(1500);
+    await first.close();
+    await vi.waitFor(async () => stat(await real(character.promptCacheFile)));
+    const [start = 0] = await first.read();
+    expect([await kept(character.promptCacheFile), await kept(sessionFile)]).toEqual([
+      start,
+      expect.toSatisfy((count) => count > start + 10),
+    ]);
+    const second = await new Chat(character).start();
+    expect((await second.read())[0]).toBe(0);
+    await second.close();
+  });
+
   it('notices that another file has taken the name of its model', async () => {
     const model = '/documents/changed.gguf';
     const character = {

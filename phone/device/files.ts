@@ -7,6 +7,7 @@ import type { FileEntry, Files } from '../ports/files.ts';
 import { inTurn } from '../ports/inTurn.ts';
 import type { Source } from '../ports/paths.ts';
 import type { DeviceContext } from './context.ts';
+import { smallCopiesOf } from './images/smallCopies.ts';
 import { fileError, normalisePath } from './shared/AppPaths.ts';
 import { rename } from './shared/rename.ts';
 import { watchGrowth } from './shared/watchGrowth.ts';
@@ -38,6 +39,10 @@ export function createFiles({ config, appPaths, fileAddresses }: DeviceContext):
   /** `source` is the app's name for the file. It is used in errors. */
   const copy = async (from: string, source: string, target: string, onProgress?: (fraction: number) => void) => {
     await grow(target, (temporary) => read(source, () => copyWatched(from, temporary, onProgress)));
+  };
+
+  const deleteSmallCopies = async (path: string) => {
+    await rm(await appPaths.real(smallCopiesOf(path)), { recursive: true, force: true });
   };
 
   const asset = (name: string) => {
@@ -114,6 +119,7 @@ export function createFiles({ config, appPaths, fileAddresses }: DeviceContext):
           if (!IN_THE_WAY.includes(error.code)) throw fileError(error, dirname(normalisePath(to)));
           return read(to, () => replaceFolder(source, target, appPaths.temporary()));
         });
+        await deleteSmallCopies(from);
       });
     },
     async delete(path) {
@@ -126,6 +132,7 @@ export function createFiles({ config, appPaths, fileAddresses }: DeviceContext):
           if (error.code !== 'ENOENT') await read(path, () => rm(real, { recursive: true, force: true }));
         });
         await rm(doomed, { recursive: true, force: true });
+        await deleteSmallCopies(path);
       });
     },
     async sha256(path) {

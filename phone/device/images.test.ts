@@ -1,9 +1,11 @@
+import { readdir } from 'node:fs/promises';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import sharp from 'sharp';
 import { afterAll, beforeAll, describe, expect, it } from 'vitest';
 import { device } from '../../tests/support/testDevice.ts';
 import { phone } from '../ports/phone.ts';
+import { modifyOrInsertPNGtEXtChunk } from '../ports/png.ts';
 
 const { control, files, images } = phone;
 
@@ -50,6 +52,37 @@ describe('images', () => {
     }
   });
 
+  it.each(['jpeg', 'png', 'webp'] as const)('are drawn again without who, where and when: %s', async (format) => {
+    const names = { IFD0: { Artist: 'Mary Owner', DateTime: '2026:05:04 12:00:00' } };
+    const place = { IFD3: { GPSLatitudeRef: 'N', GPSLatitude: '52/1 31/1 0/1' } };
+    const taken = await sharp(photo)
+      .withMetadata({ orientation: 6 })
+      .withExifMerge({ ...names, ...place })
+      .toFormat(format)
+      .toBuffer();
+    const named = format === 'png' ? Buffer.from(modifyOrInsertPNGtEXtChunk(taken, 'Author', 'Mary Owner')) : taken;
+    expect([named.includes('Mary Owner'), (await sharp(named).metadata()).orientation]).toEqual([true, 6]);
+    await files.writeBytes('/temporary/Mary.photo', named);
+    const path = await images.withoutMetadata('file:///temporary/Mary.photo');
+    expect(path).toMatch(new RegExp(`^/caches/resized/[0-9a-f-]+\\.${format}$`));
+    const drawn = Buffer.from(await files.readBytes(path));
+    expect(drawn.includes('Mary')).toBe(false);
+    const facts = await sharp(drawn).metadata();
+    expect(facts).toMatchObject({ format, width: 200, height: 400 });
+    expect([facts.exif, facts.xmp, facts.icc, facts.comments]).toEqual(Array(4).fill(undefined));
+  });
+
+  it('that move go on moving when they are drawn again', async () => {
+    const frame = (background: string) => ({ create: { width: 8, height: 8, channels: 3 as const, background } });
+    const frames = ['#f00', '#00f'].map((colour) => sharp(frame(colour)).png().toBuffer());
+    const moving = await sharp(await Promise.all(frames), { join: { animated: true } })
+      .gif()
+      .toBuffer();
+    await files.writeBytes('/temporary/moving.gif', moving);
+    const drawn = await files.readBytes(await images.withoutMetadata('/temporary/moving.gif'));
+    expect(await sharp(drawn).metadata()).toMatchObject({ format: 'gif', pages: 2 });
+  });
+
   it('have a small copy for lists, which follows them and keeps their holes', async () => {
     const write = async (side: number, alpha: number) => {
       const background = { r: 200, g: 0, b: 0, alpha };
@@ -66,6 +99,36 @@ describe('images', () => {
     expect(await images.small('/temporary/large.png', 50)).toBe('/temporary/large.png');
     await files.writeText('/temporary/text.png', 'no picture');
     expect(await images.small('/temporary/text.png', 50)).toBe('/temporary/text.png');
+  });
+
+  it('take their small copies along when they are replaced, moved or deleted', async () => {
+    const copies = async () => {
+      const found = await readdir(await device.context.appPaths.real('/caches/small-pictures'), { recursive: true });
+      return found.filter((name) => name.endsWith('.webp')).length;
+    };
+    const path = '/documents/faces/a.png';
+    const write = async (colour: string, to = path) => {
+      const create = { width: 200, height: 200, channels: 3, background: colour } as const;
+      await files.writeBytes(to, await sharp({ create }).png().toBuffer());
+    };
+    await files.makeFolder('/documents/faces');
+    await files.delete('/caches/small-pictures');
+    await write('#f00');
+    for (const side of [20, 50]) await images.small(path, side);
+    expect(await copies()).toBe(2);
+    await write('#0f0');
+    await images.small(`file://${path}`, 50);
+    expect(await copies()).toBe(1);
+    await files.move(path, '/documents/faces/b.png');
+    expect(await copies()).toBe(0);
+    await images.small('/documents/faces/b.png', 50);
+    await files.delete('/documents/faces');
+    expect(await copies()).toBe(0);
+    // One that is still being made.
+    await files.makeFolder('/documents/faces');
+    await write('#f00');
+    await Promise.all([images.small(path, 50), files.delete(path)]);
+    expect(await copies()).toBe(0);
   });
 
   it('tell their average colour, or the fallback', async () => {

@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { copyFile, mkdir, readFile, writeFile } from 'node:fs/promises';
 import { basename, dirname } from 'node:path';
 import type { Images } from '../ports/images.ts';
+import type { Path } from '../ports/paths.ts';
 import type { DeviceContext } from './context.ts';
 import { smallCopies } from './images/smallCopies.ts';
 import { fileError } from './shared/AppPaths.ts';
@@ -11,6 +12,9 @@ import { readBody } from './shared/readBody.ts';
 import type { SharedStorage } from './shared/sharedStorage.ts';
 
 const JPEG_QUALITY = 80;
+/** Hardly to be told from the original. */
+const PUBLISHED_QUALITY = 92;
+const UPRIGHT = 1;
 /** The average needs no more than this of a picture's width and height. */
 const SAMPLE_SIDE = 32;
 const LONGEST_FETCH_MS = 20_000;
@@ -23,6 +27,19 @@ export function createImages(context: DeviceContext, storage: SharedStorage): Im
   const { appPaths } = context;
   const colours = new Map<string, string>();
 
+  /** Gives it a name that says nothing about the original. */
+  const keep = async (picture: Buffer, ending: string): Promise<Path> => {
+    const target = `/caches/resized/${randomUUID()}.${ending}`;
+    const real = await appPaths.real(target);
+    const temporary = appPaths.temporary();
+    await writeFile(temporary, picture).catch((error) => {
+      throw fileError(error, target);
+    });
+    await mkdir(dirname(real), { recursive: true });
+    await appPaths.commit(temporary, real);
+    return target;
+  };
+
   return {
     // The page shows picker and camera; without one nobody chooses.
     pick: async () => ({ cancelled: true, files: [] }),
@@ -31,9 +48,6 @@ export function createImages(context: DeviceContext, storage: SharedStorage): Im
     isPicture: async () => true,
     async resize(path, longestSide) {
       const source = await readPicture(await appPaths.realSource(path), path);
-      const target = `/caches/resized/${randomUUID()}.jpg`;
-      const real = await appPaths.real(target);
-      const temporary = appPaths.temporary();
       const size = Math.max(1, Math.round(longestSide));
       const picture = await (await sharp())(source, LENIENT)
         .autoOrient()
@@ -41,12 +55,19 @@ export function createImages(context: DeviceContext, storage: SharedStorage): Im
         .flatten({ background: '#ffffff' })
         .jpeg({ quality: JPEG_QUALITY })
         .toBuffer();
-      await writeFile(temporary, picture).catch((error) => {
-        throw fileError(error, target);
-      });
-      await mkdir(dirname(real), { recursive: true });
-      await appPaths.commit(temporary, real);
-      return target;
+      return keep(picture, 'jpg');
+    },
+    async withoutMetadata(path) {
+      const source = await readPicture(await appPaths.realSource(path), path);
+      const read = await sharp();
+      const { orientation = UPRIGHT } = await read(source).metadata();
+      // Moving pictures can't be turned, so of those that lie on their side only the first one is drawn.
+      const { data, info } = await read(source, { ...LENIENT, animated: orientation === UPRIGHT })
+        .autoOrient()
+        .jpeg({ quality: PUBLISHED_QUALITY, force: false })
+        .webp({ quality: PUBLISHED_QUALITY, force: false })
+        .toBuffer({ resolveWithObject: true });
+      return keep(data, info.format === 'heif' ? 'avif' : info.format);
     },
     small: smallCopies(appPaths),
     async averageColour(url, fallback, cacheKey, publicOnly) {

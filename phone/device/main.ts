@@ -6,6 +6,7 @@ import { Access } from './server/access.ts';
 import { startServer } from './server/server.ts';
 import { addressOfStore } from './server/storeFolder.ts';
 import { outliveTerminal } from './shared/outliveTerminal.ts';
+import { deleteBackups } from './start/deleteBackups.ts';
 import { markFilesInUse } from './start/filesInUse.ts';
 import { FolderLock, portOfHolder } from './start/folderLock.ts';
 import { openBrowser } from './start/openBrowser.ts';
@@ -28,6 +29,8 @@ async function main(): Promise<void> {
     return welcome(port, await Access.read(settings.dataFolder, false), settings.open);
   }
   const access = await Access.read(settings.dataFolder, settings.newToken);
+  // After a crash.
+  await deleteBackups(settings.dataFolder);
 
   const { services, port } = settings;
   // Always the same port, so that paused downloads find their file again.
@@ -54,6 +57,7 @@ async function main(): Promise<void> {
     setTimeout(() => process.exit(1), LONGEST_END_MS).unref();
     await server.close();
     await device.close();
+    await deleteBackups(settings.dataFolder);
     lock.release();
     filesAreFree();
     process.exit(0);

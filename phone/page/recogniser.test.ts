@@ -45,6 +45,20 @@ test('an utterance ends in its results alone', async () => {
 });
 
 test.each([
+  ['available', true],
+  ['downloadable', false],
+  [undefined, false],
+])('speech stays on this computer where the browser says that its package is %s', async (answer, isLocal) => {
+  const available = answer && vi.fn(async () => answer);
+  vi.stubGlobal('SpeechRecognition', Object.assign(class extends Recognition {}, { available }));
+  expect(await recogniser.isLocal('pl-PL')).toBe(isLocal);
+  await recogniser.start('pl-PL');
+  expect(Recognition.last).toMatchObject({ processLocally: isLocal, lang: 'pl-PL' });
+  if (available) expect(available).toHaveBeenCalledWith({ langs: ['pl-PL'], processLocally: true });
+  vi.stubGlobal('SpeechRecognition', undefined);
+});
+
+test.each([
   ['not-allowed', 5],
   ['network', 5],
   ['no-speech', 7],

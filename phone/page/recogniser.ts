@@ -30,6 +30,7 @@ interface RecogniserEvents {
 interface SpeechRecognition {
   lang: string;
   interimResults: boolean;
+  processLocally: boolean;
   maxAlternatives: number;
   onspeechstart: () => void;
   onspeechend: () => void;
@@ -41,7 +42,15 @@ interface SpeechRecognition {
   abort(): void;
 }
 
-type Constructor = new () => SpeechRecognition;
+interface Constructor {
+  new (): SpeechRecognition;
+  available?(options: { langs: string[]; processLocally: boolean }): Promise<string>;
+}
+
+function findConstructor(): Constructor | undefined {
+  const browser = globalThis as { SpeechRecognition?: Constructor; webkitSpeechRecognition?: Constructor };
+  return browser.SpeechRecognition ?? browser.webkitSpeechRecognition;
+}
 
 /** One utterance: it ends in `results` or `error`. */
 interface Listening {
@@ -51,22 +60,36 @@ interface Listening {
 
 class BrowserRecogniser extends Emitter<RecogniserEvents> {
   private current: Listening | undefined;
+  /** Number of the latest call. It overtakes a start that still waits. */
+  private turn = 0;
+
+  async isLocal(locale: string): Promise<boolean> {
+    const Recognition = findConstructor();
+    // Nothing could send the sound.
+    if (!Recognition || testCommands.isUnderTest) return true;
+    const options = { langs: [locale], processLocally: true };
+    return (await Recognition.available?.(options).catch(() => undefined)) === 'available';
+  }
 
   async start(locale: string): Promise<void> {
     await this.destroy();
+    const { turn } = this;
+    const isLocal = await this.isLocal(locale);
+    if (turn !== this.turn) return;
     connection.requireActive();
-    const browser = globalThis as { SpeechRecognition?: Constructor; webkitSpeechRecognition?: Constructor };
-    const Recognition = browser.SpeechRecognition ?? browser.webkitSpeechRecognition;
+    const Recognition = findConstructor();
     if (testCommands.isUnderTest) this.current = this.waitForCommand();
-    else if (Recognition) this.current = this.listen(new Recognition(), locale);
+    else if (Recognition) this.current = this.listen(new Recognition(), locale, isLocal);
     else setTimeout(() => this.emit('error', { code: LASTING, message: t(NONE_HERE) }));
   }
 
   async stop(): Promise<void> {
+    this.turn++;
     this.current?.stop();
   }
 
   async destroy(): Promise<void> {
+    this.turn++;
     this.current?.abort();
     this.current = undefined;
   }
@@ -74,7 +97,7 @@ class BrowserRecogniser extends Emitter<RecogniserEvents> {
   /** Nothing to do: `on` returns a function that removes the listener. */
   async removeListeners(): Promise<void> {}
 
-  private listen(recognition: SpeechRecognition, locale: string): Listening {
+  private listen(recognition: SpeechRecognition, locale: string, isLocal: boolean): Listening {
     let answered = false;
     const answer = <Name extends 'results' | 'error'>(event: Name, payload: RecogniserEvents[Name]) => {
       if (answered) return;
@@ -82,6 +105,7 @@ class BrowserRecogniser extends Emitter<RecogniserEvents> {
       this.emit(event, payload);
     };
     recognition.lang = locale;
+    recognition.processLocally = isLocal;
     recognition.interimResults = true;
     recognition.maxAlternatives = 5;
     recognition.onspeechstart = () => this.emit('speechStart', undefined);

@@ -10,8 +10,7 @@ export interface VeyraNativeUtils {
   androidCopyFileToSafDirectory(path: Path, folderUri: string): Promise<void>;
   /** Null if there is no such chunk. */
   readPngTextChunk(source: Source, keyword: string): Promise<string | null>;
-  /** If `text` is null, removes the chunk. */
-  modifyPngTextChunk(source: Path, target: Path, keyword: string, text: string | null): Promise<void>;
+  modifyPngTextChunk(source: Path, target: Path, keyword: string, text: string): Promise<void>;
   convertJPG2PNG(source: Path, target: Path): Promise<void>;
   startLogCat(): Promise<void>;
   forceRestart(): Promise<void>;

@@ -11,6 +11,8 @@ export interface Images {
   isPicture(source: Source): Promise<boolean>;
   /** Creates a JPEG that fits into the square. Never enlarges the picture. */
   resize(path: Path, longestSide: number): Promise<Path>;
+  /** Draws a picture again for other people: upright, and without the place, the names and the texts in its file. */
+  withoutMetadata(path: Path): Promise<Path>;
   /**
    * A thumbnail for lists, whose shorter side has this length. Thumbnails are cached. Returns the original picture if
    * that is hardly larger.

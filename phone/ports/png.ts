@@ -20,8 +20,8 @@ export function findPNGtEXtChunkData(bytes: Uint8Array, keyword: string): string
   return null;
 }
 
-/** Sets the text of the "tEXt" chunk with this keyword and removes all others. Null removes them all. */
-export function modifyOrInsertPNGtEXtChunk(bytes: Uint8Array, keyword: string, text: string | null): Uint8Array {
+/** Sets the text of the "tEXt" chunk with this keyword and removes all others. */
+export function modifyOrInsertPNGtEXtChunk(bytes: Uint8Array, keyword: string, text: string): Uint8Array {
   if (!/^[ -~]{1,79}$/.test(keyword)) throw new Error(`"${keyword}" can't name a text in a PNG file`);
   if (!SIGNATURE.every((byte, index) => bytes[index] === byte)) throw new Error('The picture is not a PNG file');
   const all = [...chunks(bytes)];
@@ -35,7 +35,7 @@ export function modifyOrInsertPNGtEXtChunk(bytes: Uint8Array, keyword: string, t
   return joined([
     bytes.subarray(0, SIGNATURE.length),
     ...before.map(copy),
-    ...(text === null ? [] : [textChunk(keyword, text)]),
+    textChunk(keyword, text),
     ...after.map(copy),
   ]);
 }

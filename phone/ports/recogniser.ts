@@ -10,6 +10,8 @@ export interface Recogniser
     results: string[];
     error: { code: number; message: string };
   }> {
+  /** Whether this browser recognises the language on this computer. Otherwise it sends the sound to its maker. */
+  isLocal(locale: string): Promise<boolean>;
   start(locale: string): Promise<void>;
   stop(): Promise<void>;
   destroy(): Promise<void>;

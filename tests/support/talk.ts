@@ -13,6 +13,8 @@ export class Room {
   /** All spoken texts in their order, including the current one. */
   readonly heard: string[] = [];
   isListening = false;
+  /** False: the browser sends what it hears to its maker. */
+  isPrivate = true;
   /** Duration of each text. */
   textMs = 20;
   private readonly ears = new Emitter<Record<EventsOf<Recogniser>, unknown>>();
@@ -28,6 +30,7 @@ export class Room {
       this.isListening = isListening;
     };
     const recogniser = Object.assign(this.ears, {
+      isLocal: async () => this.isPrivate,
       start: listen(true),
       stop: listen(false),
       destroy: listen(false),

@@ -2234,7 +2234,6 @@ export const ES: TranslationTable = {
   'Sentiment Detection': 'Detección de sentimientos',
   'Stable Diffusion': 'Stable Diffusion',
   'Task Manager': 'Gestor de tareas',
-  'Voice Chat': 'Chat de voz',
   'Viduvuz Ureda': 'Viduvuz Ureda',
   'Background Inference': 'Inferencia en segundo plano',
   'Download Manager': 'Gestor de descargas',
@@ -2811,6 +2810,9 @@ export const ES: TranslationTable = {
     'No se pudo guardar el archivo en la ubicación elegida: {{error}}',
   'STT Error': 'Error de reconocimiento de voz',
   'TTS Error': 'Error de lectura en voz alta',
+  "What you say is sent to your browser's maker. To keep it on this computer, add the Voice Chat mini-app.":
+    'Lo que dices se envía al fabricante de tu navegador. Para que no salga de este ordenador, añade la miniapp Chat de voz.',
+  'Voice Chat': 'Chat de voz',
   'Please grant "do-not-disturb" permission for Veyra to use native speech-to-text. (This is used to mute other sounds so you are not disturbed when chatting with Veyra.)':
     'Concede a Veyra el permiso de «no molestar» para usar el reconocimiento de voz del sistema. (Sirve para silenciar otros sonidos y que nada te moleste al hablar con Veyra.)',
   'Notification Permission Required': 'Se necesita permiso de notificaciones',
@@ -2887,6 +2889,7 @@ export const ES: TranslationTable = {
   Done: 'Listo',
   Close: 'Cerrar',
   Load: 'Cargar',
+  Listen: 'Escuchar',
   OK: 'Aceptar',
   'The message to send in the SMS': 'El mensaje que se enviará en el SMS',
   'The message to send in the SMS.': 'El mensaje que se enviará en el SMS.',

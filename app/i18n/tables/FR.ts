@@ -2237,7 +2237,6 @@ export const FR: TranslationTable = {
   'Sentiment Detection': 'Détection des émotions',
   'Stable Diffusion': 'Stable Diffusion',
   'Task Manager': 'Gestionnaire de tâches',
-  'Voice Chat': 'Mode vocal',
   'Viduvuz Ureda': 'Viduvuz Ureda',
   'Background Inference': 'Inférence en arrière-plan',
   'Download Manager': 'Téléchargements',
@@ -2819,6 +2818,9 @@ export const FR: TranslationTable = {
     'Le fichier n’a pas pu être enregistré à l’endroit choisi : {{error}}',
   'STT Error': 'Erreur de reconnaissance vocale',
   'TTS Error': 'Erreur de lecture vocale',
+  "What you say is sent to your browser's maker. To keep it on this computer, add the Voice Chat mini-app.":
+    'Ce que tu dis est envoyé à l’éditeur de ton navigateur. Pour que tout reste sur cet ordinateur, ajoute la mini-app Mode vocal.',
+  'Voice Chat': 'Mode vocal',
   'Please grant "do-not-disturb" permission for Veyra to use native speech-to-text. (This is used to mute other sounds so you are not disturbed when chatting with Veyra.)':
     'Accorde à Veyra l’autorisation « Ne pas déranger » pour utiliser la reconnaissance vocale du système. (Elle sert à couper les autres sons pour que rien ne te dérange quand tu parles avec Veyra.)',
   'Notification Permission Required': 'Autorisation de notification requise',
@@ -2895,6 +2897,7 @@ export const FR: TranslationTable = {
   Done: 'Terminé',
   Close: 'Fermer',
   Load: 'Charger',
+  Listen: 'Écouter',
   OK: 'OK',
   'The message to send in the SMS': 'Le message à envoyer par SMS',
   'The message to send in the SMS.': 'Le message à envoyer par SMS.',

@@ -2218,7 +2218,6 @@ export const JA: TranslationTable = {
   'Sentiment Detection': '感情の読み取り',
   'Stable Diffusion': 'Stable Diffusion',
   'Task Manager': 'タスク管理',
-  'Voice Chat': 'ボイスチャット',
   'Viduvuz Ureda': 'Viduvuz Ureda',
   'Background Inference': 'バックグラウンド推論',
   'Download Manager': 'ダウンロード管理',
@@ -2791,6 +2790,9 @@ export const JA: TranslationTable = {
   'Failed to save file in selected location: {{error}}': '選んだ場所にファイルを保存できませんでした：{{error}}',
   'STT Error': '音声認識エラー',
   'TTS Error': '読み上げエラー',
+  "What you say is sent to your browser's maker. To keep it on this computer, add the Voice Chat mini-app.":
+    '話した内容はブラウザの開発元に送信されます。このパソコンの外に出さないようにするには、ボイスチャットのミニアプリを追加してください。',
+  'Voice Chat': 'ボイスチャット',
   'Please grant "do-not-disturb" permission for Veyra to use native speech-to-text. (This is used to mute other sounds so you are not disturbed when chatting with Veyra.)':
     'システムの音声認識を使うには、Veyraに「サイレントモード」の権限を許可してください。（Veyraとの会話が妨げられないよう、ほかの音を消すために使います。）',
   'Notification Permission Required': '通知の許可が必要です',
@@ -2867,6 +2869,7 @@ export const JA: TranslationTable = {
   Done: '完了',
   Close: '閉じる',
   Load: '読み込む',
+  Listen: '聞き取る',
   OK: 'OK',
   'The message to send in the SMS': 'SMSで送るメッセージ',
   'The message to send in the SMS.': 'SMSで送るメッセージ。',

@@ -2204,7 +2204,6 @@ export const KO: TranslationTable = {
   'Sentiment Detection': '감정 감지',
   'Stable Diffusion': 'Stable Diffusion',
   'Task Manager': '작업 관리자',
-  'Voice Chat': '음성 채팅',
   'Viduvuz Ureda': 'Viduvuz Ureda',
   'Background Inference': '백그라운드 추론',
   'Download Manager': '다운로드 관리자',
@@ -2767,6 +2766,9 @@ export const KO: TranslationTable = {
   'Failed to save file in selected location: {{error}}': '선택한 위치에 파일을 저장하지 못했어요: {{error}}',
   'STT Error': '음성 인식 오류',
   'TTS Error': '음성 출력 오류',
+  "What you say is sent to your browser's maker. To keep it on this computer, add the Voice Chat mini-app.":
+    '말하는 내용이 브라우저 제작사로 전송돼요. 이 컴퓨터 밖으로 내보내지 않으려면 음성 채팅 미니 앱을 추가하세요.',
+  'Voice Chat': '음성 채팅',
   'Please grant "do-not-disturb" permission for Veyra to use native speech-to-text. (This is used to mute other sounds so you are not disturbed when chatting with Veyra.)':
     "시스템 음성 인식을 쓰려면 Veyra에 '방해 금지' 권한을 허용하세요. (Veyra와 대화할 때 방해받지 않도록 다른 소리를 끄는 데 써요.)",
   'Notification Permission Required': '알림 권한이 필요해요',
@@ -2843,6 +2845,7 @@ export const KO: TranslationTable = {
   Done: '완료',
   Close: '닫기',
   Load: '불러오기',
+  Listen: '듣기',
   OK: '확인',
   'The message to send in the SMS': 'SMS로 보낼 메시지',
   'The message to send in the SMS.': 'SMS로 보낼 메시지예요.',

@@ -2220,7 +2220,6 @@ export const PL: TranslationTable = {
   'Sentiment Detection': 'Wykrywanie emocji',
   'Stable Diffusion': 'Stable Diffusion',
   'Task Manager': 'Menedżer zadań',
-  'Voice Chat': 'Czat głosowy',
   'Viduvuz Ureda': 'Viduvuz Ureda',
   'Background Inference': 'Praca w tle',
   'Download Manager': 'Menedżer pobierania',
@@ -2789,6 +2788,9 @@ export const PL: TranslationTable = {
   'Failed to save file in selected location: {{error}}': 'Nie udało się zapisać pliku w wybranym miejscu: {{error}}',
   'STT Error': 'Błąd rozpoznawania mowy',
   'TTS Error': 'Błąd odczytu na głos',
+  "What you say is sent to your browser's maker. To keep it on this computer, add the Voice Chat mini-app.":
+    'To, co mówisz, trafia do producenta przeglądarki. Aby nie opuszczało tego komputera, dodaj miniaplikację Czat głosowy.',
+  'Voice Chat': 'Czat głosowy',
   'Please grant "do-not-disturb" permission for Veyra to use native speech-to-text. (This is used to mute other sounds so you are not disturbed when chatting with Veyra.)':
     'Przyznaj Veyrze uprawnienie „Nie przeszkadzać”, żeby używać systemowego rozpoznawania mowy. (Służy do wyciszania innych dźwięków, żeby nic nie przeszkadzało w rozmowie z Veyrą.)',
   'Notification Permission Required': 'Potrzebne uprawnienie do powiadomień',
@@ -2865,6 +2867,7 @@ export const PL: TranslationTable = {
   Done: 'Gotowe',
   Close: 'Zamknij',
   Load: 'Wczytaj',
+  Listen: 'Słuchaj',
   OK: 'OK',
   'The message to send in the SMS': 'Treść wiadomości SMS',
   'The message to send in the SMS.': 'Treść wiadomości SMS.',

@@ -2232,7 +2232,6 @@ export const PT: TranslationTable = {
   'Sentiment Detection': 'Detecção de sentimentos',
   'Stable Diffusion': 'Stable Diffusion',
   'Task Manager': 'Gerenciador de tarefas',
-  'Voice Chat': 'Conversa por voz',
   'Viduvuz Ureda': 'Viduvuz Ureda',
   'Background Inference': 'Inferência em segundo plano',
   'Download Manager': 'Gerenciador de downloads',
@@ -2808,6 +2807,9 @@ export const PT: TranslationTable = {
     'Não foi possível salvar o arquivo no local escolhido: {{error}}',
   'STT Error': 'Erro de reconhecimento de voz',
   'TTS Error': 'Erro de leitura em voz alta',
+  "What you say is sent to your browser's maker. To keep it on this computer, add the Voice Chat mini-app.":
+    'O que você diz é enviado ao fabricante do seu navegador. Para que não saia deste computador, adicione o miniapp Conversa por voz.',
+  'Voice Chat': 'Conversa por voz',
   'Please grant "do-not-disturb" permission for Veyra to use native speech-to-text. (This is used to mute other sounds so you are not disturbed when chatting with Veyra.)':
     'Conceda à Veyra a permissão "Não perturbe" para usar o reconhecimento de voz do sistema. (Ela serve para silenciar outros sons, para que nada incomode você ao falar com a Veyra.)',
   'Notification Permission Required': 'Permissão de notificações necessária',
@@ -2885,6 +2887,7 @@ export const PT: TranslationTable = {
   Done: 'Concluir',
   Close: 'Fechar',
   Load: 'Carregar',
+  Listen: 'Ouvir',
   OK: 'OK',
   'The message to send in the SMS': 'A mensagem a enviar no SMS',
   'The message to send in the SMS.': 'A mensagem a enviar no SMS.',

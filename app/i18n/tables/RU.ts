@@ -2220,7 +2220,6 @@ export const RU: TranslationTable = {
   'Sentiment Detection': 'Распознавание эмоций',
   'Stable Diffusion': 'Stable Diffusion',
   'Task Manager': 'Диспетчер задач',
-  'Voice Chat': 'Голосовой чат',
   'Viduvuz Ureda': 'Viduvuz Ureda',
   'Background Inference': 'Работа в фоне',
   'Download Manager': 'Загрузки',
@@ -2790,6 +2789,9 @@ export const RU: TranslationTable = {
   'Failed to save file in selected location: {{error}}': 'Не удалось сохранить файл в выбранное место: {{error}}',
   'STT Error': 'Ошибка распознавания речи',
   'TTS Error': 'Ошибка озвучивания',
+  "What you say is sent to your browser's maker. To keep it on this computer, add the Voice Chat mini-app.":
+    'То, что ты говоришь, отправляется разработчику браузера. Чтобы речь не покидала этот компьютер, добавь мини-приложение «Голосовой чат».',
+  'Voice Chat': 'Голосовой чат',
   'Please grant "do-not-disturb" permission for Veyra to use native speech-to-text. (This is used to mute other sounds so you are not disturbed when chatting with Veyra.)':
     'Дай Veyra разрешение «Не беспокоить», чтобы использовать системное распознавание речи. (Оно нужно, чтобы приглушать другие звуки и ничто не мешало разговору с Veyra.)',
   'Notification Permission Required': 'Нужно разрешение на уведомления',
@@ -2866,6 +2868,7 @@ export const RU: TranslationTable = {
   Done: 'Готово',
   Close: 'Закрыть',
   Load: 'Загрузить',
+  Listen: 'Слушать',
   OK: 'ОК',
   'The message to send in the SMS': 'Текст SMS',
   'The message to send in the SMS.': 'Текст SMS.',

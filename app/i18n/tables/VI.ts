@@ -2220,7 +2220,6 @@ export const VI: TranslationTable = {
   'Sentiment Detection': 'Nhận biết cảm xúc',
   'Stable Diffusion': 'Stable Diffusion',
   'Task Manager': 'Quản lý tác vụ',
-  'Voice Chat': 'Chat thoại',
   'Viduvuz Ureda': 'Viduvuz Ureda',
   'Background Inference': 'Suy luận trong nền',
   'Download Manager': 'Quản lý tải xuống',
@@ -2787,6 +2786,9 @@ export const VI: TranslationTable = {
   'Failed to save file in selected location: {{error}}': 'Không lưu được tệp vào vị trí đã chọn: {{error}}',
   'STT Error': 'Lỗi nhận dạng giọng nói',
   'TTS Error': 'Lỗi đọc to',
+  "What you say is sent to your browser's maker. To keep it on this computer, add the Voice Chat mini-app.":
+    'Những gì bạn nói được gửi đến hãng làm ra trình duyệt. Để lời nói không rời khỏi máy tính này, hãy thêm ứng dụng nhỏ Chat thoại.',
+  'Voice Chat': 'Chat thoại',
   'Please grant "do-not-disturb" permission for Veyra to use native speech-to-text. (This is used to mute other sounds so you are not disturbed when chatting with Veyra.)':
     'Hãy cấp quyền "Không làm phiền" cho Veyra để dùng nhận dạng giọng nói của hệ thống. (Quyền này dùng để tắt các âm thanh khác để bạn không bị làm phiền khi trò chuyện với Veyra.)',
   'Notification Permission Required': 'Cần quyền thông báo',
@@ -2863,6 +2865,7 @@ export const VI: TranslationTable = {
   Done: 'Xong',
   Close: 'Đóng',
   Load: 'Tải',
+  Listen: 'Nghe',
   OK: 'OK',
   'The message to send in the SMS': 'Nội dung tin nhắn SMS cần gửi',
   'The message to send in the SMS.': 'Nội dung tin nhắn SMS cần gửi.',

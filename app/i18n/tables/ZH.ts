@@ -2165,7 +2165,6 @@ export const ZH: TranslationTable = {
   'Sentiment Detection': '情绪识别',
   'Stable Diffusion': 'Stable Diffusion',
   'Task Manager': '任务管理',
-  'Voice Chat': '语音聊天',
   'Viduvuz Ureda': 'Viduvuz Ureda',
   'Background Inference': '后台推理',
   'Download Manager': '下载管理',
@@ -2720,6 +2719,9 @@ export const ZH: TranslationTable = {
   'Failed to save file in selected location: {{error}}': '无法把文件保存到所选位置：{{error}}',
   'STT Error': '语音识别错误',
   'TTS Error': '语音朗读错误',
+  "What you say is sent to your browser's maker. To keep it on this computer, add the Voice Chat mini-app.":
+    '你说的话会发送给浏览器的开发商。想让它留在这台电脑上，请添加语音聊天小应用。',
+  'Voice Chat': '语音聊天',
   'Please grant "do-not-disturb" permission for Veyra to use native speech-to-text. (This is used to mute other sounds so you are not disturbed when chatting with Veyra.)':
     '请授予 Veyra“勿扰”权限，以便使用系统的语音识别。（它用来静音其他声音，让你和 Veyra 聊天时不被打扰。）',
   'Notification Permission Required': '需要通知权限',
@@ -2794,6 +2796,7 @@ export const ZH: TranslationTable = {
   Done: '完成',
   Close: '关闭',
   Load: '加载',
+  Listen: '开始聆听',
   OK: '确定',
   'The message to send in the SMS': '短信要发送的内容',
   'The message to send in the SMS.': '短信要发送的内容。',

@@ -11,7 +11,6 @@ import {
 } from '../../config/folders.ts';
 
 export const DATABASE_FILE = 'database.json';
-export const ARCHIVE_NAME = /^backup_\d+\.veyradata$/;
 
 /** Here a backup is prepared. */
 export const STAGING = `${TEMPORARY}/backup`;

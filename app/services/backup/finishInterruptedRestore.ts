@@ -1,9 +1,10 @@
+import { BACKUP_NAME } from '../../../phone/ports/paths.ts';
 import { phone } from '../../../phone/ports/phone.ts';
 import { TEMPORARY } from '../../config/folders.ts';
 import { Database } from '../database/Database.ts';
 import { tell } from '../utils/alerts.ts';
 import { messageOf } from '../utils/errors.ts';
-import { ARCHIVE_NAME, PENDING_RESTORE, PICKED_ARCHIVE, STAGING, UNZIPPED } from './backupFolders.ts';
+import { PENDING_RESTORE, PICKED_ARCHIVE, STAGING, UNZIPPED } from './backupFolders.ts';
 import { discard } from './discard.ts';
 
 const NO_ROOM =
@@ -31,6 +32,6 @@ export async function finishInterruptedRestore(): Promise<boolean> {
 /** Parts of old backups, which hold chats and API keys. */
 async function deleteRemains(): Promise<void> {
   const files = await phone.files.list(TEMPORARY);
-  const archives = files.filter(({ name }) => ARCHIVE_NAME.test(name)).map(({ path }) => path);
+  const archives = files.filter(({ name }) => BACKUP_NAME.test(name)).map(({ path }) => path);
   await discard(STAGING, PICKED_ARCHIVE, UNZIPPED, PENDING_RESTORE, ...archives);
 }

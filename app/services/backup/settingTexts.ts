@@ -18,6 +18,7 @@ const OF_THIS_MACHINE = new Set<string>([
   UserSettingKey.NGL,
   UserSettingKey.HA_DEVICES,
   UserSettingKey.VOICE_CHAT_USE_ACCELERATOR,
+  UserSettingKey.SENDS_SPEECH_TO_BROWSER_MAKER,
 ]);
 
 /** Keys that only single screens use. */

@@ -1,10 +1,17 @@
 import { beforeAll, beforeEach, expect, test } from 'vitest';
 import { phone } from '../../../phone/ports/phone.ts';
 import { installMemoryModels } from '../../../tests/support/memoryModels.ts';
-import { LTM_PATH, TASK_MGR_COMPLETED_PATH, TASK_MGR_ERROR_PATH, TASK_MGR_PENDING_PATH } from '../../config/folders.ts';
+import {
+  PROMPT_CACHE_LOCAL_FILE_PATH_BASE as BEGINNINGS,
+  LTM_PATH,
+  TASK_MGR_COMPLETED_PATH,
+  TASK_MGR_ERROR_PATH,
+  TASK_MGR_PENDING_PATH,
+} from '../../config/folders.ts';
 import { VEYRA } from '../../models/characters/CHARACTERS.ts';
 import { DEFAULT_PERSONA } from '../../models/User.ts';
 import { Database } from '../database/Database.ts';
+import type { Memory } from '../database/DBMemoryService.ts';
 import { BgeM3EmbeddingService } from './BgeM3EmbeddingService.ts';
 import { createNewMemoriesForSession } from './collecting/createNewMemoriesForSession.ts';
 import { LongTermMemoryService } from './LongTermMemoryService.ts';
@@ -149,4 +156,27 @@ test('what is deleted in a chat is gone from what characters remember of it', as
   expect(await database.findImpressionByCharacterId(VEYRA.id)).toBeNull();
   await LongTermMemoryService.forgetChats();
   expect(await rawTexts()).toEqual([]);
+});
+
+test('with a memory goes what the engine keeps of how the chats of its character begin', async () => {
+  const beginnings = async () => (await phone.files.list(BEGINNINGS)).map(({ name }) => name);
+  const forgetting = {
+    one: (memory: Memory) => LongTermMemoryService.forget(memory),
+    all: () => LongTermMemoryService.forgetAllByCharacterId(VEYRA.id),
+    message: () => LongTermMemoryService.forgetMessages('chat', [{ timestamp: 2, message: '2' }]),
+    summary: ({ id }: Memory) => LongTermMemoryService.forgetSummaryVector(VEYRA.id, id),
+  };
+  await phone.files.makeFolder(BEGINNINGS);
+  for (const [what, forget] of Object.entries(forgetting)) {
+    await database.MEMORY.deleteAllMemories();
+    await database.deleteAllChats();
+    await say('chat', numbers(1, 5));
+    await collect('chat');
+    const [memory] = await database.MEMORY.getAllMemories();
+    for (const name of [VEYRA.id, 'kip', 'QA3']) await phone.files.writeText(`${BEGINNINGS}/${name}`, '');
+    await LongTermMemoryService.runMemoryProcess(true);
+    expect(await beginnings()).toContain(VEYRA.id);
+    if (memory) await forget(memory);
+    expect(await beginnings(), what).toEqual(['kip']);
+  }
 });

@@ -1,4 +1,5 @@
 import { phone } from '../../../phone/ports/phone.ts';
+import { PROMPT_CACHE_LOCAL_FILE_PATH_BASE } from '../../config/folders.ts';
 import { Database } from '../database/Database.ts';
 import type { Memory } from '../database/DBMemoryService.ts';
 import { TaskMgrService } from '../tasks/TaskMgrService.ts';
@@ -32,6 +33,7 @@ export async function forgetMany(memories: readonly OwnedMemory[]): Promise<void
     });
     await removeJobs(ids);
     await forgetUnfinishedCluster(characterId, ids);
+    await forgetBeginnings(characterId);
   }
 }
 
@@ -45,9 +47,10 @@ export async function replaceRawText({ id, characterId }: OwnedMemory, rawText: 
   });
   await removeJobs([id]);
   await forgetUnfinishedCluster(characterId, [id]);
+  await forgetBeginnings(characterId);
 }
 
-/** After a new summary: deletes the vector of the old one and the queued task for its graph. */
+/** After the user has changed a summary: deletes the vector of the old one and the queued task for its graph. */
 export async function forgetSummaryVector(characterId: string, memoryId: number): Promise<void> {
   await vectorsInTurn(characterId, async () => {
     const { MEMORY } = await Database.getInstance();
@@ -55,6 +58,7 @@ export async function forgetSummaryVector(characterId: string, memoryId: number)
     await deleteVectors(characterId, [memoryId], ['l1']);
   });
   await removeJobs([memoryId]);
+  await forgetBeginnings(characterId);
 }
 
 /** Deletes the character's memories, their vectors and its impression of the user. */
@@ -69,6 +73,7 @@ export async function forgetAllByCharacterId(characterId: string): Promise<void>
   await database.deleteCharImpressionByCharacterId(characterId);
   await removeJobs(ids);
   await phone.store.remove(unfinishedClusterKey(characterId));
+  await forgetBeginnings(characterId);
   await TaskMgrService.removeTask(`${CHAR_IMPRESSION_TASK_ID_PREFIX}${characterId}.json`);
 }
 
@@ -78,4 +83,11 @@ async function removeJobs(memoryIds: readonly number[]): Promise<void> {
   const own = new Set(memoryIds.flatMap((id) => prefixes.map((prefix) => `${prefix}${id}.json`)));
   const all = await Promise.all(TASK_STATES.map((state) => listTaskIds(state)));
   for (const id of new Set(all.flat())) if (own.has(id)) await TaskMgrService.removeTask(id);
+}
+
+/** The engine keeps how the character's chats begin: with the newest memory. Quick actions have beginnings of their own. */
+async function forgetBeginnings(characterId: string | null): Promise<void> {
+  const folder = PROMPT_CACHE_LOCAL_FILE_PATH_BASE;
+  const files = (await phone.files.exists(folder)) ? await phone.files.list(folder) : [];
+  for (const { name, path } of files) if (name === characterId || /^QA\d/.test(name)) await phone.files.delete(path);
 }

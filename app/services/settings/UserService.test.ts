@@ -117,8 +117,9 @@ test('clearing the caches spares what is being worked on', async () => {
     JSON.stringify({ messageId: 1, file: { uri: `file://${folders[1]}/a.png` } }),
   );
   const shared = `${TEMPORARY}/Kip_1_history.json`;
-  await write(shared, `${TEMPORARY}/chat_history.txt`);
-  await utimes(await device.context.appPaths.real(shared), yesterday, yesterday);
+  const card = `${TEMPORARY}/tavern_character_Kip.png`;
+  await write(shared, card, `${TEMPORARY}/chat_history.txt`);
+  for (const old of [shared, card]) await utimes(await device.context.appPaths.real(old), yesterday, yesterday);
   await UserService.deleteOldPickedFiles();
   expect(await names(PICKED_FILES)).toEqual(['draft', 'now']);
   expect(await names(TEMPORARY)).toEqual(['chat_history.txt']);

@@ -34,8 +34,8 @@ import { UserSettingsService } from './UserSettingsService.ts';
 const CHAT_IMAGES = `${DOCUMENTS}/${USER_CHAT_IMAGE_LOCAL_FILE_FOLDER}`;
 const USER_CHARACTERS = `${DOCUMENTS}/${USER_CHARACTER_LOCAL_FILE_FOLDER}`;
 
-/** Names of the chats that the user has shared as files. */
-const SHARED_CHAT = /history\.(json|txt)$/;
+/** Names of the chats and character cards that the user has shared as files. */
+const SHARED = /history\.(json|txt)$|^tavern_character_/;
 
 const LLM_CACHES = [PROMPT_CACHE_LOCAL_FILE_PATH_BASE, SESSIONS_LOCAL_FILE_PATH_BASE];
 
@@ -75,7 +75,7 @@ export class UserService extends UserPreferences {
     // Cached prompts contain memories.
     await UserService.clearLLMCaches();
     await deleteAllFilesInFolder(CHAT_IMAGES);
-    await deleteSharedChats(() => false);
+    await deleteSharedFiles(() => false);
     console.log('All chat history cleared');
   }
 
@@ -90,14 +90,14 @@ export class UserService extends UserPreferences {
     for (const folder of ALL_CACHES) await deleteAllFilesInFolder(folder, isNeeded);
   }
 
-  /** Deletes copies of picked files and of shared chats that are no longer needed. */
+  /** Deletes copies of picked and of shared files that are no longer needed. */
   static async deleteOldPickedFiles(): Promise<void> {
     const isNeeded = await neededFiles();
     for (const folder of [PICKED_FILES, RESIZED_PICTURES]) {
       const files = (await phone.files.exists(folder)) ? await phone.files.list(folder) : [];
       for (const file of files) if (!isNeeded(file)) await phone.files.delete(file.path);
     }
-    await deleteSharedChats(isNeeded);
+    await deleteSharedFiles(isNeeded);
   }
 
   /** In bytes. */
@@ -137,7 +137,6 @@ export class UserService extends UserPreferences {
     await deleteUnusedPictures([image, backgroundImage, chatBackgroundImage, chatAnimatedBackgroundImage]);
     await phone.store.remove(unsavedKey(rowId));
     await deleteDrafts(characterId);
-    await phone.files.delete(`${PROMPT_CACHE_LOCAL_FILE_PATH_BASE}/${characterId}`);
   }
 }
 
@@ -148,9 +147,9 @@ async function neededFiles(): Promise<(file: FileEntry) => boolean> {
   return ({ path, modified }) => modified >= performance.timeOrigin || unfinished.includes(path);
 }
 
-async function deleteSharedChats(isNeeded: (file: FileEntry) => boolean): Promise<void> {
+async function deleteSharedFiles(isNeeded: (file: FileEntry) => boolean): Promise<void> {
   for (const file of await phone.files.list(TEMPORARY)) {
-    if (SHARED_CHAT.test(file.name) && !isNeeded(file)) await phone.files.delete(file.path);
+    if (SHARED.test(file.name) && !isNeeded(file)) await phone.files.delete(file.path);
   }
 }
 

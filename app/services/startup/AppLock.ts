@@ -1,3 +1,4 @@
+import { createStore } from 'zustand/vanilla';
 import { Emitter } from '../../../phone/ports/events.ts';
 import { phone } from '../../../phone/ports/phone.ts';
 import { UserSettingKey } from '../settings/UserSettingKey.ts';
@@ -11,6 +12,8 @@ type Report = (event: 'lock asked' | 'lock passed' | 'lock failed') => void;
 
 /** The optional biometric lock of the app. */
 export class AppLock {
+  /** Whether the phone is asking who the user is. */
+  readonly prompt = createStore<{ isOpen: boolean }>(() => ({ isOpen: false }));
   private trustedUntil = 0;
   private asking: Promise<boolean> | undefined;
   /** Callbacks of all that wait for the answer. */
@@ -27,6 +30,7 @@ export class AppLock {
     if (report) this.reports.add(report);
     this.asking ??= this.ask().finally(() => {
       this.asking = undefined;
+      this.prompt.setState({ isOpen: false });
       this.reports.clear();
     });
     return this.asking;
@@ -41,6 +45,7 @@ export class AppLock {
     // Cached, so that the lock also works while the phone doesn't answer.
     if (!(await UserSettingsService.getSettingCached(UserSettingKey.LOCK_APP_BIOMETRIC))) return true;
     this.tell('lock asked');
+    this.prompt.setState({ isOpen: true });
     try {
       await phone.biometrics.authenticate();
       this.trustedUntil = Date.now() + TRUST_MS;

@@ -11,7 +11,7 @@ export type StartUpEvent =
   | { type: 'lock asked' | 'lock passed' | 'lock failed' }
   | { type: 'first screen chosen'; first: Destination; withHistory: boolean };
 
-/** Open screens stay during a check, and close when it fails. A locked app opens only after a check that passes. */
+/** Open screens stay during a check, covered, and close when it fails. A locked app opens only after a check that passes. */
 export function next(state: StartUpState, event: StartUpEvent): StartUpState {
   switch (event.type) {
     case 'lock asked':

@@ -8,7 +8,7 @@ import { device } from '../../../tests/support/testDevice.ts';
 import { UserSettingKey } from '../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../settings/UserSettingsService.ts';
 import { requestAudioFocus } from './audioFocus.ts';
-import { STTService } from './STTService.ts';
+import { listensAtOnce, STTService } from './STTService.ts';
 
 const room = new Room();
 const alerts: string[] = [];
@@ -52,6 +52,44 @@ test("the device's recogniser is restarted until it has recognised something, or
   expect(heard).toEqual(['Olá', 'Sim']);
   expect(start.mock.calls).toEqual([['pt'], ['pt'], ['pt'], ['pt']]);
   expect(alerts).toEqual(['STT Error: No microphone was found.']);
+});
+
+test('what is said leaves the computer only after the user has agreed, once', async () => {
+  room.isPrivate = false;
+  const ask = vi.spyOn(phone.alerts, 'show').mockResolvedValueOnce(0).mockResolvedValueOnce(1);
+  const service = await STTService.getInstance('en');
+  const onFailure = vi.fn();
+  service.onFailure(onFailure);
+  expect(await listensAtOnce('en')).toBe(false);
+  await service.startRecognisingVoice();
+  expect([room.isListening, onFailure.mock.calls.length, await listensAtOnce('en')]).toEqual([false, 1, false]);
+  await service.startRecognisingVoice();
+  expect([room.isListening, await listensAtOnce('en')]).toEqual([true, true]);
+  await service.startRecognisingVoice();
+  expect(ask).toHaveBeenCalledTimes(2);
+  expect(ask.mock.lastCall?.[1]).toMatch(/sent to your browser's maker/);
+  ask.mockRestore();
+  room.isPrivate = true;
+});
+
+test('a question that is answered after the button was released starts nothing', async () => {
+  room.isPrivate = false;
+  await UserSettingsService.removeSetting(UserSettingKey.SENDS_SPEECH_TO_BROWSER_MAKER);
+  let answer = (_button: number) => {};
+  const ask = vi.spyOn(phone.alerts, 'show').mockReturnValueOnce(
+    new Promise((resolve) => {
+      answer = resolve;
+    }),
+  );
+  const service = await STTService.getInstance('en');
+  const starting = service.startRecognisingVoice();
+  await vi.waitFor(() => expect(ask).toHaveBeenCalled());
+  await service.stopRecognisingVoice();
+  answer(1);
+  await starting;
+  expect(room.isListening).toBe(false);
+  ask.mockRestore();
+  room.isPrivate = true;
 });
 
 test('all users share one recogniser; it is opened again if it is started after `dispose`', async () => {

@@ -4,7 +4,7 @@ import { UserSettingKey } from '../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../settings/UserSettingsService.ts';
 import { tell } from '../utils/alerts.ts';
 import { AudioClient } from './audioFocus.ts';
-import { openPhoneRecogniser } from './listening/PhoneRecogniser.ts';
+import { needsNoQuestion, openPhoneRecogniser } from './listening/PhoneRecogniser.ts';
 import { playPing } from './listening/pings.ts';
 import type { Recogniser, RecogniserListener } from './listening/Recogniser.ts';
 import { openSherpaRecogniser } from './listening/SherpaRecogniser.ts';
@@ -22,7 +22,7 @@ export class STTService {
   private readonly events = new Emitter<{
     speech: string;
     partialSpeech: string;
-    failure: undefined;
+    failure: { isRefusal: boolean };
     fileComplete: undefined;
   }>();
   private recogniser: Promise<Recogniser> | undefined;
@@ -63,8 +63,8 @@ export class STTService {
     return this.events.on('partialSpeech', listener);
   }
 
-  /** Called when it stops listening by itself: after an error, or when another user has disposed of it. */
-  onFailure(listener: () => void): () => void {
+  /** Called when it stops by itself: after an error, when the user refuses, or when another user has disposed of it. */
+  onFailure(listener: (failure: { isRefusal: boolean }) => void): () => void {
     return this.events.on('failure', listener);
   }
 
@@ -87,8 +87,14 @@ export class STTService {
     this.shouldContinueRecognition = true;
     this.audioClient.register();
     const recogniser = await opening;
+    const isAllowed = await recogniser?.isAllowed();
     // It was stopped meanwhile.
     if (!recogniser || !this.shouldContinueRecognition || this.isPaused) return;
+    if (!isAllowed) {
+      this.shouldContinueRecognition = false;
+      this.events.emit('failure', { isRefusal: true });
+      return;
+    }
     playPing('ai_listening_ping');
     this.isStarted = true;
     await recogniser.start();
@@ -134,7 +140,7 @@ export class STTService {
     const wasListening = this.shouldContinueRecognition || this.isStarted;
     const stopped = this.stopRecognisingVoice();
     this.forget(recogniser);
-    if (wasListening) this.events.emit('failure', undefined);
+    if (wasListening) this.events.emit('failure', { isRefusal: false });
     return inTurn(STTService, async () => {
       await stopped.catch(console.warn);
       await (await recogniser).dispose();
@@ -180,7 +186,7 @@ export class STTService {
           this.partialSpeechRecognised = false;
           this.hasFailed = true;
           tell('STT Error', message);
-          this.events.emit('failure', undefined);
+          this.events.emit('failure', { isRefusal: false });
         } else if (this.partialSpeechRecognised) end('');
         else if (this.shouldContinueRecognition) this.startRecognisingVoice().catch(console.warn);
       },
@@ -193,8 +199,14 @@ export class STTService {
 export const spokenWords = (text: string): string => (/[[\]]/.test(text) ? '' : text.trim());
 
 async function openRecogniser(listener: RecogniserListener, language: string): Promise<Recogniser> {
-  const usesNative = await UserSettingsService.getSetting(UserSettingKey.VOICE_CHAT_USE_NATIVE);
-  const apps = await UserSettingsService.getEnabledApps();
-  const isNative = usesNative || !apps.includes('VoiceChatAppScreen');
-  return isNative ? openPhoneRecogniser(listener, language) : openSherpaRecogniser(listener);
+  return (await isNative()) ? openPhoneRecogniser(listener, language) : openSherpaRecogniser(listener);
 }
+
+async function isNative(): Promise<boolean> {
+  const usesNative = await UserSettingsService.getSetting(UserSettingKey.VOICE_CHAT_USE_NATIVE);
+  return usesNative || !(await UserSettingsService.getEnabledApps()).includes('VoiceChatAppScreen');
+}
+
+/** Whether listening begins without a question to the user. */
+export const listensAtOnce = async (language: string): Promise<boolean> =>
+  !(await isNative()) || needsNoQuestion(language);

@@ -17,7 +17,7 @@ interface Input extends Extract<Command, { kind: 'input' }> {
   working: AbortController;
 }
 
-/** The prompt cache is written after this time without input. */
+/** The prompt cache is written after this time, or before the first answer. */
 const QUIET_MS = 1_000;
 /** In the progress, loading comes first and reading the start prompt second. */
 const LOADING_SHARE = 0.5;
@@ -114,7 +114,8 @@ export class ChatLoop {
       this.progress(LOADING_SHARE + fraction * (1 - LOADING_SHARE)),
     );
     const known = cache ? (plan.known[usable.indexOf(cache)] ?? 0) : 0;
-    this.isCacheDue = read > 0 && known < plan.transcript.systemLength;
+    // Other chats share the cache, and it outlives this one. So it holds only how chats begin, and nothing that was said.
+    this.isCacheDue = !this.isTalk && read > 0 && known < plan.transcript.systemLength;
     this.progress(1);
     this.finish(conversation, { text: '', read, readingMs: performance.now() - began, written: 0, writingMs: 0 });
   }
@@ -160,7 +161,10 @@ export class ChatLoop {
 
   /** The next input; undefined once the chat is closed. */
   private async next(conversation: Conversation): Promise<Input | undefined> {
-    const save = () => this.save(conversation, this.options.promptCacheFile);
+    let saving: Promise<void> | undefined;
+    const save = () => {
+      saving ??= this.save(conversation, this.options.promptCacheFile);
+    };
     const quiet = this.isCacheDue ? setTimeout(save, QUIET_MS) : undefined;
     while (!this.inputs.length && !this.closing.signal.aborted) {
       await new Promise<void>((resolve) => {
@@ -169,12 +173,14 @@ export class ChatLoop {
     }
     clearTimeout(quiet);
     const input = this.closing.signal.aborted ? undefined : this.inputs.shift();
+    if (input && this.isCacheDue) save();
+    await saving;
+    this.isCacheDue = false;
     this.working = input?.working ?? this.working;
     return input;
   }
 
   private async save(conversation: Conversation, file: string): Promise<void> {
-    this.isCacheDue = false;
     if (!file) return;
     try {
       await conversation.save(file, this.fingerprint, this.options.workFolder);

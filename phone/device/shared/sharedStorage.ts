@@ -42,7 +42,10 @@ export async function createSharedStorage(context: DeviceContext): Promise<Share
   const created = new Map<string, string>();
   const events = new Emitter<{ saved: { name: string; uri: string } }>();
   const clearing = clear(folder, new Set(documents.values()));
-  context.onClose(() => clearing);
+  context.onClose(async () => {
+    await clearing;
+    await clear(folder, new Set(Object.values(kept.value)));
+  });
 
   const real = async (address: string) => {
     const path = documents.get(address);
@@ -140,7 +143,7 @@ async function fileFacts(path: string) {
   return found;
 }
 
-/** Deletes old copies, which the user has downloaded by now. */
+/** Deletes the copies that the user has downloaded by now: one may be a backup. */
 async function clear(folder: string, kept: Set<string>): Promise<void> {
   const paths = (await readdir(folder)).map((name) => join(folder, name));
   await Promise.all(paths.filter((path) => !kept.has(path)).map((path) => rm(path, { recursive: true, force: true })));

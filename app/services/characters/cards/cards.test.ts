@@ -41,12 +41,15 @@ test('an exported card can be read from its picture without changes, whatever el
     creator: 'C',
   };
   const card = createCharacterCard(texts, { greetings: ['Hi', ''], tags: ['Sea', 'ELF'], source: 'A book' });
-  const { uri } = await picture('old.png', { chara: '{"name":"Old"}', ccv3: '{"data":{"name":"Old"}}' });
+  const old = { chara: '{"name":"Old"}', ccv3: '{"data":{"name":"Old"}}', Author: 'Mary Owner' };
+  const { uri } = await picture('old.png', old);
   const path = await writeTavernPNG(card, uri);
   expect(path).toBe('/temporary/tavern_character_Zo__Bell.png');
   expect(JSON.parse((await readTavernPNG(path)) ?? '')).toEqual(card);
+  const written = await phone.files.readBytes(path);
   // Other programs would prefer the older card.
-  expect(findPNGtEXtChunkData(await phone.files.readBytes(path), 'ccv3')).toBeNull();
+  expect(findPNGtEXtChunkData(written, 'ccv3')).toBeNull();
+  expect(findPNGtEXtChunkData(written, 'Author')).toBeNull();
   const jpeg = await writeTavernPNG(card, 'file:///caches/kip.jpg');
   expect(parseTavernCard((await readTavernPNG(jpeg)) ?? '').data.name).toBe('Zoë Bell');
 });

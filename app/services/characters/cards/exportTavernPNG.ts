@@ -7,33 +7,17 @@ import { messageOf } from '../../utils/errors.ts';
 import { invalidPictureError } from '../../utils/pickedImages.ts';
 import { toForeignCard } from '../characterCards.ts';
 
-const PNG = [0x89, 0x50, 0x4e, 0x47, 0x0d, 0x0a, 0x1a, 0x0a];
-
-/** Writes the card into a copy of the character's picture, and returns the path of the copy. */
+/** Draws the character's picture again, without its metadata, and writes the card into it. Returns the file's path. */
 export async function writeTavernPNG(card: CharacterCard, imageUri: string | null | undefined): Promise<string> {
   if (!imageUri) throw new Error('You must select a character profile image to export');
-  const picture = (await isPng(imageUri)) ? imageUri : await convert(imageUri);
   const path = `${TEMPORARY}/tavern_character_${card.data.name.replace(/[^a-zA-Z0-9]/g, '_')}.png`;
-  // Other programs would prefer an older card in version 3 format, so it is removed from the picture.
-  await phone.VeyraNativeUtils.modifyPngTextChunk(picture, path, 'ccv3', null);
-  const text = uint8ArrayToBase64(new TextEncoder().encode(JSON.stringify(toForeignCard(card))));
-  await phone.VeyraNativeUtils.modifyPngTextChunk(path, path, 'chara', text);
-  return path;
-}
-
-/** Checks the content, because the extension may be wrong. */
-async function isPng(imageUri: string): Promise<boolean> {
-  const start = await phone.files.readBytes(imageUri, PNG.length);
-  return PNG.every((byte, index) => start[index] === byte);
-}
-
-async function convert(imageUri: string): Promise<string> {
-  const path = `${TEMPORARY}/temp_character_image.png`;
   await phone.VeyraNativeUtils.convertJPG2PNG(imageUri, path).catch((error) => {
     console.warn('The picture was not converted:', error);
     throw invalidPictureError();
   });
-  return `file://${path}`;
+  const text = uint8ArrayToBase64(new TextEncoder().encode(JSON.stringify(toForeignCard(card))));
+  await phone.VeyraNativeUtils.modifyPngTextChunk(path, path, 'chara', text);
+  return path;
 }
 
 const SHARE = 0;

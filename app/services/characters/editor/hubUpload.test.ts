@@ -1,14 +1,15 @@
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import { text } from 'node:stream/consumers';
+import { buffer } from 'node:stream/consumers';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { phone } from '../../../../phone/ports/phone.ts';
 
-const received: { url?: string; body: string }[] = [];
+const received: { url?: string; body: string; sent: Buffer }[] = [];
 let refusal: string | undefined;
 let isSilent = false;
 const server = createServer(async (request, response) => {
-  received.push({ url: request.url, body: await text(request) });
+  const sent = await buffer(request);
+  received.push({ url: request.url, body: sent.toString(), sent });
   if (isSilent) return;
   if (request.url === '/character/image') return response.end(JSON.stringify({ url: `picture-${received.length}` }));
   response.statusCode = refusal ? 403 : 200;
@@ -33,7 +34,9 @@ let id = 0;
 beforeAll(async () => {
   await makeStartFolders();
   vi.spyOn(phone.alerts, 'show').mockResolvedValue(0);
-  await phone.files.writeText('/caches/face.png', 'a face');
+  await phone.files.copyAsset('characters/kip.jpg', '/caches/kip.jpg');
+  await phone.VeyraNativeUtils.convertJPG2PNG('/caches/kip.jpg', '/caches/face.png');
+  await phone.VeyraNativeUtils.modifyPngTextChunk('/caches/face.png', '/caches/face.png', 'Author', 'Mary Owner');
   const editor = await open(0);
   editor.validateCharacterName('Zoë Bell');
   editor.validateCharacterDesc('Keeps the lighthouse');
@@ -79,6 +82,8 @@ test('a rejected upload shows the reason; after a successful one, the id from th
   received.length = 0;
   await editor.hub.shareCharacter();
   expect(received.map(({ url }) => url)).toEqual([...Array(3).fill('/character/image'), '/character']);
+  expect(['IDAT', 'Mary Owner'].map((part) => received[0]?.sent.includes(part))).toEqual([true, false]);
+  expect(await phone.files.list('/caches/resized')).toEqual([]);
   expect(JSON.parse(received[3]?.body ?? '')).toEqual({
     name: 'Zoë Bell',
     description: 'Keeps the lighthouse',

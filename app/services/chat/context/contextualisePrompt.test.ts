@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { phone } from '../../../../phone/ports/phone.ts';
-import { APP_DATA_PATH } from '../../../config/folders.ts';
+import { APP_DATA_PATH, RESIZED_PICTURES } from '../../../config/folders.ts';
 import { VEYRA } from '../../../models/characters/CHARACTERS.ts';
 import type { Character } from '../../../models/characters/Character.ts';
 import { SDBaseType } from '../../../models/SDModels.ts';
@@ -192,6 +192,7 @@ test('a picture goes small to the model, or in words when the model sees none', 
   // No model on this device can describe it, so the server gets the picture.
   expect(await look({ ...inferenceSettings, type: 'openai' })).toMatch(/\.jpe?g$/);
 
+  const copies = await phone.files.list(RESIZED_PICTURES);
   await expect(contextualise('Look', { ...request, inferenceSettings })).rejects.toThrow('MobileVLM model not found.');
   await phone.files.makeFolder(`${APP_DATA_PATH}/mobilevlm`);
   await phone.files.writeText(`${APP_DATA_PATH}/mobilevlm/mobilevlm2-1.7b.gguf`, '');
@@ -201,4 +202,5 @@ test('a picture goes small to the model, or in words when the model sees none', 
     ['user', '(Shows an image: a face)\n\nLook', null],
   ]);
   expect(onNonLocal).not.toHaveBeenCalled();
+  expect(await phone.files.list(RESIZED_PICTURES)).toEqual(copies);
 });

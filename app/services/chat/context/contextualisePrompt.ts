@@ -1,3 +1,4 @@
+import { phone } from '../../../../phone/ports/phone.ts';
 import type { Character } from '../../../models/characters/Character.ts';
 import { DEFAULT_PERSONA, type InferenceSettings } from '../../../models/User.ts';
 import { memoryText } from '../../memory/memoryText.ts';
@@ -58,7 +59,9 @@ export async function contextualisePrompt(request: MessageToContextualise): Prom
     imgPath: request.imageUri ? await downsize(request.imageUri) : null,
   };
   if (userTurn.imgPath && (await getsPicturesInWords(inferenceSettings))) {
-    return [{ ...userTurn, msg: await describeInWords(request, userTurn.imgPath), imgPath: null }];
+    const { imgPath } = userTurn;
+    const msg = await describeInWords(request, imgPath).finally(() => phone.files.delete(imgPath));
+    return [{ ...userTurn, msg, imgPath: null }];
   }
 
   const imageWanted = asksForImage(ownWords, character);

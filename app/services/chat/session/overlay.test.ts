@@ -400,6 +400,20 @@ test('a chat below that was listening is paused, and listens again afterwards', 
   expect([texts(over)[0], texts(below)[0]]).toEqual(['For the assistant', 'For the chat']);
 });
 
+test('it opens without a sound where listening needs an answer first', async () => {
+  room.isPrivate = false;
+  const session = await openOverlay();
+  // Otherwise it would listen within a moment.
+  await new Promise((resolve) => setTimeout(resolve, 500));
+  const { voice } = session.store.getState();
+  expect([voice.isOn, room.isListening, alerts.mock.calls]).toEqual([false, false, []]);
+  alerts.mockResolvedValueOnce(0);
+  await session.talk((talk) => talk.startVoiceChat());
+  await until(session, (state) => !state.voice.isOn);
+  expect([alerts.mock.calls.length, room.isListening]).toEqual([1, false]);
+  room.isPrivate = true;
+});
+
 test('what is typed while the chat opens is stored in front of the earlier text', async () => {
   await phone.store.set('unsent_msg_assistant', 'Old');
   const session = new ChatSession({ params: await newChat(), onRequest: () => {}, variant: 'overlay' });

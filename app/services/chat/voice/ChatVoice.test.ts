@@ -35,6 +35,17 @@ async function openTalk(): Promise<ChatSession> {
   return session;
 }
 
+test('who refuses to be heard is back in the written chat', async () => {
+  room.isPrivate = false;
+  const session = await open(await newChat());
+  alerts.mockResolvedValueOnce(0);
+  await session.talk((voice) => voice.startVoiceChat());
+  await until(session, ({ voice }) => !voice.isOn);
+  expect(session.store.getState().voice).toMatchObject({ isPaused: false, isListening: false, status: null });
+  expect([room.isListening, alerts.mock.calls.length]).toEqual([false, 1]);
+  room.isPrivate = true;
+});
+
 test('voice chat continues by itself, and doesn’t change typed text', async () => {
   const session = await open(await newChat());
   session.setInput('Half a thought');

@@ -2,7 +2,7 @@ import { interfaceLanguage } from '../../../i18n/translation.ts';
 import { UserSettingKey } from '../../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../../settings/UserSettingsService.ts';
 import { openSpeechInput, type SpeechInput } from '../../voice/openSpeechInput.ts';
-import { type STTService, spokenWords } from '../../voice/STTService.ts';
+import { listensAtOnce, type STTService, spokenWords } from '../../voice/STTService.ts';
 import type { SessionCore } from '../session/SessionCore.ts';
 import { isModelsTurn } from '../turns/ChatPhase.ts';
 import { beginsInThought } from '../turns/splitMessage.ts';
@@ -131,9 +131,10 @@ export class ChatVoice {
     this.after(START_AFTER_MS, () => this.startListening());
   }
 
-  /** When the screen opens. Not after a failure, so that the user doesn't see its alert every time. */
-  startAutomatically(): void {
-    if (!ChatVoice.lastListenFailed) this.startVoiceChat();
+  /** When the screen opens. Not after a failure, so that the user doesn't see its alert every time, nor with a question. */
+  async startAutomatically(): Promise<void> {
+    if (ChatVoice.lastListenFailed || !(await listensAtOnce(interfaceLanguage()))) return;
+    if (!this.core.isClosed) this.startVoiceChat();
   }
 
   /** After a reload of the chat. */
@@ -346,7 +347,10 @@ export class ChatVoice {
   private listenTo(recogniser: STTService): (() => void)[] {
     const removals = [
       recogniser.onRecognisedSpeech((text) => this.onText(text)),
-      recogniser.onFailure(() => this.isListenedTo && this.giveUpListening()),
+      recogniser.onFailure(({ isRefusal }) => {
+        if (isRefusal && this.isListenedTo) this.stopVoiceChatMode().catch(console.warn);
+        else if (this.isListenedTo) this.giveUpListening();
+      }),
     ];
     if (this.core.rules.typesHeardWords) {
       removals.push(recogniser.onRecognisedPartialSpeech((text) => this.isListenedTo && this.type(text)));

@@ -10,6 +10,8 @@ export interface RecogniserListener {
 
 /** A recogniser that is ready to listen. */
 export interface Recogniser {
+  /** May ask the user. */
+  isAllowed(): Promise<boolean>;
   start(): Promise<void>;
   stop(): Promise<void>;
   readFile(path: string): Promise<void>;

@@ -20,6 +20,7 @@ export async function openSherpaRecogniser(listener: RecogniserListener): Promis
     Sherpa.on('SHERPA_ERROR', (message, { side }) => side === 'recognition' && listener.onFailure(message)),
   ];
   return {
+    isAllowed: async () => true,
     start: () => Sherpa.startRecognisingVoice(),
     stop: () => Sherpa.stopRecognisingVoice(),
     readFile: (path) => Sherpa.startRecognisingAudioFile(path),

@@ -95,7 +95,8 @@ export class Transcription {
       if (this.isReading) await this.stopReading();
       else if (isRecording) await recogniser.startRecognisingVoice();
       else await recogniser.stopRecognisingVoice();
-      if (turn !== this.turn) return;
+      // Another press, or it didn't start.
+      if (turn !== this.turn || this.state.getState().isRecording !== isRecording) return;
       this.state.setState(isRecording ? { status: 'Listening...', partial: '' } : { status: READY });
     } catch (error) {
       if (turn === this.turn) this.reset();
