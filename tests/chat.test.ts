@@ -198,7 +198,7 @@ it('menus, dialogs and selection can be used with the keyboard alone', async () 
 
 it('the version to which the user has swiped is used', async () => {
   await openChat(NEW_CHAT);
-  server.willAnswer('First', 'Second', 'Third', 'Fine');
+  server.willAnswer('First', 'Second', 'Third', { status: 500 }, 'Fine');
   await say('A version, please');
   await hearAll('First');
   for (const version of ['Second', 'Third']) {
@@ -218,6 +218,11 @@ it('the version to which the user has swiped is used', async () => {
     await button(arrow).dblclick();
     await messages().getByText(version).waitFor();
   }
+  // No other version comes: the chosen one stays.
+  await button('Message actions').last().click();
+  await app.page.getByRole('menuitem', { name: 'Regen' }).click();
+  await button('OK').click();
+  await messages().getByText('3/3').waitFor();
   await say('That one');
   await hearAll('Fine');
   const texts = server.requests.at(-1)?.body.messages.map(({ content }: { content: string }) => content);

@@ -5,6 +5,7 @@ import { beforeAll, describe, expect, it, vi } from 'vitest';
 import { device } from '../../tests/support/testDevice.ts';
 import { writeGguf } from '../../tools/tiny-model/gguf.ts';
 import { Kind } from '../../tools/tiny-model/tokenizer.ts';
+import type { ReplyMode } from '../ports/chatLoop.ts';
 import type { ReplOptions } from '../ports/LlamaCpp.ts';
 import { phone } from '../ports/phone.ts';
 
@@ -98,7 +99,7 @@ class Chat {
     return this;
   }
 
-  async send(text: string, mode: 'REGEN' | null = null, grammar = '', image = ''): Promise<string> {
+  async send(text: string, mode: ReplyMode | null = null, grammar = '', image = ''): Promise<string> {
     await this.until(() => phone.LlamaCpp.repl_send_msg(text, 0, grammar, mode, image, this.run));
     return this.text;
   }
@@ -294,6 +295,47 @@ describe('a chat', () => {
     const tooLong = await new Chat({ ...options, ...system('You are kind. '.repeat(100)) }).start();
     expect(tooLong.events).toEqual(['REPL_ERROR']);
     expect(tooLong.error).toContain('larger context');
+  });
+
+  it('takes a text only whole if it must fit, and goes on without it', async () => {
+    const chat = await new Chat({ contextSize: 256 }).start();
+    expect(await chat.ask('My name is Tom')).toBe('Nice to meet you, Tom!');
+    const send = (text: string) => phone.LlamaCpp.repl_send_msg(turn(text), 0, null, null, null, chat.run, true);
+    const words = 'you are a kind friend who lives in a small house by the sea ';
+    const refusal = await send(words.repeat(100)).catch(({ message }) => message);
+    const fits = Number(/^Only (\S+) %/.exec(refusal)?.[1]);
+    expect(fits).toBeGreaterThan(5);
+    expect(fits).toBeLessThan(20);
+    await expect(send(words.repeat(fits + 1))).rejects.toThrow(/^Only [89]\d/);
+    expect(await chat.ask('What is my name?')).toBe('Your name is Tom.');
+    await chat.close();
+  });
+
+  it('knows the question of a reply that is longer than the context, also when it opens again', async () => {
+    const options = { contextSize: 256, longestReply: 600 };
+    const question = 'What is the capital of France?';
+    const chat = await new Chat(options).start();
+    await chat.ask('Tell me a joke');
+    const long = await chat.ask(question, ENDLESS);
+    expect(await chat.send('', 'REGEN')).toBe('The capital of France is Paris.');
+    // The app sends the whole reply that is to be continued.
+    await chat.send(long, 'REGEN');
+    expect(await chat.send('', 'REGEN')).toBe('The capital of France is Paris.');
+    await chat.close();
+
+    const again = await new Chat({ ...options, prompt: reopened(OPTIONS.prompt, [question], [long]) }).start();
+    expect(await again.send('', 'REGEN')).toBe('The capital of France is Paris.');
+    await again.close();
+  });
+
+  it('answers a question anew with something added to it', async () => {
+    const chat = await new Chat().start();
+    await chat.ask('My name is Tom');
+    await chat.ask('Hello');
+    const added = `${STOP}${turn('What is my name?')}`;
+    expect(await chat.send(added, 'ASK_MORE')).toBe('Your name is Tom.');
+    expect(await chat.send('', 'REGEN')).toBe('Your name is Tom.');
+    await chat.close();
   });
 
   // The time is the point, and others may need the machine just then.

@@ -50,14 +50,6 @@ export function createLlamaCpp(
     await engine.end();
   });
 
-  const inputOf = async (text: string, grammar = '', isRegeneration = false, image = ''): Promise<Command> => ({
-    kind: 'input',
-    text,
-    grammar,
-    isRegeneration,
-    image: image && (await appPaths.realSource(image)),
-  });
-
   return {
     on: (event, listener) => events.on(event, listener),
 
@@ -72,7 +64,7 @@ export function createLlamaCpp(
       chats.closeAll('background');
     },
 
-    async repl_send_msg(text, flag, grammar, mode, image, run) {
+    async repl_send_msg(text, flag, grammar, mode, image, run, mustFit) {
       const stopsAll = flag === 1 && text === 'STOP_INFER';
       const stopsOwn = flag === 1 && text === 'STOP' && run !== undefined;
       for (const [call, ofRun] of inferring) {
@@ -85,7 +77,15 @@ export function createLlamaCpp(
       else if (flag === 1 && chat && text === 'STOP') await chats.tell(chat, { kind: 'stop' });
       else if (flag === 0) {
         if (!chat) throw new Error('The language model has stopped. Open the chat again to go on.');
-        await chats.tell(chat, inputOf(text, grammar ?? '', mode === 'REGEN', image ?? ''));
+        const input = async (): Promise<Command> => ({
+          kind: 'input',
+          text,
+          grammar: grammar ?? '',
+          mode: mode ?? null,
+          image: image ? await appPaths.realSource(image) : undefined,
+          mustFit: mustFit ?? false,
+        });
+        await chats.tell(chat, input());
       }
     },
 
@@ -118,7 +118,9 @@ export function createLlamaCpp(
         tokenLimit,
         isJob: false,
       };
-      const call = engine.call('infer', input, ([name, payload]) => events.emit(name, payload, { run }));
+      const call = engine.call('infer', input, ([name, payload]) => {
+        if (name === 'INFER_MSG') events.emit(name, payload, { run });
+      });
       inferring.set(call, run);
       return call.answer.finally(() => inferring.delete(call));
     },

@@ -3,6 +3,7 @@ import { useStore } from 'zustand';
 import { t } from '../../i18n/translation.ts';
 import type { Character } from '../../models/characters/Character.ts';
 import type { InferenceSettings } from '../../models/User.ts';
+import { canContinue, canRegenerate } from '../../services/chat/replies/abilities.ts';
 import type { Version } from '../../services/chat/session/ChatSessionState.ts';
 import { chatImageAddress } from '../../services/chat/session/chatImages.ts';
 import { paints } from '../../services/chat/session/Painting.ts';
@@ -71,7 +72,7 @@ interface MessageProps {
   /** Default: the message itself. */
   version?: Version;
   isGrowing?: boolean;
-  /** Offers "Regen" and "Continue". */
+  /** Offers "Regen" and "Continue", if the engine can do that. */
   isNewestReply?: boolean;
   /** Offers to take the message back. */
   isUnanswered?: boolean;
@@ -90,6 +91,7 @@ function Message({ view, speakers, message, version = message, isGrowing, isNewe
     ? {}
     : {
         chatHistoryEntry: message,
+        getPhase: () => session.store.getState().phase,
         onEdit: () => view.edit(key, text),
         onDelete: () => session.deleteMessage(key),
         onToggleSelect: (_id, isSelected) => view.select(key, isSelected),
@@ -98,8 +100,8 @@ function Message({ view, speakers, message, version = message, isGrowing, isNewe
       };
   if (isNewestReply) {
     actions.alwaysShowActionButtons = true;
-    actions.onRegen = () => session.regenerate();
-    actions.onContinue = () => session.continueReply();
+    if (canRegenerate(engine)) actions.onRegen = () => session.regenerate();
+    if (canContinue(engine)) actions.onContinue = () => session.continueReply();
   }
   const shown = (
     <ChatMsgComponent

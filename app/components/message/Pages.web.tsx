@@ -28,9 +28,11 @@ export function Pages({ chosen, onChoose, oldestFirst, children }: Props) {
   /** The page to which the pager is scrolling. */
   const aim = useRef<number | null>(null);
 
-  // A new version is visible at once.
+  // A new version is visible at once. When none has come, the chosen one stays visible.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: later the user scrolls to the chosen page.
   useLayoutEffect(() => {
-    if (length > 1 && scroller.current) scroller.current.scrollLeft = 0;
+    const element = scroller.current;
+    if (length > 1 && element) element.scrollLeft = side * chosen * element.clientWidth;
     aim.current = null;
   }, [length]);
 

@@ -1227,7 +1227,7 @@ export const ES: TranslationTable = {
   'Chat Details': 'Detalles del chat',
   'Share Debug Logs': 'Compartir registros',
   'Cache file size:': 'Tamaño de la caché:',
-  'No chats found': 'No se encontraron chats',
+  'No chat has this in its name or newest message.': 'Ningún chat tiene esto en el nombre ni en el último mensaje.',
   'You have no chat history yet. Select a character above and start chatting!':
     'Aún no tienes chats. ¡Elige arriba un personaje y empieza a chatear!',
   'Search Messages': 'Buscar mensajes',
@@ -2188,6 +2188,8 @@ export const ES: TranslationTable = {
     'No se encontró el modelo del tokenizador. Comprueba que usas un modelo PTE compatible.',
   'Unsupported model for Executorch. Please make sure you are using a supported PTE model.':
     'Modelo no compatible con Executorch. Comprueba que usas un modelo PTE compatible.',
+  'This text is too long for the model: about {{percent}} % of it fits. Choose a larger "Context Length", or attach the text as a file.':
+    'Este texto es demasiado largo para el modelo: cabe más o menos el {{percent}} %. Elige una «Longitud del contexto» mayor o adjunta el texto como archivo.',
   'Nobody else in this scene can speak.': 'Nadie más puede hablar en esta escena.',
   'Roleplay id {{id}} not found': 'No se encontró la escena con el ID {{id}}',
   'Selected character not found in participants.': 'El personaje elegido no está entre los participantes.',

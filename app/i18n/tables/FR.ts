@@ -1229,7 +1229,8 @@ export const FR: TranslationTable = {
   'Chat Details': 'Détails de la discussion',
   'Share Debug Logs': 'Partager les journaux',
   'Cache file size:': 'Taille du cache :',
-  'No chats found': 'Aucune discussion trouvée',
+  'No chat has this in its name or newest message.':
+    'Aucune discussion ne contient cela dans son nom ou son dernier message.',
   'You have no chat history yet. Select a character above and start chatting!':
     'Tu n’as encore aucune discussion. Choisis un personnage ci-dessus et lance-toi !',
   'Search Messages': 'Rechercher un message',
@@ -2191,6 +2192,8 @@ export const FR: TranslationTable = {
     'Modèle de tokenisation introuvable. Vérifie que ton modèle PTE est compatible.',
   'Unsupported model for Executorch. Please make sure you are using a supported PTE model.':
     'Modèle incompatible avec Executorch. Vérifie que ton modèle PTE est compatible.',
+  'This text is too long for the model: about {{percent}} % of it fits. Choose a larger "Context Length", or attach the text as a file.':
+    'Ce texte est trop long pour le modèle : environ {{percent}} % seulement y tiennent. Choisis une plus grande « Longueur du contexte », ou joins le texte sous forme de fichier.',
   'Nobody else in this scene can speak.': 'Personne d’autre ne peut parler dans cette scène.',
   'Roleplay id {{id}} not found': 'Scène introuvable (ID {{id}})',
   'Selected character not found in participants.': 'Le personnage choisi ne fait pas partie de la scène.',

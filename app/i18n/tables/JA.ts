@@ -1223,7 +1223,7 @@ export const JA: TranslationTable = {
   'Chat Details': 'チャットの詳細',
   'Share Debug Logs': 'デバッグログを共有',
   'Cache file size:': 'キャッシュのサイズ:',
-  'No chats found': 'チャットが見つかりません',
+  'No chat has this in its name or newest message.': '名前や最新のメッセージにこの言葉を含むチャットはありません。',
   'You have no chat history yet. Select a character above and start chatting!':
     'チャット履歴はまだありません。上からキャラクターを選んで、話してみましょう！',
   'Search Messages': 'メッセージを検索',
@@ -2172,6 +2172,8 @@ export const JA: TranslationTable = {
     'トークナイザーのモデルが見つかりません。対応しているPTEモデルかどうかを確認してください。',
   'Unsupported model for Executorch. Please make sure you are using a supported PTE model.':
     'Executorchが対応していないモデルです。対応しているPTEモデルかどうかを確認してください。',
+  'This text is too long for the model: about {{percent}} % of it fits. Choose a larger "Context Length", or attach the text as a file.':
+    'このテキストはモデルには長すぎます。入りきるのは約{{percent}}%です。「コンテキスト長」を大きくするか、テキストをファイルとして添付してください。',
   'Nobody else in this scene can speak.': 'このシーンには、ほかに話せる人がいません。',
   'Roleplay id {{id}} not found': 'ID {{id}} のシーンが見つかりません',
   'Selected character not found in participants.': '選択したキャラクターは参加者の中に見つかりません。',

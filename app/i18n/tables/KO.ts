@@ -1214,7 +1214,7 @@ export const KO: TranslationTable = {
   'Chat Details': '채팅 세부정보',
   'Share Debug Logs': '디버그 로그 공유',
   'Cache file size:': '캐시 파일 크기:',
-  'No chats found': '채팅을 찾지 못했어요',
+  'No chat has this in its name or newest message.': '이름이나 최근 메시지에 이 말이 들어 있는 채팅이 없어요.',
   'You have no chat history yet. Select a character above and start chatting!':
     '아직 채팅 기록이 없어요. 위에서 캐릭터를 골라 이야기를 시작해 보세요!',
   'Search Messages': '메시지 검색',
@@ -2158,6 +2158,8 @@ export const KO: TranslationTable = {
     '토크나이저 모델을 찾지 못했어요. 지원되는 PTE 모델인지 확인하세요.',
   'Unsupported model for Executorch. Please make sure you are using a supported PTE model.':
     'Executorch에서 지원하지 않는 모델이에요. 지원되는 PTE 모델인지 확인하세요.',
+  'This text is too long for the model: about {{percent}} % of it fits. Choose a larger "Context Length", or attach the text as a file.':
+    '이 글은 모델이 읽기에 너무 길어요. 약 {{percent}}%만 들어가요. ‘컨텍스트 길이’를 더 크게 설정하거나 글을 파일로 첨부하세요.',
   'Nobody else in this scene can speak.': '이 장면에는 말할 수 있는 다른 캐릭터가 없어요.',
   'Roleplay id {{id}} not found': 'ID가 {{id}}인 장면을 찾을 수 없어요',
   'Selected character not found in participants.': '선택한 캐릭터가 참가자 중에 없어요.',

@@ -1224,7 +1224,7 @@ export const PL: TranslationTable = {
   'Chat Details': 'Szczegóły czatu',
   'Share Debug Logs': 'Udostępnij dane debugowania',
   'Cache file size:': 'Rozmiar pliku pamięci podręcznej:',
-  'No chats found': 'Nie znaleziono czatów',
+  'No chat has this in its name or newest message.': 'Żaden czat nie ma tego w nazwie ani w najnowszej wiadomości.',
   'You have no chat history yet. Select a character above and start chatting!':
     'Nie masz jeszcze żadnych czatów. Wybierz postać powyżej i zacznij rozmowę!',
   'Search Messages': 'Szukaj wiadomości',
@@ -2174,6 +2174,8 @@ export const PL: TranslationTable = {
     'Nie znaleziono tokenizera. Upewnij się, że używasz obsługiwanego modelu PTE.',
   'Unsupported model for Executorch. Please make sure you are using a supported PTE model.':
     'Executorch nie obsługuje tego modelu. Upewnij się, że używasz obsługiwanego modelu PTE.',
+  'This text is too long for the model: about {{percent}} % of it fits. Choose a larger "Context Length", or attach the text as a file.':
+    'Ten tekst jest za długi dla modelu: zmieści się około {{percent}}%. Wybierz większą „Długość kontekstu” albo załącz tekst jako plik.',
   'Nobody else in this scene can speak.': 'W tej scenie nikt inny nie może mówić.',
   'Roleplay id {{id}} not found': 'Nie znaleziono sceny o ID {{id}}',
   'Selected character not found in participants.': 'Wybranej postaci nie ma wśród uczestników.',

@@ -1226,7 +1226,7 @@ export const PT: TranslationTable = {
   'Chat Details': 'Detalhes da conversa',
   'Share Debug Logs': 'Compartilhar logs de depuração',
   'Cache file size:': 'Tamanho do cache:',
-  'No chats found': 'Nenhuma conversa encontrada',
+  'No chat has this in its name or newest message.': 'Nenhuma conversa tem isso no nome nem na última mensagem.',
   'You have no chat history yet. Select a character above and start chatting!':
     'Você ainda não tem conversas. Escolha um personagem acima e comece a conversar!',
   'Search Messages': 'Buscar mensagens',
@@ -2186,6 +2186,8 @@ export const PT: TranslationTable = {
     'Modelo do tokenizador não encontrado. Confira se você está usando um modelo PTE compatível.',
   'Unsupported model for Executorch. Please make sure you are using a supported PTE model.':
     'Modelo incompatível com o Executorch. Confira se você está usando um modelo PTE compatível.',
+  'This text is too long for the model: about {{percent}} % of it fits. Choose a larger "Context Length", or attach the text as a file.':
+    'Este texto é longo demais para o modelo: cabem cerca de {{percent}}%. Escolha um “Tamanho do contexto” maior ou anexe o texto como arquivo.',
   'Nobody else in this scene can speak.': 'Ninguém mais nesta cena pode falar.',
   'Roleplay id {{id}} not found': 'A cena com o ID {{id}} não foi encontrada',
   'Selected character not found in participants.': 'O personagem escolhido não está entre os participantes.',

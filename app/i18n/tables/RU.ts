@@ -1217,7 +1217,8 @@ export const RU: TranslationTable = {
   'Chat Details': 'Сведения о чате',
   'Share Debug Logs': 'Поделиться журналом отладки',
   'Cache file size:': 'Размер кэша:',
-  'No chats found': 'Чаты не найдены',
+  'No chat has this in its name or newest message.':
+    'Этого нет ни в названии, ни в последнем сообщении ни одного чата.',
   'You have no chat history yet. Select a character above and start chatting!':
     'Пока ни одного чата. Выбери персонажа выше и начни разговор!',
   'Search Messages': 'Поиск сообщений',
@@ -2174,6 +2175,8 @@ export const RU: TranslationTable = {
     'Токенизатор не найден. Проверь, что это поддерживаемая модель PTE.',
   'Unsupported model for Executorch. Please make sure you are using a supported PTE model.':
     'Executorch не понимает эту модель. Проверь, что это поддерживаемая модель PTE.',
+  'This text is too long for the model: about {{percent}} % of it fits. Choose a larger "Context Length", or attach the text as a file.':
+    'Этот текст слишком длинный для модели: поместится примерно {{percent}} %. Увеличь «Длину контекста» или прикрепи текст файлом.',
   'Nobody else in this scene can speak.': 'Больше никто в этой сцене не может говорить.',
   'Roleplay id {{id}} not found': 'Сцена с ID {{id}} не найдена',
   'Selected character not found in participants.': 'Выбранного персонажа нет среди участников.',

@@ -1221,7 +1221,8 @@ export const VI: TranslationTable = {
   'Chat Details': 'Chi tiết đoạn chat',
   'Share Debug Logs': 'Chia sẻ nhật ký gỡ lỗi',
   'Cache file size:': 'Kích thước bộ nhớ đệm:',
-  'No chats found': 'Không tìm thấy đoạn chat nào',
+  'No chat has this in its name or newest message.':
+    'Không có đoạn chat nào chứa nội dung này trong tên hoặc tin nhắn mới nhất.',
   'You have no chat history yet. Select a character above and start chatting!':
     'Bạn chưa có đoạn chat nào. Hãy chọn một nhân vật ở trên và bắt đầu trò chuyện!',
   'Search Messages': 'Tìm tin nhắn',
@@ -2173,6 +2174,8 @@ export const VI: TranslationTable = {
     'Không tìm thấy mô hình tokenizer. Hãy kiểm tra xem bạn có đang dùng mô hình PTE được hỗ trợ không.',
   'Unsupported model for Executorch. Please make sure you are using a supported PTE model.':
     'Executorch không hỗ trợ mô hình này. Hãy kiểm tra xem bạn có đang dùng mô hình PTE được hỗ trợ không.',
+  'This text is too long for the model: about {{percent}} % of it fits. Choose a larger "Context Length", or attach the text as a file.':
+    'Văn bản này quá dài đối với mô hình: chỉ vừa khoảng {{percent}}%. Hãy chọn “Độ dài ngữ cảnh” lớn hơn hoặc đính kèm văn bản dưới dạng tệp.',
   'Nobody else in this scene can speak.': 'Trong cảnh này không còn ai khác có thể nói.',
   'Roleplay id {{id}} not found': 'Không tìm thấy cảnh có ID {{id}}',
   'Selected character not found in participants.': 'Không tìm thấy nhân vật đã chọn trong số người tham gia.',

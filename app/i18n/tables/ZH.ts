@@ -1202,7 +1202,7 @@ export const ZH: TranslationTable = {
   'Chat Details': '聊天详情',
   'Share Debug Logs': '分享调试日志',
   'Cache file size:': '缓存文件大小',
-  'No chats found': '没有找到聊天',
+  'No chat has this in its name or newest message.': '没有聊天的名称或最新消息包含这些文字。',
   'You have no chat history yet. Select a character above and start chatting!':
     '你还没有聊天记录。在上面选一个角色，开始聊天吧！',
   'Search Messages': '搜索消息',
@@ -2121,6 +2121,8 @@ export const ZH: TranslationTable = {
     '找不到分词器模型。请确认你使用的是受支持的 PTE 模型。',
   'Unsupported model for Executorch. Please make sure you are using a supported PTE model.':
     'Executorch 不支持这个模型。请确认你使用的是受支持的 PTE 模型。',
+  'This text is too long for the model: about {{percent}} % of it fits. Choose a larger "Context Length", or attach the text as a file.':
+    '这段文字对模型来说太长了：只能容纳大约 {{percent}}%。请调大“上下文长度”，或将文字作为文件添加。',
   'Nobody else in this scene can speak.': '这个场景里没有其他人可以说话了。',
   'Roleplay id {{id}} not found': '找不到 ID 为 {{id}} 的场景',
   'Selected character not found in participants.': '参与者中找不到所选的角色。',

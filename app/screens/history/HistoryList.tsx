@@ -49,7 +49,8 @@ export const HistoryList = memo(function HistoryList(props: Props) {
 });
 
 function Nothing({ isSearch }: { isSearch: boolean }) {
-  if (isSearch) return <EmptyState icon="ph:magnifying-glass">{t('No chats found')}</EmptyState>;
+  if (isSearch)
+    return <EmptyState icon="ph:magnifying-glass">{t('No chat has this in its name or newest message.')}</EmptyState>;
   return (
     <EmptyState icon="ph:chats-circle">
       {t('You have no chat history yet. Select a character above and start chatting!')}

@@ -51,6 +51,7 @@ const Line = memo(function Line({ view, entry, isNewest, isOldest }: Props) {
   const actions: Partial<ChatMsgProps> = entry
     ? {
         chatHistoryEntry: entry,
+        getPhase: () => chat.store.getState().phase,
         onEdit: isOldest ? undefined : () => view.edit(key, entry.message),
         onDelete: () => void chat.deleteChatMsg(key),
         onTTS: (text) => chat.queueTTS(text, characterId),

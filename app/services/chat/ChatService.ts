@@ -10,6 +10,8 @@ export interface ChatServiceMessage {
   grammar?: string | null;
   /** Path or "file://" address of a picture. */
   imgPath?: string | null;
+  /** A user's turn that is too long for the model loses its beginning. Otherwise it isn't sent. */
+  mayBeCut?: boolean;
 }
 
 /** An earlier message. The oldest comes first. */
@@ -36,17 +38,18 @@ export type MessageListener = (fullText: string, piece: string) => void;
 export interface ChatService {
   /**
    * Sends new turns and starts a reply; without turns the current reply is continued. Settled when a local engine has the
-   * turns, or when the reply of a cloud engine is complete.
+   * turns, or when the reply of a cloud engine is complete. Fails when the user's message alone is too long for the
+   * model.
    */
   sendMessage(batch: ChatServiceMessage[]): Promise<void>;
-  /** Replaces the last reply with a new one. */
-  regenLastMessage(): Promise<void>;
+  /** Replaces the last reply with a new one. `instruction`: a text that is added to the question. */
+  regenLastMessage(instruction?: string): Promise<void>;
   /** Continues the last reply. `prefix`: its text, which the user may have changed. */
   continueLastMessage(prefix: string): Promise<void>;
   /** `onReady` follows as after every reply. */
   stopGenerating(): Promise<void>;
-  /** Sends the text without any formatting. */
-  sendRawMessage(text: string, grammar: string | null): Promise<void>;
+  /** Sends the text without any formatting. Fails if one of the `lines` in it is too long for the model. */
+  sendRawMessage(text: string, grammar: string | null, lines?: readonly string[]): Promise<void>;
   /** Whether a text of an earlier request is probably still in the model's context. */
   hasInContext(text: string): boolean;
   /** Writes a text that doesn't belong to the chat. */

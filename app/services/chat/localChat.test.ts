@@ -118,6 +118,15 @@ test('a model on this device remembers the user, also after a restart', async ()
   chat.close();
 });
 
+test('a question is read whole, however much was added to it', async () => {
+  const chat = await Chat.open();
+  const turn = (role: ChatServiceMessage['role'], msg: string): ChatServiceMessage => ({ role, msg });
+  const added = turn('context', 'the little dog ran home to the small house by the sea. '.repeat(200));
+  const batch = [added, turn('user', 'What is the capital of France?')];
+  expect(await chat.reply((engine) => engine.sendMessage(batch))).toBe('The capital of France is Paris.');
+  chat.close();
+});
+
 test('writes a text that doesn’t belong to the chat', async () => {
   const engine = await ChatServiceUtils.getChatService({
     sessionId: 'one-shot',

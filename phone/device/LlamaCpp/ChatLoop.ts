@@ -122,6 +122,8 @@ export class ChatLoop {
 
   private async answer(conversation: Conversation, tokenizer: ModelTokenizer, input: Input): Promise<void> {
     const { options } = this;
+    const { mode } = input;
+    if (input.mustFit && !this.takes(conversation, tokenizer, input)) return;
     let reply: Reply | undefined;
     this.isTalk = true;
     try {
@@ -130,7 +132,7 @@ export class ChatLoop {
         if (input.image) text = await this.withPicture(text, input.image);
       } finally {
         // The message stays in the transcript, so that a failed reply can be requested again.
-        takeInput(conversation.transcript, tokenizer, options, text, input.isRegeneration);
+        takeInput(conversation.transcript, tokenizer, options, text, mode);
       }
       reply = await conversation.write({
         sampler: options,
@@ -148,6 +150,15 @@ export class ChatLoop {
       }
     }
     this.finish(conversation, reply);
+  }
+
+  /** Whether the text fits. Otherwise the transcript stays without it. */
+  private takes({ transcript, room }: Conversation, tokenizer: ModelTokenizer, { text, mode }: Input): boolean {
+    const longer = transcript.copy();
+    takeInput(longer, tokenizer, this.options, text, mode);
+    const share = longer.questionThatFits(room);
+    this.report('TAKEN', share);
+    return share >= 1;
   }
 
   /** Inserts a description of the picture before the user's text. */

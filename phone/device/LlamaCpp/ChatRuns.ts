@@ -3,7 +3,14 @@ import type { ReplOptions } from '../../ports/LlamaCpp.ts';
 import type { AppPaths } from '../shared/AppPaths.ts';
 import type { Engine } from './Engine.ts';
 import { EngineStopped } from './EngineProcess.ts';
-import { type ChatOptions, type Command, MODEL_FAILED, OUT_OF_MEMORY, type Report } from './protocol.ts';
+import {
+  type ChatOptions,
+  type Command,
+  type EventReport,
+  MODEL_FAILED,
+  OUT_OF_MEMORY,
+  type Report,
+} from './protocol.ts';
 
 interface ChatRun {
   name: string;
@@ -13,10 +20,12 @@ interface ChatRun {
   /** Sends nothing if the start has failed. */
   tellEngine: Promise<(command: Command) => void>;
   ended: Promise<void>;
+  /** Called with the share that fits, for each text that must fit and wasn't read yet. */
+  awaited: ((share: number) => void)[];
 }
 
 export interface ChatRunsEvents {
-  report(run: string, ...report: Report): void;
+  report(run: string, ...report: EventReport): void;
   /** Called with true when a background chat starts to load or answer, and with false when it is ready. */
   backgroundWork(isWorking: boolean): void;
 }
@@ -39,6 +48,7 @@ export class ChatRuns {
     let isLoaded = false;
     const onReport = (report: Report) => {
       if (run.isClosed) return;
+      if (report[0] === 'TAKEN') return run.awaited.shift()?.(report[1]);
       isLoaded ||= report[0] === 'REPL_READY';
       this.events.report(name, ...report);
       if (isBackground && report[0] === 'REPL_READY') this.events.backgroundWork(false);
@@ -57,6 +67,7 @@ export class ChatRuns {
         () => () => {},
       ),
       ended: launched.then(({ answer }) => answer).catch(fail),
+      awaited: [],
     };
     this.open.set(name, run);
     this.latest = run;
@@ -71,21 +82,34 @@ export class ChatRuns {
     return run?.isClosed ? undefined : run;
   }
 
-  /** Resolves when the engine has the command. Commands are sent in the order of the calls. */
+  /**
+   * Resolves when the engine has the command, and has read a text that must fit into the context. Fails if it doesn't
+   * fit. Commands are sent in the order of the calls.
+   */
   async tell(run: ChatRun, command: Command | Promise<Command>): Promise<void> {
+    let taken: Promise<number> | undefined;
     const told = inTurn(run, async () => {
       const tellEngine = await run.tellEngine;
       const ready = await command;
       if (run.isBackground && ready.kind === 'input') this.events.backgroundWork(true);
+      if (ready.kind === 'input' && ready.mustFit && !run.isClosed) {
+        taken = new Promise((resolve) => run.awaited.push(resolve));
+      }
       tellEngine(ready);
     });
     // Throws at once if the command can't be created.
     await Promise.all([command, told]);
+    const share = (await taken) ?? 1;
+    if (share >= 1) return;
+    if (run.isBackground) this.events.backgroundWork(false);
+    throw new Error(`Only ${(share * 100).toFixed(2)} % of the text fit into the context.`);
   }
 
   close(run: ChatRun | undefined): void {
     if (!run || run.isClosed) return;
     run.isClosed = true;
+    // Nobody waits for a text that nobody will read.
+    for (const settle of run.awaited.splice(0)) settle(1);
     this.open.delete(run.name);
     if (run.isBackground) this.events.backgroundWork(false);
     void this.tell(run, { kind: 'close' });

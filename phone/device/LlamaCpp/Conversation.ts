@@ -10,7 +10,7 @@ import { grammarMayEnd } from './grammarMayEnd.ts';
 import { Detokenizer } from './ModelTokenizer.ts';
 import { type SamplerValues, type Sampling, samplingOf } from './sampling.ts';
 import { markAsUsed, type StoredState, storeState } from './stateFile.ts';
-import { KEPT_SHARE, type TokenRange, Transcript } from './Transcript.ts';
+import { type TokenRange, Transcript } from './Transcript.ts';
 import { threadsFor } from './threads.ts';
 
 export interface ContextOptions {
@@ -155,12 +155,12 @@ export class Conversation {
     if (range.end > range.start && this.canForget) await this.sequence.eraseContextTokenRanges([range]);
   }
 
-  /** Removes the oldest turns when the context is full, without evaluating the rest again. */
+  /** Removes the oldest text when the context is full, without evaluating the rest again. */
   async makeRoom(): Promise<void> {
     if (this.transcript.length < this.room) return;
     // Only works when the context holds exactly the transcript.
     await this.sequence.adaptStateToTokens(this.transcript.tokens, false);
-    await this.forget(this.transcript.cutTo(Math.floor(this.room * KEPT_SHARE)));
+    for (const range of this.transcript.makeRoom(this.room)) await this.forget(range);
     if (this.transcript.length >= this.room) {
       throw new Error(
         'The descriptions of you and the character fill the whole context. Choose a larger context size.',

@@ -44,8 +44,7 @@ export class Transcript {
   /** Adds a new turn, up to the start of its reply. */
   addTurn(tokens: readonly Token[]): void {
     this.turns = [...this.turns, this.length];
-    this.add(tokens);
-    this.replyStart = this.length;
+    this.continueTurn(tokens);
   }
 
   /** Continues the reply. */
@@ -62,24 +61,53 @@ export class Transcript {
     this.replyStart = Math.min(this.replyStart, this.length);
   }
 
-  /**
-   * Removes whole turns, oldest first, until at most `size` tokens remain. If the last turn alone is too long, removes
-   * its beginning. Keeps the system text, and at least one token: an engine that loses its first token reads everything
-   * again.
-   */
-  cutTo(size: number): TokenRange {
-    const start = Math.max(1, this.systemLength);
-    const wanted = start + this.length - size;
-    if (wanted <= start || start >= this.length) return { start, end: start };
-    const end = this.turns.find((turn) => turn >= wanted) ?? Math.min(wanted, this.length - 1);
-    this.cut({ start, end });
-    return { start, end };
+  /** The last turn goes on with these tokens, up to the start of its reply. */
+  continueTurn(tokens: readonly Token[]): void {
+    this.add(tokens);
+    this.replyStart = this.length;
   }
 
-  private cut({ start, end }: TokenRange): void {
+  copy(): Transcript {
+    return new Transcript([...this.tokens], this.turns, this.replyStart);
+  }
+
+  /** What share of the last question fits, when the reply gets its part of the room too. Can be more than 1. */
+  questionThatFits(room: number): number {
+    const start = this.turns.at(-1) ?? this.length;
+    return (this.longestStart(room) - this.systemLength) / Math.max(1, this.replyStart - start);
+  }
+
+  /**
+   * Removes the oldest turns of a full context. If the last one alone is too long, its question stays, and the reply
+   * loses its beginning. Keeps the system text, and at least one token: an engine that loses its first token reads
+   * everything again. Each range is counted after the removal of those before it.
+   */
+  makeRoom(room: number): TokenRange[] {
+    const start = Math.max(1, this.systemLength);
+    const last = this.turns.at(-1);
+    if (last === undefined || start >= this.length) return [];
+    const wanted = start + this.length - Math.floor(room * KEPT_SHARE);
+    const cuts = [this.cut(start, this.turns.find((turn) => turn >= wanted) ?? last)];
+    // Such as many lines of a scene that the model hasn't read yet.
+    cuts.push(this.cut(start, start + this.replyStart - this.longestStart(room)));
+    const longestReply = Math.floor(Math.max(0, room - this.replyStart) * KEPT_SHARE);
+    cuts.push(this.cut(this.replyStart, this.length - longestReply));
+    return cuts;
+  }
+
+  /** For system text and question together. */
+  private longestStart(room: number): number {
+    return this.systemLength + Math.floor(Math.max(0, room - this.systemLength) * KEPT_SHARE);
+  }
+
+  private cut(start: number, end: number): TokenRange {
+    if (end <= start) return { start, end: start };
     const size = end - start;
     this.tokens.splice(start, size);
-    this.turns = [start, ...this.turns.filter((turn) => turn > end).map((turn) => turn - size)];
+    this.turns = this.turns
+      .filter((turn) => turn <= start || turn > end)
+      .map((turn) => (turn > end ? turn - size : turn));
     this.replyStart = Math.max(start, this.replyStart - size);
+    return { start, end };
   }
 }

@@ -1,3 +1,4 @@
+import type { ReplyMode } from '../../ports/chatLoop.ts';
 import type { EngineEvents } from '../../ports/engineEvents.ts';
 import type { ReplOptions } from '../../ports/LlamaCpp.ts';
 
@@ -52,7 +53,15 @@ export type CallName = keyof EngineCalls;
 export type Command =
   | { kind: 'stop' }
   | { kind: 'close' }
-  | { kind: 'input'; text: string; grammar: string; isRegeneration: boolean; image?: string };
+  | {
+      kind: 'input';
+      text: string;
+      grammar: string;
+      mode: ReplyMode | null;
+      image?: string;
+      /** The text is only taken if all of it fits into the context. "TAKEN" follows. */
+      mustFit: boolean;
+    };
 
 export type ToEngine = { id: number } & (
   | { [Name in CallName]: { call: Name; input: EngineCalls[Name]['input'] } }[CallName]
@@ -60,7 +69,12 @@ export type ToEngine = { id: number } & (
 );
 
 /** An event's name and payload. */
-export type Report = { [Name in keyof EngineEvents]: [name: Name, payload: EngineEvents[Name]] }[keyof EngineEvents];
+export type EventReport = {
+  [Name in keyof EngineEvents]: [name: Name, payload: EngineEvents[Name]];
+}[keyof EngineEvents];
+
+/** "TAKEN" tells what share of a text that must fit does so. From 1 on it was taken. */
+export type Report = EventReport | [name: 'TAKEN', share: number];
 
 export type FromEngine =
   | { id: number; report: Report }

@@ -1,3 +1,4 @@
+import type { ReplyMode } from '../../ports/chatLoop.ts';
 import type { ModelTokenizer } from './ModelTokenizer.ts';
 import { endOfReply, type TurnMarks } from './promptLayout.ts';
 import type { Transcript } from './Transcript.ts';
@@ -8,7 +9,7 @@ export function takeInput(
   tokenizer: ModelTokenizer,
   marks: TurnMarks,
   text: string,
-  isRegeneration: boolean,
+  mode: ReplyMode | null,
 ): void {
   const add = (part: string) => transcript.add(tokenizer.tokens(part, transcript.tokens.at(-1)));
   const addTurn = (part: string) => transcript.addTurn(tokenizer.tokens(part, transcript.tokens.at(-1)));
@@ -16,10 +17,16 @@ export function takeInput(
 
   const closing = tokenizer.closing(transcript.tokens, stopString);
 
-  if (isRegeneration) {
+  if (mode) {
     // The first turn of the chat needs the reply's header first.
     if (!transcript.hasTurns) addTurn(closing ? withoutStart(inputSuffix, stopString) : inputSuffix);
     transcript.dropReply();
+    if (mode === 'ASK_MORE') {
+      const header = tokenizer.closing(transcript.tokens, inputSuffix);
+      transcript.dropLast(header?.count ?? 0);
+      transcript.continueTurn(tokenizer.tokens((header?.rest ?? '') + text, transcript.tokens.at(-1)));
+      return;
+    }
     if (!inputSuffix || !text.startsWith(inputSuffix)) {
       add(text);
       return;

@@ -161,8 +161,10 @@ export class CampaignChat extends Chat<CampaignState> {
     this.isStopped = false;
     const streaming = core.newMessage(String(core.state.speakerId));
     core.set({ streaming });
+    // What the other players and the game master have said may lose its beginning.
+    const mayBeCut = core.state.entries[0]?.characterId !== String(USER);
     try {
-      await core.engine.ask((service) => service.sendMessage([{ role: 'user', msg: this.unanswered }]));
+      await core.engine.ask((service) => service.sendMessage([{ role: 'user', msg: this.unanswered, mayBeCut }]));
     } catch (error) {
       if (core.isClosed || core.state.streaming?.key !== streaming.key) return;
       core.alert('Error', t('There was an error starting the turn: {{error}}', { error: translateError(error) }));

@@ -11,7 +11,8 @@ export const BACKGROUND_SHARE = 1 / 3;
 /** Their largest share, while the conversation is short. */
 const MAXIMUM_BACKGROUND_SHARE = 1 / 2;
 
-const sizeOf = (text: string) => new TextEncoder().encode(text).length;
+/** In bytes. */
+export const sizeOf = (text: string) => new TextEncoder().encode(text).length;
 
 /** How many bytes of conversation fit into the context next to the system prompt. */
 export function conversationRoom(

@@ -67,12 +67,12 @@ export abstract class CloudChatServiceBase extends ChatServiceEvents implements 
     this.messages = await appendTurns(this.messages, batch);
   }
 
-  async regenLastMessage(): Promise<void> {
+  async regenLastMessage(instruction = ''): Promise<void> {
     const before = this.messages;
     const question = this.popUntilLastAssistantMessageReturnLastUserMsg();
     try {
       if (!question) throw new Error('There is no message to answer yet.');
-      this.messages.push(question);
+      this.messages = await appendTurns([...this.messages, question], [{ role: 'context', msg: instruction }]);
       await this.answer(this.beginRequest());
       // Stopped before the first word: the earlier reply stays.
       if (this.messages.at(-1)?.role === 'user') this.messages = before;

@@ -55,10 +55,10 @@ export abstract class NativeChatService extends ChatServiceEvents implements Cha
   }
 
   abstract sendMessage(batch: ChatServiceMessage[]): Promise<void>;
-  abstract regenLastMessage(): Promise<void>;
+  abstract regenLastMessage(instruction?: string): Promise<void>;
   abstract continueLastMessage(prefix: string): Promise<void>;
   abstract stopGenerating(): Promise<void>;
-  abstract sendRawMessage(text: string, grammar: string | null): Promise<void>;
+  abstract sendRawMessage(text: string, grammar: string | null, lines?: readonly string[]): Promise<void>;
   abstract infer(prompt: string, grammar: string | null): Promise<string>;
   /** Ends the loop and unloads the model. */
   protected abstract endLoop(): Promise<void>[];

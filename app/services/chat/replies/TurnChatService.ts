@@ -1,8 +1,10 @@
-import type { ChatLoop } from '../../../../phone/ports/chatLoop.ts';
+import type { ChatLoop, ReplyMode } from '../../../../phone/ports/chatLoop.ts';
 import type { PromptSettings } from '../../../models/promptFormats.ts';
 import type { ChatServiceMessage } from '../ChatService.ts';
+import { sizeOf } from '../context/contextRoom.ts';
 import { withoutMarks } from '../prompts/promptSettings.ts';
 import { NativeChatService } from './NativeChatService.ts';
+import { readRefusal, textTooLong, withLessContext } from './textsThatFit.ts';
 import { formatBatch } from './turnFormat.ts';
 
 /** Engines that get their turns as text in the model's prompt format. */
@@ -17,7 +19,15 @@ export abstract class TurnChatService extends NativeChatService {
   async sendMessage(batch: ChatServiceMessage[]): Promise<void> {
     if (!batch.length) return this.send('', null);
     const { text, grammar, mode, image } = formatBatch(batch, this.formattedModelSettings);
-    return this.send(text, grammar, mode, image);
+    const mustFit = batch.some(({ role, mayBeCut }) => role === 'user' && !mayBeCut);
+    try {
+      await this.send(text, grammar, mode, image, mustFit);
+    } catch (error) {
+      const share = readRefusal(error);
+      const shorter = withLessContext(batch, share);
+      if (!shorter) throw textTooLong(share);
+      await this.sendMessage(shorter);
+    }
   }
 
   override hasInContext(text: string): boolean {
@@ -28,22 +38,29 @@ export abstract class TurnChatService extends NativeChatService {
     return this.command('STOP', 1);
   }
 
-  async sendRawMessage(text: string, grammar: string | null): Promise<void> {
-    return this.send(text, grammar);
+  async sendRawMessage(text: string, grammar: string | null, lines: readonly string[] = []): Promise<void> {
+    try {
+      await this.send(text, grammar, null, null, lines.length > 0);
+    } catch (error) {
+      const longest = Math.max(...lines.map(sizeOf));
+      const share = (readRefusal(error) * sizeOf(text)) / longest;
+      if (share < 1) throw textTooLong(share);
+      await this.send(text, grammar);
+    }
   }
 
   protected endLoop(): Promise<void>[] {
     return [this.command('KILL', 1), this.command('###KILL###', 0)];
   }
 
-  /** "REGEN": the text replaces the last reply. */
   protected async send(
     text: string,
     grammar: string | null,
-    mode: 'REGEN' | null = null,
+    mode: ReplyMode | null = null,
     image: string | null = null,
+    mustFit = false,
   ): Promise<void> {
-    await this.loop.repl_send_msg(text, 0, grammar, mode, image, this.run);
+    await this.loop.repl_send_msg(text, 0, grammar, mode, image, this.run, mustFit);
     this.addToConversation(text);
   }
 

@@ -9,6 +9,7 @@ import { tell } from '../../utils/alerts.ts';
 import { messageOf } from '../../utils/errors.ts';
 import { markReply } from '../prompts/promptSettings.ts';
 import { TurnChatService } from './TurnChatService.ts';
+import { formatAddition } from './turnFormat.ts';
 
 const HEXAGON_LIBRARY = `${APP_DATA_PATH}/hexagon-inference/libggml-hexagon.so`;
 const NO_HEXAGON = 'Hexagon library not found. Please download the Hexagon Inference mini-app first.';
@@ -49,8 +50,9 @@ export class VeyraChatService extends TurnChatService {
     return { kvCacheType: settings[UserSettingKey.KV_CACHE_TYPE], ngl: device ? 0 : settings[UserSettingKey.NGL] };
   }
 
-  async regenLastMessage(): Promise<void> {
-    return this.send('', null, 'REGEN');
+  async regenLastMessage(instruction?: string): Promise<void> {
+    if (!instruction) return this.send('', null, 'REGEN');
+    return this.send(formatAddition(instruction, this.formattedModelSettings), null, 'ASK_MORE');
   }
 
   async continueLastMessage(prefix: string): Promise<void> {

@@ -256,6 +256,35 @@ test('tags go, a lone angle bracket stays', () => {
   expect(withoutTags('<|im_start|>a\n<b\nc>d < e')).toBe('a\nd < e');
 });
 
+test('what was added to a long message is cut, so that the message stays whole', async () => {
+  const engine = await start('/documents/a.gguf');
+  const { LlamaCpp } = modules;
+  const room = 1000;
+  vi.spyOn(LlamaCpp, 'repl_send_msg').mockImplementation(async (...args) => {
+    const [text, , , , , , mustFit] = args as [text: string, ...unknown[]];
+    const share = (100 * room) / text.length;
+    if (mustFit && share < 100) throw new Error(`Only ${share.toFixed(2)} % of the text fit into the context.`);
+    LlamaCpp.calls.push(['taken', text]);
+  });
+  const taken = () => String(LlamaCpp.named('taken').at(-1)?.[1]);
+  const memory = turn('context', 'He lives by the sea. '.repeat(30));
+  const found = turn('context', 'The ferry leaves at ten. '.repeat(30));
+  for (const [length, leastAdded] of [
+    [100, 500],
+    [600, 50],
+    [930, 0],
+  ] as const) {
+    const message = 'x'.repeat(length);
+    await engine.sendMessage([memory, turn('user', message), found]);
+    expect(taken()).toContain(message);
+    expect(taken().length).toBeGreaterThanOrEqual(length + leastAdded);
+  }
+  const refused = engine.sendMessage([memory, turn('user', 'x'.repeat(4000)), found]);
+  await expect(refused).rejects.toThrow('about 24 % of it fits. Choose a larger "Context Length"');
+  await expect(engine.sendMessage([memory, memory])).resolves.toBeUndefined();
+  engine.dispose();
+});
+
 test.each([['a.gguf'], ['a.litertlm']])('what %s has read leaves its context in the end', async (model) => {
   const engine = await start(`/documents/${model}`);
   const ask = (msg: string) => engine.sendMessage([turn('user', msg)]);

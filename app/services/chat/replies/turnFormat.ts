@@ -47,6 +47,12 @@ function formatTurn({ role, msg }: ChatServiceMessage, end: string, format: Prom
   }
 }
 
+/** A text that is added to the last question: with the end of the question's turn, and the header of the reply. */
+export function formatAddition(text: string, format: PromptSettings): string {
+  const question: ChatServiceMessage = { role: 'user', msg: '' };
+  return formatBatch([question, { role: 'context', msg: text }], format).text.slice(format.input_prefix.length);
+}
+
 export function imageOfBatch(batch: ChatServiceMessage[]): string | null {
   return batch.find(({ role }) => role === 'user')?.imgPath?.replace('file://', '') ?? null;
 }

@@ -108,7 +108,8 @@ export class Directing {
       if (core.state.speaksResponses) this.voices.beginLine(core.findSpeaker(speakerId));
       core.set({ streaming: { ...core.newMessage(speakerId), lorebookContext } });
       const isAsked = await core.engine.ask(async (service) => {
-        await service.sendRawMessage(text, grammar);
+        const lines = unsent.map(({ message }) => message);
+        await service.sendRawMessage(text, grammar, lines);
         this.markAsSent(unsent);
       }, unsent);
       if (!isAsked) this.endTurn();

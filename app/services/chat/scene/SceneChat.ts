@@ -71,7 +71,6 @@ export class SceneChat extends Chat<SceneState, SceneCore> {
       core.alert('Error', 'Message cannot be empty!');
       return false;
     }
-    await core.untilReplied();
     const line = core.find(key);
     if (!line) return true;
     const message = writeLine(line.characterId, text);
@@ -156,10 +155,11 @@ export class SceneChat extends Chat<SceneState, SceneCore> {
   }
 
   /** The engine reads the scene again after a change in a line that it knows. */
-  private async restartAfterChange({ unsent }: ChatMessage): Promise<void> {
+  private async restartAfterChange(line: ChatMessage): Promise<void> {
     const { core } = this;
-    if (unsent) return;
     await core.untilReplied();
+    // The model may have read the line meanwhile.
+    if ((core.find(line.key) ?? line).unsent) return;
     core.move('engine changed');
     core.set({ loadProgress: 0, loadEstimate: -1 });
     await core.engine.startRepl();

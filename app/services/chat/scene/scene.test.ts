@@ -222,6 +222,23 @@ test('a failed request adds no line, and the next one contains all unsent lines'
   expect(heard(sent)).toEqual(['\n\nAnna: Hello\n\n', '\n\nAnna: Hello\nBoris: ']);
 });
 
+test('a line that is too long for the model is refused; of many lines the first ones are cut', async () => {
+  const params = await writeTavern();
+  const [anna, boris] = idsOf(params);
+  const { chat, usersTurn, state, lines } = await open(params);
+  const sent = vi.spyOn(phone.LlamaCpp, 'repl_send_msg');
+  const sentence = 'the little dog ran home to the small house by the sea. ';
+  for (let line = 0; line < 4; line++) await chat.sendMessage(sentence.repeat(50), anna);
+  await chat.sendMessage('', boris);
+  await usersTurn();
+  expect([alerts.mock.calls, lines().length]).toEqual([[], 5]);
+  expect(heard(sent)).toHaveLength(2);
+  await chat.sendMessage(sentence.repeat(200), anna);
+  await chat.sendMessage('', boris);
+  expect(alerts.mock.calls).toEqual([['REPL error', expect.stringMatching(/^This text is too long .* \d\d % of it/)]]);
+  expect(state()).toMatchObject({ phase: "user's turn", entries: { length: 6, 0: { unsent: true } } });
+});
+
 test('passages of documents are added to a line; when that fails, it moves back into the field', async () => {
   const known = [{ content: 'Ale is' }, { content: 'cheap.' }];
   const getContext = vi.fn(async (_text: string, { hasInContext }: { hasInContext(text: string): boolean }) =>

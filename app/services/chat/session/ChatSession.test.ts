@@ -333,7 +333,7 @@ test('the model continues from an edited reply, also right after opening', async
   expect(requests).toEqual([]);
 });
 
-test('what is edited while the model writes is saved when it has ended', async () => {
+test('what is edited while the model writes is saved at once; the chat reloads after the reply', async () => {
   const params = await newChat();
   const session = await open(params);
   await say(session, 'Hello');
@@ -341,7 +341,40 @@ test('what is edited while the model writes is saved when it has ended', async (
   server.willAnswer({ pieces: ['Well', ', fine'], pauseMs: 100 });
   await session.sendMessage('And?');
   expect(await session.saveMessageEdit(reply?.key ?? '', 'Edited')).toBe(true);
+  expect(await stored(params)).toEqual(['Hello', 'Edited', 'And?']);
+  expect(requests).toEqual([]);
+  await vi.waitFor(() => expect(requests).toHaveLength(1));
   expect(await stored(params)).toEqual(['Hello', 'Edited', 'And?', 'Well, fine']);
+});
+
+test('an instruction is sent with another version of the reply, and kept when none comes', async () => {
+  const session = await open(await newChat());
+  await say(session, 'Hello');
+  session.setInstruction('Be brief.');
+  server.willAnswer({ status: 500, body: 'busy' }, { pieces: ['Late'], pauseMs: 500 });
+  await session.regenerate();
+  expect(session.store.getState().instruction).toBe('Be brief.');
+  const writing = session.regenerate();
+  await vi.waitFor(() => expect(server.requests).toHaveLength(3));
+  await session.stopGenerating();
+  await writing;
+  expect(session.store.getState().instruction).toBe('Be brief.');
+  await session.regenerate();
+  expect(asked()).toEqual(['Hello\n\n[Be brief.]']);
+  expect((await replied(session)).instruction).toBe('');
+});
+
+test('what is pressed during a reply is not remembered', async () => {
+  const session = await open(await newChat());
+  server.willAnswer({ pieces: ['Well', ', fine'], pauseMs: 100 });
+  await session.sendMessage('Hello');
+  void session.comeBack();
+  session.setInput('Half a');
+  await session.sendMessage();
+  await replied(session);
+  await sleep(50);
+  expect(session.store.getState()).toMatchObject({ inputText: 'Half a', phase: "user's turn" });
+  expect(texts(session)).toEqual(['Hello', 'Well, fine']);
 });
 
 test.each<[name: string, act: (session: ChatSession) => Promise<void>]>([

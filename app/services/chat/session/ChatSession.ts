@@ -158,7 +158,7 @@ export class ChatSession extends Chat<ChatSessionState, SessionCore> {
     this.versions.choose(page);
   }
 
-  /** Waits for the end of a reply. False when the text wasn't saved: the user has been told, and the editor stays. */
+  /** False when the text wasn't saved: the user has been told, and the editor stays. */
   async saveMessageEdit(key: string, text: string): Promise<boolean> {
     return (await this.attempt(() => this.editing.saveMessageEdit(key, text))) ?? false;
   }
@@ -267,8 +267,10 @@ export class ChatSession extends Chat<ChatSessionState, SessionCore> {
     else if (engine) await this.selectInferenceSettings(engine);
   }
 
-  private beginTurn(step: () => Promise<void>): Promise<void> {
-    return this.attempt(async () => {
+  /** What is pressed during a reply doesn't wait for its end. */
+  private async beginTurn(step: () => Promise<void>): Promise<void> {
+    if (this.core.state.phase !== "user's turn") return;
+    await this.attempt(async () => {
       await this.engineChecked;
       await step();
     });
@@ -279,7 +281,7 @@ export class ChatSession extends Chat<ChatSessionState, SessionCore> {
     const { core } = this;
     await this.editing.reloadIfDeleted();
     if (!core.isOpened) return;
-    const hasArrivals = await takeInArrivals(core, () => this.versions.keepChosen());
+    const hasArrivals = await takeInArrivals(core, () => this.versions.keepStored());
     if (hasArrivals) await core.engine.startRepl();
   }
 

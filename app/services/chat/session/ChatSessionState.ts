@@ -23,7 +23,7 @@ export interface TextColours {
 }
 
 /** What the versions of a reply differ in. */
-export type Version = Pick<ChatMessage, 'message' | 'displayMsg' | 'imgPath'>;
+export type Version = Pick<ChatMessage, 'message' | 'displayMsg' | 'imgPath' | 'complete'>;
 
 /** Records are never changed in place. While a reply is being written, only `streaming` changes. */
 export interface ChatSessionState extends ChatState {

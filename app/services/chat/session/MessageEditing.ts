@@ -55,7 +55,6 @@ export class MessageEditing {
       return false;
     }
     const message = await this.forModel(text);
-    await core.untilReplied();
     const { entries, alternatives } = core.state;
     const entry = entries.find((known) => known.key === key);
     if (!entry) return true;
@@ -68,7 +67,8 @@ export class MessageEditing {
     });
     await core.saver.saveNow(changed);
     await correctMemories(core, [{ ...entry, newText: changed.message }]);
-    if (!isNewestReply) await reloadPage(core);
+    // The model may still be writing. Then the editor doesn't wait for it.
+    if (!isNewestReply) void core.attempt('Error', () => this.reloadAfterReply());
     return true;
   }
 
@@ -81,7 +81,12 @@ export class MessageEditing {
 
   async deleteMessage(key: string): Promise<void> {
     const question = 'Are you sure you want to delete this message? The chat will reload.';
-    if (await this.asksToDelete('Delete message', question)) await this.deleteAll([key]);
+    if (!(await this.asksToDelete('Delete message', question))) return;
+    const { core } = this;
+    const [newest] = core.state.entries;
+    // Without a stopped version the complete one is there again, which is stored.
+    if (newest?.key === key && versionOnShow(core.state, newest).complete) await this.reloadAfterReply();
+    else await this.deleteAll([key]);
   }
 
   async deleteSelectedMessages(keys: readonly string[]): Promise<void> {
@@ -131,8 +136,7 @@ export class MessageEditing {
     const { core } = this;
     const memories = await loadSubsystem('LongTermMemoryService');
     await memories.forget({ id, characterId: core.params.character.id });
-    await core.untilReplied();
-    await reloadPage(core);
+    await this.reloadAfterReply();
     return true;
   }
 
@@ -156,8 +160,12 @@ export class MessageEditing {
     if (versions.length) core.set({ alternatives: [], chosenPage: 0 });
     await deleteUnusedChatImages([...deleted, ...versions].flatMap(({ imgPath }) => imgPath ?? []));
     await correctMemories(core, deleted);
-    await core.untilReplied();
-    await reloadPage(core);
+    await this.reloadAfterReply();
+  }
+
+  private async reloadAfterReply(): Promise<void> {
+    await this.core.untilReplied();
+    await reloadPage(this.core);
   }
 }
 

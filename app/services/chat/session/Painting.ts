@@ -140,8 +140,8 @@ export class Painting {
     if (version) core.set({ alternatives: alternatives.with(page - 1, { ...version, imgPath }) });
     else core.change(key, { imgPath });
     await core.saver.flush();
-    // Of several versions only the one on show is stored.
-    const isStored = !isNewest || page === chosenPage;
+    // Of several versions only the one on show is stored, and none that was stopped.
+    const isStored = !isNewest || (page === chosenPage && !(version ?? entry).complete);
     const database = await core.database();
     const [result] = isStored ? await database.setChatPicture(core.sessionId, entry?.id ?? 0, imgPath) : [];
     const isShown = [core.find(key), ...core.state.alternatives].some((shown) => shown?.imgPath === before);

@@ -42,10 +42,12 @@ interface Reply {
   rest: string;
   /** The engine was stopped after a complete request. */
   isCut: boolean;
-  /** The text isn't blank. */
+  /** What has arrived isn't blank. */
   hasWords: boolean;
   earlier?: EarlierVersion;
-  /** The user has stopped it: its requests are ignored. */
+  /** The user's, for this reply. */
+  instruction?: string;
+  /** The user has stopped it while it was being written: its requests are ignored. */
   isStopped: boolean;
   /** The number of replies before it that agents have answered. */
   followUps: number;
@@ -80,8 +82,8 @@ export class Replies {
   ) {}
 
   /** The reply will be written into this message, which may already contain its beginning. */
-  begin({ key, message }: ChatMessage, earlier?: EarlierVersion): void {
-    this.reply = { ...newReply(key, message), earlier };
+  begin({ key, message }: ChatMessage, about: Pick<Reply, 'earlier' | 'instruction'>): void {
+    this.reply = { ...newReply(key, message), ...about };
   }
 
   /** The reply will only be spoken. */
@@ -115,8 +117,9 @@ export class Replies {
 
   /** The text that has arrived stays. `onReplyEnd` follows. */
   stopGenerating(): Promise<void> {
+    // Otherwise it has ended, and agents or painters are at work.
+    if (this.reply && this.core.state.phase === 'replying') this.reply.isStopped = true;
     this.core.move('stop pressed');
-    if (this.reply) this.reply.isStopped = true;
     this.core.agentsWork.abort();
     this.painting.stop();
     this.core.voice?.stopSpeaking();
@@ -140,7 +143,7 @@ export class Replies {
     const { reply } = this;
     if (!isModelsTurn(this.core.state.phase)) return;
     this.endSpeech();
-    if (isNewVersion(reply)) {
+    if (isNewVersion(reply) && reply.text.trim()) {
       const { streaming } = this.core.state;
       this.restoreEarlier(reply.earlier, streaming && { ...streaming, message: reply.text });
     }
@@ -188,15 +191,18 @@ export class Replies {
     if (!streaming) return;
     core.lastReply = reply.text;
     if (!reply.text.slice(reply.start).trim() && !imgPath) {
+      if (reply.instruction && !core.state.instruction) core.set({ instruction: reply.instruction });
       if (reply.earlier) this.restoreEarlier(reply.earlier);
       else core.set({ streaming: null });
       return;
     }
     this.recalledMemory ??= streaming.memory;
     this.referenceText ??= streaming.lorebookContext;
+    const { earlier } = reply;
     const entry: ChatMessage = {
       ...streaming,
       message: reply.text,
+      complete: isNewVersion(reply) && reply.isStopped ? completeVersion(reply.earlier) : undefined,
       imgPath: imgPath ?? streaming.imgPath,
       memory: null,
       lorebookContext: null,
@@ -205,7 +211,6 @@ export class Replies {
     core.set({ streaming: null, entries: [entry, ...entries] });
     reply.translated?.then(() => core.change(entry.key, { isTranslating: false }));
     const saved = isNewVersion(reply) ? core.saver.replace(entry) : core.saver.saveNow(entry);
-    const { earlier } = reply;
     const corrected = saved.then(() => earlier && rememberVersion(core, earlier.entry, entry));
     corrected.then(() => collectMemories(core));
   }
@@ -223,9 +228,10 @@ export class Replies {
   }
 
   /** `partial`: what has arrived of the new version. It becomes an alternative. */
-  private restoreEarlier({ entry, alternatives, chosenPage }: EarlierVersion, partial: Version | null = null): void {
+  private restoreEarlier(earlier: EarlierVersion, partial: Version | null = null): void {
     const { core } = this;
-    const added = partial?.message ? [versionOf(partial)] : [];
+    const { entry, alternatives, chosenPage } = earlier;
+    const added = partial ? [{ ...versionOf(partial), complete: completeVersion(earlier) }] : [];
     this.reply = undefined;
     core.set({
       streaming: null,
@@ -238,7 +244,7 @@ export class Replies {
 
   /** Another version is saved only when it is complete: until then the earlier one stays stored. */
   private saveGrowing(reply: Reply, message: ChatMessage): void {
-    reply.hasWords ||= reply.text.trim() !== '';
+    reply.hasWords ||= reply.text.slice(reply.start).trim() !== '';
     if (reply.hasWords && !isNewVersion(reply)) this.core.saver.saveSoon({ ...message, message: reply.text });
   }
 
@@ -313,6 +319,12 @@ export class Replies {
       ?.translateNext(words, onResult, onSentence, whole)
       .catch((error) => console.warn('A reply was not translated:', error));
   }
+}
+
+/** The version that stays stored while a newer one isn't finished. */
+function completeVersion({ entry, ...shown }: EarlierVersion): Version {
+  const version = versionOnShow(shown, entry);
+  return version.complete ?? versionOf(version);
 }
 
 /** Another version of a reply, not its continuation. */

@@ -59,10 +59,11 @@ export class Sending {
     if (image) discardAttached(image).catch(console.error);
     const chosen = this.versions.keepChosen();
     const streaming = core.newMessage(core.params.character.id);
-    this.replies.begin(streaming);
+    const instruction = core.takeInstruction();
+    this.replies.begin(streaming, { instruction });
     core.set({ entries: [entry, ...core.state.entries], streaming });
     core.markAsSent();
-    this.deliver(entry, file, chosen).catch((error) => this.fail(entry, error));
+    this.deliver(entry, file, chosen, instruction).catch((error) => this.fail(entry, error));
   }
 
   async breakSilence(prompt: string): Promise<void> {
@@ -93,26 +94,21 @@ export class Sending {
     return core.saver.insert({ ...core.newMessage('user', message), displayMsg, imgPath });
   }
 
-  private async deliver(entry: ChatMessage, file: AttachedFile | null, chosen: string | null): Promise<void> {
+  private async deliver(
+    entry: ChatMessage,
+    file: AttachedFile | null,
+    chosen: string | null,
+    instruction: string,
+  ): Promise<void> {
     const { core } = this;
     // The user has pressed "Stop" or left while the message was being stored: agents must not act on it.
     if (core.isClosed || core.state.phase === 'stopping') return this.giveUp(entry);
     const turns = await this.contextualise(entry, file);
     for (const { imgPath } of turns) if (imgPath) core.helpers.keepPicture(imgPath);
     if (core.isClosed) return;
-    const { instruction } = core.state;
     if (instruction) turns.unshift({ role: 'context', msg: instruction });
     if (chosen !== null) turns.unshift({ role: 'assistant', msg: chosen });
-    const isAsked = await core.engine.ask(
-      (service) => {
-        core.set({ instruction: '' });
-        return service.sendMessage(turns).catch((error) => {
-          if (!core.state.streaming?.message) core.set({ instruction });
-          throw error;
-        });
-      },
-      [entry],
-    );
+    const isAsked = await core.engine.ask((service) => service.sendMessage(turns), [entry]);
     if (!isAsked) this.giveUp(entry);
   }
 

@@ -69,6 +69,13 @@ export class SessionCore extends ChatCore<ChatSessionState> {
     }
   }
 
+  /** For the reply that begins. It comes back when there is none: see `Replies`. */
+  takeInstruction(): string {
+    const { instruction } = this.state;
+    this.set({ instruction: '' });
+    return instruction;
+  }
+
   /** Ends the agents' current work. Returns the signal for the next. */
   restartAgentsWork(): AbortSignal {
     this.agentsWork.abort();

@@ -30,21 +30,29 @@ export class Versions {
     core.saver.saveSoon({ ...newest, ...versionOnShow(core.state, newest) });
   }
 
-  /** Keeps only the version that is shown. Returns its text when the engine must be told. */
+  /** The chat goes on from the version that is shown. Returns its text when the engine must be told. */
   keepChosen(): string | null {
-    const { core } = this;
     const chosen = this.getChosenLastMessage();
-    const [newest, ...older] = core.state.entries;
-    if (newest && core.state.alternatives.length) {
-      const entry = { ...newest, ...versionOnShow(core.state, newest) };
-      const dropped = this.picturesOfOthers();
-      core.set({ entries: [entry, ...older], alternatives: [], chosenPage: 0 });
-      const saved = core.saver.saveNow(entry);
-      rememberVersion(core, newest, entry);
-      saved.then(() => deleteUnusedChatImages(dropped)).catch(console.warn);
-    }
+    this.keep((shown) => ({ ...shown, complete: undefined }));
     // An engine that starts again reads the chosen text from the database.
     return chosen !== null && this.unloadIfAhead() ? null : chosen;
+  }
+
+  /** The chat goes on without the user: only the version that is stored stays. */
+  keepStored(): void {
+    this.keep((shown) => ({ ...shown, ...shown.complete, complete: undefined }));
+  }
+
+  private keep(choose: (shown: Version) => Version): void {
+    const { core } = this;
+    const [newest, ...older] = core.state.entries;
+    if (!newest || !core.state.alternatives.length) return;
+    const entry = { ...newest, ...choose(versionOnShow(core.state, newest)) };
+    const dropped = this.picturesOfOthers();
+    core.set({ entries: [entry, ...older], alternatives: [], chosenPage: 0 });
+    const saved = core.saver.saveNow(entry);
+    rememberVersion(core, newest, entry);
+    saved.then(() => deleteUnusedChatImages(dropped)).catch(console.warn);
   }
 
   /** Of the versions that aren't shown. To be deleted when the chosen version is stored. */
@@ -71,7 +79,9 @@ export class Versions {
     const streaming = { ...newest, message: '', displayMsg: null, imgPath: null, nonLocal: 0 };
     const alternatives = [versionOf(newest), ...this.core.state.alternatives];
     this.core.voice?.stopSpeaking();
-    await this.write(newest, streaming, alternatives, (service) => service.regenLastMessage());
+    const instruction = this.core.takeInstruction();
+    const request = (service: ChatService) => service.regenLastMessage(instruction);
+    await this.write(newest, streaming, alternatives, request, instruction);
   }
 
   async continueReply(): Promise<void> {
@@ -79,7 +89,7 @@ export class Versions {
     if (!newest) return;
     const { alternatives: others, chosenPage } = this.core.state;
     const { message, imgPath } = versionOnShow(this.core.state, newest);
-    const streaming = { ...newest, message, imgPath, displayMsg: null };
+    const streaming = { ...newest, message, imgPath, displayMsg: null, complete: undefined };
     const alternatives = chosenPage ? [versionOf(newest), ...others] : others;
     await this.write(newest, streaming, alternatives, (service) => service.continueLastMessage(message));
   }
@@ -102,11 +112,12 @@ export class Versions {
     streaming: ChatMessage,
     alternatives: readonly Version[],
     request: (service: ChatService) => Promise<void>,
+    instruction?: string,
   ): Promise<void> {
     const { core } = this;
     this.unloadIfAhead();
     const { entries, alternatives: earlier, chosenPage } = core.state;
-    this.replies.begin(streaming, { entry: newest, alternatives: earlier, chosenPage });
+    this.replies.begin(streaming, { earlier: { entry: newest, alternatives: earlier, chosenPage }, instruction });
     core.set({ streaming, alternatives, chosenPage: 0, entries: entries.slice(1) });
     try {
       passControlToVeyra(core);
@@ -118,7 +129,12 @@ export class Versions {
   }
 }
 
-export const versionOf = ({ message, displayMsg, imgPath }: Version): Version => ({ message, displayMsg, imgPath });
+export const versionOf = ({ message, displayMsg, imgPath, complete }: Version): Version => ({
+  message,
+  displayMsg,
+  imgPath,
+  complete,
+});
 
 /** The version of the newest reply that the user sees. */
 export const versionOnShow = (
@@ -128,5 +144,5 @@ export const versionOnShow = (
 
 /** Also replaces the translation. */
 export function withText(entry: ChatMessage, text: string): ChatMessage {
-  return { ...entry, message: text, displayMsg: text };
+  return { ...entry, message: text, displayMsg: text, complete: undefined };
 }

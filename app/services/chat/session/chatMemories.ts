@@ -2,18 +2,20 @@ import { loadSubsystem } from '../../subsystems.ts';
 import type { ChatMessage } from '../turns/ChatState.ts';
 import type { SessionCore } from './SessionCore.ts';
 
-type Changed = Pick<ChatMessage, 'timestamp' | 'message'> & { newText?: string };
+type Changed = Pick<ChatMessage, 'timestamp' | 'message' | 'complete'> & { newText?: string };
 
-/** After messages were changed or deleted. */
+/** After messages were changed or deleted. Memories contain what is stored. */
 export async function correctMemories(core: SessionCore, messages: readonly Changed[]): Promise<void> {
   const memories = await loadSubsystem('LongTermMemoryService');
-  await memories.forgetMessages(core.sessionId, messages);
+  const remembered = messages.map((message) => ({ ...message, ...message.complete }));
+  await memories.forgetMessages(core.sessionId, remembered);
 }
 
 /** After another version of a reply was chosen. */
-export async function rememberVersion(core: SessionCore, before: Changed, { message }: Changed): Promise<void> {
-  if (before.message === message) return;
-  await correctMemories(core, [{ ...before, newText: message }]).catch((error) =>
+export async function rememberVersion(core: SessionCore, before: Changed, after: Changed): Promise<void> {
+  const { message: newText } = after.complete ?? after;
+  if ((before.complete ?? before).message === newText) return;
+  await correctMemories(core, [{ ...before, newText }]).catch((error) =>
     console.warn('A memory keeps the earlier version of a reply:', error),
   );
 }

@@ -9,6 +9,7 @@ import { UserSettingsService } from '../../settings/UserSettingsService.ts';
 import type { ChatAgents } from '../../subsystems.ts';
 import type { MessageListener } from '../ChatService.ts';
 import type { ChatStart } from '../replies/startREPL.ts';
+import type { ChatSession } from './ChatSession.ts';
 
 /** An engine that does what the test says, and nothing by itself. */
 const engine = vi.hoisted(() => ({
@@ -218,12 +219,57 @@ test('another version is stored once it has ended; until then the complete one i
   const again = await open(params);
   await again.regenerate();
   engine.say('Second');
-  await again.stopGenerating();
   engine.end();
   await until(again, ({ phase }) => phase === "user's turn");
   await again.close();
   expect(await stored(params)).toEqual(['Hello', 'Second']);
 });
+
+test.each<[name: string, act: (session: ChatSession) => unknown, kept: string[]]>([
+  ['the chat is left', () => {}, ['Hello', 'First']],
+  ['the user looks at both', lookAtBoth, ['Hello', 'First']],
+  ['another one is stopped too', (session) => stopRegeneration(session, 'Th'), ['Hello', 'First']],
+  ['the engine refuses to continue it', (session) => session.continueReply().then(engine.end), ['Hello', 'First']],
+  ['it is deleted', (session) => session.deleteMessage(newestKey(session)), ['Hello', 'First']],
+  ['a message arrives from outside', receive, ['Hello', 'First', 'Still up?']],
+  ['the user answers it', (session) => session.sendMessage('Go on'), ['Hello', 'Sec', 'Go on']],
+  ['the user edits it', (session) => session.saveMessageEdit(newestKey(session), 'Second'), ['Hello', 'Second']],
+  ['it is continued', (session) => session.continueReply().then(() => engine.say('ond')), ['Hello', 'Second']],
+])('a stopped version is stored only when the chat goes on from it: %s', async (_name, act, kept) => {
+  const { params, session, ask, isOver } = await talk();
+  await ask('Hello');
+  engine.say('First');
+  engine.end();
+  await isOver();
+  await stopRegeneration(session, 'Sec');
+  expect(session.store.getState()).toMatchObject({ entries: [{ message: 'Sec' }, {}], chosenPage: 0 });
+  expect(session.store.getState().alternatives.map(({ message }) => message)).toEqual(['First']);
+  await act(session);
+  await session.close();
+  expect(await stored(params)).toEqual(kept);
+});
+
+const newestKey = (session: ChatSession) => session.store.getState().entries[0]?.key ?? '';
+
+function lookAtBoth(session: ChatSession): void {
+  for (const page of [1, 0]) session.chooseVersion(page);
+}
+
+async function stopRegeneration(session: ChatSession, piece: string): Promise<void> {
+  await session.regenerate();
+  engine.say(piece);
+  await session.stopGenerating();
+  engine.end();
+  await until(session, ({ phase }) => phase === "user's turn");
+}
+
+async function receive(session: ChatSession): Promise<void> {
+  const { sessionId = '' } = session.store.getState().entries[0] ?? {};
+  const arrived = { sessionId, timestamp: Date.now() + 1, characterId: 'veyra', message: 'Still up?' };
+  await (await Database.getInstance()).insertChatHistory(arrived);
+  deviceEvents.emit(EVENT_REFRESH_CHAT_HISTORY, undefined);
+  await until(session, ({ entries }) => entries.length === 3);
+}
 
 test('a continued reply is stored while it is written', async () => {
   const { params, session, ask, isOver } = await talk();

@@ -100,6 +100,26 @@ test('a chat with a local model continues after every kind of interruption', asy
   await session.close();
 });
 
+test('a text that is too long for the model is not sent, and the user learns why', async () => {
+  const show = vi.spyOn(phone.alerts, 'show').mockResolvedValue(0);
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  const session = await open();
+  await answerTo(session, 'My name is Tom');
+  const chapter = `Who is this about? ${'the little dog ran home to the small house by the sea. '.repeat(1000)}`;
+  expect(await answerTo(session, chapter)).toBe(chapter.trim());
+  expect(session.store.getState().entries[0]).toMatchObject({ unsent: true });
+  expect(show.mock.calls).toEqual([
+    ['Error sending message', expect.stringMatching(/^This text is too long for the model: about \d+ %/)],
+  ]);
+  expect(await answerTo(session, 'What is my name?')).toBe('Your name is Tom.');
+  session.setInstruction('What is the capital of France?');
+  await session.regenerate();
+  await until(session, ({ phase }) => phase === "user's turn");
+  expect(session.store.getState().entries[0]?.message).toBe('The capital of France is Paris.');
+  await session.close();
+  vi.mocked(phone.alerts.show).mockRestore();
+});
+
 test('the engine cache of a chat that is deleted while open is deleted too', async () => {
   const session = await open();
   await answerTo(session, 'My name is Tom');

@@ -14,6 +14,8 @@ export interface ChatMessage extends ChatHistoryEntry {
   unsent: boolean;
   /** Its translation isn't complete. */
   isTranslating?: boolean;
+  /** For a version that was stopped: the complete one, which stays stored until the chat goes on from this one. */
+  complete?: Pick<ChatHistoryEntry, 'message' | 'displayMsg' | 'imgPath'>;
 }
 
 export interface PerformanceStats {

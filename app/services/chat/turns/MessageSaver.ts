@@ -113,8 +113,9 @@ export class MessageSaver {
   }
 
   private async writeLatest(save: Save): Promise<void> {
-    const message = save.latest;
-    if (!message || this.isAbandoned) return;
+    const { latest } = save;
+    if (!latest || this.isAbandoned) return;
+    const message = { ...latest, ...latest.complete };
     save.latest = undefined;
     try {
       const database = await this.core.database();
@@ -124,7 +125,7 @@ export class MessageSaver {
       deviceEvents.emit(EVENT_MESSAGE_STORED, undefined);
     } catch (error) {
       console.warn('A message could not be saved yet:', error);
-      save.latest ??= message;
+      save.latest ??= latest;
       const wait = Math.min(SAVE_EVERY_MS * 2 ** save.failures++, MAX_RETRY_MS);
       save.timer ??= setTimeout(() => this.write(save), wait);
     }
