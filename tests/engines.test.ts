@@ -78,7 +78,6 @@ it('the open chat continues with a newly configured engine', async () => {
   const server = await OpenAiServer.start();
   try {
     await openChat();
-    await press('OK');
     await press('Choose a model');
     await press(/Add Custom Model.*cloud model/);
     await press('OpenAI API');

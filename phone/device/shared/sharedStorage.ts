@@ -145,6 +145,6 @@ async function fileFacts(path: string) {
 
 /** Deletes the copies that the user has downloaded by now: one may be a backup. */
 async function clear(folder: string, kept: Set<string>): Promise<void> {
-  const paths = (await readdir(folder)).map((name) => join(folder, name));
+  const paths = (await readdir(folder).catch(() => [])).map((name) => join(folder, name));
   await Promise.all(paths.filter((path) => !kept.has(path)).map((path) => rm(path, { recursive: true, force: true })));
 }
