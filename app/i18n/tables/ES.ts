@@ -2133,6 +2133,8 @@ export const ES: TranslationTable = {
   'Top percentage': 'Porcentaje superior',
   'Min percentage': 'Porcentaje mínimo',
   '{{name}} must be a number greater than 0': '{{name}}: debe ser un número mayor que 0',
+  'Are you sure you want to delete this character? Your chats and any long term memory associated with this character will be removed. Even if you re-download this character, they will start from a blank slate. This action cannot be undone.':
+    '¿Seguro que quieres eliminar este personaje? Se borrarán tus chats con él y toda su memoria a largo plazo. Aunque lo vuelvas a descargar, empezará de cero. Esta acción no se puede deshacer.',
   "Characters under 18 can't be tagged as adult content. If this is an adult, write the age in the description.":
     'Los personajes menores de 18 años no pueden estar etiquetados como contenido para adultos. Si es una persona adulta, escribe la edad en la descripción.',
   '{{minor}} is under 18, and {{adult}} is tagged as adult content. Take one of them out of the scene to open it.':
@@ -2568,8 +2570,7 @@ export const ES: TranslationTable = {
   'You cannot place folders in other folders or characters.':
     'No puedes poner carpetas dentro de otras carpetas o personajes.',
   'The order could not be saved: {{error}}': 'No se pudo guardar el orden: {{error}}',
-  'Are you sure you want to delete this character? Your chats and any long term memory associated with this character will be removed. Even if you re-download this character, they will start from a blank slate. This action cannot be undone.':
-    '¿Seguro que quieres eliminar este personaje? Se borrarán tus chats con él y toda su memoria a largo plazo. Aunque lo vuelvas a descargar, empezará de cero. Esta acción no se puede deshacer.',
+  '{{question}}\n\nIts lines in scenes stay.': '{{question}}\n\nSus líneas en las escenas se conservan.',
   'Delete Character': 'Eliminar personaje',
   'Error deleting character': 'Error al eliminar el personaje',
   'OpenAI Extra JSON Error': 'Error en el JSON adicional de OpenAI',

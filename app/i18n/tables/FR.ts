@@ -2139,6 +2139,8 @@ export const FR: TranslationTable = {
   'Top percentage': 'Pourcentage supérieur',
   'Min percentage': 'Pourcentage minimal',
   '{{name}} must be a number greater than 0': '{{name}} : ce doit être un nombre supérieur à 0',
+  'Are you sure you want to delete this character? Your chats and any long term memory associated with this character will be removed. Even if you re-download this character, they will start from a blank slate. This action cannot be undone.':
+    'Veux-tu vraiment supprimer ce personnage ? Tes discussions avec lui et toute sa mémoire à long terme seront effacées. Même si tu le télécharges de nouveau, il repartira de zéro. Cette action est irréversible.',
   "Characters under 18 can't be tagged as adult content. If this is an adult, write the age in the description.":
     'Les personnages de moins de 18 ans ne peuvent pas être étiquetés comme contenu pour adultes. S’il s’agit d’un adulte, écris son âge dans la description.',
   '{{minor}} is under 18, and {{adult}} is tagged as adult content. Take one of them out of the scene to open it.':
@@ -2574,8 +2576,7 @@ export const FR: TranslationTable = {
   'You cannot place folders in other folders or characters.':
     'Tu ne peux pas placer un dossier dans un autre dossier ou un personnage.',
   'The order could not be saved: {{error}}': 'L’ordre n’a pas pu être enregistré : {{error}}',
-  'Are you sure you want to delete this character? Your chats and any long term memory associated with this character will be removed. Even if you re-download this character, they will start from a blank slate. This action cannot be undone.':
-    'Veux-tu vraiment supprimer ce personnage ? Tes discussions avec lui et toute sa mémoire à long terme seront effacées. Même si tu le télécharges de nouveau, il repartira de zéro. Cette action est irréversible.',
+  '{{question}}\n\nIts lines in scenes stay.': '{{question}}\n\nSes répliques dans les scènes sont conservées.',
   'Delete Character': 'Supprimer le personnage',
   'Error deleting character': 'Erreur à la suppression du personnage',
   'OpenAI Extra JSON Error': 'Erreur dans le JSON supplémentaire d’OpenAI',

@@ -2119,6 +2119,8 @@ export const JA: TranslationTable = {
   'Top percentage': '上位の割合',
   'Min percentage': '最小の割合',
   '{{name}} must be a number greater than 0': '{{name}}は0より大きい数にしてください',
+  'Are you sure you want to delete this character? Your chats and any long term memory associated with this character will be removed. Even if you re-download this character, they will start from a blank slate. This action cannot be undone.':
+    'このキャラクターを削除してもよろしいですか？チャットと関連する長期記憶もすべて削除されます。もう一度ダウンロードしても、何も覚えていない状態から始まります。この操作は取り消せません。',
   "Characters under 18 can't be tagged as adult content. If this is an adult, write the age in the description.":
     '18歳未満のキャラクターに成人向けのタグを付けることはできません。大人の場合は、説明に年齢を書いてください。',
   '{{minor}} is under 18, and {{adult}} is tagged as adult content. Take one of them out of the scene to open it.':
@@ -2551,8 +2553,7 @@ export const JA: TranslationTable = {
   'You cannot place folders in other folders or characters.':
     'フォルダをほかのフォルダやキャラクターの中に入れることはできません。',
   'The order could not be saved: {{error}}': '並び順を保存できませんでした：{{error}}',
-  'Are you sure you want to delete this character? Your chats and any long term memory associated with this character will be removed. Even if you re-download this character, they will start from a blank slate. This action cannot be undone.':
-    'このキャラクターを削除してもよろしいですか？チャットと関連する長期記憶もすべて削除されます。もう一度ダウンロードしても、何も覚えていない状態から始まります。この操作は取り消せません。',
+  '{{question}}\n\nIts lines in scenes stay.': '{{question}}\n\nシーンの中のセリフは残ります。',
   'Delete Character': 'キャラクターを削除',
   'Error deleting character': 'キャラクターの削除エラー',
   'OpenAI Extra JSON Error': 'OpenAIの追加JSONのエラー',

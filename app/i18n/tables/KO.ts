@@ -2105,6 +2105,8 @@ export const KO: TranslationTable = {
   'Top percentage': '상위 비율',
   'Min percentage': '최소 비율',
   '{{name}} must be a number greater than 0': '{{name}}: 0보다 큰 숫자여야 해요',
+  'Are you sure you want to delete this character? Your chats and any long term memory associated with this character will be removed. Even if you re-download this character, they will start from a blank slate. This action cannot be undone.':
+    '이 캐릭터를 삭제할까요? 나눈 채팅과 관련된 장기 기억도 모두 지워져요. 다시 다운로드해도 처음부터 시작해요. 이 작업은 되돌릴 수 없어요.',
   "Characters under 18 can't be tagged as adult content. If this is an adult, write the age in the description.":
     '18세 미만 캐릭터에는 성인용 콘텐츠 태그를 붙일 수 없습니다. 성인이라면 설명에 나이를 적어 주세요.',
   '{{minor}} is under 18, and {{adult}} is tagged as adult content. Take one of them out of the scene to open it.':
@@ -2530,8 +2532,7 @@ export const KO: TranslationTable = {
   'Nested folders not supported': '폴더 안에 폴더를 넣을 수 없어요',
   'You cannot place folders in other folders or characters.': '폴더를 다른 폴더나 캐릭터 안에 넣을 수 없어요.',
   'The order could not be saved: {{error}}': '순서를 저장하지 못했어요: {{error}}',
-  'Are you sure you want to delete this character? Your chats and any long term memory associated with this character will be removed. Even if you re-download this character, they will start from a blank slate. This action cannot be undone.':
-    '이 캐릭터를 삭제할까요? 나눈 채팅과 관련된 장기 기억도 모두 지워져요. 다시 다운로드해도 처음부터 시작해요. 이 작업은 되돌릴 수 없어요.',
+  '{{question}}\n\nIts lines in scenes stay.': '{{question}}\n\n장면 속 대사는 그대로 남습니다.',
   'Delete Character': '캐릭터 삭제',
   'Error deleting character': '캐릭터 삭제 오류',
   'OpenAI Extra JSON Error': 'OpenAI 추가 JSON 오류',

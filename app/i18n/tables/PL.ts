@@ -2120,6 +2120,8 @@ export const PL: TranslationTable = {
   'Top percentage': 'Górny procent',
   'Min percentage': 'Minimalny procent',
   '{{name}} must be a number greater than 0': '{{name}}: musi to być liczba większa od 0',
+  'Are you sure you want to delete this character? Your chats and any long term memory associated with this character will be removed. Even if you re-download this character, they will start from a blank slate. This action cannot be undone.':
+    'Na pewno usunąć tę postać? Twoje czaty z nią i cała jej pamięć długotrwała zostaną usunięte. Nawet jeśli pobierzesz ją ponownie, zacznie od zera. Tego nie można cofnąć.',
   "Characters under 18 can't be tagged as adult content. If this is an adult, write the age in the description.":
     'Postacie poniżej 18 lat nie mogą być oznaczone jako treści dla dorosłych. Jeśli to osoba dorosła, wpisz jej wiek w opisie.',
   '{{minor}} is under 18, and {{adult}} is tagged as adult content. Take one of them out of the scene to open it.':
@@ -2551,8 +2553,7 @@ export const PL: TranslationTable = {
   'You cannot place folders in other folders or characters.':
     'Nie można umieszczać folderów w innych folderach ani postaciach.',
   'The order could not be saved: {{error}}': 'Nie udało się zapisać kolejności: {{error}}',
-  'Are you sure you want to delete this character? Your chats and any long term memory associated with this character will be removed. Even if you re-download this character, they will start from a blank slate. This action cannot be undone.':
-    'Na pewno usunąć tę postać? Twoje czaty z nią i cała jej pamięć długotrwała zostaną usunięte. Nawet jeśli pobierzesz ją ponownie, zacznie od zera. Tego nie można cofnąć.',
+  '{{question}}\n\nIts lines in scenes stay.': '{{question}}\n\nJej kwestie w scenach pozostaną.',
   'Delete Character': 'Usuń postać',
   'Error deleting character': 'Błąd usuwania postaci',
   'OpenAI Extra JSON Error': 'Błąd w dodatkowym JSON-ie OpenAI',

@@ -2131,6 +2131,8 @@ export const PT: TranslationTable = {
   'Top percentage': 'Porcentagem superior',
   'Min percentage': 'Porcentagem mínima',
   '{{name}} must be a number greater than 0': '{{name}}: deve ser um número maior que 0',
+  'Are you sure you want to delete this character? Your chats and any long term memory associated with this character will be removed. Even if you re-download this character, they will start from a blank slate. This action cannot be undone.':
+    'Tem certeza de que quer excluir este personagem? Suas conversas com ele e toda a memória de longo prazo dele serão apagadas. Mesmo que você o baixe de novo, ele começará do zero. Esta ação não pode ser desfeita.',
   "Characters under 18 can't be tagged as adult content. If this is an adult, write the age in the description.":
     'Personagens com menos de 18 anos não podem ser marcados como conteúdo adulto. Se for uma pessoa adulta, escreva a idade na descrição.',
   '{{minor}} is under 18, and {{adult}} is tagged as adult content. Take one of them out of the scene to open it.':
@@ -2564,8 +2566,7 @@ export const PT: TranslationTable = {
   'You cannot place folders in other folders or characters.':
     'Você não pode colocar pastas dentro de outras pastas ou personagens.',
   'The order could not be saved: {{error}}': 'Não foi possível salvar a ordem: {{error}}',
-  'Are you sure you want to delete this character? Your chats and any long term memory associated with this character will be removed. Even if you re-download this character, they will start from a blank slate. This action cannot be undone.':
-    'Tem certeza de que quer excluir este personagem? Suas conversas com ele e toda a memória de longo prazo dele serão apagadas. Mesmo que você o baixe de novo, ele começará do zero. Esta ação não pode ser desfeita.',
+  '{{question}}\n\nIts lines in scenes stay.': '{{question}}\n\nAs suas falas nas cenas permanecem.',
   'Delete Character': 'Excluir personagem',
   'Error deleting character': 'Erro ao excluir o personagem',
   'OpenAI Extra JSON Error': 'Erro no JSON extra da OpenAI',

@@ -2120,6 +2120,8 @@ export const RU: TranslationTable = {
   'Top percentage': 'Верхний процент',
   'Min percentage': 'Минимальный процент',
   '{{name}} must be a number greater than 0': '{{name}}: нужно число больше 0',
+  'Are you sure you want to delete this character? Your chats and any long term memory associated with this character will be removed. Even if you re-download this character, they will start from a blank slate. This action cannot be undone.':
+    'Точно удалить этого персонажа? Чаты с ним и вся его долгая память будут стёрты. Даже если скачать его снова, он начнёт с чистого листа. Это действие нельзя отменить.',
   "Characters under 18 can't be tagged as adult content. If this is an adult, write the age in the description.":
     'Персонажи младше 18 лет не могут быть помечены как контент для взрослых. Если это взрослый, укажи возраст в описании.',
   '{{minor}} is under 18, and {{adult}} is tagged as adult content. Take one of them out of the scene to open it.':
@@ -2552,8 +2554,7 @@ export const RU: TranslationTable = {
   'Nested folders not supported': 'Папки внутри папок не поддерживаются',
   'You cannot place folders in other folders or characters.': 'Папки нельзя помещать в другие папки или персонажей.',
   'The order could not be saved: {{error}}': 'Не удалось сохранить порядок: {{error}}',
-  'Are you sure you want to delete this character? Your chats and any long term memory associated with this character will be removed. Even if you re-download this character, they will start from a blank slate. This action cannot be undone.':
-    'Точно удалить этого персонажа? Чаты с ним и вся его долгая память будут стёрты. Даже если скачать его снова, он начнёт с чистого листа. Это действие нельзя отменить.',
+  '{{question}}\n\nIts lines in scenes stay.': '{{question}}\n\nЕго реплики в сценах останутся.',
   'Delete Character': 'Удалить персонажа',
   'Error deleting character': 'Ошибка удаления персонажа',
   'OpenAI Extra JSON Error': 'Ошибка в дополнительном JSON для OpenAI',

@@ -2121,6 +2121,8 @@ export const VI: TranslationTable = {
   'Top percentage': 'Tỷ lệ trên cùng',
   'Min percentage': 'Tỷ lệ tối thiểu',
   '{{name}} must be a number greater than 0': '{{name}} phải là số lớn hơn 0',
+  'Are you sure you want to delete this character? Your chats and any long term memory associated with this character will be removed. Even if you re-download this character, they will start from a blank slate. This action cannot be undone.':
+    'Bạn có chắc muốn xóa nhân vật này không? Các cuộc trò chuyện của bạn với nhân vật và toàn bộ ký ức dài hạn của nhân vật sẽ bị xóa. Dù bạn tải lại, nhân vật cũng sẽ bắt đầu từ con số không. Không thể hoàn tác thao tác này.',
   "Characters under 18 can't be tagged as adult content. If this is an adult, write the age in the description.":
     'Nhân vật dưới 18 tuổi không thể được gắn thẻ nội dung người lớn. Nếu đây là người lớn, hãy ghi tuổi vào phần mô tả.',
   '{{minor}} is under 18, and {{adult}} is tagged as adult content. Take one of them out of the scene to open it.':
@@ -2550,8 +2552,8 @@ export const VI: TranslationTable = {
   'You cannot place folders in other folders or characters.':
     'Bạn không thể đặt thư mục vào thư mục khác hoặc vào nhân vật.',
   'The order could not be saved: {{error}}': 'Không lưu được thứ tự: {{error}}',
-  'Are you sure you want to delete this character? Your chats and any long term memory associated with this character will be removed. Even if you re-download this character, they will start from a blank slate. This action cannot be undone.':
-    'Bạn có chắc muốn xóa nhân vật này không? Các cuộc trò chuyện của bạn với nhân vật và toàn bộ ký ức dài hạn của nhân vật sẽ bị xóa. Dù bạn tải lại, nhân vật cũng sẽ bắt đầu từ con số không. Không thể hoàn tác thao tác này.',
+  '{{question}}\n\nIts lines in scenes stay.':
+    '{{question}}\n\nLời thoại của nhân vật này trong các cảnh vẫn được giữ lại.',
   'Delete Character': 'Xóa nhân vật',
   'Error deleting character': 'Lỗi khi xóa nhân vật',
   'OpenAI Extra JSON Error': 'Lỗi JSON bổ sung của OpenAI',

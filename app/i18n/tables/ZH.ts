@@ -2071,6 +2071,8 @@ export const ZH: TranslationTable = {
   'Top percentage': '最高百分比',
   'Min percentage': '最低百分比',
   '{{name}} must be a number greater than 0': '{{name}}必须是大于 0 的数字',
+  'Are you sure you want to delete this character? Your chats and any long term memory associated with this character will be removed. Even if you re-download this character, they will start from a blank slate. This action cannot be undone.':
+    '确定要删除这个角色吗？你与它的聊天和相关的长期记忆都会被清除。即使重新下载，它也会从零开始。此操作无法撤销。',
   "Characters under 18 can't be tagged as adult content. If this is an adult, write the age in the description.":
     '未满 18 岁的角色不能被标记为成人内容。如果这是成年人，请在描述中写明年龄。',
   '{{minor}} is under 18, and {{adult}} is tagged as adult content. Take one of them out of the scene to open it.':
@@ -2485,8 +2487,7 @@ export const ZH: TranslationTable = {
   'Nested folders not supported': '不支持文件夹嵌套',
   'You cannot place folders in other folders or characters.': '不能把文件夹放进其他文件夹或角色里。',
   'The order could not be saved: {{error}}': '无法保存顺序：{{error}}',
-  'Are you sure you want to delete this character? Your chats and any long term memory associated with this character will be removed. Even if you re-download this character, they will start from a blank slate. This action cannot be undone.':
-    '确定要删除这个角色吗？你与它的聊天和相关的长期记忆都会被清除。即使重新下载，它也会从零开始。此操作无法撤销。',
+  '{{question}}\n\nIts lines in scenes stay.': '{{question}}\n\n该角色在场景中的台词会保留。',
   'Delete Character': '删除角色',
   'Error deleting character': '删除角色时出错',
   'OpenAI Extra JSON Error': 'OpenAI 附加 JSON 出错',

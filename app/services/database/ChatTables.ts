@@ -179,12 +179,11 @@ export class ChatTables extends Repository {
     return this.run(MESSAGES.update(id, { message, displayMsg, nonLocal, imgPath }));
   }
 
-  /** File names of the pictures that messages of the session, or of the character, hold. */
-  async findChatPictures(by: { sessionId: string } | { characterId: string }): Promise<string[]> {
-    const [column, value] = 'sessionId' in by ? ['SessionId', by.sessionId] : ['CharacterId', by.characterId];
+  /** File names of the pictures in the chat's messages. */
+  async findChatPictures(sessionId: string): Promise<string[]> {
     const rows = await this.rows(
-      `SELECT DISTINCT ImgPath FROM ChatHistory WHERE ${column} = ? AND ImgPath IS NOT NULL`,
-      value,
+      'SELECT DISTINCT ImgPath FROM ChatHistory WHERE SessionId = ? AND ImgPath IS NOT NULL',
+      sessionId,
     );
     return rows.map((row) => row.ImgPath);
   }
@@ -205,10 +204,6 @@ export class ChatTables extends Repository {
 
   deleteChatHistoryById(id: number): Promise<ResultSet[]> {
     return this.write('DELETE FROM ChatHistory WHERE Id = ?', id);
-  }
-
-  deleteChatHistoryByCharacterId(characterId: string): Promise<ResultSet[]> {
-    return this.write('DELETE FROM ChatHistory WHERE CharacterId = ?', characterId);
   }
 
   deleteChatHistoryBySessionId(sessionId: string): Promise<ResultSet[]> {

@@ -19,7 +19,7 @@ export async function deleteChat(sessionId: string, unread: DrawerEntry[]): Prom
   await TaskMgrService.removeTask(`${DREAM_PROACTIVE_CONTINUE_CHAT_TASK_ID_PREFIX}${sessionId}.json`);
   const waiting = await database.findUnreadMessagesBySessionId(sessionId);
   const unreadIds = [...waiting.map(({ id }) => id), ...unread.flatMap(({ unreadMsgId }) => unreadMsgId ?? [])];
-  const pictures = await database.findChatPictures({ sessionId });
+  const pictures = await database.findChatPictures(sessionId);
   await database.deleteChat(sessionId, unreadIds);
   await cancelMessageNotices(unreadIds);
   await deleteDrafts(sessionId);

@@ -19,7 +19,6 @@ import type { MiniAppName } from '../../models/apps/MiniAppDefinition.ts';
 import type { InferenceSettings } from '../../models/User.ts';
 import { unsavedKey } from '../characters/editor/unsavedCharacter.ts';
 import { deleteUnusedPictures } from '../characters/unusedPictures.ts';
-import { deleteUnusedChatImages } from '../chat/session/chatImages.ts';
 import { deleteDrafts } from '../chat/turns/Draft.ts';
 import { Database } from '../database/Database.ts';
 import { DreamService } from '../dreams/DreamService.ts';
@@ -115,7 +114,7 @@ export class UserService extends UserPreferences {
     await LongTermMemoryService.deleteAllEmptyMemories();
   }
 
-  /** Deletes a user's character with all its data. */
+  /** Deletes a user's character with all its data. Its lines in scenes are part of a story, so they stay. */
   static async deleteCharacter(rowId: number): Promise<void> {
     const database = await Database.getInstance();
     const character = await database.CHARACTERS.findUserCharacterById(rowId);
@@ -123,10 +122,6 @@ export class UserService extends UserPreferences {
     const characterId = `custom-${rowId}`;
     await deleteExpressions(characterId);
     for (const sessionId of await database.getSessionIds({ characterId })) await deleteChat(sessionId, []);
-    // Only its lines in scenes are left.
-    const pictures = await database.findChatPictures({ characterId });
-    await database.deleteChatHistoryByCharacterId(characterId);
-    await deleteUnusedChatImages(pictures);
     await LongTermMemoryService.forgetAllByCharacterId(characterId);
     await TaskMgrService.removeTask(`${DREAM_PROACTIVE_RND_TOPIC_TASK_ID_PREFIX}${characterId}.json`);
     await DreamService.deleteAllScheduledNotifsForCharId(characterId);

@@ -1,3 +1,4 @@
+import { t } from '../../../i18n/translation.ts';
 import type { Character } from '../../../models/characters/Character.ts';
 import type { ChatScreenParams } from '../../chat/ChatScreenParams.ts';
 import { Database } from '../../database/Database.ts';
@@ -19,7 +20,10 @@ const QUESTION =
 /** Deletes the character after a question. Returns whether it was deleted. */
 export async function deleteCharacter({ userCharacterId }: Character): Promise<boolean> {
   if (!userCharacterId) return false;
-  if (!(await isConfirmed('Delete Character', QUESTION, { text: 'Delete', style: 'destructive' }))) return false;
+  const question = { question: t(QUESTION) };
+  const deletes = { text: 'Delete', style: 'destructive' } as const;
+  if (!(await isConfirmed('Delete Character', '{{question}}\n\nIts lines in scenes stay.', deletes, question)))
+    return false;
   try {
     await UserService.deleteCharacter(userCharacterId);
     return true;

@@ -136,7 +136,7 @@ test('a picture that is finished after a restore is not added to a restored chat
   await vi.waitFor(async () => expect(await phone.files.exists(FILE)).toBe(false));
   await vi.waitFor(async () => expect(await pictures()).toEqual(before));
   const database = await Database.getInstance();
-  expect(await database.findChatPictures({ sessionId: 'another life' })).toEqual([]);
+  expect(await database.findChatPictures('another life')).toEqual([]);
 });
 
 test('a picture for a message waits for the reply, and the next message for the engine', async () => {
@@ -209,7 +209,7 @@ test('each version of a reply has its own picture, which is deleted with it', as
   await say(session, 'Nice');
   expect(session.store.getState().entries[2]).toMatchObject({ message: first?.message, imgPath: first?.imgPath });
   const database = await Database.getInstance();
-  expect(await database.findChatPictures({ sessionId })).toEqual([first?.imgPath]);
+  expect(await database.findChatPictures(sessionId)).toEqual([first?.imgPath]);
   await vi.waitFor(async () => expect(await phone.files.exists(chatImageAddress(drop))).toBe(false));
   expect(await phone.files.exists(chatImageAddress(first?.imgPath ?? ''))).toBe(true);
 });
