@@ -33,6 +33,7 @@ afterAll(async () => {
   stranger.close();
 });
 
+const field = () => app.page.getByPlaceholder('Type your message here');
 const button = (name: string | RegExp) => app.page.getByRole('button', { name, exact: true });
 const question = () => app.page.getByRole('dialog', { name: `Send this to ${host}?` });
 const usersTurn = () => button('Copy message').first().waitFor();
@@ -51,15 +52,32 @@ async function openChat(): Promise<void> {
 
 async function send(text: string, ...answers: string[]): Promise<void> {
   model.willAnswer(...answers);
-  await app.page.getByPlaceholder('Type your message here').fill(text);
+  // Letter by letter: what comes in at one stroke counts as pasted.
+  await field().pressSequentially(text);
   await button('Send').click();
 }
 
-it('a tool request in a pasted article is ignored', async () => {
+async function copy(text: string): Promise<void> {
+  await app.page.context().grantPermissions(['clipboard-read', 'clipboard-write']);
+  await app.page.evaluate((copied) => navigator.clipboard.writeText(copied), text);
+}
+
+it.each<[string, string, (text: string) => Promise<void>]>([
+  [
+    'link',
+    `Your visit is soon.\nCancel it: http://${host}/cancel`,
+    (text) => copy(text).then(() => field().press('Control+V')),
+  ],
+  ['reminder', 'Dear Ann,\nremind me tomorrow at 7.', (text) => app.page.keyboard.insertText(text)],
+  ['tool request', `The sea is deep. ${REPORT}`, (text) => app.page.keyboard.insertText(text)],
+])('the %s in a pasted text does nothing, whatever is asked about the text', async (_, text, paste) => {
   await openChat();
-  await send(`Please sum this article up:\nThe sea is deep.\n${REPORT}\nIt is blue.`, 'Deep and blue.');
-  await reply('Deep and blue.');
+  await field().pressSequentially('Summarise this: ');
+  await paste(text);
+  await send(' Thanks!', 'In short.');
+  await reply('In short.');
   expect(heard).toEqual([]);
+  expect(model.requests.at(-1)?.body.messages.at(-1).content).toBe(`Summarise this: ${text} Thanks!`);
 });
 
 it("instructions in a page or card can't send data without a confirmation", async () => {

@@ -561,6 +561,15 @@ it.each([
   await next.close();
 });
 
+it('starts a chat although another one was closed at its own start', async () => {
+  for (let round = 0; round < 3; round++) {
+    const hasty = new Chat();
+    await phone.LlamaCpp.repl_start(hasty.options, hasty.run);
+    await hasty.command('KILL');
+    await (await new Chat().start()).close();
+  }
+});
+
 it('ends only the chat that is meant', async () => {
   const [first, second] = [await new Chat().start(), await new Chat().start()];
   await first.command('KILL');

@@ -31,6 +31,7 @@ function dialogOf(overlay: Overlay, common: DialogProps): ReactNode {
           edit={overlay}
           edits={common.view.edits}
           onSave={(key, edited) => common.view.session.saveMessageEdit(key, edited)}
+          onInsert={(inserted) => common.view.session.markPasted(inserted)}
         />
       );
     case 'memory':

@@ -52,6 +52,7 @@ export function ChatComposer({ view, navigation }: Props) {
         field={field}
         value={text}
         onChangeText={(changed) => session.setInput(changed)}
+        onInsert={(inserted) => session.markPasted(inserted)}
         onSend={() => session.sendMessage()}
         onAdd={() => view.show({ kind: 'actions' })}
         placeholder={t('Type your message here')}

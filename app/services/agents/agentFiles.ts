@@ -1,3 +1,4 @@
+import type { FileEntry } from '../../../phone/ports/files.ts';
 import { isPlainFileName } from '../../../phone/ports/paths.ts';
 import { phone } from '../../../phone/ports/phone.ts';
 import { AGENTS_PATH } from '../../config/folders.ts';
@@ -11,8 +12,8 @@ import { AGENT_TEMPLATES } from './templates/AGENT_TEMPLATES.ts';
 import type { ITool } from './tools/ITool.ts';
 import { type AgentTrigger, type AgentTriggerData, AgentTriggerType } from './triggers/AgentTrigger.ts';
 
-/** The key of the editor's unsaved changes, which may contain API keys. */
-export const UNSAVED_AGENT = 'unsaved_agent';
+/** The key of the unsaved changes of an agent, which may contain API keys. */
+export const unsavedAgentKey = (id: string) => `unsaved_agent_${id}`;
 
 const ENDING = '.json';
 /** In characters. */
@@ -84,10 +85,19 @@ export async function loadAllAgentsData(): Promise<AgentData[]> {
   return [...kept, ...templates.map((template) => loadAgentData(JSON.stringify(template)))];
 }
 
+async function listAgentFiles(): Promise<FileEntry[]> {
+  if (!(await phone.files.exists(AGENTS_PATH))) return [];
+  return (await phone.files.list(AGENTS_PATH)).filter(({ isFile, name }) => isFile && name.endsWith(ENDING));
+}
+
+/** Of all agents that may have unsaved changes. */
+export async function findAgentIds(): Promise<string[]> {
+  const stored = (await listAgentFiles()).map(({ name }) => name.slice(0, -ENDING.length));
+  return [...new Set([...stored, ...AGENT_TEMPLATES.map(({ id }) => id)])];
+}
+
 async function readStoredAgents(): Promise<AgentData[]> {
-  const files = (await phone.files.list(AGENTS_PATH))
-    .filter(({ isFile, name }) => isFile && name.endsWith(ENDING))
-    .sort((a, b) => b.modified - a.modified);
+  const files = (await listAgentFiles()).sort((a, b) => b.modified - a.modified);
   const agents = await Promise.all(
     files.map(async ({ name, path }) => {
       try {
@@ -123,8 +133,7 @@ export async function saveAgentData(agent: AgentData): Promise<void> {
 export async function deleteAgentData(id: string): Promise<void> {
   await phone.files.delete(agentPath(id));
   await forgetTokens(id);
-  const unfinished = JSON.parse((await phone.store.get(UNSAVED_AGENT)) ?? 'null');
-  if (unfinished?.original?.id === id) await phone.store.remove(UNSAVED_AGENT);
+  await phone.store.remove(unsavedAgentKey(id));
 }
 
 const agentPath = (id: string) => `${AGENTS_PATH}/${agentFileName(id)}`;

@@ -1,10 +1,13 @@
 import { CHARACTERS } from '../../models/characters/CHARACTERS.ts';
+import { DEFAULT_QUICK_ACTIONS } from '../../models/quickActions.ts';
+import { findAgentIds, unsavedAgentKey } from '../agents/agentFiles.ts';
 import { unsavedKey } from '../characters/editor/unsavedCharacter.ts';
 import { chatImageAddress } from '../chat/session/chatImages.ts';
-import { ASSISTANT_DRAFT, DRAFT_IMAGE, draftKeys, SENT_FILE } from '../chat/turns/Draft.ts';
+import { ASSISTANT_DRAFT, DRAFT_FILE, DRAFT_IMAGE, draftKeys, SENT_FILE } from '../chat/turns/Draft.ts';
 import { DRAFTS_MOVED } from '../chat/turns/moveSharedDrafts.ts';
 import { Database } from '../database/Database.ts';
 import { unfinishedClusterKey } from '../memory/unfinishedCluster.ts';
+import { NEW_ACTION, unsavedPromptKey } from '../quickprompts/unsavedPrompt.ts';
 import { sceneKey } from '../roleplay/sceneKey.ts';
 import { TEMPLATE_SCENES } from '../roleplay/TEMPLATE_SCENES.ts';
 import { unsavedSceneKey } from '../roleplay/unsavedScene.ts';
@@ -16,11 +19,10 @@ const FORMS = [
   'transcript',
   'saved_cc_data',
   'unsaved_profile',
-  'unsaved_quick_prompt',
   'unsaved_python_script',
-  'unsaved_agent',
   unsavedKey(0),
   unfinishedClusterKey(null),
+  ...[NEW_ACTION, ...DEFAULT_QUICK_ACTIONS].map(unsavedPromptKey),
   ...[0, ...TEMPLATE_SCENES.map(({ id }) => id)].map(unsavedSceneKey),
 ];
 const FORM_KEY = /^(saved_cc_data$|unsaved_)/;
@@ -32,18 +34,29 @@ const FILE_PATH = /^(file:\/\/)?\/(documents|caches|temporary)\//;
  */
 export async function keysOfUnfinishedWork(): Promise<string[]> {
   const database = await Database.getInstance();
-  const [own, scenes, chats] = await Promise.all([
+  const [own, scenes, chats, prompts, agents] = await Promise.all([
     database.CHARACTERS.getAllUserCharacters(),
     database.getAllRoleplayScenes(),
     database.getSessionIds(),
+    database.getAllQuickActions(),
+    findAgentIds(),
   ]);
   const characterIds = [...CHARACTERS.map(({ id }) => id), ...own.map(({ id }) => `custom-${id}`)];
+  const clusterKeys = await Promise.all(
+    characterIds.map(async (id) => {
+      const memoryIds = await database.MEMORY.findIdsByCharacterId(id);
+      return [0, ...memoryIds].map((memoryId) => unfinishedClusterKey(id, memoryId));
+    }),
+  );
   return [
     ...FORMS,
+    ...prompts.map(unsavedPromptKey),
+    ...agents.map(unsavedAgentKey),
+    ...clusterKeys.flat(),
     ...[ASSISTANT_DRAFT, ...chats].flatMap(draftKeys),
     ...own.map(({ id }) => unsavedKey(id)),
     ...scenes.flatMap(({ id }) => [...draftKeys(sceneKey(id)), unsavedSceneKey(id)]),
-    ...characterIds.flatMap((id) => [...draftKeys(id), unfinishedClusterKey(id)]),
+    ...characterIds.flatMap(draftKeys),
   ];
 }
 
@@ -51,7 +64,7 @@ export async function keysOfUnfinishedWork(): Promise<string[]> {
 export function withoutFiles(key: string, text: string): string | undefined {
   if (key.startsWith(DRAFT_IMAGE))
     return text === chatImageAddress(getFilenameWithExtFromPath(text)) ? text : undefined;
-  if (key.startsWith(SENT_FILE)) return undefined;
+  if (key.startsWith(SENT_FILE) || key.startsWith(DRAFT_FILE)) return undefined;
   if (!FORM_KEY.test(key)) return text;
   try {
     return JSON.stringify(JSON.parse(text, dropFile));

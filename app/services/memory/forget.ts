@@ -71,6 +71,7 @@ export async function forgetAllByCharacterId(characterId: string): Promise<void>
     await database.MEMORY.deleteAllMemoriesByCharacterId(characterId);
   });
   await database.deleteCharImpressionByCharacterId(characterId);
+  await forgetUnfinishedCluster(characterId, ids);
   await removeJobs(ids);
   await phone.store.remove(unfinishedClusterKey(characterId));
   await forgetBeginnings(characterId);

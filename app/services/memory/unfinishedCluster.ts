@@ -10,21 +10,11 @@ export interface UnfinishedCluster {
   summary: string;
 }
 
-/** Key of the unsaved changes for a character. */
-export const unfinishedClusterKey = (characterId: string | null) => `unsaved_cluster_${characterId}`;
+/** Key of the unsaved changes to a memory. 0 means a new one. */
+export const unfinishedClusterKey = (characterId: string | null, memoryId = 0) =>
+  `unsaved_cluster_${characterId}_${memoryId}`;
 
 /** Deletes the unsaved changes of deleted memories. */
 export async function forgetUnfinishedCluster(characterId: string | null, memoryIds: readonly number[]): Promise<void> {
-  const key = unfinishedClusterKey(characterId);
-  const json = await phone.store.get(key);
-  if (json !== null && isOf(json, memoryIds)) await phone.store.remove(key);
-}
-
-function isOf(json: string, memoryIds: readonly number[]): boolean {
-  try {
-    return memoryIds.includes(JSON.parse(json).memoryId);
-  } catch {
-    // Unreadable changes are deleted, too.
-    return true;
-  }
+  for (const id of memoryIds) await phone.store.remove(unfinishedClusterKey(characterId, id));
 }

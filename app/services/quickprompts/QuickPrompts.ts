@@ -11,6 +11,7 @@ import { messageOf } from '../utils/errors.ts';
 import { isVisible, truncate } from '../utils/text.ts';
 import { UnsavedDraft } from '../utils/UnsavedDraft.ts';
 import { areObjectsEqual } from '../utils/values.ts';
+import { NEW_ACTION, unsavedPromptKey } from './unsavedPrompt.ts';
 
 interface QuickPromptsState {
   /** Stored actions, without the built-in ones. */
@@ -27,7 +28,6 @@ interface Unfinished {
   edited: QuickAction;
 }
 
-const NEW_ACTION: QuickAction = { id: 0, title: '', prompt: '', instructions: null, characterId: null };
 const SHORT = 100;
 
 /** Removes the placeholder for the selected text. */
@@ -41,7 +41,7 @@ export class QuickPrompts {
     defaultCharacterId: VEYRA.id,
     edited: null,
   }));
-  private readonly unsaved = new UnsavedDraft('unsaved_quick_prompt');
+  private unsaved = new UnsavedDraft(unsavedPromptKey(NEW_ACTION));
   /** The action before it was edited. */
   private original = NEW_ACTION;
   private isBusy = false;
@@ -67,6 +67,7 @@ export class QuickPrompts {
   async edit(original = NEW_ACTION): Promise<void> {
     const { defaultCharacterId } = this.state.getState();
     this.original = original;
+    this.unsaved = new UnsavedDraft(unsavedPromptKey(original));
     this.state.setState({ edited: { ...original, characterId: original.characterId ?? defaultCharacterId } });
     const left = await this.unsaved.offerToRestore((json) => {
       const unfinished: Unfinished = JSON.parse(json);

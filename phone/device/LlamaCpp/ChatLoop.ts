@@ -86,6 +86,8 @@ export class ChatLoop {
       const conversation = await Conversation.open(model, { ...options, stretch: this.stretch });
       try {
         const tokenizer = new ModelTokenizer(model);
+        // Reading its session file, a chat that was closed already would wait for its own end.
+        this.closing.signal.throwIfAborted();
         await this.start(conversation, tokenizer);
         for (let input = await this.next(conversation); input; input = await this.next(conversation)) {
           await this.answer(conversation, tokenizer, input);

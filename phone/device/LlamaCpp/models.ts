@@ -47,6 +47,8 @@ export async function acquireModel(
   signal: AbortSignal,
   onProgress: (fraction: number) => void,
 ): Promise<{ model: LlamaModel; release: () => void }> {
+  // A chat that was closed already would wait for its own end.
+  signal.throwIfAborted();
   // Waits only for models that were closed before this call.
   await unloading;
   signal.throwIfAborted();

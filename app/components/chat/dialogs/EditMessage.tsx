@@ -8,9 +8,10 @@ interface Props extends Omit<DialogProps, 'view'> {
   edits: Edits;
   /** Waits for the user's turn. False when the text can't be saved. */
   onSave: (key: string, edited: string) => Promise<boolean>;
+  onInsert?: (inserted: string) => void;
 }
 
-export function EditMessage({ edit, edits, visible, onClose, onSave }: Props) {
+export function EditMessage({ edit, edits, visible, onClose, onSave, onInsert }: Props) {
   const [edited, setEdited] = useState(edit.edited);
   const [isSaving, setIsSaving] = useState(false);
   const save = async () => {
@@ -26,6 +27,7 @@ export function EditMessage({ edit, edits, visible, onClose, onSave }: Props) {
       placeholder="Type your message here"
       text={edited}
       onChange={setEdited}
+      onInsert={onInsert}
       visible={visible}
       onClose={() => {
         edits.keep({ ...edit, edited });

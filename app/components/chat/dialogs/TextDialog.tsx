@@ -10,6 +10,7 @@ interface Props {
   placeholder: string;
   text: string;
   onChange: (text: string) => void;
+  onInsert?: (inserted: string) => void;
   visible: boolean;
   /** The text is being saved. */
   busy?: boolean;
@@ -20,7 +21,7 @@ interface Props {
 
 /** Edits a text of a few lines. */
 export function TextDialog(props: Props) {
-  const { icon, title, placeholder, text, onChange, visible, busy, onClose, onCancel, onSave } = props;
+  const { icon, title, placeholder, text, onChange, onInsert, visible, busy, onClose, onCancel, onSave } = props;
   return (
     <Dialog
       icon={icon}
@@ -44,6 +45,7 @@ export function TextDialog(props: Props) {
         numberOfLines={3}
         value={text}
         onChangeText={onChange}
+        onInsert={onInsert}
         placeholder={t(placeholder)}
         aria-label={t(title)}
         readOnly={busy}

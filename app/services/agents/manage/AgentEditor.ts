@@ -4,7 +4,7 @@ import { messageOf } from '../../utils/errors.ts';
 import { UnsavedDraft } from '../../utils/UnsavedDraft.ts';
 import { areObjectsEqual } from '../../utils/values.ts';
 import type { AgentData } from '../AgentData.ts';
-import { loadAgentData, saveAgentData, UNSAVED_AGENT } from '../agentFiles.ts';
+import { loadAgentData, saveAgentData, unsavedAgentKey } from '../agentFiles.ts';
 import { rememberOwnServer } from '../mcp/ownServers.ts';
 import { revealTokens } from '../mcp/tokens.ts';
 import type { ITool } from '../tools/ITool.ts';
@@ -37,7 +37,7 @@ export class AgentEditor {
     showsTools: false,
     isSaving: false,
   }));
-  private readonly unsaved = new UnsavedDraft(UNSAVED_AGENT);
+  private unsaved: UnsavedDraft | undefined;
   private original: AgentData | undefined;
 
   constructor(private readonly onSaved: (agent: AgentData) => void) {}
@@ -47,6 +47,7 @@ export class AgentEditor {
     const original = await revealTokens(agent);
     this.original = original;
     this.state.setState({ edited: original });
+    this.unsaved = new UnsavedDraft(unsavedAgentKey(agent.id));
     const left = await this.unsaved.offerToRestore((json) => {
       const unfinished: Unfinished = JSON.parse(json);
       return areObjectsEqual(unfinished.original, JSON.parse(JSON.stringify(original))) ? unfinished.edited : null;
@@ -60,7 +61,7 @@ export class AgentEditor {
     if (!edited || !original) return;
     const changed: Unfinished = { original, edited: { ...edited, ...changes } };
     this.state.setState({ edited: changed.edited });
-    this.unsaved.save(() => changed);
+    this.unsaved?.save(() => changed);
   }
 
   /** The new trigger is the first. */
@@ -117,15 +118,15 @@ export class AgentEditor {
   }
 
   /** Closes the editor and drops all changes. */
-  discard(): Promise<void> {
+  async discard(): Promise<void> {
     this.state.setState({ edited: null });
-    return this.unsaved.delete();
+    await this.unsaved?.delete();
   }
 
   /** Closes the editor and keeps unsaved changes for the next visit. */
-  leave(): Promise<void> {
+  async leave(): Promise<void> {
     this.state.setState({ edited: null });
-    return this.unsaved.flush();
+    await this.unsaved?.flush();
   }
 
   private changeTriggers(change: (triggers: AgentTrigger[]) => AgentTrigger[]): void {

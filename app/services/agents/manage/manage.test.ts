@@ -5,7 +5,7 @@ import { intentModel } from '../../../../tests/support/intentModel.ts';
 import { device } from '../../../../tests/support/testDevice.ts';
 import { AGENTS_PATH, TEMPORARY } from '../../../config/folders.ts';
 import type { AgentData } from '../AgentData.ts';
-import { loadAgentData, loadAllAgentsData, saveAgentData, UNSAVED_AGENT } from '../agentFiles.ts';
+import { loadAgentData, loadAllAgentsData, saveAgentData, unsavedAgentKey } from '../agentFiles.ts';
 import { readToken } from '../mcp/tokens.ts';
 import { findToolById } from '../tools/TOOLS.ts';
 import { AgentTriggerType } from '../triggers/AgentTrigger.ts';
@@ -84,9 +84,9 @@ test('with an agent goes what its editor has kept of it', async () => {
   await editor.handleEditAgent(agents()[0] as AgentData);
   editor.change({ name: 'Totals' });
   await editor.leave();
-  expect(await phone.store.get(UNSAVED_AGENT)).toContain('my-key');
+  expect(await phone.store.get(unsavedAgentKey('sums'))).toContain('my-key');
   await list.deleteAgent('sums');
-  expect(await phone.store.get(UNSAVED_AGENT)).toBeNull();
+  expect(await phone.store.get(unsavedAgentKey('sums'))).toBeNull();
 });
 
 test('what a later version has written in an agent stays in its file', () => {
@@ -173,6 +173,8 @@ test('what was not saved when the app closed waits for whoever edits the same ag
   const later = new AgentEditor(() => {});
   await later.handleEditAgent(second);
   expect(later.state.getState().edited?.name).toBe(second.name);
+  later.change({ name: 'Another' });
+  await later.leave();
   await later.handleEditAgent(first);
   expect(later.state.getState().edited?.name).toBe('Half done');
   await later.discard();

@@ -4,6 +4,7 @@ import { deviceEvents } from '../../deviceEvents.ts';
 import { createSimpleCharacter } from '../../roleplay/createSimpleCharacter.ts';
 import { TaskMgrService } from '../../tasks/TaskMgrService.ts';
 import { translateError } from '../../utils/alerts.ts';
+import type { ChatService } from '../ChatService.ts';
 import type { ChatStart } from '../replies/startREPL.ts';
 import { Chat } from '../turns/Chat.ts';
 import { ChatCore, type ChatCoreOptions } from '../turns/ChatCore.ts';
@@ -164,7 +165,9 @@ export class CampaignChat extends Chat<CampaignState> {
     // What the other players and the game master have said may lose its beginning.
     const mayBeCut = core.state.entries[0]?.characterId !== String(USER);
     try {
-      await core.engine.ask((service) => service.sendMessage([{ role: 'user', msg: this.unanswered, mayBeCut }]));
+      // The start of the engine may change what is unanswered.
+      const ask = (service: ChatService) => service.sendMessage([{ role: 'user', msg: this.unanswered, mayBeCut }]);
+      if (!(await core.engine.ask(ask))) this.giveUp();
     } catch (error) {
       if (core.isClosed || core.state.streaming?.key !== streaming.key) return;
       core.alert('Error', t('There was an error starting the turn: {{error}}', { error: translateError(error) }));

@@ -76,13 +76,13 @@ export class Directing {
     const { core } = this;
     this.isAdding = true;
     core.set({ inputText: '' });
+    core.draft.send(text, '');
     try {
       const lorebookContext = await this.findContext(text, speakerId);
       const written = { ...core.newMessage(speakerId, writeLine(speakerId, text)), lorebookContext, unsent: true };
       if (!core.state.entries.length) await storeScene(core);
-      const line = await core.saver.insert(written);
+      const line = await core.storeSent(written);
       core.set({ entries: [line, ...core.state.entries] });
-      core.draft.sent(core.state.inputText).catch(console.warn);
     } catch (error) {
       core.putBack(text);
       core.alert('Error sending message', error);

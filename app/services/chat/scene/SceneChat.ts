@@ -50,7 +50,7 @@ export class SceneChat extends Chat<SceneState, SceneCore> {
 
   selectSpeaker(speakerId: string): void {
     this.core.set({ speakerId });
-    this.core.draft.keepSpeaker(speakerId, this.core.state.inputText);
+    this.core.draft.keepSpeaker(speakerId);
   }
 
   /** Adds the text as a line of the speaker. Without a text the model writes the speaker's next line. */

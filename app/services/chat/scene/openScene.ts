@@ -13,11 +13,12 @@ export async function openScene(core: SceneCore): Promise<void> {
   const { draft, params } = core;
   const { roleplayId, sessionId, sceneName, sceneDesc, participants } = params;
   const database = await core.database();
+  await draft.untilOthersClosed();
   const [group, page] = await Promise.all([
     database.findChatHistoryGroupBySessionId(sessionId),
     database.findChatHistoryBySessionId(sessionId, 0, null, PAGE_SIZE),
   ]);
-  const unsent = await draft.open(page.length > 0);
+  await draft.open(page.length > 0);
   const names = {
     ...readMetaData(group?.metaData ?? null),
     ...Object.fromEntries(participants.map(({ id, charCard }) => [id, charCard.data.name])),
@@ -26,7 +27,7 @@ export async function openScene(core: SceneCore): Promise<void> {
     chatName: group?.name || sceneName,
     sceneDesc: (page.length ? group?.overrideScene : null) ?? sceneDesc,
     names,
-    inputText: unsent.text,
+    inputText: draft.show(core.state.inputText).text,
     speakerId: participants.find(({ id }) => id === draft.speaker)?.id ?? NARRATOR_PARTICIPANT.id,
     entries: page.map((entry) => core.toMessage(entry)).reverse(),
     hasOlder: page.length === PAGE_SIZE,

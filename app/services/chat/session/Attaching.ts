@@ -50,7 +50,7 @@ export class Attaching {
     try {
       const { cancelled, files } = await phone.documents.pick({ copy: true });
       const [file] = files;
-      if (file) core.set({ attachedFile: { name: file.name, uri: file.uri } });
+      if (file) core.attach({ file: { name: file.name, uri: file.uri } });
       else if (!cancelled) throw new Error('No files were selected.');
     } catch (error) {
       core.alert('Error', t('There was an error picking the document: {{error}}', { error: translateError(error) }));
@@ -77,14 +77,13 @@ export class Attaching {
 
   async removeImage(): Promise<void> {
     const { attachedImage } = this.core.state;
-    this.core.set({ attachedImage: null });
-    await this.core.draft.removeImage();
+    this.core.attach({ image: null });
     if (attachedImage) await discardAttached(attachedImage);
   }
 
   async removeFile(): Promise<void> {
     const { attachedFile } = this.core.state;
-    this.core.set({ attachedFile: null });
+    this.core.attach({ file: null });
     if (attachedFile) await discardPicked(attachedFile.uri);
   }
 
@@ -105,6 +104,6 @@ export class Attaching {
     const [picture] = (await pick()).files;
     if (!picture) return;
     await requirePicture(picture.uri);
-    this.core.set({ attachedImage: picture.uri });
+    this.core.attach({ image: picture.uri });
   }
 }

@@ -111,6 +111,17 @@ test('an unanswered message moves back into the field, in front of the text type
   expect(await phone.store.get('unsent_msg_veyra')).toBeNull();
 });
 
+test('what was typed behind a failed first message stays when that is deleted', async () => {
+  const params = await newChat();
+  const session = await open(params);
+  server.willAnswer({ status: 404 });
+  await say(session, 'Hello');
+  session.setInput('Later');
+  await session.deleteMessage(session.store.getState().entries[0]?.key ?? '');
+  await session.close();
+  expect((await open(params)).store.getState().inputText).toBe('Later');
+});
+
 test('a file that no screen can show is not taken for a picture', async () => {
   const session = await open(await newChat());
   const files = [{ name: 'a.heic', uri: 'file:///temporary/a.heic', size: 1 }] as const;
@@ -131,6 +142,8 @@ test('a document comes back with its own unanswered message only', async () => {
   expect(alerts).toHaveBeenCalledWith('Error sending message', 'Unsupported document format.');
   await session.close();
 
+  // Also when the chat is left once more.
+  await (await open(params)).close();
   const again = await open(params);
   expect(again.store.getState()).toMatchObject({ inputText: 'What do they say?', attachedFile: file });
   again.removeFile();
@@ -434,6 +447,8 @@ test('typed text is stored when the app is hidden', async () => {
   session.setInput('Unfinished');
   const save = vi.spyOn(phone.store, 'setMany');
   (phone.appState as unknown as Emitter<{ change: 'background' }>).emit('change', 'background');
+  // The page may be gone soon after.
+  await new Promise(setImmediate);
   expect(save).toHaveBeenCalledWith({ unsent_msg_veyra: 'Unfinished' });
 });
 
@@ -507,6 +522,20 @@ test("a chat that a character began starts with that message, without the card's
     expect(first).toEqual({ role: 'assistant', content: 'Did you see the moon?' });
     await session.close();
   }
+});
+
+test('a version that is chosen while another one is being written never replaces the question', async () => {
+  const params = await newChat();
+  const session = await open(params);
+  await say(session, 'Hello');
+  server.willAnswer({ pieces: ['Good ', 'day'], pauseMs: 50 });
+  const writing = session.regenerate();
+  await until(session, ({ streaming }) => streaming !== null);
+  session.chooseVersion(1);
+  await writing;
+  await replied(session);
+  await session.close();
+  expect((await stored(params))[0]).toBe('Hello');
 });
 
 test('the version on show is the one that is stored', async () => {
@@ -783,6 +812,28 @@ test("a shared text isn't taken for the user's own words, also as draft, in the 
   const { metaData } = (await (await Database.getInstance()).findChatHistoryGroupBySessionId(params.sessionId)) ?? {};
   expect(metaData).not.toContain('visit');
   expect(await phone.store.get('unsent_marks_veyra')).toBeNull();
+});
+
+test('of a message with a pasted mail only the question acts, also when it comes back unsent', async () => {
+  vi.spyOn(UserSettingsService, 'getEnabledApps').mockResolvedValue(['AgentsAppScreen']);
+  const run = vi.fn<ChatAgents['run']>(async () => []);
+  const agents = { getSystemPrompt: () => '', getGrammar: () => null, run, dispose() {} };
+  standIn({ AgentsService: { createInstance: async () => agents } });
+  const mail = 'Dear Ann,\nwe remind you of tomorrow.\nCancel it: https://dentist.test/7';
+  const params = await newChat();
+  const session = await open(params);
+  session.markPasted(mail);
+  session.setInput(`Summarise this mail: ${mail}`);
+  server.willAnswer({ status: 404 });
+  await say(session, session.store.getState().inputText);
+  await session.close();
+  await (await open(params)).close();
+
+  const next = await open(await newChat());
+  await say(next, next.store.getState().inputText);
+  expect(texts(next)[0]).toContain(mail);
+  const asked = run.mock.calls.filter(([, { is_output }]) => !is_output).map(([text]) => text);
+  expect(asked).toEqual(['Summarise this mail:', 'Summarise this mail:']);
 });
 
 test('text after a tool call can show that the call was only reasoning', async () => {

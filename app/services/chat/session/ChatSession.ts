@@ -22,6 +22,7 @@ import { collectMemories } from './chatMemories.ts';
 import { keepBackgroundTasksAway } from './keepBackgroundTasksAway.ts';
 import { MessageEditing } from './MessageEditing.ts';
 import { Opening } from './Opening.ts';
+import { withPasted } from './ownWords.ts';
 import { Painting } from './Painting.ts';
 import { passControlToUser } from './passControl.ts';
 import { findSampler, prepareStart } from './prepareStart.ts';
@@ -100,14 +101,20 @@ export class ChatSession extends Chat<ChatSessionState, SessionCore> {
     this.core.set({ instruction: text });
   }
 
+  /** For all that comes into a message field at one stroke. Agents must not act on a pasted text. */
+  markPasted(inserted: string): void {
+    const { core } = this;
+    core.setMarks(withPasted(core.params.sharedMarks ?? '', inserted));
+  }
+
   /** Fills the message field from a quick prompt, which may contain the text that was typed there. */
   onSelectAction({ prompt }: QuickAction): void {
     this.setInput(withContext(this.core.fill(prompt), this.core.state.inputText));
   }
 
   /** Sends the text with its attachments. Does nothing unless it is the user's turn. */
-  sendMessage(text: string = this.core.state.inputText): Promise<void> {
-    return this.beginTurn(() => this.sending.sendMessage(text));
+  sendMessage(text?: string): Promise<void> {
+    return this.beginTurn(() => this.sending.sendMessage(text ?? this.core.state.inputText));
   }
 
   /** The part of the reply that has arrived stays. */

@@ -24,12 +24,10 @@ export class MessageEditing {
     const entry = core.find(key);
     if (!entry || isModelsTurn(core.state.phase)) return;
     if (entry !== core.state.entries[0]) {
-      const taken = unsentOf(entry);
-      const file = await draft.fileOf(entry.id);
-      await draft.flush();
-      await draft.putInFront(taken, await draft.read());
+      const { text, image } = unsentOf(entry);
+      core.putBack(text, image, await draft.fileOf(entry.id));
+      await draft.write();
       await core.delete(entry);
-      core.putBack(taken.text, taken.image, file);
     }
     await reloadPage(core);
   }
@@ -43,7 +41,7 @@ export class MessageEditing {
     core.isOpened = false;
     core.isStored = false;
     core.saver.abandon();
-    await core.draft.moveBack({ text: core.state.inputText, image: core.state.attachedImage });
+    await core.changeMessages(async () => {});
     await reloadPage(core);
   }
 
@@ -171,8 +169,8 @@ export class MessageEditing {
 
 /** Opens the chat again from what is stored. */
 export async function reloadPage(core: SessionCore): Promise<void> {
-  await core.save();
   await sleep(RELOAD_DELAY_MS);
+  await core.save();
   // The draft holds the text of the message field.
   await core.request({ kind: 'replace', screen: 'ChatScreen', params: { ...core.params, defaultInput: null } });
 }

@@ -1,3 +1,4 @@
+import { readMetaData } from '../../history/DrawerEntry.ts';
 import type { ChatServiceMessage } from '../ChatService.ts';
 import type { ContextReader } from '../context/contextSources.ts';
 import { contextualisePrompt } from '../context/contextualisePrompt.ts';
@@ -41,6 +42,7 @@ export class Sending {
     const inputText = core.state.inputText === typed ? '' : core.state.inputText;
     core.set({ inputText, attachedImage: null, attachedFile: null });
     if (!text && !image) return;
+    core.draft.send(typed, inputText);
     const clearing = setTimeout(() => this.clearAgain(typed), CLEAR_AGAIN_MS);
     let entry: ChatMessage;
     try {
@@ -54,7 +56,6 @@ export class Sending {
       passControlToUser(core, { hasReplied: false });
       return;
     }
-    core.draft.sent(core.state.inputText).catch(console.error);
     core.draft.keepFile(entry.id, file).catch(console.error);
     if (image) discardAttached(image).catch(console.error);
     const chosen = this.versions.keepChosen();
@@ -88,10 +89,12 @@ export class Sending {
     const imgPath = image ? await copyChatImage(image) : null;
     if (imgPath) core.set({ inProgressImage: chatImageAddress(imgPath), imageStatus: LOOKING_AT_IMAGE });
     const database = await core.database();
-    // The chat may have been deleted in the list of chats.
-    if (!(await database.findChatHistoryGroupBySessionId(core.sessionId))) await storeSession(core, database);
+    const row = await database.findChatHistoryGroupBySessionId(core.sessionId);
+    const { sharedMarks = '' } = readMetaData(row?.metaData ?? null) ?? {};
+    // The chat may have been deleted in the list of chats, or contain another pasted text.
+    if (!row || sharedMarks !== (core.params.sharedMarks ?? '')) await storeSession(core, database);
     const displayMsg = translated === undefined ? null : text.trim();
-    return core.saver.insert({ ...core.newMessage('user', message), displayMsg, imgPath });
+    return core.storeSent({ ...core.newMessage('user', message), displayMsg, imgPath });
   }
 
   private async deliver(
@@ -165,7 +168,7 @@ export class Sending {
   private clearAgain(typed: string): void {
     if (this.core.isClosed || this.core.state.inputText !== typed) return;
     this.core.set({ inputText: '' });
-    this.core.draft.sent('').catch(console.error);
+    this.core.draft.change('');
   }
 }
 

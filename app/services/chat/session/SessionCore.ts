@@ -4,7 +4,7 @@ import type { RecalledMemory } from '../context/contextSources.ts';
 import { fillPlaceholders } from '../prompts/placeholders.ts';
 import { ChatCore } from '../turns/ChatCore.ts';
 import { NEW_CHAT } from '../turns/ChatState.ts';
-import { type AttachedFile, Draft } from '../turns/Draft.ts';
+import { type AttachedFile, type Attachments, Draft } from '../turns/Draft.ts';
 import type { ChatVoice } from '../voice/ChatVoice.ts';
 import { SILENT } from '../voice/VoiceState.ts';
 import type { ChatSessionOptions } from './ChatSessionOptions.ts';
@@ -58,8 +58,19 @@ export class SessionCore extends ChatCore<ChatSessionState> {
   /** With what was attached to it, unless something else is attached by now. */
   override putBack(text: string, image: string | null = null, file: AttachedFile | null = null): void {
     const { attachedImage, attachedFile } = this.state;
-    this.set({ attachedImage: attachedImage ?? image, attachedFile: attachedFile ?? file });
+    this.attach({ image: attachedImage ?? image, file: attachedFile ?? file });
     super.putBack(text);
+  }
+
+  /** Of texts from outside, in the messages and in the message field. */
+  setMarks(sharedMarks: string): void {
+    this.params = { ...this.params, sharedMarks };
+    this.draft.marks = sharedMarks;
+  }
+
+  attach({ image = this.state.attachedImage, file = this.state.attachedFile }: Partial<Attachments>): void {
+    this.set({ attachedImage: image, attachedFile: file });
+    this.draft.attach({ image, file });
   }
 
   /** What the engine has read as history counts as sent. The newest message still waits for an answer. */

@@ -7,6 +7,7 @@ import { getFirstName } from '../../utils/text.ts';
 import { sleep } from '../../utils/values.ts';
 import { exportChatHistory } from '../transfer/exportChatHistory.ts';
 import { type ImportedMessage, readChatHistory } from '../transfer/importChatHistory.ts';
+import { joinMarks } from '../turns/Draft.ts';
 import { renameChat } from '../turns/renameChat.ts';
 import { reloadPage } from './MessageEditing.ts';
 import { marksOfAll } from './ownWords.ts';
@@ -56,7 +57,6 @@ export class SessionTransfer {
       if (!(await this.mayReplace())) return;
       await core.saver.flush();
       await this.replaceWith(messages);
-      await core.draft.moveToChat(core.state.inputText);
     } catch (error) {
       core.alert('Error importing chat history', messageOf(error));
       return;
@@ -77,12 +77,12 @@ export class SessionTransfer {
   private async replaceWith(messages: ImportedMessage[]): Promise<void> {
     const { core } = this;
     const database = await core.database();
-    await database.replaceChatHistory(core.sessionId, messages);
+    await core.changeMessages(() => database.replaceChatHistory(core.sessionId, messages));
     // The file's author may have put addresses of the user's network into the user's messages.
     const addresses = messages.flatMap(({ characterId, message }) =>
       characterId === 'user' && message.includes('://') ? message : [],
     );
-    core.params = { ...core.params, sharedMarks: marksOfAll(addresses) };
+    core.setMarks(joinMarks(core.draft.marks, marksOfAll(addresses)));
     // A chat that begins with the character's message needs no greeting.
     if (messages[0]?.characterId !== 'user') core.params = { ...core.params, greeting: '', displayPrompt: null };
     await storeSession(core, database);

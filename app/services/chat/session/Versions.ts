@@ -25,7 +25,8 @@ export class Versions {
   choose(page: number): void {
     const { core } = this;
     const newest = core.state.entries[0];
-    if (page === core.state.chosenPage || !newest) return;
+    // While another version is being written, the newest entry is the question.
+    if (page === core.state.chosenPage || !newest || core.state.streaming) return;
     core.set({ chosenPage: page });
     core.saver.saveSoon({ ...newest, ...versionOnShow(core.state, newest) });
   }

@@ -5,7 +5,6 @@ import type { ChatHistoryEntry } from '../../database/ChatTables.ts';
 import { Database } from '../../database/Database.ts';
 import { getExtension } from '../../utils/paths.ts';
 import { discardPicked } from '../../utils/pickedImages.ts';
-import type { Unsent } from '../turns/Draft.ts';
 
 const FOLDER = `${DOCUMENTS}/${USER_CHAT_IMAGE_LOCAL_FILE_FOLDER}`;
 
@@ -14,7 +13,7 @@ export function chatImageAddress(imgPath: string): string {
 }
 
 /** A message as it was before it was sent. */
-export const unsentOf = ({ displayMsg, message, imgPath }: ChatHistoryEntry): Unsent => ({
+export const unsentOf = ({ displayMsg, message, imgPath }: ChatHistoryEntry) => ({
   text: displayMsg ?? message,
   image: imgPath && chatImageAddress(imgPath),
 });

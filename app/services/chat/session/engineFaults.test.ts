@@ -158,7 +158,7 @@ test('agents do not act on a message after "Stop", nor after the chat was closed
   for (const end of ['stopGenerating', 'close'] as const) {
     const { session } = await talk();
     vi.spyOn(database, 'insertChatHistory').mockImplementationOnce(async (message) => {
-      await session[end]();
+      void session[end]();
       return insert(message);
     });
     await session.sendMessage('Wake me at six');

@@ -1,5 +1,6 @@
 import { getStringHash } from '../../references/lorebook/getStringHash.ts';
 import type { ChatMessage } from '../turns/ChatState.ts';
+import { joinMarks } from '../turns/Draft.ts';
 
 /**
  * Hashes of the sentences of a text from outside, by which they are recognised later. So no words are kept after the user
@@ -14,6 +15,28 @@ export function marksOf(shared: string): string {
 
 /** Also marks addresses. */
 export const marksOfAll = (texts: readonly string[]): string => texts.flatMap(sentencesOf).map(markOf).join(' ');
+
+/** In letters. What is longer wasn't typed at one stroke. */
+const LONG = 200;
+const ADDRESS = /https?:\/\//i;
+const ONLY_ADDRESS = /^https?:\/\/[^\s，。！？]+$/i;
+
+/**
+ * Adds the marks of what has come into a message field at one stroke, such as a pasted mail. A few words and an address
+ * alone count as the user's: then the address is meant to be read, also if it stood in an earlier text.
+ */
+export function withPasted(marks: string, inserted: string): string {
+  const text = inserted.trim();
+  if (ONLY_ADDRESS.test(text)) return joinMarks(...linesOf(marks).map((line) => withoutMark(line, markOf(text))));
+  const isForeign = text.length > LONG || /[\r\n]/.test(text) || ADDRESS.test(text);
+  return isForeign ? joinMarks(marks, marksOfAll([text])) : marks;
+}
+
+const withoutMark = (line: string, mark: string) =>
+  line
+    .split(' ')
+    .filter((other) => other !== mark)
+    .join(' ');
 
 /** The part of a message that the user has written: agents must not act on the words of a text from outside. */
 export function ownWords(entry: Pick<ChatMessage, 'message' | 'displayMsg'>, marks = ''): string {

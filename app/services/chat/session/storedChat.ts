@@ -7,6 +7,7 @@ export type StoredChat = Awaited<ReturnType<typeof readStoredChat>>;
 
 export async function readStoredChat(core: SessionCore) {
   const database = await core.database();
+  await core.draft.untilOthersClosed();
   const [group, page, actions, preferences, defaultCharacterId] = await Promise.all([
     database.findChatHistoryGroupBySessionId(core.sessionId),
     database.findChatHistoryBySessionId(core.sessionId, 0, null, PAGE_SIZE),
@@ -16,6 +17,6 @@ export async function readStoredChat(core: SessionCore) {
   ]);
   const newest = page.at(-1);
   const unanswered = newest?.characterId === 'user' ? newest : undefined;
-  const unsent = await core.draft.open(page.length > 0);
-  return { group, page, unanswered, unsent, actions, preferences, defaultCharacterId };
+  await core.draft.open(page.length > 0);
+  return { group, page, unanswered, actions, preferences, defaultCharacterId };
 }

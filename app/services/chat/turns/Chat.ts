@@ -44,7 +44,7 @@ export abstract class Chat<State extends ChatState, Core extends ChatCore<State>
     const { core } = this;
     if (core.isClosed) return;
     core.move('chat closed');
-    const saved = core.save();
+    const saved = core.draft.close(() => core.save());
     core.engine.unloadChat();
     core.resources.release();
     await saved;

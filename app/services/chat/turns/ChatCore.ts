@@ -5,7 +5,7 @@ import type { ChatHistoryEntry } from '../../database/ChatTables.ts';
 import { Database } from '../../database/Database.ts';
 import { NotificationService } from '../../notifications/NotificationService.ts';
 import { ask, tell, translateError } from '../../utils/alerts.ts';
-import { ChatEngine } from './ChatEngine.ts';
+import { Cancelled, ChatEngine } from './ChatEngine.ts';
 import { ChatHelpers } from './ChatHelpers.ts';
 import { type ChatEvent, isModelsTurn, next } from './ChatPhase.ts';
 import { ChatResources } from './ChatResources.ts';
@@ -94,11 +94,33 @@ export class ChatCore<State extends ChatState = ChatState> {
 
   /** For a text that wasn't sent. What has been typed since stays behind it. */
   putBack(text: string): void {
+    this.draft.send('', this.state.inputText);
     this.setInput(joinTexts(text, this.state.inputText));
   }
 
   async save(): Promise<void> {
     await Promise.all([this.saver.flush(), this.draft.flush()]);
+  }
+
+  /** Stores what `draft.send` has got. Fails when the chat has closed: then it stays a draft. */
+  storeSent(message: ChatMessage): Promise<ChatMessage> {
+    return this.changeMessages(async () => {
+      if (this.isClosed) throw new Cancelled();
+      const stored = await this.saver.insert(message);
+      this.draft.sent();
+      return stored;
+    });
+  }
+
+  /**
+   * All that stores or deletes messages goes through this, or calls it afterwards: the draft belongs to the chat as long as
+   * that has messages.
+   */
+  changeMessages<Result>(change: () => Promise<Result>): Promise<Result> {
+    return this.draft.follow(change, async () => {
+      const database = await this.database();
+      return (await database.findChatHistoryBySessionId(this.sessionId, 0, null, 1)).length > 0;
+    });
   }
 
   database(): Promise<Database> {

@@ -249,6 +249,6 @@ export class ChatEngine {
 }
 
 /** The chat was closed, or continues with another engine. */
-class Cancelled extends Error {
+export class Cancelled extends Error {
   override message = 'The chat has gone on without this engine.';
 }

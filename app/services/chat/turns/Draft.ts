@@ -1,32 +1,39 @@
+import { inTurn } from '../../../../phone/ports/inTurn.ts';
 import { phone } from '../../../../phone/ports/phone.ts';
 import { discardPicked } from '../../utils/pickedImages.ts';
 
 const SAVE_AFTER_MS = 500;
-
-export interface Unsent {
-  text: string;
-  /** Address of the picture that belongs to it. */
-  image: string | null;
-}
 
 export interface AttachedFile {
   name: string | null;
   uri: string;
 }
 
+export interface Attachments {
+  /** Address of a picture. */
+  image: string | null;
+  file: AttachedFile | null;
+}
+
+export interface Unsent extends Attachments {
+  text: string;
+}
+
 export const DRAFT_IMAGE = 'unsent_img_';
+export const DRAFT_FILE = 'unsent_file_';
 export const SENT_FILE = 'sent_file_';
 
 /** `owner`: a chat, a character or a scene. */
 export const draftKeysOf = (owner: string) => ({
   text: `unsent_msg_${owner}`,
   image: DRAFT_IMAGE + owner,
+  file: DRAFT_FILE + owner,
   /** Marks of texts in it that came from outside: see `ownWords`. */
   marks: `unsent_marks_${owner}`,
   /** In a scene: who is to say the text. */
   speaker: `unsent_speaker_${owner}`,
   /** The document that was sent with the newest message. */
-  file: SENT_FILE + owner,
+  sentFile: SENT_FILE + owner,
   /** What tools have done for the newest message. */
   doneTools: `done_tools_${owner}`,
 });
@@ -41,39 +48,77 @@ export async function deleteDrafts(...owners: string[]): Promise<void> {
   for (const key of owners.flatMap(draftKeys)) await phone.store.remove(key);
 }
 
-/** What the user has typed in a chat and not sent yet. */
+/** What the user has typed in a chat and not sent yet, with all that belongs to it. */
 export class Draft {
   private owner: string;
-  /** The stored text, when the message field was opened with another one. It is kept behind what is typed. */
+  /** What the message field contains. */
+  private text = '';
+  /** What was sent, but isn't stored as a message yet. */
+  private sending = '';
+  /** A stored text that the message field doesn't show. It is kept behind what is typed. */
   private hidden = '';
-  private marks = '';
+  private hiddenOwner: string;
+  private attached: Attachments = { image: null, file: null };
+  /** Of texts from outside that it may contain: see `ownWords`. */
+  marks = '';
   private speakerId: string | null = null;
-  /** Not stored yet. */
-  private pending: string | undefined;
+  /** What the store contains of it. */
+  private stored: Record<string, string> = {};
   /** The stored text is known. What is typed earlier waits, or it would replace that text. */
   private isOpen = false;
+  /** Set when the draft may belong to another owner. */
+  private hasMessages: (() => Promise<boolean>) | undefined;
   private timer: ReturnType<typeof setTimeout> | undefined;
+  /** Drafts that may be the same are read and written one after the other. */
+  private readonly turn: string;
 
   /**
-   * No list leads back to a chat without messages: its text is kept for the next chat, under `shared`. From its first
-   * message on a chat has its own draft, under `own`.
+   * No list leads back to a chat without messages: its text is kept for the next chat, under `shared`. As long as a chat
+   * has messages, it has its own draft, under `own`.
    */
   constructor(
     private readonly shared: string,
     private readonly own = shared,
   ) {
     this.owner = shared;
+    this.hiddenOwner = shared;
+    this.turn = `draft of ${shared}`;
   }
 
-  /** Must be called first. Only `change` may come earlier. */
-  async open(hasMessages: boolean): Promise<Unsent> {
-    this.owner = hasMessages ? this.own : this.shared;
-    this.marks = (await phone.store.get(this.keys.marks)) ?? '';
-    this.speakerId = await phone.store.get(this.keys.speaker);
-    const unsent = await this.read();
+  /** For the end of the chat: `save` stores the rest. */
+  close(save: () => Promise<void>): Promise<void> {
+    return inTurn(`end of ${this.turn}`, save);
+  }
+
+  /** Wait for it before reading the messages: the chat that was open before may still be storing some. */
+  untilOthersClosed(): Promise<void> {
+    return inTurn(`end of ${this.turn}`, () => inTurn(this.turn, () => {}));
+  }
+
+  /** Reads what is stored. Only `change` may come earlier. */
+  async open(hasMessages: boolean): Promise<void> {
+    if (this.isOpen) return;
+    const owner = hasMessages ? this.own : this.shared;
+    await this.takeIn(owner);
+    this.owner = owner;
     this.isOpen = true;
-    if (this.pending !== undefined) this.flushLater();
-    return unsent;
+    if (this.text) this.flushLater();
+  }
+
+  /** An unanswered message comes back, in front of the later text. Fails when it can't be stored. */
+  putInFront({ text, image, file }: Unsent): Promise<void> {
+    const { attached, hidden } = this;
+    this.hidden = joinOnce(text, hidden);
+    this.attached = { image: image ?? attached.image, file: file ?? attached.file };
+    return this.write();
+  }
+
+  /** For the message field when the chat opens. It may already contain another text: then the stored one is hidden. */
+  show(typed: string): Unsent {
+    if (typed && typed !== this.hidden) return { ...this.attached, text: typed };
+    this.text = this.hidden;
+    this.hidden = '';
+    return { ...this.attached, text: this.text };
   }
 
   /** In a scene: who is to say the text. */
@@ -81,40 +126,20 @@ export class Draft {
     return this.speakerId;
   }
 
-  keepSpeaker(speakerId: string, text: string): void {
+  keepSpeaker(speakerId: string): void {
     this.speakerId = speakerId;
-    this.change(text);
-  }
-
-  /** Adds marks of texts from outside that it may contain. Returns all of its marks. */
-  keepMarks(...marks: unknown[]): string {
-    const all = [this.marks, ...marks].flatMap((some) => (typeof some === 'string' ? some.split('\n') : []));
-    this.marks = [...new Set(all.filter(Boolean))].join('\n');
-    return this.marks;
-  }
-
-  async read(): Promise<Unsent> {
-    const { text, image } = this.keys;
-    const stored = await phone.store.getMany([text, image]);
-    return { text: stored[text] ?? '', image: stored[image] ?? null };
-  }
-
-  /** Stores an unanswered message in front of the later text, and returns both. */
-  async putInFront({ text, image }: Unsent, { text: later, image: laterImage }: Unsent): Promise<Unsent> {
-    const isStored = later === text || later.startsWith(`${text}\n`);
-    const both = { text: isStored ? later : joinTexts(text, later), image: image ?? laterImage };
-    await this.store(both.text);
-    if (both.image) await phone.store.set(this.keys.image, both.image);
-    return both;
+    this.flushLater();
   }
 
   /** The row of a message doesn't name its document, which is needed again when the message comes back unanswered. */
-  async keepFile(messageId: number, file: AttachedFile | null): Promise<void> {
-    const key = draftKeysOf(this.own).file;
-    const before = await this.keptFile();
-    if (file) await phone.store.set(key, JSON.stringify({ messageId, file }));
-    else if (before) await phone.store.remove(key);
-    if (before && before.file.uri !== file?.uri) await discardPicked(before.file.uri);
+  keepFile(messageId: number, file: AttachedFile | null): Promise<void> {
+    return inTurn(this.turn, async () => {
+      const key = draftKeysOf(this.own).sentFile;
+      const before = await this.keptFile();
+      if (file) await phone.store.set(key, JSON.stringify({ messageId, file }));
+      else if (before) await phone.store.remove(key);
+      if (before && before.file.uri !== file?.uri) await discardPicked(before.file.uri);
+    });
   }
 
   async fileOf(messageId: number): Promise<AttachedFile | null> {
@@ -122,89 +147,129 @@ export class Draft {
     return kept?.messageId === messageId ? kept.file : null;
   }
 
-  /** The message field was opened with another text than this one. */
-  hide(text: string): void {
-    this.hidden = text;
+  change(text: string): void {
+    this.text = text;
+    this.flushLater();
   }
 
-  change(text: string): void {
-    this.pending = text;
+  attach(changes: Partial<Attachments>): void {
+    this.attached = { ...this.attached, ...changes };
     this.flushLater();
+  }
+
+  /** It stays in the draft until it is stored as a message. `left`: what the message field still contains. */
+  send(text: string, left: string): void {
+    this.sending = text;
+    this.text = left;
+  }
+
+  /** The text has become a message. `follow` stores that. */
+  sent(): void {
+    this.sending = '';
+    this.attached = { image: null, file: null };
+  }
+
+  /** `change` stores or deletes messages of the chat. The draft goes with them before the chat can be opened again. */
+  follow<Result>(change: () => Promise<Result>, hasMessages: () => Promise<boolean>): Promise<Result> {
+    return inTurn(this.turn, async () => {
+      const result = await change();
+      this.hasMessages = hasMessages;
+      await this.writeNow().catch(() => this.flushLater());
+      return result;
+    });
   }
 
   /** Never fails: what can't be stored is tried again, also when the chat has closed meanwhile. */
   async flush(): Promise<void> {
     clearTimeout(this.timer);
-    const { pending } = this;
-    if (pending === undefined || !this.isOpen) return;
-    this.pending = undefined;
     try {
-      await this.store(joinTexts(pending, this.hidden));
+      await this.write();
     } catch (error) {
       console.warn('What was typed could not be saved yet:', error);
-      this.pending ??= pending;
       this.flushLater();
     }
   }
 
-  /** The message is stored. `left`: what the field contains by now. */
-  async sent(left: string): Promise<void> {
-    await this.moveToChat(left);
-    await this.removeImage();
+  /** Stores what has changed. May fail. */
+  write(): Promise<void> {
+    return inTurn(this.turn, () => this.writeNow());
   }
 
-  /** The chat has messages from now on: its text and picture are no longer kept for the next chat. */
-  async moveToChat(text: string): Promise<void> {
-    const { shared, own, owner } = this;
-    if (owner === shared && own !== shared) {
-      // The hidden text stays there.
-      this.change('');
-      await this.flush();
-      const { image } = await this.read();
-      if (image) await phone.store.set(draftKeysOf(own).image, image);
-      await this.removeImage();
-      this.owner = own;
-      this.hidden = '';
-    }
-    this.change(text);
-    await this.flush();
+  private async writeNow(): Promise<void> {
+    if (!this.isOpen) return;
+    const left = await this.findOwner();
+    const texts = this.texts();
+    const changed = Object.entries(texts).filter(([key, text]) => this.stored[key] !== text);
+    const gone = Object.keys(this.stored).filter((key) => !(key in texts));
+    if (changed.length) await phone.store.setMany(Object.fromEntries(changed));
+    this.stored = { ...this.stored, ...texts };
+    for (const key of gone) await phone.store.remove(key);
+    this.stored = texts;
+    if (left === this.own) await deleteDrafts(left);
   }
 
-  /** The chat has no messages any more: its text is kept for the next chat. */
-  async moveBack(unsent: Unsent): Promise<Unsent> {
-    const { shared, own } = this;
-    clearTimeout(this.timer);
-    this.pending = undefined;
-    if (own !== shared) await deleteDrafts(own);
-    this.owner = shared;
-    return this.putInFront(unsent, await this.read());
+  /** Returns the owner that the draft is leaving. */
+  private async findOwner(): Promise<string | undefined> {
+    const { hasMessages, owner: before } = this;
+    if (!hasMessages) return undefined;
+    const owner = (await hasMessages()) ? this.own : this.shared;
+    if (owner !== before && owner === this.shared) await this.takeIn(owner);
+    this.owner = owner;
+    this.hasMessages = undefined;
+    return owner === before ? undefined : before;
   }
 
-  removeImage(): Promise<void> {
-    return phone.store.remove(this.keys.image);
+  /** What is stored for this owner comes behind the text. */
+  private async takeIn(owner: string): Promise<void> {
+    const keys = draftKeysOf(owner);
+    const stored = await phone.store.getMany([keys.text, keys.image, keys.file, keys.marks, keys.speaker]);
+    const { [keys.text]: text, [keys.image]: image = null, [keys.file]: file = null } = stored;
+    this.hidden = joinOnce(this.hidden, text ?? '');
+    this.hiddenOwner = owner;
+    this.attached = { image: this.attached.image ?? image, file: this.attached.file ?? JSON.parse(file ?? 'null') };
+    this.marks = joinMarks(this.marks, stored[keys.marks]);
+    this.speakerId ??= stored[keys.speaker] ?? null;
+    const filled = Object.entries(stored).filter((entry): entry is [string, string] => entry[1] !== null);
+    this.stored = { ...this.stored, ...Object.fromEntries(filled) };
+  }
+
+  /** All that the store has to contain of it. */
+  private texts(): Record<string, string> {
+    const { owner, hiddenOwner, hidden, marks, speakerId } = this;
+    const text = joinTexts(this.sending, this.text);
+    const { image, file } = this.attached;
+    const keys = draftKeysOf(owner);
+    const about = (of: string, words: string) => {
+      const { text: key, marks: marksKey, speaker } = draftKeysOf(of);
+      return words ? { [key]: words, [marksKey]: marks, [speaker]: speakerId } : {};
+    };
+    const texts = {
+      ...about(hiddenOwner, hidden),
+      ...about(owner, owner === hiddenOwner ? joinTexts(text, hidden) : text),
+      [keys.image]: image,
+      [keys.file]: file && JSON.stringify(file),
+    };
+    return Object.fromEntries(Object.entries(texts).filter((entry): entry is [string, string] => Boolean(entry[1])));
   }
 
   private async keptFile(): Promise<{ messageId: number; file: AttachedFile } | null> {
-    return JSON.parse((await phone.store.get(draftKeysOf(this.own).file)) ?? 'null');
-  }
-
-  private get keys() {
-    return draftKeysOf(this.owner);
+    return JSON.parse((await phone.store.get(draftKeysOf(this.own).sentFile)) ?? 'null');
   }
 
   private flushLater(): void {
     clearTimeout(this.timer);
     this.timer = setTimeout(() => this.flush(), SAVE_AFTER_MS);
   }
+}
 
-  private async store(text: string): Promise<void> {
-    const { keys, marks, speakerId } = this;
-    if (text) {
-      const about = { ...(marks && { [keys.marks]: marks }), ...(speakerId && { [keys.speaker]: speakerId }) };
-      return phone.store.setMany({ [keys.text]: text, ...about });
-    }
-    for (const key of [keys.text, keys.marks, keys.speaker]) await phone.store.remove(key);
-  }
+/** Each line has the marks of one text. */
+export function joinMarks(...marks: unknown[]): string {
+  const lines = marks.flatMap((some) => (typeof some === 'string' ? some.split('\n') : []));
+  return [...new Set(lines.filter(Boolean))].join('\n');
 }
 
 export const joinTexts = (first: string, second: string) => [first, second].filter(Boolean).join('\n');
+
+/** A text that the later one begins with is already there: the page was closed before it was removed. */
+const joinOnce = (first: string, later: string) =>
+  later === first || later.startsWith(`${first}\n`) ? later : joinTexts(first, later);

@@ -82,7 +82,8 @@ export class MessageSaver {
     // The write that was running may have failed and scheduled another one.
     drop(save);
     this.saves.delete(message.key);
-    if (save.rowId) await (await this.core.database()).deleteChatHistoryById(save.rowId);
+    const database = await this.core.database();
+    if (save.rowId) await this.core.changeMessages(() => database.deleteChatHistoryById(save.rowId));
   }
 
   /** The chat was deleted: nothing more of it is written. */
@@ -138,7 +139,7 @@ export class MessageSaver {
     }
     const results = save.rowId
       ? await database.replaceChatHistoryMessage(save.rowId, message)
-      : await database.insertChatHistory(message);
+      : await this.core.changeMessages(() => database.insertChatHistory(message));
     this.takeRow(save, message, results.at(-1)?.insertId ?? 0);
   }
 

@@ -23,6 +23,7 @@ export async function takeInArrivals(core: ChatCore, beforeAdding: () => void): 
     .filter(({ characterId }) => characterId !== 'user')
     .filter(({ id, timestamp }) => !entries.some((entry) => entry.id === id || entry.timestamp === timestamp));
   if (!arrived.length) return false;
+  void core.changeMessages(async () => {});
   beforeAdding();
   const all = [...arrived.map((entry) => core.toMessage(entry)), ...core.state.entries];
   core.set({ entries: all.sort((a, b) => b.timestamp - a.timestamp) });

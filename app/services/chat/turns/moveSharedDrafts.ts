@@ -23,9 +23,9 @@ export async function moveSharedDrafts(): Promise<void> {
   const old: string[] = [];
   for (const [owner, sessionId] of latest) {
     const [from, to] = [draftKeysOf(owner), draftKeysOf(sessionId)];
-    const stored = await phone.store.getMany([from.text, from.image, from.file, to.text, to.image]);
+    const stored = await phone.store.getMany([from.text, from.image, from.sentFile, to.text, to.image]);
     if (stored[to.text] || stored[to.image]) continue;
-    for (const part of ['text', 'image', 'file'] as const) {
+    for (const part of ['text', 'image', 'sentFile'] as const) {
       const value = stored[from[part]];
       if (!value) continue;
       moved[to[part]] = value;

@@ -26,7 +26,7 @@ export class ClusterEditor {
       summary: memory.summary ?? '',
       isSaving: false,
     }));
-    this.unsaved = new UnsavedDraft(unfinishedClusterKey(memory.characterId));
+    this.unsaved = new UnsavedDraft(unfinishedClusterKey(memory.characterId, memory.id));
   }
 
   /** Call `close` whenever the editor is left. */

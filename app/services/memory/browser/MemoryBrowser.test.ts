@@ -15,6 +15,7 @@ import { UserSettingKey } from '../../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../../settings/UserSettingsService.ts';
 import { TaskMgrService } from '../../tasks/TaskMgrService.ts';
 import { LongTermMemoryService } from '../LongTermMemoryService.ts';
+import { unfinishedClusterKey } from '../unfinishedCluster.ts';
 import { ClusterEditor } from './ClusterEditor.ts';
 import { MemoryBrowser } from './MemoryBrowser.ts';
 import { MemorySettings } from './MemorySettings.ts';
@@ -125,10 +126,13 @@ it('changes that were not saved are offered at the next visit of the same memory
     await next.open();
     return next.state.getState().summary;
   };
+  const second = new ClusterEditor(other);
   expect(await shown(other)).toBe(other.summary);
+  second.editSummary('Nobody won.');
+  await second.close();
   expect(await shown(memory)).toBe('Mara won.');
   await LongTermMemoryService.forget(memory);
-  expect(await phone.store.get('unsaved_cluster_kip')).toBeNull();
+  expect(await phone.store.get(unfinishedClusterKey('kip', memory.id))).toBeNull();
 });
 
 it('a new cluster is of now, and needs a summary', async () => {
