@@ -1,4 +1,4 @@
-import { ActivityIndicator, StyleSheet } from 'react-native';
+import { ActivityIndicator, StyleSheet, type View } from 'react-native';
 import { Icon, type IconName } from './Icon.tsx';
 import { Press } from './Press.tsx';
 import { Text } from './Text.tsx';
@@ -16,6 +16,8 @@ interface Props {
   disabled?: boolean;
   /** Shows a spinner and disables the button. */
   busy?: boolean;
+  /** For a dialog in which Enter shouldn't press the first button. */
+  autoFocus?: boolean;
   /** Added to the label for screen readers, if several buttons have the same label. */
   about?: string;
   onPress?: () => void;
@@ -23,10 +25,24 @@ interface Props {
 
 const foregrounds = { main: colour.primary, quiet: colour.text, danger: colour.danger };
 
-export function Button({ children, kind = 'main', soft, icon, share, disabled, busy, about, onPress }: Props) {
+const focus = (button: View | null) => button?.focus();
+
+export function Button({
+  children,
+  kind = 'main',
+  soft,
+  icon,
+  share,
+  disabled,
+  busy,
+  autoFocus,
+  about,
+  onPress,
+}: Props) {
   const foreground = soft ? foregrounds[kind] : colour.text;
   return (
     <Press
+      ref={autoFocus ? focus : undefined}
       onPress={onPress}
       disabled={disabled || busy}
       aria-busy={busy}

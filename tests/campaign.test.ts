@@ -45,9 +45,10 @@ it('a campaign from a file can be played, and asks before it is closed', async (
     for (const line of [`I knock ${round} times.`, `I hum tune ${round}.`, `Echo ${round} answers.`]) await hears(line);
   }
   await page.goBack();
-  await page.getByText('Confirm Exit').waitFor();
+  await page.getByText("This game isn't saved. Leave it?").waitFor();
   await button('Cancel').click();
   await hears('Echo 5 answers.');
   await button('Back').click();
+  await button('OK').click();
   await page.getByText('DnD Campaigns').waitFor();
 });

@@ -69,7 +69,7 @@ it('shows errors at the fields, and restores all texts from an exported card', a
   await press('Share');
   const saving = app.page.waitForEvent('download');
   await press('Download as TavernPNG');
-  await sees('Choose where to save your backup');
+  await sees('Your file is ready');
   await press('Save');
   const card = join(folder, 'card.png');
   await (await saving).saveAs(card);
@@ -118,7 +118,8 @@ it('offers unsaved text after the editor was closed, and a double tap deletes on
   expect(await greetings.inputValue()).toBe('Evening.');
   await app.page.goBack();
   await openEditor();
-  await press('Load');
+  await app.page.getByRole('button', { name: 'Load' }).click({ trial: true });
+  await app.page.keyboard.press('Enter');
   await expect.poll(() => field('Character Name').inputValue()).toBe('Ines');
   expect(await greetings.inputValue()).toBe('Evening.');
 });

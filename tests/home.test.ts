@@ -101,14 +101,12 @@ it('a chat replaces the open one, and a new chat replaces all screens', async ()
   await historyIsOpen(false);
   await pullHistory();
   await button(/Homework/).click();
-  await button('OK').click();
   await app.page.getByRole('heading', { name: 'Homework' }).waitFor();
   await vi.waitFor(async () => expect(await screen('ChatScreen').count()).toBe(1));
   expect(await screen('WelcomeScreen').count()).toBe(1);
 
   await pullHistory();
   await button('KIP').first().click();
-  await button('OK').click();
   await app.page.getByRole('heading', { name: 'KIP' }).waitFor();
   await screen('WelcomeScreen').waitFor({ state: 'detached' });
   await vi.waitFor(async () => expect(await screen('ChatScreen').count()).toBe(1));

@@ -60,5 +60,6 @@ it('keeps the focus near a button that disappears when it is pressed', async () 
   await hasTitle('Select Character – Veyra');
   await app.page.getByPlaceholder('Search', { exact: true }).fill('kip');
   await app.page.getByRole('button', { name: 'Clear', exact: true }).press('Enter');
-  await isAt('Sort and filter');
+  // On a phone the field would open the keyboard.
+  await isAt(/^(Search|Sort and filter)$/);
 });

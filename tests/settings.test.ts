@@ -14,7 +14,7 @@ let app: RunningApp;
 beforeEach(async () => {
   folder = await mkdtemp(join(tmpdir(), 'veyra-backup-'));
   server = await OpenAiServer.start();
-  app = await RunningApp.withoutPage();
+  app = await RunningApp.withoutPage({ SUPPORT_EMAIL: 'help@example.org' });
 });
 afterEach(async () => {
   await app.close();
@@ -125,4 +125,13 @@ it('new colours are visible in the open chat when the user returns', async () =>
       .last()
       .evaluate((text) => getComputedStyle(text).color);
   await expect.poll(colour).toBe('rgb(18, 52, 255)');
+});
+
+it('the app stays while another program opens a mail draft', async () => {
+  await settle();
+  await app.control('openRoute', 'SettingsScreen');
+  await press('E-mail');
+  await app.page.waitForTimeout(500);
+  await press('Run Diagnostics');
+  await app.page.getByRole('dialog').waitFor();
 });

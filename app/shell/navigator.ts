@@ -59,9 +59,6 @@ export function navigate(
           isSame && screen === 'ChatScreen'
           ? StackActions.push
           : CommonActions.navigate;
-    const go = () => container.dispatch(back ?? step(screen, params));
-    // Games are not stored, so the user must confirm.
-    if (shown?.name === 'DnDChatScreen') go();
-    else leaveWithoutConfirmation(go);
+    leaveWithoutConfirmation(() => container.dispatch(back ?? step(screen, params)));
   });
 }

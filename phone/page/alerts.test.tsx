@@ -65,6 +65,21 @@ test.each([
   await shown;
 });
 
+test('an alert waits until the user stops typing, and gives the focus to its chosen button', async () => {
+  const type = () => fireEvent(document.body, new InputEvent('input', { bubbles: true }));
+  type();
+  const shown = alerts.show('Saved data found', '', [{ text: 'Cancel' }, { text: 'Load', autoFocus: true }]);
+  await wait(350);
+  type();
+  await wait(350);
+  expect(screen.queryByRole('dialog')).toBeNull();
+  await wait(250);
+  expect(document.activeElement).toBe(button('Load'));
+  await rest();
+  fireEvent.click(button('Load'));
+  expect(await shown).toBe(1);
+});
+
 test('an alert is named, and its message is read with it', async () => {
   const shown = alerts.show('No room', 'Delete a model first.');
   await rest();

@@ -12,6 +12,7 @@ import { ask, overlay } from './dialogs/overlay.tsx';
 import { useJustOpened } from './dialogs/useJustOpened.ts';
 
 const TOAST_MS = 2000;
+const TYPING_RESTS_MS = 500;
 /** In characters. Some errors contain a whole server response, which would freeze the page. */
 const LONGEST_MESSAGE = 5000;
 
@@ -19,9 +20,9 @@ const LONGEST_MESSAGE = 5000;
 export function createAlerts(): Alerts {
   return {
     show: (title, message, buttons = [{ text: t('OK') }], { cancelable } = {}) =>
-      inTurn('alerts', () => ask<number>((answer) => <Alert {...{ title, message, buttons, cancelable, answer }} />)),
+      whenTypingRests(() => ask<number>((answer) => <Alert {...{ title, message, buttons, cancelable, answer }} />)),
     prompt: (title, message, options) =>
-      inTurn('alerts', () => ask<PromptAnswer>((answer) => <Prompt {...{ title, message, options, answer }} />)),
+      whenTypingRests(() => ask<PromptAnswer>((answer) => <Prompt {...{ title, message, options, answer }} />)),
     async toast(text) {
       inTurn('toasts', async () => {
         const toast = overlay(<Toast text={text} />);
@@ -30,6 +31,21 @@ export function createAlerts(): Alerts {
       });
     },
   };
+}
+
+let lastTyped = Number.NEGATIVE_INFINITY;
+// Switches and sliders raise it as a plain `Event`.
+const noteTyping = (event: Event) => {
+  if (event instanceof InputEvent) lastTyped = performance.now();
+};
+addEventListener('input', noteTyping, { capture: true });
+
+/** One dialog after the other. It would take the letters that are just being typed, and a space would close it. */
+function whenTypingRests<Answer>(show: () => Promise<Answer>): Promise<Answer> {
+  return inTurn('alerts', async () => {
+    while (performance.now() < lastTyped + TYPING_RESTS_MS) await new Promise((resolve) => setTimeout(resolve, 50));
+    return show();
+  });
 }
 
 interface AlertProps {
@@ -73,7 +89,7 @@ function Buttons({ buttons, onPress }: ButtonsProps) {
   const kind = (button: AlertButton, index: number) =>
     button.style === 'destructive' ? 'danger' : index === main ? 'main' : 'quiet';
   return buttons.map((button, index) => (
-    <Button share key={index} kind={kind(button, index)} onPress={() => onPress(index)}>
+    <Button share key={index} kind={kind(button, index)} autoFocus={button.autoFocus} onPress={() => onPress(index)}>
       {button.text}
     </Button>
   ));

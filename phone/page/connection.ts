@@ -4,6 +4,7 @@ import type { Phone, PortName } from '../ports/phone.ts';
 import { WireEndpoint } from '../ports/WireEndpoint.ts';
 import type { Message } from '../ports/wire.ts';
 import { findToken, isVisit } from './deviceToken.ts';
+import { reloadWindow } from './largeScreen.ts';
 
 export const NO_ANSWER = 'The phone did not answer.';
 const RETRY_MS = [100, 300, 1000];
@@ -176,7 +177,7 @@ export class Connection extends Emitter<{
     if (this.build !== undefined && this.build !== build) {
       // The app can still save its data before the page unloads.
       this.change('connected');
-      location.reload();
+      reloadWindow();
       return;
     }
     this.build = build;

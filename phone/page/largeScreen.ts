@@ -22,6 +22,9 @@ export function showPhone(): void {
   document.body.replaceChildren(phone);
 }
 
+/** Also what is around the app's frame, which belongs to the same build. */
+export const reloadWindow = (): void => (top ?? self).location.reload();
+
 /** When only the URL's hash changes, browsers don't reload the page. */
 function forwardHash(phone: Window | null): void {
   const { hash } = location;

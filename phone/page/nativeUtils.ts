@@ -1,11 +1,12 @@
 import type { VeyraNativeUtilsPageSide } from '../ports/pageSide.ts';
+import { reloadWindow } from './largeScreen.ts';
 
 const SEND_EVERY_MS = 500;
 const LEVELS = ['debug', 'log', 'info', 'warn', 'error'] as const;
 
 /** Restarts the page when told, and sends its console's lines while the device keeps a log. */
 export function serveNativeUtils(device: VeyraNativeUtilsPageSide): void {
-  device.on('restart', () => location.reload());
+  device.on('restart', () => reloadWindow());
   let lines: string[] = [];
   let isLogging = false;
 

@@ -44,7 +44,7 @@ import { screen } from './screen.ts';
 import { serviceWorker } from './serviceWorker.ts';
 import { createShare } from './share.tsx';
 import { openSignInWindows } from './signIn.ts';
-import { sms } from './sms.ts';
+import { createSms } from './sms.ts';
 import { PageSpeech } from './speech.ts';
 import { testCommands } from './testCommands.ts';
 
@@ -72,6 +72,7 @@ export async function startPhone(): Promise<void> {
   const device = Object.fromEntries(served.map((name) => [name, connection.port(name)])) as unknown as Device;
   const { files } = device;
   const alerts = createAlerts();
+  const links = createLinks(alerts);
 
   connectPhone({
     ...device,
@@ -83,7 +84,7 @@ export async function startPhone(): Promise<void> {
     documents: createDocuments(device.documents, files, alerts),
     haptics,
     images: createImages(device.images, files, alerts),
-    links: createLinks(alerts),
+    links,
     location: phoneLocation,
     monitor: createMonitor(device.monitor),
     notices: createNotices(device.notices, files),
@@ -91,7 +92,7 @@ export async function startPhone(): Promise<void> {
     recogniser,
     screen,
     share: createShare(files, clipboard),
-    sms,
+    sms: createSms(links),
     speech: new PageSpeech(device.speech),
     system: overridePort(device.system, { locales }),
     RNCubism: cubism,

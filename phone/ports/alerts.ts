@@ -1,6 +1,8 @@
 export interface AlertButton {
   text: string;
   style?: 'default' | 'cancel' | 'destructive';
+  /** Enter presses this button. Otherwise it presses the first one. */
+  autoFocus?: boolean;
 }
 
 export interface PromptAnswer {

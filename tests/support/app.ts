@@ -6,8 +6,10 @@ import { createInterface } from 'node:readline';
 import { type Browser, type BrowserContext, chromium, type Page } from 'playwright-core';
 import { findBrowser } from '../../phone/device/pages/findBrowser.ts';
 
-/** A phone's screen. */
-const SCREEN = { width: 412, height: 915 };
+const PHONE = { viewport: { width: 412, height: 915 }, hasTouch: true, isMobile: true };
+const LAPTOP = { viewport: { width: 1366, height: 768 } };
+/** Some journeys also run in a laptop's window: see vitest.config.ts. */
+const isLaptop = process.env.JOURNEY_WINDOW === 'laptop';
 
 /** The built app with its device process, and a browser with one page. */
 export class RunningApp {
@@ -81,9 +83,10 @@ export class RunningApp {
         ...this.browserOptions,
       ],
     });
-    this.context ??= await this.browser.newContext({ viewport: SCREEN, hasTouch: true, isMobile: true });
-    this.page = await this.context.newPage();
-    await this.page.goto(this.address);
+    this.context ??= await this.browser.newContext(isLaptop ? LAPTOP : PHONE);
+    const page = await this.context.newPage();
+    this.page = isLaptop ? throughFrame(page) : page;
+    await page.goto(this.address);
     return this.page;
   }
 
@@ -104,4 +107,20 @@ export class RunningApp {
     await this.killDevice();
     await rm(this.dataFolder, { recursive: true, force: true });
   }
+}
+
+/** In a laptop's window the app is in a frame. Texts and elements are there; keys, mouse and files belong to the window. */
+function throughFrame(page: Page): Page {
+  const evaluate = async (...args: Parameters<Page['evaluate']>) => {
+    const frame = await (await page.waitForSelector('#phone')).contentFrame();
+    return frame?.evaluate(...args);
+  };
+  return new Proxy(page, {
+    get(_, name: string) {
+      if (name === 'evaluate') return evaluate;
+      const place = /^(getBy.+|locator)$/.test(name) ? page.frameLocator('#phone') : page;
+      const value = Reflect.get(place, name);
+      return typeof value === 'function' ? value.bind(place) : value;
+    },
+  });
 }

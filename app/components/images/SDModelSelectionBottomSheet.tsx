@@ -20,12 +20,12 @@ import { ModelCard } from './ModelCard.tsx';
 interface Props {
   visible?: boolean;
   selectedModelId?: string | null;
-  /** Also called when the selected model was deleted, with the next one. The caller closes the sheet. */
+  /** The caller closes the sheet. */
   onSelectModel: (model: SDModel) => void;
   onClose: () => void;
   /** Edits one of the user's own models. */
   onEdit?: (model: SDModel) => void;
-  /** Adds an option for no image model. */
+  /** Adds an option for no image model. Without it, another model takes the place of the selected one when that is deleted. */
   onSelectNone?: () => void;
 }
 
@@ -49,7 +49,9 @@ function Content({ selectedModelId, onSelectModel, onEdit, onSelectNone }: Omit<
   const shown = state.models && filterModels(state.models, state);
   const remove = async (model: SDModel) => {
     const next = await picker.delete(model);
-    if (next) onSelectModel(next);
+    if (!next || model.id !== selectedModelId) return;
+    if (onSelectNone) onSelectNone();
+    else onSelectModel(next);
   };
   return (
     <View style={styles.parts}>

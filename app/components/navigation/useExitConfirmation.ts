@@ -3,13 +3,13 @@ import { useEffect } from 'react';
 import type { RouteName, Routes } from './routes.ts';
 
 interface Chat {
-  /** Returns true if the screen must stay for now. Then the chat asks the user, and calls `leave` if they agree. */
+  /** Returns true if the screen must stay for now. Then the user is asked, and `leave` removes it if they agree. */
   preventsLeaving(leave: () => void): boolean;
 }
 
 let asksBeforeLeaving = true;
 
-/** Leaves a chat without a question, for example after a press on a notification. */
+/** Leaves a stored chat without a question: the user has chosen something else, and can come back. */
 export function leaveWithoutConfirmation(leave: () => void): void {
   asksBeforeLeaving = false;
   try {
@@ -19,17 +19,18 @@ export function leaveWithoutConfirmation(leave: () => void): void {
   }
 }
 
-/** Asks the user before a chat is closed. */
+/** Asks the user before a chat is closed. A game that isn't stored always asks. */
 export function useExitConfirmation<Name extends RouteName>(
   navigation: StackNavigationProp<Routes, Name>,
   chat: Chat,
+  isStored = true,
 ): void {
   useEffect(
     () =>
       navigation.addListener('beforeRemove', (event) => {
-        if (asksBeforeLeaving && chat.preventsLeaving(() => navigation.dispatch(event.data.action)))
-          event.preventDefault();
+        if (isStored && !asksBeforeLeaving) return;
+        if (chat.preventsLeaving(() => navigation.dispatch(event.data.action))) event.preventDefault();
       }),
-    [chat, navigation],
+    [chat, isStored, navigation],
   );
 }

@@ -1,6 +1,7 @@
 import type { TranslationTable } from '../TRANSLATIONS.ts';
 
 export const ES: TranslationTable = {
+  Done: 'Listo',
   'To do': 'Por hacer',
   'Error rendering equation': 'Error al mostrar la ecuación',
   'Animations: 0': 'Animaciones: 0',
@@ -2073,9 +2074,10 @@ export const ES: TranslationTable = {
   'CreateTool: unknown toolId: {{id}}': 'Herramienta desconocida: {{id}}',
   'Calendar permission not granted': 'No hay permiso para usar el calendario',
   'Google Calendar is not found in your system.': 'No se encontró Google Calendar en tu sistema.',
-  "It isn't sent yet.": 'Aún no se ha enviado.',
+  'Send it in your mail program.': 'Envíalo desde tu programa de correo.',
   'SMS is not available on this device.': 'Este dispositivo no puede enviar SMS.',
   'No valid contacts with phone number to send SMS to.': 'Ningún contacto válido tiene un número al que enviar SMS.',
+  "It isn't sent yet.": 'Aún no se ha enviado.',
   'Could not determine timer time from input.': 'No se entendió cuánto debe durar el temporizador.',
   'Timer set by Veyra': 'Temporizador de Veyra',
   'Alarm permission is not enabled. Please enable it in the system settings, then try to set the alarm again.':
@@ -2393,6 +2395,8 @@ export const ES: TranslationTable = {
   'Character name must be unique': 'El nombre del personaje no se puede repetir',
   'Character cannot be named "User". Please go to your profile and change your name.':
     'Ningún personaje puede llamarse "User". Ve a tu perfil y cambia tu nombre.',
+  'Add your mini-apps again to see your wallpaper, colours and faces.':
+    'Vuelve a añadir tus miniapps para ver tu fondo, tus colores y las expresiones.',
   'Please restart the app for the language change to take effect.': 'Reinicia la app para que cambie el idioma.',
   'This is a major version upgrade. Please backup & re-install the app to continue.':
     'Es una actualización importante. Para continuar, haz una copia de seguridad y vuelve a instalar la aplicación.',
@@ -2533,13 +2537,6 @@ export const ES: TranslationTable = {
   'Share Results': 'Compartir resultados',
   'Benchmark results shared successfully.': 'Resultados de rendimiento compartidos.',
   Leaderboards: 'Clasificaciones',
-  'Choose where to save your backup': 'Elige dónde guardar tu copia de seguridad',
-  'Backup successful': 'Copia de seguridad creada',
-  'Please grant permission to save files': 'Da permiso para guardar archivos',
-  'Permission denied': 'Permiso denegado',
-  'Backup file saved successfully!': '¡Copia de seguridad guardada!',
-  'Failed to save file in selected location. {{error}}':
-    'No se pudo guardar el archivo en la ubicación elegida. {{error}}',
   'You are importing multiple TavernPNGs. Veyra will automatically create a new character for each one. If any fail to import, the name of the file will be shown at the end.':
     'Vas a importar varios TavernPNG. Veyra creará un personaje nuevo para cada uno. Si alguno falla, al final verás el nombre del archivo.',
   'All files imported successfully!': '¡Todos los archivos importados!',
@@ -2573,6 +2570,8 @@ export const ES: TranslationTable = {
   '{{question}}\n\nIts lines in scenes stay.': '{{question}}\n\nSus líneas en las escenas se conservan.',
   'Delete Character': 'Eliminar personaje',
   'Error deleting character': 'Error al eliminar el personaje',
+  "This game isn't saved. Leave it?": 'Esta partida no se guarda. ¿Salir?',
+  'Confirm Exit': 'Confirmar salida',
   'OpenAI Extra JSON Error': 'Error en el JSON adicional de OpenAI',
   'The extra JSON fields you entered is not valid. Your input: {{input}}':
     'Los campos JSON adicionales que escribiste no son válidos. Lo que escribiste: {{input}}',
@@ -2597,7 +2596,6 @@ export const ES: TranslationTable = {
   'Import Chat History': 'Importar historial de chat',
   'Error initializing translator': 'Error al iniciar el traductor',
   'Are you sure you want to go back?': '¿Seguro que quieres salir?',
-  'Confirm Exit': 'Confirmar salida',
   'This chat goes on without memories or documents': 'Este chat sigue sin recuerdos ni documentos',
   'Please login first': 'Primero inicia sesión',
   'No model is selected yet.': 'Todavía no hay ningún modelo seleccionado.',
@@ -2680,6 +2678,7 @@ export const ES: TranslationTable = {
   'Failed to save image: {{picture}}; Error: {{error}}': 'No se pudo guardar la imagen {{picture}}. Error: {{error}}',
   'Sharing is not available on this device': 'Este dispositivo no permite compartir',
   'Log file does not exist': 'El archivo de registro no existe',
+  'Failed to share log file: {{error}}': 'No se pudo compartir el archivo de registro: {{error}}',
   'Upscaler model not found. Please download the Image Upscaler mini-app in Veyra first. The image have not been upscaled.':
     'No se encontró el modelo de ampliación. Descarga primero la miniapp Ampliador de imágenes en Veyra. La imagen no se ha ampliado.',
   'Error saving cluster: {{error}}': 'Error al guardar el grupo: {{error}}',
@@ -2748,9 +2747,6 @@ export const ES: TranslationTable = {
     'La biometría no está disponible en este dispositivo. Configura una huella, tu cara o un PIN en los ajustes del dispositivo.',
   'UI Language changed': 'Idioma cambiado',
   'Error reading path: {{path}}. Error: {{error}}': 'Error al leer la ruta {{path}}. Error: {{error}}',
-  'Choose where to save your logs': 'Elige dónde guardar los registros',
-  'Logs saved successfully': 'Registros guardados',
-  'Failed to share log file: {{error}}': 'No se pudo compartir el archivo de registro: {{error}}',
   'Must be at least 0': 'Debe ser 0 como mínimo',
   'Must be at least 1': 'Debe ser 1 como mínimo',
   'Invalid number': 'Número no válido',
@@ -2806,8 +2802,11 @@ export const ES: TranslationTable = {
     'Dejaste una edición sin terminar la última vez que estuviste aquí. ¿Cargar los datos guardados?',
   'Invalid Settings': 'Ajustes no válidos',
   'Please correct all errors before leaving this screen.': 'Corrige todos los errores antes de salir de esta pantalla.',
-  'File saved successfully': 'Archivo guardado',
+  'Your file is ready': 'Tu archivo está listo',
+  'Backup file saved successfully!': '¡Copia de seguridad guardada!',
   'Failed to share file: {{error}}': 'No se pudo compartir el archivo: {{error}}',
+  'Please grant permission to save files': 'Da permiso para guardar archivos',
+  'Permission denied': 'Permiso denegado',
   'Failed to save file in selected location': 'No se pudo guardar el archivo en la ubicación elegida',
   'Failed to save file in selected location: {{error}}':
     'No se pudo guardar el archivo en la ubicación elegida: {{error}}',
@@ -2872,10 +2871,12 @@ export const ES: TranslationTable = {
     'Este ordenador no tiene suficiente memoria libre. Cierra otros programas, o elige un modelo más pequeño o una «Longitud del contexto» menor.',
   'The descriptions of you and the character fill the whole context. Choose a larger "Context Length" in "Advanced Settings".':
     'Las descripciones de ti y del personaje llenan todo el contexto. Elige una «Longitud del contexto» mayor en «Ajustes avanzados».',
+  Save: 'Guardar',
   Open: 'Abrir',
   Keep: 'Conservar',
   Allow: 'Permitir',
   Uninstall: 'Desinstalar',
+  Share: 'Compartir',
   No: 'No',
   Continue: 'Continuar',
   'Share Logs': 'Compartir registros',
@@ -2887,9 +2888,6 @@ export const ES: TranslationTable = {
   Reset: 'Restablecer',
   Delete: 'Eliminar',
   'Restart Now': 'Reiniciar ahora',
-  Share: 'Compartir',
-  Save: 'Guardar',
-  Done: 'Listo',
   Close: 'Cerrar',
   Load: 'Cargar',
   Listen: 'Escuchar',

@@ -1,6 +1,7 @@
 import type { TranslationTable } from '../TRANSLATIONS.ts';
 
 export const FR: TranslationTable = {
+  Done: 'Terminé',
   'To do': 'À faire',
   'Error rendering equation': 'Impossible d’afficher l’équation',
   'Animations: 0': 'Animations : 0',
@@ -2079,9 +2080,10 @@ export const FR: TranslationTable = {
   'CreateTool: unknown toolId: {{id}}': 'Outil inconnu : {{id}}',
   'Calendar permission not granted': 'L’accès au calendrier n’est pas autorisé',
   'Google Calendar is not found in your system.': 'Google Agenda est introuvable sur ton système.',
-  "It isn't sent yet.": 'Pas encore envoyé.',
+  'Send it in your mail program.': 'Envoie-le depuis ta messagerie.',
   'SMS is not available on this device.': 'Cet appareil ne peut pas envoyer de SMS.',
   'No valid contacts with phone number to send SMS to.': 'Aucun contact valide n’a de numéro pour recevoir un SMS.',
+  "It isn't sent yet.": 'Pas encore envoyé.',
   'Could not determine timer time from input.': 'La durée du minuteur n’a pas été comprise.',
   'Timer set by Veyra': 'Minuteur de Veyra',
   'Alarm permission is not enabled. Please enable it in the system settings, then try to set the alarm again.':
@@ -2398,6 +2400,8 @@ export const FR: TranslationTable = {
   'Character name must be unique': 'Chaque personnage doit avoir un nom différent',
   'Character cannot be named "User". Please go to your profile and change your name.':
     'Un personnage ne peut pas s’appeler « User ». Change de nom dans ton profil.',
+  'Add your mini-apps again to see your wallpaper, colours and faces.':
+    'Ajoute de nouveau tes mini-applis pour retrouver ton fond d’écran, tes couleurs et les visages.',
   'Please restart the app for the language change to take effect.': 'Redémarre l’appli pour changer de langue.',
   'This is a major version upgrade. Please backup & re-install the app to continue.':
     "C'est une mise à jour majeure. Sauvegarde tes données et réinstalle l'application pour continuer.",
@@ -2539,13 +2543,6 @@ export const FR: TranslationTable = {
   'Share Results': 'Partager les résultats',
   'Benchmark results shared successfully.': 'Résultats du test partagés.',
   Leaderboards: 'Classements',
-  'Choose where to save your backup': 'Choisis où enregistrer ta sauvegarde',
-  'Backup successful': 'Sauvegarde réussie',
-  'Please grant permission to save files': 'Autorise Veyra à enregistrer des fichiers',
-  'Permission denied': 'Autorisation refusée',
-  'Backup file saved successfully!': 'Fichier de sauvegarde enregistré !',
-  'Failed to save file in selected location. {{error}}':
-    'Le fichier n’a pas pu être enregistré à l’endroit choisi. {{error}}',
   'You are importing multiple TavernPNGs. Veyra will automatically create a new character for each one. If any fail to import, the name of the file will be shown at the end.':
     'Tu importes plusieurs PNG Tavern. Veyra crée automatiquement un personnage pour chacun. Si certains échouent, le nom des fichiers s’affichera à la fin.',
   'All files imported successfully!': 'Tous les fichiers ont été importés !',
@@ -2579,6 +2576,8 @@ export const FR: TranslationTable = {
   '{{question}}\n\nIts lines in scenes stay.': '{{question}}\n\nSes répliques dans les scènes sont conservées.',
   'Delete Character': 'Supprimer le personnage',
   'Error deleting character': 'Erreur à la suppression du personnage',
+  "This game isn't saved. Leave it?": 'Cette partie n’est pas enregistrée. La quitter ?',
+  'Confirm Exit': 'Quitter ?',
   'OpenAI Extra JSON Error': 'Erreur dans le JSON supplémentaire d’OpenAI',
   'The extra JSON fields you entered is not valid. Your input: {{input}}':
     'Les champs JSON supplémentaires que tu as saisis ne sont pas valides. Ta saisie : {{input}}',
@@ -2603,7 +2602,6 @@ export const FR: TranslationTable = {
   'Import Chat History': 'Importer une discussion',
   'Error initializing translator': 'Le traducteur ne démarre pas',
   'Are you sure you want to go back?': 'Veux-tu vraiment revenir en arrière ?',
-  'Confirm Exit': 'Quitter ?',
   'This chat goes on without memories or documents': 'Cette discussion continue sans souvenirs ni documents',
   'Please login first': 'Connecte-toi d’abord',
   'No model is selected yet.': "Aucun modèle n'est encore sélectionné.",
@@ -2686,6 +2684,7 @@ export const FR: TranslationTable = {
     'L’image {{picture}} n’a pas pu être enregistrée. Erreur : {{error}}',
   'Sharing is not available on this device': 'Cet appareil ne permet pas le partage',
   'Log file does not exist': 'Le fichier journal n’existe pas',
+  'Failed to share log file: {{error}}': 'Le fichier journal n’a pas pu être partagé : {{error}}',
   'Upscaler model not found. Please download the Image Upscaler mini-app in Veyra first. The image have not been upscaled.':
     'Le modèle d’agrandissement est introuvable. Télécharge d’abord la mini-appli Agrandir des images dans Veyra. L’image n’a pas été agrandie.',
   'Error saving cluster: {{error}}': 'Erreur à l’enregistrement du groupe : {{error}}',
@@ -2757,9 +2756,6 @@ export const FR: TranslationTable = {
     'La biométrie n’est pas disponible sur cet appareil. Configure une empreinte, un visage ou un code PIN dans les paramètres de ton appareil.',
   'UI Language changed': 'Langue modifiée',
   'Error reading path: {{path}}. Error: {{error}}': 'Erreur à la lecture du chemin {{path}}. Erreur : {{error}}',
-  'Choose where to save your logs': 'Choisis où enregistrer tes journaux',
-  'Logs saved successfully': 'Journaux enregistrés',
-  'Failed to share log file: {{error}}': 'Le fichier journal n’a pas pu être partagé : {{error}}',
   'Must be at least 0': 'Doit valoir au moins 0',
   'Must be at least 1': 'Doit valoir au moins 1',
   'Invalid number': 'Nombre incorrect',
@@ -2815,8 +2811,11 @@ export const FR: TranslationTable = {
     'Tu as laissé une modification inachevée la dernière fois. Charger les données enregistrées ?',
   'Invalid Settings': 'Paramètres incorrects',
   'Please correct all errors before leaving this screen.': 'Corrige toutes les erreurs avant de quitter cet écran.',
-  'File saved successfully': 'Fichier enregistré',
+  'Your file is ready': 'Ton fichier est prêt',
+  'Backup file saved successfully!': 'Fichier de sauvegarde enregistré !',
   'Failed to share file: {{error}}': 'Le fichier n’a pas pu être partagé : {{error}}',
+  'Please grant permission to save files': 'Autorise Veyra à enregistrer des fichiers',
+  'Permission denied': 'Autorisation refusée',
   'Failed to save file in selected location': 'Le fichier n’a pas pu être enregistré à l’endroit choisi',
   'Failed to save file in selected location: {{error}}':
     'Le fichier n’a pas pu être enregistré à l’endroit choisi : {{error}}',
@@ -2881,10 +2880,12 @@ export const FR: TranslationTable = {
     'Cet ordinateur n’a pas assez de mémoire libre. Ferme d’autres programmes, ou choisis un modèle plus petit ou une « Longueur du contexte » réduite.',
   'The descriptions of you and the character fill the whole context. Choose a larger "Context Length" in "Advanced Settings".':
     'Ta description et celle du personnage remplissent tout le contexte. Choisis une plus grande « Longueur du contexte » dans les « Paramètres avancés ».',
+  Save: 'Enregistrer',
   Open: 'Ouvrir',
   Keep: 'Garder',
   Allow: 'Autoriser',
   Uninstall: 'Désinstaller',
+  Share: 'Partager',
   No: 'Non',
   Continue: 'Continuer',
   'Share Logs': 'Partager les journaux',
@@ -2896,9 +2897,6 @@ export const FR: TranslationTable = {
   Reset: 'Effacer',
   Delete: 'Supprimer',
   'Restart Now': 'Redémarrer',
-  Share: 'Partager',
-  Save: 'Enregistrer',
-  Done: 'Terminé',
   Close: 'Fermer',
   Load: 'Charger',
   Listen: 'Écouter',

@@ -1,6 +1,7 @@
 import type { TranslationTable } from '../TRANSLATIONS.ts';
 
 export const JA: TranslationTable = {
+  Done: '完了',
   'To do': '未完了',
   'Error rendering equation': '数式を表示できません',
   'Animations: 0': 'アニメーション: 0',
@@ -2062,9 +2063,10 @@ export const JA: TranslationTable = {
   'CreateTool: unknown toolId: {{id}}': '不明なツール：{{id}}',
   'Calendar permission not granted': 'カレンダーへのアクセスが許可されていません',
   'Google Calendar is not found in your system.': 'お使いのシステムにGoogleカレンダーが見つかりません。',
-  "It isn't sent yet.": 'まだ送信されていません。',
+  'Send it in your mail program.': 'メールアプリから送信してください。',
   'SMS is not available on this device.': 'この端末ではSMSを送れません。',
   'No valid contacts with phone number to send SMS to.': 'SMSを送れる電話番号のある連絡先がありません。',
+  "It isn't sent yet.": 'まだ送信されていません。',
   'Could not determine timer time from input.': 'タイマーの時間を読み取れませんでした。',
   'Timer set by Veyra': 'Veyraがセットしたタイマー',
   'Alarm permission is not enabled. Please enable it in the system settings, then try to set the alarm again.':
@@ -2376,6 +2378,8 @@ export const JA: TranslationTable = {
   'Character name must be unique': 'キャラクターの名前が重複しています',
   'Character cannot be named "User". Please go to your profile and change your name.':
     'キャラクターの名前に「User」は使えません。プロフィールで自分の名前を変更してください。',
+  'Add your mini-apps again to see your wallpaper, colours and faces.':
+    '壁紙、色、表情を元に戻すには、ミニアプリをもう一度追加してください。',
   'Please restart the app for the language change to take effect.': '言語の変更は、アプリを再起動すると反映されます。',
   'This is a major version upgrade. Please backup & re-install the app to continue.':
     'これはメジャーアップデートです。続けるには、バックアップを作成してアプリを再インストールしてください。',
@@ -2517,12 +2521,6 @@ export const JA: TranslationTable = {
   'Share Results': '結果を共有',
   'Benchmark results shared successfully.': 'ベンチマークの結果を共有しました。',
   Leaderboards: 'ランキング',
-  'Choose where to save your backup': 'バックアップの保存先を選択',
-  'Backup successful': 'バックアップが完了しました',
-  'Please grant permission to save files': 'ファイルの保存を許可してください',
-  'Permission denied': '許可されていません',
-  'Backup file saved successfully!': 'バックアップファイルを保存しました！',
-  'Failed to save file in selected location. {{error}}': '選んだ場所にファイルを保存できませんでした。{{error}}',
   'You are importing multiple TavernPNGs. Veyra will automatically create a new character for each one. If any fail to import, the name of the file will be shown at the end.':
     '複数のTavernPNGを読み込もうとしています。それぞれから新しいキャラクターが自動で作られます。読み込めなかったファイルがあれば、最後に名前が表示されます。',
   'All files imported successfully!': 'すべてのファイルを読み込みました！',
@@ -2556,6 +2554,8 @@ export const JA: TranslationTable = {
   '{{question}}\n\nIts lines in scenes stay.': '{{question}}\n\nシーンの中のセリフは残ります。',
   'Delete Character': 'キャラクターを削除',
   'Error deleting character': 'キャラクターの削除エラー',
+  "This game isn't saved. Leave it?": 'このゲームは保存されません。終了しますか？',
+  'Confirm Exit': '画面を離れますか？',
   'OpenAI Extra JSON Error': 'OpenAIの追加JSONのエラー',
   'The extra JSON fields you entered is not valid. Your input: {{input}}':
     '入力した追加のJSONフィールドが正しくありません。入力内容：{{input}}',
@@ -2580,7 +2580,6 @@ export const JA: TranslationTable = {
   'Import Chat History': 'チャット履歴を読み込む',
   'Error initializing translator': '翻訳の準備エラー',
   'Are you sure you want to go back?': '前の画面に戻ります。',
-  'Confirm Exit': '画面を離れますか？',
   'This chat goes on without memories or documents': 'このチャットは、記憶や資料なしで続きます',
   'Please login first': '先にログインしてください',
   'No model is selected yet.': 'モデルがまだ選択されていません。',
@@ -2661,6 +2660,7 @@ export const JA: TranslationTable = {
   'Failed to save image: {{picture}}; Error: {{error}}': '画像{{picture}}を保存できませんでした。エラー：{{error}}',
   'Sharing is not available on this device': 'この端末では共有できません',
   'Log file does not exist': 'ログファイルがありません',
+  'Failed to share log file: {{error}}': 'ログファイルを共有できませんでした：{{error}}',
   'Upscaler model not found. Please download the Image Upscaler mini-app in Veyra first. The image have not been upscaled.':
     '高画質化モデルが見つかりません。先にVeyraでミニアプリ「画像高画質化」をダウンロードしてください。画像は高画質化されていません。',
   'Error saving cluster: {{error}}': 'グループの保存エラー：{{error}}',
@@ -2729,9 +2729,6 @@ export const JA: TranslationTable = {
     'このデバイスでは生体認証を使えません。デバイスの設定で、指紋、顔、またはPINを登録してください。',
   'UI Language changed': '表示言語を変更しました',
   'Error reading path: {{path}}. Error: {{error}}': 'パス{{path}}の読み取りエラー。エラー：{{error}}',
-  'Choose where to save your logs': 'ログの保存先を選択',
-  'Logs saved successfully': 'ログを保存しました',
-  'Failed to share log file: {{error}}': 'ログファイルを共有できませんでした：{{error}}',
   'Must be at least 0': '0以上にしてください',
   'Must be at least 1': '1以上にしてください',
   'Invalid number': '数値が正しくありません',
@@ -2787,8 +2784,11 @@ export const JA: TranslationTable = {
     '前回の編集が途中のまま残っています。保存されたデータを読み込みますか？',
   'Invalid Settings': '設定が正しくありません',
   'Please correct all errors before leaving this screen.': 'この画面を離れる前に、すべてのエラーを直してください。',
-  'File saved successfully': 'ファイルを保存しました',
+  'Your file is ready': 'ファイルの準備ができました',
+  'Backup file saved successfully!': 'バックアップファイルを保存しました！',
   'Failed to share file: {{error}}': 'ファイルを共有できませんでした：{{error}}',
+  'Please grant permission to save files': 'ファイルの保存を許可してください',
+  'Permission denied': '許可されていません',
   'Failed to save file in selected location': '選んだ場所にファイルを保存できませんでした',
   'Failed to save file in selected location: {{error}}': '選んだ場所にファイルを保存できませんでした：{{error}}',
   'STT Error': '音声認識エラー',
@@ -2852,10 +2852,12 @@ export const JA: TranslationTable = {
     'このコンピューターの空きメモリが足りません。ほかのプログラムを閉じるか、より小さいモデルや短い「コンテキスト長」を選んでください。',
   'The descriptions of you and the character fill the whole context. Choose a larger "Context Length" in "Advanced Settings".':
     'あなたとキャラクターの説明だけでコンテキストがいっぱいです。「詳細設定」で「コンテキスト長」を大きくしてください。',
+  Save: '保存',
   Open: '開く',
   Keep: '残す',
   Allow: '許可',
   Uninstall: 'アンインストール',
+  Share: '共有',
   No: 'いいえ',
   Continue: '続ける',
   'Share Logs': 'ログを共有',
@@ -2867,9 +2869,6 @@ export const JA: TranslationTable = {
   Reset: 'リセット',
   Delete: '削除',
   'Restart Now': '今すぐ再起動',
-  Share: '共有',
-  Save: '保存',
-  Done: '完了',
   Close: '閉じる',
   Load: '読み込む',
   Listen: '聞き取る',

@@ -1,6 +1,7 @@
 import type { TranslationTable } from '../TRANSLATIONS.ts';
 
 export const KO: TranslationTable = {
+  Done: '완료',
   'To do': '할 일',
   'Error rendering equation': '수식을 표시하지 못했어요',
   'Animations: 0': '애니메이션: 0',
@@ -2048,9 +2049,10 @@ export const KO: TranslationTable = {
   'CreateTool: unknown toolId: {{id}}': '알 수 없는 도구: {{id}}',
   'Calendar permission not granted': '캘린더 접근이 허용되지 않았어요',
   'Google Calendar is not found in your system.': '시스템에서 Google 캘린더를 찾을 수 없어요.',
-  "It isn't sent yet.": '아직 보내지 않았습니다.',
+  'Send it in your mail program.': '메일 앱에서 직접 보내 주세요.',
   'SMS is not available on this device.': '이 기기에서는 SMS를 보낼 수 없어요.',
   'No valid contacts with phone number to send SMS to.': 'SMS를 보낼 전화번호가 있는 연락처가 없어요.',
+  "It isn't sent yet.": '아직 보내지 않았습니다.',
   'Could not determine timer time from input.': '타이머 시간을 알 수 없었어요.',
   'Timer set by Veyra': 'Veyra가 맞춘 타이머',
   'Alarm permission is not enabled. Please enable it in the system settings, then try to set the alarm again.':
@@ -2361,6 +2363,8 @@ export const KO: TranslationTable = {
   'Character name must be unique': '캐릭터 이름은 서로 달라야 해요',
   'Character cannot be named "User". Please go to your profile and change your name.':
     '캐릭터 이름으로 "User"를 쓸 수 없어요. 프로필에서 내 이름을 바꿔 주세요.',
+  'Add your mini-apps again to see your wallpaper, colours and faces.':
+    '미니 앱을 다시 추가하면 배경화면, 색상, 표정이 돌아와요.',
   'Please restart the app for the language change to take effect.': '언어를 적용하려면 앱을 다시 시작하세요.',
   'This is a major version upgrade. Please backup & re-install the app to continue.':
     '주요 버전 업데이트예요. 계속하려면 백업한 뒤 앱을 다시 설치해 주세요.',
@@ -2497,12 +2501,6 @@ export const KO: TranslationTable = {
   'Share Results': '결과 공유',
   'Benchmark results shared successfully.': '벤치마크 결과를 공유했어요.',
   Leaderboards: '리더보드',
-  'Choose where to save your backup': '백업을 저장할 위치를 선택하세요',
-  'Backup successful': '백업 완료',
-  'Please grant permission to save files': '파일을 저장할 권한을 허용해 주세요',
-  'Permission denied': '권한 거부됨',
-  'Backup file saved successfully!': '백업 파일을 저장했어요!',
-  'Failed to save file in selected location. {{error}}': '선택한 위치에 파일을 저장하지 못했어요. {{error}}',
   'You are importing multiple TavernPNGs. Veyra will automatically create a new character for each one. If any fail to import, the name of the file will be shown at the end.':
     'TavernPNG를 여러 개 가져오려고 해요. Veyra가 파일마다 새 캐릭터를 자동으로 만들어요. 가져오지 못한 파일이 있으면 끝에 이름을 알려 줘요.',
   'All files imported successfully!': '모든 파일을 가져왔어요!',
@@ -2535,6 +2533,8 @@ export const KO: TranslationTable = {
   '{{question}}\n\nIts lines in scenes stay.': '{{question}}\n\n장면 속 대사는 그대로 남습니다.',
   'Delete Character': '캐릭터 삭제',
   'Error deleting character': '캐릭터 삭제 오류',
+  "This game isn't saved. Leave it?": '이 게임은 저장되지 않아요. 나갈까요?',
+  'Confirm Exit': '나가기',
   'OpenAI Extra JSON Error': 'OpenAI 추가 JSON 오류',
   'The extra JSON fields you entered is not valid. Your input: {{input}}':
     '입력한 추가 JSON 필드가 올바르지 않아요. 입력한 내용: {{input}}',
@@ -2559,7 +2559,6 @@ export const KO: TranslationTable = {
   'Import Chat History': '채팅 기록 가져오기',
   'Error initializing translator': '번역기를 준비하지 못했어요',
   'Are you sure you want to go back?': '정말 나갈까요?',
-  'Confirm Exit': '나가기',
   'This chat goes on without memories or documents': '이 채팅은 기억과 문서 없이 계속돼요',
   'Please login first': '먼저 로그인하세요',
   'No model is selected yet.': '아직 선택된 모델이 없습니다.',
@@ -2638,6 +2637,7 @@ export const KO: TranslationTable = {
   'Failed to save image: {{picture}}; Error: {{error}}': '이미지 {{picture}}을(를) 저장하지 못했어요. 오류: {{error}}',
   'Sharing is not available on this device': '이 기기에서는 공유할 수 없어요',
   'Log file does not exist': '로그 파일이 없어요',
+  'Failed to share log file: {{error}}': '로그 파일을 공유하지 못했어요: {{error}}',
   'Upscaler model not found. Please download the Image Upscaler mini-app in Veyra first. The image have not been upscaled.':
     "확대 모델을 찾을 수 없어요. 먼저 Veyra에서 미니 앱 '이미지 확대'를 다운로드하세요. 이미지는 확대되지 않았어요.",
   'Error saving cluster: {{error}}': '그룹 저장 오류: {{error}}',
@@ -2705,9 +2705,6 @@ export const KO: TranslationTable = {
     '이 기기에서는 생체 인식을 쓸 수 없어요. 기기 설정에서 지문, 얼굴 또는 PIN을 등록하세요.',
   'UI Language changed': '앱 언어를 바꿨어요',
   'Error reading path: {{path}}. Error: {{error}}': '경로 {{path}} 읽기 오류. 오류: {{error}}',
-  'Choose where to save your logs': '로그를 저장할 위치를 선택하세요',
-  'Logs saved successfully': '로그를 저장했어요',
-  'Failed to share log file: {{error}}': '로그 파일을 공유하지 못했어요: {{error}}',
   'Must be at least 0': '0 이상이어야 해요',
   'Must be at least 1': '1 이상이어야 해요',
   'Invalid number': '올바른 숫자가 아니에요',
@@ -2763,8 +2760,11 @@ export const KO: TranslationTable = {
     '지난번에 끝내지 못한 편집이 있어요. 저장된 데이터를 불러올까요?',
   'Invalid Settings': '잘못된 설정',
   'Please correct all errors before leaving this screen.': '이 화면을 나가기 전에 오류를 모두 고쳐 주세요.',
-  'File saved successfully': '파일을 저장했어요',
+  'Your file is ready': '파일이 준비됐어요',
+  'Backup file saved successfully!': '백업 파일을 저장했어요!',
   'Failed to share file: {{error}}': '파일을 공유하지 못했어요: {{error}}',
+  'Please grant permission to save files': '파일을 저장할 권한을 허용해 주세요',
+  'Permission denied': '권한 거부됨',
   'Failed to save file in selected location': '선택한 위치에 파일을 저장하지 못했어요',
   'Failed to save file in selected location: {{error}}': '선택한 위치에 파일을 저장하지 못했어요: {{error}}',
   'STT Error': '음성 인식 오류',
@@ -2828,10 +2828,12 @@ export const KO: TranslationTable = {
     '이 컴퓨터에 남은 메모리가 부족해요. 다른 프로그램을 닫거나, 더 작은 모델이나 더 짧은 ‘컨텍스트 길이’를 선택하세요.',
   'The descriptions of you and the character fill the whole context. Choose a larger "Context Length" in "Advanced Settings".':
     '사용자와 캐릭터의 설명이 컨텍스트를 모두 채웁니다. ‘고급 설정’에서 ‘컨텍스트 길이’를 더 크게 설정하세요.',
+  Save: '저장',
   Open: '열기',
   Keep: '유지',
   Allow: '허용',
   Uninstall: '제거',
+  Share: '공유',
   No: '아니요',
   Continue: '계속',
   'Share Logs': '로그 공유',
@@ -2843,9 +2845,6 @@ export const KO: TranslationTable = {
   Reset: '초기화',
   Delete: '삭제',
   'Restart Now': '지금 다시 시작',
-  Share: '공유',
-  Save: '저장',
-  Done: '완료',
   Close: '닫기',
   Load: '불러오기',
   Listen: '듣기',

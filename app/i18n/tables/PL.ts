@@ -1,6 +1,7 @@
 import type { TranslationTable } from '../TRANSLATIONS.ts';
 
 export const PL: TranslationTable = {
+  Done: 'Gotowe',
   'To do': 'Do zrobienia',
   'Error rendering equation': 'Błąd wyświetlania wzoru',
   'Animations: 0': 'Animacje: 0',
@@ -2062,10 +2063,11 @@ export const PL: TranslationTable = {
   'CreateTool: unknown toolId: {{id}}': 'Nieznane narzędzie: {{id}}',
   'Calendar permission not granted': 'Brak zgody na dostęp do kalendarza',
   'Google Calendar is not found in your system.': 'Nie znaleziono Kalendarza Google w Twoim systemie.',
-  "It isn't sent yet.": 'Jeszcze nie wysłano.',
+  'Send it in your mail program.': 'Wyślij ją w swoim programie pocztowym.',
   'SMS is not available on this device.': 'To urządzenie nie może wysyłać SMS-ów.',
   'No valid contacts with phone number to send SMS to.':
     'Żaden prawidłowy kontakt nie ma numeru, na który można wysłać SMS.',
+  "It isn't sent yet.": 'Jeszcze nie wysłano.',
   'Could not determine timer time from input.': 'Nie udało się zrozumieć, na ile ustawić minutnik.',
   'Timer set by Veyra': 'Minutnik ustawiony przez Veyrę',
   'Alarm permission is not enabled. Please enable it in the system settings, then try to set the alarm again.':
@@ -2376,6 +2378,8 @@ export const PL: TranslationTable = {
   'Character name must be unique': 'Imiona postaci nie mogą się powtarzać',
   'Character cannot be named "User". Please go to your profile and change your name.':
     'Postać nie może nazywać się „User”. Otwórz swój profil i zmień imię.',
+  'Add your mini-apps again to see your wallpaper, colours and faces.':
+    'Dodaj ponownie swoje miniaplikacje, aby zobaczyć tapetę, kolory i twarze.',
   'Please restart the app for the language change to take effect.':
     'Uruchom aplikację ponownie, aby zobaczyć nowy język.',
   'This is a major version upgrade. Please backup & re-install the app to continue.':
@@ -2517,12 +2521,6 @@ export const PL: TranslationTable = {
   'Share Results': 'Udostępnij wyniki',
   'Benchmark results shared successfully.': 'Wyniki testu udostępnione.',
   Leaderboards: 'Rankingi',
-  'Choose where to save your backup': 'Wybierz, gdzie zapisać kopię zapasową',
-  'Backup successful': 'Kopia zapasowa gotowa',
-  'Please grant permission to save files': 'Zezwól na zapisywanie plików',
-  'Permission denied': 'Brak uprawnień',
-  'Backup file saved successfully!': 'Plik kopii zapasowej został zapisany!',
-  'Failed to save file in selected location. {{error}}': 'Nie udało się zapisać pliku w wybranym miejscu. {{error}}',
   'You are importing multiple TavernPNGs. Veyra will automatically create a new character for each one. If any fail to import, the name of the file will be shown at the end.':
     'Importujesz kilka plików TavernPNG. Veyra utworzy dla każdego osobną postać. Jeśli któryś się nie uda, na końcu zobaczysz jego nazwę.',
   'All files imported successfully!': 'Wszystkie pliki zostały zaimportowane!',
@@ -2556,6 +2554,8 @@ export const PL: TranslationTable = {
   '{{question}}\n\nIts lines in scenes stay.': '{{question}}\n\nJej kwestie w scenach pozostaną.',
   'Delete Character': 'Usuń postać',
   'Error deleting character': 'Błąd usuwania postaci',
+  "This game isn't saved. Leave it?": 'Ta gra nie jest zapisywana. Wyjść z niej?',
+  'Confirm Exit': 'Potwierdź wyjście',
   'OpenAI Extra JSON Error': 'Błąd w dodatkowym JSON-ie OpenAI',
   'The extra JSON fields you entered is not valid. Your input: {{input}}':
     'Wpisane dodatkowe pola JSON są nieprawidłowe. Wpisano: {{input}}',
@@ -2580,7 +2580,6 @@ export const PL: TranslationTable = {
   'Import Chat History': 'Importuj historię czatu',
   'Error initializing translator': 'Nie udało się uruchomić tłumacza',
   'Are you sure you want to go back?': 'Na pewno wrócić?',
-  'Confirm Exit': 'Potwierdź wyjście',
   'This chat goes on without memories or documents': 'Ten czat toczy się dalej bez wspomnień i dokumentów',
   'Please login first': 'Najpierw się zaloguj',
   'No model is selected yet.': 'Nie wybrano jeszcze modelu.',
@@ -2660,6 +2659,7 @@ export const PL: TranslationTable = {
   'Failed to save image: {{picture}}; Error: {{error}}': 'Nie udało się zapisać obrazu {{picture}}. Błąd: {{error}}',
   'Sharing is not available on this device': 'To urządzenie nie pozwala na udostępnianie',
   'Log file does not exist': 'Plik dziennika nie istnieje',
+  'Failed to share log file: {{error}}': 'Nie udało się udostępnić pliku dziennika: {{error}}',
   'Upscaler model not found. Please download the Image Upscaler mini-app in Veyra first. The image have not been upscaled.':
     'Nie znaleziono modelu do powiększania. Najpierw pobierz w Veyrze miniaplikację Powiększanie obrazów. Obraz nie został powiększony.',
   'Error saving cluster: {{error}}': 'Błąd zapisywania grupy: {{error}}',
@@ -2727,9 +2727,6 @@ export const PL: TranslationTable = {
     'To urządzenie nie ma ustawionej blokady biometrycznej. Ustaw odcisk palca, rozpoznawanie twarzy lub PIN w ustawieniach urządzenia.',
   'UI Language changed': 'Język interfejsu zmieniony',
   'Error reading path: {{path}}. Error: {{error}}': 'Błąd odczytu ścieżki {{path}}. Błąd: {{error}}',
-  'Choose where to save your logs': 'Wybierz, gdzie zapisać dzienniki',
-  'Logs saved successfully': 'Dzienniki zapisane',
-  'Failed to share log file: {{error}}': 'Nie udało się udostępnić pliku dziennika: {{error}}',
   'Must be at least 0': 'Co najmniej 0',
   'Must be at least 1': 'Co najmniej 1',
   'Invalid number': 'Nieprawidłowa liczba',
@@ -2785,8 +2782,11 @@ export const PL: TranslationTable = {
     'Ostatnim razem została tu niedokończona edycja. Wczytać zapisane dane?',
   'Invalid Settings': 'Nieprawidłowe ustawienia',
   'Please correct all errors before leaving this screen.': 'Zanim opuścisz ten ekran, popraw wszystkie błędy.',
-  'File saved successfully': 'Plik zapisany',
+  'Your file is ready': 'Twój plik jest gotowy',
+  'Backup file saved successfully!': 'Plik kopii zapasowej został zapisany!',
   'Failed to share file: {{error}}': 'Nie udało się udostępnić pliku: {{error}}',
+  'Please grant permission to save files': 'Zezwól na zapisywanie plików',
+  'Permission denied': 'Brak uprawnień',
   'Failed to save file in selected location': 'Nie udało się zapisać pliku w wybranym miejscu',
   'Failed to save file in selected location: {{error}}': 'Nie udało się zapisać pliku w wybranym miejscu: {{error}}',
   'STT Error': 'Błąd rozpoznawania mowy',
@@ -2850,10 +2850,12 @@ export const PL: TranslationTable = {
     'Ten komputer ma za mało wolnej pamięci. Zamknij inne programy albo wybierz mniejszy model lub mniejszą „Długość kontekstu”.',
   'The descriptions of you and the character fill the whole context. Choose a larger "Context Length" in "Advanced Settings".':
     'Opisy Twój i postaci wypełniają cały kontekst. Wybierz większą „Długość kontekstu” w „Ustawieniach zaawansowanych”.',
+  Save: 'Zapisz',
   Open: 'Otwórz',
   Keep: 'Zachowaj',
   Allow: 'Zezwól',
   Uninstall: 'Odinstaluj',
+  Share: 'Udostępnij',
   No: 'Nie',
   Continue: 'Kontynuuj',
   'Share Logs': 'Udostępnij dzienniki',
@@ -2865,9 +2867,6 @@ export const PL: TranslationTable = {
   Reset: 'Resetuj',
   Delete: 'Usuń',
   'Restart Now': 'Uruchom ponownie',
-  Share: 'Udostępnij',
-  Save: 'Zapisz',
-  Done: 'Gotowe',
   Close: 'Zamknij',
   Load: 'Wczytaj',
   Listen: 'Słuchaj',

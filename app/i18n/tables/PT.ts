@@ -1,6 +1,7 @@
 import type { TranslationTable } from '../TRANSLATIONS.ts';
 
 export const PT: TranslationTable = {
+  Done: 'Concluir',
   'To do': 'A fazer',
   'Error rendering equation': 'Erro ao exibir a equação',
   'Animations: 0': 'Animações: 0',
@@ -2072,9 +2073,10 @@ export const PT: TranslationTable = {
   'CreateTool: unknown toolId: {{id}}': 'Ferramenta desconhecida: {{id}}',
   'Calendar permission not granted': 'Sem permissão para usar o calendário',
   'Google Calendar is not found in your system.': 'O Google Agenda não foi encontrado no seu sistema.',
-  "It isn't sent yet.": 'Ainda não foi enviado.',
+  'Send it in your mail program.': 'Envie pelo seu programa de e-mail.',
   'SMS is not available on this device.': 'Este dispositivo não pode enviar SMS.',
   'No valid contacts with phone number to send SMS to.': 'Nenhum contato válido tem um número para receber SMS.',
+  "It isn't sent yet.": 'Ainda não foi enviado.',
   'Could not determine timer time from input.': 'Não deu para entender a duração do temporizador.',
   'Timer set by Veyra': 'Temporizador da Veyra',
   'Alarm permission is not enabled. Please enable it in the system settings, then try to set the alarm again.':
@@ -2388,6 +2390,8 @@ export const PT: TranslationTable = {
   'Character name must be unique': 'O nome do personagem deve ser único',
   'Character cannot be named "User". Please go to your profile and change your name.':
     'O personagem não pode se chamar "User". Abra seu perfil e mude seu nome.',
+  'Add your mini-apps again to see your wallpaper, colours and faces.':
+    'Adicione seus miniapps de novo para ver seu papel de parede, suas cores e os rostos.',
   'Please restart the app for the language change to take effect.': 'Reinicie o app para aplicar o novo idioma.',
   'This is a major version upgrade. Please backup & re-install the app to continue.':
     'Esta é uma atualização de versão principal. Faça backup e reinstale o app para continuar.',
@@ -2529,13 +2533,6 @@ export const PT: TranslationTable = {
   'Share Results': 'Compartilhar resultados',
   'Benchmark results shared successfully.': 'Resultados do teste compartilhados.',
   Leaderboards: 'Rankings',
-  'Choose where to save your backup': 'Escolha onde salvar seu backup',
-  'Backup successful': 'Backup concluído',
-  'Please grant permission to save files': 'Permita que o app salve arquivos',
-  'Permission denied': 'Permissão negada',
-  'Backup file saved successfully!': 'Arquivo de backup salvo!',
-  'Failed to save file in selected location. {{error}}':
-    'Não foi possível salvar o arquivo no local escolhido. {{error}}',
   'You are importing multiple TavernPNGs. Veyra will automatically create a new character for each one. If any fail to import, the name of the file will be shown at the end.':
     'Você está importando vários TavernPNGs. A Veyra cria um personagem para cada um. Se algum falhar, o nome do arquivo aparece no final.',
   'All files imported successfully!': 'Todos os arquivos foram importados!',
@@ -2569,6 +2566,8 @@ export const PT: TranslationTable = {
   '{{question}}\n\nIts lines in scenes stay.': '{{question}}\n\nAs suas falas nas cenas permanecem.',
   'Delete Character': 'Excluir personagem',
   'Error deleting character': 'Erro ao excluir o personagem',
+  "This game isn't saved. Leave it?": 'Esta partida não fica salva. Sair dela?',
+  'Confirm Exit': 'Confirmar saída',
   'OpenAI Extra JSON Error': 'Erro no JSON extra da OpenAI',
   'The extra JSON fields you entered is not valid. Your input: {{input}}':
     'Os campos JSON extras que você digitou não são válidos. O que você digitou: {{input}}',
@@ -2593,7 +2592,6 @@ export const PT: TranslationTable = {
   'Import Chat History': 'Importar conversa',
   'Error initializing translator': 'Erro ao preparar o tradutor',
   'Are you sure you want to go back?': 'Tem certeza de que quer voltar?',
-  'Confirm Exit': 'Confirmar saída',
   'This chat goes on without memories or documents': 'Esta conversa continua sem memórias nem documentos',
   'Please login first': 'Entre na sua conta primeiro',
   'No model is selected yet.': 'Ainda não há um modelo selecionado.',
@@ -2677,6 +2675,7 @@ export const PT: TranslationTable = {
     'Não foi possível salvar a imagem {{picture}}. Erro: {{error}}',
   'Sharing is not available on this device': 'Este dispositivo não permite compartilhar',
   'Log file does not exist': 'O arquivo de log não existe',
+  'Failed to share log file: {{error}}': 'Não foi possível compartilhar o arquivo de log: {{error}}',
   'Upscaler model not found. Please download the Image Upscaler mini-app in Veyra first. The image have not been upscaled.':
     'Modelo de ampliação não encontrado. Baixe primeiro o miniapp Ampliador de imagens na Veyra. A imagem não foi ampliada.',
   'Error saving cluster: {{error}}': 'Erro ao salvar o grupo: {{error}}',
@@ -2745,9 +2744,6 @@ export const PT: TranslationTable = {
     'A biometria não está disponível neste dispositivo. Cadastre uma digital, um rosto ou um PIN nas configurações do dispositivo.',
   'UI Language changed': 'Idioma da interface alterado',
   'Error reading path: {{path}}. Error: {{error}}': 'Erro ao ler o caminho {{path}}. Erro: {{error}}',
-  'Choose where to save your logs': 'Escolha onde salvar seus logs',
-  'Logs saved successfully': 'Logs salvos',
-  'Failed to share log file: {{error}}': 'Não foi possível compartilhar o arquivo de log: {{error}}',
   'Must be at least 0': 'Deve ser no mínimo 0',
   'Must be at least 1': 'Deve ser no mínimo 1',
   'Invalid number': 'Número inválido',
@@ -2803,8 +2799,11 @@ export const PT: TranslationTable = {
     'Você deixou uma edição inacabada da última vez que esteve aqui. Carregar os dados salvos?',
   'Invalid Settings': 'Configurações inválidas',
   'Please correct all errors before leaving this screen.': 'Corrija todos os erros antes de sair desta tela.',
-  'File saved successfully': 'Arquivo salvo',
+  'Your file is ready': 'Seu arquivo está pronto',
+  'Backup file saved successfully!': 'Arquivo de backup salvo!',
   'Failed to share file: {{error}}': 'Não foi possível compartilhar o arquivo: {{error}}',
+  'Please grant permission to save files': 'Permita que o app salve arquivos',
+  'Permission denied': 'Permissão negada',
   'Failed to save file in selected location': 'Não foi possível salvar o arquivo no local escolhido',
   'Failed to save file in selected location: {{error}}':
     'Não foi possível salvar o arquivo no local escolhido: {{error}}',
@@ -2870,10 +2869,12 @@ export const PT: TranslationTable = {
     'Este computador não tem memória livre suficiente. Feche outros programas ou escolha um modelo menor ou um “Tamanho do contexto” menor.',
   'The descriptions of you and the character fill the whole context. Choose a larger "Context Length" in "Advanced Settings".':
     'As descrições de você e do personagem ocupam todo o contexto. Escolha um “Tamanho do contexto” maior em “Configurações avançadas”.',
+  Save: 'Salvar',
   Open: 'Abrir',
   Keep: 'Manter',
   Allow: 'Permitir',
   Uninstall: 'Desinstalar',
+  Share: 'Compartilhar',
   No: 'Não',
   Continue: 'Continuar',
   'Share Logs': 'Compartilhar logs',
@@ -2885,9 +2886,6 @@ export const PT: TranslationTable = {
   Reset: 'Redefinir',
   Delete: 'Excluir',
   'Restart Now': 'Reiniciar agora',
-  Share: 'Compartilhar',
-  Save: 'Salvar',
-  Done: 'Concluir',
   Close: 'Fechar',
   Load: 'Carregar',
   Listen: 'Ouvir',

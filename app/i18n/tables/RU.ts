@@ -1,6 +1,7 @@
 import type { TranslationTable } from '../TRANSLATIONS.ts';
 
 export const RU: TranslationTable = {
+  Done: 'Готово',
   'To do': 'Не сделано',
   'Error rendering equation': 'Не удалось показать формулу',
   'Animations: 0': 'Анимаций: 0',
@@ -2062,9 +2063,10 @@ export const RU: TranslationTable = {
   'CreateTool: unknown toolId: {{id}}': 'Неизвестный инструмент: {{id}}',
   'Calendar permission not granted': 'Нет доступа к календарю',
   'Google Calendar is not found in your system.': 'Google Календарь не найден в системе.',
-  "It isn't sent yet.": 'Ещё не отправлено.',
+  'Send it in your mail program.': 'Отправь его в своей почтовой программе.',
   'SMS is not available on this device.': 'Это устройство не может отправлять SMS.',
   'No valid contacts with phone number to send SMS to.': 'Нет подходящих контактов с номером для SMS.',
+  "It isn't sent yet.": 'Ещё не отправлено.',
   'Could not determine timer time from input.': 'Не удалось понять, на сколько поставить таймер.',
   'Timer set by Veyra': 'Таймер от Veyra',
   'Alarm permission is not enabled. Please enable it in the system settings, then try to set the alarm again.':
@@ -2378,6 +2380,8 @@ export const RU: TranslationTable = {
   'Character name must be unique': 'Имена персонажей не должны повторяться',
   'Character cannot be named "User". Please go to your profile and change your name.':
     'Персонажа нельзя назвать «User». Открой профиль и смени имя.',
+  'Add your mini-apps again to see your wallpaper, colours and faces.':
+    'Добавь мини-приложения снова, и обои, цвета и лица вернутся.',
   'Please restart the app for the language change to take effect.': 'Перезапусти приложение, чтобы язык сменился.',
   'This is a major version upgrade. Please backup & re-install the app to continue.':
     'Это крупное обновление. Чтобы продолжить, создай резервную копию и переустанови приложение.',
@@ -2519,12 +2523,6 @@ export const RU: TranslationTable = {
   'Share Results': 'Поделиться результатами',
   'Benchmark results shared successfully.': 'Результаты теста отправлены.',
   Leaderboards: 'Рейтинги',
-  'Choose where to save your backup': 'Выбери, куда сохранить копию',
-  'Backup successful': 'Копия создана',
-  'Please grant permission to save files': 'Разреши сохранять файлы',
-  'Permission denied': 'Нет разрешения',
-  'Backup file saved successfully!': 'Резервная копия сохранена!',
-  'Failed to save file in selected location. {{error}}': 'Не удалось сохранить файл в выбранное место. {{error}}',
   'You are importing multiple TavernPNGs. Veyra will automatically create a new character for each one. If any fail to import, the name of the file will be shown at the end.':
     'Ты импортируешь несколько TavernPNG. Veyra создаст персонажа для каждого. Если какие-то не получатся, в конце появятся имена этих файлов.',
   'All files imported successfully!': 'Все файлы импортированы!',
@@ -2557,6 +2555,8 @@ export const RU: TranslationTable = {
   '{{question}}\n\nIts lines in scenes stay.': '{{question}}\n\nЕго реплики в сценах останутся.',
   'Delete Character': 'Удалить персонажа',
   'Error deleting character': 'Ошибка удаления персонажа',
+  "This game isn't saved. Leave it?": 'Эта игра не сохраняется. Выйти из неё?',
+  'Confirm Exit': 'Выход',
   'OpenAI Extra JSON Error': 'Ошибка в дополнительном JSON для OpenAI',
   'The extra JSON fields you entered is not valid. Your input: {{input}}':
     'Дополнительные поля JSON введены неверно. Введено: {{input}}',
@@ -2581,7 +2581,6 @@ export const RU: TranslationTable = {
   'Import Chat History': 'Импорт истории чата',
   'Error initializing translator': 'Не удалось запустить переводчик',
   'Are you sure you want to go back?': 'Точно выйти?',
-  'Confirm Exit': 'Выход',
   'This chat goes on without memories or documents': 'Этот чат продолжается без воспоминаний и документов',
   'Please login first': 'Сначала войди',
   'No model is selected yet.': 'Модель ещё не выбрана.',
@@ -2662,6 +2661,7 @@ export const RU: TranslationTable = {
     'Не удалось сохранить изображение {{picture}}. Ошибка: {{error}}',
   'Sharing is not available on this device': 'Это устройство не умеет делиться файлами',
   'Log file does not exist': 'Файл журнала не существует',
+  'Failed to share log file: {{error}}': 'Не удалось поделиться файлом журнала: {{error}}',
   'Upscaler model not found. Please download the Image Upscaler mini-app in Veyra first. The image have not been upscaled.':
     'Модель для увеличения не найдена. Сначала скачай в Veyra мини-приложение «Апскейлер». Изображение не увеличено.',
   'Error saving cluster: {{error}}': 'Ошибка сохранения группы: {{error}}',
@@ -2729,9 +2729,6 @@ export const RU: TranslationTable = {
     'Биометрия на этом устройстве недоступна. Настрой отпечаток, лицо или PIN-код в настройках устройства.',
   'UI Language changed': 'Язык интерфейса изменён',
   'Error reading path: {{path}}. Error: {{error}}': 'Ошибка чтения пути {{path}}. Ошибка: {{error}}',
-  'Choose where to save your logs': 'Выбери, куда сохранить журналы',
-  'Logs saved successfully': 'Журналы сохранены',
-  'Failed to share log file: {{error}}': 'Не удалось поделиться файлом журнала: {{error}}',
   'Must be at least 0': 'Не меньше 0',
   'Must be at least 1': 'Не меньше 1',
   'Invalid number': 'Недопустимое число',
@@ -2787,8 +2784,11 @@ export const RU: TranslationTable = {
     'В прошлый раз здесь осталась незаконченная правка. Загрузить сохранённые данные?',
   'Invalid Settings': 'Недопустимые настройки',
   'Please correct all errors before leaving this screen.': 'Исправь все ошибки, прежде чем уйти с этого экрана.',
-  'File saved successfully': 'Файл сохранён',
+  'Your file is ready': 'Файл готов',
+  'Backup file saved successfully!': 'Резервная копия сохранена!',
   'Failed to share file: {{error}}': 'Не удалось поделиться файлом: {{error}}',
+  'Please grant permission to save files': 'Разреши сохранять файлы',
+  'Permission denied': 'Нет разрешения',
   'Failed to save file in selected location': 'Не удалось сохранить файл в выбранное место',
   'Failed to save file in selected location: {{error}}': 'Не удалось сохранить файл в выбранное место: {{error}}',
   'STT Error': 'Ошибка распознавания речи',
@@ -2852,10 +2852,12 @@ export const RU: TranslationTable = {
     'На этом компьютере не хватает свободной памяти. Закрой другие программы или выбери модель поменьше либо меньшую «Длину контекста».',
   'The descriptions of you and the character fill the whole context. Choose a larger "Context Length" in "Advanced Settings".':
     'Описания тебя и персонажа занимают весь контекст. Увеличь «Длину контекста» в «Расширенных настройках».',
+  Save: 'Сохранить',
   Open: 'Открыть',
   Keep: 'Оставить',
   Allow: 'Разрешить',
   Uninstall: 'Удалить',
+  Share: 'Поделиться',
   No: 'Нет',
   Continue: 'Дальше',
   'Share Logs': 'Поделиться журналом',
@@ -2867,9 +2869,6 @@ export const RU: TranslationTable = {
   Reset: 'Сбросить',
   Delete: 'Удалить',
   'Restart Now': 'Перезапустить',
-  Share: 'Поделиться',
-  Save: 'Сохранить',
-  Done: 'Готово',
   Close: 'Закрыть',
   Load: 'Загрузить',
   Listen: 'Слушать',

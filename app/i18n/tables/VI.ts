@@ -1,6 +1,7 @@
 import type { TranslationTable } from '../TRANSLATIONS.ts';
 
 export const VI: TranslationTable = {
+  Done: 'Xong',
   'To do': 'Chưa xong',
   'Error rendering equation': 'Lỗi khi hiển thị công thức',
   'Animations: 0': 'Chuyển động: 0',
@@ -2064,9 +2065,10 @@ export const VI: TranslationTable = {
   'CreateTool: unknown toolId: {{id}}': 'Công cụ không xác định: {{id}}',
   'Calendar permission not granted': 'Chưa được phép dùng lịch',
   'Google Calendar is not found in your system.': 'Không tìm thấy Google Lịch trong hệ thống của bạn.',
-  "It isn't sent yet.": 'Chưa được gửi.',
+  'Send it in your mail program.': 'Hãy gửi thư trong ứng dụng email của bạn.',
   'SMS is not available on this device.': 'Thiết bị này không gửi được SMS.',
   'No valid contacts with phone number to send SMS to.': 'Không có liên hệ hợp lệ nào có số điện thoại để gửi SMS.',
+  "It isn't sent yet.": 'Chưa được gửi.',
   'Could not determine timer time from input.': 'Không hiểu cần hẹn giờ bao lâu.',
   'Timer set by Veyra': 'Hẹn giờ do Veyra đặt',
   'Alarm permission is not enabled. Please enable it in the system settings, then try to set the alarm again.':
@@ -2378,6 +2380,8 @@ export const VI: TranslationTable = {
   'Character name must be unique': 'Tên nhân vật không được trùng nhau',
   'Character cannot be named "User". Please go to your profile and change your name.':
     'Không thể đặt tên nhân vật là "User". Hãy mở hồ sơ và đổi tên của bạn.',
+  'Add your mini-apps again to see your wallpaper, colours and faces.':
+    'Hãy thêm lại các ứng dụng mini để thấy hình nền, màu sắc và gương mặt của bạn.',
   'Please restart the app for the language change to take effect.':
     'Hãy khởi động lại ứng dụng để áp dụng ngôn ngữ mới.',
   'This is a major version upgrade. Please backup & re-install the app to continue.':
@@ -2516,12 +2520,6 @@ export const VI: TranslationTable = {
   'Share Results': 'Chia sẻ kết quả',
   'Benchmark results shared successfully.': 'Đã chia sẻ kết quả đo.',
   Leaderboards: 'Bảng xếp hạng',
-  'Choose where to save your backup': 'Chọn nơi lưu bản sao lưu',
-  'Backup successful': 'Sao lưu thành công',
-  'Please grant permission to save files': 'Hãy cấp quyền lưu tệp',
-  'Permission denied': 'Quyền bị từ chối',
-  'Backup file saved successfully!': 'Đã lưu tệp sao lưu!',
-  'Failed to save file in selected location. {{error}}': 'Không lưu được tệp vào vị trí đã chọn. {{error}}',
   'You are importing multiple TavernPNGs. Veyra will automatically create a new character for each one. If any fail to import, the name of the file will be shown at the end.':
     'Bạn đang nhập nhiều TavernPNG. Veyra sẽ tự động tạo một nhân vật mới cho mỗi tệp. Nếu có tệp nào không nhập được, tên tệp sẽ hiện ở cuối.',
   'All files imported successfully!': 'Đã nhập tất cả các tệp!',
@@ -2556,6 +2554,8 @@ export const VI: TranslationTable = {
     '{{question}}\n\nLời thoại của nhân vật này trong các cảnh vẫn được giữ lại.',
   'Delete Character': 'Xóa nhân vật',
   'Error deleting character': 'Lỗi khi xóa nhân vật',
+  "This game isn't saved. Leave it?": 'Ván chơi này không được lưu. Thoát khỏi ván?',
+  'Confirm Exit': 'Xác nhận thoát',
   'OpenAI Extra JSON Error': 'Lỗi JSON bổ sung của OpenAI',
   'The extra JSON fields you entered is not valid. Your input: {{input}}':
     'Các trường JSON bổ sung bạn nhập không hợp lệ. Bạn đã nhập: {{input}}',
@@ -2580,7 +2580,6 @@ export const VI: TranslationTable = {
   'Import Chat History': 'Nhập lịch sử chat',
   'Error initializing translator': 'Lỗi khi khởi động trình dịch',
   'Are you sure you want to go back?': 'Bạn có chắc muốn quay lại không?',
-  'Confirm Exit': 'Xác nhận thoát',
   'This chat goes on without memories or documents': 'Đoạn chat này tiếp tục mà không có ký ức hay tài liệu',
   'Please login first': 'Hãy đăng nhập trước',
   'No model is selected yet.': 'Chưa có mô hình nào được chọn.',
@@ -2659,6 +2658,7 @@ export const VI: TranslationTable = {
   'Failed to save image: {{picture}}; Error: {{error}}': 'Không lưu được ảnh {{picture}}. Lỗi: {{error}}',
   'Sharing is not available on this device': 'Thiết bị này không hỗ trợ chia sẻ',
   'Log file does not exist': 'Tệp nhật ký không tồn tại',
+  'Failed to share log file: {{error}}': 'Không chia sẻ được tệp nhật ký: {{error}}',
   'Upscaler model not found. Please download the Image Upscaler mini-app in Veyra first. The image have not been upscaled.':
     'Không tìm thấy mô hình phóng to. Hãy tải ứng dụng mini Phóng to ảnh trong Veyra trước. Ảnh chưa được phóng to.',
   'Error saving cluster: {{error}}': 'Lỗi khi lưu nhóm: {{error}}',
@@ -2727,9 +2727,6 @@ export const VI: TranslationTable = {
     'Chưa dùng được sinh trắc học trên thiết bị này. Hãy thiết lập vân tay, khuôn mặt hoặc mã PIN trong cài đặt thiết bị.',
   'UI Language changed': 'Đã đổi ngôn ngữ giao diện',
   'Error reading path: {{path}}. Error: {{error}}': 'Lỗi khi đọc đường dẫn {{path}}. Lỗi: {{error}}',
-  'Choose where to save your logs': 'Chọn nơi lưu nhật ký',
-  'Logs saved successfully': 'Đã lưu nhật ký',
-  'Failed to share log file: {{error}}': 'Không chia sẻ được tệp nhật ký: {{error}}',
   'Must be at least 0': 'Phải từ 0 trở lên',
   'Must be at least 1': 'Phải từ 1 trở lên',
   'Invalid number': 'Số không hợp lệ',
@@ -2785,8 +2782,11 @@ export const VI: TranslationTable = {
     'Lần trước bạn còn phần chỉnh sửa chưa xong ở đây. Tải dữ liệu đã lưu?',
   'Invalid Settings': 'Cài đặt không hợp lệ',
   'Please correct all errors before leaving this screen.': 'Hãy sửa hết các lỗi trước khi rời màn hình này.',
-  'File saved successfully': 'Đã lưu tệp',
+  'Your file is ready': 'Tệp của bạn đã sẵn sàng',
+  'Backup file saved successfully!': 'Đã lưu tệp sao lưu!',
   'Failed to share file: {{error}}': 'Không chia sẻ được tệp: {{error}}',
+  'Please grant permission to save files': 'Hãy cấp quyền lưu tệp',
+  'Permission denied': 'Quyền bị từ chối',
   'Failed to save file in selected location': 'Không lưu được tệp vào vị trí đã chọn',
   'Failed to save file in selected location: {{error}}': 'Không lưu được tệp vào vị trí đã chọn: {{error}}',
   'STT Error': 'Lỗi nhận dạng giọng nói',
@@ -2850,10 +2850,12 @@ export const VI: TranslationTable = {
     'Máy tính này không còn đủ bộ nhớ trống. Hãy đóng các chương trình khác, hoặc chọn mô hình nhỏ hơn hay “Độ dài ngữ cảnh” ngắn hơn.',
   'The descriptions of you and the character fill the whole context. Choose a larger "Context Length" in "Advanced Settings".':
     'Phần mô tả bạn và nhân vật đã chiếm hết ngữ cảnh. Hãy chọn “Độ dài ngữ cảnh” lớn hơn trong “Cài đặt nâng cao”.',
+  Save: 'Lưu',
   Open: 'Mở',
   Keep: 'Giữ lại',
   Allow: 'Cho phép',
   Uninstall: 'Gỡ cài đặt',
+  Share: 'Chia sẻ',
   No: 'Không',
   Continue: 'Tiếp tục',
   'Share Logs': 'Chia sẻ nhật ký',
@@ -2865,9 +2867,6 @@ export const VI: TranslationTable = {
   Reset: 'Đặt lại',
   Delete: 'Xóa',
   'Restart Now': 'Khởi động lại ngay',
-  Share: 'Chia sẻ',
-  Save: 'Lưu',
-  Done: 'Xong',
   Close: 'Đóng',
   Load: 'Tải',
   Listen: 'Nghe',

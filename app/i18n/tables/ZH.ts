@@ -1,6 +1,7 @@
 import type { TranslationTable } from '../TRANSLATIONS.ts';
 
 export const ZH: TranslationTable = {
+  Done: '完成',
   'To do': '待办',
   'Error rendering equation': '公式无法显示',
   'Animations: 0': '动画：0',
@@ -2014,9 +2015,10 @@ export const ZH: TranslationTable = {
   'CreateTool: unknown toolId: {{id}}': '未知工具：{{id}}',
   'Calendar permission not granted': '没有使用日历的权限',
   'Google Calendar is not found in your system.': '你的系统中找不到 Google 日历。',
-  "It isn't sent yet.": '尚未发送。',
+  'Send it in your mail program.': '请在你的邮件程序中发送。',
   'SMS is not available on this device.': '这台设备无法发送短信。',
   'No valid contacts with phone number to send SMS to.': '没有可以接收短信的有效联系人。',
+  "It isn't sent yet.": '尚未发送。',
   'Could not determine timer time from input.': '无法确定计时器的时长。',
   'Timer set by Veyra': 'Veyra 设置的计时器',
   'Alarm permission is not enabled. Please enable it in the system settings, then try to set the alarm again.':
@@ -2319,6 +2321,8 @@ export const ZH: TranslationTable = {
   'Character name must be unique': '角色名称不能重复',
   'Character cannot be named "User". Please go to your profile and change your name.':
     '角色不能叫“User”。请到个人资料中修改你的名字。',
+  'Add your mini-apps again to see your wallpaper, colours and faces.':
+    '重新添加小程序，就能看到你的壁纸、颜色和表情。',
   'Please restart the app for the language change to take effect.': '请重启应用，让语言更改生效。',
   'This is a major version upgrade. Please backup & re-install the app to continue.':
     '这是一次主要版本升级。请备份并重新安装应用以继续。',
@@ -2453,12 +2457,6 @@ export const ZH: TranslationTable = {
   'Share Results': '分享结果',
   'Benchmark results shared successfully.': '测试结果已分享。',
   Leaderboards: '排行榜',
-  'Choose where to save your backup': '选择备份的保存位置',
-  'Backup successful': '备份成功',
-  'Please grant permission to save files': '请授予保存文件的权限',
-  'Permission denied': '没有权限',
-  'Backup file saved successfully!': '备份文件已保存！',
-  'Failed to save file in selected location. {{error}}': '无法把文件保存到所选位置。{{error}}',
   'You are importing multiple TavernPNGs. Veyra will automatically create a new character for each one. If any fail to import, the name of the file will be shown at the end.':
     '你正在导入多个 TavernPNG。Veyra 会自动为每一个创建新角色。如果有文件导入失败，最后会显示它们的名称。',
   'All files imported successfully!': '所有文件都已导入！',
@@ -2490,6 +2488,8 @@ export const ZH: TranslationTable = {
   '{{question}}\n\nIts lines in scenes stay.': '{{question}}\n\n该角色在场景中的台词会保留。',
   'Delete Character': '删除角色',
   'Error deleting character': '删除角色时出错',
+  "This game isn't saved. Leave it?": '这局游戏不会保存。要离开吗？',
+  'Confirm Exit': '确认退出',
   'OpenAI Extra JSON Error': 'OpenAI 附加 JSON 出错',
   'The extra JSON fields you entered is not valid. Your input: {{input}}':
     '你输入的附加 JSON 字段无效。你的输入：{{input}}',
@@ -2513,7 +2513,6 @@ export const ZH: TranslationTable = {
   'Import Chat History': '导入聊天记录',
   'Error initializing translator': '无法初始化翻译',
   'Are you sure you want to go back?': '确定要返回吗？',
-  'Confirm Exit': '确认退出',
   'This chat goes on without memories or documents': '这次聊天将在没有记忆和文档的情况下继续',
   'Please login first': '请先登录',
   'No model is selected yet.': '尚未选择模型。',
@@ -2593,6 +2592,7 @@ export const ZH: TranslationTable = {
   'Failed to save image: {{picture}}; Error: {{error}}': '无法保存图片 {{picture}}。错误：{{error}}',
   'Sharing is not available on this device': '这台设备不支持分享',
   'Log file does not exist': '日志文件不存在',
+  'Failed to share log file: {{error}}': '无法分享日志文件：{{error}}',
   'Upscaler model not found. Please download the Image Upscaler mini-app in Veyra first. The image have not been upscaled.':
     '找不到放大模型。请先在 Veyra 里下载小程序“图片放大”。图片没有被放大。',
   'Error saving cluster: {{error}}': '保存记忆组时出错：{{error}}',
@@ -2658,9 +2658,6 @@ export const ZH: TranslationTable = {
     '这台设备无法使用生物识别。请在设备设置中设置指纹、面容或 PIN 码。',
   'UI Language changed': '界面语言已更改',
   'Error reading path: {{path}}. Error: {{error}}': '读取路径 {{path}} 时出错。错误：{{error}}',
-  'Choose where to save your logs': '选择日志的保存位置',
-  'Logs saved successfully': '日志已保存',
-  'Failed to share log file: {{error}}': '无法分享日志文件：{{error}}',
   'Must be at least 0': '不能小于 0',
   'Must be at least 1': '不能小于 1',
   'Invalid number': '数字无效',
@@ -2716,8 +2713,11 @@ export const ZH: TranslationTable = {
     '上次你在这里有未完成的编辑。要加载已保存的数据吗？',
   'Invalid Settings': '设置无效',
   'Please correct all errors before leaving this screen.': '离开之前，请先改正所有错误。',
-  'File saved successfully': '文件已保存',
+  'Your file is ready': '文件已准备好',
+  'Backup file saved successfully!': '备份文件已保存！',
   'Failed to share file: {{error}}': '无法分享文件：{{error}}',
+  'Please grant permission to save files': '请授予保存文件的权限',
+  'Permission denied': '没有权限',
   'Failed to save file in selected location': '无法把文件保存到所选位置',
   'Failed to save file in selected location: {{error}}': '无法把文件保存到所选位置：{{error}}',
   'STT Error': '语音识别错误',
@@ -2779,10 +2779,12 @@ export const ZH: TranslationTable = {
     '这台电脑的可用内存不足。请关闭其他程序，或选择更小的模型或更短的“上下文长度”。',
   'The descriptions of you and the character fill the whole context. Choose a larger "Context Length" in "Advanced Settings".':
     '你和角色的描述占满了整个上下文。请在“高级设置”中调大“上下文长度”。',
+  Save: '保存',
   Open: '打开',
   Keep: '保留',
   Allow: '允许',
   Uninstall: '卸载',
+  Share: '分享',
   No: '否',
   Continue: '继续',
   'Share Logs': '分享日志',
@@ -2794,9 +2796,6 @@ export const ZH: TranslationTable = {
   Reset: '重置',
   Delete: '删除',
   'Restart Now': '立即重启',
-  Share: '分享',
-  Save: '保存',
-  Done: '完成',
   Close: '关闭',
   Load: '加载',
   Listen: '开始聆听',

@@ -48,7 +48,7 @@ export function ImagesSection() {
           <AppIcon icon="ph:eye-slash-fill" colour={tileColours.grey} size={SIZE} />
         ),
         title: chosen ? chosen.name : t('No Image Generation'),
-        detail: chosen?.apiEndpoint || t('Local image generation model'),
+        detail: chosen ? chosen.apiEndpoint || t('Local image generation model') : t('Do not enable image generation'),
       }}
       sheet={(sheet) => {
         const select = (model: SDModel | null) => {

@@ -2,6 +2,7 @@ import type { DrawerContentComponentProps } from '@react-navigation/drawer';
 import { CommonActions, StackActions } from '@react-navigation/native';
 import { backToChat } from '../../components/navigation/openChats.ts';
 import type { RouteName, Routes } from '../../components/navigation/routes.ts';
+import { leaveWithoutConfirmation } from '../../components/navigation/useExitConfirmation.ts';
 
 type Navigation = DrawerContentComponentProps['navigation'];
 
@@ -13,6 +14,12 @@ function shown(navigation: Navigation) {
   return { key: stack?.key, index, route: routes[index] };
 }
 
+/** Shows the screen that the user has chosen, and closes the drawer. */
+function go(navigation: Navigation, step: () => void): void {
+  leaveWithoutConfirmation(step);
+  navigation.closeDrawer();
+}
+
 /** Opens a screen on top, but replaces the same screen, and a `left` one that isn't the first. */
 export function openScreen<Name extends RouteName>(
   navigation: Navigation,
@@ -21,20 +28,18 @@ export function openScreen<Name extends RouteName>(
   left?: RouteName,
 ): void {
   const { key, index, route } = shown(navigation);
-  if (key && (route?.name === screen || (route?.name === left && index > 0))) {
-    navigation.dispatch({ ...StackActions.replace(screen, params), target: key });
-  } else {
-    navigation.navigate('Main', { screen, params });
-  }
-  navigation.closeDrawer();
+  const replaces = key && (route?.name === screen || (route?.name === left && index > 0));
+  go(navigation, () => {
+    if (replaces) navigation.dispatch({ ...StackActions.replace(screen, params), target: key });
+    else navigation.navigate('Main', { screen, params });
+  });
 }
 
 /** False when the chat isn't open. */
 export function showOpenChat(navigation: Navigation, sessionId: string): boolean {
   const back = backToChat(navigation.getState(), sessionId);
   if (!back) return false;
-  navigation.dispatch(back);
-  navigation.closeDrawer();
+  go(navigation, () => navigation.dispatch(back));
   return true;
 }
 
@@ -46,6 +51,5 @@ export function openNewChat(navigation: Navigation, params: Routes['ChatScreen']
     return;
   }
   const routes = [{ name: 'ChatScreen', params }];
-  navigation.dispatch({ ...CommonActions.reset({ index: 0, routes }), target: key });
-  navigation.closeDrawer();
+  go(navigation, () => navigation.dispatch({ ...CommonActions.reset({ index: 0, routes }), target: key }));
 }

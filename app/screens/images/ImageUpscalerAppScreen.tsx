@@ -1,4 +1,3 @@
-import { useEffect } from 'react';
 import { ActivityIndicator } from 'react-native';
 import { useStore } from 'zustand';
 import { Button } from '../../../design/Button.tsx';
@@ -28,8 +27,7 @@ const NOTES = {
 
 /** Upscales the user's photos. */
 export default function ImageUpscalerAppScreen({ navigation }: ScreenProps<'ImageUpscalerAppScreen'>) {
-  const { type, running, share, picture } = useStore(upscaling.state);
-  useEffect(() => () => upscaling.close(), []);
+  const { type, isRunning, progress, picture } = useStore(upscaling.state);
   const choose = () => void upscaling.upscaleImage();
   return (
     <Screen picture={IMAGE_UPSCALER_APP.thumbnail} focus="80%" cover={0.8}>
@@ -55,9 +53,13 @@ export default function ImageUpscalerAppScreen({ navigation }: ScreenProps<'Imag
           picture={picture}
           height={360}
           onPress={choose}
-          waiting={running ? <Waiting share={share} /> : undefined}
+          waiting={isRunning ? <Waiting share={progress} /> : undefined}
         />
-        {picture ? (
+        {isRunning ? (
+          <Button kind="quiet" icon="ph:stop-fill" onPress={() => upscaling.stop()}>
+            {t('Stop')}
+          </Button>
+        ) : picture ? (
           <Button kind="quiet" icon="ph:download-simple" onPress={() => void upscaling.saveToAlbum()}>
             {t('Save to Album')}
           </Button>

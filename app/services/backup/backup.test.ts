@@ -188,7 +188,7 @@ test('the user hears that the archive holds keys before it leaves the app', asyn
   const show = vi.spyOn(phone.alerts, 'show');
   await backUp();
   expect(show).toHaveBeenCalledExactlyOnceWith(
-    'File saved successfully',
+    'Your file is ready',
     expect.stringContaining('keys of your engines'),
     expect.anything(),
   );

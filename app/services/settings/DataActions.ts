@@ -1,6 +1,8 @@
 import { createStore } from 'zustand/vanilla';
 import { phone } from '../../../phone/ports/phone.ts';
 import { EVENT_REFRESH_CHARACTERS, EVENT_REFRESH_CHAT_HISTORY } from '../../config/channels.ts';
+import { t } from '../../i18n/translation.ts';
+import type { MiniAppName } from '../../models/apps/MiniAppDefinition.ts';
 import { DEFAULT_INFERENCE_SETTINGS } from '../../models/User.ts';
 import { Database } from '../database/Database.ts';
 import { deviceEvents } from '../deviceEvents.ts';
@@ -29,6 +31,9 @@ interface DataActionsState {
 const OVERWRITES =
   'Importing data from backup will overwrite all existing data, including your conversation histories, created characters, etc. Are you sure?';
 const IMPORTED = 'Import successful! Please restart the app to make sure all changes take effect.';
+/** A backup doesn't hold the list of mini-apps, because their downloads aren't part of it. */
+const APPS_ARE_MISSING = 'Add your mini-apps again to see your wallpaper, colours and faces.';
+const APPS_WITH_LOOKS: MiniAppName[] = ['WallpaperAppScreen', 'CharacterExpressionsAppScreen'];
 const NOT_IMPORTED =
   'Unable to restore Veyra from backup. Your backup file may be corrupted. Detailed error message: {{error}}';
 const FIRST_RUN = 'Show Welcome Screen Again';
@@ -71,7 +76,10 @@ export class DataActions {
         hasToRestart = true;
       });
       deviceEvents.emit(EVENT_REFRESH_CHARACTERS, undefined);
-      await ask('Success', IMPORTED, [{ text: 'Restart Now' }], { cancelable: false });
+      const apps = await UserSettingsService.getEnabledApps();
+      const hasLooks = APPS_WITH_LOOKS.every((app) => apps.includes(app));
+      const message = hasLooks ? IMPORTED : `${t(IMPORTED)}\n\n${t(APPS_ARE_MISSING)}`;
+      await ask('Success', message, [{ text: 'Restart Now' }], { cancelable: false });
     } catch (error) {
       await ask('Error', NOT_IMPORTED, [{ text: 'OK' }], { pieces: { error } });
     }

@@ -95,10 +95,7 @@ test('deleting a character takes what is its own', async () => {
   expect(await names(CHARACTERS)).toEqual([`${characterId}2-joy.png`]);
   expect(await names(LTM_PATH)).toEqual([`${characterId}2_l0.vvdb`]);
   expect(await database.findChatHistoryBySessionId('s')).toEqual([]);
-  expect(await database.findChatHistoryBySessionId('scene')).toMatchObject([
-    { message: 'Hi' },
-    { message: 'Hello' },
-  ]);
+  expect(await database.findChatHistoryBySessionId('scene')).toMatchObject([{ message: 'Hi' }, { message: 'Hello' }]);
   expect(Object.values(await phone.store.getMany(drafts))).toEqual([null, null, 'x']);
   expect(await phone.notices.scheduled()).toEqual([]);
   expect(await database.findUnreadMessagesByCharacterId(characterId)).toEqual([]);

@@ -1,7 +1,6 @@
 import { phone } from '../../../phone/ports/phone.ts';
 import { LOGS_PATH, TEMPORARY } from '../../config/folders.ts';
-import { ask, tell } from '../utils/alerts.ts';
-import { saveToChosenFolder } from '../utils/savedFiles.ts';
+import { shareOrSaveFile } from '../utils/savedFiles.ts';
 
 /** Packs the logs of crashes and engines. The user then shares or saves them. */
 export async function exportLogs(): Promise<void> {
@@ -14,21 +13,5 @@ export async function exportLogs(): Promise<void> {
   } finally {
     phone.awake.release('logs').catch(console.error);
   }
-  offer(archive, name).catch(console.error);
-}
-
-async function offer(archive: string, name: string): Promise<void> {
-  const choice = await ask('Logs saved successfully', 'Choose where to save your logs', [
-    { text: 'Share' },
-    { text: 'Save' },
-    { text: 'Done', style: 'cancel' },
-  ]);
-  if (choice === 0) {
-    await phone.share
-      .open({ path: archive })
-      .catch((error) => tell('Error', 'Failed to share log file: {{error}}', { error }));
-  } else {
-    if (choice === 1) await saveToChosenFolder(archive, name, 'Backup file saved successfully!', true);
-    await phone.files.delete(archive);
-  }
+  shareOrSaveFile(archive, name, true).catch(console.error);
 }

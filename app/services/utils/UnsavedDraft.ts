@@ -48,7 +48,10 @@ export class UnsavedDraft {
     const pressed = await ask(
       'Saved data found',
       'You have unfinished edit since the last time you were here. Load saved data?',
-      [{ text: 'Cancel', style: 'cancel' }, { text: 'Load' }],
+      [
+        { text: 'Cancel', style: 'cancel' },
+        { text: 'Load', autoFocus: true },
+      ],
       { cancelable: false },
     );
     if (pressed === 1) return draft;

@@ -1,7 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { phone } from '../../../phone/ports/phone.ts';
 import { MODEL_LOCAL_FILE_PATH_BASE } from '../../config/folders.ts';
-import { shareOrSaveTavernPNG } from '../characters/cards/exportTavernPNG.ts';
 import { getLocalModels } from '../engines/localModels.ts';
 import { UserSettingKey } from '../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../settings/UserSettingsService.ts';
@@ -49,19 +48,14 @@ test('a file is saved in the chosen folder, and deleted if requested', async () 
   await phone.control.permission('folder', true);
 });
 
-test.each([
-  ['a file', () => shareOrSaveFile('/documents/a/one.txt', 'saved.txt')],
-  ['a card', () => shareOrSaveTavernPNG('/documents/a/one.txt')],
-])('after saving %s, the user can close the question without sharing', async (_, offer) => {
-  const show = vi
-    .spyOn(phone.alerts, 'show')
-    .mockImplementation(async (_title, _message, buttons = []) => buttons.findIndex(({ style }) => style === 'cancel'));
-  const choose = vi.spyOn(phone.documents, 'requestFolder');
+test('a file that the user neither shares nor saves is only deleted if it was made for that', async () => {
+  const show = vi.spyOn(phone.alerts, 'show').mockResolvedValue(2);
   show.mockClear();
-  choose.mockClear();
-  await offer();
-  expect(show).toHaveBeenCalledOnce();
-  expect(choose).not.toHaveBeenCalled();
+  await shareOrSaveFile('/documents/a/one.txt', 'saved.txt');
+  expect(await files.exists('/documents/a/one.txt')).toBe(true);
+  await shareOrSaveFile('/documents/a/one.txt', 'saved.txt', true);
+  expect(await files.exists('/documents/a/one.txt')).toBe(false);
+  expect(show.mock.calls).toEqual(Array(2).fill(['Your file is ready', expect.anything(), expect.anything()]));
 });
 
 test('models in the folder are listed first, then linked ones, also broken links', async () => {

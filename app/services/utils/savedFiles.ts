@@ -5,22 +5,24 @@ import { ask } from './alerts.ts';
 const SHARE = 0;
 const SAVE = 1;
 
-/** Asks whether to share the file with another app or to save it in a folder. `warning` is added to the question. */
+/**
+ * Asks whether to share the file with another app or to save it in a folder. `isTemporary`: it is deleted after "Save"
+ * and "Cancel"; another app may read a shared file later. `warning` is added to the question.
+ */
 export async function shareOrSaveFile(
   path: string,
   fileName: string,
-  deleteAfterSave = false,
+  isTemporary = false,
   warning = '',
 ): Promise<void> {
   const choice = await ask(
-    'File saved successfully',
+    'Your file is ready',
     [t('Choose where to save your file or share it with other apps.'), t(warning)].filter(Boolean).join('\n\n'),
-    [{ text: 'Share' }, { text: 'Save' }, { text: 'Done', style: 'cancel' }],
+    [{ text: 'Share' }, { text: 'Save' }, { text: 'Cancel', style: 'cancel' }],
   );
   if (choice === SHARE) await shareFile(path);
-  if (choice !== SAVE) return;
-  await saveToChosenFolder(path, fileName, 'File saved successfully!', true);
-  if (!deleteAfterSave) return;
+  if (choice === SAVE) await saveToChosenFolder(path, fileName, 'File saved successfully!', true);
+  if (!isTemporary || choice < SAVE) return;
   await phone.files.delete(path).catch((error) => console.error('Failed to delete file after saving:', error));
 }
 

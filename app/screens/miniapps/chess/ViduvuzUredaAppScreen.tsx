@@ -4,6 +4,7 @@ import { useStore } from 'zustand';
 import { Header } from '../../../components/layout/Header.tsx';
 import { Screen } from '../../../components/layout/Screen.tsx';
 import type { ScreenProps } from '../../../components/navigation/routes.ts';
+import { useExitConfirmation } from '../../../components/navigation/useExitConfirmation.ts';
 import { useReloadWarning } from '../../../components/navigation/useReloadWarning.web.ts';
 import { t } from '../../../i18n/translation.ts';
 import type { Character } from '../../../models/characters/Character.ts';
@@ -24,13 +25,7 @@ export default function ViduvuzUredaAppScreen({ navigation }: ScreenProps<'Viduv
   useEffect(() => () => game.close(), [game]);
   // Loads again, because the user may return from selecting a model.
   useFocusEffect(useCallback(() => void game.load().catch(console.error), [game]));
-  useEffect(
-    () =>
-      navigation.addListener('beforeRemove', (event) => {
-        if (game.preventsLeaving(() => navigation.dispatch(event.data.action))) event.preventDefault();
-      }),
-    [game, navigation],
-  );
+  useExitConfirmation(navigation, game, false);
   const plays = hasStarted && opponent;
   return (
     <Screen picture={plays ? backgroundOf(opponent) : 'apps/viduvuzureda/thumbnail.jpg'} focus="80%" cover={0.7}>

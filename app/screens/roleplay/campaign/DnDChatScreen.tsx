@@ -38,18 +38,14 @@ export default function DnDChatScreen({ navigation, route }: ScreenProps<'DnDCha
   }, [game]);
   useEffect(() => navigation.addListener('focus', () => void game.comeBack()), [game, navigation]);
   useEffect(() => disableDrawerOnEntry(navigation), [navigation]);
-  useExitConfirmation(navigation, game);
+  useExitConfirmation(navigation, game, false);
   useReloadWarning(useStore(game.store, ({ entries }) => entries.length > 1));
-  const leave = () => {
-    game.leaveWithoutAsking();
-    goBackOrHome(navigation)();
-  };
   return (
     <Screen>
       <Gradient colors={eveningSky} style={StyleSheet.absoluteFill} />
       <DarkOverlay opacity={0.7} />
       <Game game={game} />
-      <ChatTitle title="DnD" onBack={leave} />
+      <ChatTitle title="DnD" onBack={goBackOrHome(navigation)} />
       <PerformanceBox store={game.store} />
       <View style={styles.foot}>
         <Words game={game} />

@@ -1,7 +1,9 @@
 import { phone } from '../../../../phone/ports/phone.ts';
 import { tell } from '../../utils/alerts.ts';
 import { messageOf } from '../../utils/errors.ts';
-import { shareOrSaveTavernPNG, writeTavernPNG } from '../cards/exportTavernPNG.ts';
+import { lastPart } from '../../utils/paths.ts';
+import { shareOrSaveFile } from '../../utils/savedFiles.ts';
+import { writeTavernPNG } from '../cards/exportTavernPNG.ts';
 import { importTavernPNGs } from '../cards/importTavernPNGs.ts';
 import { NO_CARD, readTavernPNG } from '../cards/readTavernPNG.ts';
 import { withImportTags } from '../cards/withImportTags.ts';
@@ -63,7 +65,7 @@ export class EditorCards {
     try {
       const card = createCharacterCard(texts, { greetings: [...greetings], tags: splitTags(tags), source, unused });
       const path = await writeTavernPNG(card, typeof image === 'string' ? null : image?.uri);
-      shareOrSaveTavernPNG(path).catch(console.error);
+      shareOrSaveFile(path, lastPart(path), true).catch(console.error);
     } catch (error) {
       tell('Error', 'Failed to export tavern card: {{error}}', { error });
     } finally {

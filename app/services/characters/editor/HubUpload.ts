@@ -2,6 +2,7 @@ import { phone } from '../../../../phone/ports/phone.ts';
 import { DOCUMENTS } from '../../../config/folders.ts';
 import { VEYRA_API_URL } from '../../../config/services.ts';
 import { t } from '../../../i18n/translation.ts';
+import { Database } from '../../database/Database.ts';
 import { ask, translateError } from '../../utils/alerts.ts';
 import { type ImageReference, isVideo } from '../../utils/pickedImages.ts';
 import { uploadImageToVeyraApiCharacterHub } from '../characterHub.ts';
@@ -62,10 +63,10 @@ export class HubUpload {
     }
     this.core.state.setState({ uploadStep: 4 });
     const [imageUrl, imageBgUrl, imageChatBgUrl] = addresses;
-    const { personalityHubId } = this.core;
+    const query = (await this.isOnHub()) ? `?id=${this.core.personalityHubId}` : '';
     const response = await phone.http.request({
       method: 'POST',
-      url: `${VEYRA_API_URL}/character${personalityHubId === null ? '' : `?id=${personalityHubId}`}`,
+      url: `${VEYRA_API_URL}/character${query}`,
       headers: { Accept: 'application/json', 'Content-Type': 'application/json' },
       signal,
       body: JSON.stringify({
@@ -85,6 +86,14 @@ export class HubUpload {
     });
     if (!response.ok) throw new Error(t('Error uploading character! {{answer}}', { answer: response.body }));
     return JSON.parse(response.body).id;
+  }
+
+  /** Earlier versions gave a copy the id of its original, which it must not replace. */
+  private async isOnHub(): Promise<boolean> {
+    const { characterId, personalityHubId } = this.core;
+    if (personalityHubId === null) return false;
+    const characters = await (await Database.getInstance()).CHARACTERS.getAllUserCharacters();
+    return !characters.some((other) => other.id < characterId && other.personalityHubId === personalityHubId);
   }
 }
 

@@ -7,13 +7,14 @@ import { phone } from '../../../../phone/ports/phone.ts';
 const received: { url?: string; body: string; sent: Buffer }[] = [];
 let refusal: string | undefined;
 let isSilent = false;
+let newId = 77;
 const server = createServer(async (request, response) => {
   const sent = await buffer(request);
   received.push({ url: request.url, body: sent.toString(), sent });
   if (isSilent) return;
   if (request.url === '/character/image') return response.end(JSON.stringify({ url: `picture-${received.length}` }));
   response.statusCode = refusal ? 403 : 200;
-  response.end(refusal ?? '{"id":77}');
+  response.end(refusal ?? JSON.stringify({ id: newId }));
 });
 await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
 globalThis.veyraConfig = { VEYRA_API_URL: `http://127.0.0.1:${(server.address() as AddressInfo).port}` };
@@ -101,6 +102,20 @@ test('a rejected upload shows the reason; after a successful one, the id from th
   again.state.setState({ editPassword: 'secret' });
   await again.hub.shareCharacter();
   expect(received.at(-1)?.url).toBe('/character?id=77');
+});
+
+test('a copy from before, which has the id of its original, is uploaded as a new character', async () => {
+  const { CHARACTERS } = await Database.getInstance();
+  const original = await CHARACTERS.findUserCharacterById(id);
+  if (!original) throw new Error('It was not stored');
+  const copy = await open(await CHARACTERS.insertOrUpdateUserCharacterV2({ ...original, id: 0 }));
+  copy.core.change({ creator: 'me' });
+  copy.state.setState({ editPassword: 'secret' });
+  newId = 78;
+  for (const url of ['/character', '/character?id=78']) {
+    await copy.hub.shareCharacter();
+    expect(received.at(-1)?.url).toBe(url);
+  }
 });
 
 test("an upload can be cancelled without an error if the hub doesn't answer", async () => {

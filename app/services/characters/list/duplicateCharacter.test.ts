@@ -22,7 +22,7 @@ test.each(CHARACTERS.filter(({ type }) => type !== 'live2d'))('$id is copied wit
   }
 });
 
-test("a copy of a user's character keeps all settings, also 0, and has its own pictures", async () => {
+test("a copy of a user's character keeps all settings, also 0, and has its own pictures and no place on the hub", async () => {
   await phone.files.writeText(`${DOCUMENTS}/user-characters/face.png`, 'face');
   const original = {
     image: 'user-characters/face.png',
@@ -52,7 +52,12 @@ test("a copy of a user's character keeps all settings, also 0, and has its own p
     await phone.files.writeText(`${DOCUMENTS}/user-characters/${name}`, name);
   const copy = await table.findUserCharacterById(await duplicateCharacter(buildCharacter(stored, [])));
   expect(Object.keys(await getCharacterExpressionImages(`custom-${copy?.id}`))).toEqual(['joy']);
-  expect(copy).toMatchObject({ ...original, image: expect.any(String), backgroundImage: null });
+  expect(copy).toMatchObject({
+    ...original,
+    image: expect.any(String),
+    backgroundImage: null,
+    personalityHubId: null,
+  });
   expect(copy?.image).not.toBe(original.image);
   expect(await phone.files.readText(`${DOCUMENTS}/${copy?.image}`)).toBe('face');
 });

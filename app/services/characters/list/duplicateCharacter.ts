@@ -38,7 +38,7 @@ async function copyRow(character: Character): Promise<number> {
     chatBackgroundImage,
     chatAnimatedBackgroundImage: character.chatBackgroundAnimatedImage || null,
     tavernCharacterCard,
-    personalityHubId: stored?.personalityHubId ?? null,
+    personalityHubId: null,
     voiceId: stored?.voiceId ?? character.voiceId ?? null,
     enableToolkit: stored?.enableToolkit ?? 0,
     temp: stored?.temp ?? null,

@@ -41,6 +41,14 @@ class CampaignCore extends ChatCore<CampaignState> {
   override setInput(inputText: string): void {
     this.set({ inputText });
   }
+
+  override preventsLeaving(leave: () => void): boolean {
+    return this.state.entries.length > 1 && super.preventsLeaving(leave);
+  }
+
+  override askToLeave(): Promise<number> {
+    return this.ask('Confirm Exit', "This game isn't saved. Leave it?", ['Cancel', 'OK']);
+  }
 }
 
 /**
@@ -225,6 +233,8 @@ export class CampaignChat extends Chat<CampaignState> {
     // The engine was the game master in the last turn, and stays it.
     if (speakerId === USER) return this.core.passTurnToUser();
     if (!this.seenBy(speakerId).unanswered) {
+      // The engine was the silent player.
+      this.core.engine.unloadChat();
       this.switchSpeaker();
       return this.startTurn();
     }

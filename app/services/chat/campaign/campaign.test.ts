@@ -35,6 +35,12 @@ const useCloud = (apiModel = 'test-model') =>
     promptSettings: CLOUD_PROMPT_SETTINGS,
   });
 
+async function useTinyModel(): Promise<void> {
+  const modelPath = '/documents/models/tiny-chat.gguf';
+  await phone.files.writeBytes(modelPath, await readFile('tests/fixtures/tiny-chat.gguf'));
+  await UserSettingsService.saveInferenceSettings({ ...DEFAULT_INFERENCE_SETTINGS, modelPath });
+}
+
 beforeAll(async () => {
   await makeStartFolders();
   await phone.files.makeFolder(`${FOLDER}/cave`);
@@ -109,7 +115,11 @@ test('each participant sees the others’ lines as messages of the user', () => 
 test('two players and their game master play five rounds', async () => {
   const { say, log, game } = await play(await loadCave());
   for (let round = 1; round <= 5; round++) {
-    server.willAnswer(`Master ${round}a`, `Bob: Player ${round}DM: he dreams`, `Master ${round}b, says the DM: go on`);
+    server.willAnswer(
+      `Master ${round}a`,
+      `Bob: Player ${round}\nDM: he dreams`,
+      `Master ${round}b, says the DM: go on`,
+    );
     await say(`User ${round}`);
     expect(log().slice(-4)).toEqual([
       `0: User ${round}`,
@@ -127,9 +137,10 @@ test('two players and their game master play five rounds', async () => {
 test.each([
   ['Bob: I wait.\nAnn: I jump!', 13],
   ['I wait.\n\n**Ann**: I jump!', 8],
-  ['<think>\nAnn: jumps</think>I see Ann: she jumps. DM: go', 48],
+  ['<think>\nAnn: jumps</think>I see Ann: she jumps.\nDM: go', 48],
   ['<think>\nAnn: jumps', -1],
-  ['[THINK]DM: hm[/THINK]I wait. DM: go', 29],
+  ['[THINK]DM: hm[/THINK]I wait.\n*DM: go*', 29],
+  ['I ask the DM: is he wearing a key?', -1],
   ['[THINK]DM: hm', -1],
   ['<|channel|>analysis<|message|>DM: hm', -1],
   ['I tell Ann: jump!', -1],
@@ -157,6 +168,31 @@ test('a stopped reply stays; before its first word the question moves back into 
   await say('I run');
   expect(log().slice(3)).toEqual(['0: I run', '-1: At last', '1: Bob sleeps', '-1: Night falls']);
   expect(alerts).not.toHaveBeenCalled();
+  await game.close();
+});
+
+test('a player whose reply speaks for others alone is passed over, and the game master answers again', async () => {
+  const { say, log, game } = await play(await loadCave());
+  server.willAnswer('It is dark', 'DM: A bat!');
+  await say('I go in');
+  server.willAnswer('A bat!', 'I duck', 'It flies on');
+  await say('I listen');
+  const [system, ...turns] = server.requests[2]?.body.messages ?? [];
+  expect(JSON.stringify(system)).not.toContain('playing as Bob');
+  expect(turns.at(-1)?.content).toBe('Ann: I listen');
+  expect(log().slice(3)).toEqual(['0: I listen', '-1: A bat!', '1: I duck', '-1: It flies on']);
+  await game.close();
+});
+
+test('leaving asks once the user has said something', async () => {
+  const { say, game } = await play(SAMPLE_CAMPAIGNS[0]);
+  const leave = vi.fn();
+  expect(game.preventsLeaving(leave)).toBe(false);
+  server.willAnswer('Cold water');
+  await say('I dive');
+  expect(game.preventsLeaving(leave)).toBe(true);
+  await vi.waitFor(() => expect(leave).toHaveBeenCalledOnce());
+  expect(alerts.mock.lastCall?.[1]).toBe("This game isn't saved. Leave it?");
   await game.close();
 });
 
@@ -195,10 +231,22 @@ test('a campaign without players says so', async () => {
   await game.close();
 });
 
+test('"Stop" ends the turn while an engine that has ended loads again', async () => {
+  await useTinyModel();
+  const { say, log, state, game } = await play(SAMPLE_CAMPAIGNS[0]);
+  vi.spyOn(phone.LlamaCpp, 'repl_send_msg').mockRejectedValueOnce(new Error('The language model has stopped.'));
+  const { getInferenceSettings } = UserSettingsService;
+  vi.spyOn(UserSettingsService, 'getInferenceSettings').mockImplementationOnce(async () => {
+    await game.stopGenerating();
+    return getInferenceSettings();
+  });
+  await say('I dive');
+  expect([log().length, state().inputText]).toEqual([1, 'I dive']);
+  await game.close();
+});
+
 test('a local model plays all participants', async () => {
-  const modelPath = '/documents/models/tiny-chat.gguf';
-  await phone.files.writeBytes(modelPath, await readFile('tests/fixtures/tiny-chat.gguf'));
-  await UserSettingsService.saveInferenceSettings({ ...DEFAULT_INFERENCE_SETTINGS, modelPath });
+  await useTinyModel();
   await UserSettingsService.saveSetting(UserSettingKey.TEMP_SETTING, 0);
   await UserSettingsService.saveSetting(UserSettingKey.DYN_TEMP_RANGE_SETTING, 0);
   const { say, log, game } = await play(await loadCave());

@@ -61,8 +61,7 @@ export function findForeignWords(text: string, others: readonly string[]): numbe
   const said = Math.max(0, text.lastIndexOf(withoutThoughts(text)));
   const speakers = [...text.slice(said).matchAll(/^[\s*_]*([^:\n]+):/gm)];
   const other = speakers.find(([, name = '']) => others.includes(name.replace(/[*_]+$/, '')));
-  const places = [text.indexOf('DM:', said), other ? said + other.index : -1].filter((place) => place >= 0);
-  return places.length ? Math.min(...places) : -1;
+  return other ? said + other.index : -1;
 }
 
 const WHO_PLAYS = 'A DnD (Dungeons and Dragons) session contains the following players:';

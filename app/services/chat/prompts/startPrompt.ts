@@ -15,17 +15,28 @@ export function formatPromptWithChatHistory(
   greeting?: string | null,
 ): string {
   const { antiprompt: stopString, input_prefix: prefix, input_suffix: suffix } = format;
-  const endingWith = (text: string, end: string) => (text.endsWith(end) ? text : text + end);
   // In Harmony each header closes the turn before it.
   const end = isHarmonyPrompt(format) ? '' : stopString;
 
-  let prompt = systemPrompt ? format.sys_prompt_start + systemPrompt + format.sys_prompt_end : '';
+  const parts: string[] = [];
+  // The end of all parts. Looking at the whole text after each message would take seconds in a long chat.
+  let tail = '';
+  const add = (...texts: string[]) => {
+    parts.push(...texts);
+    tail = (tail + texts.join('')).slice(-Math.max(1, end.length, suffix.length));
+  };
+  const endWith = (mark: string) => {
+    if (!tail.endsWith(mark)) add(mark);
+  };
+
+  if (systemPrompt) add(format.sys_prompt_start, systemPrompt, format.sys_prompt_end);
   const firstMessage = greeting ?? character.charCard.data.first_mes;
-  if (firstMessage) prompt += suffix + markReply(firstMessage, format) + end;
+  if (firstMessage) add(suffix, markReply(firstMessage, format), end);
   for (const { fromUser, message } of history) {
-    prompt = fromUser
-      ? endingWith(prompt, end) + prefix + withoutMarks(message, format) + suffix
-      : endingWith(prompt, suffix) + markReply(message, format);
+    endWith(fromUser ? end : suffix);
+    if (fromUser) add(prefix, withoutMarks(message, format), suffix);
+    else add(markReply(message, format));
   }
-  return withoutDoubledStopString(endingWith(prompt, end), stopString);
+  endWith(end);
+  return withoutDoubledStopString(parts.join(''), stopString);
 }

@@ -16,6 +16,7 @@ export abstract class NativeChatService extends ChatServiceEvents implements Cha
   /** How many bytes of conversation fit into the context. */
   room = Number.POSITIVE_INFINITY;
 
+  protected readonly reply: StopStringFilter;
   private readonly subscriptions: (() => void)[];
   /** What the model has read and written, as far as it is still in its context. */
   private conversation = '';
@@ -30,6 +31,7 @@ export abstract class NativeChatService extends ChatServiceEvents implements Cha
     const reply = new StopStringFilter(formattedModelSettings.antiprompt, (...message) =>
       events.emit('message', message),
     );
+    this.reply = reply;
     const listen = <Name extends keyof EngineEvents>(event: Name, handle: (payload: EngineEvents[Name]) => void) =>
       module.on(event, (payload, { run }) => {
         if (run === this.run || run === EVERY_RUN) handle(payload);

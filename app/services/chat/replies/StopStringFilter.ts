@@ -16,7 +16,7 @@ export class StopStringFilter {
   private ended = false;
 
   constructor(
-    private readonly stopString: string,
+    public stopString: string,
     private readonly report: (fullText: string, piece: string) => void,
   ) {}
 

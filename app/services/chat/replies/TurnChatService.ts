@@ -60,6 +60,8 @@ export abstract class TurnChatService extends NativeChatService {
     image: string | null = null,
     mustFit = false,
   ): Promise<void> {
+    // The engine ignores it too, so that the text fits the grammar up to its end.
+    this.reply.stopString = grammar ? '' : this.formattedModelSettings.antiprompt;
     await this.loop.repl_send_msg(text, 0, grammar, mode, image, this.run, mustFit);
     this.addToConversation(text);
   }

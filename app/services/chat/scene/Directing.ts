@@ -12,6 +12,8 @@ import { askForLine, endWithSentence, RANDOM_PARTICIPANT, readLine, writeLine } 
 /** Adds lines to the scene: the user writes a line for a speaker, or lets the model write the speaker's next one. */
 export class Directing {
   private isAdding = false;
+  /** The model has finished its line, or the user has stopped it. Otherwise it was cut at the limit. */
+  private isLineDone = false;
 
   constructor(
     private readonly core: SceneCore,
@@ -26,6 +28,7 @@ export class Directing {
 
   stopGenerating(): Promise<void> {
     this.core.move('stop pressed');
+    this.isLineDone = true;
     this.voices.stopSpeaking();
     return this.core.engine.stopGenerating();
   }
@@ -43,6 +46,8 @@ export class Directing {
     const { streaming } = core.state;
     if (!streaming) return;
     this.voices.follow(reply);
+    // The grammar ends a line with a line break.
+    this.isLineDone ||= reply.trimStart().includes('\n');
     const message = readLine(streaming.characterId, reply);
     if (message === streaming.message) return;
     const grown = { ...streaming, message };
@@ -64,7 +69,8 @@ export class Directing {
     core.set({ streaming: null });
     if (streaming?.message) {
       const { characterId, message } = streaming;
-      const line = core.isLengthLimited ? { ...streaming, message: endWithSentence(characterId, message) } : streaming;
+      const isCut = core.isLengthLimited && !this.isLineDone;
+      const line = isCut ? { ...streaming, message: endWithSentence(characterId, message) } : streaming;
       core.set({ entries: [line, ...entries] });
       void core.saver.saveNow(line);
     }
@@ -94,6 +100,7 @@ export class Directing {
   private async requestLine(wanted: string): Promise<void> {
     const { core } = this;
     let problem = 'Error sending message';
+    this.isLineDone = false;
     core.move('turn begun');
     core.vibrate('turn');
     try {

@@ -418,3 +418,18 @@ test('a line of limited length ends with its last whole sentence', async () => {
   expect(lines()[0]?.[1]).toMatch(/^(She nods\. Then )*She nods\.$/);
   await vi.waitFor(async () => expect(await stored(params)).toEqual(lines()));
 });
+
+test('a line that ends before the limit stays as the model wrote it', async () => {
+  const line = '*smiles* Hello there, my friend';
+  const { repl_send_msg } = phone.LlamaCpp;
+  vi.spyOn(phone.LlamaCpp, 'repl_send_msg').mockImplementation((text, isCommand, grammar, ...rest) =>
+    repl_send_msg(text, isCommand, grammar && `root ::= "${line}\\n"`, ...rest),
+  );
+  await UserSettingsService.saveSetting(UserSettingKey.MAX_RESPONSE_LENGTH, 100);
+  const params = await writeTavern();
+  const { chat, usersTurn, lines } = await open(params);
+  await chat.sendMessage('', idsOf(params)[0]);
+  await usersTurn();
+  expect(lines()[0]?.[1]).toBe(line);
+  await UserSettingsService.saveSetting(UserSettingKey.MAX_RESPONSE_LENGTH, 12);
+});

@@ -46,6 +46,7 @@ test('who has left the scene is not asked', () => {
 test.each<[speaker: string, reply: string, whole: string, limited: string]>([
   ['bob', 'She nods. Then\n', 'She nods. Then', 'She nods.'],
   ['bob', 'Hello there', 'Hello there', 'Hello there'],
+  ['bob', '彼女は頷いた。そして', '彼女は頷いた。そして', '彼女は頷いた。'],
   ['bob', ' \n', '', ''],
   ['narrator', '[It rains. The wind\n]', '[It rains. The wind]', '[It rains.]'],
   ['narrator', '[It rains.]\n]', '[It rains.]', '[It rains.]'],

@@ -45,7 +45,7 @@ The "narrator" or "dungeon master" runs the scenario, describing scenes, environ
 const LINE = String.raw`line ::= [^\r\n\x0b\x0c\x85\u2028\u2029]+ "\n"`;
 const SPOKEN = `root ::= line\n${LINE}`;
 const TOLD = `root ::= "[" line "]"\n${LINE}`;
-const LAST_SENTENCE_END = /^[\s\S]*[.!?*"”]/;
+const LAST_SENTENCE_END = /^[\s\S]*[.!?…。！？*"”]/;
 
 export type Scene = Pick<GroupChatScreenParams, 'participants' | 'interactivity' | 'sceneDesc'>;
 

@@ -598,16 +598,6 @@ test('text and picture of a new chat stay there when messages are imported', asy
   expect((await open(await newChat())).store.getState()).toMatchObject({ inputText: '', attachedImage: null });
 });
 
-test('nothing is copied when the user cancels', async () => {
-  const session = await open(await newChat());
-  await say(session, 'Hello');
-  const database = await Database.getInstance();
-  const before = await database.getNumberOfChatHistoryMessages();
-  alerts.mockResolvedValueOnce(0);
-  await session.duplicateChatSession();
-  expect([await database.getNumberOfChatHistoryMessages(), requests]).toEqual([before, []]);
-});
-
 test('leaving still asks after a copy has failed', async () => {
   const session = await open(await newChat());
   const database = await Database.getInstance();
@@ -628,6 +618,7 @@ test('a copy has all messages; older ones are loaded by pages, also those with t
   await database.replaceChatHistory(params.sessionId, messages);
   const session = await open(params);
   await session.duplicateChatSession();
+  expect(alerts).not.toHaveBeenCalled();
   const [request] = requests;
   const copy = await open((request as { params: ChatScreenParams }).params);
   expect(copy.store.getState().entries).toHaveLength(30);

@@ -30,8 +30,6 @@ export class SessionTransfer {
   async duplicateChatSession(): Promise<void> {
     const { core } = this;
     const { sessionId } = core.params;
-    // The copy replaces this chat on the screen, so the user is asked first.
-    if ((await core.askToLeave()) !== 1) return;
     const copyId = crypto.randomUUID();
     await core.saver.flush();
     const database = await core.database();

@@ -12,39 +12,48 @@ const FOLDER = `${CACHES}/enlarged`;
 
 interface UpscalingState {
   type: UpscalerType;
-  /** Number of pictures in progress, and the progress of the current one from 0 to 1. */
-  running: number;
-  share: number;
-  /** Address of the finished picture. */
+  isRunning: boolean;
+  /** From 0 to 1. */
+  progress: number;
+  /** Address of the last finished picture. */
   picture: string | null;
 }
 
-const START: UpscalingState = { type: UpscalerType.REALSR, running: 0, share: 0, picture: null };
-
-/** Upscales the user's photos. It continues while its screen is closed. */
+/** Upscales the user's photos, one at a time. It continues while its screen is closed. */
 export class Upscaling {
-  readonly state = createStore<UpscalingState>(() => START);
+  readonly state = createStore<UpscalingState>(() => ({
+    type: UpscalerType.REALSR,
+    isRunning: false,
+    progress: 0,
+    picture: null,
+  }));
+  private run = new AbortController();
 
-  close(): void {
-    if (!this.state.getState().running) this.state.setState(START);
-  }
-
+  /** A new photo ends the run before it. */
   async upscaleImage(): Promise<void> {
     const picked = await phone.images.pick({ media: 'photos' }).catch((error) => tellError(error));
     const [file] = picked?.files ?? [];
     if (!file) return;
-    this.state.setState(({ running }) => ({ running: running + 1, share: 0 }));
+    this.stop();
+    this.run = new AbortController();
+    const { signal } = this.run;
+    this.state.setState({ isRunning: true, progress: 0 });
     try {
       await requirePicture(file.uri);
-      const onProgress = (share: number) => this.state.setState({ share });
-      const path = await ImageGenService.upscaleImage(file.uri, this.state.getState().type, onProgress);
+      const onProgress = (progress: number) => !signal.aborted && this.state.setState({ progress });
+      const path = await ImageGenService.upscaleImage(file.uri, this.state.getState().type, onProgress, signal);
+      signal.throwIfAborted();
       // The same path means that the upscaler isn't installed. The user has been told.
       if (path !== file.uri) await this.keep(path);
     } catch (error) {
-      tell('Error', 'Failed to upscale image: {{error}}', { error });
-    } finally {
-      this.state.setState(({ running }) => ({ running: running - 1 }));
+      if (!signal.aborted) tell('Error', 'Failed to upscale image: {{error}}', { error });
     }
+    if (!signal.aborted) this.state.setState({ isRunning: false });
+  }
+
+  stop(): void {
+    this.run.abort();
+    this.state.setState({ isRunning: false });
   }
 
   /** Moves the picture out of the cache, which is emptied before the next picture is generated. */

@@ -18,7 +18,7 @@ export class SendEmailTool extends Tool {
     const recipients = addresses.map((address) => encodeURIComponent(address).replace('%40', '@')).join(',');
     const fields = `subject=${encodeURIComponent(subject)}&body=${encodeURIComponent(body)}`;
     await phone.links.open(`mailto:${recipients}?${fields}`);
-    const card = { title: subject, snippet: t("It isn't sent yet."), icon: this.icon };
+    const card = { title: subject, snippet: t('Send it in your mail program.'), icon: this.icon };
     progress(`Opened a draft in your mail program: ${subject}. It isn't sent yet.`, [card]);
     return { output: '' };
   }

@@ -172,9 +172,8 @@ test('messages open for those of whom the chat speaks', async () => {
     ['mailto:?subject=S&body=M'],
   ]);
   // The reports disappear with the end of the turn; the cards stay.
-  const snippet = "It isn't sent yet.";
   expect([...sms.cards, ...mail.cards]).toMatchObject([
-    { title: 'Hi', snippet },
-    { title: 'A & B', snippet },
+    { title: 'Hi', snippet: "It isn't sent yet." },
+    { title: 'A & B', snippet: 'Send it in your mail program.' },
   ]);
 });
