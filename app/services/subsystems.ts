@@ -22,13 +22,27 @@ export interface Embeddings {
   dispose(): void | Promise<void>;
 }
 
+/** The chat in which memories are recalled. */
+export interface RecallingChat {
+  sessionId: string;
+  /** How many bytes of its conversation fit into the model's context. */
+  room(): number;
+}
+
 export interface ChatMemories extends MemorySource {
   /** Recalls the character's newest memory. */
   recallLastMemory(characterId: string): Promise<RecalledMemory | null | undefined>;
   /** The chat contains this memory already, so it is not recalled again. */
   markAsRecalled(memoryId: number): void;
-  /** Collects the messages since the last call. */
-  createNewMemoriesForSession(sessionId: string, persona: Persona, character: Character): Promise<void>;
+  /** Remembers what was said last in other chats than this one, whose page may have been closed too early. */
+  catchUp(sessionId: string): Promise<void>;
+  /** Collects the messages since the last call. `isOver`: the user has left the chat. */
+  createNewMemoriesForSession(
+    sessionId: string,
+    persona: Persona,
+    character: Character,
+    isOver?: boolean,
+  ): Promise<void>;
 }
 
 export interface ChatReferences {
@@ -68,28 +82,36 @@ export type Progress = (text: string, done?: number, total?: number, passedMs?: 
 export interface Subsystems {
   BgeM3EmbeddingService: { createInstance(): Promise<Embeddings> };
   LongTermMemoryService: {
-    /** Memories that ended after `newestTime` (milliseconds, default: now) are not recalled. */
-    createInstance(characterId: string, embeddings: Embeddings, newestTime?: number): Promise<ChatMemories>;
+    createInstance(characterId: string, embeddings: Embeddings, chat?: RecallingChat): Promise<ChatMemories>;
     runMemoryProcess(runQueuedNow?: boolean, progress?: Progress, limit?: number): Promise<void>;
+    /** Stores the results of finished tasks and queues the next ones. Needs no model. */
+    exchangeTasks(): Promise<void>;
     remember(memory: Memory): Promise<Memory>;
     /** Deletes a memory and everything that was derived from it. */
     forget(memory: Pick<Memory, 'id' | 'characterId'>): Promise<void>;
     /** Deletes all memories of this chat, or of all chats. */
     forgetChats(sessionId?: string): Promise<void>;
-    /** Removes these messages from the memories of the chat, or replaces them by the new text. */
+    /** Removes these messages from the memories of the chat, or replaces them by the new text, or by a new version. */
     forgetMessages(
       sessionId: string,
       messages: readonly { timestamp: number; message: string; newText?: string }[],
+      isVersion?: boolean,
     ): Promise<void>;
-    /** Deletes the vector of a summary that has changed. */
-    forgetSummaryVector(characterId: string, memoryId: number): Promise<void>;
+    /** Replaces the summary of a memory. */
+    correct(memoryId: number, summary: string): Promise<void>;
   };
-  DreamService: { scheduleDreams(executeNow: boolean, progress?: Progress): Promise<void> };
+  DreamService: {
+    scheduleDreams(executeNow: boolean, progress?: Progress): Promise<void>;
+    exchangeTasks(): Promise<void>;
+    /** Deletes what the character has prepared to write. */
+    dropPrepared(characterId: string): Promise<void>;
+  };
   ReferenceService: {
     createInstance(embeddings: Embeddings, referenceIds: number[]): Promise<ChatReferences>;
     getReferenceOverallSummary(documentId: number): Promise<string | null | undefined>;
     /** Returns whether new tasks were queued. */
     runDigestProcess(documentId: number, runQueuedNow: boolean, progress?: Progress, limit?: number): Promise<boolean>;
+    exchangeTasks(documentId: number): Promise<void>;
   };
   TaskMgrService: {
     kickOffBackgroundTaskQueue(): Promise<void>;

@@ -145,7 +145,7 @@ it('stops by itself for a chat and on request, and keeps what it was doing', asy
   expect(await state('pending')).toEqual(['again']);
 });
 
-it('goes on after a restart, without a page', async () => {
+it('goes on without a page, after a restart and when the page has closed', async () => {
   const folder = await mkdtemp(join(tmpdir(), 'veyra-'));
   onTestFinished(() => rm(folder, { recursive: true }));
   await mkdir(join(folder, 'state'));
@@ -154,9 +154,16 @@ it('goes on after a restart, without a page', async () => {
   const done = JSON.stringify({ type: 'infer', inputJSON: '{}', outputJSON: '{"result":"Yes"}' });
   await writeFile(join(folder, 'roots', FOLDER, 'pending/done'), done);
   const restarted = await startDevice(folder);
-  await vi.waitFor(async () => expect(await readdir(join(folder, 'roots', FOLDER, 'completed'))).toEqual(['done']), {
-    timeout: 30_000,
-  });
+  const untilCompleted = (...names: string[]) =>
+    vi.waitFor(async () => expect(await readdir(join(folder, 'roots', FOLDER, 'completed'))).toEqual(names), {
+      timeout: 30_000,
+    });
+  await untilCompleted('done');
+  // A page has queued another one, and closes.
+  restarted.page.attach();
+  await writeFile(join(folder, 'roots', FOLDER, 'pending/next'), done);
+  restarted.page.detach();
+  await untilCompleted('done', 'next');
   await restarted.ports.TaskMgr?.cancelBackgroundTasksQueue();
   expect(await readFile(join(folder, 'state/tasks.json'), 'utf8')).toBe('{"folder":""}');
   await restarted.close();

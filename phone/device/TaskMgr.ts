@@ -26,7 +26,7 @@ export async function createTaskMgr(
   translator: CTranslate2,
   notices: Pick<Notices, 'show' | 'remove'>,
 ): Promise<TaskMgr> {
-  const { appPaths, onClose } = context;
+  const { appPaths, page, onClose } = context;
   /** The folder whose jobs run automatically, also after a restart. "" while this is off. */
   const automatic = await savedState(context, 'tasks', { folder: '' }, ({ folder }) => typeof folder === 'string');
   const runs = new JobRuns();
@@ -95,7 +95,12 @@ export async function createTaskMgr(
     void workInBackground();
   };
   const resume = () => automatic.value.folder && workSoon(automatic.value.folder);
-  const resuming = setTimeout(resume, RESUMED_AFTER_MS).unref();
+  let resuming = setTimeout(resume, RESUMED_AFTER_MS).unref();
+  page.on('detached', () => {
+    clearTimeout(resuming);
+    // Another page begins with them itself, when no chat is open.
+    resuming = setTimeout(() => page.attached || resume(), RESUMED_AFTER_MS).unref();
+  });
 
   onClose(() => {
     clearTimeout(resuming);

@@ -39,6 +39,9 @@ test('The closest come first, by their angle and not their length', async () => 
     [2, 0],
   ]);
   expect(await closest(9, 1)).toHaveLength(4);
+  const among = { property: 'conversationSummaryId', values: ['2', '3', '33'] };
+  const [best, ...others] = await phone.Vvdb.queryTopNSimilar(FOLDER, 'mia', along(1), 1, among);
+  expect([best?.embedding.metadata.text, others]).toEqual(['memory 3', []]);
   expect(await closest(0, 1)).toEqual([]);
   await expect(phone.Vvdb.saveEmbeddings(FOLDER, 'mia', [1, 2], '{}')).rejects.toThrow('Expected 1024 numbers, got 2');
 });

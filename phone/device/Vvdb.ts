@@ -22,8 +22,8 @@ export function createVvdb({ appPaths, page, onClose }: DeviceContext): Vvdb {
     async exists(folder, store, metadata) {
       return thread.call('has', await fileOf(folder, store), metadata);
     },
-    async queryTopNSimilar(folder, store, vector, n) {
-      return thread.call('closest', await fileOf(folder, store), vector, n);
+    async queryTopNSimilar(folder, store, vector, n, among) {
+      return thread.call('closest', await fileOf(folder, store), vector, n, among);
     },
     async deleteEmbeddingsByMetadata(folder, store, metadata) {
       await thread.call('remove', await fileOf(folder, store), metadata);

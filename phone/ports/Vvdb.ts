@@ -9,6 +9,12 @@ export interface SimilarEntry {
   embedding: { metadata: Record<string, unknown> };
 }
 
+/** Entries whose metadata has one of these texts as this property. */
+export interface Among {
+  property: string;
+  values: readonly string[];
+}
+
 /**
  * Stores vectors with metadata (a JSON object as text). Each store is one file, `folder/store.vvdb`, which can be
  * deleted or replaced at any time. Without a file, the store is empty.
@@ -20,7 +26,7 @@ export interface Vvdb {
   /** Whether there is an entry with exactly this metadata. The order of properties doesn't matter. */
   exists(folder: Path, store: string, metadata: string): Promise<boolean>;
   /** At most `n` entries, most similar first. */
-  queryTopNSimilar(folder: Path, store: string, vector: Vector, n: number): Promise<SimilarEntry[]>;
+  queryTopNSimilar(folder: Path, store: string, vector: Vector, n: number, among?: Among): Promise<SimilarEntry[]>;
   /** Removes all entries whose metadata contains these properties. Saved by `saveToDisk`. */
   deleteEmbeddingsByMetadata(folder: Path, store: string, metadata: string): Promise<void>;
 }

@@ -1031,6 +1031,8 @@ export const ES: TranslationTable = {
   'No characters are allowed to proactively chat with you.': 'Ningún personaje puede escribirte por su cuenta.',
   'All Characters': 'Todos los personajes',
   'Scheduled Dreams': 'Sueños programados',
+  '{{name}} has written to you. The next message comes once you have read this one.':
+    '{{name}} te ha escrito. El próximo mensaje llegará cuando hayas leído este.',
   'No dreams are currently scheduled.': 'No hay sueños programados.',
   'Add Custom Model': 'Añadir modelo propio',
   'No models yet': 'Aún no hay modelos',
@@ -1399,6 +1401,7 @@ export const ES: TranslationTable = {
   "'s Memories": ': recuerdos',
   "The knowledge graph below represents the information contained in Veyra's long term memory.":
     'El grafo de conocimiento de abajo representa la información de la memoria a largo plazo de Veyra.',
+  "Memories that aren't in the picture yet: {{count}}": 'Recuerdos que aún no están en la imagen: {{count}}',
   "Veyra's memory are clustered by topic (just like a human!). They are colour-coded in the knowledge graph above. Tap on any cluster to view a quick summary of it's contents.":
     'Los recuerdos de Veyra se agrupan por temas (¡como los tuyos!). Cada grupo tiene su color en el grafo de arriba. Toca uno para ver un breve resumen.',
   'Add Cluster': 'Añadir grupo',

@@ -1033,6 +1033,8 @@ export const FR: TranslationTable = {
   'No characters are allowed to proactively chat with you.': 'Aucun personnage n’a le droit de t’écrire en premier.',
   'All Characters': 'Tous les personnages',
   'Scheduled Dreams': 'Rêves programmés',
+  '{{name}} has written to you. The next message comes once you have read this one.':
+    '{{name}} t’a écrit. Le prochain message viendra quand tu auras lu celui-ci.',
   'No dreams are currently scheduled.': 'Aucun rêve programmé pour l’instant.',
   'Add Custom Model': 'Ajouter un modèle',
   'No models yet': 'Pas encore de modèle',
@@ -1400,6 +1402,7 @@ export const FR: TranslationTable = {
   "'s Memories": ', ses souvenirs',
   "The knowledge graph below represents the information contained in Veyra's long term memory.":
     'Le graphe de connaissances ci-dessous représente ce que contient la mémoire à long terme de Veyra.',
+  "Memories that aren't in the picture yet: {{count}}": 'Souvenirs qui ne sont pas encore dans l’image : {{count}}',
   "Veyra's memory are clustered by topic (just like a human!). They are colour-coded in the knowledge graph above. Tap on any cluster to view a quick summary of it's contents.":
     'Les souvenirs de Veyra sont groupés par sujet (comme chez les humains !). Chaque groupe a sa couleur dans le graphe ci-dessus. Touche un groupe pour en voir un bref résumé.',
   'Add Cluster': 'Ajouter un groupe',

@@ -1029,6 +1029,8 @@ export const JA: TranslationTable = {
   'No characters are allowed to proactively chat with you.': '自分から話しかけてよいキャラクターはまだいません。',
   'All Characters': 'すべてのキャラクター',
   'Scheduled Dreams': '予約中の夢',
+  '{{name}} has written to you. The next message comes once you have read this one.':
+    '{{name}}からメッセージが届いています。読み終えると、次のメッセージが届きます。',
   'No dreams are currently scheduled.': '予約中の夢はありません。',
   'Add Custom Model': 'カスタムモデルを追加',
   'No models yet': 'モデルはまだありません',
@@ -1391,6 +1393,7 @@ export const JA: TranslationTable = {
   "'s Memories": 'の記憶',
   "The knowledge graph below represents the information contained in Veyra's long term memory.":
     '下のナレッジグラフは、Veyraの長期記憶にある情報を表しています。',
+  "Memories that aren't in the picture yet: {{count}}": 'まだ図にない記憶：{{count}}件',
   "Veyra's memory are clustered by topic (just like a human!). They are colour-coded in the knowledge graph above. Tap on any cluster to view a quick summary of it's contents.":
     'Veyraの記憶は、（人間と同じように！）話題ごとの「クラスター」にまとまっています。上のナレッジグラフでは色で分かれています。クラスターをタップすると、内容の短い要約が見られます。',
   'Add Cluster': 'クラスターを追加',

@@ -1020,6 +1020,8 @@ export const KO: TranslationTable = {
   'No characters are allowed to proactively chat with you.': '먼저 말을 걸도록 허용된 캐릭터가 없어요.',
   'All Characters': '모든 캐릭터',
   'Scheduled Dreams': '예약된 꿈',
+  '{{name}} has written to you. The next message comes once you have read this one.':
+    '{{name}}의 메시지가 와 있어요. 읽고 나면 다음 메시지가 와요.',
   'No dreams are currently scheduled.': '예약된 꿈이 없어요.',
   'Add Custom Model': '모델 직접 추가',
   'No models yet': '아직 모델이 없어요',
@@ -1382,6 +1384,7 @@ export const KO: TranslationTable = {
   "'s Memories": '의 기억',
   "The knowledge graph below represents the information contained in Veyra's long term memory.":
     '아래 지식 그래프는 Veyra의 장기 기억에 담긴 정보를 보여 줘요.',
+  "Memories that aren't in the picture yet: {{count}}": '아직 그림에 없는 기억: {{count}}개',
   "Veyra's memory are clustered by topic (just like a human!). They are colour-coded in the knowledge graph above. Tap on any cluster to view a quick summary of it's contents.":
     'Veyra의 기억은 (사람처럼!) 주제별로 모여 있어요. 위의 지식 그래프에서 색으로 구분돼요. 기억 묶음을 탭하면 내용을 간단히 볼 수 있어요.',
   'Add Cluster': '기억 묶음 추가',

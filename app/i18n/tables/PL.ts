@@ -1028,6 +1028,8 @@ export const PL: TranslationTable = {
   'No characters are allowed to proactively chat with you.': 'Żadna postać nie może odezwać się do ciebie pierwsza.',
   'All Characters': 'Wszystkie postacie',
   'Scheduled Dreams': 'Zaplanowane sny',
+  '{{name}} has written to you. The next message comes once you have read this one.':
+    'Masz wiadomość od postaci {{name}}. Następna przyjdzie, gdy ją przeczytasz.',
   'No dreams are currently scheduled.': 'Nie ma zaplanowanych snów.',
   'Add Custom Model': 'Dodaj własny model',
   'No models yet': 'Nie ma jeszcze modeli',
@@ -1393,6 +1395,7 @@ export const PL: TranslationTable = {
   "'s Memories": ': wspomnienia',
   "The knowledge graph below represents the information contained in Veyra's long term memory.":
     'Graf wiedzy poniżej pokazuje to, co Veyra ma w pamięci długotrwałej.',
+  "Memories that aren't in the picture yet: {{count}}": 'Wspomnienia, których jeszcze nie ma na obrazku: {{count}}',
   "Veyra's memory are clustered by topic (just like a human!). They are colour-coded in the knowledge graph above. Tap on any cluster to view a quick summary of it's contents.":
     'Wspomnienia Veyry układają się w grupy według tematów (zupełnie jak u ludzi!). W grafie wiedzy powyżej każda grupa ma swój kolor. Dotknij dowolnej, aby zobaczyć krótkie podsumowanie.',
   'Add Cluster': 'Dodaj grupę',

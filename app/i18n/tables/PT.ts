@@ -1031,6 +1031,8 @@ export const PT: TranslationTable = {
   'No characters are allowed to proactively chat with you.': 'Nenhum personagem pode puxar conversa com você.',
   'All Characters': 'Todos os personagens',
   'Scheduled Dreams': 'Sonhos agendados',
+  '{{name}} has written to you. The next message comes once you have read this one.':
+    'Você tem uma mensagem de {{name}}. A próxima chega depois que você ler esta.',
   'No dreams are currently scheduled.': 'Nenhum sonho agendado no momento.',
   'Add Custom Model': 'Adicionar modelo próprio',
   'No models yet': 'Ainda não há modelos',
@@ -1396,6 +1398,7 @@ export const PT: TranslationTable = {
   "'s Memories": ': memórias',
   "The knowledge graph below represents the information contained in Veyra's long term memory.":
     'O grafo de conhecimento abaixo mostra o que está guardado na memória de longo prazo da Veyra.',
+  "Memories that aren't in the picture yet: {{count}}": 'Memórias que ainda não estão na imagem: {{count}}',
   "Veyra's memory are clustered by topic (just like a human!). They are colour-coded in the knowledge graph above. Tap on any cluster to view a quick summary of it's contents.":
     'As memórias da Veyra são agrupadas por assunto (como as de uma pessoa!). Cada grupo tem sua cor no grafo acima. Toque em um grupo para ver um resumo rápido do conteúdo.',
   'Add Cluster': 'Adicionar grupo',

@@ -1023,6 +1023,8 @@ export const RU: TranslationTable = {
   'No characters are allowed to proactively chat with you.': 'Пока никому из персонажей нельзя писать тебе первым.',
   'All Characters': 'Все персонажи',
   'Scheduled Dreams': 'Запланированные грёзы',
+  '{{name}} has written to you. The next message comes once you have read this one.':
+    'Для тебя есть сообщение от персонажа {{name}}. Следующее придёт, когда ты его прочитаешь.',
   'No dreams are currently scheduled.': 'Пока ничего не запланировано.',
   'Add Custom Model': 'Добавить свою модель',
   'No models yet': 'Моделей пока нет',
@@ -1390,6 +1392,7 @@ export const RU: TranslationTable = {
   "'s Memories": ': воспоминания',
   "The knowledge graph below represents the information contained in Veyra's long term memory.":
     'Граф знаний ниже показывает, что хранится в долгой памяти Veyra.',
+  "Memories that aren't in the picture yet: {{count}}": 'Воспоминаний, которых ещё нет на картинке: {{count}}',
   "Veyra's memory are clustered by topic (just like a human!). They are colour-coded in the knowledge graph above. Tap on any cluster to view a quick summary of it's contents.":
     'Воспоминания Veyra сгруппированы по темам (совсем как у людей!) и отмечены цветом на графе выше. Нажми на любой кластер, чтобы увидеть его краткую сводку.',
   'Add Cluster': 'Добавить кластер',

@@ -1027,6 +1027,8 @@ export const VI: TranslationTable = {
   'No characters are allowed to proactively chat with you.': 'Chưa có nhân vật nào được phép chủ động nhắn cho bạn.',
   'All Characters': 'Tất cả nhân vật',
   'Scheduled Dreams': 'Giấc mơ đã lên lịch',
+  '{{name}} has written to you. The next message comes once you have read this one.':
+    '{{name}} đã nhắn cho bạn. Tin nhắn tiếp theo sẽ đến khi bạn đọc tin này.',
   'No dreams are currently scheduled.': 'Hiện chưa có giấc mơ nào được lên lịch.',
   'Add Custom Model': 'Thêm mô hình riêng',
   'No models yet': 'Chưa có mô hình nào',
@@ -1392,6 +1394,7 @@ export const VI: TranslationTable = {
   "'s Memories": ': ký ức',
   "The knowledge graph below represents the information contained in Veyra's long term memory.":
     'Đồ thị tri thức dưới đây thể hiện những gì có trong ký ức dài hạn của Veyra.',
+  "Memories that aren't in the picture yet: {{count}}": 'Số ký ức chưa có trong hình: {{count}}',
   "Veyra's memory are clustered by topic (just like a human!). They are colour-coded in the knowledge graph above. Tap on any cluster to view a quick summary of it's contents.":
     'Ký ức của Veyra được gom thành cụm theo chủ đề (y như con người!). Mỗi cụm có một màu trong đồ thị ở trên. Chạm vào một cụm để xem nhanh bản tóm tắt.',
   'Add Cluster': 'Thêm cụm',

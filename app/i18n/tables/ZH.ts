@@ -1009,6 +1009,8 @@ export const ZH: TranslationTable = {
   'No characters are allowed to proactively chat with you.': '还没有角色可以主动找你聊天。',
   'All Characters': '所有角色',
   'Scheduled Dreams': '已安排的梦境',
+  '{{name}} has written to you. The next message comes once you have read this one.':
+    '{{name}}给你发了消息。读过之后，才会有下一条。',
   'No dreams are currently scheduled.': '目前没有安排梦境。',
   'Add Custom Model': '添加自定义模型',
   'No models yet': '还没有模型',
@@ -1362,6 +1364,7 @@ export const ZH: TranslationTable = {
   "'s Memories": ' 的记忆',
   "The knowledge graph below represents the information contained in Veyra's long term memory.":
     '下面的知识图谱展示了 Veyra 长期记忆中的信息。',
+  "Memories that aren't in the picture yet: {{count}}": '尚未出现在图中的记忆：{{count}}',
   "Veyra's memory are clustered by topic (just like a human!). They are colour-coded in the knowledge graph above. Tap on any cluster to view a quick summary of it's contents.":
     'Veyra 的记忆按话题归类（就像人一样！），在上面的知识图谱中以颜色区分。点按任意话题，即可查看它的简短摘要。',
   'Add Cluster': '添加话题',

@@ -29,7 +29,9 @@ const CHOICES = (['frequent', 'moderate', 'sporadic'] as const).map((value) => (
 /** Which characters may write first, how often, and the scheduled messages. */
 export default function DreamAppScreen({ navigation }: ScreenProps<'DreamAppScreen'>) {
   const [dreams] = useState(() => new DreamSettings());
-  const { isLoaded, frequency, characters, allowedIds, scheduled, needsModel, isBusy, status } = useStore(dreams.state);
+  const { isLoaded, frequency, characters, allowedIds, scheduled, unread, needsModel, isBusy, status } = useStore(
+    dreams.state,
+  );
   useEffect(() => void dreams.load(), [dreams]);
   const allowed = characters.filter(({ id }) => allowedIds.includes(id));
   const others = characters.filter(({ id }) => !allowedIds.includes(id));
@@ -72,6 +74,11 @@ export default function DreamAppScreen({ navigation }: ScreenProps<'DreamAppScre
               <Writers characters={others} onPress={toggle} />
             </Section>
             <Section title={t('Scheduled Dreams')}>
+              {unread.map((name) => (
+                <Hint key={name}>
+                  {t('{{name}} has written to you. The next message comes once you have read this one.', { name })}
+                </Hint>
+              ))}
               {scheduled.length ? (
                 <Group>
                   {scheduled.map(({ id, characterName, timestamp }) => (

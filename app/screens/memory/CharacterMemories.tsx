@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
 import { Button } from '../../../design/Button.tsx';
@@ -8,6 +8,7 @@ import { Hint } from '../../components/layout/Hint.tsx';
 import { t } from '../../i18n/translation.ts';
 import type { Character } from '../../models/characters/Character.ts';
 import type { MemoryBrowser } from '../../services/memory/browser/MemoryBrowser.ts';
+import { type CharacterGraph, readCharacterGraph } from '../../services/memory/browser/readCharacterGraph.ts';
 import { getFirstName } from '../../services/utils/text.ts';
 import { LTMNetworkGraph3D } from './graph/LTMNetworkGraph3D.tsx';
 import { MemoryTable } from './MemoryTable.tsx';
@@ -21,6 +22,18 @@ const CLUSTERS =
 export function CharacterMemories({ browser, character }: { browser: MemoryBrowser; character: Character }) {
   const [view, setView] = useState<MemoryView>('graph');
   const edition = useStore(browser.state, (state) => state.edition);
+  const [loaded, setLoaded] = useState<CharacterGraph & { owner: string; edition: number }>();
+  useEffect(() => {
+    let isCurrent = true;
+    const owner = character.id;
+    readCharacterGraph(owner).then((graph) => isCurrent && setLoaded({ ...graph, owner, edition }), console.error);
+    return () => {
+      isCurrent = false;
+    };
+  }, [character.id, edition]);
+  // After a change the old state stays until the new one is loaded, so that the page doesn't jump.
+  const shown = loaded?.owner === character.id ? loaded : undefined;
+  const isListed = Boolean(shown?.graph.isPlaceholder && shown.memories.length);
   return (
     <View style={styles.section}>
       <View style={styles.head}>
@@ -29,16 +42,23 @@ export function CharacterMemories({ browser, character }: { browser: MemoryBrows
         </Text>
         <ViewSwitch view={view} onChange={setView} />
       </View>
-      <Hint>{t(GRAPH)}</Hint>
+      {isListed ? null : <Hint>{t(GRAPH)}</Hint>}
       {/* The picture stays where it is while the table shows, and rests. */}
       <View style={view === 'graph' ? styles.section : styles.hidden}>
-        <View style={styles.graph}>
-          <LTMNetworkGraph3D
-            key={edition}
-            characterId={character.id}
-            onSelectConvoSummary={(memory) => browser.selectCluster(memory)}
-          />
-        </View>
+        {shown?.missing ? (
+          <Text as="note">{t("Memories that aren't in the picture yet: {{count}}", { count: shown.missing })}</Text>
+        ) : null}
+        {isListed ? (
+          <MemoryTable browser={browser} />
+        ) : (
+          <View style={styles.graph}>
+            <LTMNetworkGraph3D
+              key={shown?.edition}
+              shown={shown}
+              onSelectConvoSummary={(memory) => browser.selectCluster(memory)}
+            />
+          </View>
+        )}
         <ChosenCluster browser={browser} />
       </View>
       {view === 'table' ? <MemoryTable browser={browser} /> : null}

@@ -257,6 +257,19 @@ export class ChatTables extends Repository {
     return newestFirst.reverse();
   }
 
+  /** Times of the newest messages that have up to `size` bytes together. */
+  async findTimesOfNewestMessages(sessionId: string, size: number): Promise<number[]> {
+    const rows = await this.rows(
+      `SELECT Timestamp FROM (
+         SELECT Timestamp, SUM(LENGTH(CAST(Message AS BLOB))) OVER (ORDER BY Timestamp DESC, Id DESC) AS Size
+         FROM ChatHistory WHERE SessionId = ?)
+       WHERE Size <= ?`,
+      sessionId,
+      Math.min(size, Number.MAX_SAFE_INTEGER),
+    );
+    return rows.map((row) => row.Timestamp);
+  }
+
   getNumberOfChatHistoryMessages(): Promise<number> {
     return this.number('SELECT COUNT(*) FROM ChatHistory');
   }

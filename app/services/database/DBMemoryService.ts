@@ -154,23 +154,24 @@ export class DBMemoryService extends Repository {
     );
   }
 
-  /** Only those with a summary, from which the graph is built. */
-  findMemoriesWithoutKnowledgeGraphJSON(): Promise<Memory[]> {
-    return this.find(MEMORIES, 'WHERE Summary IS NOT NULL AND KnowledgeGraphJSON IS NULL');
+  /** The newest ones with a summary, from which the graph is built. Without a limit all of them. */
+  findMemoriesWithoutKnowledgeGraphJSON(limit = -1): Promise<Memory[]> {
+    const condition = 'WHERE Summary IS NOT NULL AND KnowledgeGraphJSON IS NULL ORDER BY Id DESC LIMIT ?';
+    return this.find(MEMORIES, condition, limit);
   }
 
-  findMemoriesWithoutSummary(): Promise<Memory[]> {
-    return this.find(MEMORIES, 'WHERE Summary IS NULL');
+  findMemoriesWithoutSummary(limit = -1): Promise<Memory[]> {
+    return this.find(MEMORIES, 'WHERE Summary IS NULL ORDER BY Id DESC LIMIT ?', limit);
   }
 
   findMemoriesWithoutRawTextEmbeddings(): Promise<Memory[]> {
     return this.find(MEMORIES, 'WHERE RawTextEmbeddingsCreated = 0');
   }
 
-  findNewestWithoutVector(characterId: string, limit: number): Promise<Memory[]> {
+  findNewestWithoutVector(characterId: string, text: 'RawText' | 'Summary', limit: number): Promise<Memory[]> {
     return this.find(
       MEMORIES,
-      `WHERE CharacterId = ? AND RawTextEmbeddingsCreated = 0 AND COALESCE(RawText, '') <> '' ORDER BY Id DESC LIMIT ?`,
+      `WHERE CharacterId = ? AND ${text}EmbeddingsCreated = 0 AND COALESCE(${text}, '') <> '' ORDER BY Id DESC LIMIT ?`,
       characterId,
       limit,
     );
@@ -204,11 +205,38 @@ export class DBMemoryService extends Repository {
     return this.number('SELECT CollectedUntil FROM CollectedChats WHERE SessionId = ?', sessionId);
   }
 
+  /** The newest chats with messages that aren't part of a memory yet, without this one and without scenes. */
+  async findChatsWithRest(without: string, limit: number): Promise<{ sessionId: string; characterId: string }[]> {
+    const rows = await this.rows(
+      `SELECT SessionId, Session.CharacterId FROM LatestMessages AS Latest
+         JOIN CollectedChats AS Collected USING (SessionId) JOIN ChatHistoryGroup AS Session USING (SessionId)
+       WHERE Session.CharacterId IS NOT NULL AND SessionId <> ? AND Latest.Timestamp > Collected.CollectedUntil
+       ORDER BY Latest.Timestamp DESC LIMIT ?`,
+      without,
+      limit,
+    );
+    return rows.map((row) => ({ sessionId: row.SessionId, characterId: row.CharacterId }));
+  }
+
   /** Stores the memories of a chat up to this time, in one transaction. */
   insertCollected(sessionId: string, until: number, memories: NewMemory[]): Promise<ResultSet[]> {
     return this.db.batch([
       ...memories.map(insertStatement),
       COLLECTED_CHATS.insert({ sessionId, collectedUntil: until }, 'INSERT OR REPLACE'),
+    ]);
+  }
+
+  /** The memory that ends where the chat has been turned into memories so far. */
+  findCollectedMemory(sessionId: string, until: number): Promise<Memory | null> {
+    const condition = 'WHERE SessionId = ? AND MaxTimestamp = ? AND MinTimestamp < MaxTimestamp ORDER BY Id DESC';
+    return this.findFirst(MEMORIES, condition, sessionId, until);
+  }
+
+  /** Stores the longer text of a chat's last memory, in one transaction. It must be summarised again. */
+  extendCollected({ id, sessionId, rawText, maxTimestamp }: Memory): Promise<ResultSet[]> {
+    return this.db.batch([
+      MEMORIES.update(id, { rawText, maxTimestamp, summary: null, knowledgeGraphJSON: null }),
+      COLLECTED_CHATS.insert({ sessionId, collectedUntil: maxTimestamp }, 'INSERT OR REPLACE'),
     ]);
   }
 
@@ -276,10 +304,6 @@ export class DBMemoryService extends Repository {
     );
   }
 
-  unmarkSummaryVector(id: number): Promise<ResultSet[]> {
-    return this.write('UPDATE Memories SET SummaryEmbeddingsCreated = 0 WHERE Id = ?', id);
-  }
-
   /** Existing chats will be turned into memories again. */
   async deleteAllMemories(): Promise<void> {
     await this.db.batch([...MEMORIES.deleteAll, { sql: 'DELETE FROM CollectedChats' }]);
@@ -310,8 +334,10 @@ export class DBMemoryService extends Repository {
     return this.count('WHERE Summary IS NULL');
   }
 
-  countMemoriesWithoutKnowledgeGraphJSON(): Promise<number> {
-    return this.count('WHERE KnowledgeGraphJSON IS NULL');
+  /** Of one character, or of all. */
+  countMemoriesWithoutKnowledgeGraphJSON(characterId?: string): Promise<number> {
+    const condition = 'WHERE KnowledgeGraphJSON IS NULL';
+    return characterId ? this.count(`${condition} AND CharacterId = ?`, characterId) : this.count(condition);
   }
 
   countMemoriesWithoutRawTextEmbeddings(): Promise<number> {
@@ -326,6 +352,11 @@ export class DBMemoryService extends Repository {
   async fts5Search(query: string, characterId: string, limit = 10): Promise<FoundMemory[]> {
     const rows = await TEXTS.search(this.db, query, { column: 'CharacterId', id: characterId }, limit);
     return rows.map((row) => ({ ...MEMORIES.toRecord(row), highlight: row.highlight, relevance: row.relevance }));
+  }
+
+  /** Whether one of the character's memories contains this word, written in letters and digits only. */
+  hasWord(characterId: string, word: string): Promise<boolean> {
+    return TEXTS.hasWord(this.db, word, { column: 'CharacterId', id: characterId });
   }
 
   rebuildFTS5Index(): Promise<void> {

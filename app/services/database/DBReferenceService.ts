@@ -234,6 +234,14 @@ export class DBReferenceService extends Repository {
     return this.run(CHUNKS.update(id, { content, embeddingsCreated }));
   }
 
+  /** Documents with missing summaries. */
+  async findUnfinishedIds(): Promise<number[]> {
+    const rows = await this.rows(
+      'SELECT DISTINCT ReferenceDocumentId AS Id FROM ReferenceChunks WHERE Content IS NULL',
+    );
+    return rows.map(({ Id }) => Id);
+  }
+
   findAllChunksWithoutEmbeddingsByReferenceId(referenceDocumentId: number): Promise<ReferenceChunk[]> {
     return this.find(
       CHUNKS,

@@ -101,6 +101,22 @@ export class FullTextIndex {
     return (found?.rows ?? []) as (Row & Match)[];
   }
 
+  /** Whether one of the owner's rows contains this word, written in letters and digits only. */
+  async hasWord(
+    connection: Connection,
+    word: string,
+    owner: { column: string; id: string | number },
+  ): Promise<boolean> {
+    if (unspacedWords(word).length) return (await this.searchWithoutIndex(connection, [word], owner, 1)).length > 0;
+    const { name, table } = this;
+    const [found] = await connection.execute(
+      `SELECT 1 FROM ${name} JOIN ${table} ON ${table}.Id = ${name}.rowid
+       WHERE ${name} MATCH ? AND ${table}.${owner.column} = ? LIMIT 1`,
+      [`"${word}"`, owner.id],
+    );
+    return Boolean(found?.rows?.length);
+  }
+
   /**
    * Deletes many rows ten times as fast: their words are removed from the index together, not row by row.
    */

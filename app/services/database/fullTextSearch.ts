@@ -113,7 +113,7 @@ function nouns(tagged: Tagged): string[] {
 function singular({ text, normal, tags }: Word): string {
   // The library's normal form replaces other scripts' letters by similar Latin ones.
   if (/(?![a-z])\p{L}/iu.test(text)) return text;
-  if (!tags.has('Plural')) return normal;
+  if (!tags.has('Plural')) return normal.replace(/'s?$/, '');
   const { two } = nlp.methods() as {
     two: { transform: { noun: { toSingular(word: string, model: object): string } } };
   };

@@ -18,20 +18,30 @@ import { DREAM_PROACTIVE_RND_TOPIC_TASK_ID_PREFIX, DREAM_PROACTIVE_TASK_ID_PREFI
 import { humaniseDuration } from '../utils/dates.ts';
 import { join } from '../utils/paths.ts';
 import { deliverDreams } from './deliverDreams.ts';
+import { DREAM_PASS } from './dreamTasks.ts';
+import { dropPrepared } from './dropPrepared.ts';
 import { forgetImpossibleDreams, queueDreams, report } from './queueDreams.ts';
-
-/** Runs don't overlap, or a message could be delivered twice. */
-const PASS = 'dreams';
 
 /** Messages that characters send by themselves. */
 export class DreamService {
   /** Delivers finished messages, and lets characters without an unread message write a new one. */
   static scheduleDreams(executeNow: boolean, progress?: Progress): Promise<void> {
-    return inTurn(PASS, () => runPass(executeNow, progress));
+    return inTurn(DREAM_PASS, () => runPass(executeNow, progress));
   }
 
+  /** The part of it for the time while a chat is open. Characters that have begun to write go on with that. */
+  static exchangeTasks(): Promise<void> {
+    return inTurn(DREAM_PASS, async () => {
+      const allowed = await findAllowedCharacters();
+      await deliverDreams(allowed);
+      await queueDreams(allowed, { keepsPending: true });
+    });
+  }
+
+  static readonly dropPrepared = dropPrepared;
+
   static completeDreamTasks(): Promise<void> {
-    return inTurn(PASS, async () => deliverDreams(await findAllowedCharacters()));
+    return inTurn(DREAM_PASS, async () => deliverDreams(await findAllowedCharacters()));
   }
 
   /** Tasks for messages about a new topic. */
@@ -112,7 +122,7 @@ async function runPass(executeNow: boolean, progress?: Progress): Promise<void> 
   await deliverDreams(allowed);
   await forgetImpossibleDreams();
   if (executeNow) await executeQueued(progress);
-  await queueDreams(allowed, executeNow, progress);
+  await queueDreams(allowed, { executeNow, progress });
   TaskMgrService.kickOffBackgroundTaskQueue().catch(console.error);
   await deliverDreams(allowed);
 }

@@ -1,12 +1,14 @@
 import { createStore } from 'zustand/vanilla';
 import type { Character } from '../../models/characters/Character.ts';
 import { readLibrary } from '../characters/getAllCharacters.ts';
+import { Database } from '../database/Database.ts';
 import { type ProactiveChatFrequency, UserSettingKey } from '../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../settings/UserSettingsService.ts';
 import { findJobEngine } from '../tasks/findJobEngine.ts';
 import { TaskMgrService } from '../tasks/TaskMgrService.ts';
 import { bucketOf } from '../tasks/taskBuckets.ts';
 import { tellError } from '../utils/alerts.ts';
+import { getFirstName } from '../utils/text.ts';
 import { DreamService } from './DreamService.ts';
 
 const { PROACTIVE_CHAT_FREQUENCY_SETTING, PROACTIVE_CHAT_ALLOWED_CHARACTERS_SETTING } = UserSettingKey;
@@ -24,6 +26,8 @@ interface DreamSettingsState {
   characters: readonly Character[];
   allowedIds: readonly string[];
   scheduled: readonly ScheduledDream[];
+  /** First names of allowed characters whose last message the user hasn't read. They write nothing before. */
+  unread: readonly string[];
   /** An allowed character has no model on this device, which it needs to write. */
   needsModel: boolean;
   isBusy: boolean;
@@ -38,6 +42,7 @@ export class DreamSettings {
     characters: [],
     allowedIds: [],
     scheduled: [],
+    unread: [],
     needsModel: false,
     isBusy: false,
     status: null,
@@ -81,6 +86,8 @@ export class DreamSettings {
         this.state.setState({ allowedIds });
         throw error;
       });
+      if (changed === others) await DreamService.dropPrepared(id);
+      await this.readScheduled();
       await this.lookForModels();
     });
   }
@@ -112,7 +119,11 @@ export class DreamSettings {
       characterName: notice.title || 'Unknown',
       timestamp: at,
     }));
-    this.state.setState({ scheduled });
+    const messages = await (await Database.getInstance()).getAllUnreadMessages(0, -1);
+    const writers = new Set(messages.map(({ characterId }) => characterId));
+    const { characters, allowedIds } = this.state.getState();
+    const waiting = characters.filter(({ id }) => allowedIds.includes(id) && writers.has(id));
+    this.state.setState({ scheduled, unread: waiting.map(({ charCard }) => getFirstName(charCard.data.name)) });
   }
 
   private async attempt(work: () => Promise<void>): Promise<void> {

@@ -6,6 +6,7 @@ import type { TaskRecord } from '../tasks/TaskRecord.ts';
 import { resultOf } from '../tasks/taskFiles.ts';
 import { DREAM_PROACTIVE_TASK_ID_PREFIX } from '../tasks/taskIds.ts';
 import { type DreamTaskInput, findAuthor } from './dreamTasks.ts';
+import { atDroppedTime } from './dropPrepared.ts';
 
 /**
  * Schedules finished messages of allowed characters. A message stays in the queue while another one of its character is
@@ -32,9 +33,8 @@ async function deliver(task: TaskRecord, character: Character, sessionId: string
   const text = messageIn(resultOf(task) ?? '');
   // The message is empty, or an interrupted run has already scheduled it.
   const isSettled = !text || (await isKnown(text, character.id));
-  if (isSettled || (await NotificationService.scheduleProactiveMessage(character, text, sessionId))) {
-    await TaskMgrService.removeTask(task.id);
-  }
+  const schedule = (time?: number) => NotificationService.scheduleProactiveMessage(character, text, sessionId, time);
+  if (isSettled || (await atDroppedTime(character.id, schedule))) await TaskMgrService.removeTask(task.id);
 }
 
 /** Removes quotation marks, which models often add. */

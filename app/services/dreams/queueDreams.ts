@@ -6,22 +6,29 @@ import { UserSettingsService } from '../settings/UserSettingsService.ts';
 import type { Progress } from '../subsystems.ts';
 import { findJobEngine } from '../tasks/findJobEngine.ts';
 import { TaskMgrService } from '../tasks/TaskMgrService.ts';
+import { listTaskIds, type TaskState } from '../tasks/taskFiles.ts';
 import { DREAM_PROACTIVE_TASK_ID_PREFIX } from '../tasks/taskIds.ts';
 import { messageOf } from '../utils/errors.ts';
 import { sleep } from '../utils/values.ts';
-import { findAuthor } from './dreamTasks.ts';
+import { findAuthor, findDreamTasksOf } from './dreamTasks.ts';
 import { writeDream } from './writeDream.ts';
 
 /** Lets the page draw between two steps. */
 const DRAW_DELAY_MS = 100;
 
+interface Options {
+  executeNow?: boolean;
+  /** Tasks that haven't run yet stay. Otherwise new ones replace them. */
+  keepsPending?: boolean;
+  progress?: Progress | undefined;
+}
+
 /** Queues a task for each allowed character without a finished, waiting or unread message. */
 export async function queueDreams(
   allowed: Map<string, Character>,
-  executeNow: boolean,
-  progress?: Progress,
+  { executeNow = false, keepsPending = false, progress }: Options,
 ): Promise<void> {
-  const busy = await findBusyWriters();
+  const busy = await findBusyWriters(keepsPending ? ['completed', 'pending'] : ['completed']);
   const { length: total } = await UserSettingsService.getSetting(
     UserSettingKey.PROACTIVE_CHAT_ALLOWED_CHARACTERS_SETTING,
   );
@@ -33,17 +40,17 @@ export async function queueDreams(
       return undefined;
     });
     if (!task) continue;
-    await dropPending(character.id);
+    for (const id of await findDreamTasksOf(character.id, ['pending'])) await TaskMgrService.removeTask(id);
     queued++;
     await report(progress, `${t('Generating dreams...')}${queued}/${total}`);
     await TaskMgrService.queueTask(task, executeNow);
   }
 }
 
-/** Characters with a finished, waiting or unread message. */
-async function findBusyWriters(): Promise<Set<string | null>> {
-  const finished = await TaskMgrService.getCompletedTaskIds(DREAM_PROACTIVE_TASK_ID_PREFIX);
-  const owners = await Promise.all(finished.map(findAuthor));
+/** Characters with a task in one of these states, or with a waiting or unread message. */
+async function findBusyWriters(states: readonly TaskState[]): Promise<Set<string | null>> {
+  const tasks = await Promise.all(states.map((state) => listTaskIds(state, DREAM_PROACTIVE_TASK_ID_PREFIX)));
+  const owners = await Promise.all(tasks.flat().map(findAuthor));
   const writers = await (await Database.getInstance()).findUnreadWriters();
   return new Set([...owners.map(({ characterId }) => characterId), ...writers]);
 }
@@ -53,13 +60,6 @@ export async function forgetImpossibleDreams(): Promise<void> {
   for (const id of await TaskMgrService.getFailedTaskIds(DREAM_PROACTIVE_TASK_ID_PREFIX)) {
     const { characterId } = await findAuthor(id);
     if (!characterId || !(await findJobEngine(characterId))) await TaskMgrService.forgetFailure(id);
-  }
-}
-
-/** A pending task is replaced by the new one. */
-async function dropPending(characterId: string): Promise<void> {
-  for (const id of await TaskMgrService.getPendingTaskIds(DREAM_PROACTIVE_TASK_ID_PREFIX)) {
-    if ((await findAuthor(id)).characterId === characterId) await TaskMgrService.removeTask(id);
   }
 }
 

@@ -20,8 +20,10 @@ export async function deleteChat(sessionId: string, unread: DrawerEntry[]): Prom
   const waiting = await database.findUnreadMessagesBySessionId(sessionId);
   const unreadIds = [...waiting.map(({ id }) => id), ...unread.flatMap(({ unreadMsgId }) => unreadMsgId ?? [])];
   const pictures = await database.findChatPictures(sessionId);
+  const chat = await database.findChatHistoryGroupBySessionId(sessionId);
   await database.deleteChat(sessionId, unreadIds);
   await cancelMessageNotices(unreadIds);
+  if (chat?.characterId) await DreamService.dropPrepared(chat.characterId);
   await deleteDrafts(sessionId);
   await deleteUnusedChatImages(pictures);
   await phone.files.delete(cacheFile(sessionId));

@@ -153,9 +153,32 @@ test('what is deleted in a chat is gone from what characters remember of it', as
   await collect('kept');
   await LongTermMemoryService.forgetChats('secret');
   expect(await windows()).toEqual(['1 2 3 4 5']);
-  expect(await database.findImpressionByCharacterId(VEYRA.id)).toBeNull();
   await LongTermMemoryService.forgetChats();
-  expect(await rawTexts()).toEqual([]);
+  expect([await rawTexts(), await database.findImpressionByCharacterId(VEYRA.id)]).toEqual([[], null]);
+});
+
+test('after an abruptly closed page the first question in the next chat is answered', async () => {
+  await database.insertOrUpdateChatHistoryGroup({
+    sessionId: 'cut off',
+    name: 'Dog',
+    characterId: VEYRA.id,
+    displayPrompt: null,
+    overrideGreeting: null,
+    overrideScene: null,
+    created: 1,
+    roleplayId: null,
+    metaData: null,
+  });
+  await say('cut off', ['Hi.', 'Hello.', 'I feed the birds.', 'Nice.', 'Every day.']);
+  await collect('cut off');
+  await say('cut off', ['My dog is called Rex.', 'Good dog!'], 6);
+  const embeddings = await BgeM3EmbeddingService.createInstance();
+  const chat = await LongTermMemoryService.createInstance(VEYRA.id, embeddings, { sessionId: 'new', room: () => 1000 });
+  expect(await chat.recall('What is my dog called?', 'Veyra')).toBeNull();
+  await chat.catchUp('new');
+  const [found] = (await chat.recall('What is my dog called?', 'Veyra')) ?? [];
+  expect(found?.rawText).toContain('My dog is called Rex.');
+  await embeddings.dispose();
 });
 
 test('with a memory goes what the engine keeps of how the chats of its character begin', async () => {
@@ -164,7 +187,7 @@ test('with a memory goes what the engine keeps of how the chats of its character
     one: (memory: Memory) => LongTermMemoryService.forget(memory),
     all: () => LongTermMemoryService.forgetAllByCharacterId(VEYRA.id),
     message: () => LongTermMemoryService.forgetMessages('chat', [{ timestamp: 2, message: '2' }]),
-    summary: ({ id }: Memory) => LongTermMemoryService.forgetSummaryVector(VEYRA.id, id),
+    summary: ({ id }: Memory) => LongTermMemoryService.correct(id, 'Nothing.'),
   };
   await phone.files.makeFolder(BEGINNINGS);
   for (const [what, forget] of Object.entries(forgetting)) {

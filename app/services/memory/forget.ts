@@ -2,6 +2,7 @@ import { phone } from '../../../phone/ports/phone.ts';
 import { PROMPT_CACHE_LOCAL_FILE_PATH_BASE } from '../../config/folders.ts';
 import { Database } from '../database/Database.ts';
 import type { Memory } from '../database/DBMemoryService.ts';
+import { dropPrepared } from '../dreams/dropPrepared.ts';
 import { TaskMgrService } from '../tasks/TaskMgrService.ts';
 import { listTaskIds, TASK_STATES } from '../tasks/taskFiles.ts';
 import {
@@ -14,12 +15,7 @@ import { forgetUnfinishedCluster, unfinishedClusterKey } from './unfinishedClust
 
 type OwnedMemory = Pick<Memory, 'id' | 'characterId'>;
 
-/** Deletes a memory with its tasks and vectors. */
-export function forget(memory: OwnedMemory): Promise<void> {
-  return forgetMany([memory]);
-}
-
-/** If this is interrupted, the remaining memories only lack their vectors. */
+/** Deletes memories with their tasks and vectors. If this is interrupted, the remaining memories only lack their vectors. */
 export async function forgetMany(memories: readonly OwnedMemory[]): Promise<void> {
   const { MEMORY } = await Database.getInstance();
   for (const characterId of new Set(memories.map((memory) => memory.characterId))) {
@@ -38,27 +34,22 @@ export async function forgetMany(memories: readonly OwnedMemory[]): Promise<void
 }
 
 /** Replaces the text of a memory. Vectors, summary and graph must be created again. */
-export async function replaceRawText({ id, characterId }: OwnedMemory, rawText: string): Promise<void> {
+export async function replaceRawText(memory: OwnedMemory, rawText: string): Promise<void> {
+  const { MEMORY } = await Database.getInstance();
+  await renewText(memory, () => MEMORY.replaceRawText(memory.id, rawText));
+  await forgetUnfinishedCluster(memory.characterId, [memory.id]);
+  await forgetBeginnings(memory.characterId);
+}
+
+/** For changes of a memory's text: deletes what was made from the old one. */
+export async function renewText({ id, characterId }: OwnedMemory, change: () => Promise<unknown>): Promise<void> {
   const { MEMORY } = await Database.getInstance();
   await vectorsInTurn(characterId, async () => {
     await MEMORY.unmarkVectors({ id });
     if (characterId) await deleteVectors(characterId, [id]);
-    await MEMORY.replaceRawText(id, rawText);
+    await change();
   });
   await removeJobs([id]);
-  await forgetUnfinishedCluster(characterId, [id]);
-  await forgetBeginnings(characterId);
-}
-
-/** After the user has changed a summary: deletes the vector of the old one and the queued task for its graph. */
-export async function forgetSummaryVector(characterId: string, memoryId: number): Promise<void> {
-  await vectorsInTurn(characterId, async () => {
-    const { MEMORY } = await Database.getInstance();
-    await MEMORY.unmarkSummaryVector(memoryId);
-    await deleteVectors(characterId, [memoryId], ['l1']);
-  });
-  await removeJobs([memoryId]);
-  await forgetBeginnings(characterId);
 }
 
 /** Deletes the character's memories, their vectors and its impression of the user. */
@@ -76,6 +67,7 @@ export async function forgetAllByCharacterId(characterId: string): Promise<void>
   await phone.store.remove(unfinishedClusterKey(characterId));
   await forgetBeginnings(characterId);
   await TaskMgrService.removeTask(`${CHAR_IMPRESSION_TASK_ID_PREFIX}${characterId}.json`);
+  await dropPrepared(characterId);
 }
 
 /** Task files contain the text of the memories. */
@@ -87,7 +79,7 @@ async function removeJobs(memoryIds: readonly number[]): Promise<void> {
 }
 
 /** The engine keeps how the character's chats begin: with the newest memory. Quick actions have beginnings of their own. */
-async function forgetBeginnings(characterId: string | null): Promise<void> {
+export async function forgetBeginnings(characterId: string | null): Promise<void> {
   const folder = PROMPT_CACHE_LOCAL_FILE_PATH_BASE;
   const files = (await phone.files.exists(folder)) ? await phone.files.list(folder) : [];
   for (const { name, path } of files) if (name === characterId || /^QA\d/.test(name)) await phone.files.delete(path);

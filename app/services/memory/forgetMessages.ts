@@ -1,8 +1,8 @@
 import { Database } from '../database/Database.ts';
-import type { Memory } from '../database/DBMemoryService.ts';
 import { memoriesInTurn } from './collecting/createNewMemoriesForSession.ts';
 import { spokenText } from './collecting/cutWindows.ts';
 import { forgetMany, replaceRawText } from './forget.ts';
+import { dropDerived } from './forgetText.ts';
 
 interface DeletedMessage {
   timestamp: number;
@@ -11,10 +11,18 @@ interface DeletedMessage {
   newText?: string;
 }
 
-/** Removes deleted messages from the chat's memories. Several memories may contain the same message. */
-export function forgetMessages(sessionId: string, messages: readonly DeletedMessage[]): Promise<void> {
+/**
+ * Removes deleted messages from the chat's memories, and from what was made of them. Several memories may contain the same
+ * message. `isVersion`: they were only replaced by another version of the same reply.
+ */
+export function forgetMessages(
+  sessionId: string,
+  messages: readonly DeletedMessage[],
+  isVersion = false,
+): Promise<void> {
   return memoriesInTurn(sessionId, async () => {
     const { MEMORY } = await Database.getInstance();
+    const characterIds = new Set<string | null>();
     for (const memory of await MEMORY.findMemoriesOfChat(sessionId)) {
       const { minTimestamp, maxTimestamp, rawText } = memory;
       const own = messages.filter(({ timestamp }) => timestamp >= minTimestamp && timestamp <= maxTimestamp);
@@ -22,17 +30,22 @@ export function forgetMessages(sessionId: string, messages: readonly DeletedMess
       if (left === (rawText ?? '')) continue;
       if (left.trim()) await replaceRawText(memory, left);
       else await forgetMany([memory]);
+      characterIds.add(memory.characterId);
     }
+    const text = messages.map(({ message }) => message).join('\n');
+    for (const id of characterIds) if (id && !isVersion) await dropDerived(id, text);
   });
 }
 
-/** Deletes the memories of this chat, or of all chats, and the impressions based on them. */
+/** Deletes the memories of this chat, or of all chats, and what was made of them. */
 export async function forgetChats(sessionId?: string): Promise<void> {
-  const database = await Database.getInstance();
-  const memories = await database.MEMORY.findMemoriesOfChat(sessionId);
+  const { MEMORY } = await Database.getInstance();
+  const memories = await MEMORY.findMemoriesOfChat(sessionId);
   await forgetMany(memories);
-  const characterIds = new Set(memories.map(({ characterId }: Memory) => characterId));
-  for (const id of characterIds) if (id) await database.deleteCharImpressionByCharacterId(id);
+  for (const id of new Set(memories.map(({ characterId }) => characterId))) {
+    const own = memories.filter(({ characterId }) => characterId === id);
+    if (id) await dropDerived(id, own.map(({ rawText, summary }) => `${rawText}\n${summary}`).join('\n'));
+  }
 }
 
 /** Memories that the user stored by hand contain the messages unchanged. */

@@ -69,6 +69,21 @@ export async function findSimilar(
   return phone.Vvdb.queryTopNSimilar(LTM_PATH, storeOf(characterId, level), vector, count);
 }
 
+/** How similar the text is to each of these memories: ids and scores. Those without a vector are left out. */
+export async function compareWith(
+  embeddings: TextEmbeddings,
+  characterId: string,
+  text: string,
+  level: VectorLevel,
+  memoryIds: readonly number[],
+): Promise<[memoryId: number, score: number][]> {
+  const vector = await embeddings.getEmbeddingsBge(text);
+  const among = { property: 'conversationSummaryId', values: memoryIds.map(String) };
+  const store = storeOf(characterId, level);
+  const found = await phone.Vvdb.queryTopNSimilar(LTM_PATH, store, vector, memoryIds.length, among);
+  return found.map(({ score, embedding }) => [Number(embedding.metadata.conversationSummaryId), score]);
+}
+
 /** Deletes all vectors of these memories, or those of some levels. */
 export async function deleteVectors(
   characterId: string,

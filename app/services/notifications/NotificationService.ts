@@ -65,13 +65,14 @@ export class NotificationService {
   }
 
   /**
-   * Schedules a message of a character at a random time. Returns false if there is an unread message, or after an
+   * Schedules a message of a character, by default at a random time. Returns false if there is an unread message, or after an
    * error.
    */
   static async scheduleProactiveMessage(
     character: Character,
     text: string,
     sessionId: string | null,
+    time?: number,
   ): Promise<boolean> {
     try {
       const database = await Database.getInstance();
@@ -79,7 +80,7 @@ export class NotificationService {
         console.log(`proactive message for character ${character.id} already scheduled`);
         return false;
       }
-      const at = Date.now() + delayWithin(await proactiveDelay());
+      const at = time ?? Date.now() + delayWithin(await proactiveDelay());
       await scheduleMessage(character, { text, sessionId, at });
       return true;
     } catch (error) {

@@ -160,6 +160,10 @@ export class ReferenceService {
     return runDigestProcess(referenceDocumentId, runQueuedNow, progress, limit);
   }
 
+  static async exchangeTasks(referenceDocumentId: number): Promise<void> {
+    return (await import('./digest/exchangeTasks.ts')).exchangeTasks(referenceDocumentId);
+  }
+
   static async getReferenceOverallSummary(referenceDocumentId: number): Promise<string | null> {
     const { REFERENCES } = await Database.getInstance();
     return (await REFERENCES.findOverallSummary(referenceDocumentId)) || null;

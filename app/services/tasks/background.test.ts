@@ -5,6 +5,7 @@ import { Database } from '../database/Database.ts';
 import { UserSettingKey } from '../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../settings/UserSettingsService.ts';
 import { registerBackgroundFetch } from './backgroundFetch.ts';
+import { exchangeTasksSoon } from './exchangeTasksSoon.ts';
 import { TaskMgrService } from './TaskMgrService.ts';
 import type { TaskRecord } from './TaskRecord.ts';
 import { TextProcessingService } from './TextProcessingService.ts';
@@ -26,9 +27,13 @@ beforeEach(async () => {
       runBackgroundTaskQueue: async () => step('summaries'),
       queueTask: async (task) => void queued.push(task),
     },
-    LongTermMemoryService: { runMemoryProcess: async () => step('memories') },
-    DreamService: { scheduleDreams: async () => step('dreams') },
+    LongTermMemoryService: {
+      runMemoryProcess: async () => step('memories'),
+      exchangeTasks: async () => step('memory tasks'),
+    },
+    DreamService: { scheduleDreams: async () => step('dreams'), exchangeTasks: async () => step('dream tasks') },
     ReferenceService: {
+      exchangeTasks: async () => step('digest tasks'),
       runDigestProcess: async () => {
         step('digest');
         return --digests > 0;
@@ -43,7 +48,8 @@ beforeEach(async () => {
   await UserSettingsService.saveSetting(UserSettingKey.DO_NOT_PROCESS_BG_TASKS_WHEN_IDLE, false);
   const database = await Database.getInstance();
   await database.REFERENCES.deleteAllReferences();
-  await database.REFERENCES.insertReferenceDocument('notes.txt', 'notes.txt');
+  const notes = await database.REFERENCES.insertReferenceDocument('notes.txt', 'notes.txt');
+  await database.REFERENCES.insertReferenceChunk(notes, null);
 });
 
 afterEach(() => vi.restoreAllMocks());
@@ -99,6 +105,16 @@ test('a fetch collects, then summarises, and always ends', async () => {
   await phone.control.backgroundFetch();
   expect(steps).toEqual(['memories', 'digest', 'executor', 'summaries']);
   expect(log).toHaveBeenCalledWith(expect.any(String), 'No dreams');
+});
+
+test('beside an open chat tasks are exchanged, but none runs', async () => {
+  const exchanged = ['memory tasks', 'dream tasks', 'digest tasks'];
+  const closeChat = TaskMgrService.pauseBackgroundTasks();
+  for (let call = 0; call < 3; call++) exchangeTasksSoon();
+  await vi.waitFor(() => expect(steps).toEqual(exchanged), { timeout: 5000 });
+  closeChat();
+  exchangeTasksSoon();
+  await vi.waitFor(() => expect(steps).toEqual([...exchanged, ...exchanged, 'executor']), { timeout: 5000 });
 });
 
 const job = {

@@ -1,4 +1,4 @@
-import type { SimilarEntry, Vector } from '../../ports/Vvdb.ts';
+import type { Among, SimilarEntry, Vector } from '../../ports/Vvdb.ts';
 import { appendEntries, type Entry, fileVersion, readEntries, VECTOR_LENGTH, writeEntries } from './vectorFile.ts';
 
 /** A vector store in memory. Saving appends the new entries to the file. */
@@ -40,10 +40,10 @@ export class VectorStore {
     return this.texts.has(sortedText(metadata));
   }
 
-  closest(vector: Vector, count: number): SimilarEntry[] {
+  closest(vector: Vector, count: number, among?: Among): SimilarEntry[] {
     const wanted = unitVector(vector);
     const best: { score: number; entry: Entry }[] = [];
-    for (const entry of this.entries) {
+    for (const entry of among ? this.entries.filter(isAmong(among)) : this.entries) {
       const score = product(entry.vector, wanted);
       if (best.length >= count && score <= (best.at(-1)?.score ?? Number.POSITIVE_INFINITY)) continue;
       const place = best.findIndex((other) => other.score < score);
@@ -76,6 +76,16 @@ export class VectorStore {
     this.saved = this.entries.length;
     this.version = fileVersion(this.file);
   }
+}
+
+/** Reads only this property: parsing all metadata would take longer than comparing all vectors. */
+function isAmong({ property, values }: Among): (entry: Entry) => boolean {
+  const name = `${JSON.stringify(property)}:"`;
+  const wanted = new Set(values);
+  return ({ metadata }) => {
+    const start = metadata.indexOf(name) + name.length;
+    return start >= name.length && wanted.has(metadata.slice(start, metadata.indexOf('"', start)));
+  };
 }
 
 /** JSON text with sorted properties, so that equal objects have equal texts. */

@@ -1,5 +1,5 @@
 import { basename } from 'node:path';
-import type { SimilarEntry, Vector } from '../../ports/Vvdb.ts';
+import type { Among, SimilarEntry, Vector } from '../../ports/Vvdb.ts';
 import { fileError } from '../shared/AppPaths.ts';
 import { serveThread } from '../shared/serveThread.ts';
 import { VectorStore } from './VectorStore.ts';
@@ -12,8 +12,8 @@ const operations = {
   /** `temporary` is the path of the incomplete file. */
   save: (file: string, temporary: string): void => use(file, (store) => store.save(temporary)),
   has: (file: string, metadata: string): boolean => use(file, (store) => store.has(metadata)),
-  closest: (file: string, vector: Vector, count: number): SimilarEntry[] =>
-    use(file, (store) => store.closest(vector, count)),
+  closest: (file: string, vector: Vector, count: number, among?: Among): SimilarEntry[] =>
+    use(file, (store) => store.closest(vector, count, among)),
   remove: (file: string, metadata: string): void => use(file, (store) => store.remove(metadata)),
 };
 

@@ -9,6 +9,7 @@ import { withoutPage } from '../../../phone/device/shared/withoutPage.ts';
 import { connectPhone, phone } from '../../../phone/ports/phone.ts';
 import { findTheRight } from './findTheRight.ts';
 import { recallAmongMany } from './recallAmongMany.ts';
+import { recallTalks } from './recallTalks.ts';
 import { sentenceEncoder } from './sentenceEncoder.ts';
 
 const MODEL = 'bge_quantized.onnx';
@@ -22,6 +23,7 @@ try {
   await phone.files.makeFolder(LTM_PATH);
   await installEncoder(await device.context.appPaths.real(LTM_PATH));
   await findTheRight();
+  await recallTalks();
   await recallAmongMany(device);
 } finally {
   await device.close();

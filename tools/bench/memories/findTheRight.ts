@@ -1,8 +1,8 @@
-import { readFile } from 'node:fs/promises';
 import { BgeM3EmbeddingService } from '../../../app/services/memory/BgeM3EmbeddingService.ts';
 import { LongTermMemoryService } from '../../../app/services/memory/LongTermMemoryService.ts';
 import { type InventedChat, readChats } from './readChats.ts';
 import { spread } from './spread.ts';
+import { textOf } from './textOf.ts';
 
 const DAY = 86_400_000;
 
@@ -40,8 +40,6 @@ export async function findTheRight(): Promise<void> {
   await embeddings.dispose();
   report(answers, smallTalk, chats.length);
 }
-
-const textOf = (name: string) => readFile(new URL(name, import.meta.url), 'utf8');
 
 async function remember({ character, rawText, summary }: InventedChat, time: number): Promise<void> {
   await LongTermMemoryService.remember({

@@ -25,7 +25,7 @@ import { openStoredChat } from '../../history/openChat.ts';
 import { LongTermMemoryService } from '../../memory/LongTermMemoryService.ts';
 import { UserSettingKey } from '../../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../../settings/UserSettingsService.ts';
-import type { ChatAgents, Translator } from '../../subsystems.ts';
+import type { ChatAgents, RecallingChat, Translator } from '../../subsystems.ts';
 import { TaskMgrService } from '../../tasks/TaskMgrService.ts';
 import { sleep } from '../../utils/values.ts';
 import type { ChatScreenParams } from '../ChatScreenParams.ts';
@@ -693,23 +693,21 @@ test('a message that the character sent by itself appears in the open chat, and 
   expect(await stored(params)).toEqual(texts(session));
 });
 
-test('memories of messages that are still in the context are left out', async () => {
+test('memories know what fits into the context, and a failure of theirs stops no chat', async () => {
   vi.spyOn(UserSettingsService, 'getEnabledApps').mockResolvedValue(['LongTermMemoryScreen']);
   const params = await newChat();
-  const database = await Database.getInstance();
-  const message = 'x'.repeat(1000);
-  const messages = [1000, 2000, 3000, 4000].map((timestamp) => ({ timestamp, message, characterId: VEYRA.id }));
-  await database.replaceChatHistory(params.sessionId, messages);
-  const createInstance = vi.fn(async () => ({ createNewMemoriesForSession: async () => {} }) as never);
+  const catchUp = vi.fn().mockRejectedValue(new Error('No vectors'));
+  const createInstance = vi.fn(async (..._given: unknown[]) => ({ catchUp, recallLastMemory: async () => null }));
   standIn({
     BgeM3EmbeddingService: { createInstance: async () => ({ primeCaches() {}, dispose() {} }) as never },
-    LongTermMemoryService: { createInstance },
+    LongTermMemoryService: { createInstance: createInstance as never },
   });
-  // 600 tokens are 2000 letters: the two newest messages fit.
-  await UserSettingsService.saveSetting(UserSettingKey.CONTEXT_LENGTH_SETTING, 600);
   await open(params);
-  await UserSettingsService.removeSetting(UserSettingKey.CONTEXT_LENGTH_SETTING);
-  expect(createInstance).toHaveBeenCalledWith(VEYRA.id, expect.anything(), 2000);
+  const chat = createInstance.mock.lastCall?.[2] as RecallingChat;
+  expect(chat.sessionId).toBe(params.sessionId);
+  expect(chat.room()).toBeGreaterThan(10_000);
+  expect(chat.room()).toBeLessThan(100_000);
+  expect(catchUp).toHaveBeenCalledWith(params.sessionId);
 });
 
 test('a chat that asks for the documents mini-app uses it once it is there', async () => {
@@ -923,7 +921,7 @@ test('a chat that is closed while it opens releases everything', async () => {
   expect(TaskMgrService.backgroundTasksEnabled).toBe(true);
 });
 
-test('selected messages become a memory; a new summary removes the old vector', async () => {
+test('selected messages become a memory, which the user can correct', async () => {
   const session = await open(await newChat());
   await say(session, 'I like tea');
   await session.addChatMsgsToLTM(session.store.getState().entries.map(({ key }) => key));
@@ -935,7 +933,8 @@ test('selected messages become a memory; a new summary removes the old vector', 
   await session.saveMemory(memory, 'Likes tea.');
   expect(await MEMORY.findMemoryById(memory.id)).toMatchObject({
     summary: 'Likes tea.',
-    rawTextEmbeddingsCreated: true,
+    rawText: 'Likes tea.',
+    rawTextEmbeddingsCreated: false,
     summaryEmbeddingsCreated: false,
   });
 });

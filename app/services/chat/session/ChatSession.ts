@@ -5,6 +5,7 @@ import { withContext } from '../../../models/quickActions.ts';
 import type { InferenceSettings } from '../../../models/User.ts';
 import type { QuickAction } from '../../database/QuickActionTable.ts';
 import { deviceEvents } from '../../deviceEvents.ts';
+import { exchangeTasksSoon } from '../../tasks/exchangeTasksSoon.ts';
 import { isVisible } from '../../utils/text.ts';
 import { areObjectsEqual } from '../../utils/values.ts';
 import { requestAudioFocus } from '../../voice/audioFocus.ts';
@@ -241,7 +242,7 @@ export class ChatSession extends Chat<ChatSessionState, SessionCore> {
     const dropped = versions.picturesOfOthers();
     await super.close();
     deleteUnusedChatImages(dropped).catch(console.warn);
-    collectMemories(core);
+    collectMemories(core, true);
     await versions.updateMemories();
   }
 
@@ -298,7 +299,10 @@ export class ChatSession extends Chat<ChatSessionState, SessionCore> {
     // The engine may have written its cache after the chat was deleted.
     if (!core.isStored) phone.files.delete(`${SESSIONS_LOCAL_FILE_PATH_BASE}/${core.sessionId}`).catch(console.warn);
     if (core.state.phase === "user's turn") passControlToUser(core, { hasReplied: false });
-    if (!this.hasBeenReady) this.startTalking();
+    if (!this.hasBeenReady) {
+      this.startTalking();
+      exchangeTasksSoon();
+    }
     this.hasBeenReady = true;
   }
 

@@ -8,6 +8,7 @@ import type { AttachedFile } from '../turns/Draft.ts';
 import { buildAgentContext } from './agentContext.ts';
 import { canShowPictures } from './canShowPictures.ts';
 import { chatImageAddress, copyChatImage, discardAttached } from './chatImages.ts';
+import { dropPrepared } from './chatMemories.ts';
 import { adjustExpression } from './expressions.ts';
 import { ownWords } from './ownWords.ts';
 import { onAgentStatusCallback, passControlToUser, passControlToVeyra } from './passControl.ts';
@@ -56,6 +57,7 @@ export class Sending {
       passControlToUser(core, { hasReplied: false });
       return;
     }
+    dropPrepared(core);
     core.draft.keepFile(entry.id, file).catch(console.error);
     if (image) discardAttached(image).catch(console.error);
     const chosen = this.versions.keepChosen();

@@ -4,11 +4,9 @@ import { UserSettingsService } from '../../settings/UserSettingsService.ts';
 import type { ChatReferences } from '../../subsystems.ts';
 import { messageOf } from '../../utils/errors.ts';
 import { continueOnFailure } from '../turns/continueOnFailure.ts';
+import { catchUpMemories } from './chatMemories.ts';
 import type { SessionCore } from './SessionCore.ts';
 
-/** Estimated characters of a token, and the share of the context for the conversation. */
-const CHARACTERS_PER_TOKEN = 5;
-const SHARE_OF_CONTEXT = 2 / 3;
 const NO_TRANSLATION_MODELS =
   'You have enabled the Offline Translator mini-app in Veyra but have not downloaded any translation models. If you do not wish to use this feature, please remove the Offline Translator mini-app.';
 
@@ -58,23 +56,13 @@ export async function makeMemories(core: SessionCore, history: ChatHistoryEntry[
     UserSettingKey.LTM_DISABLED_CHAR_IDS,
     UserSettingKey.LTM_DISABLED_AUTO_COLLECT_CHAR_IDS,
     UserSettingKey.LTM_INJECT_LAST_MEMORY,
-    UserSettingKey.CONTEXT_LENGTH_SETTING,
   ]);
   core.collectsMemories = !settings[UserSettingKey.LTM_DISABLED_AUTO_COLLECT_CHAR_IDS].includes(id);
   const isForgetful = settings[UserSettingKey.LTM_DISABLED_CHAR_IDS].includes(id);
   if (helpers.memories || isForgetful || !state.enabledApps.includes('LongTermMemoryScreen')) return;
-  const room = settings[UserSettingKey.CONTEXT_LENGTH_SETTING] * CHARACTERS_PER_TOKEN * SHARE_OF_CONTEXT;
-  await continueOnFailure(core, () => helpers.makeMemories(id, endOfForgotten(history, room)));
+  const chat = { sessionId: core.sessionId, room: () => core.engine.talkRoom };
+  await continueOnFailure(core, () => helpers.makeMemories(id, chat));
+  void catchUpMemories(core);
   const remembers = rules.alwaysRemembers || settings[UserSettingKey.LTM_INJECT_LAST_MEMORY];
   if (!history.length && remembers) core.firstMemory = (await core.helpers.memories?.recallLastMemory(id)) ?? null;
-}
-
-/** Time of the newest message that no longer fits into the engine's context. Memories of later ones aren't needed. */
-function endOfForgotten(history: ChatHistoryEntry[], room: number): number {
-  let length = 0;
-  for (const { message, timestamp } of [...history].reverse()) {
-    length += message.length;
-    if (length > room) return timestamp;
-  }
-  return Date.now();
 }

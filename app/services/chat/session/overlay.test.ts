@@ -267,12 +267,6 @@ test.each(DIFFERENCES)('%s', async (_what, look, screen, overlay) => {
   expect(await look('overlay')).toEqual(overlay);
 });
 
-test.each(['screen', 'overlay'] as const)('messages in the context need no memories: %s', async (variant) => {
-  const createInstance = remember();
-  await open(await newChat(), { variant });
-  expect(createInstance.mock.lastCall?.[2]).toBeCloseTo(Date.now(), -5);
-});
-
 test('an unsent question is there the next time, and the chat below keeps its own text', async () => {
   await phone.store.set(DRAFT, 'Half a thought');
   const first = await openOverlay();

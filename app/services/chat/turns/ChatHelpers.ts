@@ -7,6 +7,7 @@ import {
   type ChatReferences,
   type Embeddings,
   loadSubsystem,
+  type RecallingChat,
   type Translator,
 } from '../../subsystems.ts';
 import { scrapeWebpage } from '../context/runTool.ts';
@@ -25,11 +26,10 @@ export class ChatHelpers {
 
   constructor(private readonly resources: ChatResources) {}
 
-  /** Recalls nothing that ended after `newestTime`. */
-  async makeMemories(characterId: string, newestTime: number): Promise<void> {
+  async makeMemories(characterId: string, chat: RecallingChat): Promise<void> {
     const service = await loadSubsystem('LongTermMemoryService');
     if (this.memories) return;
-    this.memories = await service.createInstance(characterId, await this.makeEmbeddings(), newestTime);
+    this.memories = await service.createInstance(characterId, await this.makeEmbeddings(), chat);
   }
 
   async makeReferences(documentIds: number[]): Promise<void> {

@@ -5,7 +5,10 @@ import { tell } from '../../utils/alerts.ts';
 import { messageOf } from '../../utils/errors.ts';
 import { isVisible } from '../../utils/text.ts';
 import { UnsavedDraft } from '../../utils/UnsavedDraft.ts';
-import { LongTermMemoryService } from '../LongTermMemoryService.ts';
+import { withSummary } from '../correct.ts';
+import { forgetMany } from '../forget.ts';
+import { forgetTextOf } from '../forgetText.ts';
+import { remember } from '../remember.ts';
 import { type UnfinishedCluster, unfinishedClusterKey } from '../unfinishedCluster.ts';
 import { type KnowledgeGraphEdge, readKnowledgeGraph } from './readKnowledgeGraph.ts';
 
@@ -112,30 +115,30 @@ export class ClusterEditor {
     const { memory } = this;
     const { edges, summary } = this.state.getState();
     const edited: Memory = {
-      ...memory,
-      summary,
+      ...withSummary(memory, summary),
       knowledgeGraphJSON: JSON.stringify(edges.filter(isFilled)),
-      rawText: memory.id ? memory.rawText : summary.trim(),
       frequency: 0,
       rawTextEmbeddingsCreated: false,
       summaryEmbeddingsCreated: false,
     };
     if (!memory.id) {
       if (!edited.rawText) throw new Error('A new cluster needs a summary.');
-      return LongTermMemoryService.remember(edited);
+      return remember(edited);
     }
     if (!edited.rawText) throw new Error('Cannot remember a memory without raw text.');
     const { MEMORY } = await Database.getInstance();
     const [inserted] = await MEMORY.replaceMemory(memory.id, edited);
-    await this.forgetVectors();
-    return { ...edited, id: inserted?.insertId ?? 0 };
+    const id = inserted?.insertId ?? 0;
+    await this.forgetOld(id, edited.rawText !== memory.rawText).catch((error) =>
+      console.error('Something is left of an edited memory:', messageOf(error)),
+    );
+    return { ...edited, id };
   }
 
-  /** Deletes the vectors of the replaced memory. If that fails they do no harm. */
-  private async forgetVectors(): Promise<void> {
-    await LongTermMemoryService.forget(this.memory).catch((error) =>
-      console.error('The vectors of an edited memory are still there:', messageOf(error)),
-    );
+  /** The vectors of the replaced memory, and its text where that was made use of. */
+  private async forgetOld(newId: number, isCorrected: boolean): Promise<void> {
+    await forgetMany([this.memory]);
+    if (isCorrected) await forgetTextOf(this.memory, newId);
   }
 }
 

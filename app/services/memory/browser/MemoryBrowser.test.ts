@@ -99,16 +99,14 @@ it('a corrected memory takes the place of the old one, or nothing changes', asyn
   expect(await MEMORY.getAllMemories()).toEqual([memory]);
   batch.mockRestore();
 
-  const forget = vi.spyOn(LongTermMemoryService, 'forget');
   const saved = await editor.save();
   const [stored, ...others] = await MEMORY.getAllMemories();
   expect(stored).toEqual(saved);
   expect(others).toEqual([]);
-  expect(stored).toMatchObject({ summary: 'Mara won.', rawText: memory.rawText, maxTimestamp: memory.maxTimestamp });
+  expect(stored).toMatchObject({ summary: 'Mara won.', rawText: 'Mara won.', maxTimestamp: memory.maxTimestamp });
   const edges = JSON.parse(stored?.knowledgeGraphJSON ?? '');
   expect(edges).toHaveLength(9);
   expect(edges[8]).toEqual({ subject: 'Mara', relationship: '', object: '' });
-  expect(forget).toHaveBeenCalledExactlyOnceWith(memory);
   expect(stored?.id).not.toBe(memory.id);
 
   const textless = new ClusterEditor({ ...memory, id: stored?.id ?? 0, rawText: null });

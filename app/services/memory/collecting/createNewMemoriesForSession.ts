@@ -2,14 +2,20 @@ import { inTurn } from '../../../../phone/ports/inTurn.ts';
 import type { Character } from '../../../models/characters/Character.ts';
 import type { Persona } from '../../../models/User.ts';
 import { Database } from '../../database/Database.ts';
-import { cutWindows } from './cutWindows.ts';
+import { renewText } from '../forget.ts';
+import { cutWindows, linesOf, type Speakers, WINDOW_SIZE } from './cutWindows.ts';
 
 /** Runs changes of a chat and of its memories one after the other. */
 export const memoriesInTurn = <Result>(sessionId: string, work: () => Promise<Result>): Promise<Result> =>
   inTurn(`memories of ${sessionId}`, work);
 
-/** Creates memories from the new messages of a chat. Calls may overlap. */
-export function createNewMemoriesForSession(sessionId: string, persona: Persona, character: Character): Promise<void> {
+/** Creates memories from the new messages of a chat. Calls may overlap. `isOver`: the user has left the chat. */
+export function createNewMemoriesForSession(
+  sessionId: string,
+  persona: Persona,
+  character: Character,
+  isOver = false,
+): Promise<void> {
   return memoriesInTurn(sessionId, async () => {
     const database = await Database.getInstance();
     const collectedUntil = await database.MEMORY.findCollectedUntil(sessionId);
@@ -17,9 +23,28 @@ export function createNewMemoriesForSession(sessionId: string, persona: Persona,
     const speakers = { user: persona.name, character: character.charCard.data.name };
     const windows = cutWindows(messages, speakers);
     const newest = windows.at(-1);
-    if (!newest) return;
-    const origin = { sessionId, characterId: character.id, summary: null, knowledgeGraphJSON: null };
-    const memories = windows.map((window) => ({ ...window, ...origin }));
-    await database.MEMORY.insertCollected(sessionId, newest.maxTimestamp, memories);
+    if (newest) {
+      const origin = { sessionId, characterId: character.id, summary: null, knowledgeGraphJSON: null };
+      const memories = windows.map((window) => ({ ...window, ...origin }));
+      await database.MEMORY.insertCollected(sessionId, newest.maxTimestamp, memories);
+    }
+    if (isOver) await addRest(sessionId, newest?.maxTimestamp ?? collectedUntil, speakers);
   });
+}
+
+/**
+ * Adds the last messages, which are too few for a memory of their own, to the memory before them. If the user has deleted
+ * or corrected that, or if it would become too long, they wait for further messages.
+ */
+async function addRest(sessionId: string, collectedUntil: number, speakers: Speakers): Promise<void> {
+  const database = await Database.getInstance();
+  const rest = await database.findChatHistoryBySessionId(sessionId, collectedUntil);
+  const end = rest.at(-1)?.timestamp;
+  const lines = linesOf(rest, speakers);
+  const last = lines && (await database.MEMORY.findCollectedMemory(sessionId, collectedUntil));
+  if (!end || !last || last.rawText === last.summary) return;
+  const all = await database.findChatHistoryBySessionId(sessionId, last.minTimestamp - 1);
+  if (all.length >= 2 * WINDOW_SIZE) return;
+  const rawText = `${last.rawText?.trimEnd()}\n${lines}`;
+  await renewText(last, () => database.MEMORY.extendCollected({ ...last, rawText, maxTimestamp: end }));
 }

@@ -2,7 +2,7 @@ import type { ChatHistoryEntry } from '../../database/ChatTables.ts';
 import type { NewMemory } from '../../database/DBMemoryService.ts';
 import { removeThinkingTags } from '../../utils/text.ts';
 
-const WINDOW_SIZE = 5;
+export const WINDOW_SIZE = 5;
 /** Windows overlap by two messages, so that related messages are in the same one. */
 const STEP = 3;
 
@@ -16,10 +16,7 @@ export function cutWindows(
   messages: readonly ChatHistoryEntry[],
   speakers: Speakers,
 ): Pick<NewMemory, 'minTimestamp' | 'maxTimestamp' | 'rawText'>[] {
-  const spoken = messages.flatMap((message) => {
-    const text = spokenText(message.message);
-    return text ? [{ ...message, text }] : [];
-  });
+  const spoken = messages.filter(({ message }) => spokenText(message));
   const windows = [];
   for (let start = 0; start + WINDOW_SIZE <= spoken.length; start += STEP) {
     const window = spoken.slice(start, start + WINDOW_SIZE);
@@ -27,12 +24,19 @@ export function cutWindows(
     windows.push({
       minTimestamp: Math.min(...times),
       maxTimestamp: times.at(-1) ?? 0,
-      rawText: window
-        .map(({ characterId, text }) => `${characterId === 'user' ? speakers.user : speakers.character}: ${text}\n`)
-        .join(''),
+      rawText: linesOf(window, speakers),
     });
   }
   return windows;
+}
+
+/** The messages as memories contain them. */
+export function linesOf(messages: readonly ChatHistoryEntry[], speakers: Speakers): string {
+  const lines = messages.map(({ characterId, message }) => {
+    const text = spokenText(message);
+    return text && `${characterId === 'user' ? speakers.user : speakers.character}: ${text}\n`;
+  });
+  return lines.join('');
 }
 
 /** Removes reasoning and tool calls. */

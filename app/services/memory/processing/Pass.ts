@@ -8,6 +8,8 @@ export interface Pass {
   progress?: Progress | undefined;
   /** How many more vectors may be created and summaries stored. */
   budget: number;
+  /** Only so many of the newest memories get tasks. */
+  newest?: number;
   failures: Failures;
   /** False when a chat needs the device. */
   mayContinue(): boolean;

@@ -31,12 +31,14 @@ export async function embedRawTexts(pass: Pass, embeddings: TextEmbeddings): Pro
 /** Creates vectors for new memories at once, so that the next chat can recall them. The next pass creates the rest. */
 export async function embedNewMemories(characterId: string): Promise<void> {
   const { MEMORY } = await Database.getInstance();
-  const memories = await MEMORY.findNewestWithoutVector(characterId, MAXIMUM_IN_CHAT);
-  if (!memories.length) return;
   // Not the chat's own embeddings: it may be closed meanwhile.
   const embeddings = new EmbeddingsOnDemand();
+  const pass = newPass(false, undefined, MAXIMUM_IN_CHAT);
   try {
-    await embed(newPass(false), embeddings, memories, rawTexts(MEMORY));
+    const memories = await MEMORY.findNewestWithoutVector(characterId, 'RawText', MAXIMUM_IN_CHAT);
+    await embed(pass, embeddings, memories, rawTexts(MEMORY));
+    const summarised = await MEMORY.findNewestWithoutVector(characterId, 'Summary', MAXIMUM_IN_CHAT);
+    await embed(pass, embeddings, summarised, summaries(MEMORY));
   } finally {
     await embeddings.dispose();
   }
@@ -51,13 +53,15 @@ const rawTexts = (MEMORY: DBMemoryService): TextKind => ({
 
 export async function embedSummaries(pass: Pass, embeddings: TextEmbeddings): Promise<void> {
   const { MEMORY } = await Database.getInstance();
-  await embed(pass, embeddings, await MEMORY.findMemoriesWithoutSummaryEmbeddings(), {
-    title: 'Creating summary text embeddings... ',
-    level: 'l1',
-    field: 'summary',
-    mark: (id, text) => MEMORY.markSummaryEmbedded(id, text),
-  });
+  await embed(pass, embeddings, await MEMORY.findMemoriesWithoutSummaryEmbeddings(), summaries(MEMORY));
 }
+
+const summaries = (MEMORY: DBMemoryService): TextKind => ({
+  title: 'Creating summary text embeddings... ',
+  level: 'l1',
+  field: 'summary',
+  mark: (id, text) => MEMORY.markSummaryEmbedded(id, text),
+});
 
 async function embed(
   pass: Pass,

@@ -25,7 +25,7 @@ const QUESTION = [
 /** Queues graphs for memories with a summary. Without names or relations the graph is empty. */
 export async function queueGraphs(pass: Pass): Promise<void> {
   const { MEMORY } = await Database.getInstance();
-  const memories = (await MEMORY.findMemoriesWithoutKnowledgeGraphJSON()).filter(({ summary }) => summary);
+  const memories = (await MEMORY.findMemoriesWithoutKnowledgeGraphJSON(pass.newest)).filter(({ summary }) => summary);
   if (!memories.length) return;
   const settings = await UserSettingsService.getSetting(UserSettingKey.LTM_LLM_SETTINGS);
   const format = await readerFormat(completeFormat(settings?.promptSettings, GEMMA_PROMPT));

@@ -29,10 +29,13 @@ interface ImpressionInput {
 
 /** Queues a task for each character with new memories since its last impression. */
 export async function queueImpressions({ runNow, progress, failures }: Pass): Promise<void> {
-  const [{ visible: characters }, settings] = await Promise.all([
+  const { MEMORY } = await Database.getInstance();
+  const [{ visible }, remembering, settings] = await Promise.all([
     readLibrary(),
+    MEMORY.findCharacterIds(),
     UserSettingsService.getSetting(UserSettingKey.LTM_LLM_SETTINGS),
   ]);
+  const characters = visible.filter(({ id }) => remembering.includes(id));
   const reporter = new Reporter(progress);
   let count = 0;
   for (const character of characters) {
@@ -60,7 +63,6 @@ async function impressionJob(character: Character, settings: LTMLLMSettings | nu
   const id = `${CHAR_IMPRESSION_TASK_ID_PREFIX}${character.id}.json`;
   const database = await Database.getInstance();
   const newest = await database.MEMORY.findMemoriesByCharacterId(character.id, { limit: MAXIMUM_MEMORIES });
-  if (!newest.length) return undefined;
   const current = await database.findImpressionByCharacterId(character.id);
   const known = current?.maxTimestamp ?? 0;
   // Without new summaries the model would invent something.

@@ -12,7 +12,7 @@ export async function queueJobs(
   memories: readonly Memory[],
   jobFor: (memory: Memory, id: string) => Promise<TaskRecord | undefined>,
 ): Promise<void> {
-  const waiting = new Set((await TaskMgrService.getPendingTasks(prefix)).map((task) => task.id));
+  const waiting = new Set(await TaskMgrService.getPendingTaskIds(prefix));
   const open = memories.filter(({ id }) => !waiting.has(`${prefix}${id}.json`));
   const reporter = new Reporter(progress);
   for (const [done, memory] of open.entries()) {

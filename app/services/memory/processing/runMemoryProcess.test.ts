@@ -9,9 +9,9 @@ import { UserSettingKey } from '../../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../../settings/UserSettingsService.ts';
 import { TaskMgrService } from '../../tasks/TaskMgrService.ts';
 import type { InferTaskInput, TaskRecord } from '../../tasks/TaskRecord.ts';
-import { forget } from '../forget.ts';
+import { forget } from '../forgetText.ts';
 import { LTM_KG_MODEL } from '../LTM_KG_MODEL.ts';
-import { runMemoryProcess } from './runMemoryProcess.ts';
+import { exchangeTasks, runMemoryProcess } from './runMemoryProcess.ts';
 
 const { MEMORY } = await Database.getInstance();
 
@@ -123,6 +123,19 @@ test('what the user does meanwhile holds', async () => {
   expect(await TaskMgrService.getPendingTaskIds(`ltm_convo_kg_${deleted}`)).toEqual([]);
   await runMemoryProcess();
   expect(await vectors('edited', 'l1')).toEqual([edited]);
+});
+
+test('beside a chat, finished tasks are stored and a few new ones queued, without a model', async () => {
+  const ids: number[] = [];
+  for (let i = 0; i < 22; i++) ids.push(await store('kip', 'My dog'));
+  const [done = 0] = ids;
+  await TaskMgrService.addCompletedTask(finished(`ltm_convo_summary_${done}.json`, 'Kip plays with the dog.'));
+  await exchangeTasks();
+  expect(await found(done)).toMatchObject({ summary: 'Kip plays with the dog.', summaryEmbeddingsCreated: false });
+  const newest = ids.slice(-20).map((id) => `ltm_convo_summary_${id}.json`);
+  expect((await TaskMgrService.getPendingTaskIds('ltm_convo_summary_')).sort()).toEqual(newest.sort());
+  expect(await TaskMgrService.getPendingTaskIds('ltm_convo_kg_')).toEqual([`ltm_convo_kg_${done}.json`]);
+  expect(await vectors('kip', 'l0')).toEqual([]);
 });
 
 test("models are asked in their own format, with the chat's names in it", async () => {

@@ -9,6 +9,7 @@ import {
 } from '../../tasks/taskIds.ts';
 import { messageOf } from '../../utils/errors.ts';
 import { BgeM3EmbeddingService } from '../BgeM3EmbeddingService.ts';
+import { finishTalks } from '../collecting/finishTalks.ts';
 import { EmbeddingsOnDemand } from '../embeddings/EmbeddingsOnDemand.ts';
 import { LTM_KG_MODEL } from '../LTM_KG_MODEL.ts';
 import type { TextEmbeddings } from '../memoryVectors.ts';
@@ -21,6 +22,7 @@ import { Reporter } from './Reporter.ts';
 import { collectSummaries, queueSummaries } from './summaries.ts';
 
 const DEFAULT_LIMIT = 50;
+const NEWEST_BESIDE_CHAT = 20;
 const MEMORY_PREFIXES = [CONVO_SUMMARY_TASK_ID_PREFIX, CONVO_KG_TASK_ID_PREFIX];
 const ALL_PREFIXES = [...MEMORY_PREFIXES, CHAR_IMPRESSION_TASK_ID_PREFIX];
 
@@ -36,7 +38,7 @@ export function runMemoryProcess(runQueuedNow = false, progress?: Progress, limi
     await BgeM3EmbeddingService.findModel();
     const embeddings = new EmbeddingsOnDemand();
     try {
-      await runSteps(pass, embeddings);
+      await runAllSteps(pass, embeddings);
     } catch (error) {
       console.error('Error running memory process:', messageOf(error));
       throw error;
@@ -46,28 +48,49 @@ export function runMemoryProcess(runQueuedNow = false, progress?: Progress, limi
   });
 }
 
-async function runSteps(pass: Pass, embeddings: TextEmbeddings): Promise<void> {
-  const hasKgModel = await phone.files.exists(LTM_KG_MODEL);
+/** Stores the results of finished tasks, and queues some of the next ones. Needs no model, and takes little time. */
+export function exchangeTasks(): Promise<void> {
+  return inTurn('memory process', async () => {
+    const pass = { ...newPass(false), newest: NEWEST_BESIDE_CHAT };
+    await runSteps(pass, [
+      collectSummaries,
+      collectGraphs,
+      ...((await hasKgModel()) ? [queueSummaries, queueGraphs] : []),
+      collectImpressions,
+      queueImpressions,
+    ]);
+    pass.failures.throwFirst();
+  });
+}
+
+async function runAllSteps(pass: Pass, embeddings: TextEmbeddings): Promise<void> {
+  const isGraphed = await hasKgModel();
   const failedBefore = await failedJobs();
-  const steps = [
+  await runSteps(pass, [
     runQueuedTasks,
+    () => finishTalks(),
     findLostVectors,
     () => embedRawTexts(pass, embeddings),
-    ...(hasKgModel ? [queueSummaries] : []),
+    ...(isGraphed ? [queueSummaries] : []),
     collectSummaries,
     () => embedSummaries(pass, embeddings),
     collectGraphs,
-    ...(hasKgModel ? [queueGraphs, collectGraphs] : []),
+    ...(isGraphed ? [queueGraphs, collectGraphs] : []),
     queueImpressions,
     collectImpressions,
-  ];
+  ]);
+  TaskMgrService.kickOffBackgroundTaskQueue().catch((error) => console.error('No task will run:', messageOf(error)));
+  if (pass.runNow) await addFailedJobs(pass, failedBefore);
+  pass.failures.throwFirst();
+}
+
+const hasKgModel = () => phone.files.exists(LTM_KG_MODEL);
+
+async function runSteps(pass: Pass, steps: readonly ((pass: Pass) => Promise<void>)[]): Promise<void> {
   for (const [index, step] of steps.entries()) {
     if (!pass.mayContinue()) break;
     await pass.failures.attempt(`Step ${index + 1} of the memory process`, () => step(pass));
   }
-  TaskMgrService.kickOffBackgroundTaskQueue().catch((error) => console.error('No task will run:', messageOf(error)));
-  if (pass.runNow) await addFailedJobs(pass, failedBefore);
-  pass.failures.throwFirst();
 }
 
 async function runQueuedTasks({ runNow, progress, failures }: Pass): Promise<void> {

@@ -34,7 +34,7 @@ export async function queueSummaryTask(
 
 export async function queueSummaries(pass: Pass): Promise<void> {
   const { MEMORY } = await Database.getInstance();
-  const memories = (await MEMORY.findMemoriesWithoutSummary()).filter(({ rawText }) => rawText);
+  const memories = (await MEMORY.findMemoriesWithoutSummary(pass.newest)).filter(({ rawText }) => rawText);
   const settings = await UserSettingsService.getSetting(UserSettingKey.LTM_LLM_SETTINGS);
   await queueJobs(pass, 'Summarising conversation... ', CONVO_SUMMARY_TASK_ID_PREFIX, memories, ({ rawText }, id) =>
     summaryJob(id, rawText ?? '', settings),

@@ -3,6 +3,7 @@ import { installEmbeddingModel } from '../../../../tests/support/embeddingModel.
 import { Database } from '../../database/Database.ts';
 import { UserSettingKey } from '../../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../../settings/UserSettingsService.ts';
+import type { RecallingChat } from '../../subsystems.ts';
 import { findPastDate } from '../../utils/tagger/findPastDate.ts';
 import { BgeM3EmbeddingService } from '../BgeM3EmbeddingService.ts';
 import { LongTermMemoryService } from '../LongTermMemoryService.ts';
@@ -10,7 +11,8 @@ import { LongTermMemoryService } from '../LongTermMemoryService.ts';
 const DAY = 86_400_000;
 const now = Date.now();
 
-const { MEMORY } = await Database.getInstance();
+const database = await Database.getInstance();
+const { MEMORY } = database;
 let embeddings: BgeM3EmbeddingService;
 
 beforeAll(async () => {
@@ -37,7 +39,7 @@ async function remember(summary: string, { days = 1, graph, sessionId = 'old', c
   return id;
 }
 
-const open = (newestTime?: number) => LongTermMemoryService.createInstance('kip', embeddings, newestTime);
+const open = (chat?: RecallingChat) => LongTermMemoryService.createInstance('kip', embeddings, chat);
 const summaries = (memories: { summary: string | null }[] | null) => memories?.map(({ summary }) => summary) ?? null;
 const recall = async (message: string) => summaries(await (await open()).recall(message, 'Kip'));
 
@@ -55,6 +57,17 @@ test('only what is near enough comes to mind; a graph that names a word of the m
   expect(await recall('How is the puppy?')).toEqual(['The puppy plays.']);
 });
 
+test('a memory of somebody whom the message names is nearer, unless many memories name them', async () => {
+  const recallIt = () => recall("How is Ines's dog?");
+  await remember('Ines has a dog, a piano and a garden.');
+  expect([await recall('How is the dog?'), await recallIt()]).toEqual([
+    null,
+    ['Ines has a dog, a piano and a garden.'],
+  ]);
+  for (const place of ['a house', 'a boat', 'a car']) await remember(`Ines has a dog, a piano, a garden and ${place}.`);
+  expect(await recallIt()).toBeNull();
+});
+
 test('a word of three letters is enough', async () => {
   await remember('The dog ate the cake.');
   for (const message of ['My dog is sick today.', 'I like dogs.']) {
@@ -62,15 +75,22 @@ test('a word of three letters is enough', async () => {
   }
 });
 
-test('a chat hears of nothing twice, nor of what it still knows; facts stored by hand are always there', async () => {
-  await remember('A puppy in the rain.', { days: 1 });
-  const older = await remember('A puppy in the snow.', { days: 9 });
-  const chat = await open(now - 5 * DAY);
+test('a chat hears of nothing twice, nor of what the model still knows, but of all that was told elsewhere', async () => {
+  await remember('A puppy in the rain.', { days: 1, sessionId: 'long chat' });
+  const older = await remember('A puppy in the snow.', { days: 9, sessionId: 'long chat' });
+  for (const days of [9, 5, 1]) {
+    const message = { timestamp: now - days * DAY, message: 'x'.repeat(100), characterId: 'user' };
+    await database.insertChatHistory({ ...message, sessionId: 'long chat' });
+  }
+  let room = 250;
+  const chat = await open({ sessionId: 'long chat', room: () => room });
+  const ask = async () => summaries(await chat.recall('That puppy!'));
   expect(await chat.recallLastMemory('kip')).toMatchObject({ summary: 'A puppy in the rain.' });
-  expect(summaries(await chat.recall('That puppy!'))).toEqual(['A puppy in the snow.']);
-  expect(await chat.recall('That puppy!')).toBeNull();
-  await remember('My puppy is called Rex.', { days: 0, sessionId: 'remember-text' });
-  expect(summaries(await chat.recall('That puppy!'))).toEqual(['My puppy is called Rex.']);
+  expect([await ask(), await ask()]).toEqual([['A puppy in the snow.'], null]);
+  await remember('My puppy is called Rex.', { days: 0 });
+  expect([await ask(), await ask()]).toEqual([['My puppy is called Rex.'], null]);
+  room = 50;
+  expect(await ask()).toEqual(['A puppy in the rain.']);
 
   const later = await open();
   later.markAsRecalled(older);

@@ -31,7 +31,7 @@ export async function collectSummaries(documentId: number, limit: number, progre
 }
 
 /** The summariser calls every text a conversation. */
-function tidy(result: string): string {
+export function tidy(result: string): string {
   return result
     .trim()
     .replace(/^["']/, '')
