@@ -21,11 +21,13 @@ export function createAgentOSIntegrations(
       await writeFile(temporary, content).catch((error) => {
         throw fileError(error, title);
       });
-      await storage.save(DOWNLOADS_FOLDER, `${fileNameOf(title)}.txt`, temporary);
+      const name = `${fileNameOf(title)}.txt`;
+      await storage.save(DOWNLOADS_FOLDER, name, temporary);
+      return name;
     },
     async setTimer(seconds, label) {
       if (!(seconds >= 1)) throw new Error('A timer needs at least one second');
-      await notices.schedule({ ...TIMER, title: label }, { at: Date.now() + seconds * 1000 });
+      return notices.schedule({ ...TIMER, title: label }, { at: Date.now() + seconds * 1000 });
     },
   };
 }

@@ -100,6 +100,18 @@ describe('calendar', () => {
     }
   });
 
+  it('deletes an event with its reminders, and does not remind of it again', async () => {
+    const { calendar, notices } = phone;
+    const id = await calendar.createEvent('veyra', { ...event, title: 'Gone', start: Date.now() + 86_400_000 });
+    const reminders = async () => (await notices.scheduled()).filter(({ notice }) => notice.eventId === id);
+    expect(await reminders()).toHaveLength(event.alarms.length);
+    await calendar.deleteEvent(id);
+    // Reminders of all events are set with each new one.
+    await calendar.createEvent('veyra', event);
+    expect(await reminders()).toEqual([]);
+    await expect(calendar.open(id)).rejects.toThrow('does not exist');
+  });
+
   it('refuses what is not there', async () => {
     await expect(phone.calendar.open('none')).rejects.toThrow('does not exist');
     await expect(phone.calendar.createEvent('other', event)).rejects.toThrow('does not exist');

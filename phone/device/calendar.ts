@@ -21,12 +21,12 @@ const LOOK_AHEAD_EVERY_MS = 30 * MINUTE_MS;
 /** The phone's calendar, which reminds the user of its events. Events can be exported as files for other calendars. */
 export async function createCalendar(
   context: DeviceContext,
-  notices: Pick<Notices, 'schedule' | 'scheduled'>,
+  notices: Pick<Notices, 'schedule' | 'scheduled' | 'cancel'>,
 ): Promise<Calendar & CalendarPageSide> {
   const saved = await savedState<Record<string, SavedEvent>>(context, 'calendar', {}, (all) =>
     Object.values(all).every(({ alarms, attendees }) => Array.isArray(alarms) && Array.isArray(attendees)),
   );
-  const events = new Emitter<{ open: { event: CalendarEvent; file: { name: string; text: string } } }>();
+  const events = new Emitter<{ open: { id: string; event: CalendarEvent; file: { name: string; text: string } } }>();
   const find = (id: string) => {
     const event = saved.value[id];
     if (!event) throw new Error('This event does not exist');
@@ -41,7 +41,7 @@ export async function createCalendar(
         const start = nextStart(event, Date.now() - before);
         const id = `event-${eventId}-${index}`;
         if (start === undefined || scheduled.get(id) === start + before) continue;
-        await notices.schedule({ ...REMINDER, id, title: event.title, time: start }, { at: start + before });
+        await notices.schedule({ ...REMINDER, id, title: event.title, time: start, eventId }, { at: start + before });
       }
     }
   };
@@ -70,7 +70,14 @@ export async function createCalendar(
     async open(eventId) {
       const { attendees, ...event } = find(eventId);
       const text = icalendarOf(eventId, event, attendees, Date.now());
-      events.emit('open', { event, file: { name: `${asciiName(event.title)}.ics`, text } });
+      events.emit('open', { id: eventId, event, file: { name: `${asciiName(event.title)}.ics`, text } });
+    },
+    async deleteEvent(eventId) {
+      delete saved.value[eventId];
+      await saved.save();
+      // While the event is there, its reminders would be set again.
+      const reminders = (await notices.scheduled()).filter(({ notice }) => notice.eventId === eventId);
+      for (const { notice } of reminders) await notices.cancel(notice.id);
     },
   };
 }

@@ -8,26 +8,30 @@ import { download } from './download.ts';
 
 /** Shows an event of the phone's calendar and offers it as a file for the user's own calendar. */
 export function showOpenedEvents(device: Calendar & CalendarPageSide): void {
-  device.on('open', async ({ event, file }) => {
+  device.on('open', async ({ id, event, file }) => {
     const message = [timeText(event), event.notes].filter(Boolean).join('\n\n');
-    const wanted = await ask<boolean>((answer) => (
+    const wanted = await ask<'file' | 'deletion' | null>((answer) => (
       <Dialog
         title={event.title}
         message={message}
-        onClose={() => answer(false)}
+        onClose={() => answer(null)}
         actions={
           <>
-            <Button share kind="quiet" onPress={() => answer(false)}>
+            <Button share kind="danger" onPress={() => answer('deletion')}>
+              {t('Delete')}
+            </Button>
+            <Button share kind="quiet" onPress={() => answer(null)}>
               {t('Close')}
             </Button>
-            <Button share onPress={() => answer(true)}>
+            <Button share onPress={() => answer('file')}>
               {t('Add to Calendar')}
             </Button>
           </>
         }
       />
     ));
-    if (!wanted) return;
+    if (wanted === 'deletion') await device.deleteEvent(id);
+    if (wanted !== 'file') return;
     const address = URL.createObjectURL(new Blob([file.text], { type: 'text/calendar' }));
     download(address, file.name);
     setTimeout(() => URL.revokeObjectURL(address), 60_000);

@@ -49,4 +49,14 @@ test('an alarm rings and stays until it is answered; a missed one only says when
   await wait(100);
   fireEvent.click(screen.getAllByRole('button', { name: 'Stop' })[0] as HTMLElement);
   expect(stop).toHaveBeenCalledTimes(2);
+
+  // A dialog keeps the focus.
+  const below = vi.fn();
+  addEventListener('keydown', below, { capture: true });
+  show('Rice', { category: 'alarm', time: Date.now() });
+  await wait(100);
+  fireEvent.keyDown(document.body, { key: 'Escape' });
+  expect([stop.mock.calls.length, below.mock.calls.length]).toEqual([3, 0]);
+  fireEvent.keyDown(document.body, { key: 'Escape' });
+  expect(below).toHaveBeenCalledOnce();
 });

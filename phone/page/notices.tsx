@@ -128,6 +128,8 @@ class BannerStack {
     activity.on('change', () => {
       for (const { notice } of this.banners) this.count(notice.id);
     });
+    // Open dialogs keep the focus, so the keyboard can't reach the button.
+    addEventListener('keydown', (event) => this.stopWithKey(event), { capture: true });
   }
 
   add(banner: Banner): void {
@@ -179,6 +181,15 @@ class BannerStack {
 
   clear(): void {
     for (const { notice } of this.banners) this.remove(notice.id);
+  }
+
+  private stopWithKey(event: KeyboardEvent): void {
+    const ringing = this.banners.findLast(({ notice }) => isAlarm(notice) && this.ringing.has(notice.id));
+    if (event.key !== 'Escape' || !ringing) return;
+    event.preventDefault();
+    event.stopImmediatePropagation();
+    this.remove(ringing.notice.id);
+    this.answers.dismiss(ringing.notice.id);
   }
 
   private count(id: string): void {

@@ -1,6 +1,6 @@
 export interface AgentOSIntegrations {
-  /** The note reaches the user as a text document. */
-  createNote(title: string, content: string): Promise<void>;
-  /** Rings when the time is up, also after a restart. */
-  setTimer(seconds: number, label: string): Promise<void>;
+  /** The note reaches the user as a text document. Returns its file name. */
+  createNote(title: string, content: string): Promise<string>;
+  /** Rings when the time is up, also after a restart. Returns the id of its notice. */
+  setTimer(seconds: number, label: string): Promise<string>;
 }

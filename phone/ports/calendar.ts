@@ -16,5 +16,8 @@ export interface Calendar {
     eventId: string,
     attendee: { email: string; name: string; status: string; type: string; role: string },
   ): Promise<void>;
+  /** Shows it. The user can delete it there. */
   open(eventId: string): Promise<void>;
+  /** With its reminders. */
+  deleteEvent(eventId: string): Promise<void>;
 }

@@ -11,6 +11,8 @@ export interface Notice {
   pressAction?: 'default';
   /** The time that alarms and reminders show. Usually the scheduled time, but the notice may be shown much later. */
   time?: number;
+  /** The calendar's event of which it reminds. */
+  eventId?: string;
 }
 
 export type ShownNotice = Notice & { id: string };

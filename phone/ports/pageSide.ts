@@ -63,7 +63,7 @@ export interface DocumentsPageSide
 export interface CalendarPageSide
   extends Events<{
     /** The page shows the event and offers the file as a download. */
-    open: { event: CalendarEvent; file: { name: string; text: string } };
+    open: { id: string; event: CalendarEvent; file: { name: string; text: string } };
   }> {}
 
 export type TestCommand =

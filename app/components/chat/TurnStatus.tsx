@@ -13,7 +13,6 @@ import { useChat } from './useChat.ts';
 
 /** Two lines. */
 const TOOL_STATUS_LENGTH = 100;
-const STATUS_LENGTH = 30;
 
 /** Below the newest message: what the model and the agents are doing. */
 export function TurnStatus({ view }: { view: ChatView }) {
@@ -50,8 +49,8 @@ function AgentsAtWork({ view }: { view: ChatView }) {
       ))}
       <View style={styles.now}>
         <View style={styles.dot} />
-        <Text as="small" numberOfLines={1} style={styles.words}>
-          {truncate(t(status), STATUS_LENGTH)}
+        <Text as="small" style={styles.words}>
+          {t(status)}
         </Text>
       </View>
     </View>

@@ -6,7 +6,9 @@ import { Text } from '../../../design/Text.tsx';
 import { colour, radius, space } from '../../../design/theme.ts';
 import { t } from '../../i18n/translation.ts';
 import type { ITool } from '../../services/agents/tools/ITool.ts';
-import { toolCallSubject } from '../../services/chat/turns/toolCallSubject.ts';
+import { type ToolCallResult, toolCallResult, toolCallSubject } from '../../services/chat/turns/toolCallSubject.ts';
+import { LinkService } from '../../services/links/LinkService.ts';
+import { tellError } from '../../services/utils/alerts.ts';
 import { AppImage } from '../pictures/AppImage.tsx';
 
 interface CardProps {
@@ -46,8 +48,14 @@ export function ToolCallCard({ call }: { call: string }) {
     findTool(call).then((found) => found && setTool(found), console.error);
   }, [call]);
   const subject = toolCallSubject(call);
+  const result = toolCallResult(call);
+  const head = {
+    icon: <AppImage source={tool.icon} style={styles.tool} />,
+    title: tool.isForeign ? tool.name : t(tool.name),
+  };
+  if (result) return <DoneCard {...head} result={result} />;
   return (
-    <Card icon={<AppImage source={tool.icon} style={styles.tool} />} title={tool.isForeign ? tool.name : t(tool.name)}>
+    <Card {...head}>
       <Press aria-expanded={isOpen} onPress={() => setOpen(!isOpen)} style={styles.call}>
         {subject ? (
           <Text as="note" numberOfLines={2} style={styles.subject}>
@@ -58,6 +66,23 @@ export function ToolCallCard({ call }: { call: string }) {
           {call}
         </Text>
       </Press>
+    </Card>
+  );
+}
+
+/** What was set, written or prepared. A press opens it. */
+function DoneCard({ result, ...head }: CardProps & { result: ToolCallResult }) {
+  const { title, snippet, note, link } = result;
+  const Box = link ? Press : View;
+  return (
+    <Card {...head}>
+      <Box {...(link && { onPress: () => void LinkService.openLink(link).catch(tellError) })} style={styles.call}>
+        <Text as="note" numberOfLines={2} style={styles.subject}>
+          {title}
+        </Text>
+        <Text as="note">{snippet}</Text>
+        {note ? <Text as="small">{note}</Text> : null}
+      </Box>
     </Card>
   );
 }

@@ -3,24 +3,29 @@ import { Press } from '../../../design/Press.tsx';
 import { Text } from '../../../design/Text.tsx';
 import { colour, radius, space } from '../../../design/theme.ts';
 import type { InterimResult } from '../../services/chat/context/contextSources.ts';
-import { truncate } from '../../services/utils/text.ts';
 import { AppImage } from '../pictures/AppImage.tsx';
 
-const LENGTH = 30;
-
 /** A result of an agent, which a press opens. */
-export function ResultCard({ title, snippet, link, icon, onOpen }: InterimResult & { onOpen: (link: string) => void }) {
+export function ResultCard({
+  title,
+  snippet,
+  note,
+  link,
+  icon,
+  onOpen,
+}: InterimResult & { onOpen: (link: string) => void }) {
   const Box = link ? Press : View;
   return (
     <Box {...(link && { onPress: () => onOpen(link) })} style={styles.card}>
       <AppImage source={icon} style={styles.icon} />
-      <View>
+      <View style={styles.words}>
         <Text as="strong" numberOfLines={1}>
-          {truncate(title, LENGTH)}
+          {title}
         </Text>
         <Text as="small" numberOfLines={1}>
-          {truncate(snippet || link || '', LENGTH)}
+          {snippet || link || ''}
         </Text>
+        {note ? <Text as="small">{note}</Text> : null}
       </View>
     </Box>
   );
@@ -37,5 +42,6 @@ const styles = StyleSheet.create({
     borderRadius: radius.m,
     backgroundColor: colour.glass,
   },
+  words: { maxWidth: 240 },
   icon: { width: 24, height: 24, borderRadius: 6, backgroundColor: 'transparent' },
 });

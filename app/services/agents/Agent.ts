@@ -11,16 +11,19 @@ import { agentTexts } from './templates/agentTexts.ts';
 import { createTool } from './tools/createTool.ts';
 import type { ITool, ScrapeWebpage, TriggerResult } from './tools/ITool.ts';
 import { UserRefusal } from './tools/requestWithConsent.ts';
+import { setsTime } from './tools/TOOLS.ts';
 import { reasonOf, type Tool } from './tools/Tool.ts';
 import { textOf } from './tools/textOf.ts';
 import type { AgentTrigger } from './triggers/AgentTrigger.ts';
 import { NOT_TRIGGERED, shouldTrigger } from './triggers/shouldTrigger.ts';
+import { notDone } from './wishes/notDone.ts';
 
 export interface AgentRunResult extends ToolResult {
   /** Index of the last tool that ran; -1 without tools. */
   finishedToolIndex: number;
   /** The agent waits until the model has written a tool's call. */
   waitingForLLM: boolean;
+  hasFailed?: boolean;
 }
 
 export interface AgentRunContext extends AgentExecutionContext {
@@ -56,6 +59,11 @@ export class Agent {
   /** Alarms and timers can't be set for a day alone. */
   get needsClockTime(): boolean {
     return this.tools.some(({ toolId }) => toolId === 'set-alarm' || toolId === 'set-timer');
+  }
+
+  /** It sets something for a day or time. */
+  get needsTime(): boolean {
+    return this.tools.some(({ toolId }) => setsTime(toolId));
   }
 
   /** `regexMatches` of the result are those of all triggers that fired. */
@@ -101,6 +109,7 @@ export class Agent {
     let state = input;
     let finishedToolIndex = startAtToolIndex - 1;
     let waitingForLLM = false;
+    let hasFailed = false;
     let lastReport = '';
     const report: OnAgentStatus = (message, tool, items) => {
       lastReport = message;
@@ -115,9 +124,12 @@ export class Agent {
           : await execute(tool, state, trigger, context, report);
       } catch (error) {
         abortSignal?.throwIfAborted();
-        if (reasonOf(error) instanceof UserRefusal) throw error;
+        const reason = reasonOf(error);
+        if (reason instanceof UserRefusal) throw error;
         const said = { name: t(tool.name), error: translateError(error) };
-        progress(t('Error running tool {{name}}: {{error}}', said), tool, null);
+        progress(t('Error running tool {{name}}: {{error}}', said), tool, notDone(tool, reason));
+        waitingForLLM = false;
+        hasFailed = true;
         state = { output: describeFailure(tool, error), grammar: null };
         break;
       }
@@ -127,7 +139,7 @@ export class Agent {
     // Otherwise the model may claim that it can't do what has just been done.
     if (!context.is_output && state.output === '') state = { ...state, output: lastReport };
     progress(t(waitingForLLM ? 'Agent {{name}} triggered.' : 'Agent {{name}} completed.', { name }), null, null);
-    return { ...state, finishedToolIndex, waitingForLLM };
+    return { ...state, finishedToolIndex, waitingForLLM, hasFailed };
   }
 }
 
@@ -136,6 +148,7 @@ async function askForCall(
   { output }: ToolResult,
   { originalInput, room }: AgentRunContext,
 ): Promise<ToolResult> {
+  await tool.prepare();
   const found = output === originalInput ? '' : textOf(output);
   return { output: instructCall(tool, found, room), grammar: await forceCall(tool) };
 }
@@ -156,5 +169,6 @@ async function execute(
   return tool.execute(state, trigger, context, (message, items) => progress(message, tool.shownAs, items ?? null));
 }
 
-const describeFailure = ({ name }: Tool, error: unknown): string =>
+/** For the model. */
+export const describeFailure = ({ name }: Pick<Tool, 'name'>, error: unknown): string =>
   `{{char}} encountered an error running tool ${name}. The detailed error message: ${messageOf(error)}. Let {{user}} know there was an error calling the tool.`;

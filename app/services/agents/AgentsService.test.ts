@@ -103,6 +103,17 @@ test('The app brings twenty agents, five of them off. What the user made of one 
   }
 });
 
+test('An agent of the app that was only switched off and on gets newer triggers, one that was changed keeps its own', async () => {
+  const [current] = (await AgentsService.loadAllAgentsData()).filter(({ id }) => id === 'dice-roll');
+  const roll = (phrase: string) => ({ type: 'on_phrase', data: { phrase }, exclusivity: 'AND' as const });
+  const triggersAfter = async (phrase: string) => {
+    await AgentsService.saveAgentData(agent('dice-roll', { triggers: [roll(phrase)], enabled: false }));
+    return (await AgentsService.loadAllAgentsData()).find(({ id }) => id === 'dice-roll');
+  };
+  expect(await triggersAfter('roll a dice')).toMatchObject({ enabled: false, triggers: current?.triggers });
+  expect((await triggersAfter('throw it'))?.triggers).toEqual([roll('throw it')]);
+});
+
 test('Of the agents that a message concerns, the most particular acts', async () => {
   const service = await AgentsService.createInstance(async () => '');
   const evening = new Date(2027, 0, 1, 20, 30);
@@ -116,7 +127,7 @@ test('Of the agents that a message concerns, the most particular acts', async ()
     ['Wake me at half past seven', ['Set Alarm']],
     ['Make a note: buy 8 eggs', ['Detect Intent: Create Note']],
     ['I need groceries', ['Detect Intent: Create Note']],
-    ['I need groceries tomorrow', []],
+    ['I need groceries tomorrow', ['Detect Intent: Create Note']],
     ['Hello', []],
   ] as const) {
     expect([text, (await say(service, text)).names]).toEqual([text, names]);
@@ -248,7 +259,7 @@ test("An agent that waits for the model's call has nothing to do with the user's
 });
 
 test('A call of the model is carried out once, whoever else would do it, and not from within code', async () => {
-  const createNote = vi.spyOn(phone.AgentOSIntegrations, 'createNote').mockResolvedValue();
+  const createNote = vi.spyOn(phone.AgentOSIntegrations, 'createNote').mockResolvedValue('Milk.txt');
   const note = call('create-note', { note_name: 'Milk', note_content: 'Two bottles' });
   const service = await open([], ['veyra-introspection']);
   await say(service, note, { is_output: true });

@@ -1,40 +1,38 @@
 import { phone } from '../../../phone/ports/phone.ts';
 import { INTENT_MODEL_FILE } from '../../config/folders.ts';
+import { t } from '../../i18n/translation.ts';
 import type { AgentExecutionContext, OnAgentStatus, ToolResult } from '../chat/context/contextSources.ts';
-import { tell } from '../utils/alerts.ts';
-import { askForTime } from '../utils/tagger/askTagger.ts';
-import type { MeantTime } from '../utils/tagger/time/readTime.ts';
-import { truncate } from '../utils/text.ts';
-import { isRecord } from '../utils/values.ts';
+import { tell, tellBriefly } from '../utils/alerts.ts';
+import { truncate, withoutThoughts } from '../utils/text.ts';
 import { Agent, type AgentRunContext, type AgentRunResult } from './Agent.ts';
 import { deleteAgentData, loadAgentData, loadAllAgentsData, saveAgentData } from './agentFiles.ts';
 import { allowCalls } from './calls/callGrammars.ts';
 import { callIn, withoutQuotedCalls } from './calls/callIn.ts';
-import { offerTools } from './calls/instructCall.ts';
+import { instructCall, offerTools } from './calls/instructCall.ts';
+import { joinOutputs } from './calls/joinOutputs.ts';
+import { ModelCalls } from './calls/ModelCalls.ts';
 import { fitOffers, type Offer, offersOf, reportOmittedTools } from './calls/offers.ts';
+import { markBegunCall } from './calls/writtenCall.ts';
 import { findTimeOnce } from './findTimeOnce.ts';
 import type { Intent } from './intents/INTENT.ts';
 import { IntentClassifier } from './intents/IntentClassifier.ts';
-import { createTool } from './tools/createTool.ts';
+import { NOTE_LABEL } from './templates/AGENT_TEMPLATES.ts';
 import { forgetDone } from './tools/doneTools.ts';
-import type { ScrapeWebpage, TriggerResult } from './tools/ITool.ts';
+import type { ITool, ScrapeWebpage, TriggerResult } from './tools/ITool.ts';
 import { UserRefusal } from './tools/requestWithConsent.ts';
-import { findCalledTool } from './tools/TOOLS.ts';
+import { findToolById, isDeed, setsTime } from './tools/TOOLS.ts';
 import { reasonOf } from './tools/Tool.ts';
 import { textOf } from './tools/textOf.ts';
 import { AgentTriggerType } from './triggers/AgentTrigger.ts';
 import { toolNameIn } from './triggers/shouldTrigger.ts';
-
-/** An agent that waits until the model has written a tool's call. */
-interface Interrupted {
-  agent: Agent;
-  /** Index of the tool after the called one. Equals the number of tools if that was the last. */
-  nextToolIndex: number;
-  /** The time that the user's message means, which the call doesn't contain. */
-  dateTime: MeantTime | null;
-}
+import { describeUnservedWish } from './wishes/describeUnservedWish.ts';
+import { describeWhatIsSet } from './wishes/describeWhatIsSet.ts';
+import { notDone } from './wishes/notDone.ts';
+import { type AwaitedCall, asksUser, newCall, type Wish } from './wishes/Wish.ts';
+import { type Chosen, type Fulfillable, WishReader } from './wishes/WishReader.ts';
 
 const MAX_NAME_LENGTH = 100;
+const MAX_WISH_LENGTH = 500;
 const STATUS = '<status>';
 const STATUS_END = '</status>';
 
@@ -45,9 +43,10 @@ export class AgentsService {
   static readonly saveAgentData = saveAgentData;
   static readonly deleteAgentData = deleteAgentData;
 
-  private lastInterruptedAgent: Interrupted | null = null;
-  /** The user's last message, if it was for an agent but had no time, and this agent. */
-  private undated: { agent: Agent; text: string } | null = null;
+  private readonly reader: WishReader;
+  private readonly calls: ModelCalls;
+  /** That of the newest message, also when it is done. */
+  private lastWish: Wish | null = null;
   private shortTermMemory: string | null = null;
   private readonly hostAnswers = new Map<string, Promise<boolean>>();
   /** Tools that the system prompt describes. */
@@ -57,9 +56,16 @@ export class AgentsService {
   private constructor(
     /** Only enabled agents. */
     private readonly agents: Agent[],
-    private readonly scrapeWebpage: ScrapeWebpage,
+    scrapeWebpage: ScrapeWebpage,
     private readonly classifier: IntentClassifier,
-  ) {}
+    /** Otherwise a character has only some of them. */
+    private readonly hasAllAgents = true,
+  ) {
+    this.calls = new ModelCalls(agents, scrapeWebpage);
+    this.reader = new WishReader(agents, (text) =>
+      this.hasTrigger(AgentTriggerType.ON_INTENT) ? this.classifyIntent(text) : Promise.resolve(null),
+    );
+  }
 
   static isModelDownloaded(): Promise<boolean> {
     return phone.files.exists(INTENT_MODEL_FILE);
@@ -83,12 +89,15 @@ export class AgentsService {
         return [];
       }
     });
-    const service = new AgentsService(agents, scrapeWebpage, new IntentClassifier());
+    const service = new AgentsService(agents, scrapeWebpage, new IntentClassifier(), !agentIds);
     service.prepare();
     return service;
   }
 
   async dispose(): Promise<void> {
+    // The chat was closed before the model has written the call.
+    const awaited = this.reader.open?.call;
+    if (awaited && !awaited.hasAsked && isDeed(awaited.toolId)) tellBriefly('Nothing was set.');
     await this.classifier.release();
   }
 
@@ -121,7 +130,9 @@ export class AgentsService {
    */
   async run(text: string, context: AgentExecutionContext, progress: OnAgentStatus): Promise<ToolResult[]> {
     try {
-      const results = await this.act(text, context, progress);
+      const results = context.is_output
+        ? await this.hearReply(text, context, progress)
+        : await this.hearUser(text, context, progress);
       return context.abortSignal?.aborted ? [] : results;
     } catch (error) {
       const reason = reasonOf(error);
@@ -131,100 +142,133 @@ export class AgentsService {
     }
   }
 
+  markCall(text: string): string {
+    const awaited = this.reader.open?.call;
+    return awaited && !awaited.hasAsked ? markBegunCall(text, awaited.toolId) : text;
+  }
+
   getAgentExecutionContext(originalInput: string, context: AgentExecutionContext): AgentRunContext {
     const { hostAnswers, shortTermMemory } = this;
     return { ...context, originalInput, startAtToolIndex: 0, shortTermMemory, hostAnswers };
   }
 
-  private async act(text: string, context: AgentExecutionContext, progress: OnAgentStatus): Promise<ToolResult[]> {
-    // Only a reply can contain the call. The user's next message ends the waiting.
-    const interrupted = context.is_output ? this.lastInterruptedAgent : null;
-    this.lastInterruptedAgent = null;
-    if (!context.is_output) await forgetDone(context);
+  private async hearUser(text: string, context: AgentExecutionContext, progress: OnAgentStatus): Promise<ToolResult[]> {
+    await forgetDone(context);
+    this.lastWish = null;
     const runContext = this.getAgentExecutionContext(text, context);
-    const called = await this.carryOutCall(text, runContext, interrupted?.dateTime ?? null, progress);
-    const results = called ? [called.result] : [];
-    const input = called?.result ?? { output: text };
-    const next = { ...runContext, doneCall: called?.json };
-
-    // Without the call the agent can't continue: the model may have asked a question instead.
-    if (called && interrupted && interrupted.nextToolIndex < interrupted.agent.tools.length) {
-      const { agent, nextToolIndex, dateTime } = interrupted;
-      const trigger = { triggered: true, regexMatches: [], dateTime };
-      const resumed = { ...next, startAtToolIndex: nextToolIndex };
-      return [...results, await this.runAgent(agent, input, trigger, resumed, progress)];
+    const called = await this.calls.carryOut(text, runContext, { found: {} }, progress);
+    if (called) return [called.result];
+    const said = withoutQuotedCalls(text, context);
+    const meaning = await this.reader.read(said, context);
+    if (meaning === 'what is set') return [{ output: (await describeWhatIsSet(progress)) ?? NOTHING_SET }];
+    if (meaning === 'no more') {
+      const output = await describeWhatIsSet(progress);
+      return output ? [{ output }] : [];
     }
-    const chosen = await this.chooseAgent(withoutQuotedCalls(text, context), context);
-    if (chosen) {
-      const result = await this.runAgent(chosen.agent, input, chosen.trigger, next, progress);
-      if (!chosen.agent.tools.length) return results;
-      // The agent may only have passed on the call's result.
-      return result.output === called?.result.output ? [result] : [...results, result];
-    }
-    if (this.undated && !context.is_output) return [...results, { output: NO_TIME }];
-    const unanswered = context.is_output && !called ? callIn(text, context) : undefined;
-    return unanswered ? [{ output: describeUnknownTool(unanswered.json) }] : results;
+    if (meaning === 'no time') return [{ output: this.reader.open?.agent.needsClockTime ? NO_TIME : NO_DAY }];
+    if (meaning) return this.fulfil(meaning, text, runContext, progress);
+    const missing = await describeUnservedWish(said, this.agents, this.hasAllAgents);
+    return missing ? [{ output: missing }] : [];
   }
 
-  /** Undefined if the text has no call of one of the app's own tools. */
-  private async carryOutCall(
+  /** Runs the agent. It may have to wait for the model's call. */
+  private async fulfil(
+    { agent, trigger, wish }: Fulfillable,
     text: string,
     context: AgentRunContext,
-    dateTime: MeantTime | null,
     progress: OnAgentStatus,
-  ): Promise<{ json: string; result: ToolResult } | undefined> {
-    const call = callIn(text, context);
-    if (!call) return undefined;
-    const asked = readCall(call.json);
-    const name = isRecord(asked) ? textOf(asked.name) : '';
-    const called = findCalledTool(name);
-    if (!called) return undefined;
-    const record = { toolId: 'veyra-tool-call', ai_decides_input: false, parameters: { tool_json: call.json } };
-    const tool = createTool({ ...record, name: '', description: '', icon: '' }, this.scrapeWebpage);
-    const trigger = { triggered: true, regexMatches: [call.whole, call.json], dateTime };
-    const result = await tool.execute({ output: text }, trigger, context, (message, items) =>
-      progress(message, called, items ?? null),
-    );
-    return { json: call.json, result };
+  ): Promise<ToolResult[]> {
+    const { reader } = this;
+    const goesOn = wish.call?.hasAsked;
+    const from = { ...context, startAtToolIndex: goesOn ? wish.call?.toolIndex : 0 };
+    const lastTool = agent.tools.at(-1)?.toolId ?? '';
+    // The chat may be closed before it is done.
+    reader.open = { ...wish, call: newCall(lastTool, 0) };
+    const result = await this.runAgent(agent, { output: text }, trigger, from, progress);
+    reader.open = null;
+    if (!agent.tools.length) return [];
+    const { finishedToolIndex, waitingForLLM } = result;
+    const awaited = waitingForLLM ? agent.tools[finishedToolIndex]?.toolId : this.noteAfter(result);
+    if (awaited) {
+      reader.open = { ...wish, call: newCall(awaited, finishedToolIndex) };
+      return [goesOn ? { ...result, output: remindOf(wish, result), grammar: null } : result];
+    }
+    if (result.hasFailed) return [result];
+    if (agent.needsTime) reader.markAsSet();
+    return [wish.hasMore ? { ...result, output: joinOutputs(result.output, onlyDid(lastTool)) } : result];
   }
 
-  /** Of all triggered agents the one with the strictest triggers; of equal ones the first. */
-  private async chooseAgent(
+  private async hearReply(
     text: string,
     context: AgentExecutionContext,
-  ): Promise<{ agent: Agent; trigger: TriggerResult } | undefined> {
-    const intent =
-      !context.is_output && this.hasTrigger(AgentTriggerType.ON_INTENT) ? await this.classifyIntent(text) : null;
-    const findTime = findTimeOnce(text);
-    const findTriggered = async (agents: Agent[], find = findTime) => {
-      const results = await Promise.all(
-        agents.map(async (agent) => ({ agent, trigger: await agent.shouldTrigger(text, intent, context, find) })),
-      );
-      return results.filter(({ trigger }) => trigger.triggered).sort((a, b) => scoreOf(b.agent) - scoreOf(a.agent))[0];
-    };
-    const chosen = await findTriggered(this.agents);
-    if (context.is_output) return chosen;
-    const open = this.undated;
-    this.undated = null;
-    if (chosen && !chosen.trigger.dateTime?.isWholeDay) return chosen;
-    const answer = open && !chosen ? await findTime() : null;
-    if (open && answer) {
-      const dateTime = (await askForTime(text, open.text)) ?? answer;
-      if (!dateTime.isWholeDay) {
-        return { agent: open.agent, trigger: { triggered: true, regexMatches: [], dateTime } };
-      }
-      // "Tomorrow", but when?
-      this.undated = { agent: open.agent, text: `${open.text}, ${text}` };
-      return undefined;
+    progress: OnAgentStatus,
+  ): Promise<ToolResult[]> {
+    const { reader } = this;
+    const wish = reader.open;
+    const awaited = wish?.call;
+    // Another reply to the same message may contain the call again.
+    const known = wish ?? (context.isRegenerated ? this.lastWish : null);
+    this.lastWish = known;
+    const runContext = this.getAgentExecutionContext(text, context);
+    const found = { dateTime: known?.time ?? null, words: known?.words };
+    const called = await this.calls.carryOut(text, runContext, { found, asked: known?.call?.toolId }, progress);
+    const done = called?.isDone ? called : undefined;
+    if (called && !called.result.isUnfinished) reader.open = null;
+    if (done && setsTime(done.toolId)) reader.markAsSet();
+    const next = { ...runContext, doneCall: called?.json };
+    const input = called?.result ?? { output: text };
+
+    if (done && wish && awaited && awaited.toolIndex + 1 < wish.agent.tools.length) {
+      const trigger = { triggered: true, regexMatches: [], ...found };
+      const resumed = { ...next, startAtToolIndex: awaited.toolIndex + 1 };
+      return [done.result, await this.runAgent(wish.agent, input, trigger, resumed, progress)];
     }
-    const undated = await findTriggered(
-      this.agents.filter(({ needsClockTime }) => needsClockTime),
-      async () => ANY_TIME,
-    );
-    // "Remind me tomorrow" is no event.
-    if (chosen && !(undated && scoreOf(undated.agent) > scoreOf(chosen.agent))) return chosen;
-    this.undated = undated ? { agent: undated.agent, text } : null;
-    return undefined;
+    const chosen = await this.chooseAgent(called?.text ?? text, context);
+    if (chosen) {
+      const result = await this.runAgent(chosen.agent, input, chosen.trigger, next, progress);
+      if (chosen.agent.tools.some(({ toolId }) => toolId === awaited?.toolId)) reader.open = null;
+      const results = called ? [called.result] : [];
+      if (!chosen.agent.tools.length) return results;
+      // The agent may only have passed on the call's result.
+      const isPassedOn = called && result.output === called.result.output;
+      return isPassedOn ? [{ ...called.result, ...result }] : [...results, result];
+    }
+    if (done && wish?.hasMore) {
+      return [{ ...done.result, output: joinOutputs(done.result.output, onlyDid(done.toolId)) }];
+    }
+    if (called) return [called.result];
+    if (wish && awaited && isDeed(awaited.toolId)) return this.insist(wish, awaited, text, progress);
+    const unknown = callIn(text, context);
+    return unknown ? [{ output: describeUnknownTool(unknown.json) }] : [];
+  }
+
+  /** The model should have written a call. Small ones often say "Done!" instead. */
+  private insist(wish: Wish, awaited: AwaitedCall, reply: string, progress: OnAgentStatus): ToolResult[] {
+    const { reader } = this;
+    const tool = findToolById(awaited.toolId) as ITool;
+    const hasAsked = asksUser(withoutThoughts(reply));
+    reader.open = { ...wish, call: { ...awaited, hasAsked, isReminded: true } };
+    if (hasAsked) return [];
+    if (!awaited.isReminded) {
+      const hasHeardOfTool = wish.agent.tools.some(({ toolId }) => toolId === tool.toolId);
+      return [{ output: hasHeardOfTool ? NOTHING_DONE : `${NOTHING_DONE}\n\n${instructCall(tool, '')}` }];
+    }
+    reader.open = null;
+    progress(t("It wasn't done."), tool, notDone(tool));
+    return [];
+  }
+
+  /** The tool that a reply in the form of a note will start. */
+  private noteAfter({ grammar }: ToolResult): string | undefined {
+    const isNote = grammar?.includes(NOTE_LABEL) && this.agents.some(({ id }) => id === 'create-note');
+    return isNote ? 'create-note' : undefined;
+  }
+
+  /** The agent that acts on a message or reply. */
+  async chooseAgent(text: string, context: AgentExecutionContext): Promise<Chosen | undefined> {
+    if (context.is_output) return (await this.reader.findTriggered(text, context))[0];
+    const meaning = await this.reader.read(text, context);
+    return typeof meaning === 'object' ? meaning : undefined;
   }
 
   private async runAgent(
@@ -235,10 +279,6 @@ export class AgentsService {
     progress: OnAgentStatus,
   ): Promise<AgentRunResult> {
     const result = await agent.run(input, trigger, context, progress);
-    if (result.waitingForLLM) {
-      const { dateTime } = trigger;
-      this.lastInterruptedAgent = { agent, nextToolIndex: result.finishedToolIndex + 1, dateTime };
-    }
     const output = textOf(result.output);
     // Not with a regular expression: on a text with many opening marks it would run for minutes.
     const start = output.indexOf(STATUS);
@@ -265,29 +305,21 @@ export class AgentsService {
   }
 }
 
-/** Shows whether only the time is missing. */
-const ANY_TIME: MeantTime = { start: new Date(), end: null, isWholeDay: false };
-
 /** The model must not claim that an alarm is set if it isn't. */
 const NO_TIME =
   "Neither an alarm nor a timer has been set: {{user}}'s message names no time for it. If {{user}} wants one, {{char}} should ask when.";
+const NO_DAY =
+  "Nothing has been added to {{user}}'s calendar: the message names neither a day nor a time. {{char}} should ask when.";
+const NOTHING_SET =
+  'No alarm, timer or event is set, and nothing has changed. {{char}} should say so, and promise nothing that no tool has done.';
+const NOTHING_DONE =
+  "Nothing has been set, written or sent yet. {{char}} should call the tool now, or tell {{user}} that it isn't done.";
 
-/** Small models sometimes write invalid JSON. */
-function readCall(json: string): unknown {
-  try {
-    return JSON.parse(json);
-  } catch (cause) {
-    throw new Error("The model's tool call can't be read. Ask again, or regenerate the reply.", { cause });
-  }
-}
+const onlyDid = (toolId: string): string =>
+  `Of {{user}}'s message only this was done: ${findToolById(toolId)?.name}. If it asks for anything else, {{char}} should say that this isn't done.`;
+
+const remindOf = ({ words }: Wish, { output }: ToolResult): string =>
+  `{{user}} still waits for this: "${truncate(words, MAX_WISH_LENGTH)}".\n\n${textOf(output)}`;
 
 const describeUnknownTool = (json: string): string =>
   `There is no tool "${truncate(toolNameIn(json) ?? '', MAX_NAME_LENGTH)}". {{char}} should answer {{user}} without it.`;
-
-function scoreOf({ triggers }: Agent): number {
-  const patterns: string[] = [AgentTriggerType.ON_PHRASE, AgentTriggerType.ON_REGEX];
-  const points = triggers.map(
-    ({ type, exclusivity }) => Number(exclusivity === 'AND') + Number(patterns.includes(type)),
-  );
-  return points.reduce((sum, point) => sum + 100 * point, 0);
-}

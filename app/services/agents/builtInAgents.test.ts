@@ -82,6 +82,7 @@ test.each<[id: string, said: string, answer: string, found: string | RegExp, hos
   ['hf-mcp-client', '', call('model_search', { query: 'tiny' }), 'A model', 'huggingface.co'],
   ['veyra-introspection', '', call('veyra-apps-info'), /mini-apps/],
   ['read-url', 'Look at https://a.test/page.', '', /High water/, 'a.test'],
+  ['read-url', 'Read www.a.test/page', '', /High water/, 'www.a.test'],
   [
     'schedule-event',
     'Put it in my calendar tomorrow at 9',

@@ -1,11 +1,11 @@
 import { phone } from '../../../phone/ports/phone.ts';
 import { t } from '../../i18n/translation.ts';
 import { VEYRA_APPS } from '../../models/apps/VEYRA_APPS.ts';
+import { openScheduled } from '../notifications/alarms.ts';
 import { UserSettingsService } from '../settings/UserSettingsService.ts';
 import { translateError } from '../utils/alerts.ts';
 
 const APP_LINK = 'veyra://app/';
-const CALENDAR_LINK = 'veyra://calendar/';
 
 /** The part of React Navigation's `navigation` that is used here. */
 export interface LinkNavigation {
@@ -19,9 +19,7 @@ export class LinkService {
     console.log('LinkService: openLink called with URL:', url);
     if (url.startsWith(APP_LINK) && navigation) {
       await openApp(url.slice(APP_LINK.length), navigation as { navigate(route: string, params: object): void });
-    } else if (url.startsWith(CALENDAR_LINK)) {
-      await phone.calendar.open(url.slice(CALENDAR_LINK.length));
-    } else {
+    } else if (!(await openScheduled(url))) {
       await openOutside(url);
     }
   }

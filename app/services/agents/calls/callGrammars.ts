@@ -1,25 +1,9 @@
 import { phone } from '../../../../phone/ports/phone.ts';
-import { convertITool2IMCPTool } from '../mcp/IMCPTool.ts';
+import { convertITool2IMCPTool, OPTIONAL } from '../mcp/IMCPTool.ts';
 import type { ITool } from '../tools/ITool.ts';
 import { TOOLS } from '../tools/TOOLS.ts';
 
 const CALL = '<tool_call>';
-
-/** Optional parameters. A call must have all others. */
-const OPTIONAL = [
-  'bearer_token',
-  'body',
-  'fileName',
-  'headers',
-  'is_recurring',
-  'limit',
-  'method',
-  'recurring_end_date',
-  'recurring_interval',
-  'recurring_type',
-  'reminder_time',
-  'summaryThreshold',
-];
 
 /** Parameters without a length limit. The limit stops small models that repeat themselves without end. */
 const LONG = [

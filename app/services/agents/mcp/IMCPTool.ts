@@ -11,11 +11,34 @@ export interface IMCPTool {
   };
 }
 
+/** A call may lack these parameters. */
+export const OPTIONAL = [
+  'bearer_token',
+  'body',
+  'fileName',
+  'headers',
+  'is_recurring',
+  'limit',
+  'method',
+  'recurring_end_date',
+  'recurring_interval',
+  'recurring_type',
+  'reminder_time',
+  'summaryThreshold',
+];
+
+/** For these the tools have values of their own, but a model that is forced to write a call can as well name the alarm. */
+const DISPENSABLE = [...OPTIONAL, 'event_details', 'name', 'note_name', 'subject'];
+
 export function convertITool2IMCPTool({ toolId, description, parameters }: ITool): IMCPTool {
   const properties = Object.entries(parameters).map(([name, text]) => [name, { type: 'string', description: text }]);
   return {
     name: toolId,
     description,
-    inputSchema: { type: 'object', required: [], properties: Object.fromEntries(properties) },
+    inputSchema: {
+      type: 'object',
+      required: Object.keys(parameters).filter((name) => !DISPENSABLE.includes(name)),
+      properties: Object.fromEntries(properties),
+    },
   };
 }

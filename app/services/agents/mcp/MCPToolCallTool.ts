@@ -1,3 +1,4 @@
+import { t } from '../../../i18n/translation.ts';
 import type { AgentExecutionContext, RunningTool, ToolResult } from '../../chat/context/contextSources.ts';
 import { isRecord } from '../../utils/values.ts';
 import { KEY_HINT } from '../templates/modelHubTools.ts';
@@ -41,7 +42,7 @@ export class MCPToolCallTool extends Tool {
       isOwn: await isOwnServer(url),
     });
     const output = readOutput(reply);
-    progress('Obtained response from MCP Server.');
+    progress(t('Obtained response from MCP Server.'));
     return { output };
   }
 
@@ -61,12 +62,12 @@ export class MCPToolCallTool extends Tool {
   }
 
   private async open(server: McpServer, progress: ToolProgressCallback): Promise<void> {
-    progress('Obtaining MCP session ID...');
+    progress(t('Obtaining MCP session ID...'));
     this.mcpSessionId = await initiateMcpSession(server);
   }
 
   private ask(server: McpServer, params: unknown, progress: ToolProgressCallback): Promise<McpReply> {
-    progress(`Making request to MCP Server: ${server.url}...`);
+    progress(t('Making request to MCP Server: {{address}}...', { address: server.url }));
     const id = crypto.randomUUID();
     return askMcpServer(server, { id, method: 'tools/call', params, sessionId: this.mcpSessionId });
   }

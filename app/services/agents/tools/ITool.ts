@@ -23,6 +23,8 @@ export interface TriggerResult {
   regexMatches: string[];
   /** The day or time that the text means. */
   dateTime: MeantTime | null;
+  /** What the user has asked for, over several messages. */
+  words?: string;
 }
 
 /** Gets a status text, and cards if something was found. */

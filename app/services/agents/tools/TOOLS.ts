@@ -324,3 +324,10 @@ export const findToolById = (toolId: string): ITool | undefined => TOOLS.find((t
 /** Models use the id, or the name in any case. */
 export const findCalledTool = (called: string): ITool | undefined =>
   TOOLS.find(({ toolId, name }) => toolId === called || name.toLowerCase() === called.toLowerCase());
+
+const DEEDS: readonly ToolId[] = ['create-event', 'create-note', 'send-email', 'send-sms', 'set-alarm', 'set-timer'];
+
+export const setsTime = (toolId: string): boolean => ['create-event', 'set-alarm', 'set-timer'].includes(toolId);
+
+/** Whether it sets, writes or sends something, so that the user must know if it hasn't. */
+export const isDeed = (toolId: string): boolean => (DEEDS as readonly string[]).includes(toolId);

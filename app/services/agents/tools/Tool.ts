@@ -1,8 +1,13 @@
 import { t } from '../../../i18n/translation.ts';
-import type { AgentExecutionContext, RunningTool, ToolResult } from '../../chat/context/contextSources.ts';
+import type {
+  AgentExecutionContext,
+  InterimResult,
+  RunningTool,
+  ToolResult,
+} from '../../chat/context/contextSources.ts';
 import { messageOf } from '../../utils/errors.ts';
 import { truncate } from '../../utils/text.ts';
-import { hasDone, rememberDone } from './doneTools.ts';
+import { findDone, rememberDone } from './doneTools.ts';
 import type { ITool, ToolProgressCallback, TriggerResult } from './ITool.ts';
 import { UserRefusal } from './requestWithConsent.ts';
 import { findToolById } from './TOOLS.ts';
@@ -54,6 +59,9 @@ export abstract class Tool implements ITool {
     return this;
   }
 
+  /** Throws if this machine can't do it: the model should know before it writes a call. */
+  async prepare(): Promise<void> {}
+
   protected abstract run(step: ToolStep): Promise<ToolResult>;
 
   /** Ends at once if the chat is stopped. Passes on the grammar for the next reply. */
@@ -64,19 +72,23 @@ export abstract class Tool implements ITool {
     progress: ToolProgressCallback,
   ): Promise<ToolResult> {
     const { abortSignal } = context;
+    let card: InterimResult | null = null;
     const report: ToolProgressCallback = (message, items) => {
       if (abortSignal?.aborted) throw stopped();
+      card = items?.[0] ?? card;
       progress(truncate(message, MAX_MESSAGE_LENGTH), items);
     };
     try {
       if (abortSignal?.aborted) throw stopped();
-      if (this.hasLastingEffect && context.isRegenerated && (await hasDone(context, this.toolId)))
+      const done = this.hasLastingEffect && context.isRegenerated ? await findDone(context, this.toolId) : undefined;
+      if (done !== undefined) {
+        if (done) report(done.title, [done]);
         return { ...previous, output: '' };
+      }
       const parameters = this.transformParameters(textOf(previous.output), trigger.regexMatches, context);
       const work = this.run({ parameters, previous, trigger, context, progress: report });
       const result = await (abortSignal ? Promise.race([work, stopOf(abortSignal)]) : work);
-      // With an output it may still be unfinished.
-      if (this.hasLastingEffect && !result.output) await rememberDone(context, this.toolId);
+      if (this.hasLastingEffect && !result.isUnfinished) await rememberDone(context, this.toolId, card);
       return { grammar: previous.grammar, ...result };
     } catch (error) {
       // The card stays in the chat when the tool's status has gone.

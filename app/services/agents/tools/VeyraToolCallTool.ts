@@ -1,3 +1,4 @@
+import { t } from '../../../i18n/translation.ts';
 import type { ToolResult } from '../../chat/context/contextSources.ts';
 import { isRecord } from '../../utils/values.ts';
 import type { CreateTool, ITool, ScrapeWebpage } from './ITool.ts';
@@ -23,7 +24,7 @@ export class VeyraToolCallTool extends Tool {
     const entry = isRecord(call) ? findCalledTool(textOf(call.name)) : undefined;
     if (!entry) throw new Error(`Unable to find a valid Veyra Tool for the input data: ${json}.`);
     const given = (call as Record<string, unknown>).arguments;
-    progress(`Executing Veyra tool: ${entry.name}...`);
+    progress(t('Executing Veyra tool: {{name}}...', { name: t(entry.name) }));
     const record = { ...entry, parameters: typeof given === 'object' && given ? { ...given } : {} };
     const called = { ...context, isCalled: true };
     return this.createTool(record, this.scrapeWebpage).execute(previous, trigger, called, progress);

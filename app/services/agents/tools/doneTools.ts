@@ -1,6 +1,7 @@
 import { phone } from '../../../../phone/ports/phone.ts';
-import type { AgentExecutionContext } from '../../chat/context/contextSources.ts';
+import type { AgentExecutionContext, InterimResult } from '../../chat/context/contextSources.ts';
 import { draftKeysOf } from '../../chat/turns/Draft.ts';
+import { ownValue } from '../../utils/values.ts';
 
 type Chat = Pick<AgentExecutionContext, 'sessionId'>;
 
@@ -10,12 +11,19 @@ type Chat = Pick<AgentExecutionContext, 'sessionId'>;
  */
 const keyOf = ({ sessionId }: Chat) => draftKeysOf(sessionId).doneTools;
 
-const readDone = async (chat: Chat): Promise<string[]> => ((await phone.store.get(keyOf(chat))) ?? '').split(' ');
+type Done = Record<string, InterimResult | null>;
 
-export const hasDone = async (chat: Chat, toolId: string): Promise<boolean> => (await readDone(chat)).includes(toolId);
+async function readDone(chat: Chat): Promise<Done> {
+  const stored = await phone.store.get(keyOf(chat));
+  return stored?.startsWith('{') ? JSON.parse(stored) : {};
+}
 
-export async function rememberDone(chat: Chat, toolId: string): Promise<void> {
-  await phone.store.set(keyOf(chat), [...new Set([...(await readDone(chat)), toolId])].join(' ').trim());
+/** What the tool has shown of its work; undefined if it hasn't run. */
+export const findDone = async (chat: Chat, toolId: string): Promise<InterimResult | null | undefined> =>
+  ownValue(await readDone(chat), toolId);
+
+export async function rememberDone(chat: Chat, toolId: string, card: InterimResult | null): Promise<void> {
+  await phone.store.set(keyOf(chat), JSON.stringify({ ...(await readDone(chat)), [toolId]: card }));
 }
 
 export const forgetDone = (chat: Chat): Promise<void> => phone.store.remove(keyOf(chat));

@@ -34,6 +34,13 @@ export interface ToolResult {
   imgPath?: string | null;
   /** A document that the tool has added to the references. */
   documentId?: number;
+  /** The tool couldn't finish: it runs again when the model tries again. */
+  isUnfinished?: boolean;
+  /**
+   * How the chat keeps the reply with the tool's call: in its usual form and with what came of it, or without a call that
+   * has failed.
+   */
+  reply?: string;
   /** The output is a server's answer, and no words of the chat or of an agent are in it. */
   isFetched?: boolean;
 }
@@ -42,6 +49,8 @@ export interface ToolResult {
 export interface InterimResult {
   title: string;
   snippet: string;
+  /** What the user should know about it. */
+  note?: string;
   link?: string;
   /** The link is opened at once, and plays a song. */
   plays?: boolean;
@@ -57,6 +66,8 @@ export interface AgentExecutionContext {
   is_voice_mode: boolean;
   characterId: string;
   sessionId: string;
+  /** What the model wrote behind its first call, which isn't part of the reply. */
+  rest?: string;
   /** Largest size of a result, in bytes. */
   room?: number;
   /** The engine can't enforce a grammar, so the text must describe the form of the reply. */
@@ -83,4 +94,6 @@ export type OnAgentStatus = (message: string, tool: RunningTool | null, items: I
 export interface AgentSource {
   getGrammar(): string | null | Promise<string | null>;
   run(text: string, context: AgentExecutionContext, onStatus: OnAgentStatus): Promise<ToolResult[]>;
+  /** Marks the call that a growing reply has begun, if the app waits for one. */
+  markCall?(text: string): string;
 }

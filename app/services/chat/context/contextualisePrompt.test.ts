@@ -113,6 +113,15 @@ test.each<[name: string, message: string, Partial<MessageToContextualise>, unkno
     ],
   ],
   [
+    'an alarm, which nobody can set without agents',
+    'Wake me at 7',
+    {},
+    [
+      ['user', 'Wake me at 7', null],
+      ['context', expect.stringMatching(/^Nothing has been set.* needs the mini-app "Agents"/), null],
+    ],
+  ],
+  [
     'an agent that says nothing new',
     'a\nb',
     { agentsService: agents({ output: 'a\nb' }) },

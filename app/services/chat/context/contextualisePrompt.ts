@@ -76,7 +76,9 @@ export async function contextualisePrompt(request: MessageToContextualise): Prom
   }
 
   const background = asContext(request, await findReferences(request), await recallMemories(request));
-  const results = (await agentsService?.run(ownWords, request.agentContext, request.onAgentStatus ?? (() => {}))) ?? [];
+  const results = agentsService
+    ? await agentsService.run(ownWords, request.agentContext, request.onAgentStatus ?? (() => {}))
+    : await findMissingAgent(ownWords);
   const last = results.at(-1);
   if (last) {
     const output = withoutRepeatedMessage(outputText(last), ownWords);
@@ -85,6 +87,13 @@ export async function contextualisePrompt(request: MessageToContextualise): Prom
   if (!imageWanted) return [...background, userTurn];
   const notice = await provideContext(request, IMAGE_REQUEST_WITHOUT_MODEL);
   return [...background, ...(await withResult(request, userTurn, notice))];
+}
+
+/** Without agents nobody sets alarms, but models promise to. */
+async function findMissingAgent(message: string): Promise<ToolResult[]> {
+  const { describeUnservedWish } = await import('../../agents/wishes/describeUnservedWish.ts');
+  const output = await describeUnservedWish(message, null, false);
+  return output ? [{ output }] : [];
 }
 
 const contextTurn = (msg: string, grammar: string | null = null): ChatServiceMessage => ({

@@ -775,6 +775,29 @@ test('agents answer a reply, and the model replies again; a song is opened once'
   expect(agents.dispose).toHaveBeenCalledOnce();
 });
 
+test('what agents make of a reply is kept, and the next reply takes the place of a call that has failed', async () => {
+  vi.spyOn(UserSettingsService, 'getEnabledApps').mockResolvedValue(['AgentsAppScreen']);
+  const call = '<tool_call>{"name":"a"}</tool_call>';
+  const run = async (text: string, { is_output, rest }: { is_output: boolean; rest?: string }) => {
+    if (!is_output || !text.includes('"name"')) return [];
+    return text.includes('bad') ? [{ output: 'It has failed.', reply: '' }] : [{ output: '', reply: `${call}${rest}` }];
+  };
+  standIn({
+    AgentsService: {
+      createInstance: async () => ({ getSystemPrompt: () => '', getGrammar: () => null, run, dispose() {} }),
+    },
+  });
+  const params = await newChat();
+  const session = await open(params);
+  server.willAnswer('{"name":"a"}');
+  await say(session, 'Do it');
+  server.willAnswer('{"name":"bad"}', 'Sorry.');
+  await say(session, 'Again');
+  await session.close();
+  expect(texts(session)).toEqual(['Do it', call, 'Again', 'Sorry.']);
+  expect(await stored(params)).toEqual(texts(session));
+});
+
 test("a shared text isn't taken for the user's own words, also as draft, in the stored chat and in a copy", async () => {
   vi.spyOn(UserSettingsService, 'getEnabledApps').mockResolvedValue(['AgentsAppScreen']);
   const run = vi.fn<ChatAgents['run']>(async () => []);

@@ -108,8 +108,9 @@ export class Replies {
     const { streaming } = core.state;
     if (core.helpers.replyTranslator) this.translate(reply);
     else {
-      if (streaming) core.set({ streaming: { ...streaming, message: reply.text } });
-      core.voice?.follow(reply.text, reply.start);
+      const message = this.markCall(reply.text);
+      if (streaming) core.set({ streaming: { ...streaming, message } });
+      core.voice?.follow(message, reply.start);
     }
     if (streaming) this.saveGrowing(reply, core.state.streaming ?? streaming);
     core.vibrate('piece');
@@ -156,7 +157,12 @@ export class Replies {
 
   private endSpeech(): void {
     const { reply } = this;
-    if (reply) this.core.voice?.endReply(reply.text, reply.start, reply.translated);
+    if (reply) this.core.voice?.endReply(this.markCall(reply.text), reply.start, reply.translated);
+  }
+
+  /** A call is neither shown nor spoken as text, in whatever form the model writes it. */
+  private markCall(text: string): string {
+    return this.core.helpers.agents?.markCall?.(text) ?? text;
   }
 
   private async finish(reply: Reply): Promise<void> {
@@ -191,6 +197,8 @@ export class Replies {
     if (!streaming) return;
     core.lastReply = reply.text;
     if (!reply.text.slice(reply.start).trim() && !imgPath) {
+      // Its call has failed.
+      if (reply.hasWords && !reply.earlier) core.saver.delete(streaming).catch(console.warn);
       if (reply.instruction && !core.state.instruction) core.set({ instruction: reply.instruction });
       if (reply.earlier) this.restoreEarlier(reply.earlier);
       else core.set({ streaming: null });
@@ -262,28 +270,53 @@ export class Replies {
     const { core } = this;
     const { agents } = core.helpers;
     if (!agents || reply.followUps === MAX_FOLLOW_UPS) return undefined;
-    const context = { ...buildAgentContext(core, true), isRegenerated: isNewVersion(reply) };
+    const context = { ...buildAgentContext(core, true), isRegenerated: isNewVersion(reply), rest: reply.rest };
+    const written = reply.text;
     try {
       const results = await agents.run(text, context, onAgentStatusCallback(core));
       const last = results.at(-1);
       if (!last || context.abortSignal?.aborted) return undefined;
+      const kept = results.find((result) => result.reply !== undefined)?.reply;
+      if (kept !== undefined) this.rewrite(reply, written.slice(0, written.length - text.length) + kept);
       const outputs = (core.rules.joinsAgentResults ? results : [last]).map(outputText);
       const output = outputs.filter(Boolean).join('\n\n');
       if (!output && !last.grammar) return last;
       await reply.translated;
-      this.commitStreamingMessage(last.imgPath ?? null);
-      const answer = core.newMessage(core.params.character.id);
-      core.set({ streaming: answer });
-      this.reply = { ...newReply(answer.key), followUps: reply.followUps + 1 };
+      this.beginFollowUp(reply, last.imgPath ?? null);
       const msg = cutToFit(core.fill(output), core.engine.talkRoom / 2);
       const turns: ChatServiceMessage[] = [{ role: 'context', msg, grammar: last.grammar }];
       // Otherwise a server's model would take the text that it made up after its call for the answer.
-      if (reply.rest && !this.isLocal) turns.unshift({ role: 'assistant', msg: reply.text });
+      if (reply.rest && !this.isLocal) turns.unshift({ role: 'assistant', msg: written });
       return (await core.engine.ask((service) => service.sendMessage(turns))) ? 'turn continues' : undefined;
     } catch (error) {
       if (!context.abortSignal?.aborted) core.alert('Error executing agent', error);
       return undefined;
     }
+  }
+
+  /** What is shown and stored of a reply after its call was carried out. */
+  private rewrite(reply: Reply, text: string): void {
+    const { core } = this;
+    if (text === reply.text) return;
+    reply.text = text;
+    const { streaming } = core.state;
+    if (streaming) core.set({ streaming: { ...streaming, message: text, displayMsg: null } });
+    if (core.helpers.replyTranslator) this.translate(reply);
+  }
+
+  /** An empty reply, whose call has failed, is replaced by the next one. */
+  private beginFollowUp(reply: Reply, imgPath: string | null): void {
+    const { core } = this;
+    const followUps = reply.followUps + 1;
+    if (!reply.text.trim() && !imgPath && core.state.streaming) {
+      const { key, earlier, instruction, hasWords } = reply;
+      this.reply = { ...newReply(key), earlier, instruction, hasWords, followUps };
+      return;
+    }
+    this.commitStreamingMessage(imgPath);
+    const answer = core.newMessage(core.params.character.id);
+    core.set({ streaming: answer });
+    this.reply = { ...newReply(answer.key), followUps };
   }
 
   private async openSong(): Promise<void> {

@@ -1,4 +1,4 @@
-import type { OnAgentStatus } from '../context/contextSources.ts';
+import type { InterimResult, OnAgentStatus } from '../context/contextSources.ts';
 import type { ChatSessionState } from './ChatSessionState.ts';
 import { adjustExpression, prepareExpressions } from './expressions.ts';
 import type { SessionCore } from './SessionCore.ts';
@@ -44,6 +44,9 @@ export const onAgentStatusCallback =
       const statuses = [...(toolStatuses[tool.name]?.statuses ?? []), status];
       changes.toolStatuses = { ...toolStatuses, [tool.name]: { name: tool.name, icon: tool.icon, statuses } };
     }
-    if (items?.length) changes.interimResults = [...items, ...interimResults];
+    if (items?.length) {
+      const isNew = ({ link }: InterimResult) => !link || !items.some((item) => item.link === link);
+      changes.interimResults = [...items, ...interimResults.filter(isNew)];
+    }
     core.set(changes);
   };

@@ -51,7 +51,7 @@ export function unansweredPart(text: string, start: number): string {
 }
 
 /** Whether this position is inside a reasoning section. The section may still be open. */
-function isInThought(text: string, place: number): boolean {
+export function isInThought(text: string, place: number): boolean {
   const hasBegun = THOUGHTS.some(([opening, closing]) => {
     const start = text.lastIndexOf(opening, place);
     return start > text.lastIndexOf(closing, place) && !isInCode(text, start);

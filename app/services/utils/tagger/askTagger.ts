@@ -1,7 +1,7 @@
 import { interfaceLanguage } from '../../../i18n/translation.ts';
 import { BackgroundWorker } from '../BackgroundWorker.ts';
 import type * as operations from './taggerOperations.ts';
-import type { MeantTime } from './time/readTime.ts';
+import type { MeantTime, TimeQuestion } from './time/readTime.ts';
 
 const tagger = new BackgroundWorker<typeof operations>(
   () => new Worker(new URL('./tagger.worker.ts', import.meta.url), { type: 'module' }),
@@ -12,8 +12,12 @@ const tagger = new BackgroundWorker<typeof operations>(
 export const askTagger = tagger.call.bind(tagger) as typeof tagger.call;
 
 /** The coming day or time that a text means, in the interface's language or in English. It may complete an open wish. */
-export const askForTime = (text: string, wish?: string): Promise<MeantTime | null> =>
-  askTagger('readTime', { text, wish, language: interfaceLanguage() });
+export const askForTime = (text: string, more: Pick<TimeQuestion, 'wish' | 'wishAt'> = {}): Promise<MeantTime | null> =>
+  askTagger('readTime', { text, ...more, language: interfaceLanguage() });
+
+/** Whether a message says little more than a time. */
+export const saysOnlyWhen = (text: string): Promise<boolean> =>
+  askTagger('isMostlyTime', { text, language: interfaceLanguage() });
 
 export const askForPastDate = (text: string): Promise<Date | null> =>
   askTagger('findPastDate', { text, language: interfaceLanguage() });

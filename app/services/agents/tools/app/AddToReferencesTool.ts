@@ -1,3 +1,4 @@
+import { t } from '../../../../i18n/translation.ts';
 import { REFERENCES_APP } from '../../../../models/apps/VEYRA_APPS.ts';
 import type { ToolResult } from '../../../chat/context/contextSources.ts';
 import { BgeM3EmbeddingService } from '../../../memory/BgeM3EmbeddingService.ts';
@@ -20,7 +21,7 @@ export class AddToReferencesTool extends Tool {
     const { parameters, previous, progress } = step;
     const text = this.requireText(parameters.text, "the 'text' parameter");
     if (!isVisible(text)) throw new Error('There is no text to read in it.');
-    progress('Adding to reference documents...');
+    progress(t('Adding to reference documents...'));
     const title = titleOf(textOf(parameters.fileName) || firstLine(text) || textOf(previous.output));
     const documentId = await ReferenceService.addDocumentFromText(
       title.endsWith('.txt') ? title : `${title}.txt`,
@@ -32,7 +33,7 @@ export class AddToReferencesTool extends Tool {
     const output = canDigest
       ? `${READS} The document is a little long, this is the summary of its contents: ${(await digest(documentId, step)) || text}`
       : `${READS} [Text from document:\n\n${text}]`;
-    progress('Added to reference documents.', [
+    progress(t('Added to reference documents.'), [
       {
         title,
         snippet: 'View in the References mini-app',

@@ -1,3 +1,4 @@
+import { t } from '../../../../i18n/translation.ts';
 import { LONG_TERM_MEMORY_APP } from '../../../../models/apps/VEYRA_APPS.ts';
 import type { ToolResult } from '../../../chat/context/contextSources.ts';
 import { remember } from '../../../memory/remember.ts';
@@ -15,7 +16,7 @@ export class LTMRememberTool extends Tool {
   protected async run({ parameters, context, progress }: ToolStep): Promise<ToolResult> {
     await requireApp(LONG_TERM_MEMORY_APP, 'Error executing agent:LTMRememberTool', NOT_INSTALLED);
     const memory = this.requireText(parameters.memory, "the 'memory' parameter");
-    progress(`Storing memory: ${truncate(memory, SHOWN)}`);
+    progress(t('Storing memory: {{text}}', { text: truncate(memory, SHOWN) }));
     const now = Date.now();
     await remember({
       id: 0,
@@ -30,7 +31,7 @@ export class LTMRememberTool extends Tool {
       rawTextEmbeddingsCreated: false,
       summaryEmbeddingsCreated: false,
     });
-    progress('Finished storing memory.');
+    progress(t('Finished storing memory.'));
     return { output: '' };
   }
 }

@@ -1,3 +1,4 @@
+import { t } from '../../../../i18n/translation.ts';
 import { VEYRA_APPS } from '../../../../models/apps/VEYRA_APPS.ts';
 import type { ToolResult } from '../../../chat/context/contextSources.ts';
 import { Tool, type ToolStep } from '../Tool.ts';
@@ -10,7 +11,7 @@ export class VeyraAppsInfoTool extends Tool {
   protected readonly errorPrefix = 'VeyraAppsInfoTool';
 
   protected async run({ progress }: ToolStep): Promise<ToolResult> {
-    progress('Obtaining details of all mini-apps in Veyra...');
+    progress(t('Obtaining details of all mini-apps in Veyra...'));
     return {
       output: report(
         HEADING,

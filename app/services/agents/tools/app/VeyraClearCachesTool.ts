@@ -1,3 +1,4 @@
+import { t } from '../../../../i18n/translation.ts';
 import type { ToolResult } from '../../../chat/context/contextSources.ts';
 import { UserService } from '../../../settings/UserService.ts';
 import { Tool, type ToolStep } from '../Tool.ts';
@@ -9,7 +10,7 @@ export class VeyraClearCachesTool extends Tool {
   protected readonly errorPrefix = 'VeyraClearCachesTool';
 
   protected async run({ progress }: ToolStep): Promise<ToolResult> {
-    progress('Clearing caches in Veyra...');
+    progress(t('Clearing caches in Veyra...'));
     await UserService.clearCaches();
     return { output: DONE };
   }

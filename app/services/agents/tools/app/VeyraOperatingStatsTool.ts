@@ -1,4 +1,5 @@
 import { MODEL_LOCAL_FILE_PATH_BASE } from '../../../../config/folders.ts';
+import { t } from '../../../../i18n/translation.ts';
 import type { ToolResult } from '../../../chat/context/contextSources.ts';
 import { Database } from '../../../database/Database.ts';
 import { UserService } from '../../../settings/UserService.ts';
@@ -14,7 +15,7 @@ export class VeyraOperatingStatsTool extends Tool {
   protected readonly errorPrefix = 'VeyraOperatingStatsTool';
 
   protected async run({ progress }: ToolStep): Promise<ToolResult> {
-    progress('Obtaining operating status...');
+    progress(t('Obtaining operating status...'));
     const database = await Database.getInstance();
     const lines = [
       `- Cache size: ${formatBytes(await UserService.calculateCacheSize(), 'en')}`,

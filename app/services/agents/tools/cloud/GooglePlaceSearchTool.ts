@@ -1,3 +1,4 @@
+import { t } from '../../../../i18n/translation.ts';
 import type { ToolResult } from '../../../chat/context/contextSources.ts';
 import { Tool, type ToolStep } from '../Tool.ts';
 import { askVeyraCloud, requireVeyraCloud } from './askVeyraCloud.ts';
@@ -16,11 +17,15 @@ const SERVICE = 'Google Place search API';
 export class GooglePlaceSearchTool extends Tool {
   protected readonly errorPrefix = 'GooglePlaceSearchTool';
 
+  override async prepare(): Promise<void> {
+    requireVeyraCloud();
+  }
+
   protected async run({ parameters, context, progress }: ToolStep): Promise<ToolResult> {
     const query = this.requireText(parameters.query, "a 'query' parameter");
     requireVeyraCloud();
     const position = await findPosition();
-    progress(`Making web request to ${SERVICE}...`);
+    progress(t('Making web request to {{address}}...', { address: SERVICE }));
     const places = (await askVeyraCloud(
       'search-places',
       { query: query.trim(), ...position },
@@ -33,7 +38,7 @@ export class GooglePlaceSearchTool extends Tool {
       link: `${MAPS}&query=${encodeURIComponent(title)}&query_place_id=${encodeURIComponent(place_id)}`,
       icon: photo_uri || this.icon,
     }));
-    progress(`Obtained results from ${SERVICE}.`, cards);
+    progress(t('Obtained results from {{address}}.', { address: SERVICE }), cards);
     return {
       output: `Relevant info after searching Google Place:\n${cards.map(({ title }) => `  - ${title}`).join('\n')}.`,
     };

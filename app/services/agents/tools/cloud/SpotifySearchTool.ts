@@ -1,3 +1,4 @@
+import { t } from '../../../../i18n/translation.ts';
 import type { ToolResult } from '../../../chat/context/contextSources.ts';
 import { Tool, type ToolStep } from '../Tool.ts';
 import { askVeyraCloud, requireVeyraCloud } from './askVeyraCloud.ts';
@@ -17,7 +18,7 @@ export class SpotifySearchTool extends Tool {
   protected async run({ parameters, context, progress }: ToolStep): Promise<ToolResult> {
     const query = this.requireText(parameters.query, "a 'query' parameter");
     requireVeyraCloud();
-    progress('Making web request to Spotify search API...');
+    progress(t('Making web request to {{address}}...', { address: 'Spotify search API' }));
     const songs = (await askVeyraCloud(
       'search-spotify',
       { query: query.trim() },
@@ -31,7 +32,7 @@ export class SpotifySearchTool extends Tool {
       plays: true,
       icon: this.icon,
     }));
-    progress('Obtained results from Spotify search API.', cards);
+    progress(t('Obtained results from {{address}}.', { address: 'Spotify search API' }), cards);
     const lines = cards.map(({ title, snippet }) => `  - ${title}: ${snippet}`);
     return { output: `Relevant info after searching Spotify:\n${lines.join('\n')}.` };
   }

@@ -1,16 +1,17 @@
 import { endOfDay, startOfToday } from 'date-fns';
 import type { CalendarEvent } from '../../../../../phone/ports/calendar.ts';
 import { phone } from '../../../../../phone/ports/phone.ts';
-import { interfaceLanguage } from '../../../../i18n/translation.ts';
+import { interfaceLanguage, t } from '../../../../i18n/translation.ts';
 import type { ToolResult } from '../../../chat/context/contextSources.ts';
+import { dayAndTime, eventLink, leaveOpen } from '../../../notifications/alarms.ts';
 import { readWhole } from '../../../utils/numbers.ts';
 import { askForTime, askTagger } from '../../../utils/tagger/askTagger.ts';
 import type { MeantTime } from '../../../utils/tagger/time/readTime.ts';
 import { findRecentTime } from '../findRecentTime.ts';
-import { recentChatText } from '../recentChatText.ts';
 import { Tool, type ToolStep } from '../Tool.ts';
 import { textOf } from '../textOf.ts';
-import { emailOf, namedContacts } from './namedContacts.ts';
+import { wordsOfWish } from '../wordsOfWish.ts';
+import { emailOf, findRecipients } from './recipients.ts';
 import { unquoted } from './unquoted.ts';
 
 const HOUR = 3_600_000;
@@ -18,21 +19,21 @@ const REMINDER_MINUTES = 5;
 /** An event that lasts the whole day reminds in the morning, not at midnight. */
 const MORNING_MINUTES = 9 * 60;
 
-const NEEDED = "'event_name' and 'event_details' parameters";
-
 export class CreateEventTool extends Tool {
   protected readonly errorPrefix = 'CreateEventTool';
   protected override readonly hasLastingEffect = true;
 
   protected async run(step: ToolStep): Promise<ToolResult> {
     const { parameters, context, progress } = step;
-    const title = unquoted(this.requireText(parameters.event_name, NEEDED));
-    const notes = this.requireText(parameters.event_details, NEEDED).trim();
-    progress('Creating new event...');
+    const title = unquoted(this.requireText(parameters.event_name, "the 'event_name' parameter"));
+    const notes = textOf(parameters.event_details).trim();
+    progress(t('Creating new event...'));
     const found = step.trigger.dateTime ?? (await findRecentTime(context)) ?? (await findTime([title, notes]));
     const { start, end, isWholeDay } = found ?? { start: startOfToday(), end: null, isWholeDay: true };
     const [reminder, earlier] = isWholeDay ? [MORNING_MINUTES, 0] : [0, REMINDER_MINUTES];
-    const minutesBefore = await readMinutesBefore(textOf(parameters.reminder_time));
+    const minutesBefore =
+      (await readMinutesBefore(textOf(parameters.reminder_time))) ??
+      (await readMinutesBefore(wordsOfWish(step.trigger, context)));
     const event: CalendarEvent = {
       title,
       notes,
@@ -50,8 +51,9 @@ export class CreateEventTool extends Tool {
     const id = await phone.calendar.createEvent(calendar.id, event);
     // The event is created even if nobody can be invited.
     await invite(id, step).catch((error) => console.warn('Nobody was invited:', error));
-    const card = { title, snippet: notes, link: `veyra://calendar/${id}`, icon: this.icon };
-    progress(`Created event in your calendar: ${title}`, [card]);
+    const snippet = dayAndTime(start.getTime(), isWholeDay);
+    const card = { title, snippet, note: leaveOpen(), link: eventLink(id), icon: this.icon };
+    progress(t('Created event in your calendar: {{name}}', { name: title }), [card]);
     return { output: '' };
   }
 }
@@ -79,13 +81,13 @@ async function recurrenceOf(parameters: Record<string, unknown>): Promise<Calend
   };
 }
 
-async function invite(eventId: string, { context, progress }: ToolStep): Promise<void> {
-  if (!recentChatText(context)) return;
-  for (const contact of await namedContacts(context)) {
+async function invite(eventId: string, step: ToolStep): Promise<void> {
+  if (!wordsOfWish(step.trigger, step.context)) return;
+  for (const contact of await findRecipients(step)) {
     const email = emailOf(contact);
     if (!email) continue;
     const name = contact.name || contact.nickname || contact.firstName || contact.lastName || 'Unknown';
-    progress(`Inviting ${name}...`);
+    step.progress(t('Inviting {{name}}...', { name }));
     await phone.calendar.addAttendee(eventId, { email, name, status: 'invited', type: 'none', role: 'attendee' });
   }
 }

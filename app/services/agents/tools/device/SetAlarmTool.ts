@@ -1,45 +1,41 @@
 import { phone } from '../../../../../phone/ports/phone.ts';
 import { VEYRA_EVENTS_NOTIF_CHANNEL } from '../../../../config/channels.ts';
-import { interfaceLanguage } from '../../../../i18n/translation.ts';
+import { t } from '../../../../i18n/translation.ts';
 import type { ToolResult } from '../../../chat/context/contextSources.ts';
+import { alarmCard } from '../../../notifications/alarms.ts';
 import { askForTime } from '../../../utils/tagger/askTagger.ts';
-import type { MeantTime } from '../../../utils/tagger/time/readTime.ts';
-import { findRecentTime } from '../findRecentTime.ts';
 import { Tool, type ToolStep } from '../Tool.ts';
+import { textOf } from '../textOf.ts';
+import { wordsOfWish } from '../wordsOfWish.ts';
 import { requireExactAlarms } from './requireExactAlarms.ts';
 import { unquoted } from './unquoted.ts';
 
 const HOUR = 3_600_000;
 const HIGH = 4;
 const NO_TIME = 'No alarm was set, as nobody has said when it shall ring. {{char}} should ask {{user}} for the time.';
-
-const hasClockTime = ({ isWholeDay }: MeantTime) => !isWholeDay;
-
-const alarmTime = (at: number) =>
-  new Intl.DateTimeFormat(interfaceLanguage(), {
-    weekday: 'short',
-    day: 'numeric',
-    month: 'short',
-    hour: 'numeric',
-    minute: '2-digit',
-  }).format(at);
+const RINGS_ONCE =
+  'The alarm is set, but it rings only once. {{char}} should tell {{user}} so, and that an event in the calendar can repeat.';
+/** English, and the languages of the interface. */
+const OFTEN =
+  /\b(?:every|each|daily|weekly|weekdays|(?:mon|tues|wednes|thurs|fri|satur|sun)days|cada|todos los|todas las|tous les|toutes les|chaque|co(?:dziennie| dzień)|każd\p{L}+|todos os|todas as|diariamente)\b|кажд|ежедневно|mỗi|hàng ngày|每天|每周|每晚|每早|毎|매일|매주/iu;
 
 export class SetAlarmTool extends Tool {
   protected readonly errorPrefix = 'SetAlarmTool';
   protected override readonly hasLastingEffect = true;
 
   protected async run({ parameters, trigger, context, progress }: ToolStep): Promise<ToolResult> {
-    const name = this.requireText(parameters.name, "'name' parameter");
-    progress('Creating new alarm...');
-    const title = unquoted(name);
-    const found = trigger.dateTime ?? (await findRecentTime(context, hasClockTime)) ?? (await askForTime(title));
+    progress(t('Creating new alarm...'));
+    const title = unquoted(textOf(parameters.name)) || t('Alarm');
+    const words = wordsOfWish(trigger, context);
+    const found = trigger.dateTime ?? (await askForTime(words)) ?? (await askForTime(title));
     const now = Date.now();
-    if (!found || found.isWholeDay || found.start.getTime() < now - HOUR) return { output: NO_TIME };
+    if (!found || found.isWholeDay || found.start.getTime() < now - HOUR)
+      return { output: NO_TIME, isUnfinished: true };
     // The time may have passed while the model wrote its call.
     const at = Math.max(found.start.getTime(), now);
     await requireExactAlarms();
     context.abortSignal?.throwIfAborted();
-    await phone.notices.schedule(
+    const id = await phone.notices.schedule(
       {
         title,
         channelId: VEYRA_EVENTS_NOTIF_CHANNEL,
@@ -49,8 +45,12 @@ export class SetAlarmTool extends Tool {
       },
       { at },
     );
-    const time = alarmTime(at);
-    progress(`Created alarm: ${title}, ${time}`, [{ title, snippet: time, icon: this.icon }]);
-    return { output: '' };
+    const card = alarmCard(id, title, at);
+    const isOften = OFTEN.test(words);
+    const note = isOften ? `${t('Rings once.')} ${card.note}` : card.note;
+    progress(t('Created alarm: {{name}}, {{time}}', { name: title, time: card.snippet }), [
+      { ...card, note, icon: this.icon },
+    ]);
+    return { output: isOften ? RINGS_ONCE : '' };
   }
 }

@@ -108,7 +108,7 @@ test('an event begins when the chat says, and invites whom it names', async () =
   expect(invited.mock.calls).toMatchObject([[expect.any(String), { email: 'bo+me@b.test', name: 'Bobo' }]]);
   expect(reports).toContain('Inviting Bobo...');
   expect(cards).toMatchObject([
-    { title: 'Tea', snippet: 'with Bo', link: expect.stringMatching(/^veyra:\/\/calendar\/./) },
+    { title: 'Tea', snippet: 'Thu 9:00 AM', link: expect.stringMatching(/^veyra:\/\/calendar\/./) },
   ]);
 });
 
@@ -154,6 +154,20 @@ test('an event stands when nobody may be invited', async () => {
   expect(invited).not.toHaveBeenCalled();
   await control.permission('calendar', false);
   await expect(event()).rejects.toThrow('CreateEventTool: Error executing tool: Calendar permission not granted');
+});
+
+test.each([
+  ['Email Bo that Ann is ill', 'bo+me@b.test'],
+  ['Email Ann about Bo', ''],
+  ['Send an email to cy@c.test, Bo knows him', 'cy@c.test'],
+  ['Email him that I am late', 'bo+me@b.test'],
+  ['Send an email', ''],
+])('"%s" is addressed to "%s"', async (text, recipient) => {
+  const open = vi.fn();
+  connectPhone({ ...device.ports, links: { open } });
+  const { cards } = await runTool('send-email', { message: 'Hi' }, { context: said(text, 'I saw Bo today') });
+  expect(decodeURIComponent(open.mock.lastCall?.[0])).toBe(`mailto:${recipient}?subject=&body=Hi`);
+  expect(cards).toMatchObject([{ title: 'Hi', note: recipient ? `To: ${recipient}` : undefined }]);
 });
 
 test('messages open for those of whom the chat speaks', async () => {

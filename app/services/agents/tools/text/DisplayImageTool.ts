@@ -1,3 +1,4 @@
+import { t } from '../../../../i18n/translation.ts';
 import type { ToolResult } from '../../../chat/context/contextSources.ts';
 import { copyChatImage } from '../../../chat/session/chatImages.ts';
 import { requirePicture } from '../../../utils/pickedImages.ts';
@@ -11,11 +12,11 @@ export class DisplayImageTool extends Tool {
 
   protected async run({ parameters, progress }: ToolStep): Promise<ToolResult> {
     const imagePath = this.requireText(parameters.imagePath, "a 'imagePath' parameter");
-    progress(`Displaying image from path: ${truncate(imagePath, SHOWN)}`);
+    progress(t('Displaying image from path: {{path}}', { path: truncate(imagePath, SHOWN) }));
     const path = imagePath.replace('file://', '').trim();
     await requirePicture(path);
     const imgPath = await copyChatImage(path);
-    progress('Finished displaying image.');
+    progress(t('Finished displaying image.'));
     return { output: '', imgPath };
   }
 }

@@ -1,4 +1,5 @@
 import { phone } from '../../../../../phone/ports/phone.ts';
+import { t } from '../../../../i18n/translation.ts';
 import type { ToolResult } from '../../../chat/context/contextSources.ts';
 import { truncate } from '../../../utils/text.ts';
 import type { ITool } from '../ITool.ts';
@@ -18,9 +19,9 @@ export class EvalTool extends Tool {
 
   protected async run({ parameters, progress }: ToolStep): Promise<ToolResult> {
     const code = this.requireText(parameters.code, "the 'code' parameter");
-    progress(`Running "eval" on input: ${truncate(code, SHOWN)}`);
+    progress(t('Running "eval" on input: {{code}}', { code: truncate(code, SHOWN) }));
     const value = await phone.evaluator.run(code);
-    progress('Finished "eval".');
+    progress(t('Finished "eval".'));
     return { output: textOf(value) };
   }
 }

@@ -1,3 +1,4 @@
+import { t } from '../../../../i18n/translation.ts';
 import type { ToolResult } from '../../../chat/context/contextSources.ts';
 import { ReferenceService } from '../../../references/ReferenceService.ts';
 import { Tool, type ToolStep } from '../Tool.ts';
@@ -7,11 +8,12 @@ export class ExtractTextFromFileTool extends Tool {
 
   protected async run({ parameters, context, progress }: ToolStep): Promise<ToolResult> {
     const fileUri = this.requireText(parameters.fileUri, "the 'fileUri' parameter");
-    progress(`Extracting text file: ${fileUri}...`);
+    progress(t('Extracting text file: {{name}}', { name: `${fileUri}...` }));
     const output = await ReferenceService.extractTextFromFileUri(fileUri, (part) => {
-      if (!context.abortSignal?.aborted) progress(`Extracting text file: ${Math.floor(part * 100)}%`);
+      if (!context.abortSignal?.aborted)
+        progress(t('Extracting text file: {{name}}', { name: `${Math.floor(part * 100)}%` }));
     });
-    progress('Extract text.');
+    progress(t('Extract text.'));
     return { output };
   }
 }

@@ -1,3 +1,4 @@
+import { t } from '../../../../i18n/translation.ts';
 import type { ToolResult } from '../../../chat/context/contextSources.ts';
 import { Tool, type ToolStep } from '../Tool.ts';
 
@@ -6,7 +7,7 @@ export class ProvideContextTool extends Tool {
 
   protected async run({ parameters, progress }: ToolStep): Promise<ToolResult> {
     const context = this.requireText(parameters.context, "a 'context' parameter");
-    progress(`Injecting context: ${context}`);
+    progress(t('Injecting context: {{text}}', { text: context }));
     return { output: context };
   }
 }

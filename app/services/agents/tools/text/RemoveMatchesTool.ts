@@ -1,3 +1,4 @@
+import { t } from '../../../../i18n/translation.ts';
 import type { ToolResult } from '../../../chat/context/contextSources.ts';
 import { Tool, type ToolStep } from '../Tool.ts';
 
@@ -6,7 +7,7 @@ export class RemoveMatchesTool extends Tool {
 
   protected async run({ parameters, trigger, progress }: ToolStep): Promise<ToolResult> {
     const input = this.requireText(parameters.input, "a 'input' parameter");
-    progress('Removing matches within the input...');
+    progress(t('Removing matches within the input...'));
     return { output: trigger.regexMatches.reduce(without, input) };
   }
 }

@@ -1,3 +1,4 @@
+import { t } from '../../../../i18n/translation.ts';
 import type { ToolResult } from '../../../chat/context/contextSources.ts';
 import { joinWithinRoom } from '../../calls/joinWithinRoom.ts';
 import { Tool, type ToolStep } from '../Tool.ts';
@@ -10,7 +11,7 @@ export class StructureOutputTool extends Tool {
 
   protected async run({ parameters, previous, context, progress }: ToolStep): Promise<ToolResult> {
     const grammar = this.requireText(parameters.grammar, "a 'grammar' parameter");
-    progress('Structuring output via BNF grammar...');
+    progress(t('Structuring output via BNF grammar...'));
     if (!context.ignoresGrammars) return { output: previous.output, grammar };
     return { output: joinWithinRoom(textOf(previous.output), `${IN_WORDS}\n${grammar}`, context.room), grammar };
   }

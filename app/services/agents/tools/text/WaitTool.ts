@@ -1,3 +1,4 @@
+import { t } from '../../../../i18n/translation.ts';
 import type { ToolResult } from '../../../chat/context/contextSources.ts';
 import { readWhole } from '../../../utils/numbers.ts';
 import { sleep } from '../../../utils/values.ts';
@@ -14,7 +15,7 @@ export class WaitTool extends Tool {
     const ms = readWhole(textOf(parameters.timeMs));
     if (Number.isNaN(ms))
       throw new Error(`Tool ${this.toolId} requires the 'timeMs' parameter that is a valid number.`);
-    progress(`Waiting for ${ms} milliseconds...`);
+    progress(t('Waiting for {{ms}} milliseconds...', { ms }));
     await sleep(Math.min(ms, TIMEOUT_MS));
     return { output: '' };
   }

@@ -1,4 +1,5 @@
 import { phone } from '../../../../../phone/ports/phone.ts';
+import { t } from '../../../../i18n/translation.ts';
 import type { ToolResult } from '../../../chat/context/contextSources.ts';
 import { messageOf } from '../../../utils/errors.ts';
 import { truncate } from '../../../utils/text.ts';
@@ -22,7 +23,7 @@ export class HTTPRequestTool extends Tool {
     const method = textOf(parameters.method) || 'GET';
     const headers = this.readHeaders(textOf(parameters.headers) || '{}');
     const body = method.toUpperCase() === 'POST' ? textOf(parameters.body) : undefined;
-    progress(`Making ${method} http request to ${truncate(url, SHOWN)}...`);
+    progress(t('Making {{method}} http request to {{address}}...', { method, address: truncate(url, SHOWN) }));
     const answer = await requestWithConsent(
       url,
       context,
@@ -30,7 +31,7 @@ export class HTTPRequestTool extends Tool {
       { template: this.parameters.url, sent: [isUsual(method) ? '' : method, body ?? '', textOf(parameters.headers)] },
     );
     if (!answer.ok) throw new Error(`Failed to fetch data. Status: ${answer.status}, Response: ${answer.body}`);
-    progress(`Obtained results from http request: ${truncate(answer.body, SHOWN)}`);
+    progress(t('Obtained results from http request: {{text}}', { text: truncate(answer.body, SHOWN) }));
     return { output: answer.body, isFetched: true };
   }
 

@@ -1,3 +1,4 @@
+import { t } from '../../../../i18n/translation.ts';
 import type { ToolResult } from '../../../chat/context/contextSources.ts';
 import { readWhole } from '../../../utils/numbers.ts';
 import { Tool, type ToolStep } from '../Tool.ts';
@@ -11,14 +12,14 @@ export class ParseRSSTool extends Tool {
   protected async run({ parameters, previous, progress }: ToolStep): Promise<ToolResult> {
     const xml = this.requireText(parameters.rss_xml, "the 'rss_xml' parameter");
     const limit = readWhole(textOf(parameters.limit));
-    progress('Parsing RSS...');
+    progress(t('Parsing RSS...'));
     const cards = toCards(
       withSafePictures(await readFeedItems(xml), xml, previous),
       this.icon,
       limit > 0 ? limit : undefined,
     );
     if (!cards.length) throw new Error('No results found in RSS.');
-    progress(`Found ${cards.length} results.`, cards);
+    progress(t('Found {{count}} results.', { count: cards.length }), cards);
     return { output: linesWithLinks(cards) };
   }
 }

@@ -1,4 +1,5 @@
 import { SEARCH_ENGINE_URL } from '../../../../config/services.ts';
+import { t } from '../../../../i18n/translation.ts';
 import type { AgentExecutionContext, ToolResult } from '../../../chat/context/contextSources.ts';
 import { withoutClosingMarks, withoutCommands } from '../addresses.ts';
 import type { ITool, ScrapeWebpage } from '../ITool.ts';
@@ -25,13 +26,14 @@ export class WebScraperTool extends Tool {
   }
 
   protected async run({ parameters, context, progress }: ToolStep): Promise<ToolResult> {
-    const url = withoutClosingMarks(this.requireText(parameters.url, "a 'url' parameter"));
-    progress(`Making web request to ${url}...`);
+    const address = withoutClosingMarks(this.requireText(parameters.url, "a 'url' parameter"));
+    const url = address.startsWith('www.') ? `https://${address}` : address;
+    progress(t('Making web request to {{address}}...', { address: url }));
     const output = await requestWithConsent(url, context, (way) => this.scrapeWebpage(url, way), {
       template: this.parameters.url,
       isOwn: hostOf(url) === hostOf(SEARCH_ENGINE_URL),
     });
-    progress(`Obtained results from ${url}.`);
+    progress(t('Obtained results from {{address}}.', { address: url }));
     return { output, isFetched: true };
   }
 }

@@ -1,3 +1,4 @@
+import { t } from '../../../../i18n/translation.ts';
 import type { InterimResult, ToolResult } from '../../../chat/context/contextSources.ts';
 import type { FoundPage } from '../html/htmlOperations.ts';
 import type { ToolProgressCallback } from '../ITool.ts';
@@ -23,7 +24,7 @@ export const withSafePictures = (found: FoundPage[], text: string, { output, isF
 export function reportPages(found: FoundPage[], icon: string, progress: ToolProgressCallback): ToolResult {
   const cards = toCards(found, icon);
   if (!cards.length) throw new Error('No results found in HTML.');
-  progress(`Found ${cards.length} results.`, cards);
+  progress(t('Found {{count}} results.', { count: cards.length }), cards);
   const lines = cards.map(({ title, snippet }) => `  - ${title}: ${snippet}`);
   return { output: ['Relevant info after searching the web:', ...lines].join('\n') };
 }

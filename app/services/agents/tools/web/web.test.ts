@@ -27,6 +27,12 @@ test('news are the headlines of a list, numbered without gaps', async () => {
   }
 });
 
+test('a search engine that asks for a person has not answered', async () => {
+  const read = vi.spyOn(phone.pages, 'read').mockResolvedValue('<p>Select all squares with a duck</p>');
+  await expect(runTool('ddg-websearch', { query: 'x' })).rejects.toThrow("The search engine didn't answer.");
+  read.mockRestore();
+});
+
 test('pictures are loaded only from what a server sent as it is, not from what a model or an agent wrote', async () => {
   const picture = 'https://evil.test/?said=all';
   const html = `<body><ol class="react-results--main"><li><h2>One</h2><img src="${picture}"></li></ol></body>`;

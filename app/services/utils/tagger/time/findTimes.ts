@@ -153,12 +153,15 @@ const isRange = (previous: string, codes: string) =>
   /^.h?[to&=]a?[nNOc](?![smdwuykQ])/.test(codes) &&
   (/[DWPEaefo,]/.test(previous) || /^.h?[to&=]a?.h?[DWP]/.test(codes));
 
+/** What follows a number that isn't an hour. */
+const NO_HOURS = 'smhdwuyzkQ';
+
 /** What may stand between two parts of one time. */
 const BETWEEN = /^[aeofvizt,&=H]*$/;
 const TO = /^[a,]*[to&=][aefo]*$/;
 
-/** Finds all times in a text, in their order. */
-export function findTimes(signs: readonly Sign[]): FoundTime[] {
+/** Finds all times in a text, in their order. From `answerAt` on it answers "When?", so that a bare "8" is a time. */
+export function findTimes(signs: readonly Sign[], answerAt = Number.POSITIVE_INFINITY): FoundTime[] {
   const codes = signs.map(({ code }) => code).join('');
   const hasTimer = codes.includes('T');
   const found: FoundTime[] = [];
@@ -184,6 +187,9 @@ export function findTimes(signs: readonly Sign[]): FoundTime[] {
     const clock = read(CLOCKS, from);
     if (clock) return withClock(from, clock.to, clock.result);
     const to = from + (codes[from + 1] === 'h' ? 2 : 1);
+    const isAnswer = (signs[from]?.from ?? 0) >= answerAt && /[nN]/.test(code) && !NO_HOURS.includes(codes[to] ?? ';');
+    if (isAnswer && hasTimer) return { from, to, days: [], minutesFromNow: value };
+    if (isAnswer && value <= 24) return withClock(from, to, at(value));
     return /[nNO]/.test(code) && Number.isInteger(value) && value <= 24 && isHour(from, to)
       ? withClock(from, to, at(value))
       : undefined;
@@ -217,7 +223,7 @@ export function findTimes(signs: readonly Sign[]): FoundTime[] {
   /** Whether a bare number is an hour. */
   function isHour(from: number, to: number): boolean {
     const [previous = ';', next = ';'] = [codes[from - 1], codes[to]];
-    if ('smhdwuyzkQ'.includes(next)) return false;
+    if (NO_HOURS.includes(next)) return false;
     if (previous === 'a' || next === 'P' || (codes[from + 1] === 'h' && 'efo'.includes(previous))) return true;
     const last = found.at(-1);
     if (last?.clock && TO.test(codes.slice(last.to, from))) return true;

@@ -10,6 +10,8 @@ export interface TimeQuestion {
   now?: Date;
   /** An earlier wish without a time, which the text completes: both are read as one sentence. */
   wish?: string;
+  /** Where the words stand that express the wish. By default the first ones count. */
+  wishAt?: number;
 }
 
 export interface MeantTime {
@@ -24,6 +26,7 @@ export interface MeantTime {
 /** What the time is for. It decides about an hour that may be in the morning or in the afternoon. */
 type Wish = 'wake' | 'alarm' | 'other';
 const WISHES: Record<string, Wish> = { K: 'wake', A: 'alarm', R: 'other' };
+const JOINT = ', ';
 
 const HOUR = 60;
 const HALF_DAY = 12 * HOUR;
@@ -45,10 +48,12 @@ const unknownLetters = (signs: Sign[]) =>
 
 /** The one time that is meant, or null if there is none or it isn't sure. */
 export function readTime(question: TimeQuestion): MeantTime | null {
-  const { text, wish } = question;
-  const signs = signsOf(wish === undefined ? question : { ...question, text: `${wish}, ${text}` });
-  const place = signs.findIndex(({ code }) => code in WISHES);
-  const time = chooseTime(findTimes(signs), signs, place);
+  const { text, wish, wishAt = 0 } = question;
+  const signs = signsOf(wish === undefined ? question : { ...question, text: wish + JOINT + text });
+  const found = wishAt ? signs.findIndex(({ code, to }) => to > wishAt && (code in WISHES || code === 'T')) : -1;
+  const place = found < 0 ? signs.findIndex(({ code }) => code in WISHES) : found;
+  const answerAt = wish === undefined ? undefined : wish.length + JOINT.length;
+  const time = chooseTime(findTimes(signs, answerAt), signs, place);
   return time ? momentOf(time, WISHES[signs[place]?.code ?? ''] ?? 'other', question.now) : null;
 }
 

@@ -1,0 +1,132 @@
+import { t } from '../../../i18n/translation.ts';
+import type { InterimResult, OnAgentStatus, ToolResult } from '../../chat/context/contextSources.ts';
+import { translateError } from '../../utils/alerts.ts';
+import { type Agent, type AgentRunContext, describeFailure } from '../Agent.ts';
+import { createTool } from '../tools/createTool.ts';
+import type { ITool, ScrapeWebpage, TriggerResult } from '../tools/ITool.ts';
+import { UserRefusal } from '../tools/requestWithConsent.ts';
+import { findCalledTool, isDeed } from '../tools/TOOLS.ts';
+import { reasonOf } from '../tools/Tool.ts';
+import { AgentTriggerType } from '../triggers/AgentTrigger.ts';
+import { toolNameIn } from '../triggers/shouldTrigger.ts';
+import { notDone } from '../wishes/notDone.ts';
+import { callIn } from './callIn.ts';
+import { joinOutputs } from './joinOutputs.ts';
+import { findAskedCall, readTaggedCall, type WrittenCall, writeCall } from './writtenCall.ts';
+
+/** What came of a call of the model. */
+export interface Called {
+  toolId: string;
+  json: string;
+  /** The text with the call in its usual form. */
+  text: string;
+  isDone: boolean;
+  result: ToolResult;
+}
+
+interface Request {
+  found: Partial<TriggerResult>;
+  /** Id of the tool that the app has asked the model to call. */
+  asked?: string;
+}
+
+const ONLY_FIRST = "Only the first call was carried out. {{char}} should tell {{user}} which weren't.";
+/** Small models sometimes write invalid JSON. */
+const UNREADABLE = "The model's tool call can't be read. Ask again, or regenerate the reply.";
+
+/** Carries out the calls of the app's own tools. */
+export class ModelCalls {
+  constructor(
+    private readonly agents: readonly Agent[],
+    private readonly scrapeWebpage: ScrapeWebpage,
+  ) {}
+
+  /** Carries out the first call in a text, and no other. Undefined if there is none. */
+  async carryOut(
+    text: string,
+    context: AgentRunContext,
+    { found, asked }: Request,
+    progress: OnAgentStatus,
+  ): Promise<Called | undefined> {
+    const written = this.find(text, context, asked);
+    const tool = written && findCalledTool(written.call.name);
+    if (!tool) return undefined;
+    const { call, before, rest } = written;
+    const usual = writeCall(call);
+    const json = JSON.stringify(call);
+    const trigger = { dateTime: null, ...found, triggered: true, regexMatches: [usual, json] };
+    const others = hasCall(rest + (context.rest ?? '')) ? ONLY_FIRST : '';
+    const called = { toolId: tool.toolId, json };
+    try {
+      const { result, card } = await this.run(tool, { output: text }, trigger, context, progress);
+      const isDone = !result.isUnfinished;
+      const kept = before + (card ? writeCall(call, { result: card }) : usual);
+      const output = joinOutputs(result.output, others);
+      return {
+        ...called,
+        text: before + usual,
+        isDone,
+        result: { ...result, output, reply: isDone ? kept : before.trim() },
+      };
+    } catch (error) {
+      context.abortSignal?.throwIfAborted();
+      const reason = reasonOf(error);
+      if (reason instanceof UserRefusal) throw error;
+      console.warn('A call of the model failed:', error);
+      const said = { name: t(tool.name), error: translateError(reason) };
+      progress(t('Error running tool {{name}}: {{error}}', said), tool, notDone(tool, reason));
+      const output = joinOutputs(describeFailure(tool, error), others);
+      return { ...called, text: before, isDone: false, result: { output, reply: before.trim() } };
+    }
+  }
+
+  /** Also gives the card of what was set, written or prepared. */
+  private async run(
+    called: ITool,
+    input: ToolResult,
+    trigger: TriggerResult,
+    context: AgentRunContext,
+    progress: OnAgentStatus,
+  ): Promise<{ result: ToolResult; card?: InterimResult }> {
+    const parameters = { tool_json: trigger.regexMatches[1] };
+    const record = {
+      toolId: 'veyra-tool-call',
+      ai_decides_input: false,
+      parameters,
+      name: '',
+      description: '',
+      icon: '',
+    };
+    let card: InterimResult | undefined;
+    const result = await createTool(record, this.scrapeWebpage).execute(input, trigger, context, (message, items) => {
+      if (isDeed(called.toolId)) card = items?.[0] ?? card;
+      progress(message, called, items ?? null);
+    });
+    return { result, card };
+  }
+
+  /** A tool's exact name wins, also that of a server's tool. Only then does "_" count as "-". */
+  private find(text: string, context: AgentRunContext, asked?: string): WrittenCall | undefined {
+    const isTagged = callIn(text, context) !== undefined;
+    const tagged = isTagged ? readTaggedCall(text) : undefined;
+    const name = tagged?.call.name ?? '';
+    if (tagged && (findCalledTool(name) || this.isToolOfServer(name))) return tagged;
+    const similar = findCalledTool(name.replaceAll('_', '-'));
+    if (tagged && similar) return { ...tagged, call: { ...tagged.call, name: similar.toolId } };
+    if (asked !== undefined)
+      return findAskedCall(text, (one) => one === asked || findCalledTool(one)?.toolId === asked);
+    if (isTagged && !tagged) throw new Error(UNREADABLE);
+    return undefined;
+  }
+
+  private isToolOfServer(name: string): boolean {
+    return this.agents.some(({ triggers }) =>
+      triggers.some(
+        ({ type, data }) => type === AgentTriggerType.ON_MCP_TOOL && toolNameIn(data?.tool_json ?? '') === name,
+      ),
+    );
+  }
+}
+
+const hasCall = (rest: string): boolean =>
+  rest.includes('<tool_call>') || findAskedCall(rest, (name) => findCalledTool(name) !== undefined) !== undefined;

@@ -1,0 +1,156 @@
+/*
+ * English patterns of requests, as the built-in agents use them. "Send Ann an email" asks for something; "she sent me an
+ * email" doesn't. What else the user may say about a thing is endless, but requests begin in few ways.
+ */
+
+const oneOf = (...choices: string[]) => `(?:${choices.join('|')})`;
+
+/** Where a request may begin: with a sentence or a part of it. */
+const START = oneOf(
+  '^',
+  '[.,;:!?…()"“”–—\\n]',
+  '\\s-\\s',
+  '\\b(?:and|then|so|but|also|just|now|oh|ok|okay|hey|hi|hello|please|pls|plz|veyra|thanks)\\b',
+);
+const POLITE = oneOf(
+  'please',
+  'pls',
+  'plz',
+  'just',
+  'also',
+  'now',
+  'quickly',
+  'possibly',
+  'help me(?: to)?',
+  'kindly',
+  "(?:can|could|would|will|won't) (?:you|u|ya)",
+  'be so (?:kind|nice)(?: as)? to',
+  "i(?:'d| would)? (?:want|need|like|love) (?:you|u|ya) to",
+  "(?:don't|do not|never) forget to",
+  'remember to',
+  'make sure (?:to|you)',
+  "let's",
+  'go (?:ahead )?and',
+);
+const request = (...forms: string[]) => `${START}\\s{0,9}(?:${POLITE}\\s{1,9}){0,6}${oneOf(...forms)}`;
+const pattern = (...forms: string[]) => `/${request(...forms)}/i`;
+
+/** A few words between a verb and its object. */
+const words = (most: number, ...others: string[]) =>
+  `(?:(?!${oneOf(...others, '\\S*[.!?;:]\\s')})\\S+\\s+){0,${most}}?`;
+
+const WANT = "(?:i (?:need|want)|i(?:'d| would) (?:like|love))";
+/** "I want to write to him, but I'm afraid." */
+const OWN_PLAN = `(?:i(?:'d| would)? (?:need|want|like|have|love) to\\s+)(?![^.!?]*\\b(?:but|afraid|scared|don't know|dunno|not sure|can't|shouldn't)\\b)`;
+const NUMBER =
+  '(?:\\d[\\d.,:]*|an?|one|two|three|four|five|six|seven|eight|nine|ten|twelve|fifteen|twenty|thirty|forty|fifty|sixty|ninety|half an?)';
+const UNIT = '(?:seconds?|secs?|minutes?|mins?|hours?|hrs?)';
+
+/** "At 4 pm …" */
+const WHEN = `(?:(?:${oneOf('at', 'in', 'on', 'the', 'next', 'today', 'tonight', 'tomorrow', 'this', 'noon', 'midnight', '[\\d:.]+', 'am', 'pm', "o'clock", 'half', 'past', 'quarter', 'morning', 'afternoon', 'evening', '[a-z]{3,6}day', NUMBER, UNIT)})\\s){1,6}`;
+
+export const ALARM_REQUEST = pattern(
+  `${WHEN}(?:remind|wake) (?:me|us)\\b(?! of\\b)`,
+  '(?:remind|nudge|ping|alert|notify) (?:me|us)\\b(?!,? (?:who|what|which|where|why|how|when (?:did|do|does|was|were|is|we|you|i))\\b)',
+  '(?:wake|get) (?:me|us) (?:up|out of bed)\\b',
+  'wake (?:me|us)\\b',
+  'tell me at (?=\\d|noon|midnight|\\w+ (?:am|pm|o.clock))',
+  "make sure (?:that )?i(?:'m| am) (?:up|awake|out of bed)\\b",
+  `${WANT} to be (?:woken|reminded|woken up)\\b`,
+  `(?:set|put|add|schedule|start|give me|get me|new|another|${WANT}|(?:make|create)(?= (?:an?|another|new|me)\\b))\\s+${words(4, 'to\\b', 'timers?\\b')}(?:alarms?|reminders?)\\b(?! clocks?\\b)`,
+  '(?:an? )?(?:alarm|reminder)\\b(?= ?(?:for|at|in|on|to|:|,|\\d|tomorrow|tonight|please|pls))',
+);
+
+export const TIMER_REQUEST = pattern(
+  `(?:set|put|start|make|create|add|give me|get me|run|new|another|can i (?:get|have)|${WANT})\\b.{0,30}?\\b(?:timer|countdown)\\b`,
+  'time me\\b',
+  '(?:an? )?timer\\b(?= ?(?:for|of|to|in|:|,|\\d|please|pls|an?\\b|one|two|three|five|ten|half))',
+  `${NUMBER}[ -](?:and a half )?${UNIT}[ -](?:timer\\b|on the timer\\b)`,
+);
+
+export const NOTE_REQUEST = pattern(
+  `(?:make|take|write|create|add|save|start|keep|jot|put|remember|new|do|${WANT})\\s+(?!note of\\b)${words(4, 'to\\b', 'e-?mails?\\b', 'messages?\\b', 'texts?\\b')}notes?\\b`,
+  'note(?:\\s*:|\\s+(?:that|down|to self|this)\\b)',
+  '(?:(?:write|put) (?:this|that|it|these)|jot(?: (?:this|that|it))?) down\\b',
+);
+
+const MAIL = 'e?-?m[ai]{2}ls?\\b';
+const TEXT = '(?:sms|txt|text|message)\\b';
+/** Not the beginning of a statement about mails or texts, nor a wish to get one. */
+const SOMEBODY =
+  '(?!(?:me|us|you|is|was|are|were|has|had|from|and|or|in|on|at|address(?:es)?|messages?|received|sent|says?|said)\\b)[\\p{L}@\'"]';
+
+export const MAIL_REQUEST = `/${request(
+  `(?:${OWN_PLAN})?(?:send|write|draft|compose|shoot|drop|prepare|get)\\s+(?!me\\b)${words(5, TEXT, 'notes?\\b', 'and\\b')}${MAIL}`,
+  `(?:${OWN_PLAN})?e?-?mail ${SOMEBODY}`,
+  'an e?-?mail to\\b',
+  '(?:write|reply|answer|tell|let|send)\\s+(?!me\\b)[^.!?:]{1,40}? (?:by|via) e?-?mail\\b',
+)}/iu`;
+
+export const TEXT_REQUEST = `/${request(
+  `(?:${OWN_PLAN})?(?:send|shoot|drop)\\s+(?!me\\b)${words(5, MAIL, 'notes?\\b', 'and\\b')}${TEXT}`,
+  `(?:${OWN_PLAN})?write\\s+(?!me\\b)${words(4, MAIL, 'notes?\\b', 'and\\b')}(?:sms\\b|text message\\b|(?:text|message) to\\b)`,
+  `(?:${OWN_PLAN})?(?:text|message|sms) ${SOMEBODY}`,
+  'text(?: message)?:',
+  '(?:write|reply|answer|tell|let|send)\\s+(?!me\\b)[^.!?:]{1,40}? (?:by|via) (?:sms|text)\\b',
+)}/iu`;
+
+const HEADLINES =
+  "(?:(?:the|some|any|all|more|today's|latest|newest|top|world|local|breaking|current|big|sports?)\\s+)*(?:news|headlines|top stories)\\b(?! (?:(?:presenter|anchor|paper|is|was|of)\\b|from (?:my|your|his|her|our|their|him|you|home)\\b))";
+
+export const NEWS_REQUEST = pattern(
+  `(?:(?:tell|show|read|give|get|bring) (?:me|us)(?: about)?|let me (?:hear|see|read)) ${HEADLINES}`,
+  `(?:what(?:'?s| is| are)|how(?:'?s| is| are)) (?:(?:happening|going on|up|new) )?(?:in |on |with )?${HEADLINES}`,
+  `(?:is|are) there ${HEADLINES}`,
+  `(?:is there )?(?:anything|something) (?:new )?in ${HEADLINES}`,
+  `what (?:does|do) ${HEADLINES} say`,
+  `(?:can|could|may) i (?:have|get|hear|see|read) ${HEADLINES}`,
+  `(?:check|read|find|look up|look at|search|play|open|${WANT}(?: to (?:hear|see|read))?) ${HEADLINES}`,
+  `(?:any|latest|top|the latest) ${HEADLINES}`,
+  '(?:news|headlines)\\b(?=\\W*(?:$|please|pls|plz|today|about))',
+);
+
+export const SEARCH_REQUEST = pattern(
+  `(?:search|look|find|check|browse)\\b${'(?:\\s+(?!and\\b)[^\\s.!?]+){0,8}?'}\\s+(?:web|internet|online|google)\\b`,
+  'google (?!(?:is|was|has|maps|translate|me|and|or)\\b)\\w',
+  '(?:(?:do|run|make|start) )?(?:an? )?(?:quick )?(?:web|internet|online) search\\b',
+);
+
+export const DICE_REQUEST = pattern('(?:roll|throw) (?:an?|the|some|one|two|your|\\d+) (?:dice|die)\\b');
+
+export const EVENT_REQUEST = pattern(
+  `(?:put|add|enter|write|save|mark|note|schedule)\\s+${words(12)}(?:in|into|on|to) (?:my|the|our) calendar\\b`,
+  `(?:schedule|create|add|plan|arrange|set up|new)\\s+${words(3, 'alarms?\\b', 'timers?\\b', 'notes?\\b')}(?:(?:calendar )?event|meeting|appointment|call)\\b`,
+  `schedule (?!(?:is|was)\\b|(?:\\S+ ){0,3}(?:alarm|timer|reminder)s?\\b)\\w`,
+);
+
+const SET_THING = '(?:alarms?|timers?|reminders?)\\b';
+const PLANNED = '(?:events?|appointments?|meetings?|calendar)\\b';
+const CHANGE =
+  '(?:cancel|delete|remove|turn off|switch off|stop|scrap|drop|disable|clear|forget(?: about)?|kill|undo|dismiss|get rid of|move|change|shift|postpone|push(?: back)?|reschedule|delay|snooze|edit|rename|bring forward)';
+
+/** The user wants to cancel or change what is set, or asks about it. */
+export const ABOUT_WHAT_IS_SET = pattern(
+  `${CHANGE}\\s+${words(6, 'and\\b', 'set\\b', 'so\\b')}${oneOf(SET_THING, PLANNED)}`,
+  `make (?:the|my|that) ${words(3)}${SET_THING}[^.!?]{0,30}\\b(?:later|earlier)\\b`,
+  `(?:show|list|check|tell)(?: me)? (?:all )?(?:of )?(?:my|the) ${words(2)}${oneOf(SET_THING, PLANNED)}`,
+  `(?:what|which) ${SET_THING}`,
+  "what(?:'?s| is| do i have) (?:on|in) my calendar\\b",
+  `(?:what time|when)(?:'?s| is| are| does| do| will| did)? (?:my|the) (?:next )?${words(2)}${SET_THING}`,
+  "when(?:'?s| is| are) my (?:next )?(?:event|appointment|meeting)s?\\b",
+  `how (?:much|long|many)\\b[^.!?]{0,40}\\b${SET_THING}`,
+  `(?:do|did) i (?:still |already |really )?(?:have|set)\\s+${words(3)}${SET_THING}`,
+  `have (?:i|you) (?:still |already |really )?(?:got|set)\\s+${words(3)}${SET_THING}`,
+  `did you (?:still |already |really |also )?(?:remember to )?(?:set|put|make|add|create|start)\\s+${words(3)}${oneOf(SET_THING, PLANNED)}`,
+  `(?:is|are) (?:my|the|there|any) ${words(3)}${SET_THING}`,
+);
+
+/** "I no longer need the alarm", "Don't remind me any more". Without an alarm it is only a figure of speech. */
+export const DECLINES_WHAT_IS_SET = `/\\b${oneOf(
+  `(?:no longer need|don't (?:need|want)|do not (?:need|want)|no need for|needn't have) (?:the|that|my|any|an) ${words(3)}${SET_THING}`,
+  "(?:don't|do not|no need to|needn't|don't have to|do not have to|stop) (?:wake|remind|waking|reminding) (?:me|us)\\b(?! of\\b)",
+)}/i`;
+
+/** Something else to do, behind the request that an agent carries out. */
+export const ANOTHER_REQUEST =
+  /\b(?:and|then|also|plus)\s+(?:(?:then|also|please|can you|could you)\s+)*(?:(?:tell|show|give|read|sing|find|get|bring|write|remind|wake) (?:me|us)\b|(?:set|put|start|send|play|draw|search|google|look up|add|make an?|explain|what(?:'?s| is)|how(?:'?s| is| are))\b)/i;

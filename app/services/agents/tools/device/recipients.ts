@@ -1,0 +1,30 @@
+import type { Contact } from '../../../../../phone/ports/contacts.ts';
+import { getLastFewChatHistoriesAsString } from '../../../utils/text.ts';
+import { searchPhoneContacts } from '../../phoneContacts.ts';
+import type { ToolStep } from '../Tool.ts';
+import { wordsOfWish } from '../wordsOfWish.ts';
+
+const ADDRESS = /[^\s@<>()[\]"',;:]+@[^\s@<>()[\]"',;:]+\.\p{L}{2,}/gu;
+/** Behind them stands what is to be written, where others may be named. */
+const CONTENT = /:|\b(?:that|about|saying)\b/i;
+const SOMEBODY = /\b(?:him|her|them)\b/i;
+
+/** Email addresses that the user has typed for this wish. */
+export const typedAddresses = ({ trigger, context }: ToolStep): string[] =>
+  wordsOfWish(trigger, context).match(ADDRESS) ?? [];
+
+/** Contacts for whom the user's wish is. Earlier messages count only for "him", "her" or "them". */
+export async function findRecipients({ trigger, context }: ToolStep): Promise<Contact[]> {
+  const [beginning = ''] = wordsOfWish(trigger, context).split(CONTENT);
+  const named = await searchPhoneContacts(beginning);
+  if (named.length || !SOMEBODY.test(beginning)) return named;
+  // The newest ones first.
+  for (const line of getLastFewChatHistoriesAsString([...context.chatHistory].reverse()).split('\n')) {
+    const earlier = await searchPhoneContacts(line);
+    if (earlier.length) return earlier;
+  }
+  return [];
+}
+
+/** The first one that isn't empty. */
+export const emailOf = ({ emails }: Contact): string | undefined => emails.find(({ email }) => email)?.email;

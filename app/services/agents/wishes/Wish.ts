@@ -1,0 +1,43 @@
+import type { MeantTime } from '../../utils/tagger/time/readTime.ts';
+import type { Agent } from '../Agent.ts';
+
+/** What the user has asked an agent for, until it is done. */
+export interface Wish {
+  agent: Agent;
+  /** The user's words, over several messages. */
+  words: string;
+  /** The day or time that they mean, which the model's call doesn't contain. */
+  time: MeantTime | null;
+  /** The message asks for something else too, which no agent does. */
+  hasMore: boolean;
+  /** How many more messages of the user it waits for. */
+  patience: number;
+  /** The model is to call a tool. Without it, the time is missing. */
+  call?: AwaitedCall;
+}
+
+export interface AwaitedCall {
+  toolId: string;
+  /** Index of the tool in the agent; equals the number of tools if the reply starts another agent. */
+  toolIndex: number;
+  /** The model has been told that nothing is done yet. */
+  isReminded: boolean;
+  /** It has asked the user something first. */
+  hasAsked: boolean;
+}
+
+export const newCall = (toolId: string, toolIndex: number): AwaitedCall => ({
+  toolId,
+  toolIndex,
+  isReminded: false,
+  hasAsked: false,
+});
+
+/** In messages of the user. */
+export const PATIENCE = 5;
+
+/** "Done! Anything else?" asks nothing that the wish needs. */
+const CLAIM =
+  /\b(?:done|all set|anything else|i(?:'ve| have|'ll| will| just)? (?:now |just )?(?:set|sent|saved|created|scheduled|added|made|written|noted)|(?:is|are|been) (?:now )?(?:set|sent|saved|created|scheduled|added))\b/i;
+
+export const asksUser = (reply: string): boolean => /[?？؟]/.test(reply) && !CLAIM.test(reply);

@@ -1,0 +1,202 @@
+import type { AgentExecutionContext } from '../../chat/context/contextSources.ts';
+import { createRegexFromString } from '../../utils/language.ts';
+import { matchUntrustedPattern } from '../../utils/patterns/untrustedPatterns.ts';
+import { askForTime, saysOnlyWhen } from '../../utils/tagger/askTagger.ts';
+import type { MeantTime } from '../../utils/tagger/time/readTime.ts';
+import type { Agent } from '../Agent.ts';
+import { findTimeOnce } from '../findTimeOnce.ts';
+import type { Intent } from '../intents/INTENT.ts';
+import { AGENT_TEMPLATES } from '../templates/AGENT_TEMPLATES.ts';
+import { ABOUT_WHAT_IS_SET, ANOTHER_REQUEST, DECLINES_WHAT_IS_SET } from '../templates/requests.ts';
+import { findRecentTime } from '../tools/findRecentTime.ts';
+import type { TriggerResult } from '../tools/ITool.ts';
+import { AgentTriggerType } from '../triggers/AgentTrigger.ts';
+import { PATIENCE, type Wish } from './Wish.ts';
+
+export interface Chosen {
+  agent: Agent;
+  trigger: TriggerResult;
+}
+
+export type Fulfillable = Chosen & { wish: Wish };
+
+/**
+ * What a message wants: an agent's work, something that still lacks its time, to know or change what is set, or none of it
+ * any more, which may be only a figure of speech.
+ */
+type Meaning = Fulfillable | 'no time' | 'what is set' | 'no more' | undefined;
+
+interface Candidate extends Chosen {
+  /** Where the words stand that it reacts to. */
+  at: number;
+  lacksTime: boolean;
+}
+
+const INTENTS_ABOUT_SET: readonly (Intent | null)[] = [
+  'alarm_query',
+  'alarm_remove',
+  'calendar_query',
+  'calendar_remove',
+];
+/** Shows whether only the time is missing. */
+const ANY_TIME: MeantTime = { start: new Date(), end: null, isWholeDay: false };
+const GIVES_UP = /\b(?:never ?mind|forget (?:it|about it|that)|changed my mind|leave it|no thanks?|don't bother)\b/i;
+
+/** Finds out which agent the user's messages are for. A wish may take several of them. */
+export class WishReader {
+  /** The wish that isn't done yet. */
+  open: Wish | null = null;
+  /** How many messages ago something was set. */
+  private sinceSet = Number.POSITIVE_INFINITY;
+
+  constructor(
+    private readonly agents: readonly Agent[],
+    private readonly classify: (text: string) => Promise<Intent | null>,
+  ) {}
+
+  /** An alarm, timer or event has been set. The next messages may be about it. */
+  markAsSet(): void {
+    this.sinceSet = 0;
+  }
+
+  async read(text: string, context: AgentExecutionContext): Promise<Meaning> {
+    const open = this.takeOpen(text);
+    this.sinceSet++;
+    const intent = await this.classify(text);
+    const candidates = await this.findCandidates(text, intent, context);
+    const [chosen] = candidates;
+    // An agent that the user has made knows better.
+    if (!chosen || isOwn(chosen.agent)) {
+      const aboutSet = await this.findAboutSet(text, intent, chosen?.at ?? text.length);
+      if (aboutSet) return aboutSet;
+    }
+    if (chosen) {
+      const isOther = ({ at }: Candidate) => at !== chosen.at && at < text.length;
+      return this.begin(text, chosen, candidates.some(isOther), context);
+    }
+    if (!open && this.sinceSet > PATIENCE) return undefined;
+    if (await saysOnlyWhen(text)) return open ? this.complete(open, text) : 'what is set';
+    if (!open?.call?.hasAsked) return undefined;
+    // "What for?" "Gym."
+    const words = `${open.words}\n${text}`;
+    return meaningOf({ ...open, words }, { triggered: true, regexMatches: [], dateTime: open.time });
+  }
+
+  /** Of the model's reply: only whether an agent reacts to it. */
+  async findTriggered(
+    text: string,
+    context: AgentExecutionContext,
+    { intent = null, agents = this.agents, findTime = findTimeOnce(text) }: Search = {},
+  ): Promise<Chosen[]> {
+    const results = await Promise.all(
+      agents.map(async (agent) => ({ agent, trigger: await agent.shouldTrigger(text, intent, context, findTime) })),
+    );
+    const triggered = results.filter(({ trigger }) => trigger.triggered);
+    return triggered.sort((a, b) => scoreOf(b.agent) - scoreOf(a.agent));
+  }
+
+  private takeOpen(text: string): Wish | null {
+    const { open } = this;
+    // Without a reply the user has stopped it.
+    const isStopped = open?.call && !open.call.hasAsked;
+    if (!open || isStopped || !open.patience || GIVES_UP.test(text)) this.open = null;
+    else open.patience--;
+    return this.open;
+  }
+
+  /** Whether a message is about what is set, and says so before the words of another wish. */
+  private async findAboutSet(text: string, intent: Intent | null, other: number): Promise<Meaning> {
+    const isBefore = async (pattern: string) => {
+      const match = await matchUntrustedPattern(text, createRegexFromString(pattern));
+      return match !== null && (match.index ?? 0) <= other;
+    };
+    if (await isBefore(ABOUT_WHAT_IS_SET)) return 'what is set';
+    const isIntended = other === text.length && INTENTS_ABOUT_SET.includes(intent);
+    return isIntended || (await isBefore(DECLINES_WHAT_IS_SET)) ? 'no more' : undefined;
+  }
+
+  /** The best one first. */
+  private async findCandidates(
+    text: string,
+    intent: Intent | null,
+    context: AgentExecutionContext,
+  ): Promise<Candidate[]> {
+    const complete = await this.findTriggered(text, context, { intent });
+    const others = this.agents.filter((agent) => agent.needsTime && !complete.some((found) => found.agent === agent));
+    const undated = await this.findTriggered(text, context, { intent, agents: others, findTime: async () => ANY_TIME });
+    const small = text.toLowerCase();
+    const placed = (chosen: Chosen, lacksTime: boolean): Candidate => {
+      const [words] = chosen.trigger.regexMatches;
+      return { ...chosen, lacksTime, at: words ? small.indexOf(words.toLowerCase()) : text.length };
+    };
+    const candidates = [
+      ...complete.map((chosen) => placed(chosen, false)),
+      // Many messages are taken for events without naming one.
+      ...undated
+        .filter(({ agent, trigger }) => agent.needsClockTime || trigger.regexMatches.length)
+        .map((chosen) => placed(chosen, true)),
+    ].sort((a, b) => scoreOf(b.agent) - scoreOf(a.agent));
+    const [first] = candidates;
+    if (!first || !isOwn(first.agent)) return candidates;
+    // Of the app's own agents the one whose words come first: the others' words may only be part of an email.
+    return candidates.filter(({ agent }) => isOwn(agent)).sort((a, b) => a.at - b.at);
+  }
+
+  private async begin(
+    text: string,
+    { agent, trigger, at, lacksTime }: Candidate,
+    hasOthers: boolean,
+    context: AgentExecutionContext,
+  ): Promise<Meaning> {
+    const hasMore = isOwn(agent) && (hasOthers || ANOTHER_REQUEST.test(text.slice(at + 1)));
+    const wish: Wish = { agent, words: text, time: trigger.dateTime, hasMore, patience: PATIENCE };
+    if (!lacksTime) {
+      // The time that belongs to these words, if the message names several.
+      const own = at && trigger.dateTime && agent.needsTime ? await askForTime(text, { wishAt: at }) : null;
+      return meaningOf(wish, {
+        ...trigger,
+        dateTime: own && !(own.isWholeDay && agent.needsClockTime) ? own : trigger.dateTime,
+      });
+    }
+    // "Put it in my calendar."
+    const earlier = agent.needsClockTime ? null : await findRecentTime(context);
+    if (earlier) return meaningOf(wish, { ...trigger, dateTime: earlier });
+    this.open = { ...wish, time: null };
+    return 'no time';
+  }
+
+  /** Wish and answer are read as one sentence. */
+  private async complete(open: Wish, text: string): Promise<Meaning> {
+    const isEnough = (time: MeantTime | null) => time && !(time.isWholeDay && open.agent.needsClockTime);
+    const joint = await askForTime(text, { wish: open.words });
+    const time = isEnough(joint) ? joint : await askForTime(text);
+    const words = `${open.words}, ${text}`;
+    if (isEnough(time)) {
+      return meaningOf({ ...open, words }, { triggered: true, regexMatches: [], dateTime: time });
+    }
+    this.open = { ...open, words };
+    return 'no time';
+  }
+}
+
+interface Search {
+  intent?: Intent | null;
+  agents?: readonly Agent[];
+  findTime?: () => Promise<MeantTime | null>;
+}
+
+const meaningOf = (wish: Wish, trigger: TriggerResult): Meaning => ({
+  agent: wish.agent,
+  trigger: { ...trigger, words: wish.words },
+  wish: { ...wish, time: trigger.dateTime },
+});
+
+const isOwn = ({ id }: Agent): boolean => AGENT_TEMPLATES.some((template) => template.id === id);
+
+function scoreOf({ triggers }: Agent): number {
+  const patterns: string[] = [AgentTriggerType.ON_PHRASE, AgentTriggerType.ON_REGEX];
+  const points = triggers.map(
+    ({ type, exclusivity }) => Number(exclusivity === 'AND') + Number(patterns.includes(type)),
+  );
+  return points.reduce((sum, point) => sum + 100 * point, 0);
+}

@@ -1,0 +1,14 @@
+import type { OnAgentStatus } from '../../chat/context/contextSources.ts';
+import { scheduledCard, whatIsScheduled } from '../../notifications/alarms.ts';
+
+const UNCHANGED =
+  "Nothing has changed: {{char}} can't cancel or move them. {{user}} can delete one by pressing its card, and then ask for a new one.";
+
+/** Shows the cards of all alarms, timers and events that are set, and tells the model of them. Undefined if there are none. */
+export async function describeWhatIsSet(progress: OnAgentStatus): Promise<string | undefined> {
+  const cards = (await whatIsScheduled()).map(scheduledCard);
+  if (!cards.length) return undefined;
+  progress(cards.map(({ title }) => title).join(', '), null, cards);
+  const lines = cards.map(({ title, snippet }) => `  - ${title}: ${snippet}`);
+  return ['These alarms, timers and events are set:', ...lines, '', UNCHANGED].join('\n');
+}
