@@ -1,25 +1,37 @@
 import { writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, it } from 'vitest';
+import { DEFAULT_INFERENCE_SETTINGS } from '../app/models/User.ts';
 import { RunningApp } from './support/app.ts';
 import { connectClient } from './support/client.ts';
+import { OpenAiServer } from './support/openAiServer.ts';
 import { below, installAppData, tones, voiceChatData, wavFile } from './support/speechModels.ts';
 
 let app: RunningApp;
+let server: OpenAiServer;
 
 beforeAll(async () => {
+  server = await OpenAiServer.start();
   app = await RunningApp.withoutPage();
   await installAppData(app.dataFolder, below('voice-chat', voiceChatData()));
   const { port, hash } = new URL(app.address);
   const client = await connectClient(Number(port), hash.slice(1));
   const apps = ['InferenceSettingsScreen', 'VoiceChatAppScreen', 'TranscriptionAppScreen'];
-  await client.call('store.setMany', { 'enabled-apps-setting': JSON.stringify(apps), 'start-screen': 'history' });
+  const engine = { ...DEFAULT_INFERENCE_SETTINGS, type: 'openai', modelPath: server.chatEndpoint, apiModel: 'test' };
+  await client.call('store.setMany', {
+    'enabled-apps-setting': JSON.stringify(apps),
+    'inference-settings': JSON.stringify(engine),
+    'start-screen': 'history',
+  });
   client.close();
   await app.openPage();
   await app.control('openRoute', 'TranscriptionAppScreen', {});
   await sees('Press the microphone to start recording.');
 });
-afterAll(() => app.close());
+afterAll(async () => {
+  await app.close();
+  await server.close();
+});
 
 const button = (name: string) => app.page.getByRole('button', { name, exact: true }).last();
 const sees = (text: string | RegExp) => app.page.getByText(text).last().waitFor();
@@ -54,6 +66,52 @@ it.each([
   await button('OK').click();
   await sees(/hello\s+world/i);
   expect(await button('Record').isEnabled()).toBe(true);
+});
+
+/** Reading takes some seconds. */
+const minutes = (count: number) => {
+  const minute = Array.from({ length: 12 }, () => [...tones([500, 0.5], [2000, 0.5], [0, 4])]).flat();
+  const all = new Int16Array(count * minute.length);
+  for (let at = 0; at < all.length; at += minute.length) all.set(minute, at);
+  return wavFile(all);
+};
+const transcript = () => app.page.evaluate(() => veyraPhone.store.get('transcript'));
+const UNFINISHED = "(The file wasn't read to its end.)";
+
+async function clear(): Promise<void> {
+  await button('Clear').click();
+  await button('Clear').click();
+  await sees('Transcription will appear here...');
+}
+
+it('a long file is transcribed whole while the assistant is used, which says why it doesn’t listen', async () => {
+  await clear();
+  await process('long.wav', minutes(20));
+  await sees(/hello/i);
+  await app.control('openAssistant');
+  await button('Voice chat').click();
+  await sees('An audio file is being written down. You can speak when that is done.');
+  await button('OK').click();
+  await app.page.keyboard.press('Escape');
+  await sees('File processing complete!');
+  await expect.poll(async () => (await transcript())?.match(/hello\s+world/gi)?.length).toBe(240);
+});
+
+it('a transcript says that the user stopped the reading, or that the page was closed', async () => {
+  await clear();
+  await process('long.wav', minutes(20));
+  await sees(/hello/i);
+  await button('Stop').click();
+  await sees(UNFINISHED);
+  await clear();
+
+  await process('long.wav', minutes(20));
+  await sees(/hello/i);
+  await app.page.reload();
+  await app.control('openRoute', 'TranscriptionAppScreen', {});
+  await sees(/hello/i);
+  await sees(UNFINISHED);
+  await clear();
 });
 
 it('speech is transcribed', async () => {

@@ -85,6 +85,40 @@ it('renews a token that was refused before its time, and only that one', async (
   expect(await signIn.getCredentials('access-1')).toEqual({ accessToken: 'access-2' });
 });
 
+it('a fault of the service doesn’t end the session', async () => {
+  const behaviour = { beforeTokens: async (): Promise<number | undefined> => undefined };
+  const { signIn } = await signInAt(await signInService(behaviour));
+  behaviour.beforeTokens = async () => 503;
+  await expect(signIn.getCredentials('access-1')).rejects.toThrow('The server answered 503');
+  behaviour.beforeTokens = async () => undefined;
+  expect(await signIn.getCredentials('access-1')).toEqual({ accessToken: 'access-2' });
+});
+
+it('a late renewal gives nobody the account of who was signed in before', async () => {
+  let answer = (_fault: undefined) => {};
+  const late = new Promise<undefined>((resolve) => {
+    answer = resolve;
+  });
+  const noDelay = async (): Promise<undefined> => undefined;
+  const behaviour = { claims: {}, beforeTokens: noDelay };
+  const service = await signInService(behaviour);
+  const { signIn } = await signInAt(service);
+  const asked = new Promise<void>((resolve) => {
+    behaviour.beforeTokens = () => {
+      resolve();
+      return late;
+    };
+  });
+  const renewal = signIn.getCredentials('access-1');
+  await asked;
+  await signIn.signOut();
+  Object.assign(behaviour, { claims: { name: 'Bob' }, beforeTokens: noDelay });
+  const { credentials } = await signInAt(service);
+  answer(undefined);
+  expect(await renewal).toEqual(await credentials);
+  expect(await signIn.currentUser()).toMatchObject({ name: 'Bob' });
+});
+
 it('a service that never answers holds up nobody for long', async () => {
   const mute = await localServer(() => {});
   const timeout = vi.spyOn(AbortSignal, 'timeout').mockImplementation(() => AbortSignal.abort(new Error('Too late')));

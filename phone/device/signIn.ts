@@ -58,8 +58,10 @@ export function createSignIn({ config, ownPorts }: DeviceContext, store: Store):
     const { refreshToken, user } = session;
     if (!refreshToken) return session.expires > Date.now() ? session : null;
     const tokens = await provider.renewed(refreshToken);
-    // If the user has signed out in the meantime, the session isn't stored again.
-    if (tokens) return (await load()) ? keep(tokens, user, refreshToken) : null;
+    const current = await load();
+    // In the meantime the user has signed out, or somebody else has signed in.
+    if (current?.accessToken !== session.accessToken) return current;
+    if (tokens) return keep(tokens, user, refreshToken);
     await store.remove(STORE_KEY);
     return null;
   };

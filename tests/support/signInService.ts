@@ -6,8 +6,17 @@ const keys = generateKeyPairSync('rsa', { modulusLength: 2048 });
 
 const part = (value: object) => Buffer.from(JSON.stringify(value)).toString('base64url');
 
+interface Behaviour {
+  claims?: object;
+  key?: typeof keys.privateKey;
+  /** Of a token, in seconds. */
+  life?: number;
+  /** Called before each answer with tokens. If it returns a status, the request fails with it. */
+  beforeTokens?(): Promise<number | undefined>;
+}
+
 /** A fake sign-in service with the user Ada. `behaviour` changes its responses, and it records the requests. */
-export async function signInService(behaviour: { claims?: object; key?: typeof keys.privateKey; life?: number } = {}) {
+export async function signInService(behaviour: Behaviour = {}) {
   const asked: Record<string, string>[] = [];
   const revoked: string[] = [];
   const codes = new Map<string, URLSearchParams>();
@@ -72,9 +81,10 @@ export async function signInService(behaviour: { claims?: object; key?: typeof k
       '/token': () => grant(fields),
       '/revoke': () => ({}),
     };
-    const answer = answers[request.url ?? '']?.();
+    const fault = request.url === '/token' ? await behaviour.beforeTokens?.() : undefined;
+    const answer = fault ? undefined : answers[request.url ?? '']?.();
     response.setHeader('Content-Type', 'application/json');
-    response.writeHead(answer ? 200 : 403).end(JSON.stringify(answer ?? { error: 'invalid_grant' }));
+    response.writeHead(answer ? 200 : (fault ?? 403)).end(JSON.stringify(answer ?? { error: 'invalid_grant' }));
   });
   issuer = `${server.url}/`;
   return {

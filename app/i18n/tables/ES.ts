@@ -104,7 +104,6 @@ export const ES: TranslationTable = {
   'Open picture': 'Abrir imagen',
   'Not sent': 'No enviado',
   'Edit and send again': 'Editar y volver a enviar',
-  'Image Generation': 'Generación de imágenes',
   'Status Update': 'Estado actualizado',
   Edit: 'Editar',
   Regen: 'Regenerar',
@@ -2280,6 +2279,8 @@ export const ES: TranslationTable = {
     'Sin un modelo de lenguaje en este dispositivo, tu rival mueve al azar.',
   "Black's king could be taken": 'El rey negro podría ser capturado',
   'Failed to load user data: {{answer}}': 'No se pudieron cargar los datos del usuario: {{answer}}',
+  'A web page came back instead of an answer. Please try again later.':
+    'Ha llegado una página web en lugar de una respuesta. Inténtalo de nuevo más tarde.',
   'Veyra Cloud requires you to login first. Please login via the Veyra Cloud App in Veyra.':
     'Para usar Veyra Cloud tienes que iniciar sesión. Hazlo en la app Veyra Cloud, dentro de Veyra.',
   'Create Character': 'Crear personaje',
@@ -2742,6 +2743,9 @@ export const ES: TranslationTable = {
   'Failed to share log file: {{error}}': 'No se pudo compartir el archivo de registro: {{error}}',
   'Upscaler model not found. Please download the Image Upscaler mini-app in Veyra first. The image have not been upscaled.':
     'No se encontró el modelo de ampliación. Descarga primero la miniapp Ampliador de imágenes en Veyra. La imagen no se ha ampliado.',
+  'Pictures are still painted by Veyra Cloud, which gets their descriptions.':
+    'Veyra Cloud sigue generando las imágenes y recibe sus descripciones.',
+  'Image Generation': 'Generación de imágenes',
   'Error saving cluster: {{error}}': 'Error al guardar el grupo: {{error}}',
   'Error ingesting: {{error}}': 'Error al asimilar: {{error}}',
   'Error initializing LTM: {{error}}': 'Error al iniciar la memoria a largo plazo: {{error}}',
@@ -2875,6 +2879,8 @@ export const ES: TranslationTable = {
   'Failed to save file in selected location': 'No se pudo guardar el archivo en la ubicación elegida',
   'Failed to save file in selected location: {{error}}':
     'No se pudo guardar el archivo en la ubicación elegida: {{error}}',
+  'An audio file is being written down. You can speak when that is done.':
+    'Se está transcribiendo un archivo de audio. Podrás hablar cuando termine.',
   'STT Error': 'Error de reconocimiento de voz',
   'TTS Error': 'Error de lectura en voz alta',
   "What you say is sent to your browser's maker. To keep it on this computer, add the Voice Chat mini-app.":
@@ -2938,7 +2944,6 @@ export const ES: TranslationTable = {
     'Las descripciones de ti y del personaje llenan todo el contexto. Elige una «Longitud del contexto» mayor en «Ajustes avanzados».',
   Save: 'Guardar',
   Open: 'Abrir',
-  Keep: 'Conservar',
   Allow: 'Permitir',
   Uninstall: 'Desinstalar',
   Share: 'Compartir',
@@ -2947,6 +2952,8 @@ export const ES: TranslationTable = {
   'Share Logs': 'Compartir registros',
   'Go to App': 'Ir a la app',
   Download: 'Descargar',
+  'Turn off': 'Desactivar',
+  Keep: 'Conservar',
   'Delete With Memories': 'Eliminar con recuerdos',
   Cancel: 'Cancelar',
   Yes: 'Sí',
@@ -2989,6 +2996,7 @@ export const ES: TranslationTable = {
   'TTS initialization failed: {{status}}': 'No se pudo iniciar la síntesis de voz: {{status}}',
   'ElevenLabs error: {{answer}}': 'Error de ElevenLabs: {{answer}}',
   'Veyra Cloud error: {{answer}}': 'Error de Veyra Cloud: {{answer}}',
+  "(The file wasn't read to its end.)": '(El archivo no se leyó hasta el final).',
   'Failed to initialize STT: {{reason}}': 'No se pudo iniciar el reconocimiento de voz: {{reason}}',
   'translate cannot be called concurrently within the same instance':
     'translate no se puede llamar varias veces a la vez en la misma instancia',

@@ -104,7 +104,6 @@ export const FR: TranslationTable = {
   'Open picture': 'Ouvrir l’image',
   'Not sent': 'Non envoyé',
   'Edit and send again': 'Modifier et renvoyer',
-  'Image Generation': 'Génération d’images',
   'Status Update': 'Mise à jour de l’état',
   Edit: 'Modifier',
   Regen: 'Régénérer',
@@ -2284,6 +2283,8 @@ export const FR: TranslationTable = {
     'Sans modèle de langage sur cet appareil, ton adversaire joue au hasard.',
   "Black's king could be taken": 'Le roi noir pourrait être pris',
   'Failed to load user data: {{answer}}': 'Impossible de charger les données utilisateur : {{answer}}',
+  'A web page came back instead of an answer. Please try again later.':
+    'Une page web est arrivée au lieu d’une réponse. Réessaie plus tard.',
   'Veyra Cloud requires you to login first. Please login via the Veyra Cloud App in Veyra.':
     'Veyra Cloud demande une connexion. Connecte-toi dans l’appli Veyra Cloud de Veyra.',
   'Create Character': 'Créer un personnage',
@@ -2748,6 +2749,9 @@ export const FR: TranslationTable = {
   'Failed to share log file: {{error}}': 'Le fichier journal n’a pas pu être partagé : {{error}}',
   'Upscaler model not found. Please download the Image Upscaler mini-app in Veyra first. The image have not been upscaled.':
     'Le modèle d’agrandissement est introuvable. Télécharge d’abord la mini-appli Agrandir des images dans Veyra. L’image n’a pas été agrandie.',
+  'Pictures are still painted by Veyra Cloud, which gets their descriptions.':
+    'Les images sont toujours créées par Veyra Cloud, qui reçoit leurs descriptions.',
+  'Image Generation': 'Génération d’images',
   'Error saving cluster: {{error}}': 'Erreur à l’enregistrement du groupe : {{error}}',
   'Error ingesting: {{error}}': 'Erreur pendant l’assimilation : {{error}}',
   'Error initializing LTM: {{error}}': 'Erreur au démarrage de la mémoire à long terme : {{error}}',
@@ -2884,6 +2888,8 @@ export const FR: TranslationTable = {
   'Failed to save file in selected location': 'Le fichier n’a pas pu être enregistré à l’endroit choisi',
   'Failed to save file in selected location: {{error}}':
     'Le fichier n’a pas pu être enregistré à l’endroit choisi : {{error}}',
+  'An audio file is being written down. You can speak when that is done.':
+    'Un fichier audio est en cours de transcription. Tu pourras parler quand ce sera fini.',
   'STT Error': 'Erreur de reconnaissance vocale',
   'TTS Error': 'Erreur de lecture vocale',
   "What you say is sent to your browser's maker. To keep it on this computer, add the Voice Chat mini-app.":
@@ -2947,7 +2953,6 @@ export const FR: TranslationTable = {
     'Ta description et celle du personnage remplissent tout le contexte. Choisis une plus grande « Longueur du contexte » dans les « Paramètres avancés ».',
   Save: 'Enregistrer',
   Open: 'Ouvrir',
-  Keep: 'Garder',
   Allow: 'Autoriser',
   Uninstall: 'Désinstaller',
   Share: 'Partager',
@@ -2956,6 +2961,8 @@ export const FR: TranslationTable = {
   'Share Logs': 'Partager les journaux',
   'Go to App': 'Ouvrir l’appli',
   Download: 'Télécharger',
+  'Turn off': 'Désactiver',
+  Keep: 'Garder',
   'Delete With Memories': 'Supprimer avec les souvenirs',
   Cancel: 'Annuler',
   Yes: 'Oui',
@@ -2998,6 +3005,7 @@ export const FR: TranslationTable = {
   'TTS initialization failed: {{status}}': "Échec de l'initialisation de la synthèse vocale : {{status}}",
   'ElevenLabs error: {{answer}}': "Erreur d'ElevenLabs : {{answer}}",
   'Veyra Cloud error: {{answer}}': 'Erreur de Veyra Cloud : {{answer}}',
+  "(The file wasn't read to its end.)": '(Le fichier n’a pas été lu jusqu’au bout.)',
   'Failed to initialize STT: {{reason}}': 'Impossible de démarrer la reconnaissance vocale : {{reason}}',
   'translate cannot be called concurrently within the same instance': 'Une traduction est déjà en cours',
   'The translation is no longer wanted.': 'Cette traduction n’est plus nécessaire.',

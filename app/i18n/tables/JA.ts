@@ -104,7 +104,6 @@ export const JA: TranslationTable = {
   'Open picture': '画像を開く',
   'Not sent': '未送信',
   'Edit and send again': '編集して再送信',
-  'Image Generation': '画像生成',
   'Status Update': '状態の更新',
   Edit: '編集',
   Regen: '再生成',
@@ -2264,6 +2263,8 @@ export const JA: TranslationTable = {
     'この端末に言語モデルがないため、相手は適当に指します。',
   "Black's king could be taken": '黒のキングが取られてしまいます',
   'Failed to load user data: {{answer}}': 'ユーザーデータを読み込めませんでした：{{answer}}',
+  'A web page came back instead of an answer. Please try again later.':
+    '回答ではなくウェブページが返ってきました。しばらくしてからもう一度お試しください。',
   'Veyra Cloud requires you to login first. Please login via the Veyra Cloud App in Veyra.':
     'Veyra Cloudを使うには、先にログインが必要です。Veyraの「Veyra Cloud」アプリからログインしてください。',
   'Create Character': 'キャラクター作成',
@@ -2724,6 +2725,9 @@ export const JA: TranslationTable = {
   'Failed to share log file: {{error}}': 'ログファイルを共有できませんでした：{{error}}',
   'Upscaler model not found. Please download the Image Upscaler mini-app in Veyra first. The image have not been upscaled.':
     '高画質化モデルが見つかりません。先にVeyraでミニアプリ「画像高画質化」をダウンロードしてください。画像は高画質化されていません。',
+  'Pictures are still painted by Veyra Cloud, which gets their descriptions.':
+    '画像は今もVeyra Cloudが生成していて、画像の説明文もそこへ送られます。',
+  'Image Generation': '画像生成',
   'Error saving cluster: {{error}}': 'グループの保存エラー：{{error}}',
   'Error ingesting: {{error}}': '取り込みエラー：{{error}}',
   'Error initializing LTM: {{error}}': '長期記憶の起動エラー：{{error}}',
@@ -2856,6 +2860,8 @@ export const JA: TranslationTable = {
   'Permission denied': '許可されていません',
   'Failed to save file in selected location': '選んだ場所にファイルを保存できませんでした',
   'Failed to save file in selected location: {{error}}': '選んだ場所にファイルを保存できませんでした：{{error}}',
+  'An audio file is being written down. You can speak when that is done.':
+    '音声ファイルを文字起こし中です。終わったら話せます。',
   'STT Error': '音声認識エラー',
   'TTS Error': '読み上げエラー',
   "What you say is sent to your browser's maker. To keep it on this computer, add the Voice Chat mini-app.":
@@ -2919,7 +2925,6 @@ export const JA: TranslationTable = {
     'あなたとキャラクターの説明だけでコンテキストがいっぱいです。「詳細設定」で「コンテキスト長」を大きくしてください。',
   Save: '保存',
   Open: '開く',
-  Keep: '残す',
   Allow: '許可',
   Uninstall: 'アンインストール',
   Share: '共有',
@@ -2928,6 +2933,8 @@ export const JA: TranslationTable = {
   'Share Logs': 'ログを共有',
   'Go to App': 'アプリを開く',
   Download: 'ダウンロード',
+  'Turn off': 'オフにする',
+  Keep: '残す',
   'Delete With Memories': '記憶ごと削除',
   Cancel: 'キャンセル',
   Yes: 'はい',
@@ -2970,6 +2977,7 @@ export const JA: TranslationTable = {
   'TTS initialization failed: {{status}}': '音声合成を開始できませんでした：{{status}}',
   'ElevenLabs error: {{answer}}': 'ElevenLabsのエラー：{{answer}}',
   'Veyra Cloud error: {{answer}}': 'Veyra Cloudのエラー：{{answer}}',
+  "(The file wasn't read to its end.)": '（ファイルは最後まで読み取られていません。）',
   'Failed to initialize STT: {{reason}}': '音声認識を開始できませんでした：{{reason}}',
   'translate cannot be called concurrently within the same instance':
     '同じ翻訳エンジンで、複数の翻訳を同時に行うことはできません',

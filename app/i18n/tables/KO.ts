@@ -104,7 +104,6 @@ export const KO: TranslationTable = {
   'Open picture': '이미지 열기',
   'Not sent': '전송되지 않음',
   'Edit and send again': '편집해서 다시 보내기',
-  'Image Generation': '이미지 생성',
   'Status Update': '상태 업데이트',
   Edit: '편집',
   Regen: '재생성',
@@ -2250,6 +2249,8 @@ export const KO: TranslationTable = {
     '이 기기에 언어 모델이 없어서 상대가 아무렇게나 둬요.',
   "Black's king could be taken": '흑의 킹이 잡힐 수 있어요',
   'Failed to load user data: {{answer}}': '사용자 데이터를 불러오지 못했어요: {{answer}}',
+  'A web page came back instead of an answer. Please try again later.':
+    '답변 대신 웹페이지가 왔어요. 나중에 다시 시도해 주세요.',
   'Veyra Cloud requires you to login first. Please login via the Veyra Cloud App in Veyra.':
     'Veyra Cloud를 쓰려면 먼저 로그인해야 해요. Veyra의 Veyra Cloud 앱에서 로그인하세요.',
   'Create Character': '캐릭터 만들기',
@@ -2701,6 +2702,9 @@ export const KO: TranslationTable = {
   'Failed to share log file: {{error}}': '로그 파일을 공유하지 못했어요: {{error}}',
   'Upscaler model not found. Please download the Image Upscaler mini-app in Veyra first. The image have not been upscaled.':
     "확대 모델을 찾을 수 없어요. 먼저 Veyra에서 미니 앱 '이미지 확대'를 다운로드하세요. 이미지는 확대되지 않았어요.",
+  'Pictures are still painted by Veyra Cloud, which gets their descriptions.':
+    '이미지는 아직 Veyra Cloud가 만들고 있어서 이미지 설명이 그곳으로 전송돼요.',
+  'Image Generation': '이미지 생성',
   'Error saving cluster: {{error}}': '그룹 저장 오류: {{error}}',
   'Error ingesting: {{error}}': '흡수 오류: {{error}}',
   'Error initializing LTM: {{error}}': '장기 기억 시작 오류: {{error}}',
@@ -2832,6 +2836,8 @@ export const KO: TranslationTable = {
   'Permission denied': '권한 거부됨',
   'Failed to save file in selected location': '선택한 위치에 파일을 저장하지 못했어요',
   'Failed to save file in selected location: {{error}}': '선택한 위치에 파일을 저장하지 못했어요: {{error}}',
+  'An audio file is being written down. You can speak when that is done.':
+    '오디오 파일을 받아쓰는 중이에요. 끝나면 말할 수 있어요.',
   'STT Error': '음성 인식 오류',
   'TTS Error': '음성 출력 오류',
   "What you say is sent to your browser's maker. To keep it on this computer, add the Voice Chat mini-app.":
@@ -2895,7 +2901,6 @@ export const KO: TranslationTable = {
     '사용자와 캐릭터의 설명이 컨텍스트를 모두 채웁니다. ‘고급 설정’에서 ‘컨텍스트 길이’를 더 크게 설정하세요.',
   Save: '저장',
   Open: '열기',
-  Keep: '유지',
   Allow: '허용',
   Uninstall: '제거',
   Share: '공유',
@@ -2904,6 +2909,8 @@ export const KO: TranslationTable = {
   'Share Logs': '로그 공유',
   'Go to App': '앱으로 이동',
   Download: '다운로드',
+  'Turn off': '끄기',
+  Keep: '유지',
   'Delete With Memories': '기억까지 삭제',
   Cancel: '취소',
   Yes: '예',
@@ -2944,6 +2951,7 @@ export const KO: TranslationTable = {
   'TTS initialization failed: {{status}}': '음성 합성을 시작하지 못했어요: {{status}}',
   'ElevenLabs error: {{answer}}': 'ElevenLabs 오류: {{answer}}',
   'Veyra Cloud error: {{answer}}': 'Veyra Cloud 오류: {{answer}}',
+  "(The file wasn't read to its end.)": '(파일을 끝까지 읽지 못했어요.)',
   'Failed to initialize STT: {{reason}}': '음성 인식을 시작하지 못했습니다: {{reason}}',
   'translate cannot be called concurrently within the same instance': '한 인스턴스에서 동시에 두 번 번역할 수 없어요',
   'The translation is no longer wanted.': '더 이상 필요하지 않은 번역이에요.',

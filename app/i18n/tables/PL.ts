@@ -104,7 +104,6 @@ export const PL: TranslationTable = {
   'Open picture': 'Otwórz obraz',
   'Not sent': 'Nie wysłano',
   'Edit and send again': 'Popraw i wyślij ponownie',
-  'Image Generation': 'Generowanie obrazów',
   'Status Update': 'Aktualizacja stanu',
   Edit: 'Edytuj',
   Regen: 'Ponów',
@@ -2266,6 +2265,8 @@ export const PL: TranslationTable = {
     'Bez modelu językowego na tym urządzeniu przeciwnik gra losowo.',
   "Black's king could be taken": 'Czarny król mógłby zostać zbity',
   'Failed to load user data: {{answer}}': 'Nie udało się wczytać danych użytkownika: {{answer}}',
+  'A web page came back instead of an answer. Please try again later.':
+    'Zamiast odpowiedzi przyszła strona internetowa. Spróbuj ponownie później.',
   'Veyra Cloud requires you to login first. Please login via the Veyra Cloud App in Veyra.':
     'Veyra Cloud wymaga zalogowania. Zaloguj się w miniaplikacji Veyra Cloud.',
   'Create Character': 'Stwórz postać',
@@ -2723,6 +2724,9 @@ export const PL: TranslationTable = {
   'Failed to share log file: {{error}}': 'Nie udało się udostępnić pliku dziennika: {{error}}',
   'Upscaler model not found. Please download the Image Upscaler mini-app in Veyra first. The image have not been upscaled.':
     'Nie znaleziono modelu do powiększania. Najpierw pobierz w Veyrze miniaplikację Powiększanie obrazów. Obraz nie został powiększony.',
+  'Pictures are still painted by Veyra Cloud, which gets their descriptions.':
+    'Obrazy nadal tworzy Veyra Cloud, która otrzymuje ich opisy.',
+  'Image Generation': 'Generowanie obrazów',
   'Error saving cluster: {{error}}': 'Błąd zapisywania grupy: {{error}}',
   'Error ingesting: {{error}}': 'Błąd przyswajania: {{error}}',
   'Error initializing LTM: {{error}}': 'Błąd uruchamiania pamięci długotrwałej: {{error}}',
@@ -2854,6 +2858,8 @@ export const PL: TranslationTable = {
   'Permission denied': 'Brak uprawnień',
   'Failed to save file in selected location': 'Nie udało się zapisać pliku w wybranym miejscu',
   'Failed to save file in selected location: {{error}}': 'Nie udało się zapisać pliku w wybranym miejscu: {{error}}',
+  'An audio file is being written down. You can speak when that is done.':
+    'Trwa spisywanie pliku audio. Możesz mówić, gdy się skończy.',
   'STT Error': 'Błąd rozpoznawania mowy',
   'TTS Error': 'Błąd odczytu na głos',
   "What you say is sent to your browser's maker. To keep it on this computer, add the Voice Chat mini-app.":
@@ -2917,7 +2923,6 @@ export const PL: TranslationTable = {
     'Opisy Twój i postaci wypełniają cały kontekst. Wybierz większą „Długość kontekstu” w „Ustawieniach zaawansowanych”.',
   Save: 'Zapisz',
   Open: 'Otwórz',
-  Keep: 'Zachowaj',
   Allow: 'Zezwól',
   Uninstall: 'Odinstaluj',
   Share: 'Udostępnij',
@@ -2926,6 +2931,8 @@ export const PL: TranslationTable = {
   'Share Logs': 'Udostępnij dzienniki',
   'Go to App': 'Otwórz aplikację',
   Download: 'Pobierz',
+  'Turn off': 'Wyłącz',
+  Keep: 'Zachowaj',
   'Delete With Memories': 'Usuń ze wspomnieniami',
   Cancel: 'Anuluj',
   Yes: 'Tak',
@@ -2968,6 +2975,7 @@ export const PL: TranslationTable = {
   'TTS initialization failed: {{status}}': 'Nie udało się uruchomić syntezy mowy: {{status}}',
   'ElevenLabs error: {{answer}}': 'Błąd ElevenLabs: {{answer}}',
   'Veyra Cloud error: {{answer}}': 'Błąd Veyra Cloud: {{answer}}',
+  "(The file wasn't read to its end.)": '(Plik nie został odczytany do końca.)',
   'Failed to initialize STT: {{reason}}': 'Nie udało się uruchomić rozpoznawania mowy: {{reason}}',
   'translate cannot be called concurrently within the same instance': 'Tłumacz jest zajęty innym tekstem',
   'The translation is no longer wanted.': 'To tłumaczenie nie jest już potrzebne.',

@@ -104,7 +104,6 @@ export const PT: TranslationTable = {
   'Open picture': 'Abrir imagem',
   'Not sent': 'Não enviada',
   'Edit and send again': 'Editar e enviar de novo',
-  'Image Generation': 'Geração de imagens',
   'Status Update': 'Atualização de estado',
   Edit: 'Editar',
   Regen: 'Refazer',
@@ -2278,6 +2277,8 @@ export const PT: TranslationTable = {
     'Sem um modelo de linguagem neste dispositivo, seu adversário joga ao acaso.',
   "Black's king could be taken": 'O rei preto poderia ser capturado',
   'Failed to load user data: {{answer}}': 'Não foi possível carregar os dados do usuário: {{answer}}',
+  'A web page came back instead of an answer. Please try again later.':
+    'Chegou uma página da web em vez de uma resposta. Tente novamente mais tarde.',
   'Veyra Cloud requires you to login first. Please login via the Veyra Cloud App in Veyra.':
     'Para usar a Veyra Cloud, é preciso entrar primeiro. Entre pelo app Veyra Cloud na Veyra.',
   'Create Character': 'Criar personagem',
@@ -2739,6 +2740,9 @@ export const PT: TranslationTable = {
   'Failed to share log file: {{error}}': 'Não foi possível compartilhar o arquivo de log: {{error}}',
   'Upscaler model not found. Please download the Image Upscaler mini-app in Veyra first. The image have not been upscaled.':
     'Modelo de ampliação não encontrado. Baixe primeiro o miniapp Ampliador de imagens na Veyra. A imagem não foi ampliada.',
+  'Pictures are still painted by Veyra Cloud, which gets their descriptions.':
+    'As imagens continuam sendo geradas pelo Veyra Cloud, que recebe as descrições delas.',
+  'Image Generation': 'Geração de imagens',
   'Error saving cluster: {{error}}': 'Erro ao salvar o grupo: {{error}}',
   'Error ingesting: {{error}}': 'Erro ao assimilar: {{error}}',
   'Error initializing LTM: {{error}}': 'Erro ao iniciar a memória de longo prazo: {{error}}',
@@ -2872,6 +2876,8 @@ export const PT: TranslationTable = {
   'Failed to save file in selected location': 'Não foi possível salvar o arquivo no local escolhido',
   'Failed to save file in selected location: {{error}}':
     'Não foi possível salvar o arquivo no local escolhido: {{error}}',
+  'An audio file is being written down. You can speak when that is done.':
+    'Um arquivo de áudio está sendo transcrito. Você poderá falar quando terminar.',
   'STT Error': 'Erro de reconhecimento de voz',
   'TTS Error': 'Erro de leitura em voz alta',
   "What you say is sent to your browser's maker. To keep it on this computer, add the Voice Chat mini-app.":
@@ -2936,7 +2942,6 @@ export const PT: TranslationTable = {
     'As descrições de você e do personagem ocupam todo o contexto. Escolha um “Tamanho do contexto” maior em “Configurações avançadas”.',
   Save: 'Salvar',
   Open: 'Abrir',
-  Keep: 'Manter',
   Allow: 'Permitir',
   Uninstall: 'Desinstalar',
   Share: 'Compartilhar',
@@ -2945,6 +2950,8 @@ export const PT: TranslationTable = {
   'Share Logs': 'Compartilhar logs',
   'Go to App': 'Abrir o app',
   Download: 'Baixar',
+  'Turn off': 'Desativar',
+  Keep: 'Manter',
   'Delete With Memories': 'Excluir com memórias',
   Cancel: 'Cancelar',
   Yes: 'Sim',
@@ -2987,6 +2994,7 @@ export const PT: TranslationTable = {
   'TTS initialization failed: {{status}}': 'Falha ao iniciar a síntese de voz: {{status}}',
   'ElevenLabs error: {{answer}}': 'Erro do ElevenLabs: {{answer}}',
   'Veyra Cloud error: {{answer}}': 'Erro da Veyra Cloud: {{answer}}',
+  "(The file wasn't read to its end.)": '(O arquivo não foi lido até o fim.)',
   'Failed to initialize STT: {{reason}}': 'Não foi possível iniciar o reconhecimento de voz: {{reason}}',
   'translate cannot be called concurrently within the same instance':
     'não é possível fazer duas traduções ao mesmo tempo na mesma instância',

@@ -104,7 +104,6 @@ export const RU: TranslationTable = {
   'Open picture': 'Открыть картинку',
   'Not sent': 'Не отправлено',
   'Edit and send again': 'Исправить и отправить снова',
-  'Image Generation': 'Создание картинок',
   'Status Update': 'Состояние обновлено',
   Edit: 'Изменить',
   Regen: 'Заново',
@@ -2267,6 +2266,8 @@ export const RU: TranslationTable = {
     'Без языковой модели на этом устройстве соперник ходит наугад.',
   "Black's king could be taken": 'Чёрного короля можно было бы взять',
   'Failed to load user data: {{answer}}': 'Не удалось загрузить данные пользователя: {{answer}}',
+  'A web page came back instead of an answer. Please try again later.':
+    'Вместо ответа пришла веб-страница. Попробуй ещё раз позже.',
   'Veyra Cloud requires you to login first. Please login via the Veyra Cloud App in Veyra.':
     'Сначала войди в Veyra Cloud: открой приложение Veyra Cloud.',
   'Create Character': 'Создание персонажа',
@@ -2725,6 +2726,9 @@ export const RU: TranslationTable = {
   'Failed to share log file: {{error}}': 'Не удалось поделиться файлом журнала: {{error}}',
   'Upscaler model not found. Please download the Image Upscaler mini-app in Veyra first. The image have not been upscaled.':
     'Модель для увеличения не найдена. Сначала скачай в Veyra мини-приложение «Апскейлер». Изображение не увеличено.',
+  'Pictures are still painted by Veyra Cloud, which gets their descriptions.':
+    'Картинки по-прежнему рисует Veyra Cloud и получает их описания.',
+  'Image Generation': 'Создание картинок',
   'Error saving cluster: {{error}}': 'Ошибка сохранения группы: {{error}}',
   'Error ingesting: {{error}}': 'Ошибка усвоения: {{error}}',
   'Error initializing LTM: {{error}}': 'Ошибка запуска долгой памяти: {{error}}',
@@ -2856,6 +2860,8 @@ export const RU: TranslationTable = {
   'Permission denied': 'Нет разрешения',
   'Failed to save file in selected location': 'Не удалось сохранить файл в выбранное место',
   'Failed to save file in selected location: {{error}}': 'Не удалось сохранить файл в выбранное место: {{error}}',
+  'An audio file is being written down. You can speak when that is done.':
+    'Сейчас расшифровывается аудиофайл. Говорить можно будет, когда это закончится.',
   'STT Error': 'Ошибка распознавания речи',
   'TTS Error': 'Ошибка озвучивания',
   "What you say is sent to your browser's maker. To keep it on this computer, add the Voice Chat mini-app.":
@@ -2919,7 +2925,6 @@ export const RU: TranslationTable = {
     'Описания тебя и персонажа занимают весь контекст. Увеличь «Длину контекста» в «Расширенных настройках».',
   Save: 'Сохранить',
   Open: 'Открыть',
-  Keep: 'Оставить',
   Allow: 'Разрешить',
   Uninstall: 'Удалить',
   Share: 'Поделиться',
@@ -2928,6 +2933,8 @@ export const RU: TranslationTable = {
   'Share Logs': 'Поделиться журналом',
   'Go to App': 'Открыть',
   Download: 'Скачать',
+  'Turn off': 'Выключить',
+  Keep: 'Оставить',
   'Delete With Memories': 'Удалить с воспоминаниями',
   Cancel: 'Отмена',
   Yes: 'Да',
@@ -2970,6 +2977,7 @@ export const RU: TranslationTable = {
   'TTS initialization failed: {{status}}': 'Не удалось запустить синтез речи: {{status}}',
   'ElevenLabs error: {{answer}}': 'Ошибка ElevenLabs: {{answer}}',
   'Veyra Cloud error: {{answer}}': 'Ошибка Veyra Cloud: {{answer}}',
+  "(The file wasn't read to its end.)": '(Файл прочитан не до конца.)',
   'Failed to initialize STT: {{reason}}': 'Не удалось запустить распознавание речи: {{reason}}',
   'translate cannot be called concurrently within the same instance':
     'перевод уже идёт, второй одновременно невозможен',

@@ -104,7 +104,6 @@ export const VI: TranslationTable = {
   'Open picture': 'Mở ảnh',
   'Not sent': 'Chưa gửi được',
   'Edit and send again': 'Sửa và gửi lại',
-  'Image Generation': 'Tạo ảnh',
   'Status Update': 'Cập nhật trạng thái',
   Edit: 'Chỉnh sửa',
   Regen: 'Tạo lại',
@@ -2267,6 +2266,8 @@ export const VI: TranslationTable = {
     'Không có mô hình ngôn ngữ trên thiết bị này, đối thủ sẽ đi ngẫu nhiên.',
   "Black's king could be taken": 'Vua đen có thể bị bắt',
   'Failed to load user data: {{answer}}': 'Không thể tải dữ liệu người dùng: {{answer}}',
+  'A web page came back instead of an answer. Please try again later.':
+    'Nhận được một trang web thay vì câu trả lời. Hãy thử lại sau.',
   'Veyra Cloud requires you to login first. Please login via the Veyra Cloud App in Veyra.':
     'Bạn cần đăng nhập để dùng Veyra Cloud. Hãy đăng nhập trong ứng dụng Veyra Cloud.',
   'Create Character': 'Tạo nhân vật',
@@ -2722,6 +2723,9 @@ export const VI: TranslationTable = {
   'Failed to share log file: {{error}}': 'Không chia sẻ được tệp nhật ký: {{error}}',
   'Upscaler model not found. Please download the Image Upscaler mini-app in Veyra first. The image have not been upscaled.':
     'Không tìm thấy mô hình phóng to. Hãy tải ứng dụng mini Phóng to ảnh trong Veyra trước. Ảnh chưa được phóng to.',
+  'Pictures are still painted by Veyra Cloud, which gets their descriptions.':
+    'Ảnh vẫn do Veyra Cloud tạo, nên Veyra Cloud nhận được phần mô tả của ảnh.',
+  'Image Generation': 'Tạo ảnh',
   'Error saving cluster: {{error}}': 'Lỗi khi lưu nhóm: {{error}}',
   'Error ingesting: {{error}}': 'Lỗi khi tiếp thu: {{error}}',
   'Error initializing LTM: {{error}}': 'Lỗi khi khởi động ký ức dài hạn: {{error}}',
@@ -2854,6 +2858,8 @@ export const VI: TranslationTable = {
   'Permission denied': 'Quyền bị từ chối',
   'Failed to save file in selected location': 'Không lưu được tệp vào vị trí đã chọn',
   'Failed to save file in selected location: {{error}}': 'Không lưu được tệp vào vị trí đã chọn: {{error}}',
+  'An audio file is being written down. You can speak when that is done.':
+    'Đang chuyển một tệp âm thanh thành văn bản. Khi nào xong thì bạn có thể nói.',
   'STT Error': 'Lỗi nhận dạng giọng nói',
   'TTS Error': 'Lỗi đọc to',
   "What you say is sent to your browser's maker. To keep it on this computer, add the Voice Chat mini-app.":
@@ -2917,7 +2923,6 @@ export const VI: TranslationTable = {
     'Phần mô tả bạn và nhân vật đã chiếm hết ngữ cảnh. Hãy chọn “Độ dài ngữ cảnh” lớn hơn trong “Cài đặt nâng cao”.',
   Save: 'Lưu',
   Open: 'Mở',
-  Keep: 'Giữ lại',
   Allow: 'Cho phép',
   Uninstall: 'Gỡ cài đặt',
   Share: 'Chia sẻ',
@@ -2926,6 +2931,8 @@ export const VI: TranslationTable = {
   'Share Logs': 'Chia sẻ nhật ký',
   'Go to App': 'Mở ứng dụng',
   Download: 'Tải xuống',
+  'Turn off': 'Tắt',
+  Keep: 'Giữ lại',
   'Delete With Memories': 'Xóa cả ký ức',
   Cancel: 'Hủy',
   Yes: 'Có',
@@ -2967,6 +2974,7 @@ export const VI: TranslationTable = {
   'TTS initialization failed: {{status}}': 'Không thể khởi động tổng hợp giọng nói: {{status}}',
   'ElevenLabs error: {{answer}}': 'Lỗi ElevenLabs: {{answer}}',
   'Veyra Cloud error: {{answer}}': 'Lỗi Veyra Cloud: {{answer}}',
+  "(The file wasn't read to its end.)": '(Tệp chưa được đọc đến hết.)',
   'Failed to initialize STT: {{reason}}': 'Không thể khởi động nhận dạng giọng nói: {{reason}}',
   'translate cannot be called concurrently within the same instance':
     'không thể dịch nhiều văn bản cùng lúc trong cùng một trình dịch',

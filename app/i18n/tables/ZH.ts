@@ -103,7 +103,6 @@ export const ZH: TranslationTable = {
   'Open picture': '打开图片',
   'Not sent': '未发送',
   'Edit and send again': '修改后重新发送',
-  'Image Generation': '图片生成',
   'Status Update': '状态更新',
   Edit: '编辑',
   Regen: '重新生成',
@@ -2211,6 +2210,7 @@ export const ZH: TranslationTable = {
   'Without a language model on this device, your opponent moves at random.': '此设备上没有语言模型，对手会随机走棋。',
   "Black's king could be taken": '黑方的王会被吃掉',
   'Failed to load user data: {{answer}}': '无法加载用户数据：{{answer}}',
+  'A web page came back instead of an answer. Please try again later.': '收到的是网页，而不是回复。请稍后再试。',
   'Veyra Cloud requires you to login first. Please login via the Veyra Cloud App in Veyra.':
     'Veyra Cloud 需要先登录。请在 Veyra 的 Veyra Cloud 小程序中登录。',
   'Create Character': '创建角色',
@@ -2656,6 +2656,9 @@ export const ZH: TranslationTable = {
   'Failed to share log file: {{error}}': '无法分享日志文件：{{error}}',
   'Upscaler model not found. Please download the Image Upscaler mini-app in Veyra first. The image have not been upscaled.':
     '找不到放大模型。请先在 Veyra 里下载小程序“图片放大”。图片没有被放大。',
+  'Pictures are still painted by Veyra Cloud, which gets their descriptions.':
+    '图片仍由 Veyra Cloud 生成，图片描述会发送给它。',
+  'Image Generation': '图片生成',
   'Error saving cluster: {{error}}': '保存记忆组时出错：{{error}}',
   'Error ingesting: {{error}}': '吸收时出错：{{error}}',
   'Error initializing LTM: {{error}}': '启动长期记忆时出错：{{error}}',
@@ -2785,6 +2788,7 @@ export const ZH: TranslationTable = {
   'Permission denied': '没有权限',
   'Failed to save file in selected location': '无法把文件保存到所选位置',
   'Failed to save file in selected location: {{error}}': '无法把文件保存到所选位置：{{error}}',
+  'An audio file is being written down. You can speak when that is done.': '正在转写音频文件。完成后即可说话。',
   'STT Error': '语音识别错误',
   'TTS Error': '语音朗读错误',
   "What you say is sent to your browser's maker. To keep it on this computer, add the Voice Chat mini-app.":
@@ -2846,7 +2850,6 @@ export const ZH: TranslationTable = {
     '你和角色的描述占满了整个上下文。请在“高级设置”中调大“上下文长度”。',
   Save: '保存',
   Open: '打开',
-  Keep: '保留',
   Allow: '允许',
   Uninstall: '卸载',
   Share: '分享',
@@ -2855,6 +2858,8 @@ export const ZH: TranslationTable = {
   'Share Logs': '分享日志',
   'Go to App': '前往小程序',
   Download: '下载',
+  'Turn off': '关闭',
+  Keep: '保留',
   'Delete With Memories': '连同记忆一起删除',
   Cancel: '取消',
   Yes: '是',
@@ -2893,6 +2898,7 @@ export const ZH: TranslationTable = {
   'TTS initialization failed: {{status}}': '语音合成初始化失败：{{status}}',
   'ElevenLabs error: {{answer}}': 'ElevenLabs 错误：{{answer}}',
   'Veyra Cloud error: {{answer}}': 'Veyra Cloud 错误：{{answer}}',
+  "(The file wasn't read to its end.)": '（文件没有读完。）',
   'Failed to initialize STT: {{reason}}': '无法启动语音识别：{{reason}}',
   'translate cannot be called concurrently within the same instance': '同一个翻译实例不能同时进行多项翻译',
   'The translation is no longer wanted.': '这段翻译已经不需要了。',

@@ -4,8 +4,7 @@ import type { SamplerPreset } from '../../models/User.ts';
 import type { ChatScreenParams } from '../chat/ChatScreenParams.ts';
 import { buildCharacterPrompt, buildUserDescription } from '../chat/prompts/promptTexts.ts';
 import { getSamplerSettings } from '../chat/replies/samplerSettings.ts';
-import { UserSettingKey } from '../settings/UserSettingKey.ts';
-import { UserSettingsService } from '../settings/UserSettingsService.ts';
+import { withImageModel } from './withImageModel.ts';
 
 /** The assistant doesn't use the user's sampler settings, so that its answers stay precise. */
 const ASSISTANT_SAMPLER = { temp: 0.2, dynamicTempRange: 0.5, topP: 1, minP: 0.1 };
@@ -14,26 +13,6 @@ function pickGreeting({ charCard }: Character): string | null {
   const { first_mes, alternate_greetings } = charCard.data;
   const greetings = [...(first_mes ? [first_mes] : []), ...(alternate_greetings ?? [])];
   return greetings[Math.floor(Math.random() * greetings.length)] ?? null;
-}
-
-/** Adds the user's default image model if the character has none. */
-async function withImageModel(character: Character): Promise<Character> {
-  if (character.imgGenSettings) return character;
-  const chosen = await UserSettingsService.getSetting(UserSettingKey.SD_SELECTED_MODEL_ID);
-  if (!chosen) return character;
-  const { DEFAULT_IMAGE_GEN_FALLBACK_PHRASE, ImageGenService } = await import('../imagegen/ImageGenService.ts');
-  const sdModel = (await ImageGenService.getAllSDModels()).find(({ id }) => id === chosen);
-  if (!sdModel) return character;
-  return {
-    ...character,
-    imgGenSettings: {
-      sdModel,
-      allowSendImg: false,
-      alwaysIncludeCharDescInImgPrompt: character.type !== 'assistant',
-      imgGenFallbackPhrase: DEFAULT_IMAGE_GEN_FALLBACK_PHRASE,
-      promptPrefix: '',
-    },
-  };
 }
 
 /** Parameters to open a chat. Without `sessionId` it is a new one, and without `greeting` a random greeting is used. */

@@ -4,12 +4,11 @@ import { SUPPORT_EMAIL, VEYRA_API_URL } from '../../config/services.ts';
 import { t } from '../../i18n/translation.ts';
 import type { CloudModel } from '../../models/cloudModels.ts';
 import { DEFAULT_INFERENCE_SETTINGS, type InferenceSettings } from '../../models/User.ts';
-import { errorMessageIn } from '../chat/replies/cloudRequest.ts';
 import { openAddress } from '../links/openAddress.ts';
 import { showAndStore } from '../settings/showAndStore.ts';
 import { UserSettingsService } from '../settings/UserSettingsService.ts';
 import { tell, tellError } from '../utils/alerts.ts';
-import { Refusal, withAccount } from './withAccount.ts';
+import { askCloud } from './askCloud.ts';
 
 const SCOPE = 'openid profile email offline_access';
 /** Higher limits are shown as "unlimited". */
@@ -37,12 +36,12 @@ export class CloudAccount {
     try {
       const [settings = DEFAULT_INFERENCE_SETTINGS] = await UserSettingsService.getInferenceSettings(null);
       this.state.setState({ settings });
-      const credentials = await phone.signIn.getCredentials();
-      if (!credentials) return;
-      this.state.setState({ user: await phone.signIn.currentUser(), isReady: true });
-      await withAccount((accessToken) => this.readUsage(accessToken));
+      await this.showUser();
+      if (this.state.getState().user) await this.readUsage();
     } catch (error) {
       tellError(error);
+      // The session may have ended.
+      await this.showUser().catch(console.warn);
     } finally {
       this.state.setState({ isReady: true });
     }
@@ -78,15 +77,18 @@ export class CloudAccount {
     await openAddress(`mailto:${SUPPORT_EMAIL}?${query}`);
   }
 
-  private async readUsage(accessToken: string): Promise<void> {
-    const { status, body } = await phone.http.request({
-      url: `${VEYRA_API_URL}/profile/info`,
-      headers: { 'Content-Type': 'application/json', Authorization: `Bearer ${accessToken}` },
+  /** Doesn't ask the sign-in service, which may be out of reach. */
+  private async showUser(): Promise<void> {
+    const isSignedIn = await phone.signIn.hasValidCredentials();
+    this.state.setState({ user: isSignedIn ? await phone.signIn.currentUser() : null, isReady: true });
+  }
+
+  private async readUsage(): Promise<void> {
+    const usage = await askCloud<{ num_imgs_generated_last_month: number; max_img_generations_per_month: number }>({
+      path: '/profile/info',
+      describeRefusal: (answer) => t('Failed to load user data: {{answer}}', { answer }),
     });
-    if (status !== 200) {
-      throw new Refusal(status, t('Failed to load user data: {{answer}}', { answer: errorMessageIn(body) }));
-    }
-    const { num_imgs_generated_last_month: imagesUsed, max_img_generations_per_month: limit } = JSON.parse(body);
+    const { num_imgs_generated_last_month: imagesUsed, max_img_generations_per_month: limit } = usage;
     this.state.setState({ usage: `${imagesUsed}/${limit > HIGHEST_LIMIT ? 'unlimited' : limit}` });
   }
 }

@@ -7,6 +7,7 @@ import {
   MODEL_ADDITIONAL_INFO,
   RECOMMENDED_MODEL_ID,
 } from '../../models/cloudModels.ts';
+import { isWebPage } from '../chat/replies/cloudRequest.ts';
 import { tellError } from '../utils/alerts.ts';
 import { matchesSearch } from '../utils/text.ts';
 
@@ -33,7 +34,7 @@ export class CloudModelList {
   async load(): Promise<void> {
     try {
       const { ok, body } = await phone.http.request({ url: `${VEYRA_API_URL}/chat/models` });
-      if (!ok) {
+      if (!ok || isWebPage(body)) {
         this.state.setState({ error: 'Failed to fetch available models' });
         return;
       }

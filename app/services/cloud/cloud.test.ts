@@ -35,6 +35,29 @@ test('a list that can’t be had says why', async () => {
   expect(list.state.getState()).toMatchObject({ error: 'Failed to fetch available models', isBusy: true });
 });
 
+test('who is signed in is shown while the sign-in service is out of reach, and no longer when the session has ended', async () => {
+  const alerts = vi.spyOn(phone.alerts, 'show').mockResolvedValue(0);
+  const user = { name: 'Ada', email: 'ada@example.org', picture: '' };
+  vi.spyOn(phone.signIn, 'currentUser').mockResolvedValue(user);
+  const hasSession = vi.spyOn(phone.signIn, 'hasValidCredentials').mockResolvedValue(true);
+  const getCredentials = vi.spyOn(phone.signIn, 'getCredentials').mockRejectedValueOnce(new Error('No answer.'));
+  const account = new CloudAccount();
+  await account.init();
+  expect(account.state.getState()).toMatchObject({ isReady: true, user, usage: null });
+
+  getCredentials.mockImplementationOnce(async () => {
+    hasSession.mockResolvedValue(false);
+    return null;
+  });
+  await account.init();
+  expect(account.state.getState()).toMatchObject({ isReady: true, user: null });
+  expect(alerts.mock.calls.map(([, message]) => message)).toEqual([
+    'No answer.',
+    expect.stringContaining('requires you to login first'),
+  ]);
+  vi.restoreAllMocks();
+});
+
 test('a chosen model answers from now on; one that can’t be stored is taken back', async () => {
   const alerts = vi.spyOn(phone.alerts, 'show').mockResolvedValue(0);
   const account = new CloudAccount();

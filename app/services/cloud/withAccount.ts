@@ -1,6 +1,6 @@
 import { phone } from '../../../phone/ports/phone.ts';
 
-const SIGN_IN_FIRST = 'Veyra Cloud requires you to login first. Please login via the Veyra Cloud App in Veyra.';
+export const SIGN_IN_FIRST = 'Veyra Cloud requires you to login first. Please login via the Veyra Cloud App in Veyra.';
 const UNAUTHORISED = 401;
 
 /** A server's answer to a request that it doesn't carry out. */

@@ -12,7 +12,7 @@ import { ImageGenService } from './ImageGenService.ts';
 import { ONLY_FOR_PHONES } from './ImageModels.ts';
 import { importModelArchive } from './importModelArchive.ts';
 
-const { SD_SAVED_MODELS, SD_SELECTED_MODEL_ID } = UserSettingKey;
+const { CLOUD_MAY_PAINT, SD_SAVED_MODELS, SD_SELECTED_MODEL_ID } = UserSettingKey;
 
 const NEEDS_UPDATE =
   'Your Stable Diffusion mini-app in Veyra needs an update before you can import safetensors! Please update it by going to your mini-apps area.';
@@ -43,7 +43,12 @@ export class DefaultImageModel {
 
   async selectSDModel(chosen: SDModel | null): Promise<void> {
     this.state.setState({ chosen });
-    await UserSettingsService.saveSetting(SD_SELECTED_MODEL_ID, chosen?.id).catch((error) => tellError(error));
+    try {
+      await UserSettingsService.saveSetting(SD_SELECTED_MODEL_ID, chosen?.id);
+      await UserSettingsService.saveSetting(CLOUD_MAY_PAINT, chosen?.type === SDBaseType.SD_VEYRACLOUD);
+    } catch (error) {
+      tellError(error);
+    }
   }
 
   /** Whether models can be imported. If not, the user is told why. */

@@ -1,38 +1,29 @@
 import { inTurn } from '../../../phone/ports/inTurn.ts';
 import { phone } from '../../../phone/ports/phone.ts';
 import { IMAGE_GEN_CACHE_PATH } from '../../config/folders.ts';
-import { VEYRA_API_URL } from '../../config/services.ts';
 import { t } from '../../i18n/translation.ts';
-import { errorMessageIn } from '../chat/replies/cloudRequest.ts';
-import { Refusal, withAccount } from '../cloud/withAccount.ts';
+import { askCloud } from '../cloud/askCloud.ts';
 import type { GenerationRequest } from './GenerationRequest.ts';
 
 const MAX_SEED = 10_000;
+const LOGGED_OUT = 'You are logged out of Veyra Cloud. Please login again to generate images.';
 
 /** Generates a picture with Veyra Cloud. The user must be signed in. */
-export const generateInCloud = (request: GenerationRequest): Promise<string> =>
-  withAccount((accessToken) => generate(request, accessToken), 'Not logged in to Veyra Cloud');
-
-async function generate(request: GenerationRequest, accessToken: string): Promise<string> {
-  const { model, prompt, settings, signal } = request;
+export async function generateInCloud({ model, prompt, settings, signal }: GenerationRequest): Promise<string> {
   const { steps, cfg, negativePrompt: negative_prompt } = settings;
   const seed = settings.seed > 0 ? settings.seed : Math.floor(Math.random() * MAX_SEED);
-  const { ok, status, body } = await phone.http.request({
-    method: 'POST',
-    url: `${VEYRA_API_URL}/task/generate-image`,
-    headers: { 'Content-Type': 'application/json', Authorization: `Bearer ${accessToken}` },
-    body: JSON.stringify({ model_id: model.id, prompt, negative_prompt, seed: seed > 0 ? seed : -1, steps, cfg }),
+  const answer = await askCloud<{ image_url?: string; image_base64?: string } | null>({
+    path: '/task/generate-image',
+    body: { model_id: model.id, prompt, negative_prompt, seed: seed > 0 ? seed : -1, steps, cfg },
     signal,
+    describeRefusal: (reason, status) =>
+      status === 401 ? LOGGED_OUT : t('Failed to generate image: {{answer}}', { answer: reason }),
+    signInFirst: 'Not logged in to Veyra Cloud',
   });
-  if (status === 401) {
-    throw new Refusal(status, 'You are logged out of Veyra Cloud. Please login again to generate images.');
-  }
-  if (!ok) throw new Refusal(status, t('Failed to generate image: {{answer}}', { answer: errorMessageIn(body) }));
   const fetched = `${IMAGE_GEN_CACHE_PATH}/${crypto.randomUUID()}.jpg`;
-  const answer: { image_url?: string; image_base64?: string } | null = JSON.parse(body);
   if (answer?.image_url) await phone.http.download(answer.image_url, fetched, { signal });
   else if (answer?.image_base64) await phone.files.writeBase64(fetched, answer.image_base64);
-  else throw new Error(t('No images returned: {{answer}}', { answer: `${status}; ${body}` }));
+  else throw new Error(t('No images returned: {{answer}}', { answer: `200; ${JSON.stringify(answer)}` }));
   return rename(fetched, `${IMAGE_GEN_CACHE_PATH}/seed${seed}_steps${steps}_cfg${cfg}`);
 }
 

@@ -82,12 +82,22 @@ test.each([
     `Failed to generate image: 500; "no device". Image generation is only supported on devices with Snapdragon Gen2 processors or above.`,
   ],
   [CLOUD, 401, {}, 'You are logged out of Veyra Cloud. Please login again to generate images.'],
+  [CLOUD, 429, { message: 'Daily limit reached' }, 'Failed to generate image: Daily limit reached'],
   [CLOUD, 200, null, 'No images returned: 200; null'],
 ])('an error of the server is shown: $0.id $1 $2', async (model, status, body, message) => {
   answer(body as object, status);
   await expect(ImageGenService.generateImage(model, 'cat', settingsOf(model), () => {}, NOBODY)).rejects.toThrow(
     message,
   );
+});
+
+test.each([
+  [502, 'Failed to generate image: 502 Bad Gateway'],
+  [200, 'A web page came back instead of an answer.'],
+])('a web page with status %i is not shown', async (status, message) => {
+  server.willAnswer({ status, body: '<!doctype html><h1>Oops</h1>' });
+  const generating = ImageGenService.generateImage(CLOUD, 'cat', settingsOf(CLOUD), () => {}, NOBODY);
+  await expect(generating).rejects.toThrow(message);
 });
 
 test('the default template of earlier versions is updated to use a random seed', async () => {

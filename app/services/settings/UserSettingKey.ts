@@ -90,6 +90,8 @@ export enum UserSettingKey {
   UI_VOICE_CHAT_MINIMISE_CHAT = 'ui-voice-chat-minimise-chat',
   BRAVE_SEARCH_API_KEY = 'brave-search-api-key',
   SD_SELECTED_MODEL_ID = 'sd-selected-model-id',
+  /** The user wants Veyra Cloud to paint, whatever engine answers. */
+  CLOUD_MAY_PAINT = 'cloud-may-paint',
   SD_SAVED_MODELS = 'sd-saved-models',
   SD_SAVED_SETTINGS = 'sd-saved-settings',
   SD_LAST_SELECTED_MODEL_ID = 'sd-last-selected-model-id',
@@ -220,6 +222,7 @@ export const USER_SETTING_DEFAULTS = {
   [UserSettingKey.UI_VOICE_CHAT_MINIMISE_CHAT]: true,
   [UserSettingKey.BRAVE_SEARCH_API_KEY]: null as string | null,
   [UserSettingKey.SD_SELECTED_MODEL_ID]: null as string | null,
+  [UserSettingKey.CLOUD_MAY_PAINT]: false,
   [UserSettingKey.SD_SAVED_MODELS]: [] as SDModel[],
   [UserSettingKey.SD_SAVED_SETTINGS]: [] as SDSettings[],
   [UserSettingKey.SD_LAST_SELECTED_MODEL_ID]: null as string | null,

@@ -1,18 +1,25 @@
 import { phone } from '../../../phone/ports/phone.ts';
 
 const DELAY_MS = 500;
+const LONGEST_DELAY_MS = 5000;
 
-/** Stores the user's changes: a moment after the last one, or at once when the app goes to the background. */
+/**
+ * Stores the user's changes: a moment after the last one, every few seconds while they go on, or at once when the app
+ * goes to the background.
+ */
 export class DebouncedWriter {
   private pending: (() => Promise<void>) | undefined;
+  private pendingSince = 0;
   private timer: ReturnType<typeof setTimeout> | undefined;
   private stopListening: (() => void) | undefined;
 
   /** Replaces a write that is still waiting. */
   schedule(write: () => Promise<void>): void {
+    if (!this.pending) this.pendingSince = Date.now();
     this.pending = write;
     clearTimeout(this.timer);
-    this.timer = setTimeout(() => void this.flush(), DELAY_MS);
+    const longest = this.pendingSince + LONGEST_DELAY_MS - Date.now();
+    this.timer = setTimeout(() => void this.flush(), Math.min(DELAY_MS, longest));
     this.stopListening ??= phone.appState.on('change', (state) => {
       if (state === 'background') void this.flush();
     });

@@ -122,10 +122,16 @@ export class IdentityProvider {
   }
 
   private async fetch(url: string, { method, headers, body }: CustomFetchOptions<string, unknown>): Promise<Response> {
-    const request = { url, method, headers, body: body ? String(body) : undefined };
-    const answer = await send(this.ownPorts, { ...request, signal: AbortSignal.timeout(LONGEST_ANSWER_MS) });
+    const signal = AbortSignal.timeout(LONGEST_ANSWER_MS);
+    const request = { url, method, headers, body: body ? String(body) : undefined, signal };
     const parts: Buffer[] = [];
-    for await (const part of answer.body) parts.push(part);
-    return new Response(parts.length ? Buffer.concat(parts) : null, { status: answer.status, headers: answer.headers });
+    try {
+      const { status, headers, body } = await send(this.ownPorts, request);
+      for await (const part of body) parts.push(part);
+      if (status >= 500) throw new Error(`The server answered ${status}`);
+      return new Response(parts.length ? Buffer.concat(parts) : null, { status, headers });
+    } catch (error) {
+      throw signal.aborted ? new Error(`${this.domain} does not answer`) : error;
+    }
   }
 }

@@ -1,5 +1,6 @@
 import { VEYRA_WEBSITE_URL } from '../../../config/services.ts';
 import { t } from '../../../i18n/translation.ts';
+import { Refusal } from '../../cloud/withAccount.ts';
 import { tell } from '../../utils/alerts.ts';
 import { StreamingJsonParser } from '../StreamingJsonParser.ts';
 import { keyToSend } from './apiKey.ts';
@@ -36,6 +37,7 @@ interface ReplyChoice {
 interface ReplyObject {
   /** Some servers send their reason in place of a reply. */
   message?: unknown;
+  statusCode?: number;
   choices?: ReplyChoice[];
 }
 
@@ -74,9 +76,8 @@ export function bearerHeaders(accessToken: string): Record<string, string> {
 }
 
 export function describeError({ status, statusText, body }: ErrorResponse): string {
-  if (status !== 404) return `${status} ${errorMessageIn(body)}`;
-  // A wrong address is often answered with a web page.
-  const reason = body.trimStart().startsWith('<') ? '' : errorMessageIn(body);
+  const reason = errorMessageIn(body);
+  if (status !== 404) return `${status} ${reason || statusText}`;
   const answer = [`${status} ${statusText}`, reason].filter(Boolean).join(': ');
   return t('Error: either the API endpoint or the model is not found. ({{answer}})', { answer });
 }
@@ -109,6 +110,8 @@ export class OpenAIAPIService extends CloudChatServiceBase {
     super(conversation);
   }
 
+  protected readonly pageError: string | undefined;
+
   protected describeError(answer: ErrorResponse): string {
     return describeError(answer);
   }
@@ -136,11 +139,13 @@ export class OpenAIAPIService extends CloudChatServiceBase {
       stopped,
       secret: accessToken,
       describeError: this.describeError,
+      pageError: this.pageError,
       onText(text) {
         for (const object of parser.process(text) as ReplyObject[]) {
           const choice = object.choices?.[0];
           const failed = findError(object) ?? findError(choice);
-          if (failed) throw new Error(failed);
+          // A refusal before the first word can be answered with another request.
+          if (failed) throw reply.text ? new Error(failed) : new Refusal(object.statusCode ?? 0, failed);
           refusal ||= firstText(object.message);
           if (!choice) continue;
           refusal += firstText((choice.delta ?? choice.message)?.refusal);

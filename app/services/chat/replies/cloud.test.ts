@@ -553,8 +553,12 @@ test('each request to the vendor cloud is sent for who is signed in, with a toke
   account = 'bob';
   server.willAnswer('No.');
   await engine.sendMessage([user('Hi')]);
-  const sent = server.requests.map(({ headers }) => headers.authorization);
-  expect(sent).toEqual(['Bearer ada-1', 'Bearer ada-2', 'Bearer bob']);
+  const sent = () => server.requests.splice(0).map(({ headers }) => headers.authorization);
+  expect(sent()).toEqual(['Bearer ada-1', 'Bearer ada-2', 'Bearer bob']);
+  account = 'ada-1';
+  server.willAnswer({ raw: ['data: {"message": "jwt expired", "statusCode": 401}\n\n'] }, 'Yes.');
+  await engine.sendMessage([user('Hi')]);
+  expect(sent()).toEqual(['Bearer ada-1', 'Bearer ada-2']);
 
   getCredentials.mockResolvedValueOnce(null);
   await expect(engine.sendMessage([user('Hi')])).rejects.toThrow('requires you to login first');

@@ -22,6 +22,8 @@ export interface CloudRequest {
   /** The API key. It is removed from error messages. */
   secret: string;
   describeError(refused: ErrorResponse): string;
+  /** The message when the server sends a web page, if the user hasn't entered its address. */
+  pageError?: string;
   /** Gets the answer piece by piece. Returns true when it is complete. */
   onText(text: string): boolean | undefined;
   /** Passed to `onText` after the last piece, to complete what the server has left unfinished. */
@@ -56,6 +58,7 @@ async function readAnswer(request: CloudRequest, httpRequest: HttpRequest): Prom
   }
   if (answer.headers['content-type']?.startsWith('text/html')) {
     answer.cancel();
+    if (request.pageError) throw new Error(request.pageError);
     throw new Error('This address answers with a web page, not with a reply. Please check the API endpoint.');
   }
   try {
@@ -79,8 +82,11 @@ async function readStart({ chunks, cancel }: HttpStream): Promise<string> {
   return start;
 }
 
-/** The message in the body of an error response. */
+export const isWebPage = (body: string) => /^\s*<(!doctype\s+html|html)\b/i.test(body);
+
+/** The message in the body of an error response; "" if that is a web page. */
 export function errorMessageIn(body: string): string {
+  if (isWebPage(body)) return '';
   try {
     const answer: { message?: unknown } | null = JSON.parse(body);
     return findError(answer) ?? (typeof answer?.message === 'string' ? answer.message : body);

@@ -17,6 +17,7 @@ import {
 import { standIn } from '../../../../tests/support/standIn.ts';
 import { EVENT_REFRESH_CHAT_HISTORY } from '../../../config/channels.ts';
 import { VEYRA } from '../../../models/characters/CHARACTERS.ts';
+import { SIGN_IN_FIRST } from '../../cloud/withAccount.ts';
 import { Database } from '../../database/Database.ts';
 import { deviceEvents } from '../../deviceEvents.ts';
 import { DreamService } from '../../dreams/DreamService.ts';
@@ -109,6 +110,13 @@ test('an unanswered message moves back into the field, in front of the text type
   expect(await phone.store.get('unsent_msg_veyra')).toBe('Hello\nLater');
   await say(again, again.store.getState().inputText);
   expect(await phone.store.get('unsent_msg_veyra')).toBeNull();
+});
+
+test('a user whose session has ended meanwhile can sign in', async () => {
+  const session = await open(await newChat());
+  server.willAnswer({ status: 401, body: JSON.stringify({ message: SIGN_IN_FIRST }) });
+  await say(session, 'Hi');
+  await vi.waitFor(() => expect(requests).toEqual([{ kind: 'open', screen: 'VeyraCloudScreen' }]));
 });
 
 test('what was typed behind a failed first message stays when that is deleted', async () => {

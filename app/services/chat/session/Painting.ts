@@ -3,8 +3,10 @@ import { EVENT_REFRESH_CHAT_HISTORY } from '../../../config/channels.ts';
 import type { Character, CharacterCardData } from '../../../models/characters/Character.ts';
 import { getEverybody } from '../../characters/getAllCharacters.ts';
 import { looksOf } from '../../characters/safeguard/minors.ts';
+import { withImageModel } from '../../characters/withImageModel.ts';
 import { deviceEvents } from '../../deviceEvents.ts';
 import type { Shown } from '../../imagegen/GenerationRequest.ts';
+import { wantsCloudPictures } from '../../imagegen/wantsCloudPictures.ts';
 import { loadSubsystem } from '../../subsystems.ts';
 import { messageOf } from '../../utils/errors.ts';
 import { imagePromptOf } from '../turns/replyMarks.ts';
@@ -66,12 +68,25 @@ export class Painting {
   private async tryToPaint(message: string, findPrompt: () => Promise<string>): Promise<string | null> {
     const { core } = this;
     try {
-      return await this.paint(message, await findPrompt());
+      const prompt = await findPrompt();
+      return (await this.updateModel()) ? await this.paint(message, prompt) : null;
     } catch (error) {
       core.alert('Error generating image', error);
       if (/veyra cloud/i.test(messageOf(error))) await core.request({ kind: 'open', screen: 'VeyraCloudScreen' });
       return null;
     }
+  }
+
+  /**
+   * The default image model may have been changed, or turned off, since the chat was opened. Returns false if the user
+   * turns it off now.
+   */
+  private async updateModel(): Promise<boolean> {
+    const { core } = this;
+    if (!core.params.character.imgGenSettings?.isDefault) return true;
+    const isWanted = core.state.inferenceSettings.type === 'veyra-cloud' || (await wantsCloudPictures());
+    core.params = { ...core.params, character: await withImageModel(core.params.character) };
+    return isWanted;
   }
 
   /** Null when it was stopped. */

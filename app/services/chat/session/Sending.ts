@@ -5,6 +5,7 @@ import { contextualisePrompt } from '../context/contextualisePrompt.ts';
 import type { ChatMessage } from '../turns/ChatState.ts';
 import { continueOnFailure } from '../turns/continueOnFailure.ts';
 import type { AttachedFile } from '../turns/Draft.ts';
+import { alertRequestFailure } from '../turns/engineFailures.ts';
 import { buildAgentContext } from './agentContext.ts';
 import { canShowPictures } from './canShowPictures.ts';
 import { chatImageAddress, copyChatImage, discardAttached } from './chatImages.ts';
@@ -156,7 +157,7 @@ export class Sending {
     const { core } = this;
     if (core.isClosed) return;
     const title = core.state.streaming?.message ? 'The reply broke off' : 'Error sending message';
-    if (core.state.phase !== 'stopping') core.alert(title, error);
+    if (core.state.phase !== 'stopping') alertRequestFailure(core, title, error);
     if (core.state.inferenceSettings.type !== 'local') core.engine.unloadChat();
     this.giveUp(entry);
   }

@@ -1,4 +1,5 @@
 import { t } from '../../../i18n/translation.ts';
+import { SIGN_IN_FIRST } from '../../cloud/withAccount.ts';
 import { ask } from '../../utils/alerts.ts';
 import { messageOf } from '../../utils/errors.ts';
 import type { ChatCore } from './ChatCore.ts';
@@ -37,6 +38,12 @@ export function alertStartFailure(core: ChatCore, error: unknown): void {
   } else {
     core.alert('Error starting REPL', error);
   }
+}
+
+/** For a request to the engine. A user whose session has ended meanwhile can sign in. */
+export function alertRequestFailure(core: ChatCore, title: string, error: unknown): void {
+  if (messageOf(error).includes(SIGN_IN_FIRST)) alertStartFailure(core, error);
+  else core.alert(title, error);
 }
 
 function offerScreen(

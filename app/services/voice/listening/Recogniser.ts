@@ -1,3 +1,5 @@
+import type { Source } from '../../../../phone/ports/paths.ts';
+
 /** Gets the events of a recogniser. */
 export interface RecogniserListener {
   onPartial(text: string): void;
@@ -5,7 +7,6 @@ export interface RecogniserListener {
   onFinal(text: string): void;
   /** `isTemporary` means that a restart solves the problem. */
   onFailure(message: string, isTemporary?: boolean): void;
-  onFileComplete(): void;
 }
 
 /** A recogniser that is ready to listen. */
@@ -14,6 +15,7 @@ export interface Recogniser {
   isAllowed(): Promise<boolean>;
   start(): Promise<void>;
   stop(): Promise<void>;
-  readFile(path: string): Promise<void>;
+  /** Resolves at the end of the file. `onBegin` is called if the file can be read. */
+  readFile(path: Source, onBegin: () => void): Promise<void>;
   dispose(): Promise<void>;
 }

@@ -13,17 +13,26 @@ const NEWEST_FILE = `${VOICE_CHAT_APP_DIR}/kroko-en/en_decoder.onnx`;
 export async function openSherpaRecogniser(listener: RecogniserListener): Promise<Recogniser> {
   await prepare();
   const { Sherpa } = phone;
+  const onFailure = (tell: (message: string) => void) =>
+    Sherpa.on('SHERPA_ERROR', (message, { side }) => side === 'recognition' && tell(message));
   const removals = [
     Sherpa.on('RECOGNISED_PARTIAL_SPEECH', listener.onPartial),
     Sherpa.on('RECOGNISED_SPEECH', listener.onFinal),
-    Sherpa.on('FILE_PROCESSING_COMPLETE', listener.onFileComplete),
-    Sherpa.on('SHERPA_ERROR', (message, { side }) => side === 'recognition' && listener.onFailure(message)),
+    onFailure(listener.onFailure),
   ];
   return {
     isAllowed: async () => true,
     start: () => Sherpa.startRecognisingVoice(),
     stop: () => Sherpa.stopRecognisingVoice(),
-    readFile: (path) => Sherpa.startRecognisingAudioFile(path),
+    async readFile(path, onBegin) {
+      const ended = new Promise<void>((resolve, reject) => {
+        removals.push(
+          Sherpa.on('FILE_PROCESSING_COMPLETE', () => resolve()),
+          onFailure((message) => reject(new Error(message))),
+        );
+      });
+      await Promise.all([Sherpa.startRecognisingAudioFile(path).then(onBegin), ended]);
+    },
     async dispose() {
       for (const remove of removals) remove();
       await Sherpa.disposeStt();

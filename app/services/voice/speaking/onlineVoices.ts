@@ -1,9 +1,9 @@
 import { phone } from '../../../../phone/ports/phone.ts';
-import { ELEVEN_LABS_API_BASE_URL, VEYRA_API_URL } from '../../../config/services.ts';
+import { ELEVEN_LABS_API_BASE_URL } from '../../../config/services.ts';
 import { t } from '../../../i18n/translation.ts';
 import { keyToSend, withoutKey } from '../../chat/replies/apiKey.ts';
-import { errorMessageIn } from '../../chat/replies/cloudRequest.ts';
-import { Refusal, requireAccount, withAccount } from '../../cloud/withAccount.ts';
+import { askCloud } from '../../cloud/askCloud.ts';
+import { requireAccount } from '../../cloud/withAccount.ts';
 import { base64ToUint8Array } from '../../utils/bytes.ts';
 import { SoundFileVoice } from './SoundFileVoice.ts';
 
@@ -31,17 +31,13 @@ export function openElevenLabsVoice(voiceId: string, apiKey: string): SoundFileV
 
 export async function openCloudVoice(name: string): Promise<SoundFileVoice> {
   await requireAccount();
-  return new SoundFileVoice((text, signal) =>
-    withAccount(async (accessToken) => {
-      const { ok, status, body } = await phone.http.request({
-        method: 'POST',
-        url: `${VEYRA_API_URL}/task/generate-voice`,
-        headers: { Authorization: `Bearer ${accessToken}`, 'Content-Type': 'application/json' },
-        body: JSON.stringify({ text, voice_id: name }),
-        signal,
-      });
-      if (!ok) throw new Refusal(status, t('Veyra Cloud error: {{answer}}', { answer: errorMessageIn(body) }));
-      return base64ToUint8Array((JSON.parse(body) as { audio_base64: string }).audio_base64);
-    }),
-  );
+  return new SoundFileVoice(async (text, signal) => {
+    const { audio_base64 } = await askCloud<{ audio_base64: string }>({
+      path: '/task/generate-voice',
+      body: { text, voice_id: name },
+      signal,
+      describeRefusal: (answer) => t('Veyra Cloud error: {{answer}}', { answer }),
+    });
+    return base64ToUint8Array(audio_base64);
+  });
 }

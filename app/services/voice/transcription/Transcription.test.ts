@@ -61,6 +61,42 @@ test('it continues to listen when the audio focus returns', async () => {
   await transcription.close();
 });
 
+test.each<[name: string, end: (transcription: Transcription) => unknown]>([
+  ['the screen is left', (transcription) => transcription.close()],
+  ['the assistant opens', () => requestAudioFocus()()],
+  ['somebody else takes the recogniser', async () => (await STTService.getInstance('en')).dispose()],
+  ['the microphone fails', () => room.fail('The microphone is gone.')],
+  ['nothing more is understood', () => room.fail('Nothing was heard.', 7)],
+])('an unfinished sentence stays when %s', async (_name, end) => {
+  const transcription = await open();
+  await transcription.toggleRecording();
+  room.say('Hello.');
+  await vi.waitFor(() => expect(room.isListening).toBe(true));
+  room.begin('How are');
+  await end(transcription);
+  await transcription.close();
+  const later = await open();
+  expect(later.state.getState()).toMatchObject({ transcript: 'Hello.\n\nhow are', partial: '' });
+  show.mockResolvedValueOnce(1);
+  await later.clear();
+  await later.close();
+});
+
+test('while somebody talks on, the words are stored every few seconds', async () => {
+  const transcription = await open();
+  await transcription.toggleRecording();
+  vi.useFakeTimers();
+  for (let second = 0; second < 6; second += 0.3) {
+    room.begin('And then');
+    vi.advanceTimersByTime(300);
+  }
+  vi.useRealTimers();
+  expect(await new PersistentText('transcript').read()).toBe('and then');
+  show.mockResolvedValueOnce(1);
+  await transcription.clear();
+  await transcription.close();
+});
+
 test('without a recogniser the error status stays', async () => {
   vi.spyOn(STTService, 'getInstance').mockRejectedValueOnce(new Error('No models.'));
   const transcription = await open();

@@ -1,5 +1,7 @@
 import { createStore } from 'zustand/vanilla';
+import type { Source } from '../../../../phone/ports/paths.ts';
 import { phone } from '../../../../phone/ports/phone.ts';
+import { t } from '../../../i18n/translation.ts';
 import { UserSettingKey } from '../../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../../settings/UserSettingsService.ts';
 import { isConfirmed, tell } from '../../utils/alerts.ts';
@@ -7,8 +9,10 @@ import { messageOf } from '../../utils/errors.ts';
 import { LatestResource } from '../../utils/LatestResource.ts';
 import { PersistentText } from '../../utils/PersistentText.ts';
 import { openSpeechInput, type SpeechInput } from '../openSpeechInput.ts';
+import { STTService } from '../STTService.ts';
 
 const READY = 'Press the microphone to start recording.';
+const UNFINISHED = "(The file wasn't read to its end.)";
 const WAKE_LOCK = 'transcription';
 const NATIVE =
   'This feature is not available in native mode. You must use a local model configured in the Voice Chat mini-app';
@@ -45,14 +49,15 @@ export class Transcription {
   private restartsAfterUtterance = false;
   /** Number of the latest start or stop. The results of earlier ones are ignored. */
   private turn = 0;
-  private isReading = false;
+  /** Ends the reading of an audio file. */
+  private reading: AbortController | undefined;
+  /** The transcript holds a part of an audio file, so far. */
+  private isUnfinished = false;
   private isOpen = false;
-  private language = '';
 
   /** Returns false if the user must choose another recogniser in the settings first. */
   async open(language: string): Promise<boolean> {
     this.isOpen = true;
-    this.language = language;
     const transcript = await this.savedText.read().catch(() => '');
     this.state.setState({ transcript, isLoaded: true });
     // The screen was closed meanwhile.
@@ -65,7 +70,7 @@ export class Transcription {
       }
       this.restartsAfterUtterance = !(await UserSettingsService.getEnabledApps()).includes('VoiceChatAppScreen');
       if (!this.isOpen) return true;
-      if (await this.speechInput.replace(() => this.openSpeechInput()))
+      if (await this.speechInput.replace(() => this.openSpeechInput(language)))
         this.state.setState({ status: READY, isReady: true });
     } catch (error) {
       this.state.setState({ status: 'Speech-to-text is not ready.', hasFailed: true });
@@ -75,86 +80,123 @@ export class Transcription {
   }
 
   async close(): Promise<void> {
+    // Again, because the phone may have been out of reach at the last change.
+    if (this.whole) this.savedText.save(this.whole);
     this.isOpen = false;
+    this.reading?.abort();
     await Promise.all([this.speechInput.release(), phone.awake.release(WAKE_LOCK), this.savedText.flush()]);
   }
 
   async clear(): Promise<void> {
     const question = 'What has been written down will be deleted.';
     const isWanted = isConfirmed('Clear', question, { text: 'Clear', style: 'destructive' });
-    if (await isWanted) this.write('');
+    if (await isWanted) this.change({ transcript: '', partial: '' });
   }
 
   async toggleRecording(): Promise<void> {
+    if (this.reading) return this.reading.abort();
     const recogniser = this.speechInput.current?.recogniser;
     if (!recogniser) return;
     const turn = ++this.turn;
     const isRecording = !this.state.getState().isRecording;
     this.state.setState({ isRecording });
     try {
-      if (this.isReading) await this.stopReading();
-      else if (isRecording) await recogniser.startRecognisingVoice();
+      if (isRecording) await recogniser.startRecognisingVoice();
       else await recogniser.stopRecognisingVoice();
-      // Another press, or it didn't start.
-      if (turn !== this.turn || this.state.getState().isRecording !== isRecording) return;
-      this.state.setState(isRecording ? { status: 'Listening...', partial: '' } : { status: READY });
+      // Otherwise there was another press, or it didn't start.
+      if (turn === this.turn) this.state.setState({ status: isRecording ? 'Listening...' : READY });
     } catch (error) {
-      if (turn === this.turn) this.reset();
+      if (turn === this.turn) this.end(READY);
       tell('Error', messageOf(error));
     }
   }
 
   async processAudioFile(): Promise<void> {
-    const recogniser = this.speechInput.current?.recogniser;
-    if (!recogniser || this.state.getState().isRecording) return;
+    const { isReady, isRecording } = this.state.getState();
+    if (!isReady || isRecording) return;
     try {
       const { files } = await phone.documents.pick();
       const [file] = files;
-      if (!file) return;
+      if (!file || !this.isOpen || this.state.getState().isRecording) return;
       if (!/\.wav$/i.test(file.name))
         return tell('Invalid File', 'You must select a WAV file: {{file}}', { file: file.uri });
-      this.turn++;
-      this.state.setState({ isRecording: true, status: 'Processing audio file...' });
-      this.isReading = true;
-      await recogniser.startRecognisingAudioFile(file.uri);
+      await this.read(file.uri);
     } catch (error) {
-      this.reset();
       tell('Error', 'Failed to process audio file: {{error}}', { error });
     }
   }
 
-  /** Reading a file can only be stopped by opening a new recogniser. */
-  private async stopReading(): Promise<void> {
-    this.isReading = false;
-    await this.speechInput.replace(() => this.openSpeechInput());
+  private async read(file: Source): Promise<void> {
+    const reading = new AbortController();
+    this.reading = reading;
+    this.state.setState({ isRecording: true, status: 'Processing audio file...' });
+    const listener = {
+      onBegin: () => {
+        this.isUnfinished = true;
+        this.change({});
+      },
+      onPartial: (text: string) => this.showPartial(text),
+      onFinal: (text: string) => this.addParagraph(text),
+    };
+    let status = READY;
+    try {
+      await STTService.recogniseAudioFile(file, listener, reading.signal);
+      if (reading.signal.aborted) return;
+      this.isUnfinished = false;
+      status = 'File processing complete!';
+    } finally {
+      this.reading = undefined;
+      this.end(status);
+    }
   }
 
-  private openSpeechInput(): Promise<SpeechInput> {
-    return openSpeechInput(this.language, (recogniser) => [
+  private openSpeechInput(language: string): Promise<SpeechInput> {
+    return openSpeechInput(language, (recogniser) => [
       recogniser.onRecognisedSpeech((text) => {
-        const { transcript, isRecording } = this.state.getState();
-        this.write(`${transcript}\n\n${text}`.trim());
-        if (isRecording && this.restartsAfterUtterance) recogniser.startRecognisingVoice().catch(() => this.reset());
+        this.addParagraph(text);
+        if (this.state.getState().isRecording && this.restartsAfterUtterance)
+          recogniser.startRecognisingVoice().catch(() => this.end(READY));
       }),
-      recogniser.onRecognisedPartialSpeech((text) => this.state.setState({ partial: text.toLowerCase() })),
-      recogniser.onFailure(() => this.reset()),
-      recogniser.onFileProcessingComplete(() => {
-        // After an error the user has been told already.
-        if (!this.state.getState().isRecording) return;
-        this.isReading = false;
-        this.state.setState({ isRecording: false, status: 'File processing complete!' });
-        recogniser.stopRecognisingVoice().catch(console.warn);
-      }),
+      recogniser.onRecognisedPartialSpeech((text) => this.showPartial(text)),
+      recogniser.onInterruption(() => this.addParagraph('')),
+      recogniser.onFailure(() => this.end(READY)),
     ]);
   }
 
-  private write(transcript: string): void {
-    this.state.setState({ transcript, partial: '' });
-    this.savedText.save(transcript);
+  private showPartial(text: string): void {
+    this.change({ partial: text.toLowerCase() });
   }
 
-  private reset(): void {
-    this.isReading = false;
-    this.state.setState({ isRecording: false, status: READY, partial: '' });
+  /** Without a final text, the words that are shown stay. */
+  private addParagraph(text: string): void {
+    const { transcript, partial } = this.state.getState();
+    this.change({ transcript: joined(transcript, text || partial), partial: '' });
+  }
+
+  /** Listening or reading has ended, for whatever reason. */
+  private end(status: string): void {
+    this.turn++;
+    const transcript = this.whole;
+    this.isUnfinished = false;
+    this.change({ transcript, partial: '', isRecording: false, status });
+  }
+
+  /** The transcript as it stays if nothing more comes. */
+  private get whole(): string {
+    const { transcript, partial } = this.state.getState();
+    return joined(transcript, partial, this.isUnfinished ? t(UNFINISHED) : '');
+  }
+
+  /** After a crash or a reload, nothing that was shown is missing. */
+  private change(changes: Partial<TranscriptionState>): void {
+    if (!this.isOpen) return;
+    this.state.setState(changes);
+    this.savedText.save(this.whole);
   }
 }
+
+const joined = (...paragraphs: string[]) =>
+  paragraphs
+    .map((text) => text.trim())
+    .filter(Boolean)
+    .join('\n\n');

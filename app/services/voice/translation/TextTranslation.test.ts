@@ -120,6 +120,23 @@ test('only speech during the press of the button is added to the text', async ()
   await text.close();
 });
 
+test('spoken words follow typed ones, and replace only spoken ones', async () => {
+  const text = await openTranslation();
+  const dictate = async (words: string) => {
+    await text.dictation.press();
+    room.say(words);
+    text.dictation.release();
+    return text.state.getState().input;
+  };
+  text.write('A pasted letter.');
+  expect(await dictate('Hello')).toBe('A pasted letter. Hello');
+  expect(await dictate('Goodbye')).toBe('A pasted letter. Goodbye');
+  text.write('A pasted letter. Goodbye, Ann.\n');
+  expect(await dictate('Hello')).toBe('A pasted letter. Goodbye, Ann.\nHello');
+  text.write('');
+  await text.close();
+});
+
 test('without a recogniser the reason is shown, and translation still works', async () => {
   vi.spyOn(STTService, 'getInstance').mockRejectedValueOnce(new Error('No models.'));
   const text = await openTranslation();

@@ -28,12 +28,14 @@ export class TextTranslation {
     translation: '',
     isLoading: true,
   }));
-  readonly dictation = new Dictation((text) => this.write(text));
+  readonly dictation = new Dictation((words) => this.writeSpoken(words));
   private readonly savedText = new PersistentText('translator_text');
   private readonly translator = new LatestResource<{ service: OpusMTService; dispose(): Promise<void> }>();
   /** The text to which the current translation belongs. */
   private translated = '';
   private stopFollowing: (() => void) | undefined;
+  /** The input after the last dictation, and what stood before the dictated words. */
+  private dictated = { input: '', before: '' };
 
   async open(): Promise<void> {
     // The model of the selected pair may be downloaded or deleted elsewhere.
@@ -57,6 +59,15 @@ export class TextTranslation {
       this.translated = input;
       this.state.setState({ translation });
     });
+  }
+
+  /** Replaces only dictated words. They follow what was typed or pasted. */
+  private writeSpoken(words: string): void {
+    const { input } = this.state.getState();
+    const before = input === this.dictated.input ? this.dictated.before : input;
+    const gap = /\S$/.test(before) ? ' ' : '';
+    this.dictated = { input: before + gap + words, before };
+    this.write(this.dictated.input);
   }
 
   /** Starts again with this pair, even if it is selected already. */
