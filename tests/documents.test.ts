@@ -73,14 +73,13 @@ it('a text can be added as a document with good quality', async () => {
   await row('notes.txt').click();
   await sees('Poor');
   await button('Process Document(s)').click();
-  await sees('POOR');
-  await sees('2 chunks');
-  await app.page.getByRole('button', { name: 'Process Document', exact: true }).last().click();
+  await button('Start Chat').waitFor();
+  await sees('Good');
+  await app.page.getByRole('button', { name: 'Process Document', exact: true }).click();
   await sees('GOOD');
   await sees('Level 2');
+  await sees('2 chunks');
   await button('Save').click();
-  await row('notes.txt').click();
-  await sees('Good');
 
   await remote.connect();
   const { REFERENCES } = await Database.getInstance();

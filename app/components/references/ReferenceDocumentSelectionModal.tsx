@@ -53,6 +53,7 @@ export function ReferenceDocumentSelectionModal({ onSelectLorebook, onClose }: P
             key={document.id}
             picture={<DocumentPicture fileName={document.originalFilename} />}
             title={tryDecodeURIComponent(document.originalFilename)}
+            lines={2}
             onPress={() => onSelectLorebook(document)}
           />
         ))}

@@ -2259,6 +2259,8 @@ export const ES: TranslationTable = {
   'No files were selected.': 'No se eligió ningún archivo.',
   'There was an error picking the document: {{error}}': 'Se produjo un error al elegir el documento: {{error}}',
   'View in the References mini-app': 'Ver en la miniapp Referencias',
+  "Veyra can't read {{name}}. These kinds of files work: {{kinds}}.":
+    'Veyra no puede leer {{name}}. Estos tipos de archivo funcionan: {{kinds}}.',
   'This message is too short to generate an image.': 'Este mensaje es demasiado corto para generar una imagen.',
   'Character does not allow generating images': 'El personaje no permite generar imágenes',
   'Selected file must be a JSON: {{file}}': 'El archivo seleccionado debe ser JSON: {{file}}',
@@ -2779,9 +2781,9 @@ export const ES: TranslationTable = {
   'Delete "{{name}}"? This action cannot be undone.': '¿Eliminar «{{name}}»? Esta acción no se puede deshacer.',
   'Please enter a valid webpage link that starts with http or https':
     'Escribe un enlace válido que empiece por http o https',
-  'There was an error initializing the References app: {{error}}': 'Error al iniciar la app Referencias: {{error}}',
   'Are you sure you want to delete this PDF?': '¿Seguro que quieres eliminar este PDF?',
   'Delete PDF': 'Eliminar PDF',
+  'There was an error initializing the References app: {{error}}': 'Error al iniciar la app Referencias: {{error}}',
   'Failed to parse STLorebook JSON: {{error}}': 'No se pudo leer el JSON del lorebook: {{error}}',
   'Failed to load scene: {{error}}': 'No se pudo cargar la escena: {{error}}',
   'Switching Character Mode': 'Cambio de modo de personajes',

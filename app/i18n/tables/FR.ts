@@ -2263,6 +2263,8 @@ export const FR: TranslationTable = {
   'No files were selected.': 'Aucun fichier n’a été choisi.',
   'There was an error picking the document: {{error}}': 'Une erreur est survenue lors du choix du document : {{error}}',
   'View in the References mini-app': 'Voir dans l’appli Références',
+  "Veyra can't read {{name}}. These kinds of files work: {{kinds}}.":
+    'Veyra ne peut pas lire {{name}}. Types de fichiers acceptés : {{kinds}}.',
   'This message is too short to generate an image.': 'Ce message est trop court pour générer une image.',
   'Character does not allow generating images': 'Ce personnage n’autorise pas la génération d’images',
   'Selected file must be a JSON: {{file}}': 'Le fichier sélectionné doit être un JSON : {{file}}',
@@ -2785,10 +2787,10 @@ export const FR: TranslationTable = {
   'Delete "{{name}}"? This action cannot be undone.': 'Supprimer « {{name}} » ? Cette action est irréversible.',
   'Please enter a valid webpage link that starts with http or https':
     'Saisis un lien valide qui commence par http ou https',
-  'There was an error initializing the References app: {{error}}':
-    'Erreur au démarrage de l’appli Références : {{error}}',
   'Are you sure you want to delete this PDF?': 'Veux-tu vraiment supprimer ce PDF ?',
   'Delete PDF': 'Supprimer le PDF',
+  'There was an error initializing the References app: {{error}}':
+    'Erreur au démarrage de l’appli Références : {{error}}',
   'Failed to parse STLorebook JSON: {{error}}': 'Le JSON du lorebook n’a pas pu être lu : {{error}}',
   'Failed to load scene: {{error}}': 'La scène n’a pas pu être chargée : {{error}}',
   'Switching Character Mode': 'Changement de mode de personnages',

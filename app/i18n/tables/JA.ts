@@ -2243,6 +2243,8 @@ export const JA: TranslationTable = {
   'No files were selected.': 'ファイルが選択されていません。',
   'There was an error picking the document: {{error}}': '文書を選ぶ際にエラーが発生しました：{{error}}',
   'View in the References mini-app': 'ミニアプリ「資料」で見る',
+  "Veyra can't read {{name}}. These kinds of files work: {{kinds}}.":
+    '{{name}} は読み取れません。使えるファイルの種類：{{kinds}}',
   'This message is too short to generate an image.': 'このメッセージは短すぎて、画像を生成できません。',
   'Character does not allow generating images': 'このキャラクターは画像の生成を許可していません',
   'Selected file must be a JSON: {{file}}': 'JSONファイルを選んでください：{{file}}',
@@ -2761,9 +2763,9 @@ export const JA: TranslationTable = {
   'Delete "{{name}}"? This action cannot be undone.': '「{{name}}」を削除しますか？この操作は取り消せません。',
   'Please enter a valid webpage link that starts with http or https':
     'httpまたはhttpsで始まる、正しいWebページのリンクを入力してください',
-  'There was an error initializing the References app: {{error}}': '「資料」アプリの起動エラー：{{error}}',
   'Are you sure you want to delete this PDF?': 'このPDFを削除してもよろしいですか？',
   'Delete PDF': 'PDFを削除',
+  'There was an error initializing the References app: {{error}}': '「資料」アプリの起動エラー：{{error}}',
   'Failed to parse STLorebook JSON: {{error}}': 'ロアブックのJSONを読み取れませんでした：{{error}}',
   'Failed to load scene: {{error}}': 'シーンを読み込めませんでした：{{error}}',
   'Switching Character Mode': 'キャラクターモードの切り替え',

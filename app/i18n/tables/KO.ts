@@ -2229,6 +2229,8 @@ export const KO: TranslationTable = {
   'No files were selected.': '선택한 파일이 없어요.',
   'There was an error picking the document: {{error}}': '문서를 고르는 중 오류가 발생했어요: {{error}}',
   'View in the References mini-app': '참고 자료 미니 앱에서 보기',
+  "Veyra can't read {{name}}. These kinds of files work: {{kinds}}.":
+    '{{name}} 파일은 읽을 수 없어요. 사용할 수 있는 파일 형식: {{kinds}}.',
   'This message is too short to generate an image.': '메시지가 너무 짧아서 이미지를 생성할 수 없어요.',
   'Character does not allow generating images': '이미지 생성이 꺼져 있는 캐릭터예요',
   'Selected file must be a JSON: {{file}}': 'JSON 파일을 선택해야 해요: {{file}}',
@@ -2737,9 +2739,9 @@ export const KO: TranslationTable = {
   'Delete "{{name}}"? This action cannot be undone.': '"{{name}}"을(를) 삭제할까요? 이 작업은 되돌릴 수 없어요.',
   'Please enter a valid webpage link that starts with http or https':
     'http나 https로 시작하는 올바른 웹페이지 링크를 입력하세요',
-  'There was an error initializing the References app: {{error}}': '참고 자료 앱 시작 오류: {{error}}',
   'Are you sure you want to delete this PDF?': '이 PDF를 삭제할까요?',
   'Delete PDF': 'PDF 삭제',
+  'There was an error initializing the References app: {{error}}': '참고 자료 앱 시작 오류: {{error}}',
   'Failed to parse STLorebook JSON: {{error}}': '로어북 JSON을 읽지 못했어요: {{error}}',
   'Failed to load scene: {{error}}': '장면을 불러오지 못했어요: {{error}}',
   'Switching Character Mode': '캐릭터 모드 전환',

@@ -2245,6 +2245,8 @@ export const PL: TranslationTable = {
   'No files were selected.': 'Nie wybrano żadnych plików.',
   'There was an error picking the document: {{error}}': 'Wystąpił błąd podczas wybierania dokumentu: {{error}}',
   'View in the References mini-app': 'Zobacz w miniaplikacji Źródła',
+  "Veyra can't read {{name}}. These kinds of files work: {{kinds}}.":
+    'Veyra nie może odczytać pliku {{name}}. Obsługiwane rodzaje plików: {{kinds}}.',
   'This message is too short to generate an image.': 'Ta wiadomość jest za krótka, aby powstał z niej obraz.',
   'Character does not allow generating images': 'Ta postać nie może generować obrazów',
   'Selected file must be a JSON: {{file}}': 'Wybrany plik musi być w formacie JSON: {{file}}',
@@ -2759,9 +2761,9 @@ export const PL: TranslationTable = {
   'Delete "{{name}}"? This action cannot be undone.': 'Usunąć „{{name}}”? Tej operacji nie można cofnąć.',
   'Please enter a valid webpage link that starts with http or https':
     'Wpisz prawidłowy adres strony, zaczynający się od http lub https',
-  'There was an error initializing the References app: {{error}}': 'Błąd uruchamiania aplikacji Źródła: {{error}}',
   'Are you sure you want to delete this PDF?': 'Na pewno usunąć ten PDF?',
   'Delete PDF': 'Usuń PDF',
+  'There was an error initializing the References app: {{error}}': 'Błąd uruchamiania aplikacji Źródła: {{error}}',
   'Failed to parse STLorebook JSON: {{error}}': 'Nie udało się odczytać JSON-a lorebooka: {{error}}',
   'Failed to load scene: {{error}}': 'Nie udało się wczytać sceny: {{error}}',
   'Switching Character Mode': 'Zmiana rodzaju postaci',

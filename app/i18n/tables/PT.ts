@@ -2257,6 +2257,8 @@ export const PT: TranslationTable = {
   'No files were selected.': 'Nenhum arquivo foi escolhido.',
   'There was an error picking the document: {{error}}': 'Ocorreu um erro ao escolher o documento: {{error}}',
   'View in the References mini-app': 'Ver no miniapp Referências',
+  "Veyra can't read {{name}}. These kinds of files work: {{kinds}}.":
+    'A Veyra não consegue ler {{name}}. Estes tipos de arquivo funcionam: {{kinds}}.',
   'This message is too short to generate an image.': 'Esta mensagem é curta demais para gerar uma imagem.',
   'Character does not allow generating images': 'Este personagem não pode gerar imagens',
   'Selected file must be a JSON: {{file}}': 'O arquivo selecionado precisa ser JSON: {{file}}',
@@ -2776,9 +2778,9 @@ export const PT: TranslationTable = {
   'Delete "{{name}}"? This action cannot be undone.': 'Excluir "{{name}}"? Esta ação não pode ser desfeita.',
   'Please enter a valid webpage link that starts with http or https':
     'Digite um link válido, que comece com http ou https',
-  'There was an error initializing the References app: {{error}}': 'Erro ao iniciar o app Referências: {{error}}',
   'Are you sure you want to delete this PDF?': 'Tem certeza de que quer excluir este PDF?',
   'Delete PDF': 'Excluir PDF',
+  'There was an error initializing the References app: {{error}}': 'Erro ao iniciar o app Referências: {{error}}',
   'Failed to parse STLorebook JSON: {{error}}': 'Não foi possível ler o JSON do lorebook: {{error}}',
   'Failed to load scene: {{error}}': 'Não foi possível carregar a cena: {{error}}',
   'Switching Character Mode': 'Mudando o modo do personagem',

@@ -2246,6 +2246,8 @@ export const RU: TranslationTable = {
   'No files were selected.': 'Файлы не выбраны.',
   'There was an error picking the document: {{error}}': 'Произошла ошибка при выборе документа: {{error}}',
   'View in the References mini-app': 'Открыть в «Материалах»',
+  "Veyra can't read {{name}}. These kinds of files work: {{kinds}}.":
+    'Veyra не может прочитать {{name}}. Подходят файлы таких типов: {{kinds}}.',
   'This message is too short to generate an image.': 'Сообщение слишком короткое, чтобы создать по нему картинку.',
   'Character does not allow generating images': 'Этому персонажу нельзя создавать картинки',
   'Selected file must be a JSON: {{file}}': 'Выбранный файл должен быть в формате JSON: {{file}}',
@@ -2761,9 +2763,9 @@ export const RU: TranslationTable = {
   'Delete "{{name}}"? This action cannot be undone.': 'Удалить «{{name}}»? Это действие нельзя отменить.',
   'Please enter a valid webpage link that starts with http or https':
     'Введи ссылку на веб-страницу, которая начинается с http или https',
-  'There was an error initializing the References app: {{error}}': 'Ошибка запуска приложения «Материалы»: {{error}}',
   'Are you sure you want to delete this PDF?': 'Точно удалить этот PDF?',
   'Delete PDF': 'Удалить PDF',
+  'There was an error initializing the References app: {{error}}': 'Ошибка запуска приложения «Материалы»: {{error}}',
   'Failed to parse STLorebook JSON: {{error}}': 'Не удалось прочитать JSON лорбука: {{error}}',
   'Failed to load scene: {{error}}': 'Не удалось загрузить сцену: {{error}}',
   'Switching Character Mode': 'Смена вида персонажей',

@@ -2245,6 +2245,8 @@ export const VI: TranslationTable = {
   'No files were selected.': 'Chưa chọn tệp nào.',
   'There was an error picking the document: {{error}}': 'Đã xảy ra lỗi khi chọn tài liệu: {{error}}',
   'View in the References mini-app': 'Xem trong ứng dụng Tài liệu',
+  "Veyra can't read {{name}}. These kinds of files work: {{kinds}}.":
+    'Veyra không đọc được {{name}}. Các loại tệp dùng được: {{kinds}}.',
   'This message is too short to generate an image.': 'Tin nhắn này quá ngắn để tạo ảnh.',
   'Character does not allow generating images': 'Nhân vật này không cho phép tạo ảnh',
   'Selected file must be a JSON: {{file}}': 'Tệp đã chọn phải là JSON: {{file}}',
@@ -2759,9 +2761,9 @@ export const VI: TranslationTable = {
   'Delete "{{name}}"? This action cannot be undone.': 'Xóa "{{name}}"? Không thể hoàn tác thao tác này.',
   'Please enter a valid webpage link that starts with http or https':
     'Hãy nhập liên kết trang web hợp lệ bắt đầu bằng http hoặc https',
-  'There was an error initializing the References app: {{error}}': 'Lỗi khi khởi động ứng dụng Tài liệu: {{error}}',
   'Are you sure you want to delete this PDF?': 'Bạn có chắc muốn xóa tệp PDF này không?',
   'Delete PDF': 'Xóa PDF',
+  'There was an error initializing the References app: {{error}}': 'Lỗi khi khởi động ứng dụng Tài liệu: {{error}}',
   'Failed to parse STLorebook JSON: {{error}}': 'Không đọc được JSON của lorebook: {{error}}',
   'Failed to load scene: {{error}}': 'Không tải được cảnh: {{error}}',
   'Switching Character Mode': 'Đổi chế độ nhân vật',

@@ -1,5 +1,6 @@
 import { memo } from 'react';
 import { StyleSheet, View } from 'react-native';
+import { useStore } from 'zustand';
 import { Icon } from '../../../design/Icon.tsx';
 import { IconButton } from '../../../design/IconButton.tsx';
 import { Press } from '../../../design/Press.tsx';
@@ -26,6 +27,9 @@ interface Props {
 /** A press selects the document and shows its actions. */
 export const DocumentRow = memo(({ library, document, isOpen, isSelected }: Props) => {
   const name = tryDecodeURIComponent(document.originalFilename);
+  const status = useStore(library.state, ({ processing }) =>
+    processing?.id === document.id ? processing.status : null,
+  );
   return (
     <View style={[styles.row, isOpen && styles.open]}>
       <Press
@@ -50,7 +54,9 @@ export const DocumentRow = memo(({ library, document, isOpen, isSelected }: Prop
           <Text as="label" numberOfLines={2}>
             {name}
           </Text>
-          <Text as="note">{`${formatBytes(document.size)} · ${humaniseDate(document.date)}`}</Text>
+          <Text as="note" aria-live={status === null ? 'off' : 'polite'}>
+            {status ?? `${formatBytes(document.size)} · ${humaniseDate(document.date)}`}
+          </Text>
         </View>
       </Press>
       {isOpen ? <Actions library={library} document={document} /> : null}

@@ -12,6 +12,7 @@ import {
 /** Starts a chat about the selected documents, or processes them first. */
 export function SelectionButton({ library, onChat }: { library: ReferenceLibrary; onChat: () => void }) {
   const isReady = useStore(library.state, isSelectedDocumentsProcessed);
+  const isBusy = useStore(library.state, ({ processing }) => processing !== null);
   return (
     <Gradient colors={[shade(0), shade(0.85)]} pointerEvents="box-none" style={styles.foot}>
       {isReady ? (
@@ -19,7 +20,7 @@ export function SelectionButton({ library, onChat }: { library: ReferenceLibrary
           {t('Start Chat')}
         </Button>
       ) : (
-        <Button icon="ph:sparkle" onPress={() => library.processSelected()}>
+        <Button icon="ph:sparkle" busy={isBusy} onPress={() => void library.processSelected()}>
           {t('Process Document(s)')}
         </Button>
       )}

@@ -29,7 +29,7 @@ export function SceneReferences({ editor }: { editor: SceneEditor }) {
       {documents.map(({ id, originalFilename }, at) => {
         const name = tryDecodeURIComponent(originalFilename);
         return (
-          <ListRow key={id} picture={<DocumentPicture fileName={originalFilename} />} title={name}>
+          <ListRow key={id} picture={<DocumentPicture fileName={originalFilename} />} title={name} lines={2}>
             <IconButton
               icon="ph:x"
               label={`${t('Remove')} ${name}`}

@@ -428,6 +428,20 @@ test('A chain waits for the model where it must fill in a call, and then goes on
   expect((await say(service, call('eval', { code: '3' }), { is_output: true })).output).toBe('3 2');
 });
 
+test('What the model has called for and now needs for its next call reaches it once, with the whole instruction', async () => {
+  const reader = agent('reader', {
+    triggers: [{ type: 'on_phrase', data: { phrase: 'read' }, exclusivity: 'AND' }],
+    toolsData: [tool('eval', {}, true), tool('create-note', {}, true)],
+  });
+  const service = await open([reader]);
+  await say(service, 'Read it and write a note');
+  const page = call('eval', { code: '"It rains. " + "Page ".repeat(9000)' });
+  const { results } = await say(service, page, { is_output: true, room: 3000 });
+  const text = results.map(({ output }) => output).join('');
+  expect(text).toMatch(/^It rains\. .*\{\{char}} should call the tool "Create Note".*<\/tool_call>$/s);
+  expect(text.length).toBeLessThanOrEqual(3000);
+});
+
 test('A text that only begins its marks is passed on at once', async () => {
   const echo = agent('echo', {
     triggers: [{ type: 'on_phrase', data: { phrase: 'status' }, exclusivity: 'AND' }],

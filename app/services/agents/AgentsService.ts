@@ -221,7 +221,9 @@ export class AgentsService {
     if (done && wish && awaited && awaited.toolIndex + 1 < wish.agent.tools.length) {
       const trigger = { triggered: true, regexMatches: [], ...found };
       const resumed = { ...next, startAtToolIndex: awaited.toolIndex + 1 };
-      return [done.result, await this.runAgent(wish.agent, input, trigger, resumed, progress)];
+      const result = await this.runAgent(wish.agent, input, trigger, resumed, progress);
+      // As in every chain, the last output counts. Of the others it holds what is needed.
+      return [{ ...done.result, ...result }];
     }
     const chosen = await this.chooseAgent(called?.text ?? text, context);
     if (chosen) {
@@ -229,8 +231,8 @@ export class AgentsService {
       if (chosen.agent.tools.some(({ toolId }) => toolId === awaited?.toolId)) reader.open = null;
       const results = called ? [called.result] : [];
       if (!chosen.agent.tools.length) return results;
-      // The agent may only have passed on the call's result.
-      const isPassedOn = called && result.output === called.result.output;
+      // The agent may only have passed on the call's result, or ask for another call with it.
+      const isPassedOn = called && (result.waitingForLLM || result.output === called.result.output);
       return isPassedOn ? [{ ...called.result, ...result }] : [...results, result];
     }
     if (done && wish?.hasMore) {

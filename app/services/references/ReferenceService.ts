@@ -9,14 +9,12 @@ import { TaskMgrService } from '../tasks/TaskMgrService.ts';
 import type { TaskRecord } from '../tasks/TaskRecord.ts';
 import { REFERENCE_DOC_SUMMARY_TASK_PREFIX } from '../tasks/taskIds.ts';
 import { readLorebook } from './documents.ts';
-import { findLostVectors, findSimilarChunks, replaceText } from './documentVectors.ts';
+import { compareChunks, findLostVectors, replaceText } from './documentVectors.ts';
 import { STWorldInfoService } from './lorebook/STWorldInfoService.ts';
 import type { WorldInfoEntry } from './lorebook/WorldInfoEntry.ts';
+import { orderPassages } from './orderPassages.ts';
 
 const CANDIDATES = 100;
-const SIMILAR = 10;
-/** Passages whose similarity differs by less are ordered by their words. */
-const SCORE_STEP = 0.05;
 /** Characters that identify a passage when its end may have been cut off. */
 const IDENTIFYING_LENGTH = 100;
 
@@ -24,8 +22,8 @@ export interface Passage extends Omit<FoundReferenceChunk, 'id' | 'content'> {
   /** A chunk's number or a lorebook entry's uid. */
   id: number | string;
   content: string;
-  /** How similar its meaning is to the message: 1 is the same, 0 is unknown. */
-  l1Score: number;
+  /** How similar its meaning is to the message: 1 is the same. Null without a vector. */
+  l1Score: number | null;
 }
 
 /** Loaded only when documents are added. */
@@ -45,8 +43,7 @@ export class ReferenceService {
 
   static async createInstance(embeddingService: TextEmbeddings, referenceIds: number[]): Promise<ReferenceService> {
     console.log('ReferenceService createInstance called with referenceIds:', referenceIds);
-    // This also loads the vectors before the first message.
-    for (const id of referenceIds) findLostVectors(id).catch(console.warn);
+    for (const id of referenceIds) checkVectors(id);
     const [maxInjections, entries] = await Promise.all([
       UserSettingsService.getSetting(UserSettingKey.REFERENCE_MAX_INJECTIONS),
       Promise.all(referenceIds.map(readLorebook)),
@@ -75,6 +72,7 @@ export class ReferenceService {
   async addLorebook(referenceDocumentId: number): Promise<void> {
     if (this.referenceIds.includes(referenceDocumentId)) return;
     this.referenceIds.push(referenceDocumentId);
+    checkVectors(referenceDocumentId);
     const entries = await readLorebook(referenceDocumentId);
     if (this.stWorldInfoService) for (const entry of entries) this.stWorldInfoService.addWorldInfoEntry(entry);
     else if (entries.length) this.stWorldInfoService = new STWorldInfoService(entries);
@@ -92,31 +90,22 @@ export class ReferenceService {
     return [...(found?.allActivatedEntries ?? [])].map(asPassage);
   }
 
-  /**
-   * Finds passages by the words of the message and orders them by similarity. Without any similar one, only passages
-   * that have no vector yet remain.
-   */
+  /** Finds passages that share words with the message. */
   private async findPassages(query: string, isNew: (passage: Passage) => boolean): Promise<Passage[]> {
     const { REFERENCES } = await Database.getInstance();
-    const found = await Promise.all(this.referenceIds.map((id) => REFERENCES.fts5Search(query, id, CANDIDATES)));
-    const candidates = found
-      .flat()
-      .filter((chunk) => !isCopy(chunk))
-      .map((chunk) => ({ ...chunk, content: chunk.content ?? '', l1Score: 0 }))
-      .filter(isNew);
-    if (!candidates.length) return [];
-    const byId = new Map(candidates.map((candidate) => [String(candidate.id), candidate]));
-    const vector = await this.embeddingService.getEmbeddingsBge(query);
-    for (const documentId of this.referenceIds) {
-      for (const { score, embedding } of await findSimilarChunks(documentId, vector, SIMILAR)) {
-        const candidate = byId.get(String(embedding.metadata.chunkId));
-        if (candidate) candidate.l1Score = score;
-      }
-    }
-    const similarity = ({ l1Score }: Passage) => Math.ceil(l1Score / SCORE_STEP);
-    candidates.sort((a, b) => similarity(b) - similarity(a));
-    const hasSimilar = candidates[0] && candidates[0].l1Score > 0;
-    return hasSimilar ? candidates : candidates.filter((chunk) => !chunk.embeddingsCreated);
+    const search = async (documentId: number): Promise<Passage[]> => {
+      const chunks = await REFERENCES.fts5Search(query, documentId, CANDIDATES);
+      const passages = chunks
+        .filter((chunk) => !isCopy(chunk))
+        .map((chunk) => ({ ...chunk, content: chunk.content ?? '', l1Score: null }))
+        .filter(isNew);
+      if (!passages.length) return [];
+      const vector = await this.embeddingService.getEmbeddingsBge(query);
+      const ids = passages.map(({ id }) => String(id));
+      const scores = await compareChunks(documentId, vector, ids);
+      return passages.map((passage) => ({ ...passage, l1Score: scores.get(String(passage.id)) ?? null }));
+    };
+    return orderPassages((await Promise.all(this.referenceIds.map(search))).flat());
   }
 
   /** Adds a file: a ".json" lorebook as it is, all others as plain text. */
@@ -182,6 +171,9 @@ export class ReferenceService {
   }
 }
 
+/** Also loads the vectors before the next message. */
+const checkVectors = (documentId: number) => void findLostVectors(documentId).catch(console.warn);
+
 /** The summary of a single chunk is a copy of it: see `takeOverSingleTexts`. */
 const isCopy = ({ leftChildId, rightChildId }: ReferenceChunk) => leftChildId !== null && rightChildId === null;
 
@@ -195,6 +187,6 @@ function asPassage({ uid, content }: WorldInfoEntry): Passage {
     rightChildId: null,
     embeddingsCreated: false,
     relevance: 0,
-    l1Score: 0,
+    l1Score: null,
   };
 }

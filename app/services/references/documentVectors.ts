@@ -31,9 +31,16 @@ export function findLostVectors(documentId: number): Promise<void> {
   });
 }
 
-/** The most similar chunks of a document, best first. */
-export function findSimilarChunks(documentId: number, vector: Float32Array, count: number) {
-  return phone.Vvdb.queryTopNSimilar(REFERENCES_APP_PATH, storeOf(documentId), vector, count);
+/** How similar these chunks of a document are to a text, by their ids. Those without a vector are left out. */
+export async function compareChunks(
+  documentId: number,
+  vector: Float32Array,
+  chunkIds: readonly string[],
+): Promise<Map<unknown, number>> {
+  const among = { property: 'chunkId', values: chunkIds };
+  const store = storeOf(documentId);
+  const found = await phone.Vvdb.queryTopNSimilar(REFERENCES_APP_PATH, store, vector, chunkIds.length, among);
+  return new Map(found.map(({ score, embedding }) => [embedding.metadata.chunkId, score]));
 }
 
 interface Embedded {

@@ -146,6 +146,39 @@ test('a chat gets each passage once while the model has it before it, the neares
   expect(await ask()).not.toEqual(found);
 });
 
+const QUIET = 'Nothing of interest happened in the harbour on that day. '.repeat(20);
+
+test.each([
+  ['no document', []],
+  ['only the long document', [0]],
+  ['every document', [0, 1, 2]],
+])('the passage that answers comes first, whichever document it stands in, when %s is processed', async (_, places) => {
+  const ids: number[] = [];
+  for (const [name, text] of [
+    ['diary', `${QUIET}\n`.repeat(12)],
+    ['menu', 'The harbour inn serves dragon soup and lentil cake.'],
+    ['rules', 'The harbour master closes the gate of the harbour at nine.'],
+  ] as const) {
+    ids.push(await ReferenceService.addDocumentFromText(name, text));
+  }
+  for (const place of places) await process(ids[place] ?? 0);
+  const ask = async (question: string) =>
+    (await new Reader().ask(await ReferenceService.createInstance(embeddings, [...ids]), question))?.[0];
+  expect(await ask('What does the harbour inn serve?')).toMatch(/lentil/);
+  expect(await ask('When does the harbour master close the gate?')).toMatch(/at nine/);
+});
+
+test('one sentence of a long chapter is found, however many summaries are nearer', async () => {
+  const days = Array.from({ length: 13 }, (_, day) => `A dragon on day ${day}. ${QUIET}`);
+  days[11] += ' The lighthouse keeper feeds the dragon with almonds.';
+  const id = await ReferenceService.addDocumentFromText('chapter', days.join('\n'));
+  await process(id);
+  await digest(id);
+  const chat = await ReferenceService.createInstance(embeddings, [id]);
+  const found = await new Reader().ask(chat, 'What does the lighthouse keeper feed the dragon with?');
+  expect(found).toEqual([expect.stringContaining('almonds')]);
+});
+
 test('of a document without vectors its words are found', async () => {
   const id = await ReferenceService.addDocumentFromText('rules', 'The harbour is closed at night.');
   const chat = await ReferenceService.createInstance(embeddings, [id]);
@@ -161,9 +194,9 @@ test('a document whose vectors are lost is found by its words, and can be proces
   await digest(id);
   expect(await isProcessed()).toBe(true);
   await phone.files.delete(`${REFERENCES_APP_PATH}/${id}.vvdb`);
-  await digest(id);
-  expect(await isProcessed()).toBe(false);
-  const chat = await ReferenceService.createInstance(embeddings, [id]);
+  const chat = await ReferenceService.createInstance(embeddings, []);
+  await chat.addLorebook(id);
+  await vi.waitFor(async () => expect(await isProcessed()).toBe(false));
   expect(await new Reader().ask(chat, 'When is the harbour open?')).toEqual(['The harbour is closed at night.']);
   await process(id);
   expect(await isProcessed()).toBe(true);

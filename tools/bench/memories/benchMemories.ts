@@ -1,4 +1,7 @@
-/** Measures how well and how fast characters remember. A separate program, because it needs its own database. */
+/**
+ * Measures how well and how fast characters remember, and find passages of documents. A separate program, because it needs
+ * its own database.
+ */
 import { copyFile, mkdtemp, rm, stat, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
@@ -7,6 +10,7 @@ import { makeStartFolders } from '../../../app/services/startup/storageFolders.t
 import { createDevice } from '../../../phone/device/device.ts';
 import { withoutPage } from '../../../phone/device/shared/withoutPage.ts';
 import { connectPhone, phone } from '../../../phone/ports/phone.ts';
+import { findInDocuments } from '../documents/findInDocuments.ts';
 import { findTheRight } from './findTheRight.ts';
 import { recallAmongMany } from './recallAmongMany.ts';
 import { recallTalks } from './recallTalks.ts';
@@ -25,6 +29,7 @@ try {
   await findTheRight();
   await recallTalks();
   await recallAmongMany(device);
+  await findInDocuments();
 } finally {
   await device.close();
   await rm(dataFolder, { recursive: true, force: true });

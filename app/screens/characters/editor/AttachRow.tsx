@@ -21,7 +21,9 @@ export const AttachRow = ({ icon, name, isAttached, onPress }: Props) => (
     style={[styles.row, isAttached && styles.attached]}
   >
     <Icon name={icon} size={20} color={isAttached ? colour.good : colour.muted} />
-    <Text style={styles.name}>{name}</Text>
+    <Text numberOfLines={2} style={styles.name}>
+      {name}
+    </Text>
   </Press>
 );
 

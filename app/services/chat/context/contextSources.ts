@@ -24,7 +24,8 @@ export interface ContextReader {
 export interface ReferenceSource {
   /** The chat uses this document from now on. */
   addDocument(id: number): void | Promise<void>;
-  getContext(text: string): Promise<{ content: string }[] | null | undefined>;
+  /** `sent` goes to the model with the text: what stands there isn't needed again. */
+  getContext(text: string, sent?: string): Promise<{ content: string }[] | null | undefined>;
 }
 
 export interface ToolResult {
@@ -34,6 +35,8 @@ export interface ToolResult {
   imgPath?: string | null;
   /** A document that the tool has added to the references. */
   documentId?: number;
+  /** The part of the output that a document says. Its placeholders stay. */
+  quoted?: string;
   /** The tool couldn't finish: it runs again when the model tries again. */
   isUnfinished?: boolean;
   /**

@@ -162,23 +162,40 @@ test.each<[name: string, message: string, Partial<MessageToContextualise>, unkno
   expect(await contextualise(message, more)).toEqual(turns);
 });
 
-test('a document is read, then kept among the references, and asked like those', async () => {
-  await phone.files.writeText('/caches/a.txt', 'Once upon a time');
+test('a document is read as it is, then kept among the references, and asked like those', async () => {
+  const text = '{{user}} means the user, {{char}} the character.';
+  await phone.files.writeText('/caches/a.txt', text);
   const addDocument = vi.fn();
-  const found = ['Once', 'A dragon slept.'];
-  const referenceService = { addDocument, getContext: async () => [{ content: found.shift() ?? '' }] };
-  const attachedFile = { name: null, uri: 'file:///caches/a.txt' };
-  const turns = [
-    ['user', 'Read this', null],
-    ['context', 'User sent a document, Veyra reads it. [Text from document:\n\nOnce upon a time]', null],
-  ];
-  expect(await contextualise('Read this', { attachedFile, referenceService })).toEqual(turns);
-  expect(addDocument).toHaveBeenCalledExactlyOnceWith(1);
-  const { REFERENCES } = await Database.getInstance();
-  expect(await REFERENCES.findReferenceById(1)).toMatchObject({ originalFilename: 'unnamed-file.txt' });
-  expect(await contextualise('Read this', { attachedFile, referenceService })).toEqual([
+  const getContext = vi.fn(async () => [{ content: 'A dragon slept.' }]);
+  const attachedFile = { name: 'Minutes of the annual general meeting.pdf', uri: 'file:///caches/a.txt' };
+  const asked = await contextualise('Read this', { attachedFile, referenceService: { addDocument, getContext } });
+  const read = `User sent a document, Veyra reads it. [Text from document:\n\n${text}]`;
+  expect(asked).toEqual([
     ['context', '[Related information: A dragon slept.]\n\n', null],
-    ...turns,
+    ['user', 'Read this', null],
+    ['context', read, null],
+  ]);
+  expect(addDocument).toHaveBeenCalledExactlyOnceWith(1);
+  expect(getContext).toHaveBeenCalledExactlyOnceWith('Read this', `Read this\n${read}`);
+  const { REFERENCES } = await Database.getInstance();
+  expect(await REFERENCES.findReferenceById(1)).toMatchObject({ originalFilename: attachedFile.name });
+});
+
+test('the summary of a page that an agent has read comes with passages of it', async () => {
+  const known: number[] = [];
+  const referenceService: ReferenceSource = {
+    addDocument: (id) => void known.push(id),
+    getContext: async () => known.map((id) => ({ content: `Passage of ${id}` })),
+  };
+  const summary = '{{user}} sent a document. Summary: It rains.';
+  const turns = await contextualise('What does it say?', {
+    referenceService,
+    agentsService: agents({ output: summary, quoted: 'It rains.', documentId: 7 }),
+  });
+  expect(turns).toEqual([
+    ['context', '[Related information: Passage of 7]\n\n', null],
+    ['user', 'What does it say?', 'tools'],
+    ['context', 'User sent a document. Summary: It rains.', null],
   ]);
 });
 

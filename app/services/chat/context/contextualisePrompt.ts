@@ -21,7 +21,7 @@ import type {
 } from './contextSources.ts';
 import { downsize } from './downsize.ts';
 import { asksForImage, IMAGE_PROMPT_GRAMMAR, IMAGE_REQUEST, IMAGE_REQUEST_WITHOUT_MODEL } from './imageRequest.ts';
-import { outputText, runTool } from './runTool.ts';
+import { filledText, outputText, runTool } from './runTool.ts';
 
 export interface MessageToContextualise {
   message: string;
@@ -69,24 +69,31 @@ export async function contextualisePrompt(request: MessageToContextualise): Prom
     const asked = await provideContext(request, IMAGE_REQUEST);
     return [userTurn, contextTurn(filled(request, asked), IMAGE_PROMPT_GRAMMAR)];
   }
-  if (request.attachedFile) {
-    const document = await readDocument(request, request.attachedFile);
-    const passages = await findMorePassages(request, document);
-    return [...passages, ...(await withResult(request, userTurn, document))];
-  }
 
-  const background = asContext(request, await findReferences(request), await recallMemories(request));
+  const memories = request.attachedFile ? null : await recallMemories(request);
+  const result = request.attachedFile
+    ? await readDocument(request, request.attachedFile)
+    : await askAgents(request, ownWords, imageWanted);
+  const answered = result ? await withResult(request, userTurn, result) : [userTurn];
+  // After the agents, because they may have read a page: a long one's summary says too little.
+  if (result?.documentId !== undefined) await request.referenceService?.addDocument(result.documentId);
+  const references = await findReferences(request, answered);
+  return [...asContext(request, references, memories), ...answered];
+}
+
+/** What agents have found out or done for the message. */
+async function askAgents(
+  request: MessageToContextualise,
+  ownWords: string,
+  imageWanted: boolean,
+): Promise<ToolResult | undefined> {
+  const { agentsService, agentContext, onAgentStatus = () => {} } = request;
   const results = agentsService
-    ? await agentsService.run(ownWords, request.agentContext, request.onAgentStatus ?? (() => {}))
+    ? await agentsService.run(ownWords, agentContext, onAgentStatus)
     : await findMissingAgent(ownWords);
   const last = results.at(-1);
-  if (last) {
-    const output = withoutRepeatedMessage(outputText(last), ownWords);
-    return [...background, ...(await withResult(request, userTurn, { ...last, output }))];
-  }
-  if (!imageWanted) return [...background, userTurn];
-  const notice = await provideContext(request, IMAGE_REQUEST_WITHOUT_MODEL);
-  return [...background, ...(await withResult(request, userTurn, notice))];
+  if (!last) return imageWanted ? provideContext(request, IMAGE_REQUEST_WITHOUT_MODEL) : undefined;
+  return last.quoted ? last : { ...last, output: withoutRepeatedMessage(outputText(last), ownWords) };
 }
 
 /** Without agents nobody sets alarms, but models promise to. */
@@ -105,7 +112,7 @@ const contextTurn = (msg: string, grammar: string | null = null): ChatServiceMes
 function filled({ inferenceSettings, character }: MessageToContextualise, result: ToolResult): string {
   const firstName = getFirstName(character.charCard.data.name);
   const persona = inferenceSettings.persona ?? DEFAULT_PERSONA;
-  return replacePromptPlaceholders(outputText(result), persona, firstName, character.type);
+  return filledText(result, (text) => replacePromptPlaceholders(text, persona, firstName, character.type));
 }
 
 /** The message with a tool's result behind it. The result's grammar applies to the reply. */
@@ -179,20 +186,11 @@ function asContext(request: MessageToContextualise, ...background: (Background |
   return found.map(({ before, after }, index) => contextTurn(before + texts[index] + after));
 }
 
-/** For a long document the model gets only a summary: adds the passages that the message is about. */
-async function findMorePassages(request: MessageToContextualise, document: ToolResult): Promise<ChatServiceMessage[]> {
-  if (document.documentId === undefined) return [];
-  await request.referenceService?.addDocument(document.documentId);
-  const passages = await findReferences(request);
-  return passages && !outputText(document).includes(passages.text) ? asContext(request, passages) : [];
-}
-
-async function findReferences({
-  message,
-  referenceService,
-  onReferenceInjected,
-}: MessageToContextualise): Promise<Background | null> {
-  const passages = await referenceService?.getContext(message);
+async function findReferences(
+  { message, referenceService, onReferenceInjected }: MessageToContextualise,
+  sent: readonly ChatServiceMessage[],
+): Promise<Background | null> {
+  const passages = await referenceService?.getContext(message, sent.map(({ msg }) => msg).join('\n'));
   if (!passages?.length) return null;
   const settings = await UserSettingsService.getMultipleSettings([
     UserSettingKey.REFERENCE_INJECT_PREFIX,

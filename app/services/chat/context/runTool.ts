@@ -12,6 +12,15 @@ export const scrapeWebpage: ScrapeWebpage = (address, reading) =>
 /** A tool's result as text for the model. */
 export const outputText = ({ output }: ToolResult): string => textOf(output);
 
+/** The same with filled placeholders, except for what the tool quotes. */
+export function filledText(result: ToolResult, fill: (text: string) => string): string {
+  const text = outputText(result);
+  const { quoted } = result;
+  const start = quoted ? text.lastIndexOf(quoted) : -1;
+  if (!quoted || start < 0) return fill(text);
+  return fill(text.slice(0, start)) + quoted + fill(text.slice(start + quoted.length));
+}
+
 export interface ToolRun {
   toolId: string;
   parameters: Record<string, string>;

@@ -1,8 +1,9 @@
-import type { Picked } from '../../../../phone/ports/documents.ts';
+import type { Picked, PickedFile } from '../../../../phone/ports/documents.ts';
 import { CAMERA_MISSING } from '../../../../phone/ports/images.ts';
 import { phone } from '../../../../phone/ports/phone.ts';
 import { t } from '../../../i18n/translation.ts';
 import type { ReferenceDocument } from '../../database/DBReferenceService.ts';
+import { isReadable, READABLE_KINDS } from '../../references/reading/readableKinds.ts';
 import type { ChatReferences } from '../../subsystems.ts';
 import { translateError } from '../../utils/alerts.ts';
 import { messageOf } from '../../utils/errors.ts';
@@ -50,7 +51,7 @@ export class Attaching {
     try {
       const { cancelled, files } = await phone.documents.pick({ copy: true });
       const [file] = files;
-      if (file) core.attach({ file: { name: file.name, uri: file.uri } });
+      if (file) await this.takeFile(file);
       else if (!cancelled) throw new Error('No files were selected.');
     } catch (error) {
       core.alert('Error', t('There was an error picking the document: {{error}}', { error: translateError(error) }));
@@ -98,6 +99,15 @@ export class Attaching {
 
   private async canShow(): Promise<boolean> {
     return this.core.state.phase !== 'loading' && (await canShowPictures(this.core));
+  }
+
+  private async takeFile({ name, uri }: PickedFile): Promise<void> {
+    if (!isReadable(uri)) {
+      await discardPicked(uri);
+      const kinds = READABLE_KINDS.map((kind) => kind.toUpperCase()).join(', ');
+      throw new Error(t("Veyra can't read {{name}}. These kinds of files work: {{kinds}}.", { name, kinds }));
+    }
+    this.core.attach({ file: { name, uri } });
   }
 
   private async takePicture(pick: () => Promise<Picked>): Promise<void> {

@@ -140,6 +140,25 @@ test('a file that no screen can show is not taken for a picture', async () => {
   expect(session.store.getState().attachedImage).toBeNull();
 });
 
+test('a file that can not be read is refused when it is chosen', async () => {
+  vi.spyOn(UserSettingsService, 'getEnabledApps').mockResolvedValue(['ReferencesAppScreen']);
+  standIn({
+    BgeM3EmbeddingService: { createInstance: async () => ({ primeCaches() {}, dispose() {} }) as never },
+    ReferenceService: { createInstance: async () => ({ addLorebook() {}, getContext: async () => null }) },
+  });
+  const session = await open(await newChat());
+  for (const [name, isTaken] of [
+    ['table.csv', false],
+    ['Minutes.PDF', true],
+  ] as const) {
+    const file = { name, uri: `file:///temporary/${name}`, size: 1 };
+    vi.spyOn(phone.documents, 'pick').mockResolvedValueOnce({ cancelled: false, files: [file] });
+    await session.attach((from) => from.selectFileFromLibrary());
+    expect(session.store.getState().attachedFile?.name).toBe(isTaken ? name : undefined);
+  }
+  expect(alerts.mock.calls).toEqual([['Error', expect.stringMatching(/can't read table\.csv.*PDF, EPUB, DOCX/)]]);
+});
+
 test('a document comes back with its own unanswered message only', async () => {
   const params = await newChat();
   const session = await open(params);

@@ -2,7 +2,7 @@ import { SONG_LINK_BASE } from '../../../config/services.ts';
 import type { ChatServiceMessage } from '../ChatService.ts';
 import { cutToFit } from '../context/contextRoom.ts';
 import type { InterimResult, RecalledMemory, ToolResult } from '../context/contextSources.ts';
-import { outputText } from '../context/runTool.ts';
+import { filledText } from '../context/runTool.ts';
 import { isModelsTurn } from '../turns/ChatPhase.ts';
 import type { ChatMessage } from '../turns/ChatState.ts';
 import { unloadOlder } from '../turns/olderMessages.ts';
@@ -278,12 +278,13 @@ export class Replies {
       if (!last || context.abortSignal?.aborted) return undefined;
       const kept = results.find((result) => result.reply !== undefined)?.reply;
       if (kept !== undefined) this.rewrite(reply, written.slice(0, written.length - text.length) + kept);
-      const outputs = (core.rules.joinsAgentResults ? results : [last]).map(outputText);
+      const told = core.rules.joinsAgentResults ? results : [last];
+      const outputs = told.map((result) => filledText(result, (part) => core.fill(part)));
       const output = outputs.filter(Boolean).join('\n\n');
       if (!output && !last.grammar) return last;
       await reply.translated;
       this.beginFollowUp(reply, last.imgPath ?? null);
-      const msg = cutToFit(core.fill(output), core.engine.talkRoom / 2);
+      const msg = cutToFit(output, core.engine.talkRoom / 2);
       const turns: ChatServiceMessage[] = [{ role: 'context', msg, grammar: last.grammar }];
       // Otherwise a server's model would take the text that it made up after its call for the answer.
       if (reply.rest && !this.isLocal) turns.unshift({ role: 'assistant', msg: written });

@@ -131,7 +131,10 @@ export class Sending {
       attachedFile: file,
       memoryService: memories && { recall: (...said) => continueOnFailure(core, () => memories.recall(...said)) },
       referenceService: references && {
-        getContext: (text) => continueOnFailure(core, () => references.getContext(text, this.reading)),
+        getContext: (text, sent = '') => {
+          const hasInContext = (part: string) => sent.includes(part) || this.reading.hasInContext(part);
+          return continueOnFailure(core, () => references.getContext(text, { ...this.reading, hasInContext }));
+        },
         addDocument: (id) => references.addLorebook(id),
       },
       agentsService: agents,

@@ -24,6 +24,8 @@ interface LibraryState {
   selectedIds: readonly number[];
   /** In the viewer. */
   viewed: ReferenceListItem | null;
+  /** The one of the selected documents that is being processed. */
+  processing: { id: number; status: string } | null;
   /** What the app is doing while the user waits. */
   status: string | null;
 }
@@ -51,6 +53,7 @@ export class ReferenceLibrary {
     expandedId: null,
     selectedIds: [],
     viewed: null,
+    processing: null,
     status: null,
   }));
 
@@ -65,14 +68,7 @@ export class ReferenceLibrary {
 
   async init(): Promise<void> {
     this.state.setState({ viewed: null, expandedId: null, selectedIds: [] });
-    try {
-      const documents = await listReferences();
-      const { sortKey, direction } = this.state.getState();
-      this.state.setState({ documents: sortKey ? inOrder(documents, sortKey, direction) : documents });
-    } catch (error) {
-      const message = 'There was an error initializing the References app: {{error}}';
-      tell('Error', message, { error });
-    }
+    await this.readList();
   }
 
   async pickDoc(): Promise<void> {
@@ -139,10 +135,23 @@ export class ReferenceLibrary {
     this.state.setState({ viewed });
   }
 
-  /** Opens the first selected document that isn't processed yet. */
-  processSelected(): void {
-    const next = listSelected(this.state.getState()).find((document) => !isProcessed(document));
-    if (next) this.view(next);
+  /** One after the other. Goes on when the screen closes, and ends when one fails. */
+  async processSelected(): Promise<void> {
+    if (this.state.getState().processing) return;
+    for (const { id } of listSelected(this.state.getState())) {
+      const document = this.find(id);
+      if (!document || isProcessed(document)) continue;
+      const viewed = ViewedDocument.open(document);
+      const show = () => this.state.setState({ processing: { id, status: viewed.state.getState().status ?? '' } });
+      const stopShowing = viewed.state.subscribe(show);
+      show();
+      const isDone = await viewed.process();
+      stopShowing();
+      await this.readList();
+      // It may have been deleted meanwhile.
+      if (!isDone && this.find(id)) break;
+    }
+    this.state.setState({ processing: null });
   }
 
   onCloseViewDocument(): Promise<void> {
@@ -152,6 +161,21 @@ export class ReferenceLibrary {
   /** Parameters for a chat about the selected documents. */
   async startChat(): Promise<ChatScreenParams> {
     return aboutDocuments(await buildChatScreenParamsFromCharacter(VEYRA), this.state.getState().selectedIds);
+  }
+
+  private async readList(): Promise<void> {
+    try {
+      const documents = await listReferences();
+      const { sortKey, direction } = this.state.getState();
+      this.state.setState({ documents: sortKey ? inOrder(documents, sortKey, direction) : documents });
+    } catch (error) {
+      const message = 'There was an error initializing the References app: {{error}}';
+      tell('Error', message, { error });
+    }
+  }
+
+  private find(id: number): ReferenceListItem | undefined {
+    return this.state.getState().documents?.find((document) => document.id === id);
   }
 }
 

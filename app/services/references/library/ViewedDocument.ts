@@ -30,6 +30,7 @@ const running = new Map<number, ViewedDocument>();
 export class ViewedDocument {
   readonly state;
   private isStopped = false;
+  private run: Promise<boolean> | undefined;
 
   private constructor(readonly doc: ReferenceListItem) {
     this.state = createStore<ViewedDocumentState>(() => ({
@@ -54,14 +55,26 @@ export class ViewedDocument {
     await this.read().catch((error) => tellError(error));
   }
 
-  /** Creates vectors, then summaries. */
-  async process(): Promise<void> {
-    if (this.state.getState().status !== null) return;
+  /** Creates vectors, then summaries. Gives false if that failed or was stopped. */
+  process(): Promise<boolean> {
+    this.run ??= this.work().finally(() => {
+      this.run = undefined;
+    });
+    return this.run;
+  }
+
+  toggle({ id }: ReferenceChunk): void {
+    this.state.setState(({ expandedId }) => ({ expandedId: expandedId === id ? null : id }));
+  }
+
+  private async work(): Promise<boolean> {
     this.isStopped = false;
+    let hasFailed = false;
     running.set(this.doc.id, this);
     this.state.setState({ status: t('Processing...') });
     await sleep(DRAW_DELAY_MS);
     const work = this.embedAndSummarise().catch((error) => {
+      hasFailed = true;
       if (!this.isStopped) tellError(error);
     });
     const forget = closeBeforeRestore(() => {
@@ -73,10 +86,7 @@ export class ViewedDocument {
     await this.read().catch(console.warn);
     running.delete(this.doc.id);
     this.state.setState({ status: null });
-  }
-
-  toggle({ id }: ReferenceChunk): void {
-    this.state.setState(({ expandedId }) => ({ expandedId: expandedId === id ? null : id }));
+    return !hasFailed && !this.isStopped;
   }
 
   private async read(): Promise<void> {

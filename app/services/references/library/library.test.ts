@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { phone } from '../../../../phone/ports/phone.ts';
 import { installEmbeddingModel } from '../../../../tests/support/embeddingModel.ts';
-import { CACHES, REFERENCES_APP_PATH } from '../../../config/folders.ts';
+import { CACHES, LTM_PATH, REFERENCES_APP_PATH } from '../../../config/folders.ts';
 import { closeAllBeforeRestore } from '../../backup/closeBeforeRestore.ts';
 import { Database } from '../../database/Database.ts';
 import { wholeNumber } from '../../settings/typedValues.ts';
@@ -70,10 +70,37 @@ test('documents come with their size and quality, in the order asked for', async
   expect(namesIn(library)).toEqual(['100%.txt', 'lore.json', 'Tea%20time.txt']);
 });
 
-test('a press opens and selects; what is selected is processed, then talked about', async () => {
+test('all selected documents are processed, also when one is deleted meanwhile', async () => {
+  await installEmbeddingModel([['tea']]);
+  const ids: number[] = [];
+  for (const name of ['a.txt', 'b.txt', 'c.txt']) ids.push(await store(name, 1, Array(30).fill(['tea', false])));
+  const library = await open();
+  for (const document of library.state.getState().documents ?? []) library.selectReference(document);
+  const run = library.processSelected();
+  await vi.waitFor(() => expect(library.state.getState().processing?.status).toMatch('Generating embeddings'));
+  expect(library.state.getState().processing?.id).toBe(ids[0]);
+  await REFERENCES.deleteReferenceById(ids[1] ?? 0);
+  await run;
+  const { documents, processing, selectedIds } = library.state.getState();
+  expect(documents?.map((document) => [document.id, qualityOf(document)])).toEqual([
+    [ids[0], 'good'],
+    [ids[2], 'good'],
+  ]);
+  expect([processing, selectedIds]).toEqual([null, ids]);
+});
+
+test('without the model, processing several documents fails once', async () => {
+  await phone.files.delete(LTM_PATH);
+  for (const name of ['a.txt', 'b.txt']) await store(name, 1, [['tea', false]]);
+  const library = await open();
+  for (const document of library.state.getState().documents ?? []) library.selectReference(document);
+  await library.processSelected();
+  expect(alerts).toHaveBeenCalledExactlyOnceWith('Error', expect.stringContaining('Embedding model not found'));
+});
+
+test('a press opens and selects; what is selected can be talked about', async () => {
   const first = await store('a.json', 1);
   const second = await store('b.json', 1);
-  const poor = await store('c.txt', 1, [['c', false]]);
   const library = await open();
   const press = (id: number) => {
     const document = library.state.getState().documents?.find((one) => one.id === id);
@@ -83,10 +110,6 @@ test('a press opens and selects; what is selected is processed, then talked abou
   press(first);
   press(second);
   expect(library.state.getState()).toMatchObject({ expandedId: second, selectedIds: [first] });
-  press(poor);
-  library.processSelected();
-  expect(library.state.getState().viewed?.id).toBe(poor);
-  press(poor);
   press(second);
   expect(await library.startChat()).toMatchObject({
     referenceIds: [first, second],

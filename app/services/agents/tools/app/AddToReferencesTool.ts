@@ -22,17 +22,15 @@ export class AddToReferencesTool extends Tool {
     const text = this.requireText(parameters.text, "the 'text' parameter");
     if (!isVisible(text)) throw new Error('There is no text to read in it.');
     progress(t('Adding to reference documents...'));
-    const title = titleOf(textOf(parameters.fileName) || firstLine(text) || textOf(previous.output));
-    const documentId = await ReferenceService.addDocumentFromText(
-      title.endsWith('.txt') ? title : `${title}.txt`,
-      text,
-    );
+    const title = textOf(parameters.fileName).trim() || titleOf(firstLine(text) || textOf(previous.output));
+    const documentId = await ReferenceService.addDocumentFromText(title, text);
     const given = readWhole(textOf(parameters.summaryThreshold));
     const isLong = text.length > (Number.isNaN(given) ? SUMMARY_THRESHOLD : given);
     const canDigest = isLong && (await BgeM3EmbeddingService.isModelDownloaded());
+    const quoted = (canDigest && (await digest(documentId, step))) || text;
     const output = canDigest
-      ? `${READS} The document is a little long, this is the summary of its contents: ${(await digest(documentId, step)) || text}`
-      : `${READS} [Text from document:\n\n${text}]`;
+      ? `${READS} The document is a little long, this is the summary of its contents: ${quoted}`
+      : `${READS} [Text from document:\n\n${quoted}]`;
     progress(t('Added to reference documents.'), [
       {
         title,
@@ -41,14 +39,14 @@ export class AddToReferencesTool extends Tool {
         icon: this.icon,
       },
     ]);
-    return { output, documentId };
+    return { output, documentId, quoted };
   }
 }
 
 const firstLine = (text: string) => /\S.*/.exec(text)?.[0].trim() ?? '';
 
-/** Doesn't cut within a character. */
-const titleOf = (name: string) => [...name].slice(0, MAX_TITLE_LENGTH).join('').trim();
+/** The name of a text without one. Doesn't cut within a character. */
+const titleOf = (beginning: string) => `${[...beginning].slice(0, MAX_TITLE_LENGTH).join('').trim()}.txt`;
 
 /** Summarises the whole document, which may take minutes. */
 async function digest(documentId: number, { context, progress }: ToolStep): Promise<string | null> {

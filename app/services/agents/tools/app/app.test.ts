@@ -8,18 +8,19 @@ import { makeStartFolders } from '../../../startup/storageFolders.ts';
 const alerts = vi.spyOn(phone.alerts, 'show').mockResolvedValue(0);
 afterEach(() => alerts.mockClear());
 
-test('a text becomes a document with a short name, whatever it is called', async () => {
+test('a text becomes a document with its own name, or with a short one made of its beginning', async () => {
   const add = (parameters: Record<string, unknown>) => runTool('veyra-add-to-references', parameters);
   const { output, cards } = await add({ text: ' \n\n  ../a/../b is a path, not a name \n rest' });
   expect(output).toBe(
     '{{user}} sent a document, {{char}} reads it. [Text from document:\n\n \n\n  ../a/../b is a path, not a name \n rest]',
   );
-  expect(cards).toMatchObject([{ title: '../a/../b is a path,', link: 'veyra://app/ReferencesAppScreen' }]);
+  expect(cards).toMatchObject([{ title: '../a/../b is a path,.txt', link: 'veyra://app/ReferencesAppScreen' }]);
   // The same document may be added again after a stop.
-  for (const text of ['x'.repeat(5000), 'x'.repeat(5000)]) await add({ text, fileName: 'notes.txt' });
+  const fileName = 'Minutes of the annual general meeting.pdf';
+  for (const text of ['x'.repeat(5000), 'x'.repeat(5000)]) await add({ text, fileName });
   const { REFERENCES } = await Database.getInstance();
   const [first, second] = await Promise.all([1, 2].map((id) => REFERENCES.findReferenceById(id)));
-  expect([first?.originalFilename, second?.originalFilename]).toEqual(['../a/../b is a path,.txt', 'notes.txt']);
+  expect([first?.originalFilename, second?.originalFilename]).toEqual(['../a/../b is a path,.txt', fileName]);
   expect(first?.relativePath).not.toContain('/');
   await expect(add({ text: ' \n\u00a0' })).rejects.toThrow('There is no text to read in it.');
   expect(await REFERENCES.getAllReferenceDocs()).toHaveLength(2);
