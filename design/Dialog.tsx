@@ -1,5 +1,5 @@
 import { type ReactElement, type ReactNode, useId } from 'react';
-import { Modal, Pressable, ScrollView, StyleSheet, View } from 'react-native';
+import { Modal, Pressable, ScrollView, StyleSheet, useWindowDimensions, View } from 'react-native';
 import { CloseButton } from './CloseButton.tsx';
 import { Icon, type IconName } from './Icon.tsx';
 import { Text } from './Text.tsx';
@@ -26,6 +26,9 @@ interface Props {
 /** In characters, about three lines. */
 const SHORT = 120;
 
+/** In points. Also a usual window at a zoom of 200 %. */
+const LOW_WINDOW = 500;
+
 const glow = (light: string) => `0 0 0 6px ${colour.dialog}, 0 0 48px ${light}66`;
 
 export function Dialog({
@@ -40,6 +43,7 @@ export function Dialog({
   children,
 }: Props) {
   const id = useId();
+  const isLow = useWindowDimensions().height < LOW_WINDOW;
   const hasContent = Boolean(message || children);
   const light = danger ? colour.danger : colour.primary;
   return (
@@ -51,7 +55,7 @@ export function Dialog({
       aria-label={title || message}
       aria-describedby={title && message ? id : undefined}
     >
-      <View style={styles.backdrop}>
+      <View style={[styles.backdrop, isLow && (icon ? styles.lowWithBadge : styles.low)]}>
         {closesBeside ? (
           <Pressable style={StyleSheet.absoluteFill} accessible={false} tabIndex={-1} onPress={onClose} />
         ) : null}
@@ -99,6 +103,8 @@ const styles = StyleSheet.create({
     paddingVertical: 48,
     backgroundColor: shade(0.7),
   },
+  low: { paddingVertical: space.m },
+  lowWithBadge: { paddingTop: 36, paddingBottom: space.m },
   card: {
     width: '85%',
     minWidth: 280,

@@ -75,6 +75,10 @@ it('dropping a card onto another one creates a folder, which is stored', async (
   const inside = app.page.getByRole('dialog');
   await inside.getByRole('button', { name: 'KIP' }).waitFor();
   await inside.getByRole('button', { name: 'Dissolve' }).click();
+  await app.page
+    .getByRole('dialog', { name: /^Dissolve/ })
+    .getByRole('button', { name: 'Dissolve' })
+    .click();
   await card('KIP').waitFor();
 
   await button('Sort and filter').click();

@@ -52,7 +52,7 @@ async function say(text: string): Promise<void> {
 }
 
 /** Of the newest version of the newest reply. It exists when the reply is complete. */
-const actions = () => app.page.locator('[aria-label="Copy message"] + [aria-label="Message actions"]').first();
+const actions = () => app.page.locator('[aria-label="Copy message"] + [aria-label^="Message actions"]').first();
 
 async function hearAll(text: string): Promise<void> {
   await messages().getByText(text, { exact: true }).waitFor();
@@ -114,7 +114,6 @@ it("a double tap doesn't press a new element, and an unsaved edit is restored", 
   const edit = async (taps: number) => {
     await actions().click();
     const item = page.getByRole('menuitem', { name: 'Edit' });
-    // It ignores presses at first.
     await item.click({ trial: true });
     const { x = 0, y = 0 } = (await item.boundingBox()) ?? {};
     for (let tap = 0; tap < taps; tap++) await page.touchscreen.tap(x + 10, y + 10);
@@ -166,12 +165,13 @@ it('menus, dialogs and selection can be used with the keyboard alone', async () 
   await hearAll('You said: Hello');
   const press = async (name: string, role: 'button' | 'menuitem' = 'button') => {
     const control = page.getByRole(role, { name, exact: true });
-    // New dialogs ignore presses for a moment.
-    await control.click({ trial: true });
+    await control.waitFor();
+    // New windows ignore the key that has opened them for a moment.
+    await page.waitForTimeout(550);
     await control.press('Enter');
   };
-  const hasFocus = (name: string) =>
-    expect.poll(() => page.evaluate(() => document.activeElement?.ariaLabel)).toBe(name);
+  const hasFocus = (name: string | RegExp) =>
+    expect.poll(() => page.evaluate(() => document.activeElement?.ariaLabel)).toMatch(name);
   await press('Chat actions');
   await press('Add Instruction');
   await hasFocus('Add Instruction');
@@ -185,7 +185,7 @@ it('menus, dialogs and selection can be used with the keyboard alone', async () 
   await press('Edit', 'menuitem');
   await hasFocus('Edit Message');
   await page.keyboard.press('Escape');
-  await hasFocus('Message actions');
+  await hasFocus(/^Message actions, Me/);
   await press('Menu');
   await press('Select Multiple Messages', 'menuitem');
   await hasFocus('Menu');
@@ -219,7 +219,10 @@ it('the version to which the user has swiped is used', async () => {
     await messages().getByText(version).waitFor();
   }
   // No other version comes: the chosen one stays.
-  await button('Message actions').last().click();
+  await app.page
+    .getByRole('button', { name: /^Message actions/ })
+    .last()
+    .click();
   await app.page.getByRole('menuitem', { name: 'Regen' }).click();
   await button('OK').click();
   await messages().getByText('3/3').waitFor();

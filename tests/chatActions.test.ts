@@ -52,6 +52,23 @@ it('pictures can be sent, viewed and saved', async () => {
 
   await button('Open picture').first().click();
   await page.getByText('2 / 2').waitFor();
+  await page.getByRole('img', { name: 'Picture 2 of 2' }).evaluate((picture) => {
+    let list = picture.parentElement;
+    while (list && list.scrollWidth <= list.clientWidth) list = list.parentElement;
+    list?.scrollTo(0, 0);
+  });
+  await page.getByText('1 / 2').waitFor();
+  const size = page.viewportSize() ?? { width: 0, height: 0 };
+  // The phone is turned, and turned back.
+  for (const [width, height] of [
+    [size.height, size.width],
+    [size.width, size.height],
+  ] as const) {
+    await page.setViewportSize({ width, height });
+    const left = () => page.getByRole('img', { name: 'Picture 1 of 2' }).boundingBox();
+    await expect.poll(async () => [(await left())?.x, (await left())?.width]).toEqual([0, width]);
+  }
+  await page.getByText('1 / 2').waitFor();
   await button('Save').click();
   await page.getByText('File saved successfully!').waitFor();
   await button('OK').click();

@@ -46,12 +46,13 @@ it('a group of options is one tab stop, and has arrow keys', async () => {
 
   await app.page.getByRole('combobox', { name: 'UI Language' }).press('Enter');
   await isAt('English');
-  await press('ArrowDown');
-  await isAt('Español');
   // The key to open it was pressed twice.
   await press('Enter');
   expect(await app.page.getByRole('option').count()).toBeGreaterThan(0);
-  await press('Escape');
+  await press('ArrowDown');
+  await isAt('Español');
+  await press('ArrowUp', 'Enter');
+  await app.page.getByRole('option').first().waitFor({ state: 'detached' });
   await isAt('UI Language');
 });
 

@@ -31,8 +31,7 @@ beforeAll(async () => {
   page.on('pageerror', ({ message }) => troubles.push(message));
   page.on('console', (message) => {
     // If the page is closed during its start, it gets no answer.
-    if (message.type() === 'error' && !message.text().includes('The phone did not answer.'))
-      troubles.push(message.text());
+    if (message.type() === 'error' && !message.text().includes("Veyra isn't running.")) troubles.push(message.text());
   });
   await page.addInitScript(watchFrames);
 });

@@ -61,8 +61,8 @@ describe('where pages may lead', () => {
       '/on': `<script>location.href = 'http://${host}/'</script>`,
     });
     expect(await pages.read(url, { waitMs: 500 })).toContain('shown');
-    await expect(pages.read(`${url}/on`, { waitMs: 500 })).rejects.toThrow('this phone itself');
-    await expect(pages.read(`http://${host}/`)).rejects.toThrow('this phone itself');
+    await expect(pages.read(`${url}/on`, { waitMs: 500 })).rejects.toThrow('this computer itself');
+    await expect(pages.read(`http://${host}/`)).rejects.toThrow('this computer itself');
     await expect(pages.read('file:///etc/passwd')).rejects.toThrow('Only http');
     expect([own.asked, upgrades, packets]).toEqual([[], 0, 0]);
   });

@@ -14,7 +14,7 @@ declare global {
   var veyraPhone: Phone;
 }
 
-const NO_ANSWER = 'The phone did not answer.';
+const NO_ANSWER = "Veyra isn't running.";
 const SILENT_NOTICE = "Veyra isn't running. Start it with npm start.";
 
 let app: RunningApp;
@@ -109,6 +109,8 @@ it('shows a lost connection, and restores everything after reconnecting', async 
   });
   app = await RunningApp.start();
   const page = await phoneOf(app.page);
+  // A start that the device didn't live to see is repeated, in a new page.
+  await page.getByTestId('SplashScreen').waitFor();
   const at = Date.now() + 3_600_000;
   await page.evaluate(async (at) => {
     await veyraPhone.store.set('kept', 'yes');
@@ -202,6 +204,10 @@ it('a second page replaces the first one, which can take over again', async () =
   const first = await phoneOf(app.page);
   const second = await phoneOf(await app.openPage());
   await first.getByText('Veyra is open in another window').waitFor();
+  // Nothing can be typed there any more.
+  const reached = () =>
+    first.evaluate(() => [document.activeElement?.textContent, document.querySelector<HTMLElement>('#root')?.inert]);
+  await expect.poll(reached).toEqual(['Use It Here', true]);
   expect(await first.evaluate(() => veyraPhone.store.get('a').catch((error) => error.message))).toBe(NO_ANSWER);
   expect(await second.evaluate(() => veyraPhone.store.get('a'))).toBeNull();
 

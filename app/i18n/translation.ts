@@ -17,10 +17,16 @@ const loaded = new Map<string, TranslationTable>();
 
 let language = 'en';
 
+/** The language that was asked for. */
+let wanted = 'en';
+
 /**
  * The current language of the interface. Use it also for dates, sizes and numbers. It changes only after a restart.
  */
 export const interfaceLanguage = () => language;
+
+/** What the user speaks: the language of the interface, or the one that it should have but doesn't know. */
+export const usersLanguage = () => wanted;
 
 /** Does nothing for languages without a table, such as English. */
 export async function loadTranslations(code: string): Promise<void> {
@@ -30,6 +36,7 @@ export async function loadTranslations(code: string): Promise<void> {
 
 /** Sets the language, or English if its table is not loaded. Call this before the first screen is rendered. */
 export function setInterfaceLanguage(code: string): void {
+  wanted = code;
   language = loaded.has(code) ? code : 'en';
 }
 

@@ -1,5 +1,6 @@
 import { Emitter } from '../../phone/ports/events.ts';
 import type {
+  EVENT_DEVICE_BACK,
   EVENT_MESSAGE_STORED,
   EVENT_REFRESH_CHARACTERS,
   EVENT_REFRESH_CHAT_HISTORY,
@@ -7,6 +8,8 @@ import type {
 } from '../config/channels.ts';
 
 interface DeviceEvents {
+  /** The device has ended and was started again while the page was open. */
+  [EVENT_DEVICE_BACK]: undefined;
   /** The character list reloads. The editor names the id it was opened with. */
   [EVENT_REFRESH_CHARACTERS]: [characterId: number] | undefined;
   /** The chat history drawer reloads. */

@@ -1,6 +1,7 @@
 import { useLayoutEffect, useState } from 'react';
 import { createPortal } from 'react-dom';
 import { StyleSheet, View } from 'react-native';
+import { coverPage } from '../../phone/page/dialogs/coverPage.ts';
 import { t } from '../i18n/translation.ts';
 import { giveFocus } from './focus.web.ts';
 import { LockView } from './LockView.tsx';
@@ -8,7 +9,7 @@ import { LockView } from './LockView.tsx';
 /** Lies over the app, the assistant and all dialogs. They stay as they are, but can't be read or used. */
 export function LockCover() {
   const [place] = useState(() => document.createElement('div'));
-  useLayoutEffect(() => coverPage(place), [place]);
+  useLayoutEffect(() => coverApp(place), [place]);
   return createPortal(
     <View role="dialog" aria-modal aria-label={t('Veyra is locked')} style={styles.cover}>
       <LockView />
@@ -18,33 +19,15 @@ export function LockCover() {
 }
 
 /** Returns a function that uncovers it. */
-function coverPage(place: HTMLElement): () => void {
+function coverApp(place: HTMLElement): () => void {
   const focused = document.activeElement as HTMLElement | null;
-  const covered = new Set<HTMLElement>();
-  const cover = () => {
-    for (const child of document.body.children as HTMLCollectionOf<HTMLElement>) {
-      if (child === place || child.inert) continue;
-      child.inert = true;
-      covered.add(child);
-    }
-  };
   document.body.append(place);
-  cover();
-  const laterOnes = new MutationObserver(cover);
-  laterOnes.observe(document.body, { childList: true });
-  addEventListener('keydown', ignoreEscape, { capture: true });
+  const uncover = coverPage(place);
   return () => {
-    removeEventListener('keydown', ignoreEscape, { capture: true });
-    laterOnes.disconnect();
-    for (const child of covered) child.inert = false;
+    uncover();
     place.remove();
     if (focused) giveFocus(focused);
   };
-}
-
-/** Dialogs listen for it on the document, and the back button reaches them as this key. */
-function ignoreEscape(event: KeyboardEvent): void {
-  if (event.key === 'Escape') event.stopImmediatePropagation();
 }
 
 const ABOVE_ALL = 15_000;

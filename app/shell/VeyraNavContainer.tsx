@@ -53,7 +53,7 @@ function Place({ isAsking, children }: { isAsking: boolean; children: ReactNode 
   const state = useStartUp();
   const loaded = useLoaded(state);
   const { isLoaded } = useGlobalState();
-  if (state.phase === 'locked') return isAsking ? null : <LockView />;
+  if (state.phase === 'locked') return isAsking ? null : <LockView onUnlock={() => void appLock.localAuth()} />;
   if (loaded !== state || !isLoaded) return <Splash />;
   return (
     <>

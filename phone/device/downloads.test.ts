@@ -223,7 +223,7 @@ describe('a download', () => {
     await expect(begin('http://localhost/', '/documents/../../store.key')).rejects.toThrow('outside');
     device.context.ownPorts.add(4747);
     await begin('http://localhost:4747/');
-    await expect.poll(() => events, { timeout: 5000 }).toEqual(['error 0 localhost:4747 is this phone itself']);
+    await expect.poll(() => events, { timeout: 5000 }).toEqual(['error 0 localhost:4747 is this computer itself']);
   });
 });
 

@@ -94,8 +94,8 @@ describe('where requests may go', () => {
     ownPorts.add(own.port);
     const hosts = ['127.0.0.1', 'localhost', '[::1]', '[::ffff:127.0.0.1]', '0.0.0.0', '0x7f.1', '127.8.9.1'];
     const addresses = [...hosts.map((host) => `http://${host}:${own.port}/`), outside.url];
-    for (const url of addresses) await expect(http.request({ url }), url).rejects.toThrow('this phone itself');
-    await expect(http.download(outside.url, '/temporary/own')).rejects.toThrow('this phone itself');
+    for (const url of addresses) await expect(http.request({ url }), url).rejects.toThrow('this computer itself');
+    await expect(http.download(outside.url, '/temporary/own')).rejects.toThrow('this computer itself');
     ownPorts.delete(own.port);
     expect(reached).toBe(0);
   });

@@ -7,8 +7,11 @@ import { colour, elevation, radius, space, type } from '../../design/theme.ts';
 import { t } from '../../design/translation.ts';
 import type { AlertButton, Alerts, PromptAnswer } from '../ports/alerts.ts';
 import { inTurn } from '../ports/inTurn.ts';
+import { NO_ANSWER } from '../ports/PendingCalls.ts';
+import { connection } from './connection.ts';
 import { Layer } from './dialogs/Layer.tsx';
 import { ask, overlay } from './dialogs/overlay.tsx';
+import { WindowKind } from './dialogs/PressGuard.tsx';
 import { useJustOpened } from './dialogs/useJustOpened.ts';
 
 const TOAST_MS = 2000;
@@ -16,11 +19,21 @@ const TYPING_RESTS_MS = 500;
 /** In characters. Some errors contain a whole server response, which would freeze the page. */
 const LONGEST_MESSAGE = 5000;
 
+/** The answer of an alert that was closed without a button. */
+const CLOSED = -1;
+/** What browsers say of code that they could not load. */
+const UNLOADED = /dynamically imported module|importing a module script failed/i;
+
 /** Callers pass translated texts. */
 export function createAlerts(): Alerts {
   return {
-    show: (title, message, buttons = [{ text: t('OK') }], { cancelable } = {}) =>
-      whenTypingRests(() => ask<number>((answer) => <Alert {...{ title, message, buttons, cancelable, answer }} />)),
+    async show(title, message, buttons = [{ text: t('OK') }], { cancelable } = {}) {
+      // A notice says already that the device has ended.
+      if (connection.state === 'lost' && isOfLoss(message)) return CLOSED;
+      return whenTypingRests(() =>
+        ask<number>((answer) => <Alert {...{ title, message, buttons, cancelable, answer }} />),
+      );
+    },
     prompt: (title, message, options) =>
       whenTypingRests(() => ask<PromptAnswer>((answer) => <Prompt {...{ title, message, options, answer }} />)),
     async toast(text) {
@@ -32,6 +45,9 @@ export function createAlerts(): Alerts {
     },
   };
 }
+
+const isOfLoss = (message = '') =>
+  message.includes(NO_ANSWER) || message.includes(t(NO_ANSWER)) || UNLOADED.test(message);
 
 let lastTyped = Number.NEGATIVE_INFINITY;
 // Switches and sliders raise it as a plain `Event`.
@@ -60,20 +76,24 @@ function Alert({ title, message = '', buttons, cancelable, answer }: AlertProps)
   const isJustOpened = useJustOpened();
   const safe = safeAnswer(buttons, cancelable);
   const close = safe === undefined ? undefined : () => answer(safe);
+  // "Restart Now" is the only button where nothing else is possible.
+  const isQuestion = buttons.length > 1 || cancelable === false;
   return (
-    <Dialog
-      title={title}
-      message={message.length > LONGEST_MESSAGE ? `${message.slice(0, LONGEST_MESSAGE)}…` : message}
-      onClose={isJustOpened ? undefined : close}
-      closesBeside={cancelable || buttons.length === 1}
-      actions={<Buttons buttons={buttons} onPress={answer} />}
-    />
+    <WindowKind value={isQuestion ? 'question' : 'alert'}>
+      <Dialog
+        title={title}
+        message={message.length > LONGEST_MESSAGE ? `${message.slice(0, LONGEST_MESSAGE)}…` : message}
+        onClose={isJustOpened ? undefined : close}
+        closesBeside={cancelable || buttons.length === 1}
+        actions={<Buttons buttons={buttons} onPress={answer} />}
+      />
+    </WindowKind>
   );
 }
 
 /** The answer for Escape and the back button. Undefined when the user must choose a button. */
 function safeAnswer(buttons: AlertButton[], cancelable: boolean | undefined): number | undefined {
-  if (cancelable) return -1;
+  if (cancelable) return CLOSED;
   if (buttons.length === 1) return 0;
   const cancel = buttons.findIndex(({ style }) => style === 'cancel');
   return cancelable === false || cancel < 0 ? undefined : cancel;

@@ -12,6 +12,10 @@ const USER_VERIFIED = 0b100;
 
 export function createBiometrics(store: Store): Biometrics {
   return {
+    async isOffered() {
+      const ordered = testCommands.last('biometrics')?.[0];
+      return ordered === undefined ? canVerifyUser() : ordered !== NOT_ENROLLED;
+    },
     async isEnrolled() {
       const ordered = testCommands.last('biometrics')?.[0];
       if (ordered !== undefined) return ordered !== NOT_ENROLLED;
@@ -29,7 +33,7 @@ export function createBiometrics(store: Store): Biometrics {
       if (ordered !== undefined) throw new Error(ordered);
       const id = await store.get(BIOMETRIC_KEY);
       if (!id) throw new Error(NOT_ENROLLED);
-      if (!(await isVerified(id))) throw new Error(t('The phone could not tell that it is you.'));
+      if (!(await isVerified(id))) throw new Error(t('Veyra could not tell that it is you.'));
     },
   };
 }

@@ -1,12 +1,11 @@
 import { Emitter, EVERY_RUN, type Listener, type Origin } from '../ports/events.ts';
-import { PendingCalls } from '../ports/PendingCalls.ts';
+import { NO_ANSWER, PendingCalls } from '../ports/PendingCalls.ts';
 import type { Phone, PortName } from '../ports/phone.ts';
 import { WireEndpoint } from '../ports/WireEndpoint.ts';
 import type { Message } from '../ports/wire.ts';
 import { findToken, isVisit } from './deviceToken.ts';
 import { reloadWindow } from './largeScreen.ts';
 
-export const NO_ANSWER = 'The phone did not answer.';
 const RETRY_MS = [100, 300, 1000];
 /** A window that is closing still receives events. Only after this delay an event counts as delivered. */
 const HEARD_AFTER_MS = 300;

@@ -1,9 +1,11 @@
+import { useLayoutEffect, useRef } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { Button } from '../../design/Button.tsx';
 import { Text } from '../../design/Text.tsx';
 import { colour, elevation, radius, space } from '../../design/theme.ts';
 import { t } from '../../design/translation.ts';
 import { type ConnectionState, connection } from './connection.ts';
+import { coverPage } from './dialogs/coverPage.ts';
 import { Layer } from './dialogs/Layer.tsx';
 import { type Overlay, overlay } from './dialogs/overlay.tsx';
 
@@ -47,7 +49,7 @@ export function watchConnection(): void {
 
 const NO_KEY = 'Open the address that Veyra printed when it started.';
 const VISIT = 'Continue if that was your wish. Otherwise close this window.';
-const MOVED = 'Only one window at a time can be the phone.';
+const MOVED = 'Veyra works in one window at a time.';
 
 /** Keeps the URL's query: it may hold a shared text. */
 const goOn = () => location.replace(`/${location.search}`);
@@ -71,9 +73,16 @@ interface StoppedProps {
 }
 
 function Stopped({ title, text, button, onPress = () => {} }: StoppedProps) {
+  const cover = useRef<View & HTMLElement>(null);
+  useLayoutEffect(() => {
+    if (!cover.current) return;
+    const uncover = coverPage(cover.current);
+    cover.current.querySelector('button')?.focus();
+    return uncover;
+  }, []);
   return (
     <Layer height={ABOVE_ALL}>
-      <View style={styles.cover} role="alert">
+      <View ref={cover} style={styles.cover} role="alert">
         <Text as="dialog" style={styles.centred}>
           {title}
         </Text>

@@ -10,6 +10,8 @@ const dispatchRequest = (page: Window | null, search: string) =>
 
 const ASSISTANT = '?entry=assistant';
 const ASSISTANT_KEY = 'F2';
+/** `index.html` places it. */
+const BUTTON = 'assistant';
 /** The launch that opened this window is reported too, and is ignored. */
 const FIRST_START_MS = 2000;
 
@@ -59,8 +61,10 @@ interface LaunchQueue {
 export function showAssistantButton(label: string): () => void {
   if (!frameElement) return () => {};
   const outside = frameElement.ownerDocument;
+  // The one of the page before a reload, which could not remove it.
+  outside.getElementById(BUTTON)?.remove();
   const button = outside.createElement('button');
-  button.id = 'assistant';
+  button.id = BUTTON;
   button.title = `${label} (${ASSISTANT_KEY})`;
   button.ariaLabel = label;
   button.onclick = () => {

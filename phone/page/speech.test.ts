@@ -94,6 +94,6 @@ test('without a choice a voice of this machine speaks the language of the page',
 
 test('nothing more is heard from a window that another one has replaced', async () => {
   connection.state = 'replaced';
-  await expect(speech.speak('Five')).rejects.toThrow('The phone did not answer.');
+  await expect(speech.speak('Five')).rejects.toThrow("Veyra isn't running.");
   expect(spoken).toEqual([]);
 });

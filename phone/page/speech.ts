@@ -5,6 +5,8 @@ import { duckSounds } from './player.ts';
 import { openSpeaker } from './sound/openSpeaker.ts';
 
 const VOICES_WAIT_MS = 1000;
+/** Such as "de". Ids of voices are longer. */
+const LANGUAGE = /^[a-z]{2,3}$/;
 /** Loads the browser's voices after the start, before they are needed. */
 const LOOK_AFTER_MS = 2000;
 const QUEUE = 'phone';
@@ -100,7 +102,7 @@ export class PageSpeech
     if (chosen) return chosen;
     const local = await localVoices();
     if (id && !local.length) return id;
-    const language = globalThis.document?.documentElement.lang || 'en';
+    const language = id && LANGUAGE.test(id) ? id : globalThis.document?.documentElement.lang || 'en';
     const speaking = local.filter(({ lang }) => lang.split(/[-_]/)[0] === language);
     const [any] = local;
     const best = speaking.find((voice) => voice.default) ?? speaking[0];

@@ -1,6 +1,7 @@
 import type { Calendar } from '../ports/calendar.ts';
 import type { Documents } from '../ports/documents.ts';
 import type { Notices } from '../ports/notices.ts';
+import { NO_ANSWER } from '../ports/PendingCalls.ts';
 import type {
   CalendarPageSide,
   ControlPageSide,
@@ -112,8 +113,8 @@ export async function startPhone(): Promise<void> {
   // A device that has ended can't report that its chats and pictures are lost.
   connection.on('change', (state) => {
     if (state !== 'lost') return;
-    connection.raise('LlamaCpp', 'REPL_ERROR', 'The language model has stopped: no answer.');
-    connection.raise('StableDiffusion', 'SD_ERROR', 'The picture was lost: the phone did not answer.');
+    connection.raise('LlamaCpp', 'REPL_ERROR', `The language model has stopped: ${NO_ANSWER}`);
+    connection.raise('StableDiffusion', 'SD_ERROR', NO_ANSWER);
   });
   // The app saves what it holds whenever it goes out of view.
   connection.on('leaving', () => activity.override('background'));

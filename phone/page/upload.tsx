@@ -1,6 +1,6 @@
 import { t } from '../../design/translation.ts';
 import type { PickedFile } from '../ports/documents.ts';
-import { NO_ANSWER } from './connection.ts';
+import { NO_ANSWER } from '../ports/PendingCalls.ts';
 import { token } from './deviceToken.ts';
 import { Busy } from './dialogs/Busy.tsx';
 import { type Overlay, overlay } from './dialogs/overlay.tsx';

@@ -1,5 +1,8 @@
 import { errorText } from './WireEndpoint.ts';
 
+/** Error message of calls that have lost their answer, because the device has ended. */
+export const NO_ANSWER = "Veyra isn't running.";
+
 /** A call to another thread or process. */
 export interface Call {
   id: number;

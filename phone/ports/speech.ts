@@ -10,7 +10,8 @@ export interface PhoneVoice {
 }
 
 /**
- * The system's voices. By default a local voice for the interface's language is used. Each text ends with exactly one
+ * The system's voices. Without a voice or with a language such as "de", a local voice for the interface's or that
+ * language is used. Each text ends with exactly one
  * `finish` or `cancel`.
  */
 export interface Speech
@@ -19,7 +20,7 @@ export interface Speech
   status(): Promise<string>;
   duck(on: boolean): Promise<void>;
   voices(): Promise<PhoneVoice[]>;
-  speak(text: string, voiceId?: string | null, run?: string): Promise<void>;
+  speak(text: string, voice?: string | null, run?: string): Promise<void>;
   /** Also removes waiting texts, either of this run or all. */
   stop(run?: string): Promise<void>;
 }

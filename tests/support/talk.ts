@@ -13,6 +13,9 @@ export class Room {
   /** All spoken texts in their order, including the current one. */
   readonly heard: string[] = [];
   isListening = false;
+  /** The locale that the recogniser expects, and the voice or language of the last text. */
+  listensFor = '';
+  speaksWith: string | null = null;
   /** False: the browser sends what it hears to its maker. */
   isPrivate = true;
   /** Duration of each text. */
@@ -31,7 +34,10 @@ export class Room {
     };
     const recogniser = Object.assign(this.ears, {
       isLocal: async () => this.isPrivate,
-      start: listen(true),
+      start: async (locale: string) => {
+        this.listensFor = locale;
+        this.isListening = true;
+      },
       stop: listen(false),
       destroy: listen(false),
       removeListeners: done,
@@ -40,7 +46,8 @@ export class Room {
       status: async () => 'success',
       duck: done,
       voices: async () => [],
-      speak: async (text: string, _voice?: string | null, run = '') => {
+      speak: async (text: string, voice: string | null = null, run = '') => {
+        this.speaksWith = voice;
         this.silence = this.silence.then(() => this.sound(text, run));
       },
       stop: async (run = '') => void this.stopped.add(run),

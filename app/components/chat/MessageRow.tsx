@@ -57,9 +57,9 @@ export const MessageRow = memo(function MessageRow(props: Props) {
       oldestFirst={view.session.rules.showsOldestFirst}
       onChoose={(page) => view.session.chooseVersion(page)}
     >
-      <Message {...common} isGrowing={!entry} isNewestReply={isNewest} />
+      <Message {...common} isGrowing={!entry} isNewestReply={isNewest} isOnShow={chosenPage === 0} />
       {alternatives.map((version, index) => (
-        <Message key={index} {...common} version={version} isNewestReply />
+        <Message key={index} {...common} version={version} isNewestReply isOnShow={chosenPage === index + 1} />
       ))}
     </Pages>
   );
@@ -76,9 +76,12 @@ interface MessageProps {
   isNewestReply?: boolean;
   /** Offers to take the message back. */
   isUnanswered?: boolean;
+  /** False for a version behind another one. */
+  isOnShow?: boolean;
 }
 
-function Message({ view, speakers, message, version = message, isGrowing, isNewestReply, isUnanswered }: MessageProps) {
+function Message(props: MessageProps) {
+  const { view, speakers, message, version = message, isGrowing, isNewestReply, isUnanswered, isOnShow } = props;
   const { imgPath } = version;
   const text = version.displayMsg ?? version.message;
   const { session } = view;
@@ -106,6 +109,7 @@ function Message({ view, speakers, message, version = message, isGrowing, isNewe
   const shown = (
     <ChatMsgComponent
       {...actions}
+      isOnShow={isOnShow}
       message={text}
       charName={isMine ? t('Me') : character.charCard.data.name}
       userImg={isMine ? userImage : character.imageName}

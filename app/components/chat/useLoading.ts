@@ -1,5 +1,6 @@
 import { useStore } from 'zustand';
 import type { StoreApi } from 'zustand/vanilla';
+import { NO_ANSWER } from '../../../phone/ports/PendingCalls.ts';
 import { t } from '../../i18n/translation.ts';
 import type { ChatState } from '../../services/chat/turns/ChatState.ts';
 import { findRemedy, type Remedy } from '../../services/chat/turns/engineFailures.ts';
@@ -24,8 +25,10 @@ const WAYS: Partial<Record<Remedy, string>> = {
 export function useLoading(store: StoreApi<ChatState>) {
   const { share, left } = useProgress(store);
   const hasFailed = useStore(store, (state) => state.engineError !== null);
+  const isDeviceGone = useStore(store, (state) => state.engineError?.includes(NO_ANSWER));
   const remedy = useStore(store, ({ engineError }) => findRemedy(engineError));
   const isDownloading = useStore(store, (state) => state.isDownloading);
+  if (isDeviceGone) return { hasFailed, words: t(NO_ANSWER) };
   if (hasFailed) return { hasFailed, words: t((remedy && WAYS[remedy]) ?? 'Error starting REPL') };
   if (isDownloading) return { hasFailed, share, words: t('Downloading model...') };
   return {

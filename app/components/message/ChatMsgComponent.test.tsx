@@ -29,7 +29,7 @@ test('a message that can’t be rendered is shown as plain text, and can be dele
     />,
   );
   expect(screen.getByText('Too much')).toBeTruthy();
-  fireEvent.click(screen.getByRole('button', { name: 'Message actions' }));
+  fireEvent.click(screen.getByRole('button', { name: /^Message actions, / }));
   fireEvent.click(await screen.findByRole('menuitem', { name: 'Delete' }));
   expect(onDelete).toHaveBeenCalledWith(entry);
 });
@@ -57,7 +57,7 @@ test('"Copied" is announced after the text was copied', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {});
   connectPhone({ clipboard: { setText } });
   render(<ChatMsgComponent message="<think>So</think>Hello" charName="Veyra" alwaysShowActionButtons />);
-  fireEvent.click(screen.getByRole('button', { name: 'Message actions' }));
+  fireEvent.click(screen.getByRole('button', { name: /^Message actions, / }));
   const copy = () => screen.findByRole('menuitem', { name: 'Copy' });
   fireEvent.click(await copy());
   await vi.waitFor(() => expect(console.warn).toHaveBeenCalled());

@@ -40,6 +40,8 @@ export interface ChatMsgProps extends MessageHeadProps, MessageHandlers {
   isTold?: boolean;
   /** The message is still being written. */
   isGrowing?: boolean;
+  /** Screen readers read it when it appears. False for a version behind another one. */
+  isOnShow?: boolean;
   /** It wasn't sent to the model. */
   isUnsent?: boolean;
   /** For unanswered messages: moves the text back into the message field. */
@@ -62,10 +64,23 @@ export interface ChatMsgProps extends MessageHeadProps, MessageHandlers {
 
 /** Length of a message's beginning in the accessibility label. */
 const NAME_LENGTH = 80;
+/** The same for its menu. */
+const BEGINNING = 40;
 
 /** One message of any kind of chat. Each action is offered if the screen passes its handler. */
 export const ChatMsgComponent = memo(function ChatMsgComponent(props: ChatMsgProps) {
-  const { message, charName, isMine, isTold, isGrowing, hideAvatar, selected, chatHistoryEntry, chatImgPath } = props;
+  const {
+    message,
+    charName,
+    isMine,
+    isTold,
+    isGrowing,
+    isOnShow = true,
+    hideAvatar,
+    selected,
+    chatHistoryEntry,
+    chatImgPath,
+  } = props;
   const parts = useMemo(
     () => splitMessage(message, { isGrowing, isMine, startsWithThinking: props.msgStartsWithThinking }),
     [message, isGrowing, isMine, props.msgStartsWithThinking],
@@ -77,12 +92,16 @@ export const ChatMsgComponent = memo(function ChatMsgComponent(props: ChatMsgPro
 
   const text = translation.shown ?? parts.text;
   const spoken = () => `${charName}: ${plainText(text, readFormula)}`;
-  useAnnouncement(!isGrowing, spoken);
+  useAnnouncement(!isGrowing && isOnShow, spoken);
+  const beginning = useMemo(() => `${charName}: ${beginningOf(text)}`, [charName, text]);
   const hasBody = Boolean(parts.text) || (isGrowing && !parts.reasoning);
+  // The focus finds it again when the chat is built anew. The timestamp is the same before and after it was stored.
+  const id = isOnShow && chatHistoryEntry ? `message-${chatHistoryEntry.timestamp}` : undefined;
   return (
-    <View style={styles.message}>
+    <View id={id} style={styles.message}>
       <MessageHead
         {...props}
+        beginning={beginning}
         withActions={isRevealed || Boolean(props.alwaysShowActionButtons)}
         isCopied={isCopied}
         onCopy={onCopy}
@@ -141,6 +160,9 @@ export const ChatMsgComponent = memo(function ChatMsgComponent(props: ChatMsgPro
     </View>
   );
 });
+
+/** A part is enough: it is read again for each piece of a growing message. */
+const beginningOf = (text: string) => truncate(plainText(text.slice(0, 4 * BEGINNING), readFormula), BEGINNING);
 
 const groundOf = ({ fill, isTold }: ChatMsgProps) =>
   isTold ? styles.told : fill === undefined ? undefined : { backgroundColor: fill };

@@ -6,6 +6,7 @@ import { Text } from '../../../design/Text.tsx';
 import { colour, onPicture, space } from '../../../design/theme.ts';
 import { DIRECT_APK } from '../../config/release.ts';
 import { PRIVACY_POLICY_URL } from '../../config/services.ts';
+import { t } from '../../i18n/translation.ts';
 import type { RecalledMemory } from '../../services/chat/context/contextSources.ts';
 import { tell } from '../../services/utils/alerts.ts';
 import { Portrait } from '../pictures/Portrait.tsx';
@@ -24,6 +25,8 @@ export interface MessageHeadProps {
 }
 
 interface Props extends MessageHeadProps {
+  /** The speaker and the first words. */
+  beginning: string;
   withActions: boolean;
   isCopied: boolean;
   onCopy: () => void;
@@ -92,20 +95,28 @@ export function MessageHead(props: Props) {
           />
         </>
       ) : null}
-      {withActions || typeof selected !== 'boolean' ? <MenuIcon isSeen={withActions} onOpen={onOpenMenu} /> : null}
+      {withActions || typeof selected !== 'boolean' ? (
+        <MenuIcon beginning={props.beginning} isSeen={withActions} onOpen={onOpenMenu} />
+      ) : null}
     </View>
   );
 }
 
+interface MenuIconProps {
+  beginning: string;
+  isSeen: boolean;
+  onOpen: (place: number) => void;
+}
+
 /** Opens the menu. It exists on each message for keyboards and screen readers, but is visible only where needed. */
-function MenuIcon({ isSeen, onOpen }: { isSeen: boolean; onOpen: (place: number) => void }) {
+function MenuIcon({ beginning, isSeen, onOpen }: MenuIconProps) {
   const [hasFocus, setFocus] = useState(false);
   const icon = useRef<View>(null);
   return (
     <HeadIcon
       ref={icon}
       icon="ph:dots-three"
-      label="Message actions"
+      label={t('Message actions, {{message}}', { message: beginning })}
       size={20}
       color={colour.muted}
       // A key press has no position.

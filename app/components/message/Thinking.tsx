@@ -7,13 +7,17 @@ import { colour, onPicture, space, type } from '../../../design/theme.ts';
 import { t } from '../../i18n/translation.ts';
 import type { ChatState } from '../../services/chat/turns/ChatState.ts';
 import { formatDecimals } from '../../services/utils/numbers.ts';
+import { truncate } from '../../services/utils/text.ts';
 import { TypeWriter } from '../text/TypeWriter.tsx';
+
+/** Otherwise a long one leaves no room for the rest. */
+const LONGEST_NAME = 30;
 
 /** Shown during the model's turn. */
 export function Thinking({ store }: { store: StoreApi<ChatState & { chatName: string }> }) {
   const name = useStore(store, (state) => state.chatName);
   const progress = useStore(store, (state) => state.loadProgress);
-  const words = `${name} ${t('is thinking...')}`;
+  const words = `${truncate(name, LONGEST_NAME)} ${t('is thinking...')}`;
   // biome-ignore lint/correctness/useExhaustiveDependencies: said once, whatever changes meanwhile
   useEffect(() => AccessibilityInfo.announceForAccessibility(words), []);
   return (

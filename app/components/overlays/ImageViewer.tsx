@@ -20,11 +20,10 @@ interface Props {
 
 /** Shows stored pictures in full screen. The user can swipe between them, share and save them. */
 export function ImageViewer({ sources, index, onClose }: Props) {
-  const { width } = useWindowDimensions();
   useFullWindow(index !== null);
   return (
     <Modal visible={index !== null} animationType="fade" onRequestClose={onClose} aria-label={t('Pictures')}>
-      {index === null ? null : <Pages key={width} sources={sources} first={index} onClose={onClose} />}
+      {index === null ? null : <Pages sources={sources} first={index} onClose={onClose} />}
     </Modal>
   );
 }
@@ -36,11 +35,13 @@ function Pages({ sources, first, onClose }: Omit<Props, 'index'> & { first: numb
   return (
     <View style={styles.black}>
       <FlatList
+        // Turned, the viewer begins anew with the same picture.
+        key={width}
         horizontal
         pagingEnabled
         data={sources}
         keyExtractor={(source, i) => `${i} ${source}`}
-        initialScrollIndex={first}
+        initialScrollIndex={at}
         getItemLayout={(_, i) => ({ length: width, offset: width * i, index: i })}
         onScroll={(event) => setAt(Math.round(event.nativeEvent.contentOffset.x / width))}
         scrollEventThrottle={50}

@@ -74,7 +74,7 @@ export function SelectVitsVoices({ filter, onSelectVoice }: Props) {
         }
         initialNumToRender={20}
         keyboardShouldPersistTaps="handled"
-        ListHeaderComponent={<SampleText picker={picker} />}
+        ListHeaderComponent={<SampleText picker={picker} isChoice={onSelectVoice !== undefined} />}
         ListFooterComponent={isLoading ? spinner : null}
         style={styles.list}
         contentContainerStyle={styles.content}
@@ -88,7 +88,7 @@ const isSame = (one: TTSVoice, other: TTSVoice) =>
   one.type === other.type && one.modelName === other.modelName && one.name === other.name;
 
 /** The text for previews. */
-function SampleText({ picker }: { picker: VoicePicker }) {
+function SampleText({ picker, isChoice }: { picker: VoicePicker; isChoice: boolean }) {
   const sampleText = useStore(picker.state, (state) => state.sampleText);
   return (
     <View style={styles.sample}>
@@ -101,7 +101,7 @@ function SampleText({ picker }: { picker: VoicePicker }) {
         aria-label={t('Sample Text')}
         style={styles.field}
       />
-      <Hint>{t('Tap a voice to select it, or tap the play icon to hear a preview.')}</Hint>
+      {isChoice ? <Hint>{t('Tap a voice to select it, or tap the play icon to hear a preview.')}</Hint> : null}
     </View>
   );
 }

@@ -29,6 +29,7 @@ export const ES: TranslationTable = {
   'Give instructions for the next response': 'Da instrucciones para la próxima respuesta',
   'Type your message here': 'Escribe tu mensaje aquí',
   '(ETA {{seconds}}s)': '(faltan {{seconds}} s)',
+  "Veyra isn't running.": 'Veyra no está en marcha.',
   Login: 'Iniciar sesión',
   'Choose a model': 'Elegir un modelo',
   'Browse Apps': 'Explorar apps',
@@ -105,6 +106,7 @@ export const ES: TranslationTable = {
   'Not sent': 'No enviado',
   'Edit and send again': 'Editar y volver a enviar',
   'Status Update': 'Estado actualizado',
+  'Message actions, {{message}}': 'Acciones del mensaje, {{message}}',
   Edit: 'Editar',
   Regen: 'Regenerar',
   Speak: 'Escuchar',
@@ -629,8 +631,8 @@ export const ES: TranslationTable = {
     'Traduce mientras escribes, sin conexión. También puede ponerse entre tus personajes y tú, para que chatees en tu idioma con un modelo que solo sabe inglés.\n\nFunciones:\n  - Cientos de pares de idiomas, cada uno una pequeña descarga\n  - Escribe o habla\n  - Traducción automática de los chats',
   'The widest choice: somebody in here sounds just like your character.\n\nFeatures:\n  - 109 English voices, soft, brisk, deep or young\n  - The smallest voice download\n  - Runs on your device':
     'La selección más amplia: aquí hay una voz que suena igual que tu personaje.\n\nFunciones:\n  - 109 voces en inglés: suaves, ágiles, graves o jóvenes\n  - La descarga de voces más pequeña\n  - Funciona en tu dispositivo',
-  'Speak, listen, answer: a conversation like on the phone. Your voice is turned into text on your device and goes nowhere else.\n\nFeatures:\n  - Hands-free: it hears when you have finished\n  - A second, more careful model for many languages\n  - Works offline':
-    'Habla, escucha, responde: una conversación como por teléfono. Tu voz se convierte en texto en tu dispositivo y no va a ningún otro sitio.\n\nFunciones:\n  - Manos libres: se da cuenta de cuándo has terminado\n  - Un segundo modelo, más cuidadoso, para muchos idiomas\n  - Funciona sin conexión',
+  'Speak, listen, answer: a conversation like on the phone. Your voice is turned into text on your device and goes nowhere else. Without the second pass it understands only English.\n\nFeatures:\n  - Hands-free: it hears when you have finished\n  - A second, more careful model for many languages\n  - Works offline':
+    'Habla, escucha, responde: una conversación como por teléfono. Tu voz se convierte en texto en tu dispositivo y no va a ningún otro sitio. Sin la segunda pasada solo entiende inglés.\n\nFunciones:\n  - Manos libres: se da cuenta de cuándo has terminado\n  - Un segundo modelo, más cuidadoso, para muchos idiomas\n  - Funciona sin conexión',
   'Your own wallpaper, your own text colours in chats, and as much darkness over the background as your eyes want.':
     'Tu propio fondo de pantalla, tus propios colores de texto en los chats y tanta oscuridad sobre el fondo como pidan tus ojos.',
   "Its service isn't set up.": 'Su servicio no está configurado.',
@@ -774,7 +776,6 @@ export const ES: TranslationTable = {
   '{{count}} characters': '{{count}} personajes',
   'Choose a folder, or a character to make a new one with.':
     'Elige una carpeta o un personaje con el que crear una nueva.',
-  Dissolve: 'Desagrupar',
   'Physical Description': 'Descripción física',
   Personality: 'Personalidad',
   'No data.': 'Sin datos.',
@@ -1260,8 +1261,8 @@ export const ES: TranslationTable = {
   'How to import TavernPNG characters?': '¿Cómo se importan personajes TavernPNG?',
   'Websites usually let you download a character as a TavernPNG.':
     'Las páginas suelen permitir descargar un personaje como TavernPNG.',
-  'Once it is on your phone, import it when you create a character: the button is called "Import from Tavern PNG".':
-    'Cuando esté en tu teléfono, impórtalo al crear un personaje: el botón se llama "Importar de Tavern PNG".',
+  'Once it is on this computer, import it when you create a character: the button is called "Import from Tavern PNG".':
+    'Cuando esté en este ordenador, impórtalo al crear un personaje: el botón se llama "Importar de Tavern PNG".',
   "The character's information is then filled in, and you can save it as your own character.":
     'La información del personaje se rellena sola y puedes guardarlo como uno de los tuyos.',
   'A wide selection with longer descriptions, better suited to a PC.':
@@ -1891,8 +1892,8 @@ export const ES: TranslationTable = {
   'Initializing speech-to-text...': 'Preparando la escucha...',
   'Hold to speak': 'Mantén pulsado para hablar',
   'Translate text to different languages locally': 'Traduce textos a otros idiomas en tu dispositivo',
-  'The translator works completely offline. Your texts never leave this phone.':
-    'El traductor funciona sin conexión. Tus textos nunca salen de este teléfono.',
+  'The translator works completely offline. Your texts never leave this computer.':
+    'El traductor funciona sin conexión. Tus textos nunca salen de este ordenador.',
   ', sign up and get your API key': 'para registrarte y conseguir tu clave de API',
   'Go to': 'Ir a',
   'Enter your ElevenLabs API key here': 'Escribe aquí tu clave de API de ElevenLabs',
@@ -1928,6 +1929,7 @@ export const ES: TranslationTable = {
   'Use Native Android/iOS speech-to-text': 'Usar el reconocimiento de voz de Android/iOS',
   "Use the native speech-to-text engine provided by your phone (Google, Apple) instead of Veyra's custom engine. This may provide better accuracy and faster response time. However, it is NOT guaranteed to be local (your conversations may be sent to your STT provider depending on your phone).":
     'Usa el reconocimiento de voz de tu teléfono (Google, Apple) en vez del de Veyra. Puede ser más preciso y más rápido. Pero NO es seguro que funcione solo en tu dispositivo: según el teléfono, tus conversaciones pueden enviarse al proveedor del servicio.',
+  'Without the second pass it understands only English.': 'Sin la segunda pasada solo entiende inglés.',
   'Use two-pass speech-to-text': 'Reconocer la voz en dos pasadas',
   'Get higher quality speech-to-text results by using a two-pass implementation. The first pass uses a fast model to get a rough transcription, and the second pass uses a more accurate model to refine the transcription. This is useful for longer audio clips or when accuracy is critical.':
     'Mejora el reconocimiento con dos pasadas. En la primera, un modelo rápido hace una transcripción aproximada; en la segunda, uno más preciso la corrige. Es útil para audios largos o cuando la precisión es importante.',
@@ -1989,8 +1991,8 @@ export const ES: TranslationTable = {
   'Invalid response format. Raw response: {{body}}': 'La respuesta tiene un formato no válido. Respuesta: {{body}}',
   'The server describes more tools than a model can read':
     'El servidor describe más herramientas de las que un modelo puede leer',
-  "The key of this agent's MCP server is not on this phone. Please enter it in the agent":
-    'La clave del servidor MCP de este agente no está en este teléfono. Escríbela en el agente',
+  "The key of this agent's MCP server is not on this computer. Please enter it in the agent":
+    'La clave del servidor MCP de este agente no está en este ordenador. Escríbela en el agente',
   'Contacts permission not granted': 'No hay permiso para leer los contactos',
   'Unnamed Agent': 'Agente sin nombre',
   'New Agent': 'Nuevo agente',
@@ -2149,6 +2151,9 @@ export const ES: TranslationTable = {
   'Found {{count}} results.': 'Resultados encontrados: {{count}}.',
   'Invalid RSS feed.': 'Canal RSS no válido.',
   "It wasn't done.": 'No se ha hecho.',
+  'Everything that {{app}} has stored will be deleted.': 'Se eliminará todo lo que ha guardado {{app}}.',
+  "Without it you can't open {{apps}}, nor what is stored there.":
+    'Sin ella no podrás abrir {{apps}} ni lo que hay guardado ahí.',
   'Updating app...': 'Actualizando app...',
   'Updating app: {{done}} / {{total}}...': 'Actualizando app: {{done}} / {{total}}...',
   'Extracting app data...': 'Extrayendo datos de la app...',
@@ -2557,7 +2562,6 @@ export const ES: TranslationTable = {
   'Error installing mini-app': 'Error al instalar la miniapp',
   '{{name}}: {{error}}': '{{name}}: {{error}}',
   'Error uninstalling mini-app': 'Error al desinstalar la miniapp',
-  'Everything that {{app}} has stored will be deleted.': 'Se eliminará todo lo que ha guardado {{app}}.',
   'Uninstall {{app}}?': '¿Desinstalar {{app}}?',
   'Alarm Permission Required': 'Se necesita el permiso de alarmas',
   'To ensure timely delivery of proactive messages, please enable Alarm permission in the next screen.':
@@ -2630,6 +2634,8 @@ export const ES: TranslationTable = {
   'Nested folders not supported': 'No se admiten carpetas dentro de carpetas',
   'You cannot place folders in other folders or characters.':
     'No puedes poner carpetas dentro de otras carpetas o personajes.',
+  'Characters that go back to the list: {{count}}': 'Personajes que vuelven a la lista: {{count}}',
+  'Dissolve "{{folder}}"?': '¿Desagrupar "{{folder}}"?',
   'The order could not be saved: {{error}}': 'No se pudo guardar el orden: {{error}}',
   '{{question}}\n\nIts lines in scenes stay.': '{{question}}\n\nSus líneas en las escenas se conservan.',
   'Delete Character': 'Eliminar personaje',
@@ -2814,8 +2820,8 @@ export const ES: TranslationTable = {
     'Veyra se reinicia y te pregunta cómo quieres usarla. Tus chats se conservan, pero vuelves a elegir el modelo.',
   'Show Welcome Screen Again': 'Volver a ver la bienvenida',
   'Only whoever can unlock Veyra may change this.': 'Solo quien puede desbloquear Veyra puede cambiar esto.',
-  'Biometrics is not available on this device. Please set a fingerprint, face, or PIN in your device settings.':
-    'La biometría no está disponible en este dispositivo. Configura una huella, tu cara o un PIN en los ajustes del dispositivo.',
+  "This browser can't check a fingerprint, face or PIN on this computer, so Veyra can't be locked here.":
+    'En este ordenador, el navegador no puede comprobar una huella, una cara ni un PIN, así que aquí no se puede bloquear Veyra.',
   'UI Language changed': 'Idioma cambiado',
   'Error reading path: {{path}}. Error: {{error}}': 'Error al leer la ruta {{path}}. Error: {{error}}',
   'Must be at least 0': 'Debe ser 0 como mínimo',
@@ -2951,6 +2957,7 @@ export const ES: TranslationTable = {
   Share: 'Compartir',
   No: 'No',
   Continue: 'Continuar',
+  Dissolve: 'Desagrupar',
   'Share Logs': 'Compartir registros',
   'Go to App': 'Ir a la app',
   Download: 'Descargar',
@@ -3153,8 +3160,7 @@ export const ES: TranslationTable = {
   'Failed to load ElevenLabs voices:': 'No se pudieron cargar las voces de ElevenLabs:',
   'An unknown error occurred.': 'Ha ocurrido un error desconocido.',
   'Veyra is locked': 'Veyra está bloqueada',
-  "(If you've failed the biometric authentication, please try again by restarting Veyra.)":
-    '(Si no se te ha reconocido, reinicia Veyra y vuelve a intentarlo.)',
+  Unlock: 'Desbloquear',
   'Only the browser in which the lock was switched on can open it: {{browser}}.':
     'Solo puede abrirlo el navegador en el que se activó el bloqueo: {{browser}}.',
   'This screen could not be shown.': 'No se pudo mostrar esta pantalla.',
@@ -3170,7 +3176,6 @@ export const ES: TranslationTable = {
   'Reference text': 'Texto de referencia',
   Flag: 'Denunciar',
   'Copy message': 'Copiar mensaje',
-  'Message actions': 'Acciones del mensaje',
   'Newer version': 'Versión más reciente',
   'Close picture': 'Cerrar imagen',
   'Chat actions': 'Acciones del chat',
@@ -3188,15 +3193,14 @@ export const ES: TranslationTable = {
   Menu: 'Menú',
   'Transcribe Audio File': 'Transcribir archivo de audio',
   Dismiss: 'Descartar',
-  'The phone could not tell that it is you.': 'El teléfono no pudo comprobar que eres tú.',
+  'Veyra could not tell that it is you.': 'Veyra no pudo comprobar que eres tú.',
   'Add to Calendar': 'Añadir al calendario',
-  'The phone did not answer.': 'El teléfono no respondió.',
   'This page has no key': 'Esta página no tiene clave',
   'Open the address that Veyra printed when it started.': 'Abre la dirección que Veyra mostró al iniciarse.',
   'Continue if that was your wish. Otherwise close this window.':
     'Continúa si era lo que querías. Si no, cierra esta ventana.',
   'Veyra is open in another window': 'Veyra está abierta en otra ventana',
-  'Only one window at a time can be the phone.': 'Solo una ventana a la vez puede ser el teléfono.',
+  'Veyra works in one window at a time.': 'Veyra funciona en una sola ventana a la vez.',
   'Use It Here': 'Usar aquí',
   "Veyra isn't running. Start it with npm start.": 'Veyra no está en marcha. Iníciala con npm start.',
   'Take Photo': 'Hacer foto',
@@ -3207,6 +3211,7 @@ export const ES: TranslationTable = {
   Zoom: 'Zoom',
   'Nothing to choose here.': 'Aquí no hay nada que elegir.',
   'Choose ({{count}})': 'Elegir ({{count}})',
+  'Folder: {{name}}': 'Carpeta: {{name}}',
   'This Computer': 'Este ordenador',
   'Choose a File': 'Elige un archivo',
   'Another page opened Veyra': 'Otra página abrió Veyra',

@@ -29,6 +29,7 @@ export const FR: TranslationTable = {
   'Give instructions for the next response': 'Donne des consignes pour la prochaine réponse',
   'Type your message here': 'Écris ton message ici',
   '(ETA {{seconds}}s)': '(encore {{seconds}} s)',
+  "Veyra isn't running.": 'Veyra n’est pas lancée.',
   Login: 'Se connecter',
   'Choose a model': 'Choisir un modèle',
   'Browse Apps': 'Parcourir les applis',
@@ -105,6 +106,7 @@ export const FR: TranslationTable = {
   'Not sent': 'Non envoyé',
   'Edit and send again': 'Modifier et renvoyer',
   'Status Update': 'Mise à jour de l’état',
+  'Message actions, {{message}}': 'Actions sur le message, {{message}}',
   Edit: 'Modifier',
   Regen: 'Régénérer',
   Speak: 'Écouter',
@@ -631,8 +633,8 @@ export const FR: TranslationTable = {
     'Traduit pendant que tu écris, sans connexion. Peut aussi servir d’interprète entre tes personnages et toi, pour que tu discutes dans ta langue avec un modèle qui ne connaît que l’anglais.\n\nAu programme :\n  - Des centaines de paires de langues, en petits téléchargements\n  - Écris ou parle\n  - Traduction automatique des discussions',
   'The widest choice: somebody in here sounds just like your character.\n\nFeatures:\n  - 109 English voices, soft, brisk, deep or young\n  - The smallest voice download\n  - Runs on your device':
     'Le plus grand choix : quelqu’un là-dedans a exactement la voix de ton personnage.\n\nAu programme :\n  - 109 voix anglaises, douces, vives, graves ou jeunes\n  - Le plus petit téléchargement de voix\n  - Fonctionne sur ton appareil',
-  'Speak, listen, answer: a conversation like on the phone. Your voice is turned into text on your device and goes nowhere else.\n\nFeatures:\n  - Hands-free: it hears when you have finished\n  - A second, more careful model for many languages\n  - Works offline':
-    'Parle, écoute, réponds : une conversation comme au téléphone. Ta voix devient du texte sur ton appareil et ne va nulle part ailleurs.\n\nAu programme :\n  - Mains libres : Veyra entend quand tu as fini\n  - Un second modèle, plus soigneux, pour de nombreuses langues\n  - Fonctionne hors ligne',
+  'Speak, listen, answer: a conversation like on the phone. Your voice is turned into text on your device and goes nowhere else. Without the second pass it understands only English.\n\nFeatures:\n  - Hands-free: it hears when you have finished\n  - A second, more careful model for many languages\n  - Works offline':
+    'Parle, écoute, réponds : une conversation comme au téléphone. Ta voix devient du texte sur ton appareil et ne va nulle part ailleurs. Sans la seconde passe, seul l’anglais est compris.\n\nAu programme :\n  - Mains libres : Veyra entend quand tu as fini\n  - Un second modèle, plus soigneux, pour de nombreuses langues\n  - Fonctionne hors ligne',
   'Your own wallpaper, your own text colours in chats, and as much darkness over the background as your eyes want.':
     'Ton propre fond d’écran, tes couleurs de texte dans les discussions, et autant d’ombre sur le fond que tes yeux le souhaitent.',
   "Its service isn't set up.": 'Son service n’est pas configuré.',
@@ -776,7 +778,6 @@ export const FR: TranslationTable = {
   '{{count}} characters': '{{count}} personnages',
   'Choose a folder, or a character to make a new one with.':
     'Choisissez un dossier, ou un personnage avec qui en créer un.',
-  Dissolve: 'Dissoudre',
   'Physical Description': 'Apparence physique',
   Personality: 'Personnalité',
   'No data.': 'Aucune donnée.',
@@ -1263,8 +1264,8 @@ export const FR: TranslationTable = {
   'How to import TavernPNG characters?': 'Comment importer des personnages en PNG Tavern ?',
   'Websites usually let you download a character as a TavernPNG.':
     'Les sites proposent en général de télécharger un personnage en PNG Tavern.',
-  'Once it is on your phone, import it when you create a character: the button is called "Import from Tavern PNG".':
-    'Une fois l’image sur ton téléphone, importe-la en créant un personnage : le bouton s’appelle « Importer un PNG Tavern ».',
+  'Once it is on this computer, import it when you create a character: the button is called "Import from Tavern PNG".':
+    'Une fois l’image sur cet ordinateur, importe-la en créant un personnage : le bouton s’appelle « Importer un PNG Tavern ».',
   "The character's information is then filled in, and you can save it as your own character.":
     'Les informations du personnage sont alors remplies, et tu peux l’enregistrer parmi les tiens.',
   'A wide selection with longer descriptions, better suited to a PC.':
@@ -1893,8 +1894,8 @@ export const FR: TranslationTable = {
   'Initializing speech-to-text...': 'Préparation de la reconnaissance vocale…',
   'Hold to speak': 'Maintenir pour parler',
   'Translate text to different languages locally': 'Traduis du texte dans d’autres langues, en local',
-  'The translator works completely offline. Your texts never leave this phone.':
-    'Le traducteur fonctionne entièrement hors ligne. Tes textes ne quittent jamais ce téléphone.',
+  'The translator works completely offline. Your texts never leave this computer.':
+    'Le traducteur fonctionne entièrement hors ligne. Tes textes ne quittent jamais cet ordinateur.',
   ', sign up and get your API key': 'pour t’inscrire et obtenir ta clé API',
   'Go to': 'Va sur',
   'Enter your ElevenLabs API key here': 'Saisis ici ta clé API ElevenLabs',
@@ -1931,6 +1932,7 @@ export const FR: TranslationTable = {
   'Use Native Android/iOS speech-to-text': 'Reconnaissance vocale du téléphone',
   "Use the native speech-to-text engine provided by your phone (Google, Apple) instead of Veyra's custom engine. This may provide better accuracy and faster response time. However, it is NOT guaranteed to be local (your conversations may be sent to your STT provider depending on your phone).":
     'Utilise la reconnaissance vocale de ton téléphone (Google, Apple) au lieu de celle de Veyra. Elle peut être plus précise et plus rapide. En revanche, rien ne GARANTIT qu’elle soit locale (selon ton téléphone, tes conversations peuvent être envoyées à son fournisseur).',
+  'Without the second pass it understands only English.': 'Sans la seconde passe, seul l’anglais est compris.',
   'Use two-pass speech-to-text': 'Reconnaissance vocale en deux passes',
   'Get higher quality speech-to-text results by using a two-pass implementation. The first pass uses a fast model to get a rough transcription, and the second pass uses a more accurate model to refine the transcription. This is useful for longer audio clips or when accuracy is critical.':
     'Obtiens une meilleure reconnaissance vocale en deux passes : un modèle rapide fait une première transcription, puis un modèle plus précis l’affine. Utile pour les longs enregistrements, ou quand chaque mot compte.',
@@ -1993,8 +1995,8 @@ export const FR: TranslationTable = {
   'Invalid response format. Raw response: {{body}}': 'Le format de la réponse n’est pas valide. Réponse : {{body}}',
   'The server describes more tools than a model can read':
     'Le serveur décrit plus d’outils qu’un modèle ne peut en lire',
-  "The key of this agent's MCP server is not on this phone. Please enter it in the agent":
-    'La clé du serveur MCP de cet agent n’est pas sur ce téléphone. Saisis-la dans l’agent',
+  "The key of this agent's MCP server is not on this computer. Please enter it in the agent":
+    'La clé du serveur MCP de cet agent n’est pas sur cet ordinateur. Saisis-la dans l’agent',
   'Contacts permission not granted': 'L’accès aux contacts n’est pas autorisé',
   'Unnamed Agent': 'Agent sans nom',
   'New Agent': 'Nouvel agent',
@@ -2155,6 +2157,9 @@ export const FR: TranslationTable = {
   'Found {{count}} results.': 'Résultats trouvés : {{count}}.',
   'Invalid RSS feed.': 'Flux RSS non valide.',
   "It wasn't done.": 'Ce n’est pas fait.',
+  'Everything that {{app}} has stored will be deleted.': 'Tout ce que {{app}} a enregistré sera supprimé.',
+  "Without it you can't open {{apps}}, nor what is stored there.":
+    'Sans elle, tu ne pourras plus ouvrir {{apps}}, ni ce qui y est enregistré.',
   'Updating app...': 'Mise à jour de l’appli…',
   'Updating app: {{done}} / {{total}}...': 'Mise à jour de l’appli : {{done}} / {{total}}…',
   'Extracting app data...': 'Extraction des données de l’appli…',
@@ -2563,7 +2568,6 @@ export const FR: TranslationTable = {
   'Error installing mini-app': 'Impossible d’installer la mini-appli',
   '{{name}}: {{error}}': '{{name}} : {{error}}',
   'Error uninstalling mini-app': 'Erreur à la désinstallation de la mini-appli',
-  'Everything that {{app}} has stored will be deleted.': 'Tout ce que {{app}} a enregistré sera supprimé.',
   'Uninstall {{app}}?': 'Désinstaller {{app}} ?',
   'Alarm Permission Required': 'Autorisation d’alarme requise',
   'To ensure timely delivery of proactive messages, please enable Alarm permission in the next screen.':
@@ -2636,6 +2640,8 @@ export const FR: TranslationTable = {
   'Nested folders not supported': 'Pas de dossiers dans des dossiers',
   'You cannot place folders in other folders or characters.':
     'Tu ne peux pas placer un dossier dans un autre dossier ou un personnage.',
+  'Characters that go back to the list: {{count}}': 'Personnages qui retournent dans la liste : {{count}}',
+  'Dissolve "{{folder}}"?': 'Dissoudre « {{folder}} » ?',
   'The order could not be saved: {{error}}': 'L’ordre n’a pas pu être enregistré : {{error}}',
   '{{question}}\n\nIts lines in scenes stay.': '{{question}}\n\nSes répliques dans les scènes sont conservées.',
   'Delete Character': 'Supprimer le personnage',
@@ -2823,8 +2829,8 @@ export const FR: TranslationTable = {
   'Show Welcome Screen Again': 'Revoir l’écran de bienvenue',
   'Only whoever can unlock Veyra may change this.':
     'Seule une personne qui peut déverrouiller Veyra peut changer ce réglage.',
-  'Biometrics is not available on this device. Please set a fingerprint, face, or PIN in your device settings.':
-    'La biométrie n’est pas disponible sur cet appareil. Configure une empreinte, un visage ou un code PIN dans les paramètres de ton appareil.',
+  "This browser can't check a fingerprint, face or PIN on this computer, so Veyra can't be locked here.":
+    'Sur cet ordinateur, ce navigateur ne peut vérifier ni empreinte, ni visage, ni code PIN : impossible de verrouiller Veyra ici.',
   'UI Language changed': 'Langue modifiée',
   'Error reading path: {{path}}. Error: {{error}}': 'Erreur à la lecture du chemin {{path}}. Erreur : {{error}}',
   'Must be at least 0': 'Doit valoir au moins 0',
@@ -2960,6 +2966,7 @@ export const FR: TranslationTable = {
   Share: 'Partager',
   No: 'Non',
   Continue: 'Continuer',
+  Dissolve: 'Dissoudre',
   'Share Logs': 'Partager les journaux',
   'Go to App': 'Ouvrir l’appli',
   Download: 'Télécharger',
@@ -3161,8 +3168,7 @@ export const FR: TranslationTable = {
   'Failed to load ElevenLabs voices:': 'Impossible de charger les voix ElevenLabs :',
   'An unknown error occurred.': 'Une erreur inconnue est survenue.',
   'Veyra is locked': 'Veyra est verrouillée',
-  "(If you've failed the biometric authentication, please try again by restarting Veyra.)":
-    '(Si tu n’as pas été reconnu, redémarre Veyra pour réessayer.)',
+  Unlock: 'Déverrouiller',
   'Only the browser in which the lock was switched on can open it: {{browser}}.':
     'Seul le navigateur dans lequel le verrouillage a été activé peut l’ouvrir : {{browser}}.',
   'This screen could not be shown.': "Cet écran n'a pas pu être affiché.",
@@ -3178,7 +3184,6 @@ export const FR: TranslationTable = {
   'Reference text': 'Texte de référence',
   Flag: 'Signaler',
   'Copy message': 'Copier le message',
-  'Message actions': 'Actions sur le message',
   'Newer version': 'Version suivante',
   'Close picture': 'Fermer l’image',
   'Chat actions': 'Actions de la discussion',
@@ -3196,15 +3201,14 @@ export const FR: TranslationTable = {
   Menu: 'Menu',
   'Transcribe Audio File': 'Transcrire un fichier audio',
   Dismiss: 'Ignorer',
-  'The phone could not tell that it is you.': 'Le téléphone n’a pas pu vérifier que c’est toi.',
+  'Veyra could not tell that it is you.': 'Veyra n’a pas pu vérifier que c’est toi.',
   'Add to Calendar': 'Ajouter au calendrier',
-  'The phone did not answer.': 'Le téléphone n’a pas répondu.',
   'This page has no key': 'Cette page n’a pas de clé',
   'Open the address that Veyra printed when it started.': 'Ouvre l’adresse que Veyra a affichée au démarrage.',
   'Continue if that was your wish. Otherwise close this window.':
     'Continue si c’est ce que tu voulais. Sinon, ferme cette fenêtre.',
   'Veyra is open in another window': 'Veyra est ouverte dans une autre fenêtre',
-  'Only one window at a time can be the phone.': 'Une seule fenêtre à la fois peut être le téléphone.',
+  'Veyra works in one window at a time.': 'Veyra fonctionne dans une seule fenêtre à la fois.',
   'Use It Here': 'Utiliser ici',
   "Veyra isn't running. Start it with npm start.": 'Veyra n’est pas lancée. Démarre-la avec npm start.',
   'Take Photo': 'Prendre la photo',
@@ -3215,6 +3219,7 @@ export const FR: TranslationTable = {
   Zoom: 'Zoom',
   'Nothing to choose here.': 'Il n’y a rien à choisir ici.',
   'Choose ({{count}})': 'Choisir ({{count}})',
+  'Folder: {{name}}': 'Dossier : {{name}}',
   'This Computer': 'Cet ordinateur',
   'Choose a File': 'Choisis un fichier',
   'Another page opened Veyra': 'Une autre page a ouvert Veyra',

@@ -29,6 +29,7 @@ export const JA: TranslationTable = {
   'Give instructions for the next response': '次の返信への指示を入力',
   'Type your message here': 'ここにメッセージを入力',
   '(ETA {{seconds}}s)': '（残り約{{seconds}}秒）',
+  "Veyra isn't running.": 'Veyraは動いていません。',
   Login: 'ログイン',
   'Choose a model': 'モデルを選ぶ',
   'Browse Apps': 'アプリを探す',
@@ -105,6 +106,7 @@ export const JA: TranslationTable = {
   'Not sent': '未送信',
   'Edit and send again': '編集して再送信',
   'Status Update': '状態の更新',
+  'Message actions, {{message}}': 'メッセージの操作、{{message}}',
   Edit: '編集',
   Regen: '再生成',
   Speak: '読み上げ',
@@ -627,8 +629,8 @@ export const JA: TranslationTable = {
     '入力するそばから、通信なしで翻訳します。キャラクターとの間に入ることもできるので、英語しか知らないモデルとも日本語で話せます。\n\nできること:\n  - 数百の言語の組み合わせ。どれも小さなダウンロード\n  - 入力でも声でも\n  - チャットの自動翻訳',
   'The widest choice: somebody in here sounds just like your character.\n\nFeatures:\n  - 109 English voices, soft, brisk, deep or young\n  - The smallest voice download\n  - Runs on your device':
     '種類の多さならこれ。キャラクターにぴったりの声が、きっと見つかります。\n\nできること:\n  - 109の英語のボイス。やわらかい声、きびきびした声、低い声、若い声\n  - ボイスの中でいちばん小さなダウンロード\n  - デバイスの中で動きます',
-  'Speak, listen, answer: a conversation like on the phone. Your voice is turned into text on your device and goes nowhere else.\n\nFeatures:\n  - Hands-free: it hears when you have finished\n  - A second, more careful model for many languages\n  - Works offline':
-    '話して、聞いて、答える。電話のような会話です。声はデバイスの中で文字になり、ほかのどこにも送られません。\n\nできること:\n  - ハンズフリー。話し終わりを聞き分けます\n  - 多くの言語に対応した、より正確な2つ目のモデル\n  - オフラインで使えます',
+  'Speak, listen, answer: a conversation like on the phone. Your voice is turned into text on your device and goes nowhere else. Without the second pass it understands only English.\n\nFeatures:\n  - Hands-free: it hears when you have finished\n  - A second, more careful model for many languages\n  - Works offline':
+    '話して、聞いて、答える。電話のような会話です。声はデバイスの中で文字になり、ほかのどこにも送られません。2段階目を使わないと、英語しか聞き取れません。\n\nできること:\n  - ハンズフリー。話し終わりを聞き分けます\n  - 多くの言語に対応した、より正確な2つ目のモデル\n  - オフラインで使えます',
   'Your own wallpaper, your own text colours in chats, and as much darkness over the background as your eyes want.':
     '自分の壁紙、自分で選んだチャットの文字色、そして背景の暗さも、目に心地よい分だけ。',
   "Its service isn't set up.": 'サービスが設定されていません。',
@@ -772,7 +774,6 @@ export const JA: TranslationTable = {
   '{{count}} characters': '{{count}} 人のキャラクター',
   'Choose a folder, or a character to make a new one with.':
     'フォルダーを選ぶか、一緒に新しいフォルダーを作るキャラクターを選んでください。',
-  Dissolve: 'フォルダを解除',
   'Physical Description': '外見',
   Personality: '性格',
   'No data.': 'データがありません。',
@@ -1256,8 +1257,8 @@ export const JA: TranslationTable = {
   'How to import TavernPNG characters?': 'TavernPNGのキャラクターを読み込むには？',
   'Websites usually let you download a character as a TavernPNG.':
     '多くのサイトでは、キャラクターをTavernPNGとしてダウンロードできます。',
-  'Once it is on your phone, import it when you create a character: the button is called "Import from Tavern PNG".':
-    'デバイスに保存したら、キャラクターを作成するときに「Tavern PNGから読み込む」ボタンで読み込みます。',
+  'Once it is on this computer, import it when you create a character: the button is called "Import from Tavern PNG".':
+    'このパソコンに保存したら、キャラクターを作成するときに「Tavern PNGから読み込む」ボタンで読み込みます。',
   "The character's information is then filled in, and you can save it as your own character.":
     'キャラクターの情報が自動で入力され、自分のキャラクターとして保存できます。',
   'A wide selection with longer descriptions, better suited to a PC.': '説明が長めで種類も豊富。パソコン向きです。',
@@ -1880,8 +1881,8 @@ export const JA: TranslationTable = {
   'Initializing speech-to-text...': '音声認識を準備中…',
   'Hold to speak': '押して話す',
   'Translate text to different languages locally': 'デバイスの中で、さまざまな言語に翻訳します',
-  'The translator works completely offline. Your texts never leave this phone.':
-    '翻訳は完全にオフラインで行われます。テキストがこのスマートフォンの外に出ることはありません。',
+  'The translator works completely offline. Your texts never leave this computer.':
+    '翻訳は完全にオフラインで行われます。テキストがこのパソコンの外に出ることはありません。',
   ', sign up and get your API key': '（登録すると、APIキーを取得できます）',
   'Go to': '開く',
   'Enter your ElevenLabs API key here': 'ElevenLabsのAPIキーを入力',
@@ -1918,6 +1919,7 @@ export const JA: TranslationTable = {
   'Use Native Android/iOS speech-to-text': 'Android/iOS標準の音声認識を使う',
   "Use the native speech-to-text engine provided by your phone (Google, Apple) instead of Veyra's custom engine. This may provide better accuracy and faster response time. However, it is NOT guaranteed to be local (your conversations may be sent to your STT provider depending on your phone).":
     'Veyra独自のエンジンの代わりに、スマートフォン標準（Google、Apple）の音声認識を使います。より正確で速くなることがあります。ただし、デバイスの中だけで処理されるとは限りません。（スマートフォンによっては、会話が音声認識の提供元に送信されることがあります。）',
+  'Without the second pass it understands only English.': '2段階目を使わないと、英語しか聞き取れません。',
   'Use two-pass speech-to-text': '2段階の音声認識を使う',
   'Get higher quality speech-to-text results by using a two-pass implementation. The first pass uses a fast model to get a rough transcription, and the second pass uses a more accurate model to refine the transcription. This is useful for longer audio clips or when accuracy is critical.':
     '2段階で認識し、音声認識の精度を上げます。1段階目は高速なモデルで大まかに書き起こし、2段階目はより正確なモデルで仕上げます。長い音声や、正確さが大切なときに役立ちます。',
@@ -1978,8 +1980,8 @@ export const JA: TranslationTable = {
     'ツールの取得のとき、MCPサーバーから有効なJSONが返ってきませんでした。応答：{{body}}',
   'Invalid response format. Raw response: {{body}}': '応答の形式が正しくありません。応答：{{body}}',
   'The server describes more tools than a model can read': 'サーバーが示すツールが多すぎて、モデルが読み切れません',
-  "The key of this agent's MCP server is not on this phone. Please enter it in the agent":
-    'このエージェントのMCPサーバーのキーがこの端末にありません。エージェントで入力してください',
+  "The key of this agent's MCP server is not on this computer. Please enter it in the agent":
+    'このエージェントのMCPサーバーのキーがこのパソコンにありません。エージェントで入力してください',
   'Contacts permission not granted': '連絡先へのアクセスが許可されていません',
   'Unnamed Agent': '名前のないエージェント',
   'New Agent': '新しいエージェント',
@@ -2138,6 +2140,9 @@ export const JA: TranslationTable = {
   'Found {{count}} results.': '{{count}}件の結果が見つかりました。',
   'Invalid RSS feed.': 'RSSフィードが正しくありません。',
   "It wasn't done.": '実行されませんでした。',
+  'Everything that {{app}} has stored will be deleted.': '{{app}}が保存したデータはすべて削除されます。',
+  "Without it you can't open {{apps}}, nor what is stored there.":
+    'これがないと、{{apps}}も、そこに保存したものも開けません。',
   'Updating app...': 'アプリをアップデート中…',
   'Updating app: {{done}} / {{total}}...': 'アプリをアップデート中: {{done}} / {{total}}…',
   'Extracting app data...': 'アプリのデータを展開中…',
@@ -2541,7 +2546,6 @@ export const JA: TranslationTable = {
   'Error installing mini-app': 'ミニアプリのインストールエラー',
   '{{name}}: {{error}}': '{{name}}：{{error}}',
   'Error uninstalling mini-app': 'ミニアプリのアンインストールエラー',
-  'Everything that {{app}} has stored will be deleted.': '{{app}}が保存したデータはすべて削除されます。',
   'Uninstall {{app}}?': '{{app}}をアンインストールしますか？',
   'Alarm Permission Required': 'アラームの権限が必要です',
   'To ensure timely delivery of proactive messages, please enable Alarm permission in the next screen.':
@@ -2614,6 +2618,8 @@ export const JA: TranslationTable = {
   'Nested folders not supported': 'フォルダの中にフォルダは作れません',
   'You cannot place folders in other folders or characters.':
     'フォルダをほかのフォルダやキャラクターの中に入れることはできません。',
+  'Characters that go back to the list: {{count}}': '一覧に戻るキャラクター: {{count}}',
+  'Dissolve "{{folder}}"?': '「{{folder}}」を解除しますか？',
   'The order could not be saved: {{error}}': '並び順を保存できませんでした：{{error}}',
   '{{question}}\n\nIts lines in scenes stay.': '{{question}}\n\nシーンの中のセリフは残ります。',
   'Delete Character': 'キャラクターを削除',
@@ -2796,8 +2802,8 @@ export const JA: TranslationTable = {
     'Veyraが再起動し、使い方をもう一度たずねます。チャットは残りますが、モデルは選び直しになります。',
   'Show Welcome Screen Again': '初期設定をもう一度表示',
   'Only whoever can unlock Veyra may change this.': 'この設定は、Veyraのロックを解除できる人だけが変更できます。',
-  'Biometrics is not available on this device. Please set a fingerprint, face, or PIN in your device settings.':
-    'このデバイスでは生体認証を使えません。デバイスの設定で、指紋、顔、またはPINを登録してください。',
+  "This browser can't check a fingerprint, face or PIN on this computer, so Veyra can't be locked here.":
+    'このパソコンでは、このブラウザで指紋、顔、PINを確認できないため、Veyraをロックできません。',
   'UI Language changed': '表示言語を変更しました',
   'Error reading path: {{path}}. Error: {{error}}': 'パス{{path}}の読み取りエラー。エラー：{{error}}',
   'Must be at least 0': '0以上にしてください',
@@ -2932,6 +2938,7 @@ export const JA: TranslationTable = {
   Share: '共有',
   No: 'いいえ',
   Continue: '続ける',
+  Dissolve: 'フォルダを解除',
   'Share Logs': 'ログを共有',
   'Go to App': 'アプリを開く',
   Download: 'ダウンロード',
@@ -3134,8 +3141,7 @@ export const JA: TranslationTable = {
   'Failed to load ElevenLabs voices:': 'ElevenLabsのボイスを読み込めませんでした:',
   'An unknown error occurred.': '原因不明のエラーが起きました。',
   'Veyra is locked': 'Veyraはロックされています',
-  "(If you've failed the biometric authentication, please try again by restarting Veyra.)":
-    '（生体認証に失敗したときは、Veyraを再起動してもう一度試してください。）',
+  Unlock: 'ロックを解除',
   'Only the browser in which the lock was switched on can open it: {{browser}}.':
     'ロックを解除できるのは、ロックをオンにしたブラウザーだけです：{{browser}}',
   'This screen could not be shown.': 'この画面を表示できませんでした。',
@@ -3151,7 +3157,6 @@ export const JA: TranslationTable = {
   'Reference text': '参照した資料',
   Flag: '報告',
   'Copy message': 'メッセージをコピー',
-  'Message actions': 'メッセージの操作',
   'Newer version': '次の返信',
   'Close picture': '画像を閉じる',
   'Chat actions': 'チャットの操作',
@@ -3169,15 +3174,14 @@ export const JA: TranslationTable = {
   Menu: 'メニュー',
   'Transcribe Audio File': '音声ファイルを文字起こし',
   Dismiss: '閉じる',
-  'The phone could not tell that it is you.': '本人であることを確認できませんでした。',
+  'Veyra could not tell that it is you.': '本人であることを確認できませんでした。',
   'Add to Calendar': 'カレンダーに追加',
-  'The phone did not answer.': '電話から応答がありませんでした。',
   'This page has no key': 'このページには鍵がありません',
   'Open the address that Veyra printed when it started.': 'Veyraの起動時に表示されたアドレスを開いてください。',
   'Continue if that was your wish. Otherwise close this window.':
     '意図した操作なら続けてください。そうでなければ、このウィンドウを閉じてください。',
   'Veyra is open in another window': 'Veyraは別のウィンドウで開いています',
-  'Only one window at a time can be the phone.': '電話として使えるウィンドウは一度に1つだけです。',
+  'Veyra works in one window at a time.': 'Veyraは一度に1つのウィンドウで動きます。',
   'Use It Here': 'ここで使う',
   "Veyra isn't running. Start it with npm start.": 'Veyraは動いていません。npm startで起動してください。',
   'Take Photo': '撮影',
@@ -3188,6 +3192,7 @@ export const JA: TranslationTable = {
   Zoom: 'ズーム',
   'Nothing to choose here.': 'ここには選べるものがありません。',
   'Choose ({{count}})': '選択（{{count}}）',
+  'Folder: {{name}}': 'フォルダ: {{name}}',
   'This Computer': 'このコンピューター',
   'Choose a File': 'ファイルを選択',
   'Another page opened Veyra': '別のページがVeyraを開きました',

@@ -29,6 +29,7 @@ export const KO: TranslationTable = {
   'Give instructions for the next response': '다음 답변에 대한 지시를 적어 주세요',
   'Type your message here': '메시지를 입력하세요',
   '(ETA {{seconds}}s)': '(약 {{seconds}}초)',
+  "Veyra isn't running.": 'Veyra가 실행 중이 아니에요.',
   Login: '로그인',
   'Choose a model': '모델 고르기',
   'Browse Apps': '앱 둘러보기',
@@ -105,6 +106,7 @@ export const KO: TranslationTable = {
   'Not sent': '전송되지 않음',
   'Edit and send again': '편집해서 다시 보내기',
   'Status Update': '상태 업데이트',
+  'Message actions, {{message}}': '메시지 작업, {{message}}',
   Edit: '편집',
   Regen: '재생성',
   Speak: '읽어주기',
@@ -624,8 +626,8 @@ export const KO: TranslationTable = {
     '입력하는 동안 인터넷 없이 번역해요. 나와 캐릭터 사이에서 통역도 해 줘서, 영어만 아는 모델과도 우리말로 채팅할 수 있어요.\n\n주요 기능:\n  - 수백 가지 언어 쌍, 하나하나는 작은 다운로드\n  - 입력하거나 말하거나\n  - 채팅 자동 번역',
   'The widest choice: somebody in here sounds just like your character.\n\nFeatures:\n  - 109 English voices, soft, brisk, deep or young\n  - The smallest voice download\n  - Runs on your device':
     '선택의 폭이 가장 넓어요. 내 캐릭터에 꼭 맞는 목소리가 여기 어딘가에 있어요.\n\n주요 기능:\n  - 부드럽고, 경쾌하고, 굵고, 앳된 영어 목소리 109개\n  - 목소리 중 가장 작은 다운로드\n  - 기기에서 작동',
-  'Speak, listen, answer: a conversation like on the phone. Your voice is turned into text on your device and goes nowhere else.\n\nFeatures:\n  - Hands-free: it hears when you have finished\n  - A second, more careful model for many languages\n  - Works offline':
-    '말하고, 듣고, 대답하고. 전화하듯 이야기하세요. 내 목소리는 기기에서 글로 바뀌고 다른 곳으로는 가지 않아요.\n\n주요 기능:\n  - 손댈 필요 없이, 말이 끝나면 알아채요\n  - 여러 언어를 더 꼼꼼하게 알아듣는 두 번째 모델\n  - 인터넷 없이 작동',
+  'Speak, listen, answer: a conversation like on the phone. Your voice is turned into text on your device and goes nowhere else. Without the second pass it understands only English.\n\nFeatures:\n  - Hands-free: it hears when you have finished\n  - A second, more careful model for many languages\n  - Works offline':
+    '말하고, 듣고, 대답하고. 전화하듯 이야기하세요. 내 목소리는 기기에서 글로 바뀌고 다른 곳으로는 가지 않아요. 2단계를 쓰지 않으면 영어만 알아들어요.\n\n주요 기능:\n  - 손댈 필요 없이, 말이 끝나면 알아채요\n  - 여러 언어를 더 꼼꼼하게 알아듣는 두 번째 모델\n  - 인터넷 없이 작동',
   'Your own wallpaper, your own text colours in chats, and as much darkness over the background as your eyes want.':
     '나만의 배경화면, 채팅 글자의 색, 눈이 편안할 만큼 어두운 배경까지.',
   "Its service isn't set up.": '서비스가 설정되어 있지 않아요.',
@@ -767,7 +769,6 @@ export const KO: TranslationTable = {
   '{{count}} character': '캐릭터 {{count}}명',
   '{{count}} characters': '캐릭터 {{count}}명',
   'Choose a folder, or a character to make a new one with.': '폴더를 고르거나, 함께 새 폴더를 만들 캐릭터를 고르세요.',
-  Dissolve: '폴더 풀기',
   'Physical Description': '외모',
   Personality: '성격',
   'No data.': '내용이 없어요.',
@@ -1247,8 +1248,8 @@ export const KO: TranslationTable = {
   'How to import TavernPNG characters?': 'TavernPNG 캐릭터는 어떻게 가져오나요?',
   'Websites usually let you download a character as a TavernPNG.':
     '대부분의 사이트에서 캐릭터를 TavernPNG로 다운로드할 수 있어요.',
-  'Once it is on your phone, import it when you create a character: the button is called "Import from Tavern PNG".':
-    "휴대전화에 저장한 다음 캐릭터를 만들 때 가져오세요. 'Tavern PNG에서 가져오기' 버튼을 누르면 돼요.",
+  'Once it is on this computer, import it when you create a character: the button is called "Import from Tavern PNG".':
+    "이 컴퓨터에 저장한 다음 캐릭터를 만들 때 가져오세요. 'Tavern PNG에서 가져오기' 버튼을 누르면 돼요.",
   "The character's information is then filled in, and you can save it as your own character.":
     '그러면 캐릭터 정보가 채워지고, 내 캐릭터로 저장할 수 있어요.',
   'A wide selection with longer descriptions, better suited to a PC.': '종류가 많고 설명이 길어서 PC에 더 잘 맞아요.',
@@ -1867,8 +1868,8 @@ export const KO: TranslationTable = {
   'Initializing speech-to-text...': '음성 인식 준비 중...',
   'Hold to speak': '길게 눌러 말하기',
   'Translate text to different languages locally': '기기에서 여러 언어로 번역해요',
-  'The translator works completely offline. Your texts never leave this phone.':
-    '번역기는 인터넷 없이 작동해요. 텍스트가 휴대전화 밖으로 나가지 않아요.',
+  'The translator works completely offline. Your texts never leave this computer.':
+    '번역기는 인터넷 없이 작동해요. 텍스트가 이 컴퓨터 밖으로 나가지 않아요.',
   ', sign up and get your API key': '- 가입하고 API 키를 받으세요',
   'Go to': '바로가기',
   'Enter your ElevenLabs API key here': 'ElevenLabs API 키를 여기에 입력하세요',
@@ -1905,6 +1906,7 @@ export const KO: TranslationTable = {
   'Use Native Android/iOS speech-to-text': 'Android/iOS 기본 음성 인식 사용',
   "Use the native speech-to-text engine provided by your phone (Google, Apple) instead of Veyra's custom engine. This may provide better accuracy and faster response time. However, it is NOT guaranteed to be local (your conversations may be sent to your STT provider depending on your phone).":
     'Veyra의 엔진 대신 휴대전화(Google, Apple)의 음성 인식 엔진을 써요. 더 정확하고 빠를 수 있지만, 기기 안에서만 처리된다는 보장은 없어요. (휴대전화에 따라 대화가 음성 인식 제공업체로 전송될 수 있어요.)',
+  'Without the second pass it understands only English.': '2단계를 쓰지 않으면 영어만 알아들어요.',
   'Use two-pass speech-to-text': '2단계 음성 인식 사용',
   'Get higher quality speech-to-text results by using a two-pass implementation. The first pass uses a fast model to get a rough transcription, and the second pass uses a more accurate model to refine the transcription. This is useful for longer audio clips or when accuracy is critical.':
     '두 단계로 나눠서 음성을 더 정확하게 인식해요. 먼저 빠른 모델이 대강 받아 적고, 더 정확한 모델이 다듬어요. 말이 길거나 정확도가 중요할 때 좋아요.',
@@ -1964,8 +1966,8 @@ export const KO: TranslationTable = {
   'Invalid response format. Raw response: {{body}}': '응답 형식이 올바르지 않아요. 응답: {{body}}',
   'The server describes more tools than a model can read':
     '서버가 설명하는 도구가 너무 많아서 모델이 다 읽을 수 없어요',
-  "The key of this agent's MCP server is not on this phone. Please enter it in the agent":
-    '이 에이전트의 MCP 서버 키가 이 휴대폰에 없어요. 에이전트에서 입력하세요',
+  "The key of this agent's MCP server is not on this computer. Please enter it in the agent":
+    '이 에이전트의 MCP 서버 키가 이 컴퓨터에 없어요. 에이전트에서 입력하세요',
   'Contacts permission not granted': '연락처 접근이 허용되지 않았어요',
   'Unnamed Agent': '이름 없는 에이전트',
   'New Agent': '새 에이전트',
@@ -2124,6 +2126,9 @@ export const KO: TranslationTable = {
   'Found {{count}} results.': '결과 {{count}}개를 찾았습니다.',
   'Invalid RSS feed.': 'RSS 피드가 올바르지 않아요.',
   "It wasn't done.": '실행되지 않았습니다.',
+  'Everything that {{app}} has stored will be deleted.': '{{app}} 앱이 저장한 모든 내용이 삭제돼요.',
+  "Without it you can't open {{apps}}, nor what is stored there.":
+    '이 앱이 없으면 {{apps}} 앱과 그 안에 저장된 내용을 열 수 없어요.',
   'Updating app...': '앱 업데이트 중...',
   'Updating app: {{done}} / {{total}}...': '앱 업데이트 중: {{done}} / {{total}}...',
   'Extracting app data...': '앱 데이터 압축 푸는 중...',
@@ -2523,7 +2528,6 @@ export const KO: TranslationTable = {
   'Error installing mini-app': '미니 앱을 설치하지 못했어요',
   '{{name}}: {{error}}': '{{name}}: {{error}}',
   'Error uninstalling mini-app': '미니 앱 제거 오류',
-  'Everything that {{app}} has stored will be deleted.': '{{app}} 앱이 저장한 모든 내용이 삭제돼요.',
   'Uninstall {{app}}?': '{{app}} 앱을 제거할까요?',
   'Alarm Permission Required': '알람 권한이 필요해요',
   'To ensure timely delivery of proactive messages, please enable Alarm permission in the next screen.':
@@ -2593,6 +2597,8 @@ export const KO: TranslationTable = {
     "정렬이 '직접 선택'일 때만 캐릭터 순서를 바꿀 수 있어요.",
   'Nested folders not supported': '폴더 안에 폴더를 넣을 수 없어요',
   'You cannot place folders in other folders or characters.': '폴더를 다른 폴더나 캐릭터 안에 넣을 수 없어요.',
+  'Characters that go back to the list: {{count}}': '목록으로 돌아가는 캐릭터: {{count}}',
+  'Dissolve "{{folder}}"?': "'{{folder}}' 폴더를 풀까요?",
   'The order could not be saved: {{error}}': '순서를 저장하지 못했어요: {{error}}',
   '{{question}}\n\nIts lines in scenes stay.': '{{question}}\n\n장면 속 대사는 그대로 남습니다.',
   'Delete Character': '캐릭터 삭제',
@@ -2772,8 +2778,8 @@ export const KO: TranslationTable = {
     'Veyra가 다시 시작하고 어떻게 쓸지 다시 물어봐요. 채팅은 그대로지만 모델은 다시 골라야 해요.',
   'Show Welcome Screen Again': '환영 화면 다시 보기',
   'Only whoever can unlock Veyra may change this.': 'Veyra의 잠금을 풀 수 있는 사람만 바꿀 수 있어요.',
-  'Biometrics is not available on this device. Please set a fingerprint, face, or PIN in your device settings.':
-    '이 기기에서는 생체 인식을 쓸 수 없어요. 기기 설정에서 지문, 얼굴 또는 PIN을 등록하세요.',
+  "This browser can't check a fingerprint, face or PIN on this computer, so Veyra can't be locked here.":
+    '이 컴퓨터의 브라우저는 지문, 얼굴, PIN을 확인할 수 없어서 여기서는 Veyra를 잠글 수 없어요.',
   'UI Language changed': '앱 언어를 바꿨어요',
   'Error reading path: {{path}}. Error: {{error}}': '경로 {{path}} 읽기 오류. 오류: {{error}}',
   'Must be at least 0': '0 이상이어야 해요',
@@ -2908,6 +2914,7 @@ export const KO: TranslationTable = {
   Share: '공유',
   No: '아니요',
   Continue: '계속',
+  Dissolve: '폴더 풀기',
   'Share Logs': '로그 공유',
   'Go to App': '앱으로 이동',
   Download: '다운로드',
@@ -3107,8 +3114,7 @@ export const KO: TranslationTable = {
   'Failed to load ElevenLabs voices:': 'ElevenLabs 목소리를 불러오지 못했어요:',
   'An unknown error occurred.': '알 수 없는 오류가 발생했어요.',
   'Veyra is locked': 'Veyra가 잠겨 있어요',
-  "(If you've failed the biometric authentication, please try again by restarting Veyra.)":
-    '(생체 인증에 실패했다면 Veyra를 다시 시작해 다시 시도하세요.)',
+  Unlock: '잠금 해제',
   'Only the browser in which the lock was switched on can open it: {{browser}}.':
     '잠금을 켠 브라우저에서만 잠금을 풀 수 있어요: {{browser}}.',
   'This screen could not be shown.': '이 화면을 표시하지 못했어요.',
@@ -3124,7 +3130,6 @@ export const KO: TranslationTable = {
   'Reference text': '참고한 내용',
   Flag: '신고',
   'Copy message': '메시지 복사',
-  'Message actions': '메시지 작업',
   'Newer version': '다음 버전',
   'Close picture': '이미지 닫기',
   'Chat actions': '채팅 작업',
@@ -3142,15 +3147,14 @@ export const KO: TranslationTable = {
   Menu: '메뉴',
   'Transcribe Audio File': '오디오 파일 받아쓰기',
   Dismiss: '닫기',
-  'The phone could not tell that it is you.': '본인인지 확인하지 못했어요.',
+  'Veyra could not tell that it is you.': '본인인지 확인하지 못했어요.',
   'Add to Calendar': '캘린더에 추가',
-  'The phone did not answer.': '휴대폰이 응답하지 않았어요.',
   'This page has no key': '이 페이지에는 키가 없어요',
   'Open the address that Veyra printed when it started.': 'Veyra가 시작할 때 표시한 주소를 열어 주세요.',
   'Continue if that was your wish. Otherwise close this window.':
     '원하던 것이 맞으면 계속하세요. 아니면 이 창을 닫으세요.',
   'Veyra is open in another window': 'Veyra가 다른 창에서 열려 있어요',
-  'Only one window at a time can be the phone.': '한 번에 한 창만 휴대폰이 될 수 있어요.',
+  'Veyra works in one window at a time.': 'Veyra는 한 번에 한 창에서만 작동해요.',
   'Use It Here': '여기서 사용',
   "Veyra isn't running. Start it with npm start.": 'Veyra가 실행 중이 아니에요. npm start로 시작하세요.',
   'Take Photo': '사진 찍기',
@@ -3161,6 +3165,7 @@ export const KO: TranslationTable = {
   Zoom: '확대',
   'Nothing to choose here.': '여기에는 선택할 것이 없어요.',
   'Choose ({{count}})': '선택 ({{count}})',
+  'Folder: {{name}}': '폴더: {{name}}',
   'This Computer': '이 컴퓨터',
   'Choose a File': '파일 선택',
   'Another page opened Veyra': '다른 페이지가 Veyra를 열었어요',

@@ -29,6 +29,7 @@ export const PL: TranslationTable = {
   'Give instructions for the next response': 'Podaj wskazówki do następnej odpowiedzi',
   'Type your message here': 'Wpisz tutaj wiadomość',
   '(ETA {{seconds}}s)': '(jeszcze ok. {{seconds}} s)',
+  "Veyra isn't running.": 'Veyra nie działa.',
   Login: 'Zaloguj się',
   'Choose a model': 'Wybierz model',
   'Browse Apps': 'Katalog aplikacji',
@@ -105,6 +106,7 @@ export const PL: TranslationTable = {
   'Not sent': 'Nie wysłano',
   'Edit and send again': 'Popraw i wyślij ponownie',
   'Status Update': 'Aktualizacja stanu',
+  'Message actions, {{message}}': 'Akcje wiadomości, {{message}}',
   Edit: 'Edytuj',
   Regen: 'Ponów',
   Speak: 'Czytaj',
@@ -628,8 +630,8 @@ export const PL: TranslationTable = {
     'Tłumaczy, gdy piszesz, bez połączenia z siecią. Może też stanąć między tobą a postaciami: ty rozmawiasz po polsku, a model zna tylko angielski.\n\nFunkcje:\n  - Setki par językowych, każda to mała paczka\n  - Pisz lub mów\n  - Automatyczne tłumaczenie czatów',
   'The widest choice: somebody in here sounds just like your character.\n\nFeatures:\n  - 109 English voices, soft, brisk, deep or young\n  - The smallest voice download\n  - Runs on your device':
     'Największy wybór: ktoś tutaj brzmi dokładnie jak twoja postać.\n\nFunkcje:\n  - 109 angielskich głosów: miękkich, żwawych, głębokich i młodych\n  - Najmniejsza paczka z głosami\n  - Działa na twoim urządzeniu',
-  'Speak, listen, answer: a conversation like on the phone. Your voice is turned into text on your device and goes nowhere else.\n\nFeatures:\n  - Hands-free: it hears when you have finished\n  - A second, more careful model for many languages\n  - Works offline':
-    'Mów, słuchaj, odpowiadaj: rozmowa jak przez telefon. Twój głos zamienia się w tekst na twoim urządzeniu i nie trafia nigdzie indziej.\n\nFunkcje:\n  - Bez użycia rąk: słyszy, kiedy kończysz mówić\n  - Drugi, dokładniejszy model dla wielu języków\n  - Działa offline',
+  'Speak, listen, answer: a conversation like on the phone. Your voice is turned into text on your device and goes nowhere else. Without the second pass it understands only English.\n\nFeatures:\n  - Hands-free: it hears when you have finished\n  - A second, more careful model for many languages\n  - Works offline':
+    'Mów, słuchaj, odpowiadaj: rozmowa jak przez telefon. Twój głos zamienia się w tekst na twoim urządzeniu i nie trafia nigdzie indziej. Bez drugiego etapu rozumie tylko angielski.\n\nFunkcje:\n  - Bez użycia rąk: słyszy, kiedy kończysz mówić\n  - Drugi, dokładniejszy model dla wielu języków\n  - Działa offline',
   'Your own wallpaper, your own text colours in chats, and as much darkness over the background as your eyes want.':
     'Własna tapeta, własne kolory tekstu na czacie i tyle przyciemnienia tła, ile chcą twoje oczy.',
   "Its service isn't set up.": 'Jej usługa nie jest skonfigurowana.',
@@ -774,7 +776,6 @@ export const PL: TranslationTable = {
   '{{count}} character': '{{count}} postać',
   '{{count}} characters': 'Postacie: {{count}}',
   'Choose a folder, or a character to make a new one with.': 'Wybierz folder albo postać, z którą powstanie nowy.',
-  Dissolve: 'Rozgrupuj',
   'Physical Description': 'Wygląd',
   Personality: 'Osobowość',
   'No data.': 'Brak danych.',
@@ -1257,8 +1258,8 @@ export const PL: TranslationTable = {
   'How to import TavernPNG characters?': 'Jak importować postacie TavernPNG?',
   'Websites usually let you download a character as a TavernPNG.':
     'Strony zwykle pozwalają pobrać postać jako TavernPNG.',
-  'Once it is on your phone, import it when you create a character: the button is called "Import from Tavern PNG".':
-    'Gdy obraz jest już w telefonie, zaimportuj go podczas tworzenia postaci przyciskiem „Importuj z Tavern PNG”.',
+  'Once it is on this computer, import it when you create a character: the button is called "Import from Tavern PNG".':
+    'Gdy obraz jest już na tym komputerze, zaimportuj go podczas tworzenia postaci przyciskiem „Importuj z Tavern PNG”.',
   "The character's information is then filled in, and you can save it as your own character.":
     'Dane postaci wypełnią się same i możesz ją zapisać jako własną.',
   'A wide selection with longer descriptions, better suited to a PC.': 'Duży wybór, dłuższe opisy, lepsze na komputer.',
@@ -1882,8 +1883,8 @@ export const PL: TranslationTable = {
   'Initializing speech-to-text...': 'Przygotowywanie rozpoznawania mowy...',
   'Hold to speak': 'Przytrzymaj, aby mówić',
   'Translate text to different languages locally': 'Tłumacz teksty na różne języki, lokalnie',
-  'The translator works completely offline. Your texts never leave this phone.':
-    'Tłumacz działa całkowicie offline. Twoje teksty nigdy nie opuszczają tego telefonu.',
+  'The translator works completely offline. Your texts never leave this computer.':
+    'Tłumacz działa całkowicie offline. Twoje teksty nigdy nie opuszczają tego komputera.',
   ', sign up and get your API key': 'i załóż konto, aby dostać klucz API',
   'Go to': 'Wejdź na',
   'Enter your ElevenLabs API key here': 'Wpisz tu swój klucz API ElevenLabs',
@@ -1919,6 +1920,7 @@ export const PL: TranslationTable = {
   'Use Native Android/iOS speech-to-text': 'Rozpoznawanie mowy Android/iOS',
   "Use the native speech-to-text engine provided by your phone (Google, Apple) instead of Veyra's custom engine. This may provide better accuracy and faster response time. However, it is NOT guaranteed to be local (your conversations may be sent to your STT provider depending on your phone).":
     'Używa rozpoznawania mowy z telefonu (Google, Apple) zamiast silnika Veyry. Może być dokładniejsze i szybsze. NIE ma jednak gwarancji, że działa lokalnie: zależnie od telefonu twoje rozmowy mogą trafiać do dostawcy tej usługi.',
+  'Without the second pass it understands only English.': 'Bez drugiego etapu rozumie tylko angielski.',
   'Use two-pass speech-to-text': 'Dwuetapowe rozpoznawanie mowy',
   'Get higher quality speech-to-text results by using a two-pass implementation. The first pass uses a fast model to get a rough transcription, and the second pass uses a more accurate model to refine the transcription. This is useful for longer audio clips or when accuracy is critical.':
     'Dokładniejsze rozpoznawanie w dwóch krokach. Najpierw szybki model zapisuje mowę z grubsza, a potem dokładniejszy ją poprawia. Przydaje się przy dłuższych nagraniach i wtedy, gdy liczy się precyzja.',
@@ -1978,8 +1980,8 @@ export const PL: TranslationTable = {
     'Podczas pobierania narzędzi serwer MCP nie odesłał poprawnego JSON-a. Odpowiedź: {{body}}',
   'Invalid response format. Raw response: {{body}}': 'Odpowiedź ma nieprawidłowy format. Odpowiedź: {{body}}',
   'The server describes more tools than a model can read': 'Serwer opisuje więcej narzędzi, niż model zdoła przeczytać',
-  "The key of this agent's MCP server is not on this phone. Please enter it in the agent":
-    'Na tym telefonie nie ma klucza serwera MCP tego agenta. Wpisz go w agencie',
+  "The key of this agent's MCP server is not on this computer. Please enter it in the agent":
+    'Na tym komputerze nie ma klucza serwera MCP tego agenta. Wpisz go w agencie',
   'Contacts permission not granted': 'Brak zgody na odczyt kontaktów',
   'Unnamed Agent': 'Agent bez nazwy',
   'New Agent': 'Nowy agent',
@@ -2139,6 +2141,9 @@ export const PL: TranslationTable = {
   'Found {{count}} results.': 'Znalezione wyniki: {{count}}.',
   'Invalid RSS feed.': 'Nieprawidłowy kanał RSS.',
   "It wasn't done.": 'Nie zostało to zrobione.',
+  'Everything that {{app}} has stored will be deleted.': 'Wszystko, co zapisała aplikacja {{app}}, zostanie usunięte.',
+  "Without it you can't open {{apps}}, nor what is stored there.":
+    'Bez niej nie otworzysz: {{apps}}, ani tego, co jest tam zapisane.',
   'Updating app...': 'Aktualizowanie aplikacji...',
   'Updating app: {{done}} / {{total}}...': 'Aktualizowanie aplikacji: {{done}} / {{total}}...',
   'Extracting app data...': 'Rozpakowywanie danych aplikacji...',
@@ -2541,7 +2546,6 @@ export const PL: TranslationTable = {
   'Error installing mini-app': 'Błąd instalacji miniaplikacji',
   '{{name}}: {{error}}': '{{name}}: {{error}}',
   'Error uninstalling mini-app': 'Błąd odinstalowywania miniaplikacji',
-  'Everything that {{app}} has stored will be deleted.': 'Wszystko, co zapisała aplikacja {{app}}, zostanie usunięte.',
   'Uninstall {{app}}?': 'Odinstalować: {{app}}?',
   'Alarm Permission Required': 'Potrzebne uprawnienie do alarmów',
   'To ensure timely delivery of proactive messages, please enable Alarm permission in the next screen.':
@@ -2614,6 +2618,8 @@ export const PL: TranslationTable = {
   'Nested folders not supported': 'Foldery w folderach nie są obsługiwane',
   'You cannot place folders in other folders or characters.':
     'Nie można umieszczać folderów w innych folderach ani postaciach.',
+  'Characters that go back to the list: {{count}}': 'Postacie, które wrócą na listę: {{count}}',
+  'Dissolve "{{folder}}"?': 'Rozgrupować „{{folder}}”?',
   'The order could not be saved: {{error}}': 'Nie udało się zapisać kolejności: {{error}}',
   '{{question}}\n\nIts lines in scenes stay.': '{{question}}\n\nJej kwestie w scenach pozostaną.',
   'Delete Character': 'Usuń postać',
@@ -2794,8 +2800,8 @@ export const PL: TranslationTable = {
     'Veyra uruchomi się ponownie i zapyta, jak chcesz z niej korzystać. Czaty zostaną, ale model wybierzesz jeszcze raz.',
   'Show Welcome Screen Again': 'Pokaż znów ekran powitalny',
   'Only whoever can unlock Veyra may change this.': 'Może to zmienić tylko osoba, która potrafi odblokować Veyrę.',
-  'Biometrics is not available on this device. Please set a fingerprint, face, or PIN in your device settings.':
-    'To urządzenie nie ma ustawionej blokady biometrycznej. Ustaw odcisk palca, rozpoznawanie twarzy lub PIN w ustawieniach urządzenia.',
+  "This browser can't check a fingerprint, face or PIN on this computer, so Veyra can't be locked here.":
+    'Ta przeglądarka nie potrafi na tym komputerze sprawdzić odcisku palca, twarzy ani PIN-u, więc nie można tu zablokować Veyry.',
   'UI Language changed': 'Język interfejsu zmieniony',
   'Error reading path: {{path}}. Error: {{error}}': 'Błąd odczytu ścieżki {{path}}. Błąd: {{error}}',
   'Must be at least 0': 'Co najmniej 0',
@@ -2930,6 +2936,7 @@ export const PL: TranslationTable = {
   Share: 'Udostępnij',
   No: 'Nie',
   Continue: 'Kontynuuj',
+  Dissolve: 'Rozgrupuj',
   'Share Logs': 'Udostępnij dzienniki',
   'Go to App': 'Otwórz aplikację',
   Download: 'Pobierz',
@@ -3131,8 +3138,7 @@ export const PL: TranslationTable = {
   'Failed to load ElevenLabs voices:': 'Nie udało się wczytać głosów ElevenLabs:',
   'An unknown error occurred.': 'Wystąpił nieznany błąd.',
   'Veyra is locked': 'Veyra jest zablokowana',
-  "(If you've failed the biometric authentication, please try again by restarting Veyra.)":
-    '(Jeśli weryfikacja biometryczna się nie udała, uruchom Veyrę ponownie i spróbuj jeszcze raz.)',
+  Unlock: 'Odblokuj',
   'Only the browser in which the lock was switched on can open it: {{browser}}.':
     'Blokadę otwiera tylko przeglądarka, w której ją włączono: {{browser}}.',
   'This screen could not be shown.': 'Nie udało się wyświetlić tego ekranu.',
@@ -3148,7 +3154,6 @@ export const PL: TranslationTable = {
   'Reference text': 'Tekst ze źródła',
   Flag: 'Zgłoś',
   'Copy message': 'Kopiuj wiadomość',
-  'Message actions': 'Akcje wiadomości',
   'Newer version': 'Nowsza wersja',
   'Close picture': 'Zamknij obraz',
   'Chat actions': 'Akcje czatu',
@@ -3166,15 +3171,14 @@ export const PL: TranslationTable = {
   Menu: 'Menu',
   'Transcribe Audio File': 'Transkrybuj plik audio',
   Dismiss: 'Odrzuć',
-  'The phone could not tell that it is you.': 'Telefon nie mógł potwierdzić, że to ty.',
+  'Veyra could not tell that it is you.': 'Veyra nie mogła potwierdzić, że to ty.',
   'Add to Calendar': 'Dodaj do kalendarza',
-  'The phone did not answer.': 'Telefon nie odpowiedział.',
   'This page has no key': 'Ta strona nie ma klucza',
   'Open the address that Veyra printed when it started.': 'Otwórz adres, który Veyra wypisała przy uruchomieniu.',
   'Continue if that was your wish. Otherwise close this window.':
     'Kontynuuj, jeśli tego chcesz. Jeśli nie, zamknij to okno.',
   'Veyra is open in another window': 'Veyra jest otwarta w innym oknie',
-  'Only one window at a time can be the phone.': 'Telefonem może być tylko jedno okno naraz.',
+  'Veyra works in one window at a time.': 'Veyra działa w jednym oknie naraz.',
   'Use It Here': 'Użyj tutaj',
   "Veyra isn't running. Start it with npm start.": 'Veyra nie działa. Uruchom ją poleceniem npm start.',
   'Take Photo': 'Zrób zdjęcie',
@@ -3185,6 +3189,7 @@ export const PL: TranslationTable = {
   Zoom: 'Powiększenie',
   'Nothing to choose here.': 'Nie ma tu nic do wyboru.',
   'Choose ({{count}})': 'Wybierz ({{count}})',
+  'Folder: {{name}}': 'Folder: {{name}}',
   'This Computer': 'Ten komputer',
   'Choose a File': 'Wybierz plik',
   'Another page opened Veyra': 'Inna strona otworzyła Veyrę',

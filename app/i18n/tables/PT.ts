@@ -29,6 +29,7 @@ export const PT: TranslationTable = {
   'Give instructions for the next response': 'Dê instruções para a próxima resposta',
   'Type your message here': 'Digite uma mensagem',
   '(ETA {{seconds}}s)': '({{seconds}} s)',
+  "Veyra isn't running.": 'O Veyra não está em execução.',
   Login: 'Entrar',
   'Choose a model': 'Escolher um modelo',
   'Browse Apps': 'Explorar apps',
@@ -105,6 +106,7 @@ export const PT: TranslationTable = {
   'Not sent': 'Não enviada',
   'Edit and send again': 'Editar e enviar de novo',
   'Status Update': 'Atualização de estado',
+  'Message actions, {{message}}': 'Ações da mensagem, {{message}}',
   Edit: 'Editar',
   Regen: 'Refazer',
   Speak: 'Ouvir',
@@ -628,8 +630,8 @@ export const PT: TranslationTable = {
     'Traduz enquanto você digita, sem conexão. Também pode ficar entre você e seus personagens, para você conversar na sua língua com um modelo que só sabe inglês.\n\nRecursos:\n  - Centenas de pares de idiomas, cada um com um download pequeno\n  - Digite ou fale\n  - Tradução automática das conversas',
   'The widest choice: somebody in here sounds just like your character.\n\nFeatures:\n  - 109 English voices, soft, brisk, deep or young\n  - The smallest voice download\n  - Runs on your device':
     'A maior variedade: alguém aqui tem exatamente a voz do seu personagem.\n\nRecursos:\n  - 109 vozes em inglês, suaves, ágeis, graves ou jovens\n  - O menor download de vozes\n  - Roda no seu dispositivo',
-  'Speak, listen, answer: a conversation like on the phone. Your voice is turned into text on your device and goes nowhere else.\n\nFeatures:\n  - Hands-free: it hears when you have finished\n  - A second, more careful model for many languages\n  - Works offline':
-    'Fale, ouça, responda: uma conversa como por telefone. Sua voz vira texto no seu dispositivo e não vai a nenhum outro lugar.\n\nRecursos:\n  - Mãos livres: percebe quando você terminou\n  - Um segundo modelo, mais cuidadoso, para muitos idiomas\n  - Funciona offline',
+  'Speak, listen, answer: a conversation like on the phone. Your voice is turned into text on your device and goes nowhere else. Without the second pass it understands only English.\n\nFeatures:\n  - Hands-free: it hears when you have finished\n  - A second, more careful model for many languages\n  - Works offline':
+    'Fale, ouça, responda: uma conversa como por telefone. Sua voz vira texto no seu dispositivo e não vai a nenhum outro lugar. Sem a segunda etapa, só entende inglês.\n\nRecursos:\n  - Mãos livres: percebe quando você terminou\n  - Um segundo modelo, mais cuidadoso, para muitos idiomas\n  - Funciona offline',
   'Your own wallpaper, your own text colours in chats, and as much darkness over the background as your eyes want.':
     'Seu próprio papel de parede, suas próprias cores de texto nas conversas, e o fundo tão escuro quanto seus olhos quiserem.',
   "Its service isn't set up.": 'O serviço não está configurado.',
@@ -771,7 +773,6 @@ export const PT: TranslationTable = {
   '{{count}} character': '{{count}} personagem',
   '{{count}} characters': '{{count}} personagens',
   'Choose a folder, or a character to make a new one with.': 'Escolha uma pasta ou um personagem para criar uma nova.',
-  Dissolve: 'Desfazer pasta',
   'Physical Description': 'Descrição física',
   Personality: 'Personalidade',
   'No data.': 'Sem dados.',
@@ -1259,8 +1260,8 @@ export const PT: TranslationTable = {
   'How to import TavernPNG characters?': 'Como importar personagens TavernPNG?',
   'Websites usually let you download a character as a TavernPNG.':
     'Os sites costumam permitir baixar um personagem como TavernPNG.',
-  'Once it is on your phone, import it when you create a character: the button is called "Import from Tavern PNG".':
-    'Com ele no celular, importe-o ao criar um personagem: o botão se chama "Importar de Tavern PNG".',
+  'Once it is on this computer, import it when you create a character: the button is called "Import from Tavern PNG".':
+    'Com ele neste computador, importe-o ao criar um personagem: o botão se chama "Importar de Tavern PNG".',
   "The character's information is then filled in, and you can save it as your own character.":
     'As informações do personagem são preenchidas, e você pode salvá-lo como seu.',
   'A wide selection with longer descriptions, better suited to a PC.':
@@ -1888,8 +1889,8 @@ export const PT: TranslationTable = {
   'Initializing speech-to-text...': 'Preparando o reconhecimento de fala...',
   'Hold to speak': 'Segure para falar',
   'Translate text to different languages locally': 'Traduza textos no próprio dispositivo',
-  'The translator works completely offline. Your texts never leave this phone.':
-    'O tradutor funciona totalmente offline. Seus textos nunca saem deste celular.',
+  'The translator works completely offline. Your texts never leave this computer.':
+    'O tradutor funciona totalmente offline. Seus textos nunca saem deste computador.',
   ', sign up and get your API key': 'para se cadastrar e obter sua chave de API',
   'Go to': 'Acessar',
   'Enter your ElevenLabs API key here': 'Digite aqui sua chave de API da ElevenLabs',
@@ -1926,6 +1927,7 @@ export const PT: TranslationTable = {
   'Use Native Android/iOS speech-to-text': 'Usar reconhecimento de fala do Android/iOS',
   "Use the native speech-to-text engine provided by your phone (Google, Apple) instead of Veyra's custom engine. This may provide better accuracy and faster response time. However, it is NOT guaranteed to be local (your conversations may be sent to your STT provider depending on your phone).":
     'Usa o reconhecimento de fala do seu celular (Google, Apple) em vez do motor da Veyra. Pode ser mais preciso e mais rápido. Mas NÃO é garantido que seja local: dependendo do celular, suas conversas podem ser enviadas ao provedor do serviço.',
+  'Without the second pass it understands only English.': 'Sem a segunda etapa, só entende inglês.',
   'Use two-pass speech-to-text': 'Reconhecimento de fala em duas etapas',
   'Get higher quality speech-to-text results by using a two-pass implementation. The first pass uses a fast model to get a rough transcription, and the second pass uses a more accurate model to refine the transcription. This is useful for longer audio clips or when accuracy is critical.':
     'Melhora o reconhecimento de fala com duas etapas. Na primeira, um modelo rápido faz uma transcrição aproximada; na segunda, um modelo mais preciso a corrige. Útil para áudios longos ou quando a precisão é essencial.',
@@ -1987,8 +1989,8 @@ export const PT: TranslationTable = {
   'Invalid response format. Raw response: {{body}}': 'A resposta tem um formato inválido. Resposta: {{body}}',
   'The server describes more tools than a model can read':
     'O servidor descreve mais ferramentas do que um modelo consegue ler',
-  "The key of this agent's MCP server is not on this phone. Please enter it in the agent":
-    'A chave do servidor MCP deste agente não está neste celular. Digite-a no agente',
+  "The key of this agent's MCP server is not on this computer. Please enter it in the agent":
+    'A chave do servidor MCP deste agente não está neste computador. Digite-a no agente',
   'Contacts permission not granted': 'Sem permissão para ler os contatos',
   'Unnamed Agent': 'Agente sem nome',
   'New Agent': 'Novo agente',
@@ -2148,6 +2150,9 @@ export const PT: TranslationTable = {
   'Found {{count}} results.': 'Resultados encontrados: {{count}}.',
   'Invalid RSS feed.': 'Feed RSS inválido.',
   "It wasn't done.": 'Isso não foi feito.',
+  'Everything that {{app}} has stored will be deleted.': 'Tudo o que {{app}} salvou será excluído.',
+  "Without it you can't open {{apps}}, nor what is stored there.":
+    'Sem ele, não dá para abrir {{apps}} nem o que está salvo lá.',
   'Updating app...': 'Atualizando app...',
   'Updating app: {{done}} / {{total}}...': 'Atualizando app: {{done}} / {{total}}...',
   'Extracting app data...': 'Extraindo dados do app...',
@@ -2553,7 +2558,6 @@ export const PT: TranslationTable = {
   'Error installing mini-app': 'Erro ao instalar o miniapp',
   '{{name}}: {{error}}': '{{name}}: {{error}}',
   'Error uninstalling mini-app': 'Erro ao desinstalar o miniapp',
-  'Everything that {{app}} has stored will be deleted.': 'Tudo o que {{app}} salvou será excluído.',
   'Uninstall {{app}}?': 'Desinstalar {{app}}?',
   'Alarm Permission Required': 'Permissão de alarmes necessária',
   'To ensure timely delivery of proactive messages, please enable Alarm permission in the next screen.':
@@ -2626,6 +2630,8 @@ export const PT: TranslationTable = {
   'Nested folders not supported': 'Pastas dentro de pastas não são possíveis',
   'You cannot place folders in other folders or characters.':
     'Você não pode colocar pastas dentro de outras pastas ou personagens.',
+  'Characters that go back to the list: {{count}}': 'Personagens que voltam para a lista: {{count}}',
+  'Dissolve "{{folder}}"?': 'Desfazer "{{folder}}"?',
   'The order could not be saved: {{error}}': 'Não foi possível salvar a ordem: {{error}}',
   '{{question}}\n\nIts lines in scenes stay.': '{{question}}\n\nAs suas falas nas cenas permanecem.',
   'Delete Character': 'Excluir personagem',
@@ -2811,8 +2817,8 @@ export const PT: TranslationTable = {
     'A Veyra reinicia e pergunta como você quer usá-la. Suas conversas ficam, mas você escolhe o modelo de novo.',
   'Show Welcome Screen Again': 'Mostrar tela de boas-vindas de novo',
   'Only whoever can unlock Veyra may change this.': 'Só quem consegue desbloquear a Veyra pode mudar isto.',
-  'Biometrics is not available on this device. Please set a fingerprint, face, or PIN in your device settings.':
-    'A biometria não está disponível neste dispositivo. Cadastre uma digital, um rosto ou um PIN nas configurações do dispositivo.',
+  "This browser can't check a fingerprint, face or PIN on this computer, so Veyra can't be locked here.":
+    'Neste computador, o navegador não consegue verificar digital, rosto nem PIN, então não dá para bloquear a Veyra aqui.',
   'UI Language changed': 'Idioma da interface alterado',
   'Error reading path: {{path}}. Error: {{error}}': 'Erro ao ler o caminho {{path}}. Erro: {{error}}',
   'Must be at least 0': 'Deve ser no mínimo 0',
@@ -2949,6 +2955,7 @@ export const PT: TranslationTable = {
   Share: 'Compartilhar',
   No: 'Não',
   Continue: 'Continuar',
+  Dissolve: 'Desfazer pasta',
   'Share Logs': 'Compartilhar logs',
   'Go to App': 'Abrir o app',
   Download: 'Baixar',
@@ -3151,8 +3158,7 @@ export const PT: TranslationTable = {
   'Failed to load ElevenLabs voices:': 'Não foi possível carregar as vozes da ElevenLabs:',
   'An unknown error occurred.': 'Ocorreu um erro desconhecido.',
   'Veyra is locked': 'A Veyra está bloqueada',
-  "(If you've failed the biometric authentication, please try again by restarting Veyra.)":
-    '(Se a autenticação biométrica falhou, reinicie a Veyra e tente de novo.)',
+  Unlock: 'Desbloquear',
   'Only the browser in which the lock was switched on can open it: {{browser}}.':
     'Só o navegador em que o bloqueio foi ativado pode abri-lo: {{browser}}.',
   'This screen could not be shown.': 'Não foi possível mostrar esta tela.',
@@ -3168,7 +3174,6 @@ export const PT: TranslationTable = {
   'Reference text': 'Texto de referência',
   Flag: 'Denunciar',
   'Copy message': 'Copiar mensagem',
-  'Message actions': 'Ações da mensagem',
   'Newer version': 'Versão mais nova',
   'Close picture': 'Fechar imagem',
   'Chat actions': 'Ações da conversa',
@@ -3186,15 +3191,14 @@ export const PT: TranslationTable = {
   Menu: 'Menu',
   'Transcribe Audio File': 'Transcrever arquivo de áudio',
   Dismiss: 'Dispensar',
-  'The phone could not tell that it is you.': 'O telefone não conseguiu confirmar que é você.',
+  'Veyra could not tell that it is you.': 'A Veyra não conseguiu confirmar que é você.',
   'Add to Calendar': 'Adicionar à agenda',
-  'The phone did not answer.': 'O telefone não respondeu.',
   'This page has no key': 'Esta página não tem chave',
   'Open the address that Veyra printed when it started.': 'Abra o endereço que o Veyra mostrou ao iniciar.',
   'Continue if that was your wish. Otherwise close this window.':
     'Continue se era isso que você queria. Caso contrário, feche esta janela.',
   'Veyra is open in another window': 'O Veyra está aberto em outra janela',
-  'Only one window at a time can be the phone.': 'Só uma janela por vez pode ser o telefone.',
+  'Veyra works in one window at a time.': 'A Veyra funciona em uma janela por vez.',
   'Use It Here': 'Usar aqui',
   "Veyra isn't running. Start it with npm start.": 'O Veyra não está em execução. Inicie com npm start.',
   'Take Photo': 'Tirar foto',
@@ -3205,6 +3209,7 @@ export const PT: TranslationTable = {
   Zoom: 'Zoom',
   'Nothing to choose here.': 'Não há nada para escolher aqui.',
   'Choose ({{count}})': 'Escolher ({{count}})',
+  'Folder: {{name}}': 'Pasta: {{name}}',
   'This Computer': 'Este computador',
   'Choose a File': 'Escolha um arquivo',
   'Another page opened Veyra': 'Outra página abriu o Veyra',

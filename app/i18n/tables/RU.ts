@@ -29,6 +29,7 @@ export const RU: TranslationTable = {
   'Give instructions for the next response': 'Что учесть в следующем ответе?',
   'Type your message here': 'Напиши сообщение',
   '(ETA {{seconds}}s)': '(ещё ~{{seconds}} с)',
+  "Veyra isn't running.": 'Veyra не запущена.',
   Login: 'Войти',
   'Choose a model': 'Выбрать модель',
   'Browse Apps': 'Все приложения',
@@ -105,6 +106,7 @@ export const RU: TranslationTable = {
   'Not sent': 'Не отправлено',
   'Edit and send again': 'Исправить и отправить снова',
   'Status Update': 'Состояние обновлено',
+  'Message actions, {{message}}': 'Действия с сообщением, {{message}}',
   Edit: 'Изменить',
   Regen: 'Заново',
   Speak: 'Озвучить',
@@ -627,8 +629,8 @@ export const RU: TranslationTable = {
     'Переводит, пока ты печатаешь, и без интернета. А ещё может встать между тобой и персонажами: общайся на своём языке с моделью, которая знает только английский.\n\nЧто умеет:\n  - Сотни языковых пар, каждая весит немного\n  - Печатай или говори\n  - Автоматический перевод чатов',
   'The widest choice: somebody in here sounds just like your character.\n\nFeatures:\n  - 109 English voices, soft, brisk, deep or young\n  - The smallest voice download\n  - Runs on your device':
     'Самый большой выбор: кто-то здесь звучит в точности как твой персонаж.\n\nЧто умеет:\n  - 109 английских голосов: мягкие, бойкие, низкие, молодые\n  - Весит меньше всех остальных\n  - Работает на твоём устройстве',
-  'Speak, listen, answer: a conversation like on the phone. Your voice is turned into text on your device and goes nowhere else.\n\nFeatures:\n  - Hands-free: it hears when you have finished\n  - A second, more careful model for many languages\n  - Works offline':
-    'Говори, слушай, отвечай — как по телефону. Голос превращается в текст на твоём устройстве и больше никуда не попадает.\n\nЧто умеет:\n  - Руки свободны: слышит, когда ты заканчиваешь\n  - Вторая, более внимательная модель для многих языков\n  - Работает без интернета',
+  'Speak, listen, answer: a conversation like on the phone. Your voice is turned into text on your device and goes nowhere else. Without the second pass it understands only English.\n\nFeatures:\n  - Hands-free: it hears when you have finished\n  - A second, more careful model for many languages\n  - Works offline':
+    'Говори, слушай, отвечай — как по телефону. Голос превращается в текст на твоём устройстве и больше никуда не попадает. Без второго прохода понимает только английский.\n\nЧто умеет:\n  - Руки свободны: слышит, когда ты заканчиваешь\n  - Вторая, более внимательная модель для многих языков\n  - Работает без интернета',
   'Your own wallpaper, your own text colours in chats, and as much darkness over the background as your eyes want.':
     'Свои обои, свои цвета текста в чатах и столько темноты на фоне, сколько приятно твоим глазам.',
   "Its service isn't set up.": 'Сервис не настроен.',
@@ -769,7 +771,6 @@ export const RU: TranslationTable = {
   '{{count}} character': '{{count}} персонаж',
   '{{count}} characters': 'Персонажи: {{count}}',
   'Choose a folder, or a character to make a new one with.': 'Выберите папку или персонажа, с которым создать новую.',
-  Dissolve: 'Разобрать',
   'Physical Description': 'Внешность',
   Personality: 'Характер',
   'No data.': 'Данных нет.',
@@ -1251,8 +1252,8 @@ export const RU: TranslationTable = {
   'How to import TavernPNG characters?': 'Как импортировать персонажа из TavernPNG?',
   'Websites usually let you download a character as a TavernPNG.':
     'Обычно сайты позволяют скачать персонажа в формате TavernPNG.',
-  'Once it is on your phone, import it when you create a character: the button is called "Import from Tavern PNG".':
-    'Когда картинка окажется на телефоне, импортируй её при создании персонажа кнопкой «Импорт из Tavern PNG».',
+  'Once it is on this computer, import it when you create a character: the button is called "Import from Tavern PNG".':
+    'Когда картинка окажется на этом компьютере, импортируй её при создании персонажа кнопкой «Импорт из Tavern PNG».',
   "The character's information is then filled in, and you can save it as your own character.":
     'Сведения о персонаже заполнятся сами, и его можно сохранить как своего.',
   'A wide selection with longer descriptions, better suited to a PC.':
@@ -1880,8 +1881,8 @@ export const RU: TranslationTable = {
   'Initializing speech-to-text...': 'Подготовка распознавания речи...',
   'Hold to speak': 'Удерживай и говори',
   'Translate text to different languages locally': 'Переводи тексты на разные языки без интернета',
-  'The translator works completely offline. Your texts never leave this phone.':
-    'Переводчик работает полностью без интернета. Твои тексты не покидают этот телефон.',
+  'The translator works completely offline. Your texts never leave this computer.':
+    'Переводчик работает полностью без интернета. Твои тексты не покидают этот компьютер.',
   ', sign up and get your API key': 'и зарегистрироваться, чтобы получить ключ API',
   'Go to': 'Открыть',
   'Enter your ElevenLabs API key here': 'Введи свой ключ API ElevenLabs',
@@ -1918,6 +1919,7 @@ export const RU: TranslationTable = {
   'Use Native Android/iOS speech-to-text': 'Распознавание речи Android/iOS',
   "Use the native speech-to-text engine provided by your phone (Google, Apple) instead of Veyra's custom engine. This may provide better accuracy and faster response time. However, it is NOT guaranteed to be local (your conversations may be sent to your STT provider depending on your phone).":
     'Распознавать речь средствами телефона (Google, Apple), а не Veyra. Это может быть точнее и быстрее. Но телефон НЕ обязательно делает это сам: речь может отправляться в сервис распознавания.',
+  'Without the second pass it understands only English.': 'Без второго прохода понимает только английский.',
   'Use two-pass speech-to-text': 'Распознавать в два прохода',
   'Get higher quality speech-to-text results by using a two-pass implementation. The first pass uses a fast model to get a rough transcription, and the second pass uses a more accurate model to refine the transcription. This is useful for longer audio clips or when accuracy is critical.':
     'Два прохода дают более точный текст. Сначала быстрая модель набрасывает его вчерне, потом более точная исправляет. Полезно для длинных записей и там, где важна точность.',
@@ -1978,8 +1980,8 @@ export const RU: TranslationTable = {
   'Invalid response format. Raw response: {{body}}': 'Неверный формат ответа. Ответ: {{body}}',
   'The server describes more tools than a model can read':
     'Сервер описывает больше инструментов, чем модель может прочесть',
-  "The key of this agent's MCP server is not on this phone. Please enter it in the agent":
-    'На этом телефоне нет ключа к серверу MCP этого агента. Введи его в агенте',
+  "The key of this agent's MCP server is not on this computer. Please enter it in the agent":
+    'На этом компьютере нет ключа к серверу MCP этого агента. Введи его в агенте',
   'Contacts permission not granted': 'Нет доступа к контактам',
   'Unnamed Agent': 'Безымянный агент',
   'New Agent': 'Новый агент',
@@ -2138,6 +2140,9 @@ export const RU: TranslationTable = {
   'Found {{count}} results.': 'Найдено результатов: {{count}}.',
   'Invalid RSS feed.': 'Неверная лента RSS.',
   "It wasn't done.": 'Это не сделано.',
+  'Everything that {{app}} has stored will be deleted.': 'Всё, что сохранило приложение «{{app}}», будет удалено.',
+  "Without it you can't open {{apps}}, nor what is stored there.":
+    'Без него не откроется ни «{{apps}}», ни то, что там сохранено.',
   'Updating app...': 'Обновление приложения...',
   'Updating app: {{done}} / {{total}}...': 'Обновление приложения: {{done}} / {{total}}...',
   'Extracting app data...': 'Распаковка данных приложения...',
@@ -2543,7 +2548,6 @@ export const RU: TranslationTable = {
   'Error installing mini-app': 'Не удалось установить мини-приложение',
   '{{name}}: {{error}}': '{{name}}: {{error}}',
   'Error uninstalling mini-app': 'Ошибка удаления мини-приложения',
-  'Everything that {{app}} has stored will be deleted.': 'Всё, что сохранило приложение «{{app}}», будет удалено.',
   'Uninstall {{app}}?': 'Удалить «{{app}}»?',
   'Alarm Permission Required': 'Нужно разрешение на будильники',
   'To ensure timely delivery of proactive messages, please enable Alarm permission in the next screen.':
@@ -2615,6 +2619,8 @@ export const RU: TranslationTable = {
     'Порядок персонажей можно менять, только если выбрана сортировка «Свой вариант».',
   'Nested folders not supported': 'Папки внутри папок не поддерживаются',
   'You cannot place folders in other folders or characters.': 'Папки нельзя помещать в другие папки или персонажей.',
+  'Characters that go back to the list: {{count}}': 'Персонажей вернётся в список: {{count}}',
+  'Dissolve "{{folder}}"?': 'Разобрать «{{folder}}»?',
   'The order could not be saved: {{error}}': 'Не удалось сохранить порядок: {{error}}',
   '{{question}}\n\nIts lines in scenes stay.': '{{question}}\n\nЕго реплики в сценах останутся.',
   'Delete Character': 'Удалить персонажа',
@@ -2796,8 +2802,8 @@ export const RU: TranslationTable = {
     'Veyra перезапустится и спросит, как ты хочешь ею пользоваться. Чаты останутся, но модель придётся выбрать заново.',
   'Show Welcome Screen Again': 'Снова показать приветствие',
   'Only whoever can unlock Veyra may change this.': 'Изменить это может только тот, кто может разблокировать Veyra.',
-  'Biometrics is not available on this device. Please set a fingerprint, face, or PIN in your device settings.':
-    'Биометрия на этом устройстве недоступна. Настрой отпечаток, лицо или PIN-код в настройках устройства.',
+  "This browser can't check a fingerprint, face or PIN on this computer, so Veyra can't be locked here.":
+    'На этом компьютере браузер не может проверить отпечаток, лицо или PIN-код, поэтому заблокировать Veyra здесь нельзя.',
   'UI Language changed': 'Язык интерфейса изменён',
   'Error reading path: {{path}}. Error: {{error}}': 'Ошибка чтения пути {{path}}. Ошибка: {{error}}',
   'Must be at least 0': 'Не меньше 0',
@@ -2932,6 +2938,7 @@ export const RU: TranslationTable = {
   Share: 'Поделиться',
   No: 'Нет',
   Continue: 'Дальше',
+  Dissolve: 'Разобрать',
   'Share Logs': 'Поделиться журналом',
   'Go to App': 'Открыть',
   Download: 'Скачать',
@@ -3134,8 +3141,7 @@ export const RU: TranslationTable = {
   'Failed to load ElevenLabs voices:': 'Не удалось загрузить голоса ElevenLabs:',
   'An unknown error occurred.': 'Неизвестная ошибка.',
   'Veyra is locked': 'Veyra заблокирована',
-  "(If you've failed the biometric authentication, please try again by restarting Veyra.)":
-    '(Если биометрическая проверка не прошла, перезапусти Veyra и попробуй ещё раз.)',
+  Unlock: 'Разблокировать',
   'Only the browser in which the lock was switched on can open it: {{browser}}.':
     'Снять блокировку можно только в том браузере, где она была включена: {{browser}}.',
   'This screen could not be shown.': 'Не удалось показать этот экран.',
@@ -3151,7 +3157,6 @@ export const RU: TranslationTable = {
   'Reference text': 'Текст из материалов',
   Flag: 'Пожаловаться',
   'Copy message': 'Копировать сообщение',
-  'Message actions': 'Действия с сообщением',
   'Newer version': 'Более новый вариант',
   'Close picture': 'Закрыть картинку',
   'Chat actions': 'Действия в чате',
@@ -3169,15 +3174,14 @@ export const RU: TranslationTable = {
   Menu: 'Меню',
   'Transcribe Audio File': 'Распознать аудиофайл',
   Dismiss: 'Убрать',
-  'The phone could not tell that it is you.': 'Телефон не смог убедиться, что это ты.',
+  'Veyra could not tell that it is you.': 'Veyra не смогла убедиться, что это ты.',
   'Add to Calendar': 'Добавить в календарь',
-  'The phone did not answer.': 'Телефон не ответил.',
   'This page has no key': 'У этой страницы нет ключа',
   'Open the address that Veyra printed when it started.': 'Открой адрес, который Veyra вывела при запуске.',
   'Continue if that was your wish. Otherwise close this window.':
     'Продолжи, если ты этого хочешь. Если нет, закрой это окно.',
   'Veyra is open in another window': 'Veyra открыта в другом окне',
-  'Only one window at a time can be the phone.': 'Телефоном может быть только одно окно сразу.',
+  'Veyra works in one window at a time.': 'Veyra работает только в одном окне.',
   'Use It Here': 'Открыть здесь',
   "Veyra isn't running. Start it with npm start.": 'Veyra не запущена. Запусти её командой npm start.',
   'Take Photo': 'Сделать снимок',
@@ -3188,6 +3192,7 @@ export const RU: TranslationTable = {
   Zoom: 'Масштаб',
   'Nothing to choose here.': 'Здесь нечего выбрать.',
   'Choose ({{count}})': 'Выбрать ({{count}})',
+  'Folder: {{name}}': 'Папка: {{name}}',
   'This Computer': 'Этот компьютер',
   'Choose a File': 'Выбери файл',
   'Another page opened Veyra': 'Veyra открыта другой страницей',

@@ -29,6 +29,7 @@ export const VI: TranslationTable = {
   'Give instructions for the next response': 'Chỉ dẫn cho câu trả lời tiếp theo',
   'Type your message here': 'Nhập tin nhắn tại đây',
   '(ETA {{seconds}}s)': '(còn {{seconds}}s)',
+  "Veyra isn't running.": 'Veyra không chạy.',
   Login: 'Đăng nhập',
   'Choose a model': 'Chọn mô hình',
   'Browse Apps': 'Khám phá ứng dụng',
@@ -105,6 +106,7 @@ export const VI: TranslationTable = {
   'Not sent': 'Chưa gửi được',
   'Edit and send again': 'Sửa và gửi lại',
   'Status Update': 'Cập nhật trạng thái',
+  'Message actions, {{message}}': 'Thao tác với tin nhắn, {{message}}',
   Edit: 'Chỉnh sửa',
   Regen: 'Tạo lại',
   Speak: 'Đọc',
@@ -628,8 +630,8 @@ export const VI: TranslationTable = {
     'Dịch ngay khi bạn gõ, không cần mạng. Ứng dụng còn có thể đứng giữa bạn và nhân vật, để bạn trò chuyện bằng tiếng Việt với một mô hình chỉ biết tiếng Anh.\n\nTính năng:\n  - Hàng trăm cặp ngôn ngữ, mỗi cặp một bản tải nhỏ\n  - Gõ hoặc nói\n  - Tự động dịch đoạn chat',
   'The widest choice: somebody in here sounds just like your character.\n\nFeatures:\n  - 109 English voices, soft, brisk, deep or young\n  - The smallest voice download\n  - Runs on your device':
     'Nhiều lựa chọn nhất: thể nào cũng có một giọng nghe y như nhân vật của bạn.\n\nTính năng:\n  - 109 giọng tiếng Anh: nhẹ nhàng, nhanh nhẹn, trầm hay trẻ trung\n  - Bản tải giọng nói nhỏ nhất\n  - Chạy trên thiết bị của bạn',
-  'Speak, listen, answer: a conversation like on the phone. Your voice is turned into text on your device and goes nowhere else.\n\nFeatures:\n  - Hands-free: it hears when you have finished\n  - A second, more careful model for many languages\n  - Works offline':
-    'Nói, nghe, đáp lời: trò chuyện như gọi điện. Giọng của bạn được chuyển thành văn bản ngay trên thiết bị và không đi đâu khác.\n\nTính năng:\n  - Rảnh tay: tự nhận ra khi bạn nói xong\n  - Mô hình thứ hai kỹ hơn, cho nhiều ngôn ngữ\n  - Chạy không cần mạng',
+  'Speak, listen, answer: a conversation like on the phone. Your voice is turned into text on your device and goes nowhere else. Without the second pass it understands only English.\n\nFeatures:\n  - Hands-free: it hears when you have finished\n  - A second, more careful model for many languages\n  - Works offline':
+    'Nói, nghe, đáp lời: trò chuyện như gọi điện. Giọng của bạn được chuyển thành văn bản ngay trên thiết bị và không đi đâu khác. Nếu không có lượt thứ hai, chỉ hiểu được tiếng Anh.\n\nTính năng:\n  - Rảnh tay: tự nhận ra khi bạn nói xong\n  - Mô hình thứ hai kỹ hơn, cho nhiều ngôn ngữ\n  - Chạy không cần mạng',
   'Your own wallpaper, your own text colours in chats, and as much darkness over the background as your eyes want.':
     'Hình nền của bạn, màu chữ của bạn trong đoạn chat, và làm tối nền đến mức mắt bạn thấy dễ chịu.',
   "Its service isn't set up.": 'Dịch vụ chưa được thiết lập.',
@@ -772,7 +774,6 @@ export const VI: TranslationTable = {
   '{{count}} characters': '{{count}} nhân vật',
   'Choose a folder, or a character to make a new one with.':
     'Chọn một thư mục, hoặc một nhân vật để tạo thư mục mới cùng.',
-  Dissolve: 'Bỏ thư mục',
   'Physical Description': 'Ngoại hình',
   Personality: 'Tính cách',
   'No data.': 'Chưa có thông tin.',
@@ -1255,8 +1256,8 @@ export const VI: TranslationTable = {
   'How to import TavernPNG characters?': 'Làm sao để nhập nhân vật TavernPNG?',
   'Websites usually let you download a character as a TavernPNG.':
     'Các trang web thường cho tải nhân vật về dạng TavernPNG.',
-  'Once it is on your phone, import it when you create a character: the button is called "Import from Tavern PNG".':
-    'Khi ảnh đã nằm trên điện thoại, hãy nhập ảnh lúc tạo nhân vật bằng nút "Nhập từ Tavern PNG".',
+  'Once it is on this computer, import it when you create a character: the button is called "Import from Tavern PNG".':
+    'Khi ảnh đã nằm trên máy tính này, hãy nhập ảnh lúc tạo nhân vật bằng nút "Nhập từ Tavern PNG".',
   "The character's information is then filled in, and you can save it as your own character.":
     'Thông tin nhân vật sẽ được điền sẵn, và bạn có thể lưu thành nhân vật của mình.',
   'A wide selection with longer descriptions, better suited to a PC.':
@@ -1881,8 +1882,8 @@ export const VI: TranslationTable = {
   'Initializing speech-to-text...': 'Đang khởi động nhận dạng giọng nói...',
   'Hold to speak': 'Giữ để nói',
   'Translate text to different languages locally': 'Dịch văn bản sang nhiều ngôn ngữ ngay trên máy',
-  'The translator works completely offline. Your texts never leave this phone.':
-    'Trình dịch hoạt động hoàn toàn không cần mạng. Văn bản của bạn không bao giờ rời khỏi điện thoại này.',
+  'The translator works completely offline. Your texts never leave this computer.':
+    'Trình dịch hoạt động hoàn toàn không cần mạng. Văn bản của bạn không bao giờ rời khỏi máy tính này.',
   ', sign up and get your API key': 'để đăng ký và lấy khóa API của bạn',
   'Go to': 'Truy cập',
   'Enter your ElevenLabs API key here': 'Nhập khóa API ElevenLabs của bạn',
@@ -1919,6 +1920,7 @@ export const VI: TranslationTable = {
   'Use Native Android/iOS speech-to-text': 'Dùng nhận dạng giọng nói của Android/iOS',
   "Use the native speech-to-text engine provided by your phone (Google, Apple) instead of Veyra's custom engine. This may provide better accuracy and faster response time. However, it is NOT guaranteed to be local (your conversations may be sent to your STT provider depending on your phone).":
     'Dùng bộ máy nhận dạng giọng nói có sẵn trên điện thoại (Google, Apple) thay cho bộ máy riêng của Veyra. Có thể chính xác và nhanh hơn, nhưng KHÔNG đảm bảo chạy trên máy (tùy điện thoại, lời bạn nói có thể được gửi đến nhà cung cấp nhận dạng giọng nói).',
+  'Without the second pass it understands only English.': 'Nếu không có lượt thứ hai, chỉ hiểu được tiếng Anh.',
   'Use two-pass speech-to-text': 'Nhận dạng giọng nói hai lượt',
   'Get higher quality speech-to-text results by using a two-pass implementation. The first pass uses a fast model to get a rough transcription, and the second pass uses a more accurate model to refine the transcription. This is useful for longer audio clips or when accuracy is critical.':
     'Nhận dạng chính xác hơn nhờ hai lượt: lượt đầu dùng mô hình nhanh để ghi bản nháp, lượt sau dùng mô hình chính xác hơn để sửa lại. Hữu ích với đoạn nói dài hoặc khi cần thật chính xác.',
@@ -1980,8 +1982,8 @@ export const VI: TranslationTable = {
     'Khi lấy danh sách công cụ, máy chủ MCP không trả về JSON hợp lệ. Phản hồi: {{body}}',
   'Invalid response format. Raw response: {{body}}': 'Định dạng phản hồi không hợp lệ. Phản hồi: {{body}}',
   'The server describes more tools than a model can read': 'Máy chủ mô tả nhiều công cụ hơn mức mô hình đọc được',
-  "The key of this agent's MCP server is not on this phone. Please enter it in the agent":
-    'Khóa của máy chủ MCP cho tác nhân này không có trên điện thoại này. Hãy nhập khóa trong tác nhân',
+  "The key of this agent's MCP server is not on this computer. Please enter it in the agent":
+    'Khóa của máy chủ MCP cho tác nhân này không có trên máy tính này. Hãy nhập khóa trong tác nhân',
   'Contacts permission not granted': 'Chưa được phép đọc danh bạ',
   'Unnamed Agent': 'Tác nhân chưa đặt tên',
   'New Agent': 'Tác nhân mới',
@@ -2140,6 +2142,9 @@ export const VI: TranslationTable = {
   'Found {{count}} results.': 'Đã tìm thấy {{count}} kết quả.',
   'Invalid RSS feed.': 'Nguồn RSS không hợp lệ.',
   "It wasn't done.": 'Việc này chưa được thực hiện.',
+  'Everything that {{app}} has stored will be deleted.': 'Mọi thứ {{app}} đã lưu sẽ bị xóa.',
+  "Without it you can't open {{apps}}, nor what is stored there.":
+    'Không có ứng dụng này, bạn không mở được {{apps}} cùng những gì lưu trong đó.',
   'Updating app...': 'Đang cập nhật ứng dụng...',
   'Updating app: {{done}} / {{total}}...': 'Đang cập nhật ứng dụng: {{done}} / {{total}}...',
   'Extracting app data...': 'Đang giải nén dữ liệu ứng dụng...',
@@ -2542,7 +2547,6 @@ export const VI: TranslationTable = {
   'Error installing mini-app': 'Lỗi khi cài đặt ứng dụng mini',
   '{{name}}: {{error}}': '{{name}}: {{error}}',
   'Error uninstalling mini-app': 'Lỗi khi gỡ ứng dụng mini',
-  'Everything that {{app}} has stored will be deleted.': 'Mọi thứ {{app}} đã lưu sẽ bị xóa.',
   'Uninstall {{app}}?': 'Gỡ cài đặt {{app}}?',
   'Alarm Permission Required': 'Cần quyền báo thức',
   'To ensure timely delivery of proactive messages, please enable Alarm permission in the next screen.':
@@ -2613,6 +2617,8 @@ export const VI: TranslationTable = {
   'Nested folders not supported': 'Không hỗ trợ thư mục lồng nhau',
   'You cannot place folders in other folders or characters.':
     'Bạn không thể đặt thư mục vào thư mục khác hoặc vào nhân vật.',
+  'Characters that go back to the list: {{count}}': 'Số nhân vật trở lại danh sách: {{count}}',
+  'Dissolve "{{folder}}"?': 'Bỏ thư mục "{{folder}}"?',
   'The order could not be saved: {{error}}': 'Không lưu được thứ tự: {{error}}',
   '{{question}}\n\nIts lines in scenes stay.':
     '{{question}}\n\nLời thoại của nhân vật này trong các cảnh vẫn được giữ lại.',
@@ -2794,8 +2800,8 @@ export const VI: TranslationTable = {
     'Veyra sẽ khởi động lại và hỏi bạn muốn dùng thế nào. Các cuộc trò chuyện vẫn còn, nhưng bạn phải chọn lại mô hình.',
   'Show Welcome Screen Again': 'Hiện lại màn hình chào mừng',
   'Only whoever can unlock Veyra may change this.': 'Chỉ người mở khóa được Veyra mới có thể thay đổi mục này.',
-  'Biometrics is not available on this device. Please set a fingerprint, face, or PIN in your device settings.':
-    'Chưa dùng được sinh trắc học trên thiết bị này. Hãy thiết lập vân tay, khuôn mặt hoặc mã PIN trong cài đặt thiết bị.',
+  "This browser can't check a fingerprint, face or PIN on this computer, so Veyra can't be locked here.":
+    'Trên máy tính này, trình duyệt không kiểm tra được vân tay, khuôn mặt hay mã PIN, nên không thể khóa Veyra ở đây.',
   'UI Language changed': 'Đã đổi ngôn ngữ giao diện',
   'Error reading path: {{path}}. Error: {{error}}': 'Lỗi khi đọc đường dẫn {{path}}. Lỗi: {{error}}',
   'Must be at least 0': 'Phải từ 0 trở lên',
@@ -2930,6 +2936,7 @@ export const VI: TranslationTable = {
   Share: 'Chia sẻ',
   No: 'Không',
   Continue: 'Tiếp tục',
+  Dissolve: 'Bỏ thư mục',
   'Share Logs': 'Chia sẻ nhật ký',
   'Go to App': 'Mở ứng dụng',
   Download: 'Tải xuống',
@@ -3131,8 +3138,7 @@ export const VI: TranslationTable = {
   'Failed to load ElevenLabs voices:': 'Không tải được giọng ElevenLabs:',
   'An unknown error occurred.': 'Đã xảy ra lỗi không xác định.',
   'Veyra is locked': 'Veyra đang khóa',
-  "(If you've failed the biometric authentication, please try again by restarting Veyra.)":
-    '(Nếu xác thực sinh trắc học không thành công, hãy khởi động lại Veyra rồi thử lại.)',
+  Unlock: 'Mở khóa',
   'Only the browser in which the lock was switched on can open it: {{browser}}.':
     'Chỉ trình duyệt đã bật khóa mới mở được khóa: {{browser}}.',
   'This screen could not be shown.': 'Không thể hiển thị màn hình này.',
@@ -3148,7 +3154,6 @@ export const VI: TranslationTable = {
   'Reference text': 'Nội dung tài liệu',
   Flag: 'Gắn cờ',
   'Copy message': 'Sao chép tin nhắn',
-  'Message actions': 'Thao tác với tin nhắn',
   'Newer version': 'Phiên bản mới hơn',
   'Close picture': 'Đóng ảnh',
   'Chat actions': 'Thao tác chat',
@@ -3166,15 +3171,14 @@ export const VI: TranslationTable = {
   Menu: 'Menu',
   'Transcribe Audio File': 'Chép lời từ tệp âm thanh',
   Dismiss: 'Bỏ qua',
-  'The phone could not tell that it is you.': 'Điện thoại không xác nhận được đó là bạn.',
+  'Veyra could not tell that it is you.': 'Veyra không xác nhận được đó là bạn.',
   'Add to Calendar': 'Thêm vào lịch',
-  'The phone did not answer.': 'Điện thoại không trả lời.',
   'This page has no key': 'Trang này không có khóa',
   'Open the address that Veyra printed when it started.': 'Hãy mở địa chỉ mà Veyra đã in ra khi khởi động.',
   'Continue if that was your wish. Otherwise close this window.':
     'Hãy tiếp tục nếu đó là ý của bạn. Nếu không, hãy đóng cửa sổ này.',
   'Veyra is open in another window': 'Veyra đang mở ở cửa sổ khác',
-  'Only one window at a time can be the phone.': 'Mỗi lúc chỉ một cửa sổ có thể là điện thoại.',
+  'Veyra works in one window at a time.': 'Mỗi lúc Veyra chỉ chạy trong một cửa sổ.',
   'Use It Here': 'Dùng ở đây',
   "Veyra isn't running. Start it with npm start.": 'Veyra không chạy. Hãy khởi động bằng npm start.',
   'Take Photo': 'Chụp ảnh',
@@ -3185,6 +3189,7 @@ export const VI: TranslationTable = {
   Zoom: 'Thu phóng',
   'Nothing to choose here.': 'Ở đây không có gì để chọn.',
   'Choose ({{count}})': 'Chọn ({{count}})',
+  'Folder: {{name}}': 'Thư mục: {{name}}',
   'This Computer': 'Máy tính này',
   'Choose a File': 'Chọn tệp',
   'Another page opened Veyra': 'Một trang khác đã mở Veyra',

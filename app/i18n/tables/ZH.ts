@@ -28,6 +28,7 @@ export const ZH: TranslationTable = {
   'Give instructions for the next response': '告诉角色下一条回复该怎么写',
   'Type your message here': '在此输入消息',
   '(ETA {{seconds}}s)': '(约剩 {{seconds}} 秒)',
+  "Veyra isn't running.": 'Veyra 没有运行。',
   Login: '登录',
   'Choose a model': '选择模型',
   'Browse Apps': '浏览小程序',
@@ -104,6 +105,7 @@ export const ZH: TranslationTable = {
   'Not sent': '未发送',
   'Edit and send again': '修改后重新发送',
   'Status Update': '状态更新',
+  'Message actions, {{message}}': '消息操作，{{message}}',
   Edit: '编辑',
   Regen: '重新生成',
   Speak: '朗读',
@@ -621,8 +623,8 @@ export const ZH: TranslationTable = {
     '你一边输入，它一边翻译，无需联网。它还能站在你和角色之间，让你用自己的语言，和只会英语的模型聊天。\n\n功能：\n  - 数百种语言组合，每一种都下载很快\n  - 打字或说话\n  - 自动翻译聊天',
   'The widest choice: somebody in here sounds just like your character.\n\nFeatures:\n  - 109 English voices, soft, brisk, deep or young\n  - The smallest voice download\n  - Runs on your device':
     '选择最多：总有一个声音，听起来就是你的角色。\n\n功能：\n  - 109 种英语声音，有的轻柔，有的利落，有的低沉，有的年轻\n  - 体积最小的声音下载\n  - 在你的设备上运行',
-  'Speak, listen, answer: a conversation like on the phone. Your voice is turned into text on your device and goes nowhere else.\n\nFeatures:\n  - Hands-free: it hears when you have finished\n  - A second, more careful model for many languages\n  - Works offline':
-    '说话，倾听，回答：像打电话一样聊天。你的声音在设备上变成文字，不会去别的地方。\n\n功能：\n  - 解放双手：它听得出你什么时候说完\n  - 另有一个更细致的模型，支持多种语言\n  - 离线可用',
+  'Speak, listen, answer: a conversation like on the phone. Your voice is turned into text on your device and goes nowhere else. Without the second pass it understands only English.\n\nFeatures:\n  - Hands-free: it hears when you have finished\n  - A second, more careful model for many languages\n  - Works offline':
+    '说话，倾听，回答：像打电话一样聊天。你的声音在设备上变成文字，不会去别的地方。不开启第二遍时，只听得懂英语。\n\n功能：\n  - 解放双手：它听得出你什么时候说完\n  - 另有一个更细致的模型，支持多种语言\n  - 离线可用',
   'Your own wallpaper, your own text colours in chats, and as much darkness over the background as your eyes want.':
     '你自己的壁纸，你自己的聊天文字颜色，背景要多暗，眼睛舒服就好。',
   "Its service isn't set up.": '其服务尚未设置。',
@@ -763,7 +765,6 @@ export const ZH: TranslationTable = {
   '{{count}} character': '{{count}} 个角色',
   '{{count}} characters': '{{count}} 个角色',
   'Choose a folder, or a character to make a new one with.': '选择一个文件夹，或选择一个角色来一起新建文件夹。',
-  Dissolve: '解散',
   'Physical Description': '外貌描述',
   Personality: '性格',
   'No data.': '暂无数据。',
@@ -1232,8 +1233,8 @@ export const ZH: TranslationTable = {
   'You can find them on outside sources, such as:': '你可以在其他网站找到它们，例如：',
   'How to import TavernPNG characters?': '怎么导入 TavernPNG 角色？',
   'Websites usually let you download a character as a TavernPNG.': '网站通常允许你把角色下载为 TavernPNG。',
-  'Once it is on your phone, import it when you create a character: the button is called "Import from Tavern PNG".':
-    '存到手机后，在创建角色时导入它：按钮叫做“从 Tavern PNG 导入”。',
+  'Once it is on this computer, import it when you create a character: the button is called "Import from Tavern PNG".':
+    '存到这台电脑后，在创建角色时导入它：按钮叫做“从 Tavern PNG 导入”。',
   "The character's information is then filled in, and you can save it as your own character.":
     '角色的资料随即会填好，你可以把它保存为自己的角色。',
   'A wide selection with longer descriptions, better suited to a PC.': '选择很多，描述较长，更适合电脑。',
@@ -1837,8 +1838,8 @@ export const ZH: TranslationTable = {
   'Initializing speech-to-text...': '正在初始化语音转文字…',
   'Hold to speak': '按住说话',
   'Translate text to different languages locally': '在本地把文字翻译成不同语言',
-  'The translator works completely offline. Your texts never leave this phone.':
-    '翻译完全离线进行，你的文字绝不会离开这部手机。',
+  'The translator works completely offline. Your texts never leave this computer.':
+    '翻译完全离线进行，你的文字绝不会离开这台电脑。',
   ', sign up and get your API key': '注册并获取你的 API 密钥',
   'Go to': '前往',
   'Enter your ElevenLabs API key here': '在这里输入你的 ElevenLabs API 密钥',
@@ -1874,6 +1875,7 @@ export const ZH: TranslationTable = {
   'Use Native Android/iOS speech-to-text': '使用系统自带的语音转文字',
   "Use the native speech-to-text engine provided by your phone (Google, Apple) instead of Veyra's custom engine. This may provide better accuracy and faster response time. However, it is NOT guaranteed to be local (your conversations may be sent to your STT provider depending on your phone).":
     '使用手机自带的语音转文字引擎（Google、Apple），而不是 Veyra 自己的引擎。它可能更准确、响应更快，但不保证在本地运行（取决于你的手机，对话可能会发送给语音识别服务商）。',
+  'Without the second pass it understands only English.': '不开启第二遍时，只听得懂英语。',
   'Use two-pass speech-to-text': '使用两遍语音转文字',
   'Get higher quality speech-to-text results by using a two-pass implementation. The first pass uses a fast model to get a rough transcription, and the second pass uses a more accurate model to refine the transcription. This is useful for longer audio clips or when accuracy is critical.':
     '分两遍识别，得到更高质量的文字。第一遍用快速模型粗略转写，第二遍用更准确的模型加以完善。适合较长的音频，或者对准确度要求很高的时候。',
@@ -1930,8 +1932,8 @@ export const ZH: TranslationTable = {
     '获取工具时，MCP 服务器没有返回有效的 JSON。原始响应：{{body}}',
   'Invalid response format. Raw response: {{body}}': '响应格式无效。原始响应：{{body}}',
   'The server describes more tools than a model can read': '服务器描述的工具太多，模型读不完',
-  "The key of this agent's MCP server is not on this phone. Please enter it in the agent":
-    '这部手机上没有此智能体的 MCP 服务器密钥。请在智能体中输入',
+  "The key of this agent's MCP server is not on this computer. Please enter it in the agent":
+    '这台电脑上没有此智能体的 MCP 服务器密钥。请在智能体中输入',
   'Contacts permission not granted': '没有读取联系人的权限',
   'Unnamed Agent': '未命名智能体',
   'New Agent': '新智能体',
@@ -2090,6 +2092,9 @@ export const ZH: TranslationTable = {
   'Found {{count}} results.': '找到 {{count}} 个结果。',
   'Invalid RSS feed.': 'RSS 源无效。',
   "It wasn't done.": '这件事没有完成。',
+  'Everything that {{app}} has stored will be deleted.': '“{{app}}”保存的所有内容都会被删除。',
+  "Without it you can't open {{apps}}, nor what is stored there.":
+    '没有它就无法打开“{{apps}}”，也看不到其中保存的内容。',
   'Updating app...': '正在更新小程序…',
   'Updating app: {{done}} / {{total}}...': '正在更新小程序：{{done}} / {{total}}…',
   'Extracting app data...': '正在解压小程序数据…',
@@ -2479,7 +2484,6 @@ export const ZH: TranslationTable = {
   'Error installing mini-app': '无法安装小程序',
   '{{name}}: {{error}}': '{{name}}：{{error}}',
   'Error uninstalling mini-app': '卸载小程序时出错',
-  'Everything that {{app}} has stored will be deleted.': '“{{app}}”保存的所有内容都会被删除。',
   'Uninstall {{app}}?': '卸载“{{app}}”？',
   'Alarm Permission Required': '需要闹钟权限',
   'To ensure timely delivery of proactive messages, please enable Alarm permission in the next screen.':
@@ -2547,6 +2551,8 @@ export const ZH: TranslationTable = {
     '只有把排序方式设为“自定义”，才能重新排列角色。',
   'Nested folders not supported': '不支持文件夹嵌套',
   'You cannot place folders in other folders or characters.': '不能把文件夹放进其他文件夹或角色里。',
+  'Characters that go back to the list: {{count}}': '将回到列表的角色：{{count}} 个',
+  'Dissolve "{{folder}}"?': '解散“{{folder}}”？',
   'The order could not be saved: {{error}}': '无法保存顺序：{{error}}',
   '{{question}}\n\nIts lines in scenes stay.': '{{question}}\n\n该角色在场景中的台词会保留。',
   'Delete Character': '删除角色',
@@ -2724,8 +2730,8 @@ export const ZH: TranslationTable = {
     'Veyra 会重新启动，并询问你想如何使用。聊天会保留，但需要重新选择模型。',
   'Show Welcome Screen Again': '再次显示欢迎页',
   'Only whoever can unlock Veyra may change this.': '只有能解锁 Veyra 的人才能更改此设置。',
-  'Biometrics is not available on this device. Please set a fingerprint, face, or PIN in your device settings.':
-    '这台设备无法使用生物识别。请在设备设置中设置指纹、面容或 PIN 码。',
+  "This browser can't check a fingerprint, face or PIN on this computer, so Veyra can't be locked here.":
+    '这个浏览器在这台电脑上无法验证指纹、面容或 PIN 码，所以在这里不能锁定 Veyra。',
   'UI Language changed': '界面语言已更改',
   'Error reading path: {{path}}. Error: {{error}}': '读取路径 {{path}} 时出错。错误：{{error}}',
   'Must be at least 0': '不能小于 0',
@@ -2857,6 +2863,7 @@ export const ZH: TranslationTable = {
   Share: '分享',
   No: '否',
   Continue: '继续',
+  Dissolve: '解散',
   'Share Logs': '分享日志',
   'Go to App': '前往小程序',
   Download: '下载',
@@ -3054,8 +3061,7 @@ export const ZH: TranslationTable = {
   'Failed to load ElevenLabs voices:': '无法加载 ElevenLabs 的声音：',
   'An unknown error occurred.': '发生了未知错误。',
   'Veyra is locked': 'Veyra 已锁定',
-  "(If you've failed the biometric authentication, please try again by restarting Veyra.)":
-    '（如果生物识别验证失败，请重启 Veyra 后再试。）',
+  Unlock: '解锁',
   'Only the browser in which the lock was switched on can open it: {{browser}}.':
     '只有开启锁定时所用的浏览器才能解锁：{{browser}}。',
   'This screen could not be shown.': '无法显示此页面。',
@@ -3071,7 +3077,6 @@ export const ZH: TranslationTable = {
   'Reference text': '参考内容',
   Flag: '举报',
   'Copy message': '复制消息',
-  'Message actions': '消息操作',
   'Newer version': '较新的版本',
   'Close picture': '关闭图片',
   'Chat actions': '聊天操作',
@@ -3089,14 +3094,13 @@ export const ZH: TranslationTable = {
   Menu: '菜单',
   'Transcribe Audio File': '转写音频文件',
   Dismiss: '忽略',
-  'The phone could not tell that it is you.': '手机无法确认是你本人。',
+  'Veyra could not tell that it is you.': 'Veyra 无法确认是你本人。',
   'Add to Calendar': '添加到日历',
-  'The phone did not answer.': '手机没有响应。',
   'This page has no key': '此页面没有密钥',
   'Open the address that Veyra printed when it started.': '请打开 Veyra 启动时显示的地址。',
   'Continue if that was your wish. Otherwise close this window.': '如果这是你想要的，请继续。否则请关闭此窗口。',
   'Veyra is open in another window': 'Veyra 已在另一个窗口中打开',
-  'Only one window at a time can be the phone.': '一次只能有一个窗口作为手机。',
+  'Veyra works in one window at a time.': 'Veyra 一次只能在一个窗口中使用。',
   'Use It Here': '在此使用',
   "Veyra isn't running. Start it with npm start.": 'Veyra 没有运行。请用 npm start 启动。',
   'Take Photo': '拍照',
@@ -3107,6 +3111,7 @@ export const ZH: TranslationTable = {
   Zoom: '缩放',
   'Nothing to choose here.': '这里没有可选的文件。',
   'Choose ({{count}})': '选择（{{count}}）',
+  'Folder: {{name}}': '文件夹：{{name}}',
   'This Computer': '此电脑',
   'Choose a File': '选择文件',
   'Another page opened Veyra': '另一个网页打开了 Veyra',

@@ -370,7 +370,7 @@ export const VOICE_CHAT_APP: MiniAppDefinition = {
   screen: 'VoiceChatAppScreen',
   tagline: 'Talk instead of typing',
   description: withFeatures(
-    'Speak, listen, answer: a conversation like on the phone. Your voice is turned into text on your device and goes nowhere else.',
+    'Speak, listen, answer: a conversation like on the phone. Your voice is turned into text on your device and goes nowhere else. Without the second pass it understands only English.',
     ['Hands-free: it hears when you have finished', 'A second, more careful model for many languages', 'Works offline'],
   ),
   additional_download_bytes: 113983223,

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { StyleSheet, View } from 'react-native';
+import { AccessibilityInfo, StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
 import { Press } from '../../../design/Press.tsx';
 import { Text } from '../../../design/Text.tsx';
@@ -14,6 +14,7 @@ import { Section } from '../../components/layout/Section.tsx';
 import type { ScreenProps } from '../../components/navigation/routes.ts';
 import { Spinner } from '../../components/pictures/Spinner.tsx';
 import { t } from '../../i18n/translation.ts';
+import type { AgentData } from '../../services/agents/AgentData.ts';
 import { AgentEditor } from '../../services/agents/manage/AgentEditor.ts';
 import { AgentList, findAgents } from '../../services/agents/manage/AgentList.ts';
 import { AgentTest } from '../../services/agents/manage/AgentTest.ts';
@@ -41,6 +42,11 @@ export default function AgentsAppScreen({ navigation }: ScreenProps<'AgentsAppSc
       test.leave();
     };
   }, [list, editor, test]);
+
+  const duplicate = async (agent: AgentData) => {
+    const name = await list.duplicateAgent(agent);
+    if (name) AccessibilityInfo.announceForAccessibility(name);
+  };
 
   return (
     <Screen picture="apps/agents/thumbnail.jpg" focus="0%" cover={0.85}>
@@ -79,7 +85,7 @@ export default function AgentsAppScreen({ navigation }: ScreenProps<'AgentsAppSc
                 onEdit={() => void editor.handleEditAgent(agent)}
                 onTest={() => test.showTestAgentModal(agent)}
                 onShare={() => void list.shareAgent(agent)}
-                onDuplicate={() => void list.duplicateAgent(agent)}
+                onDuplicate={() => void duplicate(agent)}
                 onDelete={() => void list.deleteAgent(agent.id)}
               />
             ))}

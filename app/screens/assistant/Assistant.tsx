@@ -85,7 +85,7 @@ function useOverlay({ params, snapshot, onReload, onOpenScreen }: Props): ChatVi
       onRequest(request) {
         if (request.kind === 'open link') return LinkService.openLink(request.link);
         if (request.kind === 'open') return onOpenScreen({ params: undefined, ...request } as Target);
-        if (request.screen !== 'ChatScreen') return;
+        if (request.kind === 'close' || request.screen !== 'ChatScreen') return;
         onReload(request.params, takeSnapshot(opened.store.getState()));
       },
     });

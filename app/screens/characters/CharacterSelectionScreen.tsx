@@ -6,6 +6,7 @@ import { IconButton } from '../../../design/IconButton.tsx';
 import { Text } from '../../../design/Text.tsx';
 import { onPicture, shade, space } from '../../../design/theme.ts';
 import { phone } from '../../../phone/ports/phone.ts';
+import { Pagination } from '../../components/controls/Pagination.tsx';
 import { useGlobalState } from '../../components/GlobalState.tsx';
 import { EmptyState } from '../../components/layout/EmptyState.tsx';
 import { Header } from '../../components/layout/Header.tsx';
@@ -37,7 +38,7 @@ const { SCROLL, SMALL_GRID } = CharacterSelectionScreenLayout;
 export default function CharacterSelectionScreen({ navigation }: ScreenProps<'CharacterSelectionScreen'>) {
   const { wallpaper, characterSelectionScreenLayoutSettings: layout } = useGlobalState().globalState;
   const [list] = useState(() => new CharacterList());
-  const { entries, loading, favourites, user } = useStore(list.state);
+  const { entries, page, totalPages, loading, favourites, user } = useStore(list.state);
   const [selected, setSelected] = useState<Character>();
   const [greeting, setGreeting] = useState<string>();
   const [folder, setFolder] = useState<CharFolder>();
@@ -62,11 +63,15 @@ export default function CharacterSelectionScreen({ navigation }: ScreenProps<'Ch
     const path = await list.renameFolder(renamed);
     if (path) setFolder((open) => open && { ...open, path });
   };
-  const dissolveFolder = (dissolved: CharFolder) => {
-    list.dissolveFolder(dissolved);
-    setFolder(undefined);
+  const dissolveFolder = async (dissolved: CharFolder) => {
+    if (await list.dissolveFolder(dissolved)) setFolder(undefined);
   };
   const add = () => navigation.navigate('CreateCharacterScreen', { characterId: 0 });
+
+  const goToPage = (to: number) => {
+    setCentre(0);
+    list.goToPage(to);
+  };
 
   const isStrip = layout.layout === SCROLL;
   const characters = isStrip ? entries.flatMap((entry) => entry.characters) : [];
@@ -95,13 +100,20 @@ export default function CharacterSelectionScreen({ navigation }: ScreenProps<'Ch
       ) : isStrip ? (
         <View style={styles.strip}>
           {characters.length ? (
-            <CharacterStrip characters={characters} onCentre={setCentre} onSelect={selectCharacter} onAdd={add} />
+            <CharacterStrip
+              key={page}
+              characters={characters}
+              onCentre={setCentre}
+              onSelect={selectCharacter}
+              onAdd={add}
+            />
           ) : (
             <View style={styles.nobody}>
               <EmptyState icon="ph:users-three">{t('No characters found')}</EmptyState>
               <CreateCard onPress={add} />
             </View>
           )}
+          {totalPages > 1 ? <Pagination page={page} totalPages={totalPages} goToPage={goToPage} /> : null}
         </View>
       ) : (
         <View style={[styles.grid, selected && styles.hidden]}>
@@ -121,7 +133,7 @@ export default function CharacterSelectionScreen({ navigation }: ScreenProps<'Ch
           small={layout.layout === SMALL_GRID}
           onSelect={selectCharacter}
           onRename={() => void renameFolder(folder)}
-          onDissolve={() => dissolveFolder(folder)}
+          onDissolve={() => void dissolveFolder(folder)}
           onClose={() => setFolder(undefined)}
         />
       ) : null}

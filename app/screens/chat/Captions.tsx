@@ -1,6 +1,6 @@
 import { StyleSheet, View } from 'react-native';
 import { Text } from '../../../design/Text.tsx';
-import { colour, fadeEdges, radius, shade, space } from '../../../design/theme.ts';
+import { colour, fadeEdges, radius, space } from '../../../design/theme.ts';
 import type { ChatView } from '../../components/chat/ChatView.ts';
 import { useChat } from '../../components/chat/useChat.ts';
 import { useStreamingReply } from '../../components/message/useStreamingReply.ts';
@@ -54,7 +54,7 @@ const styles = StyleSheet.create({
     borderRadius: radius.l,
     borderWidth: 1,
     borderColor: colour.hairline,
-    backgroundColor: shade(0.6),
+    backgroundColor: colour.glass,
     overflow: 'hidden',
   },
   // Reversed, so that the box stays scrolled to the newest line.

@@ -21,8 +21,13 @@ interface Props {
   navigation: ScreenProps<'ChatScreen'>['navigation'];
 }
 
+interface ComposerProps extends Props {
+  /** The same chat was shown before. */
+  isReloaded: boolean;
+}
+
 /** The message field, and what covers it during loading, replies and voice chat. */
-export function ChatComposer({ view, navigation }: Props) {
+export function ChatComposer({ view, navigation, isReloaded }: ComposerProps) {
   const { session } = view;
   const text = useChat(view, (state) => state.inputText);
   const isEmpty = useChat(view, ({ inputText, attachedImage }) => !isVisible(inputText) && !attachedImage);
@@ -40,11 +45,12 @@ export function ChatComposer({ view, navigation }: Props) {
     if (busy || voice.isOn) view.showQuickPrompts(false);
   }, [busy, voice.isOn, view]);
 
-  // Only with a hardware keyboard: the one on the screen would cover half the chat.
+  // Only with a hardware keyboard: the one on the screen would cover half the chat. In a reloaded chat the focus goes back
+  // to where it was.
   const field = useRef<TextInput>(null);
   useEffect(() => {
-    if (!loading && hasKeys()) (field.current as HTMLElement | null)?.focus({ preventScroll: true });
-  }, [loading]);
+    if (!loading && !isReloaded && hasKeys()) (field.current as HTMLElement | null)?.focus({ preventScroll: true });
+  }, [loading, isReloaded]);
 
   return (
     <View style={styles.foot}>

@@ -88,7 +88,10 @@ export function ChatMenu({ view, character }: Props) {
         name="Export Convo History"
         iconName="ph:export"
         borderNone
-        action={() => session.shareConvoHistory()}
+        action={() => {
+          close();
+          session.shareConvoHistory();
+        }}
       />
       <Line />
       <SettingButton name="Report a Bug" iconName="ph:bug" borderNone action={() => session.shareReplLog()} />

@@ -51,7 +51,7 @@ function Chat({ snapshot, onReload, ...props }: Props) {
           {character.id === 'veyra' ? null : <Captions view={view} character={character} />}
           <InterimResults view={view} />
           <VoiceStatus view={view} />
-          <ChatComposer view={view} navigation={props.navigation} />
+          <ChatComposer view={view} navigation={props.navigation} isReloaded={snapshot !== undefined} />
         </View>
       </SafeAreaView>
       <ChatMenu view={view} character={character} />

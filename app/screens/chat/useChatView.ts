@@ -26,7 +26,7 @@ export function useChatView(
           request.kind === 'replace' &&
           request.screen === 'ChatScreen' &&
           request.params.sessionId === route.params.sessionId;
-        if (!isReload) return openRequestedScreen(request, navigation);
+        if (!isReload) return openRequestedScreen(request, navigation, route.key);
         // The same chat is reloaded in place, without a transition.
         const reload = () => {
           navigation.setParams(request.params);

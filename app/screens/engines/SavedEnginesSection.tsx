@@ -14,7 +14,7 @@ import { SavedEngineEditor } from './SavedEngineEditor.tsx';
 
 function namesOf(ids: string | null, characters: Character[]): string {
   const nameOf = (id: string) => characters.find((character) => character.id === id)?.charCard.data.name ?? [];
-  return (ids ?? '').split(',').flatMap(nameOf).join(', ') || 'None';
+  return (ids ?? '').split(',').flatMap(nameOf).join(', ') || t('None');
 }
 
 export function SavedEnginesSection({ settings }: { settings: EngineSettings }) {

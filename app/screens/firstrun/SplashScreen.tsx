@@ -10,6 +10,7 @@ import type { ScreenProps } from '../../components/navigation/routes.ts';
 import { LocalisedText } from '../../components/text/LocalisedText.tsx';
 import { t } from '../../i18n/translation.ts';
 import { FirstRun } from '../../services/firstrun/FirstRun.ts';
+import { downloadedShare, nextStep } from '../../services/firstrun/FirstRunState.ts';
 import { type UseCase, UseCaseId } from '../../services/firstrun/USE_CASES.ts';
 import { tellError } from '../../services/utils/alerts.ts';
 import { formatDecimals } from '../../services/utils/numbers.ts';
@@ -18,6 +19,9 @@ import { UseCaseCarousel } from './UseCaseCarousel.tsx';
 
 /** The background is a blurred copy of the card's picture. */
 const coloursOf = (picture: string) => picture.replace(/(?=\.\w+$)/, '_soft');
+
+/** So often a screen reader tells how far the download is. */
+const TOLD_STEPS = 10;
 
 const TOO_LITTLE =
   'This computer has {{memory}} GB of memory, and the models offered here need {{needed}} GB. A smaller model file or a server does, too: choose "{{expert}}".';
@@ -36,6 +40,11 @@ export default function SplashScreen({ navigation }: ScreenProps<'SplashScreen'>
   useEffect(() => {
     if (lastInstalled) AccessibilityInfo.announceForAccessibility(`${t('Installed')}: ${t(lastInstalled)}`);
   }, [lastInstalled]);
+  const isDownloading = selected && nextStep(state, selected) === 'wait';
+  const percent = isDownloading ? Math.floor(downloadedShare(state, selected) * TOLD_STEPS) * (100 / TOLD_STEPS) : 0;
+  useEffect(() => {
+    if (percent) AccessibilityInfo.announceForAccessibility(`${t('Downloading...')} ${percent}%`);
+  }, [percent]);
 
   const start = (useCase: UseCase) => {
     firstRun.start(useCase).then((next) => {

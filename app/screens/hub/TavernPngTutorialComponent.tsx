@@ -34,7 +34,7 @@ const STEPS = [
     picture: 'cards/downloadtavernpng.jpg',
   },
   {
-    text: 'Once it is on your phone, import it when you create a character: the button is called "Import from Tavern PNG".',
+    text: 'Once it is on this computer, import it when you create a character: the button is called "Import from Tavern PNG".',
     picture: 'cards/importbutton.jpg',
   },
   {

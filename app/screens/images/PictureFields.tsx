@@ -99,7 +99,7 @@ export function PictureFields({ type, onWrite }: Props) {
             onChange={(upscalerType) => change({ upscalerType })}
           />
         ) : null}
-        <AdvancedOptions>
+        <AdvancedOptions of={studio}>
           <Advanced type={type} form={form} />
         </AdvancedOptions>
       </Section>

@@ -28,7 +28,9 @@ export default function GroupChatScreen(props: ScreenProps<'GroupChatScreen'>) {
 function Scene({ navigation, route }: ScreenProps<'GroupChatScreen'>) {
   const [view] = useState(
     () =>
-      new SceneView(new SceneChat(route.params, { onRequest: (request) => openRequestedScreen(request, navigation) })),
+      new SceneView(
+        new SceneChat(route.params, { onRequest: (request) => openRequestedScreen(request, navigation, route.key) }),
+      ),
   );
   const { chat } = view;
   useEffect(() => {

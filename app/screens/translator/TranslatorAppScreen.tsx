@@ -35,7 +35,7 @@ export default function TranslatorAppScreen({ navigation }: ScreenProps<'Transla
       <Body gap={20} aboveButtons keyboardShouldPersistTaps="handled">
         <TextPages text={text} models={pairModels} navigation={navigation} onDownload={download} />
         <PairLicences text={text} chats={chats} models={pairModels} />
-        <Hint>{t('The translator works completely offline. Your texts never leave this phone.')}</Hint>
+        <Hint>{t('The translator works completely offline. Your texts never leave this computer.')}</Hint>
         <ChatLanguages chats={chats} models={pairModels} onDownload={download} />
       </Body>
       <RunningDownloads />

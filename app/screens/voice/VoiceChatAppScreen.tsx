@@ -32,6 +32,7 @@ const LOCALE =
   "The language/locale that your native speech-to-text engine listens for. This should be a valid BCP-47 language tag (e.g. en-US, en-GB, fr-FR, etc.). This is an advanced setting; you may need to consult your phone's documentation to find the correct value. Leave empty to use the current UI language.";
 const TWO_PASSES =
   'Get higher quality speech-to-text results by using a two-pass implementation. The first pass uses a fast model to get a rough transcription, and the second pass uses a more accurate model to refine the transcription. This is useful for longer audio clips or when accuracy is critical.';
+const ONLY_ENGLISH = 'Without the second pass it understands only English.';
 const IDLE_TIMEOUT =
   'This setting controls how long Veyra will wait before considering the voice chat idle. If you are idle, Veyra can prompt you to speak to increase engagement. Set to 0 to disable.';
 const IDLE_PROMPT =
@@ -65,6 +66,7 @@ export default function VoiceChatAppScreen({ navigation }: ScreenProps<'VoiceCha
                 onValueChange={(value) => void settings.changeNow('useNative', value)}
               />
               <Hint>{t(NATIVE)}</Hint>
+              {useNative || enableSecondPass ? null : <Hint>{t(ONLY_ENGLISH)}</Hint>}
             </View>
             {useNative ? (
               <TextRow

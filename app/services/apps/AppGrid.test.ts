@@ -4,6 +4,7 @@ import { localServer } from '../../../tests/support/localServer.ts';
 import { ARCHIVES } from '../../config/downloads.ts';
 import { APP_DATA_PATH } from '../../config/folders.ts';
 import type { MiniAppName } from '../../models/apps/MiniAppDefinition.ts';
+import { findApp } from '../../models/apps/VEYRA_APPS.ts';
 import { UserSettingsService } from '../settings/UserSettingsService.ts';
 import { AppGrid, type MiniAppTile } from './AppGrid.ts';
 
@@ -78,6 +79,32 @@ test('a mini-app with data is uninstalled only after a question', async () => {
   await shown.disableApp('VoiceChatAppScreen');
   expect(screens(shown)).toEqual(['InferenceSettingsScreen']);
   expect(await phone.files.exists(`${APP_DATA_PATH}/voice-chat`)).toBe(false);
+  expect(await UserSettingsService.getEnabledApps()).toEqual(['InferenceSettingsScreen']);
+});
+
+test('the question names what needs the mini-app', async () => {
+  const shown = await grid('DreamAppScreen', 'InferenceSettingsScreen');
+  await shown.disableApp('LongTermMemoryScreen');
+  expect(alerts.mock.calls[0]?.[1]).toMatch(/will be deleted\.\n\nWithout it you can't open Dream,/);
+});
+
+test('a mini-app that is uninstalled while it is downloading is not installed later', async () => {
+  const stop = vi.spyOn(phone.downloads, 'stop');
+  let finish = () => {};
+  const { url } = await localServer((_request, response) => {
+    response.writeHead(200, { 'Content-Length': '10' }).write('half');
+    finish = () => response.end('a model');
+  });
+  ARCHIVES['voice-chat-v2'] = { parts: [{ path: 'kroko-en/en_decoder.onnx', url: `${url}/slow` }] };
+  const shown = await grid('InferenceSettingsScreen');
+  await shown.resume(findApp('VoiceChatAppScreen') as MiniAppTile);
+  await vi.waitFor(() => expect(screens(shown)).toHaveLength(2));
+  alerts.mockResolvedValue(1);
+  await shown.disableApp('VoiceChatAppScreen');
+  finish();
+  expect(stop).toHaveBeenCalled();
+  expect(await phone.downloads.list()).toEqual([]);
+  expect(screens(shown)).toEqual(['InferenceSettingsScreen']);
   expect(await UserSettingsService.getEnabledApps()).toEqual(['InferenceSettingsScreen']);
 });
 

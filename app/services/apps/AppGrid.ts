@@ -5,6 +5,8 @@ import { t } from '../../i18n/translation.ts';
 import type { MiniAppDefinition, MiniAppName } from '../../models/apps/MiniAppDefinition.ts';
 import { findApp, VEYRA_APPS } from '../../models/apps/VEYRA_APPS.ts';
 import { DownloadManagerService, type OnDownloadProgress } from '../downloads/DownloadManagerService.ts';
+import { DLMGR_PREFIX_APPS } from '../downloads/downloadIds.ts';
+import { cancelDownload } from '../downloads/downloadLinks.ts';
 import { discardArchive } from '../downloads/downloadSources.ts';
 import { fetchArchive } from '../downloads/fetchArchive.ts';
 import { unpackArchive } from '../downloads/unpackArchive.ts';
@@ -131,14 +133,27 @@ export class AppGrid {
   /** Uninstalls a mini-app. Asks first if it has data. */
   async disableApp(screen: MiniAppName): Promise<void> {
     const app = findApp(screen);
-    if (app && hasOwnData(app) && !(await isUninstallConfirmed(app))) return;
+    if (app && hasOwnData(app) && !(await this.isUninstallConfirmed(app))) return;
     try {
+      // Otherwise it would be installed when its download has ended.
+      await cancelDownload(DLMGR_PREFIX_APPS + screen);
       await UserService.disableApp(screen);
       await UserSettingsService.changeEnabledApps((apps) => apps.filter((enabled) => enabled !== screen));
       this.state.setState(({ tiles }) => ({ tiles: tiles.filter((tile) => tile.screen !== screen) }));
     } catch (error) {
       tell('Error uninstalling mini-app', messageOf(error));
     }
+  }
+
+  /** The question also names the mini-apps that need this one. */
+  private isUninstallConfirmed({ name, screen }: MiniAppDefinition): Promise<boolean> {
+    const { tiles } = this.state.getState();
+    const needing = tiles.filter(({ dependencies }) => dependencies?.includes(screen)).map((tile) => t(tile.name));
+    const pieces = { app: t(name), apps: needing.join(', ') };
+    const loss = t('Everything that {{app}} has stored will be deleted.', pieces);
+    const rest = t("Without it you can't open {{apps}}, nor what is stored there.", pieces);
+    const question = needing.length ? `${loss}\n\n${rest}` : loss;
+    return isConfirmed('Uninstall {{app}}?', question, { text: 'Uninstall', style: 'destructive' }, pieces);
   }
 
   /** Downloads new data for a mini-app. */
@@ -189,9 +204,3 @@ async function readPriorities(): Promise<Map<string, number>> {
 }
 
 const hasOwnData = ({ app_data_dirname, onUninstall }: MiniAppDefinition) => Boolean(app_data_dirname ?? onUninstall);
-
-function isUninstallConfirmed({ name }: MiniAppDefinition): Promise<boolean> {
-  const app = t(name);
-  const loss = 'Everything that {{app}} has stored will be deleted.';
-  return isConfirmed('Uninstall {{app}}?', loss, { text: 'Uninstall', style: 'destructive' }, { app });
-}

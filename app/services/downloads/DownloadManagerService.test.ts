@@ -190,7 +190,7 @@ test("a complete download doesn't count as installed", async () => {
 
 test("an installation isn't repeated if the device was restarted at its end", async () => {
   await offer({});
-  const release = vi.spyOn(phone.downloads, 'release').mockRejectedValue(new Error('The phone did not answer.'));
+  const release = vi.spyOn(phone.downloads, 'release').mockRejectedValue(new Error("Veyra isn't running."));
   const install = vi.fn(noWork);
   await DownloadManagerService.downloadApp(upscaler, noWork, install);
   await vi.waitFor(() => expect(release).toHaveBeenCalled(), 10_000);

@@ -1,5 +1,6 @@
 /** Connects downloads with their handlers. Each download has one set of handlers, and is completed once. */
 import type { DownloadTask } from '../../../phone/ports/downloads.ts';
+import { NO_ANSWER } from '../../../phone/ports/PendingCalls.ts';
 import { phone } from '../../../phone/ports/phone.ts';
 import { ask, translateError } from '../utils/alerts.ts';
 import { messageOf } from '../utils/errors.ts';
@@ -22,9 +23,6 @@ interface Link extends DownloadHandlers {
   completion?: Promise<void>;
   hasFailed?: boolean;
 }
-
-/** Error message of calls that were interrupted by a restart of the device. */
-export const NO_ANSWER = 'The phone did not answer.';
 
 const links = new Map<string, Link>();
 let isListening = false;
@@ -66,8 +64,9 @@ const failureOf = (task?: DownloadTask): DownloadProgress => ({
   failed: true,
 });
 
-/** Cancels a download, and informs its handlers. */
+/** Cancels a download, and informs its handlers. If it is complete, this waits until it is installed. */
 export async function cancelDownload(id: string): Promise<void> {
+  await links.get(id)?.completion;
   await stopDownload(id);
   links.get(id)?.report(failureOf());
 }

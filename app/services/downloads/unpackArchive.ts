@@ -1,9 +1,9 @@
+import { NO_ANSWER } from '../../../phone/ports/PendingCalls.ts';
 import { phone } from '../../../phone/ports/phone.ts';
 import type { PackedFolder } from '../../config/downloads.ts';
 import { DOCUMENTS } from '../../config/folders.ts';
 import { t } from '../../i18n/translation.ts';
 import { messageOf } from '../utils/errors.ts';
-import { NO_ANSWER } from './downloadLinks.ts';
 import {
   checkFile,
   type DownloadFile,

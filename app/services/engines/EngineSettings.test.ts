@@ -15,7 +15,7 @@ import { EngineSettings } from './EngineSettings.ts';
 import { deleteEndpoint, saveEndpoint, selectEndpoint } from './endpoints.ts';
 import { deleteLocalModelByPath, pickLocalModel, pickVisionModel, selectVisionModel } from './modelActions.ts';
 import { extractTags, isCurrent, listEntries, type ModelSheetEntry } from './modelEntries.ts';
-import { savePersona } from './personas.ts';
+import { deletePersona, savePersona } from './personas.ts';
 import { savePrompt } from './prompts.ts';
 import { listServers, saveInferenceEngine } from './savedEngines.ts';
 import { searchOpenAIModels } from './searchOpenAIModels.ts';
@@ -228,4 +228,21 @@ test('a persona brings its picture along, and keeps it when edited', async () =>
   expect(await phone.files.readText(`/documents/${saved?.profileImg}`)).toBe('picture');
   await savePersona(settings, 0, { ...persona, name: 'Ada L.', profileImg: saved?.profileImg ?? null });
   expect((await stored())?.persona).toEqual({ ...saved, name: 'Ada L.' });
+});
+
+test('a corrected persona reaches saved engines, and a deleted one is no longer sent', async () => {
+  const names = async () => {
+    const engines = await UserSettingsService.getSetting(UserSettingKey.SAVED_INFERENCE_SETTINGS);
+    return engines.map(({ persona }) => persona?.name);
+  };
+  const persona = { name: 'Bea', desc: 'A pilot.', profileImg: null };
+  await savePersona(settings, -1, persona);
+  const at = settings.now.personas.length - 1;
+  await saveInferenceEngine(settings, -1, { title: 'Mine', attachedCharId: null, samplerPresetId: null });
+  const before = (await names()).slice(0, -1);
+  await savePersona(settings, at, { ...persona, name: 'Beatrice' });
+  expect(await names()).toEqual([...before, 'Beatrice']);
+  await deletePersona(settings, at);
+  expect((await stored())?.persona).toEqual(settings.now.defaultPersona);
+  expect((await names()).at(-1)).toBe('Beatrice');
 });

@@ -1,12 +1,13 @@
 import { phone } from '../../../phone/ports/phone.ts';
 import { USER_LOCAL_FILE_FOLDER } from '../../config/folders.ts';
-import type { Persona } from '../../models/User.ts';
+import type { InferenceSettings, Persona } from '../../models/User.ts';
 import { UserSettingKey } from '../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../settings/UserSettingsService.ts';
 import { messageOf } from '../utils/errors.ts';
 import { copyIfUserSelectedImage } from '../utils/pickedImages.ts';
 import type { EngineSettings } from './EngineSettings.ts';
 import { withEntry, withoutEntry } from './lists.ts';
+import { storeEngines } from './savedEngines.ts';
 
 export async function selectPersona(settings: EngineSettings, persona: Persona): Promise<void> {
   await settings.updateInferenceSettings({ ...settings.now.current, persona });
@@ -36,9 +37,11 @@ export async function savePersona(settings: EngineSettings, index: number, perso
     const picture = { uri: persona.profileImg };
     const profileImg = await copyIfUserSelectedImage(picture, USER_LOCAL_FILE_FOLDER, crypto.randomUUID());
     const saved = { ...persona, profileImg };
+    const { personas } = settings.now;
     await Promise.all([
-      storeList(settings, withEntry(settings.now.personas, index, saved)),
+      storeList(settings, withEntry(personas, index, saved)),
       selectPersona(settings, saved),
+      storeEngines(settings, withCorrected(settings.now.savedEngines, personas[index], saved)),
     ]);
     return true;
   } catch (error) {
@@ -47,10 +50,19 @@ export async function savePersona(settings: EngineSettings, index: number, perso
   }
 }
 
-/** An engine that uses it keeps its copy, picture included. */
+/** A saved engine that uses it keeps its copy, picture included. */
 export async function deletePersona(settings: EngineSettings, index: number): Promise<void> {
-  await storeList(settings, withoutEntry(settings.now.personas, index));
+  const { personas, current, defaultPersona } = settings.now;
+  const deleted = personas[index];
+  await Promise.all([
+    storeList(settings, withoutEntry(personas, index)),
+    deleted && isSamePersona(current.persona, deleted) ? selectPersona(settings, defaultPersona) : undefined,
+  ]);
 }
+
+/** Characters with a saved engine get the persona from its copy there, so unchanged copies are corrected too. */
+export const withCorrected = (engines: readonly InferenceSettings[], before: Persona | undefined, saved: Persona) =>
+  engines.map((engine) => (before && isSamePersona(engine.persona, before) ? { ...engine, persona: saved } : engine));
 
 function storeList(settings: EngineSettings, personas: Persona[]): Promise<void> {
   return settings.change({ personas }, () => UserSettingsService.saveSetting(UserSettingKey.SAVED_PERSONAS, personas));

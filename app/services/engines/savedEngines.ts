@@ -27,17 +27,17 @@ export function listServers(
 export async function saveInferenceEngine(settings: EngineSettings, index: number, label: EditedEngine): Promise<void> {
   const record = { ...settings.now.current, ...label };
   await Promise.all([
-    storeList(settings, withEntry(settings.now.savedEngines, index, record)),
+    storeEngines(settings, withEntry(settings.now.savedEngines, index, record)),
     settings.updateInferenceSettings(record),
   ]);
 }
 
 /** The current engine doesn't change. */
 export async function deleteInferenceEngine(settings: EngineSettings, index: number): Promise<void> {
-  await storeList(settings, withoutEntry(settings.now.savedEngines, index));
+  await storeEngines(settings, withoutEntry(settings.now.savedEngines, index));
 }
 
-function storeList(settings: EngineSettings, savedEngines: InferenceSettings[]): Promise<void> {
+export function storeEngines(settings: EngineSettings, savedEngines: InferenceSettings[]): Promise<void> {
   return settings.change({ savedEngines }, () =>
     UserSettingsService.saveSetting(UserSettingKey.SAVED_INFERENCE_SETTINGS, savedEngines),
   );

@@ -27,6 +27,17 @@ export interface FirstRunState {
 export const getTotalDownloadSize = ({ model, enabledFeatures }: UseCase) =>
   enabledFeatures.reduce((sum, app) => sum + app.additional_download_bytes, model.modelDownloadSize);
 
+/** 0 to 1, by size. */
+export function downloadedShare({ models, apps }: FirstRunState, useCase: UseCase): number {
+  const { model, enabledFeatures } = useCase;
+  const parts: [size: number, progress?: DownloadProgress][] = [
+    [model.modelDownloadSize, models[model.modelDownloadLink]],
+    ...enabledFeatures.map((app) => [app.additional_download_bytes, apps[app.screen]] as [number, DownloadProgress?]),
+  ];
+  const done = parts.reduce((sum, [size, progress]) => sum + size * ((progress?.downloadedPercentage || 0) / 100), 0);
+  return done / (getTotalDownloadSize(useCase) || 1);
+}
+
 const hasModel = ({ models }: FirstRunState, { model }: UseCase) =>
   !model.modelDownloadLink || isComplete(models[model.modelDownloadLink]);
 

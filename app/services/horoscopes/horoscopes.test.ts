@@ -1,5 +1,9 @@
 import { afterAll, beforeEach, expect, test, vi } from 'vitest';
-import { phone } from '../../../phone/ports/phone.ts';
+import { withoutPage } from '../../../phone/device/shared/withoutPage.ts';
+import type { AppActivity } from '../../../phone/ports/appState.ts';
+import { Emitter } from '../../../phone/ports/events.ts';
+import { connectPhone, phone } from '../../../phone/ports/phone.ts';
+import { device } from '../../../tests/support/testDevice.ts';
 import { VendorServer } from '../../../tests/support/vendorServer.ts';
 import type { DrawerEntry } from '../history/DrawerEntry.ts';
 
@@ -39,6 +43,26 @@ test('the sign that the user has read comes first at the next visit', async () =
   await vi.advanceTimersByTimeAsync(2000);
   vi.useRealTimers();
   await vi.waitFor(async () => expect(await signs()).toEqual(['gemini', 'aries', 'taurus']));
+});
+
+test('the texts of a new day are loaded when the user looks at them, and have their own date', async () => {
+  const appState = Object.assign(new Emitter<{ change: AppActivity }>(), { current: async () => 'active' as const });
+  connectPhone({ ...withoutPage(), ...device.ports, appState });
+  const horoscopes = new Horoscopes();
+  const day = () => horoscopes.state.getState().date.toDateString();
+  const load = vi.spyOn(horoscopes, 'load');
+  const stop = horoscopes.follow();
+  await vi.waitFor(() => expect(horoscopes.state.getState().pages).toHaveLength(3));
+  const today = day();
+  appState.emit('change', 'active');
+  await vi.waitFor(() => expect(load).toHaveBeenCalledTimes(1));
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 86_400_000 });
+  expect(day()).toBe(today);
+  appState.emit('change', 'active');
+  await vi.waitFor(() => expect(day()).not.toBe(today));
+  expect(load).toHaveBeenCalledTimes(2);
+  stop();
+  vi.useRealTimers();
 });
 
 test('errors and answers without horoscopes are shown, until another attempt succeeds', async () => {

@@ -1,8 +1,8 @@
+import { NO_ANSWER } from '../../../phone/ports/PendingCalls.ts';
 import { phone } from '../../../phone/ports/phone.ts';
 import { DOCUMENTS } from '../../config/folders.ts';
 import { APP_DATA_URL_BASE } from '../../config/services.ts';
 import { t } from '../../i18n/translation.ts';
-import { NO_ANSWER } from '../downloads/downloadLinks.ts';
 import { archiveExists, assembleParts, discardArchive, prepareArchive } from '../downloads/downloadSources.ts';
 import { translateError } from '../utils/alerts.ts';
 import { messageOf } from '../utils/errors.ts';

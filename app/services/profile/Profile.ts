@@ -2,12 +2,16 @@ import { createStore } from 'zustand/vanilla';
 import { phone } from '../../../phone/ports/phone.ts';
 import { DOCUMENTS, USER_LOCAL_FILE_FOLDER } from '../../config/folders.ts';
 import { DEFAULT_PERSONA, type Persona } from '../../models/User.ts';
+import { withCorrected } from '../engines/personas.ts';
+import { UserSettingKey } from '../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../settings/UserSettingsService.ts';
 import { tellError } from '../utils/alerts.ts';
 import { messageOf } from '../utils/errors.ts';
 import { copyIfUserSelectedImage, requirePicture } from '../utils/pickedImages.ts';
 import { UnsavedDraft } from '../utils/UnsavedDraft.ts';
 import { areObjectsEqual } from '../utils/values.ts';
+
+const { SAVED_INFERENCE_SETTINGS } = UserSettingKey;
 
 interface ProfileState {
   isLoaded: boolean;
@@ -92,10 +96,14 @@ export class Profile {
     if (isSaving) return false;
     this.state.setState({ isSaving: true });
     try {
-      const persona = { ...(await UserSettingsService.getDefaultPersona()), ...changes };
+      const before = await UserSettingsService.getDefaultPersona();
+      const persona = { ...before, ...changes };
       const picture = { uri: persona.profileImg };
       const profileImg = await copyIfUserSelectedImage(picture, USER_LOCAL_FILE_FOLDER, crypto.randomUUID());
-      await UserSettingsService.saveDefaultPersona({ ...persona, profileImg });
+      const saved = { ...persona, profileImg };
+      await UserSettingsService.saveDefaultPersona(saved);
+      const engines = await UserSettingsService.getSetting(SAVED_INFERENCE_SETTINGS);
+      await UserSettingsService.saveSetting(SAVED_INFERENCE_SETTINGS, withCorrected(engines, before, saved));
       await this.unsaved.delete();
       return true;
     } catch (error) {

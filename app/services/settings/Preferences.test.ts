@@ -9,9 +9,10 @@ import { UserSettingKey } from './UserSettingKey.ts';
 import { UserSettingsService } from './UserSettingsService.ts';
 import { Wallpaper } from './Wallpaper.ts';
 
+const isOffered = vi.fn(async () => true);
 const isEnrolled = vi.fn(async () => true);
 const authenticate = vi.fn(async () => {});
-const biometrics = { isEnrolled, authenticate, enrolledIn: async () => null };
+const biometrics = { isOffered, isEnrolled, authenticate, enrolledIn: async () => null };
 connectPhone({ ...withoutPage(), ...device.ports, biometrics });
 const { getSetting } = UserSettingsService;
 
@@ -52,8 +53,14 @@ test('what can’t be stored goes back, unless it was changed again', async () =
 
 test('nobody is locked out, and a lock keeps others from changing what it guards', async () => {
   const page = new Preferences();
+  alerts.mockClear();
+  isOffered.mockResolvedValueOnce(false);
+  await page.toggleUseAppLockBiometrics(true);
+  expect(alerts).toHaveBeenCalledExactlyOnceWith('Error', expect.stringContaining("This browser can't check"));
+  // The user cancels the browser's prompt.
   isEnrolled.mockResolvedValueOnce(false);
   await page.toggleUseAppLockBiometrics(true);
+  expect(alerts).toHaveBeenCalledOnce();
   expect(page.state.getState().values.biometricLock).toBe(false);
   expect(await getSetting(UserSettingKey.LOCK_APP_BIOMETRIC)).toBe(false);
   await page.toggleUseAppLockBiometrics(true);

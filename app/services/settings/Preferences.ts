@@ -30,8 +30,8 @@ const FIELDS = {
 
 type Values = FormValues<typeof FIELDS>;
 
-const NOT_ENROLLED =
-  'Biometrics is not available on this device. Please set a fingerprint, face, or PIN in your device settings.';
+const NOT_OFFERED =
+  "This browser can't check a fingerprint, face or PIN on this computer, so Veyra can't be locked here.";
 
 const NOT_UNLOCKED = 'Only whoever can unlock Veyra may change this.';
 
@@ -50,10 +50,11 @@ export class Preferences extends SettingsForm<typeof FIELDS> {
     return super.changeNow(name, value);
   }
 
-  /** Without enrolled biometrics the app could not be unlocked. */
+  /** It stays off if the user cancels the browser's prompt: the app could not be unlocked. */
   async toggleUseAppLockBiometrics(isOn: boolean): Promise<void> {
     try {
-      if (isOn && !(await phone.biometrics.isEnrolled())) return tell('Error', NOT_ENROLLED);
+      if (isOn && !(await phone.biometrics.isOffered())) return tell('Error', NOT_OFFERED);
+      if (isOn && !(await phone.biometrics.isEnrolled())) return;
     } catch (error) {
       return tellError(error);
     }

@@ -201,7 +201,8 @@ export const USER_SETTING_DEFAULTS = {
   [UserSettingKey.SENDS_SPEECH_TO_BROWSER_MAKER]: false,
   [UserSettingKey.VOICE_CHAT_REMOVE_ASTERISK_CONTENT]: false,
   [UserSettingKey.VOICE_CHAT_STT_MODEL]: null as string | null,
-  [UserSettingKey.VOICE_CHAT_WHISPER_LANG]: 'en',
+  /** Null: the user's, see `whisperLanguage`. */
+  [UserSettingKey.VOICE_CHAT_WHISPER_LANG]: null as string | null,
   [UserSettingKey.VOICE_CHAT_MIN_SILENCE]: 1.4,
   [UserSettingKey.VOICE_CHAT_MAX_LENGTH_IN_SECONDS]: 60,
   [UserSettingKey.VOICE_CHAT_ENABLE_SECOND_PASS]: false,

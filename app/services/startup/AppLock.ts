@@ -18,7 +18,7 @@ export class AppLock {
   private asking: Promise<boolean> | undefined;
   /** Callbacks of all that wait for the answer. */
   private readonly reports = new Set<Report>();
-  private readonly events = new Emitter<{ failure: undefined }>();
+  private readonly events = new Emitter<{ pass: undefined; failure: undefined }>();
 
   get isAsking(): boolean {
     return this.asking !== undefined;
@@ -26,7 +26,10 @@ export class AppLock {
 
   /** Gives whether the user's data may be shown. Calls while the prompt is open get its result. */
   localAuth(report?: Report): Promise<boolean> {
-    if (Date.now() < this.trustedUntil) return Promise.resolve(true);
+    if (Date.now() < this.trustedUntil) {
+      report?.('lock passed');
+      return Promise.resolve(true);
+    }
     if (report) this.reports.add(report);
     this.asking ??= this.ask().finally(() => {
       this.asking = undefined;
@@ -41,9 +44,17 @@ export class AppLock {
     return this.events.on('failure', close);
   }
 
+  /** Whoever has asked. Returns a function that stops listening. */
+  onPass(open: () => void): () => void {
+    return this.events.on('pass', open);
+  }
+
   private async ask(): Promise<boolean> {
     // Cached, so that the lock also works while the phone doesn't answer.
-    if (!(await UserSettingsService.getSettingCached(UserSettingKey.LOCK_APP_BIOMETRIC))) return true;
+    if (!(await UserSettingsService.getSettingCached(UserSettingKey.LOCK_APP_BIOMETRIC))) {
+      this.tell('lock passed');
+      return true;
+    }
     this.tell('lock asked');
     this.prompt.setState({ isOpen: true });
     try {
@@ -60,6 +71,7 @@ export class AppLock {
       UserSettingsService.saveSetting(UserSettingKey.LOCK_APP_BIOMETRIC, false).catch(console.error);
     }
     this.tell('lock passed');
+    this.events.emit('pass', undefined);
     return true;
   }
 

@@ -21,7 +21,7 @@ connectPhone({
   ...withoutPage(),
   ...device.ports,
   appState,
-  biometrics: { isEnrolled: async () => true, authenticate, enrolledIn: async () => null },
+  biometrics: { isOffered: async () => true, isEnrolled: async () => true, authenticate, enrolledIn: async () => null },
 });
 
 const { saveSetting } = UserSettingsService;
@@ -31,12 +31,13 @@ const fails = (message: string) => () => Promise.reject(new Error(message));
 class Run {
   readonly navigated: Destination[] = [];
   readonly alerts: string[] = [];
+  readonly lock = new AppLock();
   readonly startUp = new StartUp(
     {
       navigate: (target) => void this.navigated.push(target),
       alert: (title, message) => void this.alerts.push(`${title}: ${message}`),
     },
-    new AppLock(),
+    this.lock,
   );
   readonly end = this.startUp.begin();
 
@@ -133,6 +134,16 @@ test('a failed lock keeps everything out until one passes', async () => {
   appState.emit('change', 'active');
   await settles('WelcomeScreen');
   expect(run.first.first.params).toEqual({});
+});
+
+test('a check that the assistant or the lock view asked for opens the app, too', async () => {
+  await saveSetting(UserSettingKey.LOCK_APP_BIOMETRIC, true);
+  authenticate.mockImplementationOnce(fails('cancelled'));
+  start();
+  await settles('locked');
+  await run.lock.localAuth();
+  await settles('WelcomeScreen');
+  expect(authenticate).toHaveBeenCalledTimes(2);
 });
 
 test('a notice that leads nowhere still unlocks the app', async () => {

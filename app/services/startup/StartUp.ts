@@ -2,7 +2,7 @@ import { createStore } from 'zustand/vanilla';
 import type { EntryPayloads } from '../../../phone/ports/entries.ts';
 import type { ShownNotice } from '../../../phone/ports/notices.ts';
 import { phone } from '../../../phone/ports/phone.ts';
-import { EVENT_SETTING_CHANGED } from '../../config/channels.ts';
+import { EVENT_DEVICE_BACK, EVENT_SETTING_CHANGED } from '../../config/channels.ts';
 import { finishInterruptedRestore } from '../backup/finishInterruptedRestore.ts';
 import { deleteOrphanedPictures } from '../characters/unusedPictures.ts';
 import { moveSharedDrafts } from '../chat/turns/moveSharedDrafts.ts';
@@ -38,6 +38,7 @@ export class StartUp {
   readonly state = createStore<StartUpState>(() => ({ phase: 'starting' }));
   private prepared: Promise<void> = Promise.resolve();
   private started: Promise<void> = Promise.resolve();
+  private hasFailed = false;
 
   constructor(
     private readonly shell: Shell,
@@ -47,13 +48,19 @@ export class StartUp {
   /** Returns a function that stops it. */
   begin(): () => void {
     this.prepared = this.prepare();
-    this.started = this.bootstrap().catch((error) => this.fail('Error starting Veyra', error));
+    this.started = this.bootstrap().catch((error) => {
+      this.hasFailed = true;
+      this.fail('Error starting Veyra', error);
+    });
     const listeners = [
       this.state.subscribe(({ phase }) => reportLock(phase)),
       phone.appState.on('change', (state) => (state === 'active' ? this.activate() : console.log('App state:', state))),
+      deviceEvents.on(EVENT_DEVICE_BACK, () => this.hasFailed && restart()),
       deviceEvents.on(EVENT_SETTING_CHANGED, (key) => {
         if (key === UserSettingKey.SHOW_NSFW) inBackground(NotificationService.renewMessageNotices());
       }),
+      // The assistant or the lock view has asked.
+      this.lock.onPass(() => this.state.getState().phase === 'locked' && this.activate()),
       phone.notices.on('press', ({ notice }) => this.openNotice(notice)),
       phone.notices.on('dismiss', ({ notice }) => console.log('Notice dismissed:', notice.id)),
       phone.entries.on('shared', (shared) => this.takeSharedText(shared)),

@@ -116,7 +116,7 @@ test('in the background ten summaries run at a time, and none once the phone is 
 test('a batch tells how far it is, and gives the phone free also when it fails', async () => {
   vi.spyOn(phone.TaskMgr, 'executeTaskId')
     .mockImplementationOnce(async () => expect(TaskMgrService.backgroundTasksEnabled).toBe(false))
-    .mockRejectedValueOnce(new Error('The phone did not answer.'));
+    .mockRejectedValueOnce(new Error("Veyra isn't running."));
   const told: string[] = [];
   const batch = TaskMgrService.executeTasks(['a', 'b', 'c'], (text) => told.push(text));
   await expect(batch).rejects.toThrow('did not answer');

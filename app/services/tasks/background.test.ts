@@ -62,7 +62,7 @@ test('a fetch collects, then summarises, and always ends', async () => {
   expect(steps).toEqual([]);
   // The connection is lost for a moment, and another mini-app is installed.
   const log = vi.spyOn(console, 'error').mockReturnValue();
-  const configure = vi.spyOn(phone.fetch, 'configure').mockRejectedValueOnce(new Error('The phone did not answer.'));
+  const configure = vi.spyOn(phone.fetch, 'configure').mockRejectedValueOnce(new Error("Veyra isn't running."));
   await UserSettingsService.saveEnabledApps([]);
   await vi.waitFor(() => expect(configure).toHaveBeenCalled());
   expect(apps).toHaveBeenCalledTimes(2);

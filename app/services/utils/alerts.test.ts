@@ -14,7 +14,7 @@ test.each([
   ['api.test does not answer\n\nMore.', 'api.test ne répond pas\n\nMore.'],
   ['api.test does not answer as a web server', 'api.test ne répond pas comme un serveur web'],
   ['The server answered 404 Not Found', 'Le serveur a répondu 404 Not Found'],
-  ['The phone did not answer.', 'Le téléphone n’a pas répondu.'],
+  ["Veyra isn't running.", 'Veyra n’est pas lancée.'],
   ['401 Go away', '401 Go away'],
   ['It took too long.', 'It took too long.'],
 ])('"%s" is told as "%s"', (message, told) => expect(translateError(new Error(message))).toBe(told));

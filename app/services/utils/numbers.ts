@@ -5,7 +5,9 @@ const UNIT_NAMES = ['byte', 'kilobyte', 'megabyte', 'gigabyte', 'terabyte'];
 
 /** Pass 'en' for reports and texts that a model reads. */
 export function formatBytes(bytes: number, language = interfaceLanguage()): string {
-  const unit = bytes > 0 ? Math.max(0, Math.min(Math.floor(Math.log(bytes) / Math.log(1024)), UNITS.length - 1)) : 0;
+  // From 1000 on the next unit is used: "0.99 GB" instead of "1018.71 MB".
+  const step = Math.floor(Math.log(bytes * 1.024) / Math.log(1024));
+  const unit = bytes > 0 ? Math.max(0, Math.min(step, UNITS.length - 1)) : 0;
   const count = bytes > 0 ? Number((bytes / 1024 ** unit).toFixed(2)) : 0;
   if (language !== 'en') return formatUnit(count, UNIT_NAMES[unit] ?? '', language, 'short');
   return count ? `${count} ${UNITS[unit]}` : '0 Byte';

@@ -1,9 +1,13 @@
 /** False if the text has only spaces and invisible characters. */
 export const isVisible = (text: string) => /[^\s\p{Default_Ignorable_Code_Point}]/u.test(text);
 
+const letters = new Intl.Segmenter();
+
+/** An emoji of several signs stays whole or is left out. */
 export function truncate(text: string, length: number): string {
   if (text.length <= length) return text;
-  return `${text.replaceAll('\n', ' ').trim().slice(0, length)}...`;
+  const line = text.replaceAll('\n', ' ').trim();
+  return `${line.slice(0, letters.segment(line).containing(length)?.index)}...`;
 }
 
 /** Direction marks would show the text in another order. */

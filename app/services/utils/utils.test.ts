@@ -33,6 +33,7 @@ import { areObjectsEqual, debounce, deepMerge } from './values.ts';
 test.each([
   [truncate('short\ntext', 10), 'short\ntext'],
   [truncate('one\ntwo three', 10), 'one two th...'],
+  [truncate('Look: 👩‍🚀 flies', 8), 'Look: ...'],
   [shortenString('abcdef', 4), 'abc...'],
   [getFirstName('The Wise Owl'), 'Wise'],
   [getFirstName('A The Knight'), 'Knight'],
@@ -57,6 +58,7 @@ test.each([
   [getLastFewChatHistoriesAsString(['A', 'B', 'C', 'D', 'E', 'F'].map((message) => ({ message }))), 'f\ne\nd\nc\nb'],
   [formatBytes(0), '0 Byte'],
   [formatBytes(1536), '1.5 KB'],
+  [formatBytes(1018.71 * 1024 ** 2), '0.99 GB'],
   [humaniseNumber(1000), '1.0K'],
   [humaniseNumber(999), '999'],
   [formatTimeMs(61_500), '1 minute 1.50 seconds'],

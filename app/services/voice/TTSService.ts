@@ -49,14 +49,16 @@ export class TTSService {
 
   /**
    * Resolves when it is ready to speak. Errors have a message for the user. Without a voice it uses the device's
-   * default voice, or with `preferCloudVoice` the Veyra Cloud voice that matches the character's tags best.
+   * default voice for this language, or with `preferCloudVoice` the Veyra Cloud voice that matches the character's tags
+   * best.
    */
   static async createInstance(
     voice: TTSVoice | undefined,
     preferCloudVoice: boolean,
     tags: readonly string[] = [],
+    language?: string,
   ): Promise<TTSService> {
-    return new TTSService(await openVoice(voice ?? (preferCloudVoice ? chooseCloudVoice(tags) : undefined)));
+    return new TTSService(await openVoice(voice ?? (preferCloudVoice ? chooseCloudVoice(tags) : undefined), language));
   }
 
   onSpeechStart(listener: Listener): void {

@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest';
 import { TRANSLATIONS } from '../../i18n/TRANSLATIONS.ts';
-import { VEYRA } from '../../models/characters/CHARACTERS.ts';
+import { CHARACTERS, VEYRA } from '../../models/characters/CHARACTERS.ts';
 import { DEFAULT_QUICK_ACTIONS } from '../../models/quickActions.ts';
 import { AGENT_TEMPLATES } from '../agents/templates/AGENT_TEMPLATES.ts';
 import { createRegexFromString } from '../utils/language.ts';
 import { findComingDate } from '../utils/tagger/findComingDate.ts';
-import { openQuickActionChat } from './quickActionChat.ts';
+import { characterOf, openQuickActionChat } from './quickActionChat.ts';
 
 test('names go into the prompt, and the shared text stays as it is', async () => {
   const action = {
@@ -17,6 +17,13 @@ test('names go into the prompt, and the shared text stays as it is', async () =>
   };
   const { defaultInput } = await openQuickActionChat(action, 'Dear {{user}}, $& {{context}}', VEYRA);
   expect(defaultInput).toBe('Veyra, tell User about: Dear {{user}}, $& {{context}}');
+});
+
+test('the prompt of a deleted character goes to the assistant', () => {
+  const [other] = CHARACTERS.slice(1);
+  const home = { character: other, characters: [...CHARACTERS] };
+  const answering = (characterId: string | null) => characterOf({ ...DEFAULT_QUICK_ACTIONS[0], characterId }, home)?.id;
+  expect([answering(null), answering('davuz'), answering('custom-9')]).toEqual([other?.id, 'davuz', 'veyra']);
 });
 
 test.each(Object.entries(TRANSLATIONS))('in "%s" the agents understand the templates', async (language, load) => {

@@ -1,3 +1,4 @@
+import { VEYRA } from '../../models/characters/CHARACTERS.ts';
 import type { Character } from '../../models/characters/Character.ts';
 import { withContext } from '../../models/quickActions.ts';
 import { buildChatScreenParamsFromCharacter } from '../characters/buildChatScreenParams.ts';
@@ -8,9 +9,9 @@ import type { QuickAction } from '../database/QuickActionTable.ts';
 import { UserSettingsService } from '../settings/UserSettingsService.ts';
 import type { Home } from './home.ts';
 
-/** The action's own character, else the default one. Undefined when it was deleted. */
+/** The action's own character, else the default one. If it was deleted, the assistant answers. */
 export const characterOf = ({ characterId }: QuickAction, { character, characters }: Home): Character | undefined =>
-  characterId ? characters.find(({ id }) => id === characterId) : character;
+  characterId ? (characters.find(({ id }) => id === characterId) ?? (character && VEYRA)) : character;
 
 /** A new chat about a text from another app, with a prepared first message. */
 export async function openQuickActionChat(

@@ -68,7 +68,7 @@ async function infer(input: InferInput, { engine, appPaths }: JobTools, signal: 
     devices: engine.devices,
     workFolder: appPaths.workFolder,
     model: await appPaths.realSource(input.modelPath).catch(() => {
-      throw new Error('Background tasks need a model that runs on this phone.');
+      throw new Error('Background tasks need a model that runs on this computer.');
     }),
     cacheFile,
     logFile: await appPaths.real(input.logPath),

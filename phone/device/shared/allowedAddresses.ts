@@ -100,7 +100,7 @@ export const portOf = (url: URL) => Number(url.port || (url.protocol === 'https:
 
 function checkIp(ip: string, url: URL, { ownPorts, publicOnly }: AllowedAddresses): void {
   if (ownPorts.has(portOf(url)) && loopback.check(ip, familyOf(ip))) {
-    throw new ForbiddenAddress(`${url.host} is this phone itself`);
+    throw new ForbiddenAddress(`${url.host} is this computer itself`);
   }
   if (publicOnly === true && !isPublic(ip)) throw new ForbiddenAddress(`${url.host} lies in your home network`);
 }

@@ -52,7 +52,7 @@ export function FileChooser({ multiple, list, onChoose }: Props) {
   return (
     <Sheet title={folder ? nameOf(folder.path) : t('Choose a File')} onClose={() => onChoose([])}>
       {parent ? (
-        <Press style={styles.row} onPress={() => setPath(parent)}>
+        <Press style={styles.row} aria-label={folderLabel(nameOf(parent))} onPress={() => setPath(parent)}>
           <Icon name="ph:caret-left" size={20} color={colour.primary} />
           <Text numberOfLines={1}>{nameOf(parent)}</Text>
         </Press>
@@ -68,7 +68,13 @@ export function FileChooser({ multiple, list, onChoose }: Props) {
           data={folder.entries}
           keyExtractor={(entry) => entry.path}
           initialNumToRender={14}
-          renderItem={({ item }) => <Row entry={item} chosen={chosen.includes(item.path)} onPress={press} />}
+          renderItem={({ item }) => (
+            <Row
+              entry={item}
+              chosen={multiple && !item.isFolder ? chosen.includes(item.path) : undefined}
+              onPress={press}
+            />
+          )}
           ListEmptyComponent={
             <Text as="note" style={styles.empty}>
               {t('Nothing to choose here.')}
@@ -90,9 +96,21 @@ export function FileChooser({ multiple, list, onChoose }: Props) {
   );
 }
 
-function Row({ entry, chosen, onPress }: { entry: Entry; chosen: boolean; onPress(entry: Entry): void }) {
+interface RowProps {
+  entry: Entry;
+  /** Undefined if a press doesn't choose it, but opens or takes it. */
+  chosen: boolean | undefined;
+  onPress(entry: Entry): void;
+}
+
+function Row({ entry, chosen, onPress }: RowProps) {
   return (
-    <Press style={[styles.row, chosen && styles.chosen]} aria-pressed={chosen} onPress={() => onPress(entry)}>
+    <Press
+      style={[styles.row, chosen && styles.chosen]}
+      aria-pressed={chosen}
+      aria-label={entry.isFolder ? folderLabel(entry.name) : undefined}
+      onPress={() => onPress(entry)}
+    >
       <Icon
         name={entry.isFolder ? 'ph:folder-fill' : chosen ? 'ph:check' : 'ph:file'}
         size={20}
@@ -109,6 +127,8 @@ function Row({ entry, chosen, onPress }: { entry: Entry; chosen: boolean; onPres
     </Press>
   );
 }
+
+const folderLabel = (name: string) => t('Folder: {{name}}', { name });
 
 const nameOf = (path: string) => path.split(/[/\\]/).findLast(Boolean) ?? t('This Computer');
 

@@ -2,12 +2,12 @@ import { useEffect, useState } from 'react';
 
 const IGNORED_MS = 500;
 
-/** True for the first half second. Presses in that time are ignored: they were meant for what was there before. */
-export function useJustOpened(): boolean {
+/** True for the first half second, or as long as given. */
+export function useJustOpened(ms = IGNORED_MS): boolean {
   const [isJustOpened, setJustOpened] = useState(true);
   useEffect(() => {
-    const timer = setTimeout(() => setJustOpened(false), IGNORED_MS);
+    const timer = setTimeout(() => setJustOpened(false), ms);
     return () => clearTimeout(timer);
-  }, []);
+  }, [ms]);
   return isJustOpened;
 }

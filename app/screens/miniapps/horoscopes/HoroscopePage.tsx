@@ -9,13 +9,14 @@ import { type Horoscope, ownPictureOf, pictureOf, titleOf } from '../../../servi
 
 interface Props {
   page: Horoscope;
+  date: Date;
   notifies: boolean;
   onNotify: (isOn: boolean) => void;
   onChat: () => void;
 }
 
 /** The horoscope of one sign, with its moon. */
-export function HoroscopePage({ page, notifies, onNotify, onChat }: Props) {
+export function HoroscopePage({ page, date, notifies, onNotify, onChat }: Props) {
   return (
     <ScrollView contentContainerStyle={styles.page}>
       <AppImage source={pictureOf(page)} fallback={ownPictureOf(page)} style={styles.sign} />
@@ -23,7 +24,7 @@ export function HoroscopePage({ page, notifies, onNotify, onChat }: Props) {
         {t(titleOf(page))}
       </Text>
       <Text as="note" style={onPicture}>
-        {new Date().toLocaleDateString(interfaceLanguage(), { dateStyle: 'full' })}
+        {date.toLocaleDateString(interfaceLanguage(), { dateStyle: 'full' })}
       </Text>
       <Text as="chat" style={[onPicture, styles.text]}>
         {page.horoscope}

@@ -18,7 +18,7 @@ interface Props {
 /** A horizontal pager with one page for each sign. */
 export function HoroscopePages({ horoscopes, pages, onChat }: Props) {
   const { width } = useWindowDimensions();
-  const notifies = useStore(horoscopes.state, (state) => state.notifies);
+  const { notifies, date } = useStore(horoscopes.state);
   const seen = useRef(pages[0]);
   useEffect(() => {
     horoscopes.onPageShown(seen.current);
@@ -42,6 +42,7 @@ export function HoroscopePages({ horoscopes, pages, onChat }: Props) {
         <View key={page.sign} role="listitem" aria-label={titleOf(page)} style={[styles.page, { width }]}>
           <HoroscopePage
             page={page}
+            date={date}
             notifies={notifies}
             onNotify={(isOn) => void horoscopes.toggleHoroscopeNotifications(isOn)}
             onChat={() => onChat(page)}

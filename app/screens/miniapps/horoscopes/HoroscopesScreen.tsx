@@ -1,5 +1,5 @@
 import { useFocusEffect } from '@react-navigation/native';
-import { useCallback, useEffect, useState } from 'react';
+import { useCallback, useState } from 'react';
 import { useStore } from 'zustand';
 import { EmptyState } from '../../../components/layout/EmptyState.tsx';
 import { Header } from '../../../components/layout/Header.tsx';
@@ -16,10 +16,8 @@ import { HoroscopeSky } from './HoroscopeSky.tsx';
 
 export default function HoroscopesScreen({ navigation }: ScreenProps<'HoroscopesScreen'>) {
   const [horoscopes] = useState(() => new Horoscopes());
-  const { isBusy, error, pages } = useStore(horoscopes.state);
-  useEffect(() => {
-    if (VEYRA_API_URL) void horoscopes.load();
-  }, [horoscopes]);
+  const { isBusy, error, pages, date } = useStore(horoscopes.state);
+  useFocusEffect(useCallback(() => (VEYRA_API_URL ? horoscopes.follow() : undefined), [horoscopes]));
   useFocusEffect(useCallback(() => disableDrawerOnEntry(navigation), [navigation]));
   return (
     <Screen>
@@ -36,6 +34,7 @@ export default function HoroscopesScreen({ navigation }: ScreenProps<'Horoscopes
       ) : null}
       {pages ? (
         <HoroscopePages
+          key={date.toDateString()}
           horoscopes={horoscopes}
           pages={pages}
           onChat={(page) => navigation.navigate('ChatScreen', buildAstrologerChat(page))}

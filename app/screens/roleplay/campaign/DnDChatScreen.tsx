@@ -29,7 +29,7 @@ export default function DnDChatScreen({ navigation, route }: ScreenProps<'DnDCha
   const [game] = useState(
     () =>
       new CampaignChat(route.params.campaign, {
-        onRequest: (request) => openRequestedScreen(request, navigation),
+        onRequest: (request) => openRequestedScreen(request, navigation, route.key),
       }),
   );
   useEffect(() => {

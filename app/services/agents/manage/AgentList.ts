@@ -77,7 +77,8 @@ export class AgentList {
     }
   }
 
-  async duplicateAgent(agent: AgentData): Promise<void> {
+  /** Gives the name of the copy. */
+  async duplicateAgent(agent: AgentData): Promise<string | undefined> {
     try {
       const copy = {
         ...(await revealTokens(agent)),
@@ -86,6 +87,7 @@ export class AgentList {
       };
       await saveAgentData(copy);
       this.change((agents) => agents.flatMap((one) => (one.id === agent.id ? [one, copy] : [one])));
+      return copy.name;
     } catch (error) {
       tellError(error);
     }

@@ -72,7 +72,7 @@ test('a server key stays in the protected store, is not shared, and follows a co
   expect(copy).toMatchObject({ name: 'Sums Copy', enabled: true });
   expect(await fileOf(copy.id)).not.toContain('my-key');
   await list.deleteAgent('sums');
-  await expect(readToken(tokenOf(sums))).rejects.toThrow('not on this phone');
+  await expect(readToken(tokenOf(sums))).rejects.toThrow('not on this computer');
   const [stored] = await loadAllAgentsData();
   expect(stored?.id).toBe(copy.id);
   expect(await readToken(tokenOf(stored))).toBe('my-key');

@@ -48,7 +48,8 @@ export async function readToken(text: string): Promise<string> {
   const id = idIn(text);
   if (id === undefined) return text;
   const kept = ownValue(await readTokens(), id);
-  if (!kept) throw new Error("The key of this agent's MCP server is not on this phone. Please enter it in the agent");
+  if (!kept)
+    throw new Error("The key of this agent's MCP server is not on this computer. Please enter it in the agent");
   return kept.token;
 }
 

@@ -91,11 +91,19 @@ test('folders and order are stored, and a folder can be renamed and dissolved', 
 
   prompt.mockResolvedValueOnce({ button: 1, text: 'Home/Friends ' });
   const name = await list.renameFolder(entry(list, 'c'));
-  list.dissolveFolder(entry(list, 'e'));
+  show.mockResolvedValueOnce(0).mockResolvedValueOnce(1);
+  expect(await list.dissolveFolder(entry(list, 'e'))).toBe(false);
+  await list.dissolveFolder(entry(list, 'e'));
   await vi.waitFor(async () => expect(await phone.store.get(ORDER)).toContain('Home'), 10_000);
   const again = await open();
   expect(shown(again)).toBe(`b,e,${name}[a+c+d]`);
-  again.dissolveFolder(entry(again, 'a'));
+  again.searchCharacter('d');
+  again.updatePage();
+  show.mockResolvedValueOnce(1);
+  await again.dissolveFolder(entry(again, 'd'));
+  expect(show).toHaveBeenLastCalledWith(`Dissolve "${name}"?`, expect.stringContaining(': 3'), expect.anything());
+  again.searchCharacter('');
+  again.updatePage();
   expect(shown(again)).toBe('b,e,a,c,d');
 });
 

@@ -6,7 +6,7 @@ import { DEFAULT_PERSONA, type Persona } from '../../../models/User.ts';
 import { deviceEvents } from '../../deviceEvents.ts';
 import { ENABLED_APPS_SETTING, type StartScreen, UserSettingKey } from '../../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../../settings/UserSettingsService.ts';
-import { askForText, tell, tellError } from '../../utils/alerts.ts';
+import { askForText, isConfirmed, tell, tellError } from '../../utils/alerts.ts';
 import { messageOf } from '../../utils/errors.ts';
 import { debounce, toggled } from '../../utils/values.ts';
 import { readLibrary } from '../getAllCharacters.ts';
@@ -190,8 +190,15 @@ export class CharacterList {
     return name;
   }
 
-  dissolveFolder({ path }: CharFolder): void {
+  /** Returns false if the user cancels. The question counts all characters in it, also those that a search hides. */
+  async dissolveFolder({ path }: CharFolder): Promise<boolean> {
+    const whole = this.arranged().find((folder) => folder.path === path);
+    const pieces = { folder: path, count: whole?.characters.length ?? 0 };
+    const question = 'Characters that go back to the list: {{count}}';
+    const button = { text: 'Dissolve', style: 'destructive' } as const;
+    if (!(await isConfirmed('Dissolve "{{folder}}"?', question, button, pieces))) return false;
     this.keep(dissolveFolder(this.order, path));
+    return true;
   }
 
   private keep(order: readonly CharacterOrderEntry[]): void {

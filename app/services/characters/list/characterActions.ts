@@ -1,7 +1,9 @@
+import { EVENT_REFRESH_CHAT_HISTORY } from '../../../config/channels.ts';
 import { t } from '../../../i18n/translation.ts';
 import type { Character } from '../../../models/characters/Character.ts';
 import type { ChatScreenParams } from '../../chat/ChatScreenParams.ts';
 import { Database } from '../../database/Database.ts';
+import { deviceEvents } from '../../deviceEvents.ts';
 import { UserService } from '../../settings/UserService.ts';
 import { isConfirmed, tell } from '../../utils/alerts.ts';
 import { messageOf } from '../../utils/errors.ts';
@@ -26,6 +28,8 @@ export async function deleteCharacter({ userCharacterId }: Character): Promise<b
     return false;
   try {
     await UserService.deleteCharacter(userCharacterId);
+    // Also closes its open chats.
+    deviceEvents.emit(EVENT_REFRESH_CHAT_HISTORY, undefined);
     return true;
   } catch (error) {
     tell('Error deleting character', messageOf(error));

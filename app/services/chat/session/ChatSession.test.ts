@@ -19,18 +19,20 @@ import { EVENT_REFRESH_CHAT_HISTORY } from '../../../config/channels.ts';
 import { VEYRA } from '../../../models/characters/CHARACTERS.ts';
 import { SIGN_IN_FIRST } from '../../cloud/withAccount.ts';
 import { Database } from '../../database/Database.ts';
+import type { UserCharacterV2Input } from '../../database/DBCharacterService.ts';
 import { deviceEvents } from '../../deviceEvents.ts';
 import { DreamService } from '../../dreams/DreamService.ts';
 import { unreadEntry } from '../../history/DrawerEntry.ts';
 import { openStoredChat } from '../../history/openChat.ts';
 import { LongTermMemoryService } from '../../memory/LongTermMemoryService.ts';
+import { UserService } from '../../settings/UserService.ts';
 import { UserSettingKey } from '../../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../../settings/UserSettingsService.ts';
 import type { ChatAgents, RecallingChat, Translator } from '../../subsystems.ts';
 import { TaskMgrService } from '../../tasks/TaskMgrService.ts';
 import { sleep } from '../../utils/values.ts';
 import type { ChatScreenParams } from '../ChatScreenParams.ts';
-import { DRAFT_IMAGE } from '../turns/Draft.ts';
+import { DRAFT_IMAGE, draftKeysOf } from '../turns/Draft.ts';
 import type { ScreenRequest } from '../turns/ScreenRequest.ts';
 import { ChatSession } from './ChatSession.ts';
 import { chatImageAddress } from './chatImages.ts';
@@ -257,7 +259,7 @@ test('a message whose insert was reported as failed is there only once when it i
   const insert = database.insertChatHistory.bind(database);
   vi.spyOn(database, 'insertChatHistory').mockImplementationOnce(async (message) => {
     await insert(message);
-    throw new Error('The phone did not answer.');
+    throw new Error("Veyra isn't running.");
   });
   await session.sendMessage('Hello');
   expect(await stored(params)).toEqual(['Hello']);
@@ -268,11 +270,29 @@ test('a message whose insert was reported as failed is there only once when it i
 
 test('text typed without a connection is stored when the connection is back', async () => {
   const session = await open(await newChat());
-  const away = vi.spyOn(phone.store, 'set').mockRejectedValue(new Error('The phone did not answer.'));
+  const away = vi.spyOn(phone.store, 'set').mockRejectedValue(new Error("Veyra isn't running."));
   session.setInput('Unfinished');
   await session.close();
   away.mockRestore();
   await vi.waitFor(async () => expect(await phone.store.get('unsent_msg_veyra')).toBe('Unfinished'), 5000);
+});
+
+test('a chat whose character is deleted closes, and what was typed there is gone', async () => {
+  const database = await Database.getInstance();
+  const tavernCharacterCard = JSON.stringify(VEYRA.charCard);
+  const card = { image: null, backgroundImage: null, tavernCharacterCard } as unknown as UserCharacterV2Input;
+  const id = await database.CHARACTERS.insertOrUpdateUserCharacterV2({ ...card, id: 0, enableToolkit: 0 });
+  const character = { ...VEYRA, id: `custom-${id}`, type: 'user' as const, userCharacterId: id };
+  const session = await open({ ...(await newChat()), character });
+  await say(session, 'Hello');
+  deviceEvents.emit(EVENT_REFRESH_CHAT_HISTORY, undefined);
+  session.setInput('Unfinished');
+  await UserService.deleteCharacter(id);
+  expect(requests).toEqual([]);
+  deviceEvents.emit(EVENT_REFRESH_CHAT_HISTORY, undefined);
+  await vi.waitFor(() => expect(requests).toEqual([{ kind: 'close' }]));
+  await session.close();
+  expect(await phone.store.get(draftKeysOf(character.id).text)).toBeNull();
 });
 
 test('a chat that is deleted while it is open starts again, and is listed with its next message', async () => {

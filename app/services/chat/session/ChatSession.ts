@@ -258,6 +258,10 @@ export class ChatSession extends Chat<ChatSessionState, SessionCore> {
     await core.attempt('Error starting chat', () => this.findEngine(this.options.snapshot?.inferenceSettings));
   }
 
+  protected override startAgain(): Promise<void> {
+    return this.comeBack();
+  }
+
   protected override applyPreferences(preferences: ChatPreferences): void {
     applyPreferences(this.core, preferences);
   }
@@ -287,7 +291,7 @@ export class ChatSession extends Chat<ChatSessionState, SessionCore> {
   /** The chat may have been deleted, or got messages from outside, which the engine must read then. */
   private async onHistoryChange(): Promise<void> {
     const { core } = this;
-    await this.editing.reloadIfDeleted();
+    await this.editing.followDeletion();
     if (!core.isOpened) return;
     const hasArrivals = await takeInArrivals(core, () => this.versions.keepStored());
     if (hasArrivals) await core.engine.startRepl();

@@ -32,11 +32,17 @@ export class MessageEditing {
     await reloadPage(core);
   }
 
-  /** The chat may have been deleted in the list of all chats. The text of the message field stays. */
-  async reloadIfDeleted(): Promise<void> {
+  /** The chat or its character may have been deleted elsewhere. The text of the message field stays with the character. */
+  async followDeletion(): Promise<void> {
     const { core } = this;
-    if (!core.isStored) return;
     const database = await core.database();
+    const { userCharacterId } = core.params.character;
+    if (userCharacterId && !(await database.CHARACTERS.findUserCharacterById(userCharacterId))) {
+      core.saver.abandon();
+      core.setInput('');
+      return core.request({ kind: 'close' });
+    }
+    if (!core.isStored) return;
     if (await database.findChatHistoryGroupBySessionId(core.params.sessionId)) return;
     core.isOpened = false;
     core.isStored = false;

@@ -315,9 +315,10 @@ export class Replies {
       return;
     }
     this.commitStreamingMessage(imgPath);
-    const answer = core.newMessage(core.params.character.id);
+    // What was only spoken gets an answer that is only spoken, too.
+    const answer = reply.key ? core.newMessage(core.params.character.id) : null;
     core.set({ streaming: answer });
-    this.reply = { ...newReply(answer.key), followUps };
+    this.reply = { ...newReply(answer?.key ?? ''), followUps };
   }
 
   private async openSong(): Promise<void> {

@@ -1,4 +1,5 @@
 import { DEFAULT_INFERENCE_SETTINGS, DEFAULT_PERSONA, type Persona } from '../../../models/User.ts';
+import type { TranslateLLMSettings } from '../../settings/UserSettingKey.ts';
 import type { ChatScreenParams } from '../ChatScreenParams.ts';
 import type { RecalledMemory } from '../context/contextSources.ts';
 import { fillPlaceholders } from '../prompts/placeholders.ts';
@@ -26,6 +27,8 @@ export class SessionCore extends ChatCore<ChatSessionState> {
   background = '';
   /** The newest reply as the engine knows it. */
   lastReply: string | null = null;
+  /** The languages of a chat that is translated both ways. */
+  translation?: TranslateLLMSettings;
   /** The character's last memory, when this chat began with it. */
   firstMemory: RecalledMemory | null = null;
   /** Memories are collected from this chat without being asked. */

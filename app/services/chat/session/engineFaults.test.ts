@@ -193,7 +193,7 @@ test('a reply that was stored just before the connection broke is there once', a
   const insert = database.insertChatHistory.bind(database);
   vi.spyOn(database, 'insertChatHistory').mockImplementationOnce(async (message) => {
     await insert(message);
-    throw new Error('The phone did not answer.');
+    throw new Error("Veyra isn't running.");
   });
   engine.say('Half');
   await vi.waitFor(async () => expect(await stored(params)).toEqual(['Hello', 'Half']));

@@ -27,12 +27,15 @@ async function makeTranslators(core: SessionCore): Promise<void> {
     if (settings) {
       const { fromLang, modelLang, toLang } = settings;
       await core.helpers.makeTranslators(`${fromLang}-${modelLang}`, `${modelLang}-${toLang}`);
+      core.translation = settings;
     } else if (core.rules.translatesMessages) {
       const pair = await UserSettingsService.getSetting(UserSettingKey.TRANSLATE_LAST_SELECTED_MODEL);
       core.set({ messageTranslator: await core.helpers.makeMessageTranslator(pair) });
     }
   } catch (error) {
     const isMissing = messageOf(error).includes('not downloaded');
+    // The pair was only looked at in the Translator.
+    if (isMissing && !settings) return;
     core.alert('Error initializing translator', isMissing ? NO_TRANSLATION_MODELS : error);
   }
 }

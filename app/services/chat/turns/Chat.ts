@@ -1,6 +1,7 @@
 import type { StoreApi } from 'zustand/vanilla';
+import { NO_ANSWER } from '../../../../phone/ports/PendingCalls.ts';
 import { phone } from '../../../../phone/ports/phone.ts';
-import { EVENT_REFRESH_CHAT_HISTORY } from '../../../config/channels.ts';
+import { EVENT_DEVICE_BACK, EVENT_REFRESH_CHAT_HISTORY } from '../../../config/channels.ts';
 import { closeBeforeRestore } from '../../backup/closeBeforeRestore.ts';
 import { deviceEvents } from '../../deviceEvents.ts';
 import type { ChatCore } from './ChatCore.ts';
@@ -32,6 +33,11 @@ export abstract class Chat<State extends ChatState, Core extends ChatCore<State>
         core.isInForeground = state === 'active';
         // A hidden page may be closed without another event.
         if (!core.isInForeground) core.save().catch(console.error);
+      }),
+    );
+    core.resources.add(
+      deviceEvents.on(EVENT_DEVICE_BACK, () => {
+        if (core.state.engineError?.includes(NO_ANSWER)) this.startAgain().catch(console.warn);
       }),
     );
     core.resources.add(followPreferences((changed) => this.applyPreferences(changed)));
@@ -82,6 +88,11 @@ export abstract class Chat<State extends ChatState, Core extends ChatCore<State>
   }
 
   protected abstract start(): Promise<void>;
+
+  /** The device had ended while the chat was being started. */
+  protected startAgain(): Promise<void> {
+    return this.core.engine.startRepl();
+  }
 
   /** Never fails: the user is told. */
   protected attempt<Result>(step: () => Promise<Result>): Promise<Result | undefined> {

@@ -211,7 +211,7 @@ export class ChatCore<State extends ChatState = ChatState> {
 
   async request(request: ScreenRequest): Promise<void> {
     if (this.isClosed) return;
-    if (request.kind === 'replace') this.leaveGuard = false;
+    if (request.kind === 'replace' || request.kind === 'close') this.leaveGuard = false;
     try {
       await this.screen.onRequest(request);
     } catch (error) {

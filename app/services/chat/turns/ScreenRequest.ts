@@ -3,6 +3,8 @@ import type { ChatScreenParams } from '../ChatScreenParams.ts';
 
 /** What a chat asks of the screen that shows it. */
 export type ScreenRequest =
+  /** Its character is gone. Other screens may lie on top of this one. */
+  | { kind: 'close' }
   /** Replaces this screen, with the same chat reloaded or with another one. */
   | { kind: 'replace'; screen: 'ChatScreen'; params: ChatScreenParams }
   | { kind: 'replace'; screen: 'VeyraCloudScreen' | 'InferenceSettingsScreen' }

@@ -11,6 +11,8 @@ interface Options {
   prefersCloudVoice: boolean;
   /** A character without a voice speaks with the user's default voice. */
   usesDefaultVoice: boolean;
+  /** Of the replies, if it isn't the user's. */
+  language?(): string | undefined;
   /** Replies begin inside a reasoning section. */
   beginsInThought?(): boolean;
   onSpeaking(isSpeaking: boolean): void;
@@ -173,7 +175,8 @@ export class CharacterVoice {
     };
     const standard = on.usesDefaultVoice ? settings[UserSettingKey.VOICE_CHAT_DEFAULT_VOICE_ID] : null;
     const voice = await TTSService.parseVoiceId(character.voiceId || standard);
-    const service = await TTSService.createInstance(voice, on.prefersCloudVoice, character.charCard.data.tags);
+    const { tags } = character.charCard.data;
+    const service = await TTSService.createInstance(voice, on.prefersCloudVoice, tags, on.language?.());
     service.onSpeechStart(() => on.onSpeaking(true));
     service.onSpeechEnd(() => on.onSpeaking(false));
     service.onTtsQueueFinished(() => on.onSilence());

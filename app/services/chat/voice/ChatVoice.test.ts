@@ -13,9 +13,11 @@ import {
 } from '../../../../tests/support/chats.ts';
 import { standIn } from '../../../../tests/support/standIn.ts';
 import { Room } from '../../../../tests/support/talk.ts';
+import { setInterfaceLanguage } from '../../../i18n/translation.ts';
 import { UserSettingKey } from '../../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../../settings/UserSettingsService.ts';
-import type { Translator } from '../../subsystems.ts';
+import type { ChatAgents, Translator } from '../../subsystems.ts';
+import { whisperLanguage } from '../../voice/listening/SherpaRecogniser.ts';
 import { STTService } from '../../voice/STTService.ts';
 import { TTSService } from '../../voice/TTSService.ts';
 import type { ChatSession } from '../session/ChatSession.ts';
@@ -64,7 +66,7 @@ test('voice chat continues by itself, and doesn’t change typed text', async ()
 
 test('speech can be started again after its settings could not be read', async () => {
   const session = await open(await newChat());
-  vi.spyOn(UserSettingsService, 'getMultipleSettings').mockRejectedValueOnce(new Error('The phone did not answer.'));
+  vi.spyOn(UserSettingsService, 'getMultipleSettings').mockRejectedValueOnce(new Error("Veyra isn't running."));
   await session.talk((voice) => voice.toggleTTSMode());
   expect([alerts.mock.calls.length, voiceOf(session).speaksResponses]).toEqual([1, false]);
   await session.talk((voice) => voice.toggleTTSMode());
@@ -234,6 +236,41 @@ test('the character speaks after a silence, which is neither shown nor stored', 
   await UserSettingsService.removeSetting(UserSettingKey.VOICE_CHAT_IDLE_TIMEOUT);
 });
 
+test('who speaks a language that the interface lacks is understood and answered in it', async () => {
+  setInterfaceLanguage('nl');
+  const session = await openTalk();
+  room.say('Hallo');
+  await vi.waitFor(() => expect(room.heard).toHaveLength(1));
+  expect([room.listensFor, room.speaksWith, whisperLanguage(null), whisperLanguage('fr')]).toEqual([
+    'nl-NL',
+    'nl',
+    'nl',
+    'fr',
+  ]);
+  setInterfaceLanguage('en');
+  await session.close();
+});
+
+test('the answer after the tool of a line that breaks the silence is only spoken, too', async () => {
+  const agents: ChatAgents = {
+    getSystemPrompt: () => '',
+    getGrammar: () => null,
+    run: async (text) => (text.startsWith('I look') ? [{ output: 'Rain.', agent: 'Weather' }] : []) as never,
+    dispose() {},
+  };
+  standIn({ AgentsService: { createInstance: async () => agents } });
+  vi.spyOn(UserSettingsService, 'getEnabledApps').mockResolvedValue(['AgentsAppScreen']);
+  const params = await newChat();
+  const session = await open(params);
+  await session.talk((voice) => voice.toggleTTSMode());
+  server.willAnswer('I look outside.', 'It rains.');
+  room.heard.length = 0;
+  await session.breakSilence('<silence>');
+  await vi.waitFor(() => expect(room.heard).toEqual(['I look outside.', 'It rains.']));
+  await replied(session);
+  expect([texts(session), await stored(params)]).toEqual([[], []]);
+});
+
 test('the last sentence of a translated reply is spoken once, when all is translated', async () => {
   vi.spyOn(UserSettingsService, 'getEnabledApps').mockResolvedValue(['TranslatorAppScreen']);
   const languages = { fromLang: 'de', modelLang: 'en', toLang: 'de' };
@@ -265,6 +302,7 @@ test('the last sentence of a translated reply is spoken once, when all is transl
   await listens(session);
   expect(session.store.getState().entries[0]?.isTranslating).toBe(false);
   expect(room.heard).toEqual(['de One.', 'de Two.', 'de Three']);
+  expect([room.listensFor, room.speaksWith]).toEqual(['de-DE', 'de']);
   expect(session.store.getState().entries[0]?.displayMsg).toBe('<think>A plan. </think>de One. Two. Three');
   await UserSettingsService.removeSetting(UserSettingKey.TRANSLATE_LLM_SETTINGS);
 });

@@ -1,4 +1,4 @@
-import { interfaceLanguage } from '../../../i18n/translation.ts';
+import { usersLanguage } from '../../../i18n/translation.ts';
 import { UserSettingKey } from '../../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../../settings/UserSettingsService.ts';
 import { openSpeechInput, type SpeechInput } from '../../voice/openSpeechInput.ts';
@@ -54,6 +54,7 @@ export class ChatVoice {
     this.voice = new CharacterVoice(params.character, {
       prefersCloudVoice: state.inferenceSettings.type === 'veyra-cloud',
       usesDefaultVoice: rules.usesDefaultVoice,
+      language: () => core.translation?.toLang,
       beginsInThought: () => beginsInThought(core.state.inferenceSettings),
       onSpeaking: (isSpeaking) => core.set({ isSpeaking }),
       onSilence: () => this.listenOnceSilent(),
@@ -133,7 +134,7 @@ export class ChatVoice {
 
   /** When the screen opens. Not after a failure, so that the user doesn't see its alert every time, nor with a question. */
   async startAutomatically(): Promise<void> {
-    if (ChatVoice.lastListenFailed || !(await listensAtOnce(interfaceLanguage()))) return;
+    if (ChatVoice.lastListenFailed || !(await listensAtOnce(this.language))) return;
     if (!this.core.isClosed) this.startVoiceChat();
   }
 
@@ -214,6 +215,11 @@ export class ChatVoice {
     if (isAwaited) this.stopListening();
     this.voice.speakMessage(message);
     if (isAwaited) this.beginUsersTurn();
+  }
+
+  /** What the user speaks in this chat. */
+  private get language(): string {
+    return this.core.translation?.fromLang ?? usersLanguage();
   }
 
   private get recogniser(): STTService | undefined {
@@ -335,7 +341,7 @@ export class ChatVoice {
   private async makeRecogniser(): Promise<void> {
     this.set({ status: 'Initialising speech-to-text...' });
     try {
-      const speechInput = await openSpeechInput(interfaceLanguage(), (recogniser) => this.listenTo(recogniser));
+      const speechInput = await openSpeechInput(this.language, (recogniser) => this.listenTo(recogniser));
       if (this.core.isClosed) await speechInput.dispose();
       else this.speechInput = speechInput;
     } catch (error) {

@@ -1,6 +1,6 @@
 import { phone } from '../../../../phone/ports/phone.ts';
 import { VOICE_CHAT_APP_DIR } from '../../../config/folders.ts';
-import { t } from '../../../i18n/translation.ts';
+import { t, usersLanguage } from '../../../i18n/translation.ts';
 import { WHISPER_LANGUAGES } from '../../../models/whisperLanguages.ts';
 import { UserSettingKey } from '../../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../../settings/UserSettingsService.ts';
@@ -40,6 +40,12 @@ export async function openSherpaRecogniser(listener: RecogniserListener): Promis
   };
 }
 
+/** The chosen one. It begins with the user's, if the models know that. */
+export function whisperLanguage(chosen: string | null): string {
+  const language = usersLanguage();
+  return chosen ?? (Object.hasOwn(WHISPER_LANGUAGES, language) ? language : 'en');
+}
+
 async function prepare(): Promise<void> {
   if (!(await phone.files.exists(NEWEST_FILE))) {
     throw new Error(
@@ -53,7 +59,7 @@ async function prepare(): Promise<void> {
     UserSettingKey.VOICE_CHAT_MAX_LENGTH_IN_SECONDS,
     UserSettingKey.VOICE_CHAT_ENABLE_SECOND_PASS,
   ]);
-  const language = settings[UserSettingKey.VOICE_CHAT_WHISPER_LANG];
+  const language = whisperLanguage(settings[UserSettingKey.VOICE_CHAT_WHISPER_LANG]);
   if (!Object.hasOwn(WHISPER_LANGUAGES, language)) {
     throw new Error(t('Whisper speech-to-text does not support the language code {{language}}', { language }));
   }

@@ -4,15 +4,18 @@ import type { Utterance, Voice } from './Voice.ts';
 
 /** A voice of the device, which has its own queue. */
 export class PhoneVoice implements Voice {
-  /** Without an id the device uses its default voice. */
-  private constructor(private readonly voiceId?: string) {}
+  /** `voice` is an id or a language. */
+  private constructor(private readonly voice: string) {}
 
-  static async open(voiceId?: string): Promise<PhoneVoice> {
-    // The status is only about local voices, but a chosen voice may be an online one.
-    const status = voiceId ? 'success' : await phone.speech.status();
-    if (status !== 'success') throw new Error(t('TTS initialization failed: {{status}}', { status }));
+  static async open(voice: string): Promise<PhoneVoice> {
     await phone.speech.duck(true);
-    return new PhoneVoice(voiceId);
+    return new PhoneVoice(voice);
+  }
+
+  static async openDefault(language: string): Promise<PhoneVoice> {
+    const status = await phone.speech.status();
+    if (status !== 'success') throw new Error(t('TTS initialization failed: {{status}}', { status }));
+    return PhoneVoice.open(language);
   }
 
   async speak({ text, signal, onStart, onReadyForNext }: Utterance): Promise<void> {
@@ -32,7 +35,7 @@ export class PhoneVoice implements Voice {
     });
     signal.addEventListener('abort', () => speech.stop(run), { once: true });
     try {
-      await speech.speak(text, this.voiceId, run);
+      await speech.speak(text, this.voice, run);
       await ended;
     } finally {
       for (const remove of removals) remove();

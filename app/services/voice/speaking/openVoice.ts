@@ -1,3 +1,4 @@
+import { usersLanguage } from '../../../i18n/translation.ts';
 import { TTSType, type TTSVoice, VEYRA_CLOUD_VOICES } from '../../../models/TTSVoices.ts';
 import { UserSettingKey } from '../../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../../settings/UserSettingsService.ts';
@@ -6,9 +7,9 @@ import { PhoneVoice } from './PhoneVoice.ts';
 import { SherpaVoice } from './SherpaVoice.ts';
 import type { Voice } from './Voice.ts';
 
-/** Resolves when the voice is ready. Without a voice it opens the device's default voice. */
-export async function openVoice(voice?: TTSVoice): Promise<Voice> {
-  if (!voice) return PhoneVoice.open();
+/** Resolves when the voice is ready. Without a voice it opens the device's default voice for the language. */
+export async function openVoice(voice?: TTSVoice, language = usersLanguage()): Promise<Voice> {
+  if (!voice) return PhoneVoice.openDefault(language);
   switch (voice.type) {
     case TTSType.NATIVE:
       return PhoneVoice.open(voice.modelName);

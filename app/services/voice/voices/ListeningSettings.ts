@@ -2,6 +2,7 @@ import { choiceField, SettingsForm, textField } from '../../settings/SettingsFor
 import { asTyped, type Reading } from '../../settings/typedValues.ts';
 import { UserSettingKey } from '../../settings/UserSettingKey.ts';
 import { readWhole } from '../../utils/numbers.ts';
+import { whisperLanguage } from '../listening/SherpaRecogniser.ts';
 
 function readTimeout(text: string): Reading<number> {
   const value = readWhole(text);
@@ -13,7 +14,7 @@ const FIELDS = {
   enableSecondPass: choiceField(UserSettingKey.VOICE_CHAT_ENABLE_SECOND_PASS),
   /** Language for the device's own recogniser. Empty for the language of the app. */
   locale: textField(UserSettingKey.VOICE_CHAT_NATIVE_STT_LOCALE, asTyped),
-  whisperLanguage: choiceField(UserSettingKey.VOICE_CHAT_WHISPER_LANG),
+  whisperLanguage: { ...choiceField(UserSettingKey.VOICE_CHAT_WHISPER_LANG), show: whisperLanguage },
   /** In seconds. */
   idleTimeout: textField(UserSettingKey.VOICE_CHAT_IDLE_TIMEOUT, readTimeout),
   idlePrompt: textField(UserSettingKey.VOICE_CHAT_IDLE_PROMPT, asTyped),
