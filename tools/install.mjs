@@ -41,7 +41,7 @@ export async function install({ tests = false } = {}) {
     const only = [...(tests ? [] : ['--omit=dev']), ...(isOffline ? ['--offline'] : [])];
     const errors = await npm('ci', ...only, ...quiet);
     if (errors) {
-      console.error(isOffline ? OFFLINE : errors);
+      console.error(isOffline ? OFFLINE : [errors, ...whyNotCompiled(errors, project)].join('\n'));
       process.exit(1);
     }
     writeFileSync(mark, wanted() + (tests ? '' : WITHOUT_TESTS));
@@ -55,9 +55,17 @@ export function whyNotHere(version, folder) {
   const isLate20 = major === 20 && minor * 100 + patch >= 1904;
   const isLate22 = major === 22 && minor >= 12;
   if (!isLate20 && !isLate22 && major < 23) return `Veyra needs Node.js 24; this is ${version}.`;
-  const [sign] = /[#?$]/.exec(folder) ?? [];
-  return sign && `Veyra can't be built in a folder with "${sign}" in its path. Rename it: ${folder}`;
+  return wrongSign(/[#?$]/, folder)[0];
 }
+
+/** Where a package has no ready-made native code, "make" compiles it, and doesn't quote the folder. */
+export const whyNotCompiled = (errors, folder) =>
+  errors.includes('`make` failed') ? wrongSign(/[()&;|<>'"`]/, folder) : [];
+
+const wrongSign = (signs, folder) =>
+  (signs.exec(folder) ?? []).map(
+    (sign) => `Veyra can't be built in a folder with "${sign}" in its path. Rename it: ${folder}`,
+  );
 
 export function isInstalled(tests = false) {
   const installed = existsSync(mark) ? readFileSync(mark, 'utf8') : '';

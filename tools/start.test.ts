@@ -31,8 +31,11 @@ it.each([
 });
 
 it('names a folder in which it could not be built', async () => {
-  const { whyNotHere } = await load('.', 'install');
+  const { whyNotCompiled, whyNotHere } = await load('.', 'install');
   expect(whyNotHere('24.1.0', '/home/c#/veyra/')).toContain('"#" in its path. Rename it: /home/c#/veyra/');
+  const errors = 'gyp ERR! stack Error: `make` failed with exit code: 2';
+  expect(whyNotCompiled(errors, '/home/veyra-main (1)/')).toEqual([expect.stringContaining('"(" in its path')]);
+  expect(whyNotCompiled(errors, '/home/my veyra/')).toEqual([]);
 });
 
 it('builds anew what was built while the clock ran ahead', async () => {

@@ -100,6 +100,16 @@ describe('calendar', () => {
     }
   });
 
+  it.each(['+09:00', '-08:00', 'Z'])('keeps a whole day whose midnight is at %s', (zone) => {
+    const at = (time: string) => Date.parse(`2027-05-${time}${zone}`);
+    const recurrence = { frequency: 'yearly', interval: 1, end: at('07T23:59:59') };
+    const days = { ...event, start: at('05T00:00'), end: at('06T00:00'), allDay: true, recurrence };
+    const text = icalendarOf('id', days, [], Date.now());
+    expect(text).toContain('DTSTART;VALUE=DATE:20270505\r\nDTEND;VALUE=DATE:20270507\r\n');
+    expect(text).toContain('UNTIL=20270507\r\n');
+    expect(nextStart(days, 0)).toBe(days.start);
+  });
+
   it('deletes an event with its reminders, and does not remind of it again', async () => {
     const { calendar, notices } = phone;
     const id = await calendar.createEvent('veyra', { ...event, title: 'Gone', start: Date.now() + 86_400_000 });

@@ -3,6 +3,7 @@ export interface CalendarEvent {
   notes: string;
   start: number;
   end: number;
+  /** From `start`, the user's midnight, to the day of `end`. */
   allDay: boolean;
   recurrence?: { frequency: string; interval: number; end?: number };
   /** In minutes. Negative values are before the start. */

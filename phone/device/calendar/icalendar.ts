@@ -4,6 +4,7 @@ import { describeZone, ownZone, shownAt, wallTime } from './timeZone.ts';
 export type Attendee = { email: string; name: string; status: string; type: string; role: string };
 
 const LONGEST_LINE = 75;
+const HALF_DAY_MS = 12 * 60 * 60 * 1000;
 const FREQUENCIES = ['DAILY', 'WEEKLY', 'MONTHLY', 'YEARLY'];
 
 /** Converts an event to an iCalendar file, which other calendar programs can import. */
@@ -19,7 +20,7 @@ export function icalendarOf(id: string, event: CalendarEvent, attendees: Attende
     `DTSTAMP:${momentOf(now)}`,
     `DTSTART${type}:${write(event.start)}`,
     // The end date is exclusive, so all-day events end on the next day.
-    `DTEND${type}:${event.allDay ? dayOf(event.end, 1) : write(event.end)}`,
+    `DTEND${type}:${event.allDay ? dayFrom(event.end, 1) : write(event.end)}`,
     `SUMMARY:${escaped(event.title)}`,
     ...(event.notes ? [`DESCRIPTION:${escaped(event.notes)}`] : []),
     ...ruleOf(event),
@@ -43,7 +44,7 @@ function timesOf({ allDay, recurrence, start }: CalendarEvent): {
   write(at: number): string;
   zone: string[];
 } {
-  if (allDay) return { type: ';VALUE=DATE', write: dayOf, zone: [] };
+  if (allDay) return { type: ';VALUE=DATE', write: dayFrom, zone: [] };
   const zone = recurrence && ownZone();
   if (!zone) return { type: '', write: momentOf, zone: [] };
   return { type: `;TZID=${zone}`, write: wallTime, zone: describeZone(zone, start) };
@@ -54,11 +55,16 @@ function ruleOf({ recurrence, allDay }: CalendarEvent): string[] {
   const frequency = recurrence.frequency.toUpperCase();
   if (!FREQUENCIES.includes(frequency)) throw new Error(`An event can't repeat "${recurrence.frequency}"`);
   const interval = Math.max(1, Math.trunc(recurrence.interval) || 1);
-  const until = recurrence.end ? `;UNTIL=${allDay ? dayOf(recurrence.end) : momentOf(recurrence.end)}` : '';
+  const until = recurrence.end
+    ? `;UNTIL=${allDay ? dayOf(recurrence.end - HALF_DAY_MS) : momentOf(recurrence.end)}`
+    : '';
   return [`RRULE:FREQ=${frequency};INTERVAL=${interval}${until}`];
 }
 
 const momentOf = (at: number) => `${shownAt(at, 0)}Z`;
+
+/** The day that begins with this midnight, also where this machine's zone isn't the user's. */
+const dayFrom = (midnight: number, laterBy = 0) => dayOf(midnight + HALF_DAY_MS, laterBy);
 
 function dayOf(at: number, laterBy = 0): string {
   const day = new Date(at);

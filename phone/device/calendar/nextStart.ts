@@ -1,9 +1,8 @@
 import type { CalendarEvent } from '../../ports/calendar.ts';
 
 /** The first start of an event after a moment. */
-export function nextStart({ start, allDay, recurrence }: CalendarEvent, after: number): number | undefined {
+export function nextStart({ start, recurrence }: CalendarEvent, after: number): number | undefined {
   const first = new Date(start);
-  if (allDay) first.setHours(0, 0, 0, 0);
   if (first.getTime() > after) return first.getTime();
   if (!recurrence) return undefined;
   const { frequency, end = Number.POSITIVE_INFINITY } = recurrence;

@@ -25,11 +25,16 @@ test.each([
   ['Meeting tomorrow from 9 to 11', '2 09:00', '2 11:00'],
   ['Call on Monday 11-1pm', '4 11:00', '4 13:00'],
   ['Party on Saturday from 8 pm to 2', '2 20:00', '3 02:00'],
+  ['Meeting on 5 January from 2 to 3', '5 14:00', '5 15:00'],
+  ['Réunion le 5 janvier de 14h à 15h30', '5 14:00', '5 15:30', 'fr'],
+  ['Reunião no dia 5 de janeiro das 14h às 15h', '5 14:00', '5 15:00', 'pt'],
   ["Mum's birthday on 5 January", '5', null],
+  ['Holiday 22-26 March', '22', '26 00:00'],
+  ['Vacances du lundi 1er au 5 février', '1', '5 00:00', 'fr'],
   ['Remind me tomorrow to call Anna', '2', null],
   ['Shall we meet next week?', undefined, null],
-])('"%s" begins on the %s and ends on the %s', (text, start, end) => {
-  const time = readTime({ text, now: FRIDAY_EVENING });
+])('"%s" begins on the %s and ends on the %s', (text, start, end, language = 'en') => {
+  const time = readTime({ text, language, now: FRIDAY_EVENING });
   expect(time ? format(time.start, time.isWholeDay ? 'd' : 'd HH:mm') : undefined).toBe(start);
   expect(time?.end ? format(time.end, 'd HH:mm') : null).toBe(end);
 });

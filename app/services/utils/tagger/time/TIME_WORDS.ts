@@ -28,6 +28,7 @@ export interface TimeWords {
    * | `Y` | I, we |
    * | `H` | the particle behind a time in Japanese and Korean |
    * | `x` | no time, though one of its words looks so |
+   * | `x1` | a meal in the evening: "dinner at 8" |
    */
   signs: Record<string, string>;
   /** From zero to twenty, thirty, forty and fifty. */
@@ -73,7 +74,8 @@ const CHINESE_DAYS_OF_WEEKS = Object.fromEntries(
 export const TIME_WORDS: Record<string, TimeWords> = {
   en: {
     signs: {
-      '': "a|an|of|on|this|coming|every|each|please|sharp|exactly|just|only|me|us|up|o'clock sharp|hey|ok|then",
+      x1: 'dinner|supper',
+      '': "a|an|of|on|this|coming|every|each|please|sharp|exactly|just|only|me|us|up|o'clock sharp|hey|ok|then|not today|not tomorrow",
       a: '@|at|at about|at around|at exactly|by|around',
       e: 'for',
       f: 'the|my|our|your|his|her|their|from|between|starting',
@@ -160,13 +162,14 @@ export const TIME_WORDS: Record<string, TimeWords> = {
   },
   es: {
     signs: {
-      '': 'de|del|la|los|por favor|en punto|me|mi|justo|este|esta|todos los|todas las|cada|para|hoy mismo|sobre',
+      x1: 'cena|cenar',
+      '': 'de|del|la|los|por favor|en punto|me|mi|justo|este|esta|todos los|todas las|cada|para|hoy mismo|sobre|no hoy|no manana',
       'o a': 'para las|para la',
       I: 'no a las|no a la|en vez de|en lugar de|y no',
       W7: 'entre semana|dias laborables|dia laborable',
       a: 'a las|a la|sobre las|hacia las|a eso de las|antes de las',
       'f a': 'de las|de la|desde las|entre las',
-      t: 'y las|y la|a|hasta|hasta las',
+      t: 'y las|y la|a|al|hasta|hasta las',
       '=': 'y',
       l: 'menos',
       i: 'en|dentro de|cuenta|cronometra',
@@ -185,7 +188,7 @@ export const TIME_WORDS: Record<string, TimeWords> = {
       j30: 'media|medio',
       'j30 h': 'media hora|media horita',
       z: 'el|el dia|dia',
-      r1: 'primero',
+      r1: 'primero|primer',
       D0: 'hoy',
       D1: 'manana',
       D2: 'pasado manana',
@@ -201,6 +204,7 @@ export const TIME_WORDS: Record<string, TimeWords> = {
       J1: 'mes que viene|del mes que viene|proximo mes|del proximo mes|mes proximo',
       J0: 'este mes|de este mes',
       B: 'pasado|pasada',
+      'B d': 'ultimo dia',
       P1: 'de la manana|por la manana|en la manana|de la madrugada|de madrugada|temprano',
       P2: 'mediodia|al mediodia|a mediodia|del mediodia',
       P3: 'de la tarde|por la tarde|en la tarde|pm|p.m.',
@@ -227,10 +231,11 @@ export const TIME_WORDS: Record<string, TimeWords> = {
   },
   fr: {
     signs: {
+      x1: 'diner|souper',
       '': "une petite|une bonne|petites|petite|bonnes|bonne|petit|la|les|l'|d'|moi|me|nous|m'|te plait|s'il te plait|s'il vous plait|stp|svp|pile|precises|precise|tous les|toutes les|chaque|ce|cette|cet|mon|ma|pour|ponctuel",
       e: 'a|vers|pour|a partir de|des',
       f: 'de|du|entre|depuis',
-      t: "jusqu'a|jusque",
+      t: "au|jusqu'a|jusque",
       '&': 'et',
       l: 'moins',
       'l q15': 'moins le quart|moins quart',
@@ -296,6 +301,7 @@ export const TIME_WORDS: Record<string, TimeWords> = {
   },
   ja: {
     signs: {
+      x1: '夕食|夕飯|晩ご飯|夜ご飯',
       '': 'は|を|も|が|へ|ちょうど|ごろ|頃|きっかり|まで|までに|ぴったり|毎週|毎日|毎朝|くらい|ぐらい|お願い|で|だけ',
       v: 'の',
       t: 'から|〜',
@@ -312,7 +318,7 @@ export const TIME_WORDS: Record<string, TimeWords> = {
       u: 'か月|ヶ月|カ月|ヵ月|ケ月|箇月',
       U: '月',
       z: '日',
-      x: '自分|分かる|分から|半分|時計|時々|日本|月分|日分|人前|前回|目の前|名前|午前中|その後|時間割|お昼ご飯|お昼を食べ|昼食|昼ご飯|夕食|夕飯|朝食|朝ご飯|晩ご飯|夜ご飯|昼寝|今日中',
+      x: '自分|分かる|分から|半分|時計|時々|日本|月分|日分|人前|前回|目の前|名前|午前中|その後|時間割|お昼ご飯|お昼を食べ|昼食|昼ご飯|朝食|朝ご飯|昼寝|今日中',
       'N3 h': '数時間',
       j30: '半',
       'j30 h': '半時間',
@@ -358,6 +364,7 @@ export const TIME_WORDS: Record<string, TimeWords> = {
   },
   ko: {
     signs: {
+      x1: '저녁 식사|저녁식사|저녁 약속|저녁 먹',
       '': '정각|쯤|경|딱|까지|매주|매일|이번|꼭|나|나를|좀|약',
       t: '부터|에서',
       i: '앞으로|지금부터',
@@ -427,6 +434,7 @@ export const TIME_WORDS: Record<string, TimeWords> = {
   },
   pl: {
     signs: {
+      x1: 'kolacj*',
       '': 'w|we|prosze|punktualnie|rowno|mi|mnie|ten|ta|te|co|kazdy|kazda|tylko|dokladnie|okolo',
       a: 'o|o godzinie|o godz|o godz.|okolo|kolo|punkt',
       e: 'na',
@@ -472,7 +480,7 @@ export const TIME_WORDS: Record<string, TimeWords> = {
       A: 'budzik*|alarm*',
       R: 'przypomn*|przypomin*|daj znac|daj mi znac|powiedz mi|powiadom*|zawolaj*|przypominaj*|dasz znac',
       'R a': 'przypomnienie na|przypomnienie o',
-      I: 'zamiast|a nie na|a nie o',
+      I: 'zamiast|nie na|nie o|a nie na|a nie o',
       W7: 'w dni robocze|dni robocze|w dzien roboczy|w tygodniu',
       T: 'odliczani*|minutnik*|timer*|stoper*|minutniczek',
       V: 'przesun*|przeloz*|przenies*|zmien*',
@@ -496,12 +504,13 @@ export const TIME_WORDS: Record<string, TimeWords> = {
   },
   pt: {
     signs: {
-      '': 'de|do|da|no|na|o|a|as|os|em ponto|por favor|me|minha|meu|este|esta|toda|todo|todas as|todos os|cada|para|pra|pro|só|hoje mesmo',
+      x1: 'jantar',
+      '': 'de|do|da|no|na|o|as|os|em ponto|por favor|me|minha|meu|este|esta|toda|todo|todas as|todos os|cada|para|pra|pro|só|hoje mesmo',
       a: 'às|à|lá pelas|por volta das|às exatas|pelas',
       'o a': 'para as|pras|para a',
       'f a': 'das|entre as|desde as',
       f: 'da',
-      t: 'e as|e às|e a|até|até as|até às|ate',
+      t: 'a|e as|e às|e a|até|até as|até às|ate',
       '=': 'e',
       l: 'menos',
       i: 'em|daqui a|dentro de|daqui|conta|conte|cronometra',
@@ -565,6 +574,7 @@ export const TIME_WORDS: Record<string, TimeWords> = {
   },
   ru: {
     signs: {
+      x1: 'ужин*',
       '': 'пожалуйста|ровно|мне|меня|нас|этот|эту|это|каждый|каждую|каждое|где-то|только|примерно',
       a: 'в|во|к|около|ровно в|часов в|часиков в',
       e: 'на',
@@ -636,6 +646,7 @@ export const TIME_WORDS: Record<string, TimeWords> = {
   },
   vi: {
     signs: {
+      x1: 'ăn tối|bữa tối|cơm tối',
       '': 'hàng tuần|hằng tuần|mỗi tuần|tôi|mình|em|anh|giúp|đúng|nhé|nha|mỗi|hàng|này|vào ngày|cho tôi|đúng lúc|hôm',
       'k P4': 'giờ tối',
       'k P1': 'giờ sáng',
@@ -687,7 +698,7 @@ export const TIME_WORDS: Record<string, TimeWords> = {
       R: 'nhắc|nhắc nhở|báo tôi|báo cho tôi|báo mình|báo cho mình|gọi mình|nhắc tôi|lời nhắc',
       I: 'thay vì|chứ không phải',
       W7: 'ngày thường|ngày trong tuần|các ngày trong tuần',
-      x: 'ăn trưa|bữa trưa|ăn tối|bữa tối|ăn sáng|bữa sáng|cơm trưa|cơm tối',
+      x: 'ăn trưa|bữa trưa|ăn sáng|bữa sáng|cơm trưa',
       T: 'hẹn giờ|đếm ngược|bấm giờ|đếm|canh giờ',
       V: 'dời|chuyển|đổi|lùi',
       C: 'à không|không|à nhầm|nhầm|xin lỗi|à|ý tôi là|quên|thôi',
@@ -703,6 +714,7 @@ export const TIME_WORDS: Record<string, TimeWords> = {
   },
   zh: {
     signs: {
+      x1: '晚饭|晚餐',
       '': '在|整|钟|鐘|请|吧|帮我|给我|我|一下|一声|每天|这|的时候|左右|准时|就|再|是',
       v: '的',
       f: '从|從',
@@ -720,7 +732,7 @@ export const TIME_WORDS: Record<string, TimeWords> = {
       u: '个月|個月',
       U: '月',
       z: '号|號|日',
-      x: '快一点|早一点|晚一点|有一点|一点儿|一点点|半天|点心|分析|日本|时候|有点|快点|后面|前面|今后|最后|然后|过去|分享|晚饭|早饭|晚餐|早餐|晚会|晚点|早点|天气|聊天|每天都',
+      x: '快一点|早一点|晚一点|有一点|一点儿|一点点|半天|点心|分析|日本|时候|有点|快点|后面|前面|今后|最后|然后|过去|分享|早饭|早餐|晚会|晚点|早点|天气|聊天|每天都',
       N3: '几|幾',
       q15: '一刻|一刻钟|一刻鐘',
       q45: '三刻|三刻钟',
@@ -750,11 +762,11 @@ export const TIME_WORDS: Record<string, TimeWords> = {
       K: '得起|要起|叫醒|叫我起床|起床|喊我起床|叫我起来',
       A: '闹钟|闹铃|鬧鐘|闹表',
       R: '提醒|告诉|喊我|叫我|通知|喊|告訴',
-      I: '而不是|而非',
+      I: '而不是|而非|不是',
       W7: '工作日',
       T: '定时|计时器|倒计时|计时|定时器|計時|倒數',
       V: '改到|改成|改为|挪到|推迟到|移到|调到|改',
-      C: '不对|不|还是|哦不|应该是|错了|不是|算了|等等|说错了|啊不',
+      C: '不对|不|还是|哦不|应该是|错了|不是,|算了|等等|说错了|啊不',
       Z: '因为',
       ...CHINESE_DAYS_OF_WEEKS,
       Q: '个|個|人|位|名|把|张|本|次|块|元|度|页',

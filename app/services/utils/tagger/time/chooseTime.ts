@@ -31,7 +31,9 @@ export function chooseTime(all: readonly FoundTime[], signs: readonly Sign[], wi
   const last = wish < 0 ? undefined : times.findLast(({ to }) => to <= wish);
   const before = last && isJoined(last.to, wish) ? last : undefined;
   const next = wish < 0 ? undefined : times.find(({ from }) => from > wish);
-  const behind = next && isJoined(wish, next.from) ? next : undefined;
+  // "Of the 4 pm call at 3:45".
+  const isOther = next && isOfThing(next) && times.some((time) => time.from > next.to && hasClock(time));
+  const behind = next && !isOther && isJoined(wish, next.from) ? next : undefined;
   const isClose = before && isJoined(before.to, wish, /^[^,]*$/);
   const near = [isClose ? before : undefined, behind, before].find((time) => time && isTimed(time));
   const dayOf = (candidates: (FoundTime | undefined)[]) => candidates.find((time) => time?.days.length);

@@ -62,6 +62,10 @@ export const onDay =
   (date) =>
     date.getDate() === day;
 
+/** "The first Monday", and "the 18th, a Thursday". */
+export const onNthWeekday = (nth: number, weekday: number) =>
+  allOf(onWeekday(weekday), (date) => (nth > 5 ? date.getDate() : Math.ceil(date.getDate() / 7)) === nth);
+
 /** The same day of another month, or its last one. */
 export const monthsLater = (months: number): DayCondition =>
   allOf(inMonths(months), (date, today) => {

@@ -10,6 +10,7 @@ import {
   nextWeekday,
   onDate,
   onDay,
+  onNthWeekday,
   onWeekday,
   WEEKEND,
   weekdayAfterNext,
@@ -43,6 +44,8 @@ export interface FoundTime {
   days: DayCondition[];
   /** How many days it may mean: 7 for "next week", 2 for "the weekend". */
   severalDays?: number;
+  /** "22 to 26 March". */
+  lastDay?: DayCondition;
   part?: PartOfDay;
   clock?: Clock;
   /** "From 9 to 11". */
@@ -66,23 +69,50 @@ type Rule<Result> = [pattern: string, read: (...values: number[]) => Result];
 const compile = <Result>(rules: Rule<Result>[]) =>
   rules.map(([pattern, read]) => ({ pattern: new RegExp(pattern, 'y'), read }));
 
-const DAYS = compile<DayCondition>([
+const DAYS = compile<DayCondition | undefined>([
   ['E', onDate],
   ['D', inDays],
-  ['[fz]*[nNr][fz]*Mf?n(?![ckhP:])', (day, month, year) => onDate((year > 99 ? year * 10_000 : 0) + month * 100 + day)],
-  ['[fz]*[nNr][fz]*M', (day, month) => onDate(month * 100 + day)],
+  [
+    '[fz]*[nNr][fz]*Mf?n(?![ckhP:ot])',
+    (day, month, year) => (year > 99 ? onDate(year * 10_000 + month * 100 + day) : undefined),
+  ],
+  // Not "3 April" in "from 2 to 3 on April 5".
+  ['(?:(?<![aeot&=])|(?!.[fz]*M[nNr](?![ckhP:otQ])))[fz]*[nNr][fz]*M', (day, month) => onDate(month * 100 + day)],
   ['M[fz]*[nNr](?![ckhP])', (month, day) => onDate(month * 100 + day)],
   ['[nN]U[nN]z', (month, day) => onDate(month * 100 + day)],
   ['z?[nNr]z?U[nN]', (day, month) => onDate(month * 100 + day)],
   ['[fz]*[nNr]z?[fv]*J', (day, months) => allOf(onDay(day), inMonths(months))],
   ['Jv?[nNr]z?', (months, day) => allOf(onDay(day), inMonths(months))],
+  [
+    '[fz]*rW[if]*M',
+    (nth, weekday, month) => allOf(onNthWeekday(nth, weekday), (date) => date.getMonth() === month - 1),
+  ],
+  ['[fz]*rWJ', (nth, weekday, months) => allOf(onNthWeekday(nth, weekday), inMonths(months))],
+  ['[fz]*rW', onNthWeekday],
+  // "A Monday in April", "the last day of March".
+  ['W[if]*(?:M(?![fz]*[nNr])|J)|Bd', () => () => false],
   ['XW|WX', nextWeekday],
   ['FW|WF', comingWeekday],
   ['BW|WB', lastWeekday],
   ['Ww', weekdayAfterNext],
   ['W', onWeekday],
   // "On the 18th", but not "on the 3rd floor".
-  ['z[nNr](?![hk])|[nNr]z|f?r(?![xQnN])', onDay],
+  ['z[nNr](?![hk])|[nNr]z(?!W?[nNr][fz]*M)|f?r(?![xQnN])', onDay],
+]);
+
+/** "22 to 26 March", "March 22 to 26": the first and the last day. */
+const SEVERAL_DAYS = compile<[DayCondition, DayCondition]>([
+  [
+    '[nNr]z?[ot&=][fzW]*[nNr][fz]*M',
+    (first, ...others) => {
+      const [last = 0, month = 0] = others.slice(-2);
+      return [onDate(month * 100 + first), onDate(month * 100 + last)];
+    },
+  ],
+  [
+    'M[fz]*[nNr]z?[ot&=][fzW]*[nNr](?![ckhPQ])',
+    (month, first, ...others) => [onDate(month * 100 + first), onDate(month * 100 + (others.at(-1) ?? 0))],
+  ],
 ]);
 
 interface Length {
@@ -141,17 +171,18 @@ const CLOCKS = compile<number>([
   ['(?:[jq]|[nN]m)r[hk]?', (minute, hour) => at(hour - 1 || 12, minute)],
   [`${HOURS}k[nN]q`, (hour, count, quarter) => at(hour, count * quarter)],
   [`(?:${HOURS}k|${CONTEXT}${HOURS}h?)[&=]?[jq](?!h)`, at],
-  [`${HOURS}k[&=]?[nN]m?(?![hkQ])`, at],
-  [`${CONTEXT}${HOURS}(?:h[&=]?|=)[nN]m?(?![hkQ])`, at],
+  [`${HOURS}k[&=]?[nN]m?(?![hkQM])`, at],
+  [`${CONTEXT}${HOURS}(?:h[&=]?|=)[nN]m?(?![hkQM])`, at],
   [`(?<=e)h${HOURS}`, at],
-  [`(?:${CONTEXT}[NO]N|(?<=[aeA])nn)m?(?![smhdwuyQ])`, at],
+  [`(?:${CONTEXT}[NO]N|(?<=[aeA])nn)m?(?![smhdwuyQM])`, at],
   [`${HOURS}k`, at],
 ]);
 
 /** "Tuesday, 9 to 11" and "9 to 5 tomorrow", but not "the score was 3 to 2". */
 const isRange = (previous: string, codes: string) =>
-  /^.h?[to&=]a?[nNOc](?![smdwuykQ])/.test(codes) &&
-  (/[DWPEaefo,]/.test(previous) || /^.h?[to&=]a?.h?[DWP]/.test(codes));
+  (/^.h?[to&=]a?[nNOc](?![smdwuykQ])/.test(codes) &&
+    (/[DWPEMaefo,]/.test(previous) || /^.h?[to&=]a?.h?[DWPz]/.test(codes))) ||
+  (previous === 'f' && /^.[to&=][nNO]k/.test(codes));
 
 /** What follows a number that isn't an hour. */
 const NO_HOURS = 'smhdwuyzkQ';
@@ -177,6 +208,15 @@ export function findTimes(signs: readonly Sign[], answerAt = Number.POSITIVE_INF
     if (early) return withClock(from, early.to, early.result);
     const length = lengthAt(from);
     if (length) return length;
+    const several = read(SEVERAL_DAYS, from);
+    const { code: after = '-', value: year = 0 } = signs[several?.to ?? codes.length] ?? {};
+    const isFollowed = 'nNr'.includes(after);
+    // Not in "2 to 3 on March 5".
+    if (several && (!isFollowed || year > 99)) {
+      const [first, lastDay] = several.result;
+      const days = isFollowed ? [first, (date: Date) => date.getFullYear() === year] : [first];
+      return { from, to: several.to + Number(isFollowed), days, severalDays: 2, lastDay };
+    }
     const day = read(DAYS, from);
     const { code, value } = signs[from] as Sign;
     const isWeekend = code === 'W' && value === WEEKEND;
@@ -222,9 +262,13 @@ export function findTimes(signs: readonly Sign[], answerAt = Number.POSITIVE_INF
 
   /** Whether a bare number is an hour. */
   function isHour(from: number, to: number): boolean {
-    const [previous = ';', next = ';'] = [codes[from - 1], codes[to]];
+    // In "de 9h à 11h le 5 avril" the next sign belongs to the day.
+    const next = /^z[nNrW]/.test(codes.slice(to, to + 2)) ? ',' : (codes[to] ?? ';');
+    const previous = codes[from - 1] ?? ';';
     if (NO_HOURS.includes(next)) return false;
     if (previous === 'a' || next === 'P' || (codes[from + 1] === 'h' && 'efo'.includes(previous))) return true;
+    // "5 avril 14h", but not "5 April, 2 hours".
+    if (previous === 'M' && codes[from + 1] === 'h' && (signs[from]?.value ?? 0) > 5) return true;
     const last = found.at(-1);
     if (last?.clock && TO.test(codes.slice(last.to, from))) return true;
     if (('to'.includes(next) || previous === 'f') && isRange(previous, codes.slice(from, from + 7))) return true;
@@ -243,8 +287,10 @@ export function findTimes(signs: readonly Sign[], answerAt = Number.POSITIVE_INF
       found.push(time);
       return;
     }
-    // In "de las 9 a las 11" nothing else means "to".
-    const isEnd = TO.test(gap) || (codes[last.from - 1] === 'f' && gap.includes('a'));
+    // In "de las 9 a las 11" and "de 9h à 11h" nothing else means "to".
+    const isLater = (time.clock?.minutes ?? 0) > (last.clock?.minutes ?? 0);
+    const isFrom = /fa?[nNOc][^fx;,DWEM]*[ae]$/.test(codes.slice(Math.max(0, last.from - 2), time.from));
+    const isEnd = TO.test(gap) || (isFrom && (isLater || !codes.includes('R')));
     if (last.clock && time.clock && !last.end && isEnd) {
       last.end = { clock: time.clock };
       last.to = time.to;
@@ -252,7 +298,9 @@ export function findTimes(signs: readonly Sign[], answerAt = Number.POSITIVE_INF
     }
     // In "明日7時に火曜の…" another time begins after "に".
     const isOver = gap.includes('H') && (last.clock || isPoint(last));
-    if (isOver || (last.clock && (time.clock || (last.days.length && time.days.length)))) {
+    // "At 2 on Monday, April 5".
+    const isSameDay = codes[last.to - 1] === 'W' && codes.slice(time.from, time.to).includes('M');
+    if (isOver || (last.clock && (time.clock || (last.days.length && time.days.length && !isSameDay)))) {
       found.push(time);
       return;
     }
@@ -262,6 +310,7 @@ export function findTimes(signs: readonly Sign[], answerAt = Number.POSITIVE_INF
     if (!last.days.length) last.severalDays = time.severalDays;
     else if (time.days.length) last.severalDays = last.severalDays && time.severalDays;
     last.days.push(...time.days);
+    last.lastDay ??= time.lastDay;
     last.isPast ||= time.isPast;
     last.to = time.to;
   }
@@ -273,7 +322,7 @@ export function findTimes(signs: readonly Sign[], answerAt = Number.POSITIVE_INF
       const to = rule.pattern.lastIndex;
       const values = signs.slice(from, to).flatMap(({ value }) => (Number.isNaN(value) ? [] : [value]));
       const result = rule.read(...values);
-      if (!Number.isNaN(result)) return { to, result };
+      if (result !== undefined && !Number.isNaN(result)) return { to, result };
     }
     return undefined;
   }

@@ -82,7 +82,10 @@ function readPart(original: string, language: string): Sign[] {
     if (last && isOne && sign.value > 0) {
       signs[signs.length - 1] = { ...sign, value: last.value + sign.value, from: last.from };
     } else if (sign.code !== 'x' || last?.code !== 'x') signs.push(sign);
-    else last.to = sign.to;
+    else {
+      last.to = sign.to;
+      last.value ||= sign.value;
+    }
   };
 
   for (let at = 0; at < text.length; ) {

@@ -17,7 +17,7 @@ export interface TimeQuestion {
 export interface MeantTime {
   /** For a whole day its midnight. */
   start: Date;
-  /** "From 9 to 11". */
+  /** "From 9 to 11". For whole days the last one's midnight. */
   end: Date | null;
   /** No clock time was said. */
   isWholeDay: boolean;
@@ -54,7 +54,16 @@ export function readTime(question: TimeQuestion): MeantTime | null {
   const place = found < 0 ? signs.findIndex(({ code }) => code in WISHES) : found;
   const answerAt = wish === undefined ? undefined : wish.length + JOINT.length;
   const time = chooseTime(findTimes(signs, answerAt), signs, place);
-  return time ? momentOf(time, WISHES[signs[place]?.code ?? ''] ?? 'other', question.now) : null;
+  if (!time) return null;
+  if (place < 0 && isDinner(time, signs)) time.part ??= PartOfDay.EVENING;
+  return momentOf(time, WISHES[signs[place]?.code ?? ''] ?? 'other', question.now);
+}
+
+/** "Dinner at 8", but not "at 8, before dinner". */
+function isDinner({ from, to, clock }: FoundTime, signs: Sign[]): boolean {
+  const dinner = signs.findIndex(({ code, value }) => code === 'x' && value === 1);
+  if (dinner < 0 || !clock || clock.minutes >= HALF_DAY) return false;
+  return signs.slice(Math.min(dinner, to), Math.max(dinner, from)).every(({ code }) => !';Zb'.includes(code));
 }
 
 /** Null if the time has passed or isn't sure. */
@@ -67,7 +76,8 @@ function momentOf(time: FoundTime, wish: Wish, now = new Date()): MeantTime | nu
   if (severalDays > (clock ? 1 : 2)) return null;
   if (!clock) {
     const day = time.days.length ? findDay(time.days, now) : undefined;
-    return day ? { start: day, end: null, isWholeDay: true } : null;
+    const lastDay = day && time.lastDay && findDay([time.lastDay], day);
+    return day ? { start: day, end: lastDay ?? null, isWholeDay: true } : null;
   }
   const passed = (now.getTime() - startOf(now).getTime()) / MINUTE_MS;
   const found = time.days.length
