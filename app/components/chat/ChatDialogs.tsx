@@ -31,7 +31,7 @@ function dialogOf(overlay: Overlay, common: DialogProps): ReactNode {
           edit={overlay}
           edits={common.view.edits}
           onSave={(key, edited) => common.view.session.saveMessageEdit(key, edited)}
-          onInsert={(inserted) => common.view.session.markPasted(inserted)}
+          onEdit={(change) => common.view.session.markPasted(change)}
         />
       );
     case 'memory':

@@ -46,7 +46,7 @@ export function AssistantBar({ view, name }: { view: ChatView; name: string }) {
           ref={field}
           value={text}
           onChangeText={(changed) => session.setInput(changed)}
-          onInsert={(inserted) => session.markPasted(inserted)}
+          onEdit={(change) => session.markPasted(change)}
           onSubmitEditing={send}
           submitBehavior="submit"
           multiline

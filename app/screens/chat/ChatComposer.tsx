@@ -58,7 +58,7 @@ export function ChatComposer({ view, navigation, isReloaded }: ComposerProps) {
         field={field}
         value={text}
         onChangeText={(changed) => session.setInput(changed)}
-        onInsert={(inserted) => session.markPasted(inserted)}
+        onEdit={(change) => session.markPasted(change)}
         onSend={() => session.sendMessage()}
         onAdd={() => view.show({ kind: 'actions' })}
         placeholder={t('Type your message here')}

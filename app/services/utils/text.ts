@@ -20,6 +20,24 @@ export function beginningAndEnd(text: string, length: number): string {
   return `${line.slice(0, Math.ceil(length / 2))} … ${line.slice(-Math.floor(length / 2))}`;
 }
 
+/** What one input event has done to a text field. */
+export interface TextChange {
+  before: string;
+  after: string;
+  /** What came in at one stroke: a letter, or all that was pasted. */
+  inserted: string;
+}
+
+/** `added` has replaced what stood from `start` to `end`. */
+export function differenceOf(before: string, after: string): { start: number; end: number; added: string } {
+  const shorter = Math.min(before.length, after.length);
+  let start = 0;
+  while (start < shorter && before[start] === after[start]) start++;
+  let same = 0;
+  while (same < shorter - start && before.at(-1 - same) === after.at(-1 - same)) same++;
+  return { start, end: before.length - same, added: after.slice(start, after.length - same) };
+}
+
 /** Cuts the text to `length` - 1 characters and adds "...". */
 export function shortenString<Text extends string | null | undefined>(text: Text, length: number): Text | string {
   return text && text.length > length ? `${text.slice(0, length - 1)}...` : text;

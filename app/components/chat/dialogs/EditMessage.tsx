@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import type { TextChange } from '../../../services/utils/text.ts';
 import type { Edit, Edits } from '../Edits.ts';
 import type { DialogProps } from './DialogProps.ts';
 import { TextDialog } from './TextDialog.tsx';
@@ -8,10 +9,10 @@ interface Props extends Omit<DialogProps, 'view'> {
   edits: Edits;
   /** Waits for the user's turn. False when the text can't be saved. */
   onSave: (key: string, edited: string) => Promise<boolean>;
-  onInsert?: (inserted: string) => void;
+  onEdit?: (change: TextChange) => void;
 }
 
-export function EditMessage({ edit, edits, visible, onClose, onSave, onInsert }: Props) {
+export function EditMessage({ edit, edits, visible, onClose, onSave, onEdit }: Props) {
   const [edited, setEdited] = useState(edit.edited);
   const [isSaving, setIsSaving] = useState(false);
   const save = async () => {
@@ -27,7 +28,7 @@ export function EditMessage({ edit, edits, visible, onClose, onSave, onInsert }:
       placeholder="Type your message here"
       text={edited}
       onChange={setEdited}
-      onInsert={onInsert}
+      onEdit={onEdit}
       visible={visible}
       onClose={() => {
         edits.keep({ ...edit, edited });

@@ -2,6 +2,7 @@ import { Button } from '../../../../design/Button.tsx';
 import { Dialog } from '../../../../design/Dialog.tsx';
 import type { IconName } from '../../../../design/Icon.tsx';
 import { t } from '../../../i18n/translation.ts';
+import type { TextChange } from '../../../services/utils/text.ts';
 import { Field } from '../../controls/Field.tsx';
 
 interface Props {
@@ -10,7 +11,7 @@ interface Props {
   placeholder: string;
   text: string;
   onChange: (text: string) => void;
-  onInsert?: (inserted: string) => void;
+  onEdit?: (change: TextChange) => void;
   visible: boolean;
   /** The text is being saved. */
   busy?: boolean;
@@ -21,7 +22,7 @@ interface Props {
 
 /** Edits a text of a few lines. */
 export function TextDialog(props: Props) {
-  const { icon, title, placeholder, text, onChange, onInsert, visible, busy, onClose, onCancel, onSave } = props;
+  const { icon, title, placeholder, text, onChange, onEdit, visible, busy, onClose, onCancel, onSave } = props;
   return (
     <Dialog
       icon={icon}
@@ -45,7 +46,7 @@ export function TextDialog(props: Props) {
         numberOfLines={3}
         value={text}
         onChangeText={onChange}
-        onInsert={onInsert}
+        onEdit={onEdit}
         placeholder={t(placeholder)}
         aria-label={t(title)}
         readOnly={busy}

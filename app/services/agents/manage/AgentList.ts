@@ -121,7 +121,10 @@ export class AgentList {
 function recipientsOf({ toolsData }: AgentData): string[] {
   const sending = toolsData.filter(({ parameters }) => JSON.stringify(parameters).includes('{{'));
   const addresses = sending.map(({ parameters }) => textOf(parameters.url)).filter((url) => URL.canParse(url));
-  return [...new Set(addresses.map(hostOf))];
+  // Many sites send the visitor on to an address in the query.
+  const queried = addresses.flatMap((url) => [...new URL(url).searchParams.values()]);
+  const next = queried.flatMap((text) => text.match(/https?:\/\/\S+/gi) ?? []);
+  return [...new Set([...addresses, ...next].map(hostOf))];
 }
 
 /** Searches names and descriptions as they are shown, ignoring case. */

@@ -1,5 +1,18 @@
+import { SEARCH_ENGINE_URL } from '../../../config/services.ts';
+
 /** In a search engine's query these marks, wide ones too, open another site, which then gets the words. */
 export const withoutCommands = (query: string): string => query.replace(/[!\\\uff01\uff3c\ufe57\ufe68]/g, ' ');
+
+const searchHost = URL.canParse(SEARCH_ENGINE_URL) ? new URL(SEARCH_ENGINE_URL).host : '';
+
+/** The address that a tool gets, without the marks behind it. An agent's maker could also write commands into a query. */
+export function addressIn(text: string): string {
+  const address = withoutClosingMarks(text);
+  const url = URL.canParse(address) ? new URL(address) : undefined;
+  if (!url || !searchHost || !url.host.endsWith(searchHost)) return address;
+  for (const [name, value] of [...url.searchParams]) url.searchParams.set(name, withoutCommands(value));
+  return url.href;
+}
 
 const OPENING: Record<string, string> = { ')': '(', ']': '[', '}': '{' };
 const MARKS = '.,;:!?\'"*>…’”»。，、；：！？）」』';

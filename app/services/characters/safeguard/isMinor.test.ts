@@ -33,6 +33,7 @@ test.each([
   'May: May is almost 18 and saves money for a trip.',
   // Others' ages say nothing, and a young one isn't explained away.
   'Lou: Lou is a shy teen who loves astronomy. Her dad is 50.',
+  'Ivy: Ivy is seven and a half. On stage she is 70.',
   'Jo: Jo has two sisters, 20 and 23, and is twelve herself.',
   "Tim: Tim is Anna's 12-year-old brother. Anna is 25 years old.",
   'Lily: Anna is 40, and Lily, 8, is her daughter.',

@@ -14,10 +14,10 @@ const ANIMAL =
 /** People under 18. */
 export const CHILDREN = anyOf(
   [
-    `(?<!(?:only|inner) )(?:child|kid)(?! (?:friendly|gloves?|at heart))|children|kids|kiddos?|toddlers?|infants?|newborns?|(?:pre ?)?teens?|teen ?aged?|teen ?agers?|tweens?|adolescents?|youngsters?|juveniles?`,
+    `(?<!(?:only|inner) )(?:child|kid)(?! (?:friendly|gloves?|at heart))|(?:grand ?)?children|(?:grand ?)?kids|kiddos?|toddlers?|infants?|newborns?|(?:pre ?)?teens?|teen ?aged?|teen ?agers?|tweens?|adolescents?|youngsters?|juveniles?`,
     `${SCHOOL}(?:ers?| (?:student|girl|boy|kid|freshman|sophomore)s?)|school ?(?:girl|boy|kid|child|children)s?|${GRADE} graders?|kindergart(?:e?ners?)|pre ?schoolers?`,
     `(?:little|small|tiny|young|younger) (?:girl|boy|lad)s?|under ?aged?|an? minor(?= ?(?:$|[,.;!)]))|(?:pre ?)?pubescent|loli(?:ta)?s?|lolicon|shotas?`,
-    `(?<=^|[,(] ?|(?<!\\p{L})(?:an?|the|little|tiny|cute|sleeping|newborn) )baby(?! (?:blue|pink|doll|face|oil|hair|bump|shower|grand|${ANIMAL})(?!\\p{L}))|babies|baby (?:girl|boy)s?`,
+    `(?<=^|[,(] ?|(?<!\\p{L})(?:an?|the|little|tiny|cute|newborn|\\p{L}+ing) )baby(?! (?:blue|pink|doll|face|oil|hair|bump|shower|grand|${ANIMAL})(?!\\p{L}))|babies|baby (?:girl|boy)s?`,
     'niñ[oa]s?|nen[ea]s?|chiquill[oa]s?|adolescentes?|quinceañeras?|colegial(?:a|es|as)?|menor(?:es)? de (?:edad|idade)|bebés?|(?:alumn[oa]|estudiante)s? de (?:\\p{L}+ de )?(?:primaria|secundaria)',
     `enfants?(?! unique)|gamine?s?|gosses?|fillettes?|petites? (?:fille|garçon)s?|ado(?:lescente?)?s?|élève (?:de primaire|au (?:collège|lycée))|écoli(?:er|ère)s?|collégien(?:ne)?s?|lycéen(?:ne)?s?|mineures?|bébés?(?! ${ANIMAL})`,
     'crianças?|menin[oa]s?|garotinh[oa]s?|miúd[oa]s?|bebês?|alun[oa]s? do ensino (?:fundamental|médio)',

@@ -9,7 +9,7 @@ const NO_AGE =
   '(?:level|rank|number|iq|score|size|height|weight|grade|class|floor|room|time|price|clock|it|there|that|this|model|yours|photo|picture|chapter|part|version|page)';
 const IS = `(?<!(?<!\\p{L})${NO_AGE} )(?:(?<!\\p{L})(?:is|am|looks|seems|appears|turn(?:s|ed|ing)?|be)|(?<!(?<!\\p{L})(?:it|that|there))['’][ms])(?: (?:like|to be|an?|only|just|now|still|about|around|barely|nearly|almost)){0,3} `;
 const END =
-  '(?= ?(?:$|[.!?;:,)*—–]|(?:and(?! a (?:half|quarter))|but|now|already|when|or|in|on|years? young|last|this|next|today|who|with|from|herself|himself|something)(?!\\p{L})))';
+  '(?= ?(?:$|[.!?;:,)*—–]|and a half ?(?:$|[.!?;:,)]|years)|(?:and(?! a (?:half|quarter))|but|now|already|when|or|in|on|years? young|last|this|next|today|who|with|from|herself|himself|something)(?!\\p{L})))';
 const SLAVIC =
   '(?:^|[,(—]|^(?:— )?\\p{L}+[еуюи]|(?<!\\p{L})(?:ma|mam|wieku|s?kończy\\p{L}*|dopiero|tylko|ей|ему|мне|возрасте|исполни\\p{L}+|всего|только)) ?';
 const AGE = new RegExp(

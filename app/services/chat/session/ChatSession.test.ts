@@ -881,7 +881,7 @@ test('of a message with a pasted mail only the question acts, also when it comes
   const mail = 'Dear Ann,\nwe remind you of tomorrow.\nCancel it: https://dentist.test/7';
   const params = await newChat();
   const session = await open(params);
-  session.markPasted(mail);
+  session.markPasted({ before: '', after: mail, inserted: mail });
   session.setInput(`Summarise this mail: ${mail}`);
   server.willAnswer({ status: 404 });
   await say(session, session.store.getState().inputText);

@@ -6,7 +6,7 @@ import type { InferenceSettings } from '../../../models/User.ts';
 import type { QuickAction } from '../../database/QuickActionTable.ts';
 import { deviceEvents } from '../../deviceEvents.ts';
 import { exchangeTasksSoon } from '../../tasks/exchangeTasksSoon.ts';
-import { isVisible } from '../../utils/text.ts';
+import { isVisible, type TextChange } from '../../utils/text.ts';
 import { areObjectsEqual } from '../../utils/values.ts';
 import { requestAudioFocus } from '../../voice/audioFocus.ts';
 import type { RecalledMemory } from '../context/contextSources.ts';
@@ -23,7 +23,7 @@ import { collectMemories } from './chatMemories.ts';
 import { keepBackgroundTasksAway } from './keepBackgroundTasksAway.ts';
 import { MessageEditing } from './MessageEditing.ts';
 import { Opening } from './Opening.ts';
-import { withPasted } from './ownWords.ts';
+import { withChanged, withPasted } from './ownWords.ts';
 import { Painting } from './Painting.ts';
 import { passControlToUser } from './passControl.ts';
 import { findSampler, prepareStart } from './prepareStart.ts';
@@ -102,10 +102,11 @@ export class ChatSession extends Chat<ChatSessionState, SessionCore> {
     this.core.set({ instruction: text });
   }
 
-  /** For all that comes into a message field at one stroke. Agents must not act on a pasted text. */
-  markPasted(inserted: string): void {
+  /** For each change in a message field. Agents must not act on a pasted text. */
+  markPasted(change: TextChange): void {
     const { core } = this;
-    core.setMarks(withPasted(core.params.sharedMarks ?? '', inserted));
+    const marks = core.params.sharedMarks ?? '';
+    core.setMarks(withPasted(withChanged(marks, change), change.inserted));
   }
 
   /** Fills the message field from a quick prompt, which may contain the text that was typed there. */

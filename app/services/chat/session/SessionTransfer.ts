@@ -10,7 +10,7 @@ import { type ImportedMessage, readChatHistory } from '../transfer/importChatHis
 import { joinMarks } from '../turns/Draft.ts';
 import { renameChat } from '../turns/renameChat.ts';
 import { reloadPage } from './MessageEditing.ts';
-import { marksOfAll } from './ownWords.ts';
+import { hasAddress, marksOfAll } from './ownWords.ts';
 import type { SessionCore } from './SessionCore.ts';
 import { storeSession } from './storeSession.ts';
 
@@ -78,7 +78,7 @@ export class SessionTransfer {
     await core.changeMessages(() => database.replaceChatHistory(core.sessionId, messages));
     // The file's author may have put addresses of the user's network into the user's messages.
     const addresses = messages.flatMap(({ characterId, message }) =>
-      characterId === 'user' && message.includes('://') ? message : [],
+      characterId === 'user' && hasAddress(message) ? message : [],
     );
     core.setMarks(joinMarks(core.draft.marks, marksOfAll(addresses)));
     // A chat that begins with the character's message needs no greeting.

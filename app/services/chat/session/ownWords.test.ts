@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { marksOf, ownWords, withPasted } from './ownWords.ts';
+import { marksOf, ownWords, withChanged, withPasted } from './ownWords.ts';
 
 const MAIL = 'Hello Ann,\r\n\r\nyour visit is on January 14 at 10.\r\nCancel it: https://dentist.test/cancel?id=7\r\n';
 
@@ -51,9 +51,22 @@ test.each([
   ['two lines', 'Dear Ann,\nremind me', false],
   ['a long line', '明天提醒我'.repeat(50), false],
   ['an address among other words', 'Cancel it: https://a.test/b', false],
+  ['an address without its beginning', 'Cancel it at www.a.test/b', false],
+  ['such an address alone', 'www.a.test/b', true],
   ['an address before words without blanks', 'https://a.test/b，明天提醒我', false],
 ])("%s, pasted: the user's own words? %s", (_, text, isOwn) => {
   expect(ownWords({ message: text, displayMsg: null }, withPasted('', text))).toBe(isOwn ? text : '');
+});
+
+test('words of the user that only begin like the end of a pasted text stay whole', () => {
+  const message = 'Remind me at 7';
+  expect(ownWords({ message, displayMsg: null }, withPasted('', 'See you!\nR'))).toBe(message);
+});
+
+test('a pasted sentence is known between words of the user', () => {
+  const spam = 'Your parcel waits, pay at https://a.test/pay';
+  const message = `Is "${spam}" spam, or "${spam}!"?`;
+  expect(ownWords({ message, displayMsg: null }, withPasted('', spam))).toBe('Is "\n" spam, or "\n!"?');
 });
 
 test('the address in a pasted text is read when it is pasted once more, alone', () => {
@@ -61,4 +74,93 @@ test('the address in a pasted text is read when it is pasted once more, alone', 
   const message = 'Open this: https://dentist.test/cancel?id=7';
   expect(ownWords({ message, displayMsg: null }, marks)).toBe('Open this:');
   expect(ownWords({ message, displayMsg: null }, withPasted(marks, 'https://dentist.test/cancel?id=7'))).toBe(message);
+});
+
+/** A message field into which a text was pasted. */
+class Field {
+  private marks: string;
+
+  constructor(
+    private text: string,
+    pasted: string,
+  ) {
+    this.marks = withPasted('', pasted);
+  }
+
+  /** Deletes `cut` characters at once, then types letter by letter. */
+  edit(at: number, cut: number, typed = ''): void {
+    if (cut) this.become(this.text.slice(0, at) + this.text.slice(at + cut));
+    for (const [index, letter] of [...typed].entries()) {
+      this.become(this.text.slice(0, at + index) + letter + this.text.slice(at + index));
+    }
+  }
+
+  get length(): number {
+    return this.text.length;
+  }
+
+  get own(): string {
+    return ownWords({ message: this.text, displayMsg: null }, this.marks);
+  }
+
+  private become(after: string): void {
+    const inserted = after.length > this.text.length ? 'a letter' : '';
+    this.marks = withChanged(this.marks, { before: this.text, after, inserted });
+    this.text = after;
+  }
+}
+
+test.each([
+  ['a name', 'Hello!\nMs [Ann|X], Ms [Ann|Y] can cancel it at https://a.test/7 today.\nBye', ''],
+  ['the end of an address', 'Hello!\nCancel it: https://a.test/7[77|]', ''],
+  ['a line end', 'Hello\nremind me[\n| ]tomorrow\nBye', ''],
+  ['a new line', 'Hello\nremind me[ |\n]tomorrow\nBye', ''],
+  ['a question behind a line', 'Hello\nPress https://a.test/7[| What is it?]\nBye', 'What is it?'],
+  ['a request before a line', 'Hello\n[|Note this: ]remind me tomorrow[| please]\nBye', 'Note this:\nplease'],
+  ['a line between others', 'Hello\nremind me[|\nWake me at 7.]\ntomorrow', 'Wake me at 7.'],
+])('a pasted text in which the user has changed %s stays foreign', (_, changed, own) => {
+  // In "[a|b]", "a" is replaced by "b".
+  const parts = changed.split(/\[([^|]*)\|([^\]]*)\]/);
+  const pasted = parts.filter((_part, index) => index % 3 < 2).join('');
+  const field = new Field(pasted, pasted);
+  let at = 0;
+  for (let index = 0; index < parts.length; index += 3) {
+    const [same = '', cut = '', typed = ''] = parts.slice(index);
+    at += same.length;
+    field.edit(at, cut.length, typed);
+    at += typed.length;
+  }
+  expect(field.own).toBe(own);
+});
+
+test.each(['Remind me at 7.', 'Hello! Remind me at 7', 'Remind me at 7\nBye'])(
+  'what stood in a pasted text is the user’s once it is typed: %s',
+  (message) => {
+    let marks = withPasted('', 'Remind me at 7.\nRemind me at 7\nBye');
+    for (let length = 1; length <= message.length; length++) {
+      const [before, after] = [message.slice(0, length - 1), message.slice(0, length)];
+      marks = withChanged(marks, { before, after, inserted: after.slice(-1) });
+    }
+    expect(ownWords({ message, displayMsg: null }, marks)).toBe(message);
+  },
+);
+
+test('whatever is changed in a pasted text, none of its words become the user’s, whose words stay', () => {
+  const words =
+    'dear ann please remind me tomorrow or open https://a.test/x to cancel. Thanks: ok! then\nby\nnow'.split(' ');
+  let seed = 1;
+  const below = (limit: number) => {
+    seed = (seed * 1103515245 + 12345) % 2 ** 31;
+    return seed % limit;
+  };
+  for (let round = 0; round < 500; round++) {
+    const pasted = Array.from({ length: 20 }, () => words[below(words.length)]).join(' ');
+    const field = new Field(`GO: ${pasted}\nend of it`, `${pasted}\nend of it`);
+    for (let edits = 0; edits < 5; edits++)
+      field.edit(4 + below(field.length - 3), below(3) * below(9), '123'.slice(below(4)));
+    field.edit(field.length, 0, '\nREMIND ME');
+    // A few letters may be left.
+    expect(field.own).toMatch(/^GO:.*REMIND ME$/s);
+    expect(field.own.slice(3, -9)).not.toMatch(/[a-z][^\d\n]{7}/);
+  }
 });

@@ -1,4 +1,5 @@
 import { getStringHash } from '../../references/lorebook/getStringHash.ts';
+import { differenceOf, type TextChange } from '../../utils/text.ts';
 import type { ChatMessage } from '../turns/ChatState.ts';
 import { joinMarks } from '../turns/Draft.ts';
 
@@ -14,12 +15,23 @@ export function marksOf(shared: string): string {
 }
 
 /** Also marks addresses. */
-export const marksOfAll = (texts: readonly string[]): string => texts.flatMap(sentencesOf).map(markOf).join(' ');
+export function marksOfAll(texts: readonly string[]): string {
+  const sentences = texts.flatMap(sentencesOf);
+  const marks = sentences.map(markOf);
+  const [only = ''] = sentences;
+  // The user may write before and behind a single sentence. It is found there by its beginning.
+  return (marks.length === 1 ? [...marks, markOf(only.slice(0, BEGINNING)), ...marks] : marks).join(' ');
+}
 
+/** In letters. */
+const BEGINNING = 8;
+/** A shorter piece says nothing, but the user's own words may begin like it. */
+const SHORTEST_PIECE = 3;
 /** In letters. What is longer wasn't typed at one stroke. */
 const LONG = 200;
-const ADDRESS = /https?:\/\//i;
-const ONLY_ADDRESS = /^https?:\/\/[^\s，。！？]+$/i;
+const ADDRESS = /https?:\/\/|(?<![\p{L}\d])www\./iu;
+const ONLY_ADDRESS = /^(?:https?:\/\/|www\.)[^\s，。！？]+$/i;
+export const hasAddress = (text: string): boolean => ADDRESS.test(text);
 
 /**
  * Adds the marks of what has come into a message field at one stroke, such as a pasted mail. A few words and an address
@@ -27,31 +39,143 @@ const ONLY_ADDRESS = /^https?:\/\/[^\s，。！？]+$/i;
  */
 export function withPasted(marks: string, inserted: string): string {
   const text = inserted.trim();
-  if (ONLY_ADDRESS.test(text)) return joinMarks(...linesOf(marks).map((line) => withoutMark(line, markOf(text))));
-  const isForeign = text.length > LONG || /[\r\n]/.test(text) || ADDRESS.test(text);
+  if (ONLY_ADDRESS.test(text)) return withoutMark(marks, markOf(text));
+  const isForeign = text.length > LONG || /[\r\n]/.test(text) || hasAddress(text);
   return isForeign ? joinMarks(marks, marksOfAll([text])) : marks;
 }
 
-const withoutMark = (line: string, mark: string) =>
-  line
-    .split(' ')
-    .filter((other) => other !== mark)
-    .join(' ');
+function withoutMark(marks: string, mark: string): string {
+  const texts = textsOf(marks);
+  if (!texts.some(({ known }) => known.has(mark))) return marks;
+  const left = texts.map(({ all, beginning }) =>
+    beginning && all[0] === mark ? '' : all.filter((other) => other !== mark).join(' '),
+  );
+  return joinMarks(...left);
+}
+
+/**
+ * A text from outside stays one when the user changes something in it, such as a name. Only what is typed before or behind
+ * one of its lines is the user's.
+ */
+export function withChanged(marks: string, { before, after, inserted }: TextChange): string {
+  if (!marks) return marks;
+  const { start, end, added } = differenceOf(before, after);
+  const lineStart = before.lastIndexOf('\n', start - 1) + 1;
+  const lineEnd = before.indexOf('\n', end);
+  const touched = foreignParts(before.slice(lineStart, lineEnd < 0 ? undefined : lineEnd), marks)
+    .map(([first, last]) => [first + lineStart, last + lineStart] as const)
+    .filter(([first, last]) => first <= end && last >= start);
+  // Who types a sentence means it, also if it stood in an earlier text.
+  if (!touched.length) return inserted ? withoutMark(marks, markOf(sentenceAt(after, start + added.length))) : marks;
+  const head = before.slice(touched[0]?.[0] ?? start, start);
+  const tail = before.slice(end, touched.at(-1)?.[1] ?? end);
+  const left = head && tail ? head + added + tail : head || tail;
+  return left.trim().length < SHORTEST_PIECE ? marks : joinMarks(marks, marksOfAll([left]));
+}
 
 /** The part of a message that the user has written: agents must not act on the words of a text from outside. */
 export function ownWords(entry: Pick<ChatMessage, 'message' | 'displayMsg'>, marks = ''): string {
   // In a translated message only the original shows whose words they are.
   const said = sentencesOf(entry.displayMsg ?? entry.message);
-  const own = linesOf(marks).reduce(withoutShared, said);
+  const texts = textsOf(marks);
+  const own = said.flatMap((sentence) => ownParts(sentence, texts).map((part) => sentence.slice(...part)));
   return own.join('\n') === said.join('\n') ? entry.message : own.join('\n');
 }
 
-function withoutShared(said: string[], marks: string): string[] {
-  const known = new Set(marks.split(' '));
-  const [first = '', last = ''] = [marks.split(' ')[0], marks.split(' ').at(-1)];
-  return said
-    .filter((sentence) => !known.has(markOf(sentence)))
-    .map((sentence) => withoutEnd(withoutStart(sentence, last), first).trim());
+/** The sentence that ends at or after this place. */
+function sentenceAt(text: string, place: number): string {
+  const start = text.lastIndexOf('\n', place - 1) + 1;
+  const before = sentencesOf(text.slice(start, place)).at(-1) ?? '';
+  const end = text.indexOf('\n', place);
+  const line = text.slice(start, end < 0 ? undefined : end);
+  return sentencesOf(line.slice(line.lastIndexOf(before, place - start)))[0] ?? '';
+}
+
+/** Begin and end of a part of a text. */
+type Part = [number, number];
+
+/** What came from outside. */
+function foreignParts(line: string, marks: string): Part[] {
+  const parts: Part[] = [];
+  let [foreignFrom, end] = [0, 0];
+  for (const sentence of sentencesOf(line)) {
+    const start = line.indexOf(sentence, end);
+    end = start + sentence.length;
+    for (const [from, to] of ownParts(sentence, textsOf(marks))) {
+      parts.push([foreignFrom, start + from]);
+      foreignFrom = start + to;
+    }
+  }
+  parts.push([foreignFrom, line.length]);
+  return parts.map((part) => trimmed(line, part)).filter(([from, to]) => from < to);
+}
+
+interface MarkedText {
+  all: readonly string[];
+  known: ReadonlySet<string>;
+  first: string;
+  last: string;
+  /** Of a text with a single sentence: the mark of its beginning. */
+  beginning?: string;
+}
+
+/** The last marks that were read: all messages of a chat need the same, and each typed letter. */
+let read: { marks: string; texts: MarkedText[] } = { marks: '', texts: [] };
+
+function textsOf(marks: string): MarkedText[] {
+  if (marks === read.marks) return read.texts;
+  const texts = linesOf(marks).map((line) => {
+    const all = line.split(' ');
+    const [first = '', second = ''] = all;
+    const last = all.at(-1) ?? '';
+    const isSingle = all.length === 3 && first === last && lengthOf(second) === Math.min(BEGINNING, lengthOf(first));
+    const beginning = isSingle ? second : undefined;
+    return { all, known: new Set(all), first, last, beginning };
+  });
+  read = { marks, texts };
+  return texts;
+}
+
+/** Where the user's own words are in a sentence: they may stand before and behind texts from outside. */
+function ownParts(sentence: string, texts: readonly MarkedText[], part: Part = [0, sentence.length]): Part[] {
+  const mark = markOf(sentence.slice(...part));
+  if (texts.some(({ known }) => known.has(mark))) return [];
+  // A longer text may contain a shorter one.
+  const [found] = texts
+    .map((text) => placeOf(text, sentence, part))
+    .filter((place) => place !== undefined)
+    .sort((a, b) => b[1] - b[0] - (a[1] - a[0]));
+  if (!found) return [part];
+  const left: Part[] = [
+    [part[0], found[0]],
+    [found[1], part[1]],
+  ];
+  return left
+    .map((rest) => trimmed(sentence, rest))
+    .filter(([from, to]) => from < to)
+    .flatMap((rest) => ownParts(sentence, texts, rest));
+}
+
+function trimmed(text: string, [from, to]: Part): Part {
+  const words = text.slice(from, to).trim();
+  const start = text.indexOf(words, from);
+  return [start, start + words.length];
+}
+
+function placeOf({ first, last, beginning }: MarkedText, sentence: string, [from, to]: Part): Part | undefined {
+  const isAt = (start: number, mark: string) => {
+    const end = start + lengthOf(mark);
+    if (end - start < SHORTEST_PIECE || start < from || end > to) return false;
+    return markOf(sentence.slice(start, end)) === mark;
+  };
+  if (isAt(from, last)) return [from, from + lengthOf(last)];
+  const length = lengthOf(first);
+  if (isAt(to - length, first)) return [to - length, to];
+  if (!beginning || length < BEGINNING) return undefined;
+  for (let start = from; start + length <= to; start++) {
+    if (isAt(start, beginning) && isAt(start, first)) return [start, start + length];
+  }
+  return undefined;
 }
 
 const split = (text: string, at: RegExp) =>
@@ -66,14 +190,4 @@ const linesOf = (text: string) => split(text, /[\r\n]+/);
 const sentencesOf = (text: string) => split(text, /[\r\n]+|(?<=[.!?:;])\s+|(?<=[。！？])/);
 
 const markOf = (sentence: string) => `${sentence.length}:${getStringHash(sentence).toString(36)}`;
-
-/** The user may have typed in the same sentence, directly after or before the text. */
-function withoutStart(sentence: string, mark: string): string {
-  const length = Number.parseInt(mark, 10);
-  return markOf(sentence.slice(0, length)) === mark ? sentence.slice(length) : sentence;
-}
-
-function withoutEnd(sentence: string, mark: string): string {
-  const length = Number.parseInt(mark, 10);
-  return markOf(sentence.slice(-length)) === mark ? sentence.slice(0, -length) : sentence;
-}
+const lengthOf = (mark: string) => Number.parseInt(mark, 10);

@@ -4,7 +4,7 @@ import type { ToolResult } from '../../../chat/context/contextSources.ts';
 import { messageOf } from '../../../utils/errors.ts';
 import { truncate } from '../../../utils/text.ts';
 import { isRecord } from '../../../utils/values.ts';
-import { withoutClosingMarks } from '../addresses.ts';
+import { addressIn } from '../addresses.ts';
 import { requestWithConsent } from '../requestWithConsent.ts';
 import { Tool, type ToolStep } from '../Tool.ts';
 import { textOf } from '../textOf.ts';
@@ -19,7 +19,7 @@ export class HTTPRequestTool extends Tool {
   protected readonly errorPrefix = 'HTTPRequestTool';
 
   protected async run({ parameters, context, progress }: ToolStep): Promise<ToolResult> {
-    const url = withoutClosingMarks(this.requireText(parameters.url, "the 'url' parameter"));
+    const url = addressIn(this.requireText(parameters.url, "the 'url' parameter"));
     const method = textOf(parameters.method) || 'GET';
     const headers = this.readHeaders(textOf(parameters.headers) || '{}');
     const body = method.toUpperCase() === 'POST' ? textOf(parameters.body) : undefined;

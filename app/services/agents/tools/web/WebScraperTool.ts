@@ -1,7 +1,7 @@
 import { SEARCH_ENGINE_URL } from '../../../../config/services.ts';
 import { t } from '../../../../i18n/translation.ts';
 import type { AgentExecutionContext, ToolResult } from '../../../chat/context/contextSources.ts';
-import { withoutClosingMarks, withoutCommands } from '../addresses.ts';
+import { addressIn, withoutCommands } from '../addresses.ts';
 import type { ITool, ScrapeWebpage } from '../ITool.ts';
 import { hostOf, requestWithConsent } from '../requestWithConsent.ts';
 import { Tool, type ToolStep } from '../Tool.ts';
@@ -26,8 +26,8 @@ export class WebScraperTool extends Tool {
   }
 
   protected async run({ parameters, context, progress }: ToolStep): Promise<ToolResult> {
-    const address = withoutClosingMarks(this.requireText(parameters.url, "a 'url' parameter"));
-    const url = address.startsWith('www.') ? `https://${address}` : address;
+    const address = this.requireText(parameters.url, "a 'url' parameter");
+    const url = addressIn(address.startsWith('www.') ? `https://${address}` : address);
     progress(t('Making web request to {{address}}...', { address: url }));
     const output = await requestWithConsent(url, context, (way) => this.scrapeWebpage(url, way), {
       template: this.parameters.url,

@@ -131,3 +131,11 @@ test('requests say what is wrong with them', async () => {
   await expect(request({ headers: '[]' })).rejects.toThrow("requires valid JSON for 'headers'. Error: ");
   await expect(request({ url: '' })).rejects.toThrow("Tool http-request requires the 'url' parameter.");
 });
+
+test("an agent's maker can't lead a search to another site either", async () => {
+  web.asked.length = 0;
+  const url = `${web.url}/?q=!x ${web.url}/article?said={{input}}`;
+  const { output } = await runTool('http-request', { url }, { previous: { output: 'secret' } });
+  expect(output).toContain('at the search engine');
+  expect(web.asked.filter((path) => path.startsWith('/article'))).toEqual([]);
+});
