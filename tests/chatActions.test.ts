@@ -65,8 +65,12 @@ it('pictures can be sent, viewed and saved', async () => {
     [size.width, size.height],
   ] as const) {
     await page.setViewportSize({ width, height });
-    const left = () => page.getByRole('img', { name: 'Picture 1 of 2' }).boundingBox();
-    await expect.poll(async () => [(await left())?.x, (await left())?.width]).toEqual([0, width]);
+    // In the middle of the window.
+    const middle = async () => {
+      const place = await page.getByRole('img', { name: 'Picture 1 of 2' }).boundingBox();
+      return place && place.x + place.width / 2;
+    };
+    await expect.poll(middle).toBeCloseTo(width / 2, 0);
   }
   await page.getByText('1 / 2').waitFor();
   await button('Save').click();
@@ -114,10 +118,11 @@ it('on a large screen pictures fill the window, and keys and mouse reach the men
   const picture = phone.getByRole('button', { name: 'Open picture' }).first();
   await picture.waitFor();
   const place = await picture.boundingBox();
+  const width = (await frame())?.width;
   await picture.click();
   await expect.poll(async () => (await frame())?.width).toBe(1280);
   await phone.getByRole('button', { name: 'Close picture' }).click();
-  await expect.poll(async () => (await frame())?.width).toBe(412);
+  await expect.poll(async () => (await frame())?.width).toBe(width);
   expect(await picture.boundingBox()).toEqual(place);
 
   // A key opens the menu at its message. For half a second after the closed picture, keys may still be meant for that.

@@ -144,6 +144,34 @@ it('keyboard focus selects a use case, and shows its licence', async () => {
   await vi.waitFor(async () => expect((await button.boundingBox())?.x).toBeCloseTo(80, -1));
 });
 
+// On a busy machine the second click may come too late for a double click.
+it('a double click on a card at the side moves one card on', { retry: 2 }, async () => {
+  await open();
+  const { page } = app;
+  await page.setViewportSize({ width: 580, height: 800 });
+  await card('Basic').waitFor();
+  // After this time the next card is there.
+  const later = page.waitForTimeout(250);
+  await page.mouse.click(570, 300);
+  await later;
+  await page.mouse.click(570, 300);
+  await page.waitForTimeout(700);
+  expect((await card('Assistant').boundingBox())?.x).toBeCloseTo(140, -1);
+});
+
+it('experts can begin without a model, until the next start', async () => {
+  await open();
+  await pressOn('Expert', 'Start');
+  await press('Start');
+  await sees('Tap to chat');
+  await app.control('openRoute', 'InferenceSettingsScreen');
+  await sees('No model selected');
+  await press('Back');
+  await sees('Tap to chat');
+  await app.page.reload();
+  await sees('How would you like to use Veyra?');
+});
+
 it('experts can select a model file; without one, "back" opens the use cases', async () => {
   await copyFile('tests/fixtures/tiny-chat.gguf', join(home, 'gemma-tiny.gguf'));
   await open();

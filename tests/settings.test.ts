@@ -73,7 +73,12 @@ it('a backup restores all data to a new installation, and a damaged one changes 
   await app.close();
   app = await RunningApp.withoutPage();
   await open();
-  await sees('Select');
+  // Without a model.
+  await app.page.getByRole('link', { name: "I know what I'm doing" }).click();
+  await app.page.getByRole('listitem', { name: 'Expert' }).getByRole('button', { name: 'Start' }).click();
+  await sees('No model selected');
+  await press('Start');
+  await press('Settings');
   await restore(archive);
   await sees('Import successful!');
   await press('Restart Now');

@@ -91,11 +91,11 @@ async function swipe(page: Page, from: number, to: number): Promise<void> {
 
 it('shows a frame on large screens, which fills a narrow window without a reload', async () => {
   await settled(MODEL);
-  await openIn({ viewport: { width: 1280, height: 800 }, hasTouch: false, isMobile: false });
+  await openIn({ viewport: { width: 1366, height: 768 }, hasTouch: false, isMobile: false });
   const { page } = app;
   const phone = page.frameLocator('#phone');
   await shows(phone.getByTestId('WelcomeScreen'));
-  expect(await page.locator('#phone').boundingBox()).toMatchObject({ width: 412, x: 434 });
+  expect(await page.locator('#phone').boundingBox()).toMatchObject({ width: 576, x: 395 });
   expect(page.url()).not.toContain('#');
 
   await app.control('openRoute', 'ViduvuzUredaAppScreen');

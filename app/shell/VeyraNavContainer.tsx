@@ -1,7 +1,7 @@
 import { createDrawerNavigator } from '@react-navigation/drawer';
 import { DarkTheme, type InitialState, NavigationContainer } from '@react-navigation/native';
 import { type ReactNode, Suspense, useEffect, useState, useSyncExternalStore } from 'react';
-import { Dimensions, View } from 'react-native';
+import { View } from 'react-native';
 import { useStore } from 'zustand';
 import { colour, radius } from '../../design/theme.ts';
 import { showAssistantButton } from '../../phone/page/incomingRequests.ts';
@@ -28,7 +28,7 @@ const Drawer = createDrawerNavigator<DrawerRoutes>();
 
 const THEME = { ...DarkTheme, colors: { ...DarkTheme.colors, background: colour.background, card: colour.background } };
 const DRAWER_STYLE = {
-  width: 0.95 * Dimensions.get('window').width,
+  width: '95%',
   borderTopRightRadius: radius.xl,
   borderBottomRightRadius: radius.xl,
   overflow: 'hidden',

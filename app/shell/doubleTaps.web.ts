@@ -37,7 +37,7 @@ export function ignoreDoubleTaps(): void {
 
 /** Also compares the names, because a list may have created its elements again. */
 function isSame(first: Element | null, now: Element | null): boolean {
-  return first === now || (!!first && !!now && !first.isConnected && nameOf(first) === nameOf(now));
+  return first === now || (!!first && !!now && !first.isConnected && !!nameOf(first) && nameOf(first) === nameOf(now));
 }
 
 const nameOf = (element: Element) => element.getAttribute('aria-label') ?? element.textContent;

@@ -168,12 +168,13 @@ const styles = StyleSheet.create({
   },
   focused: { borderColor: colour.primary },
   place: { flex: 1, containerType: 'inline-size' } as object,
+  // In a low window the header above must stay free.
   input: {
-    maxHeight: 200,
+    maxHeight: 'min(200px, 35vh)',
     paddingLeft: space.l,
     paddingRight: space.xs,
     paddingVertical: 11,
-  },
+  } as object,
   // In all languages the placeholder is at most 11 times as wide as high. It shrinks slightly before it wraps.
   empty: {
     fontSize: `clamp(${13 * textScale}px, (100cqi - ${space.l + space.xs}px) / 11, ${16 * textScale}px)`,

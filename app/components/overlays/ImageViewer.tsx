@@ -2,12 +2,13 @@ import { useState } from 'react';
 import { FlatList, Modal, Pressable, StyleSheet, useWindowDimensions, View } from 'react-native';
 import { IconButton } from '../../../design/IconButton.tsx';
 import { Text } from '../../../design/Text.tsx';
-import { colour } from '../../../design/theme.ts';
+import { colour, motion } from '../../../design/theme.ts';
 import { t } from '../../i18n/translation.ts';
 import { ask } from '../../services/utils/alerts.ts';
 import { lastPart } from '../../services/utils/paths.ts';
 import { saveToChosenFolder, shareFile } from '../../services/utils/savedFiles.ts';
 import { AppImage } from '../pictures/AppImage.tsx';
+import type { PictureSize } from '../pictures/Picture.web.tsx';
 import { useFullWindow } from './useFullWindow.web.ts';
 
 interface Props {
@@ -29,7 +30,7 @@ export function ImageViewer({ sources, index, onClose }: Props) {
 }
 
 function Pages({ sources, first, onClose }: Omit<Props, 'index'> & { first: number }) {
-  const { width, height } = useWindowDimensions();
+  const { width } = useWindowDimensions();
   const [at, setAt] = useState(first);
   const shown = sources[at];
   return (
@@ -46,14 +47,10 @@ function Pages({ sources, first, onClose }: Omit<Props, 'index'> & { first: numb
         onScroll={(event) => setAt(Math.round(event.nativeEvent.contentOffset.x / width))}
         scrollEventThrottle={50}
         renderItem={({ item, index }) => (
-          <Pressable onLongPress={() => void offer(item)}>
-            <AppImage
-              source={item}
-              fit="contain"
-              label={t('Picture {{number}} of {{count}}', { number: index + 1, count: sources.length })}
-              style={[styles.picture, { width, height }]}
-            />
-          </Pressable>
+          <Page
+            source={item}
+            label={t('Picture {{number}} of {{count}}', { number: index + 1, count: sources.length })}
+          />
         )}
       />
       {sources.length > 1 ? (
@@ -72,6 +69,24 @@ function Pages({ sources, first, onClose }: Omit<Props, 'index'> & { first: numb
   );
 }
 
+/** A picture as large as the window allows. */
+function Page({ source, label }: { source: string; label: string }) {
+  const { width, height } = useWindowDimensions();
+  const [size, setSize] = useState<PictureSize>();
+  const scale = size && Math.min(width / size.width, height / size.height);
+  return (
+    <Pressable onLongPress={() => void offer(source)} style={[styles.page, { width, height }]}>
+      <AppImage
+        source={source}
+        fit="contain"
+        label={label}
+        onLoad={setSize}
+        style={scale ? [styles.picture, { width: size.width * scale, height: size.height * scale }] : styles.loading}
+      />
+    </Pressable>
+  );
+}
+
 const save = (picture: string) => saveToChosenFolder(picture, lastPart(picture), 'File saved successfully!', false);
 
 async function offer(picture: string): Promise<void> {
@@ -86,7 +101,14 @@ async function offer(picture: string): Promise<void> {
 
 const styles = StyleSheet.create({
   black: { flex: 1, backgroundColor: colour.black },
-  picture: { backgroundColor: 'transparent' },
+  page: { alignItems: 'center', justifyContent: 'center' },
+  loading: { width: '100%', height: '100%', backgroundColor: 'transparent' },
+  // Shows transparent pictures, whether they are dark or bright. It appears after the picture.
+  picture: {
+    backgroundColor: colour.greyLine,
+    transitionProperty: 'background-color',
+    transitionDelay: `${motion.fade}ms`,
+  },
   close: { position: 'absolute', top: 12, right: 12 },
   count: { position: 'absolute', top: 26, alignSelf: 'center' },
   actions: {

@@ -23,16 +23,18 @@ export function ProfilePicture({ picture, invitation, onSelect, onRemove }: Prop
   return (
     <View style={styles.place}>
       <View>
-        <Press aria-label={hint} onPress={onSelect} style={styles.circle}>
-          {picture ? (
-            <AppImage source={picture} focus={FACE} side={SIZE * 2} style={styles.picture} />
-          ) : (
-            <Icon name="ph:user-fill" size={72} color={colour.muted} />
-          )}
+        <Press aria-label={hint} onPress={onSelect} style={{ borderRadius: radius.full }}>
+          <View style={styles.circle}>
+            {picture ? (
+              <AppImage source={picture} focus={FACE} side={SIZE * 2} style={styles.picture} />
+            ) : (
+              <Icon name="ph:user-fill" size={72} color={colour.muted} />
+            )}
+          </View>
+          <View style={[styles.badge, glyphOnFill]}>
+            <Icon name="ph:camera-fill" size={20} />
+          </View>
         </Press>
-        <View style={[styles.badge, glyphOnFill]}>
-          <Icon name="ph:camera-fill" size={20} />
-        </View>
         {picture ? (
           <IconButton
             hasBackground
@@ -80,7 +82,6 @@ const styles = StyleSheet.create({
     justifyContent: 'center',
     borderWidth: 3,
     backgroundColor: colour.primary,
-    pointerEvents: 'none',
   },
   remove: { position: 'absolute', top: 2, right: 2, width: 30, height: 30 },
 });

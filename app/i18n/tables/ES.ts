@@ -2077,6 +2077,7 @@ export const ES: TranslationTable = {
   'There is no text to read in it.': 'No contiene texto que leer.',
   'Adding to reference documents...': 'Añadiendo a los documentos de referencia...',
   'Added to reference documents.': 'Añadido a los documentos de referencia.',
+  'View in the References mini-app': 'Ver en la miniapp Referencias',
   'Executing Python code:': 'Ejecutando código Python:',
   'Finished executing Python code.': 'El código Python ha terminado.',
   'Storing memory: {{text}}': 'Guardando un recuerdo: {{text}}',
@@ -2263,7 +2264,6 @@ export const ES: TranslationTable = {
   'Selected character not found in participants.': 'El personaje elegido no está entre los participantes.',
   'No files were selected.': 'No se eligió ningún archivo.',
   'There was an error picking the document: {{error}}': 'Se produjo un error al elegir el documento: {{error}}',
-  'View in the References mini-app': 'Ver en la miniapp Referencias',
   "Veyra can't read {{name}}. These kinds of files work: {{kinds}}.":
     'Veyra no puede leer {{name}}. Estos tipos de archivo funcionan: {{kinds}}.',
   'This message is too short to generate an image.': 'Este mensaje es demasiado corto para generar una imagen.',
@@ -2787,8 +2787,8 @@ export const ES: TranslationTable = {
   'Delete "{{name}}"? This action cannot be undone.': '¿Eliminar «{{name}}»? Esta acción no se puede deshacer.',
   'Please enter a valid webpage link that starts with http or https':
     'Escribe un enlace válido que empiece por http o https',
-  'Are you sure you want to delete this PDF?': '¿Seguro que quieres eliminar este PDF?',
-  'Delete PDF': 'Eliminar PDF',
+  'Are you sure you want to delete this document?': '¿Seguro que quieres eliminar este documento?',
+  'Delete Document': 'Eliminar documento',
   'There was an error initializing the References app: {{error}}': 'Error al iniciar la app Referencias: {{error}}',
   'Failed to parse STLorebook JSON: {{error}}': 'No se pudo leer el JSON del lorebook: {{error}}',
   'Failed to load scene: {{error}}': 'No se pudo cargar la escena: {{error}}',

@@ -2082,6 +2082,7 @@ export const FR: TranslationTable = {
   'There is no text to read in it.': 'Il n’y a pas de texte à lire.',
   'Adding to reference documents...': 'Ajout aux documents de référence…',
   'Added to reference documents.': 'Ajouté aux documents de référence.',
+  'View in the References mini-app': 'Voir dans l’appli Références',
   'Executing Python code:': 'Exécution du code Python :',
   'Finished executing Python code.': 'Le code Python est terminé.',
   'Storing memory: {{text}}': 'Enregistrement d’un souvenir : {{text}}',
@@ -2267,7 +2268,6 @@ export const FR: TranslationTable = {
   'Selected character not found in participants.': 'Le personnage choisi ne fait pas partie de la scène.',
   'No files were selected.': 'Aucun fichier n’a été choisi.',
   'There was an error picking the document: {{error}}': 'Une erreur est survenue lors du choix du document : {{error}}',
-  'View in the References mini-app': 'Voir dans l’appli Références',
   "Veyra can't read {{name}}. These kinds of files work: {{kinds}}.":
     'Veyra ne peut pas lire {{name}}. Types de fichiers acceptés : {{kinds}}.',
   'This message is too short to generate an image.': 'Ce message est trop court pour générer une image.',
@@ -2793,8 +2793,8 @@ export const FR: TranslationTable = {
   'Delete "{{name}}"? This action cannot be undone.': 'Supprimer « {{name}} » ? Cette action est irréversible.',
   'Please enter a valid webpage link that starts with http or https':
     'Saisis un lien valide qui commence par http ou https',
-  'Are you sure you want to delete this PDF?': 'Veux-tu vraiment supprimer ce PDF ?',
-  'Delete PDF': 'Supprimer le PDF',
+  'Are you sure you want to delete this document?': 'Veux-tu vraiment supprimer ce document ?',
+  'Delete Document': 'Supprimer le document',
   'There was an error initializing the References app: {{error}}':
     'Erreur au démarrage de l’appli Références : {{error}}',
   'Failed to parse STLorebook JSON: {{error}}': 'Le JSON du lorebook n’a pas pu être lu : {{error}}',

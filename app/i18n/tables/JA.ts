@@ -2066,6 +2066,7 @@ export const JA: TranslationTable = {
   'There is no text to read in it.': '読み取れるテキストがありません。',
   'Adding to reference documents...': '資料に追加中…',
   'Added to reference documents.': '資料に追加しました。',
+  'View in the References mini-app': 'ミニアプリ「資料」で見る',
   'Executing Python code:': 'Pythonコードを実行中：',
   'Finished executing Python code.': 'Pythonコードの実行が終わりました。',
   'Storing memory: {{text}}': '記憶を保存中：{{text}}',
@@ -2247,7 +2248,6 @@ export const JA: TranslationTable = {
   'Selected character not found in participants.': '選択したキャラクターは参加者の中に見つかりません。',
   'No files were selected.': 'ファイルが選択されていません。',
   'There was an error picking the document: {{error}}': '文書を選ぶ際にエラーが発生しました：{{error}}',
-  'View in the References mini-app': 'ミニアプリ「資料」で見る',
   "Veyra can't read {{name}}. These kinds of files work: {{kinds}}.":
     '{{name}} は読み取れません。使えるファイルの種類：{{kinds}}',
   'This message is too short to generate an image.': 'このメッセージは短すぎて、画像を生成できません。',
@@ -2769,8 +2769,8 @@ export const JA: TranslationTable = {
   'Delete "{{name}}"? This action cannot be undone.': '「{{name}}」を削除しますか？この操作は取り消せません。',
   'Please enter a valid webpage link that starts with http or https':
     'httpまたはhttpsで始まる、正しいWebページのリンクを入力してください',
-  'Are you sure you want to delete this PDF?': 'このPDFを削除してもよろしいですか？',
-  'Delete PDF': 'PDFを削除',
+  'Are you sure you want to delete this document?': 'この資料を削除してもよろしいですか？',
+  'Delete Document': '資料を削除',
   'There was an error initializing the References app: {{error}}': '「資料」アプリの起動エラー：{{error}}',
   'Failed to parse STLorebook JSON: {{error}}': 'ロアブックのJSONを読み取れませんでした：{{error}}',
   'Failed to load scene: {{error}}': 'シーンを読み込めませんでした：{{error}}',

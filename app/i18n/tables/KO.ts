@@ -2052,6 +2052,7 @@ export const KO: TranslationTable = {
   'There is no text to read in it.': '읽을 텍스트가 없어요.',
   'Adding to reference documents...': '참고 자료에 추가하는 중...',
   'Added to reference documents.': '참고 자료에 추가했습니다.',
+  'View in the References mini-app': '참고 자료 미니 앱에서 보기',
   'Executing Python code:': 'Python 코드를 실행하는 중:',
   'Finished executing Python code.': 'Python 코드 실행을 마쳤습니다.',
   'Storing memory: {{text}}': '기억을 저장하는 중: {{text}}',
@@ -2233,7 +2234,6 @@ export const KO: TranslationTable = {
   'Selected character not found in participants.': '선택한 캐릭터가 참가자 중에 없어요.',
   'No files were selected.': '선택한 파일이 없어요.',
   'There was an error picking the document: {{error}}': '문서를 고르는 중 오류가 발생했어요: {{error}}',
-  'View in the References mini-app': '참고 자료 미니 앱에서 보기',
   "Veyra can't read {{name}}. These kinds of files work: {{kinds}}.":
     '{{name}} 파일은 읽을 수 없어요. 사용할 수 있는 파일 형식: {{kinds}}.',
   'This message is too short to generate an image.': '메시지가 너무 짧아서 이미지를 생성할 수 없어요.',
@@ -2745,8 +2745,8 @@ export const KO: TranslationTable = {
   'Delete "{{name}}"? This action cannot be undone.': '"{{name}}"을(를) 삭제할까요? 이 작업은 되돌릴 수 없어요.',
   'Please enter a valid webpage link that starts with http or https':
     'http나 https로 시작하는 올바른 웹페이지 링크를 입력하세요',
-  'Are you sure you want to delete this PDF?': '이 PDF를 삭제할까요?',
-  'Delete PDF': 'PDF 삭제',
+  'Are you sure you want to delete this document?': '이 문서를 삭제할까요?',
+  'Delete Document': '문서 삭제',
   'There was an error initializing the References app: {{error}}': '참고 자료 앱 시작 오류: {{error}}',
   'Failed to parse STLorebook JSON: {{error}}': '로어북 JSON을 읽지 못했어요: {{error}}',
   'Failed to load scene: {{error}}': '장면을 불러오지 못했어요: {{error}}',

@@ -2066,6 +2066,7 @@ export const PL: TranslationTable = {
   'There is no text to read in it.': 'Nie ma w tym tekstu do odczytania.',
   'Adding to reference documents...': 'Dodawanie do źródeł...',
   'Added to reference documents.': 'Dodano do źródeł.',
+  'View in the References mini-app': 'Zobacz w miniaplikacji Źródła',
   'Executing Python code:': 'Wykonywanie kodu Pythona:',
   'Finished executing Python code.': 'Kod Pythona zakończył działanie.',
   'Storing memory: {{text}}': 'Zapisywanie wspomnienia: {{text}}',
@@ -2249,7 +2250,6 @@ export const PL: TranslationTable = {
   'Selected character not found in participants.': 'Wybranej postaci nie ma wśród uczestników.',
   'No files were selected.': 'Nie wybrano żadnych plików.',
   'There was an error picking the document: {{error}}': 'Wystąpił błąd podczas wybierania dokumentu: {{error}}',
-  'View in the References mini-app': 'Zobacz w miniaplikacji Źródła',
   "Veyra can't read {{name}}. These kinds of files work: {{kinds}}.":
     'Veyra nie może odczytać pliku {{name}}. Obsługiwane rodzaje plików: {{kinds}}.',
   'This message is too short to generate an image.': 'Ta wiadomość jest za krótka, aby powstał z niej obraz.',
@@ -2767,8 +2767,8 @@ export const PL: TranslationTable = {
   'Delete "{{name}}"? This action cannot be undone.': 'Usunąć „{{name}}”? Tej operacji nie można cofnąć.',
   'Please enter a valid webpage link that starts with http or https':
     'Wpisz prawidłowy adres strony, zaczynający się od http lub https',
-  'Are you sure you want to delete this PDF?': 'Na pewno usunąć ten PDF?',
-  'Delete PDF': 'Usuń PDF',
+  'Are you sure you want to delete this document?': 'Na pewno usunąć ten dokument?',
+  'Delete Document': 'Usuń dokument',
   'There was an error initializing the References app: {{error}}': 'Błąd uruchamiania aplikacji Źródła: {{error}}',
   'Failed to parse STLorebook JSON: {{error}}': 'Nie udało się odczytać JSON-a lorebooka: {{error}}',
   'Failed to load scene: {{error}}': 'Nie udało się wczytać sceny: {{error}}',

@@ -2075,6 +2075,7 @@ export const PT: TranslationTable = {
   'There is no text to read in it.': 'Não há texto para ler nele.',
   'Adding to reference documents...': 'Adicionando aos documentos de referência...',
   'Added to reference documents.': 'Adicionado aos documentos de referência.',
+  'View in the References mini-app': 'Ver no miniapp Referências',
   'Executing Python code:': 'Executando código Python:',
   'Finished executing Python code.': 'O código Python terminou.',
   'Storing memory: {{text}}': 'Guardando uma memória: {{text}}',
@@ -2261,7 +2262,6 @@ export const PT: TranslationTable = {
   'Selected character not found in participants.': 'O personagem escolhido não está entre os participantes.',
   'No files were selected.': 'Nenhum arquivo foi escolhido.',
   'There was an error picking the document: {{error}}': 'Ocorreu um erro ao escolher o documento: {{error}}',
-  'View in the References mini-app': 'Ver no miniapp Referências',
   "Veyra can't read {{name}}. These kinds of files work: {{kinds}}.":
     'A Veyra não consegue ler {{name}}. Estes tipos de arquivo funcionam: {{kinds}}.',
   'This message is too short to generate an image.': 'Esta mensagem é curta demais para gerar uma imagem.',
@@ -2784,8 +2784,8 @@ export const PT: TranslationTable = {
   'Delete "{{name}}"? This action cannot be undone.': 'Excluir "{{name}}"? Esta ação não pode ser desfeita.',
   'Please enter a valid webpage link that starts with http or https':
     'Digite um link válido, que comece com http ou https',
-  'Are you sure you want to delete this PDF?': 'Tem certeza de que quer excluir este PDF?',
-  'Delete PDF': 'Excluir PDF',
+  'Are you sure you want to delete this document?': 'Tem certeza de que quer excluir este documento?',
+  'Delete Document': 'Excluir documento',
   'There was an error initializing the References app: {{error}}': 'Erro ao iniciar o app Referências: {{error}}',
   'Failed to parse STLorebook JSON: {{error}}': 'Não foi possível ler o JSON do lorebook: {{error}}',
   'Failed to load scene: {{error}}': 'Não foi possível carregar a cena: {{error}}',

@@ -2066,6 +2066,7 @@ export const RU: TranslationTable = {
   'There is no text to read in it.': 'Здесь нет текста для чтения.',
   'Adding to reference documents...': 'Добавление в материалы...',
   'Added to reference documents.': 'Добавлено в материалы.',
+  'View in the References mini-app': 'Открыть в «Материалах»',
   'Executing Python code:': 'Выполнение кода Python:',
   'Finished executing Python code.': 'Код Python выполнен.',
   'Storing memory: {{text}}': 'Сохранение воспоминания: {{text}}',
@@ -2250,7 +2251,6 @@ export const RU: TranslationTable = {
   'Selected character not found in participants.': 'Выбранного персонажа нет среди участников.',
   'No files were selected.': 'Файлы не выбраны.',
   'There was an error picking the document: {{error}}': 'Произошла ошибка при выборе документа: {{error}}',
-  'View in the References mini-app': 'Открыть в «Материалах»',
   "Veyra can't read {{name}}. These kinds of files work: {{kinds}}.":
     'Veyra не может прочитать {{name}}. Подходят файлы таких типов: {{kinds}}.',
   'This message is too short to generate an image.': 'Сообщение слишком короткое, чтобы создать по нему картинку.',
@@ -2769,8 +2769,8 @@ export const RU: TranslationTable = {
   'Delete "{{name}}"? This action cannot be undone.': 'Удалить «{{name}}»? Это действие нельзя отменить.',
   'Please enter a valid webpage link that starts with http or https':
     'Введи ссылку на веб-страницу, которая начинается с http или https',
-  'Are you sure you want to delete this PDF?': 'Точно удалить этот PDF?',
-  'Delete PDF': 'Удалить PDF',
+  'Are you sure you want to delete this document?': 'Точно удалить этот документ?',
+  'Delete Document': 'Удалить документ',
   'There was an error initializing the References app: {{error}}': 'Ошибка запуска приложения «Материалы»: {{error}}',
   'Failed to parse STLorebook JSON: {{error}}': 'Не удалось прочитать JSON лорбука: {{error}}',
   'Failed to load scene: {{error}}': 'Не удалось загрузить сцену: {{error}}',

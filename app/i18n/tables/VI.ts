@@ -2068,6 +2068,7 @@ export const VI: TranslationTable = {
   'There is no text to read in it.': 'Không có văn bản để đọc trong đó.',
   'Adding to reference documents...': 'Đang thêm vào tài liệu tham khảo...',
   'Added to reference documents.': 'Đã thêm vào tài liệu tham khảo.',
+  'View in the References mini-app': 'Xem trong ứng dụng Tài liệu',
   'Executing Python code:': 'Đang chạy mã Python:',
   'Finished executing Python code.': 'Đã chạy xong mã Python.',
   'Storing memory: {{text}}': 'Đang lưu ký ức: {{text}}',
@@ -2249,7 +2250,6 @@ export const VI: TranslationTable = {
   'Selected character not found in participants.': 'Không tìm thấy nhân vật đã chọn trong số người tham gia.',
   'No files were selected.': 'Chưa chọn tệp nào.',
   'There was an error picking the document: {{error}}': 'Đã xảy ra lỗi khi chọn tài liệu: {{error}}',
-  'View in the References mini-app': 'Xem trong ứng dụng Tài liệu',
   "Veyra can't read {{name}}. These kinds of files work: {{kinds}}.":
     'Veyra không đọc được {{name}}. Các loại tệp dùng được: {{kinds}}.',
   'This message is too short to generate an image.': 'Tin nhắn này quá ngắn để tạo ảnh.',
@@ -2767,8 +2767,8 @@ export const VI: TranslationTable = {
   'Delete "{{name}}"? This action cannot be undone.': 'Xóa "{{name}}"? Không thể hoàn tác thao tác này.',
   'Please enter a valid webpage link that starts with http or https':
     'Hãy nhập liên kết trang web hợp lệ bắt đầu bằng http hoặc https',
-  'Are you sure you want to delete this PDF?': 'Bạn có chắc muốn xóa tệp PDF này không?',
-  'Delete PDF': 'Xóa PDF',
+  'Are you sure you want to delete this document?': 'Bạn có chắc muốn xóa tài liệu này không?',
+  'Delete Document': 'Xóa tài liệu',
   'There was an error initializing the References app: {{error}}': 'Lỗi khi khởi động ứng dụng Tài liệu: {{error}}',
   'Failed to parse STLorebook JSON: {{error}}': 'Không đọc được JSON của lorebook: {{error}}',
   'Failed to load scene: {{error}}': 'Không tải được cảnh: {{error}}',

@@ -101,7 +101,7 @@ const styles = StyleSheet.create({
   name: { flex: 1 },
   counts: { flexDirection: 'row', flexWrap: 'wrap', columnGap: space.l, marginTop: space.xs },
   count: { flexDirection: 'row', alignItems: 'center', gap: 4 },
-  actions: { flexDirection: 'row', paddingHorizontal: space.s, paddingBottom: space.xs },
-  // Long words aren't cut off.
-  action: { flexGrow: 1, flexShrink: 1, alignItems: 'center', justifyContent: 'center', gap: 2, minHeight: 52 },
+  actions: { flexDirection: 'row', flexWrap: 'wrap', paddingHorizontal: space.s, paddingBottom: space.xs },
+  // Where the words of a language are too long for one row, there are two.
+  action: { flexGrow: 1, alignItems: 'center', justifyContent: 'center', gap: 2, minHeight: 52 },
 });

@@ -27,6 +27,6 @@ export function ToolGrid({ onChoose }: { onChoose: (tool: ITool) => void }) {
 
 const styles = StyleSheet.create({
   grid: { flexDirection: 'row', flexWrap: 'wrap', rowGap: space.xl, marginHorizontal: -space.s },
-  tool: { width: '25%', alignItems: 'center', gap: space.s, paddingHorizontal: 2 },
+  tool: { width: '25%', alignItems: 'center', gap: space.s, paddingHorizontal: 1 },
   name: { alignSelf: 'stretch', textAlign: 'center', color: colour.text },
 });

@@ -34,8 +34,8 @@ export default function InferenceSettingsScreen({ navigation }: ScreenProps<'Inf
     }, [settings]),
   );
   const goBack = useWayBack(navigation, hasModel);
-  // For experts this is the first screen of the app.
-  const isStart = isLoaded && hasModel && !navigation.canGoBack();
+  // For experts this is the first screen of the app. They may start without a model, for example to restore a backup.
+  const isStart = isLoaded && !navigation.canGoBack();
 
   return (
     <Screen picture={VEYRA.backgroundImageName}>

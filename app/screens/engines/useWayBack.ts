@@ -7,7 +7,7 @@ import type { ScreenProps } from '../../components/navigation/routes.ts';
 type Navigation = ScreenProps<'InferenceSettingsScreen'>['navigation'];
 type DrawerState = DrawerNavigationState<ParamListBase>;
 
-/** Returns the handler of the back arrow. Without a model, going back always leads to the use cases. */
+/** Returns the handler of the back arrow. From the first screen it leads to the use cases until a model is chosen. */
 export function useWayBack(navigation: Navigation, hasModel: boolean): () => void {
   const chooseUseCase = useCallback(
     () => navigation.reset({ index: 0, routes: [{ name: 'SplashScreen' }] }),
@@ -17,13 +17,16 @@ export function useWayBack(navigation: Navigation, hasModel: boolean): () => voi
     useCallback(() => {
       const listener = BackHandler.addEventListener('hardwareBackPress', () => {
         const isCovered = getDrawerStatusFromState(navigation.getParent()?.getState() as DrawerState) === 'open';
-        if (hasModel || isCovered) return false;
+        if (hasModel || isCovered || navigation.canGoBack()) return false;
         chooseUseCase();
         return true;
       });
       return () => listener.remove();
     }, [navigation, hasModel, chooseUseCase]),
   );
-  if (!hasModel) return chooseUseCase;
-  return () => (navigation.canGoBack() ? navigation.goBack() : navigation.replace('WelcomeScreen', {}));
+  return () => {
+    if (navigation.canGoBack()) navigation.goBack();
+    else if (hasModel) navigation.replace('WelcomeScreen', {});
+    else chooseUseCase();
+  };
 }

@@ -10,7 +10,7 @@ import {
 import { HorizontalScroller } from '../../components/layout/HorizontalScroller.tsx';
 import { t } from '../../i18n/translation.ts';
 import type { FirstRun } from '../../services/firstrun/FirstRun.ts';
-import { type FirstRunState, nextStep } from '../../services/firstrun/FirstRunState.ts';
+import { downloadedShare, type FirstRunState, nextStep } from '../../services/firstrun/FirstRunState.ts';
 import type { UseCase } from '../../services/firstrun/USE_CASES.ts';
 import { UseCaseCard } from './UseCaseCard.tsx';
 
@@ -79,6 +79,7 @@ export function UseCaseCarousel({ firstRun, state, onStart, onError }: Props) {
             useCase={useCase}
             isCentred={useCase.id === selected}
             next={nextStep(state, useCase)}
+            share={downloadedShare(state, useCase)}
             onCentre={() => firstRun.select(useCase.id)}
             onSelect={() => firstRun.selectUseCase(useCase).catch(onError)}
             onStart={() => onStart(useCase)}

@@ -13,6 +13,7 @@ import { AppImage } from '../../components/pictures/AppImage.tsx';
 import { Poster } from '../../components/pictures/Poster.tsx';
 import { t } from '../../i18n/translation.ts';
 import type { SceneEditor } from '../../services/roleplay/SceneEditor.ts';
+import { shownIcon } from '../../services/roleplay/scenePictures.ts';
 
 interface Props {
   editor: SceneEditor;
@@ -21,7 +22,7 @@ interface Props {
 /** The pictures of the scene. The user picks them, or they are generated from the description. */
 export function SceneImages({ editor }: Props) {
   const { pictures } = editor;
-  const icon = useStore(editor.state, (state) => state.image);
+  const icon = useStore(editor.state, shownIcon);
   const background = useStore(editor.state, (state) => state.chatBackgroundImage);
   const status = useStore(editor.state, (state) => state.imageStatus);
   return (

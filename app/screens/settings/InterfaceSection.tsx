@@ -7,7 +7,7 @@ import { SwitchRow } from '../../components/controls/SwitchRow.tsx';
 import { Group } from '../../components/layout/Group.tsx';
 import { Hint } from '../../components/layout/Hint.tsx';
 import { Section } from '../../components/layout/Section.tsx';
-import { t } from '../../i18n/translation.ts';
+import { interfaceLanguage, t } from '../../i18n/translation.ts';
 import type { Preferences } from '../../services/settings/Preferences.ts';
 import { styles } from './sectionStyles.ts';
 
@@ -73,7 +73,7 @@ export function InterfaceSection({ preferences }: { preferences: Preferences }) 
           <DropDown
             label={t('UI Language')}
             options={LANGUAGES}
-            value={values.language ?? 'en'}
+            value={values.language ?? interfaceLanguage()}
             onChange={(code) => void preferences.pickUILanguage(code)}
           />
         </View>

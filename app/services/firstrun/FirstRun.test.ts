@@ -8,6 +8,7 @@ import { UserSettingsService } from '../settings/UserSettingsService.ts';
 import { formatBytes } from '../utils/numbers.ts';
 import { FirstRun } from './FirstRun.ts';
 import {
+  downloadedShare,
   type FirstRunState,
   getTotalDownloadSize,
   isBusyFor,
@@ -85,6 +86,17 @@ test.each<[string, Partial<FirstRunState>, string]>([
   ["another use case's model on its way", { models: { other: { ...DONE, installing: true } } }, 'wait'],
 ])('with %s', (_what, changes, step) => {
   expect(nextStep({ ...new FirstRun().state.getState(), ...changes }, friend)).toBe(step);
+});
+
+test('the share that is downloaded counts bytes, of the model and the mini-apps', () => {
+  const half = { downloadedPercentage: 50, installing: false };
+  const state = { ...new FirstRun().state.getState(), models: { [friend.model.modelDownloadLink]: half } };
+  const modelsPart = friend.model.modelDownloadSize / getTotalDownloadSize(friend);
+  expect(downloadedShare(state, friend)).toBeCloseTo(modelsPart / 2);
+  const apps = Object.fromEntries(friend.enabledFeatures.map(({ screen }) => [screen, DONE]));
+  expect(downloadedShare({ ...state, apps }, friend)).toBeCloseTo(1 - modelsPart / 2);
+  const unknown = { [friend.model.modelDownloadLink]: { ...half, downloadedPercentage: Number.NaN } };
+  expect(downloadedShare({ ...state, models: unknown }, friend)).toBe(0);
 });
 
 test('the cloud can be started once it has an address', () => {

@@ -34,7 +34,8 @@ export function downloadedShare({ models, apps }: FirstRunState, useCase: UseCas
     [model.modelDownloadSize, models[model.modelDownloadLink]],
     ...enabledFeatures.map((app) => [app.additional_download_bytes, apps[app.screen]] as [number, DownloadProgress?]),
   ];
-  const done = parts.reduce((sum, [size, progress]) => sum + size * ((progress?.downloadedPercentage || 0) / 100), 0);
+  const shareOf = (part?: DownloadProgress) => (part?.installing ? 1 : (part?.downloadedPercentage || 0) / 100);
+  const done = parts.reduce((sum, [size, progress]) => sum + size * shareOf(progress), 0);
   return done / (getTotalDownloadSize(useCase) || 1);
 }
 

@@ -2,6 +2,7 @@ import { phone } from '../../../phone/ports/phone.ts';
 import { DOCUMENTS, USER_CHARACTER_LOCAL_FILE_FOLDER } from '../../config/folders.ts';
 import type { RoleplayScene } from '../database/RoleplaySceneTable.ts';
 import { getExtension } from '../utils/paths.ts';
+import type { SceneEditorState } from './SceneEditorState.ts';
 
 export const DEFAULT_BACKGROUND = 'default_character_bg.jpg';
 /** Folder with the pictures of the templates. */
@@ -26,17 +27,27 @@ const FILE_NAMES = {
   chatBackgroundImage: 'sceneChatBgImg',
 } as const;
 
+/** False for placeholders. */
+const isChosen = (address: string) => address.startsWith(TEMPLATE_PICTURES) || address.startsWith('file://');
+
+/** Without an icon of its own, a scene shows the face of its first character. */
+export const shownIcon = ({
+  image,
+  basicMode,
+  participants,
+}: Pick<SceneEditorState, 'image' | 'basicMode' | 'participants'>) =>
+  isChosen(image) || basicMode ? image : (participants[0]?.imageName ?? image);
+
 export type ScenePicture = keyof typeof FILE_NAMES;
 
 /** Stores a picture, unless it is stored already, and returns its relative path. Null for placeholder pictures. */
 export async function storePicture(address: string | null, picture: ScenePicture): Promise<string | null> {
-  const isTemplates = address?.startsWith(TEMPLATE_PICTURES);
-  if (!address || !(isTemplates || address.startsWith('file://'))) return null;
+  if (!address || !isChosen(address)) return null;
   if (address.startsWith(STORED)) return address.slice(STORED.length);
   const ending = getExtension(address);
   const name = `@sc_${crypto.randomUUID()}-${FILE_NAMES[picture]}.${/^[a-z\d]+$/i.test(ending) ? ending : 'jpg'}`;
   const path = `${USER_CHARACTER_LOCAL_FILE_FOLDER}/${name}`;
-  if (isTemplates) await phone.files.copyAsset(address, `${DOCUMENTS}/${path}`);
+  if (address.startsWith(TEMPLATE_PICTURES)) await phone.files.copyAsset(address, `${DOCUMENTS}/${path}`);
   else await phone.files.copy(address, `${DOCUMENTS}/${path}`);
   return path;
 }

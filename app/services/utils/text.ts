@@ -3,11 +3,12 @@ export const isVisible = (text: string) => /[^\s\p{Default_Ignorable_Code_Point}
 
 const letters = new Intl.Segmenter();
 
-/** An emoji of several signs stays whole or is left out. */
+/** The first `length` characters. An emoji of several signs stays whole or is left out. */
+const beginning = (text: string, length: number) => text.slice(0, letters.segment(text).containing(length)?.index);
+
 export function truncate(text: string, length: number): string {
   if (text.length <= length) return text;
-  const line = text.replaceAll('\n', ' ').trim();
-  return `${line.slice(0, letters.segment(line).containing(length)?.index)}...`;
+  return `${beginning(text.replaceAll('\n', ' ').trim(), length)}...`;
 }
 
 /** Direction marks would show the text in another order. */
@@ -17,7 +18,8 @@ const GAPS = /[\s\p{Default_Ignorable_Code_Point}]{2,}|\s|\p{Bidi_Control}/gu;
 export function beginningAndEnd(text: string, length: number): string {
   const line = text.replace(GAPS, ' ').trim();
   if (line.length <= length) return line;
-  return `${line.slice(0, Math.ceil(length / 2))} … ${line.slice(-Math.floor(length / 2))}`;
+  const end = line.slice(-Math.floor(length / 2)).replace(/^\p{Surrogate}/u, '');
+  return `${beginning(line, Math.ceil(length / 2))} … ${end}`;
 }
 
 /** What one input event has done to a text field. */
@@ -40,7 +42,7 @@ export function differenceOf(before: string, after: string): { start: number; en
 
 /** Cuts the text to `length` - 1 characters and adds "...". */
 export function shortenString<Text extends string | null | undefined>(text: Text, length: number): Text | string {
-  return text && text.length > length ? `${text.slice(0, length - 1)}...` : text;
+  return text && text.length > length ? `${beginning(text, length - 1)}...` : text;
 }
 
 const ARTICLES = ['the', 'a'];

@@ -16,6 +16,7 @@ import {
 import { formatBytes, formatDecimals, humaniseNumber } from './numbers.ts';
 import { getFilenameFromPath, getFilenameWithExtFromPath } from './paths.ts';
 import {
+  beginningAndEnd,
   breakTextIntoSquare,
   findOverlapAtEnding,
   getFirstName,
@@ -59,6 +60,9 @@ test.each([
   [formatBytes(0), '0 Byte'],
   [formatBytes(1536), '1.5 KB'],
   [formatBytes(1018.71 * 1024 ** 2), '0.99 GB'],
+  [truncate('Good 🌞 morning', 6), 'Good ...'],
+  [shortenString('Good 🌞 morning', 7), 'Good ...'],
+  [beginningAndEnd('Good 🌞 morning 🌞 all', 10), 'Good  …  all'],
   [humaniseNumber(1000), '1.0K'],
   [humaniseNumber(999), '999'],
   [formatTimeMs(61_500), '1 minute 1.50 seconds'],

@@ -9,12 +9,15 @@ import { useReloadWarning } from '../../../components/navigation/useReloadWarnin
 import { t } from '../../../i18n/translation.ts';
 import type { Character } from '../../../models/characters/Character.ts';
 import { ChessGame } from '../../../services/chess/ChessGame.ts';
+import { isVideo } from '../../../services/utils/pickedImages.ts';
 import { GameTable } from './GameTable.tsx';
 import { OpponentChoice } from './OpponentChoice.tsx';
 
-/** Some chats have an animated background. Then the other background is used. */
+/** Some chats have an animated background or a film. Then the other background is used. */
 const backgroundOf = ({ chatBackgroundImage, backgroundImageName }: Character) =>
-  /^(none$|rive-|$)/.test(chatBackgroundImage) ? backgroundImageName : chatBackgroundImage;
+  /^(none$|rive-|$)/.test(chatBackgroundImage) || isVideo(chatBackgroundImage)
+    ? backgroundImageName
+    : chatBackgroundImage;
 
 export default function ViduvuzUredaAppScreen({ navigation }: ScreenProps<'ViduvuzUredaAppScreen'>) {
   const [game] = useState(() => new ChessGame());

@@ -48,7 +48,8 @@ export class Directing {
     this.voices.follow(reply);
     // The grammar ends a line with a line break.
     this.isLineDone ||= reply.trimStart().includes('\n');
-    const message = readLine(streaming.characterId, reply);
+    const speaker = core.cast.participants.find(({ id }) => id === streaming.characterId);
+    const message = readLine(streaming.characterId, reply, speaker?.charCard.data.name);
     if (message === streaming.message) return;
     const grown = { ...streaming, message };
     core.set({ streaming: grown });

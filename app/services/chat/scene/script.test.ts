@@ -57,6 +57,16 @@ test.each<[speaker: string, reply: string, whole: string, limited: string]>([
   expect(endWithSentence(speaker, readLine(speaker, reply))).toBe(limited);
 });
 
+test('a speaker’s name that the model has written again is left out', () => {
+  const read = (reply: string) => readLine('max', reply, 'Max Jackson');
+  expect(['Max Jackson: Hi.', 'Max Jackson', 'Max: Hi.', 'Max Jackson nods.'].map(read)).toEqual([
+    'Hi.',
+    'Max Jackson',
+    'Max: Hi.',
+    'Max Jackson nods.',
+  ]);
+});
+
 test('a narrator’s line gets brackets, once', () => {
   expect([writeLine('narrator', ' It rains '), writeLine('narrator', '[It rains]'), writeLine('bob', 'Hi ')]).toEqual([
     '[It rains]',

@@ -106,10 +106,10 @@ export function writeLine(speakerId: string, text: string): string {
   return isNarrator(speakerId) && !/^\[[\s\S]*\]$/.test(line) ? `[${line}]` : line;
 }
 
-/** The speaker's line, from the model's reply so far. */
-export function readLine(speakerId: string, reply: string): string {
+/** The speaker's line, from the model's reply so far. Some models write the speaker's name again. */
+export function readLine(speakerId: string, reply: string, name = ''): string {
   const [line = ''] = reply.trim().split('\n');
-  if (!isNarrator(speakerId)) return line.trim();
+  if (!isNarrator(speakerId)) return (name && line.startsWith(`${name}:`) ? line.slice(name.length + 1) : line).trim();
   const told = line.replace(/^\[/, '').replace(/\]$/, '').trim();
   return told && `[${told}]`;
 }

@@ -417,6 +417,19 @@ test('voice chat is paused when there is no recogniser, or when it fails', async
   expect(alerts.mock.calls.map(([title]) => title)).toEqual(['STT Error', 'Error initialising STT']);
 });
 
+test('nobody hears of the failure of a voice chat that he has not asked for', async () => {
+  // Only begins by itself if the last one has not failed.
+  await (await openTalk()).close();
+  const session = await open(await newChat(), { variant: 'overlay' });
+  await listens(session);
+  room.fail('No microphone was found.');
+  expect([voiceOf(session).isOn, alerts.mock.calls]).toEqual([false, []]);
+  await session.talk((voice) => voice.startVoiceChat());
+  await listens(session);
+  room.fail('No microphone was found.');
+  expect(alerts.mock.calls.map(([title]) => title)).toEqual(['STT Error']);
+});
+
 test('after something else has used the recogniser, the user can resume the voice chat', async () => {
   const session = await openTalk();
   await (await STTService.getInstance('en')).dispose();

@@ -125,17 +125,18 @@ export class ChatVoice {
 
   // Called by the screen.
 
-  startVoiceChat(): void {
+  /** `isAsked`: the user has asked for it, and hears of failures. */
+  startVoiceChat(isAsked = true): void {
     this.stopSpeaking();
     this.set({ isOn: true, isPaused: false, status: 'Initialising voice chat...' });
     if (this.isSpeechOn()) this.voice.open();
-    this.after(START_AFTER_MS, () => this.startListening());
+    this.after(START_AFTER_MS, () => this.startListening(isAsked));
   }
 
-  /** When the screen opens. Not after a failure, so that the user doesn't see its alert every time, nor with a question. */
+  /** When the screen opens. Not after a failure, nor with a question. */
   async startAutomatically(): Promise<void> {
     if (ChatVoice.lastListenFailed || !(await listensAtOnce(this.language))) return;
-    if (!this.core.isClosed) this.startVoiceChat();
+    if (!this.core.isClosed) this.startVoiceChat(false);
   }
 
   /** After a reload of the chat. */
@@ -261,14 +262,14 @@ export class ChatVoice {
     this.listensNext = false;
   }
 
-  private async startListening(): Promise<void> {
+  private async startListening(isAsked = true): Promise<void> {
     this.cancelStep();
     const { attempt } = this;
-    const recogniser = await this.openRecogniser();
+    const recogniser = await this.openRecogniser(isAsked);
     if (attempt !== this.attempt) return;
     try {
       this.isListenedTo = true;
-      await recogniser?.startRecognisingVoice();
+      await recogniser?.startRecognisingVoice(isAsked);
       if (attempt !== this.attempt) return;
       if (recogniser) {
         ChatVoice.lastListenFailed = false;
@@ -277,7 +278,7 @@ export class ChatVoice {
         return;
       }
     } catch (error) {
-      this.core.alert('Error recognising voice', error);
+      if (isAsked) this.core.alert('Error recognising voice', error);
     }
     this.giveUpListening();
   }
@@ -330,22 +331,22 @@ export class ChatVoice {
     this.chat.sendMessage(collected).catch(console.error);
   }
 
-  /** Undefined after a failure: the user has been told. */
-  private async openRecogniser(): Promise<STTService | undefined> {
-    this.opening ??= this.recogniser ? undefined : this.makeRecogniser();
+  /** Undefined after a failure: the user has been told, if he has asked for it. */
+  private async openRecogniser(isAsked = true): Promise<STTService | undefined> {
+    this.opening ??= this.recogniser ? undefined : this.makeRecogniser(isAsked);
     await this.opening;
     this.opening = undefined;
     return this.recogniser;
   }
 
-  private async makeRecogniser(): Promise<void> {
+  private async makeRecogniser(isAsked: boolean): Promise<void> {
     this.set({ status: 'Initialising speech-to-text...' });
     try {
       const speechInput = await openSpeechInput(this.language, (recogniser) => this.listenTo(recogniser));
       if (this.core.isClosed) await speechInput.dispose();
       else this.speechInput = speechInput;
     } catch (error) {
-      this.core.alert('Error initialising STT', error);
+      if (isAsked) this.core.alert('Error initialising STT', error);
     }
     this.set({ status: this.state.isPaused ? PAUSED : null });
   }

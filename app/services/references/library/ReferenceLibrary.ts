@@ -119,9 +119,9 @@ export class ReferenceLibrary {
   }
 
   async deleteDoc(id: number): Promise<void> {
-    const question = 'Are you sure you want to delete this PDF?';
+    const question = 'Are you sure you want to delete this document?';
     const yes = { text: t('Delete'), style: 'destructive' as const };
-    if (!(await isConfirmed('Delete PDF', question, yes))) return;
+    if (!(await isConfirmed('Delete Document', question, yes))) return;
     try {
       ViewedDocument.stop(id);
       await ReferenceService.deleteReference(id);

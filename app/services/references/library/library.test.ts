@@ -178,7 +178,7 @@ test('whoever deletes a document in the middle of its processing hears no more o
   await vi.waitFor(() => expect(viewed.state.getState().status).toMatch('Generating embeddings'));
   await library.deleteDoc(id);
   await run;
-  expect(alerts).toHaveBeenCalledExactlyOnceWith('Delete PDF', expect.any(String), expect.any(Array));
+  expect(alerts).toHaveBeenCalledExactlyOnceWith('Delete Document', expect.any(String), expect.any(Array));
 });
 
 test('before a backup takes its place nothing more is made of a document, and later all of it', async () => {

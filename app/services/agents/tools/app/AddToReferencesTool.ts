@@ -34,7 +34,7 @@ export class AddToReferencesTool extends Tool {
     progress(t('Added to reference documents.'), [
       {
         title,
-        snippet: 'View in the References mini-app',
+        snippet: t('View in the References mini-app'),
         link: `veyra://app/${REFERENCES_APP.screen}`,
         icon: this.icon,
       },
