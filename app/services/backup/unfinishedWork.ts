@@ -20,6 +20,9 @@ const FORMS = [
   'saved_cc_data',
   'unsaved_profile',
   'unsaved_python_script',
+  // Of earlier versions.
+  'unsaved_quick_prompt',
+  'unsaved_agent',
   unsavedKey(0),
   unfinishedClusterKey(null),
   ...[NEW_ACTION, ...DEFAULT_QUICK_ACTIONS].map(unsavedPromptKey),

@@ -41,6 +41,20 @@ test('unsaved text is offered for the same action; an empty action is not stored
   prompts.closeEditor();
 });
 
+test('unsaved text of an earlier version, which had one key for all, is offered for its action, once', async () => {
+  alerts.mockResolvedValueOnce(1);
+  const [original = expect.fail()] = DEFAULT_QUICK_ACTIONS;
+  await phone.store.set('unsaved_quick_prompt', JSON.stringify({ original, edited: { ...original, prompt: 'Hum' } }));
+  await prompts.edit(DEFAULT_QUICK_ACTIONS[1]);
+  expect(alerts).not.toHaveBeenCalled();
+  await prompts.edit(original);
+  expect(now().edited?.prompt).toBe('Hum');
+  // Now it is dropped.
+  for (let visit = 0; visit < 2; visit++) await prompts.edit(original);
+  expect(now().edited?.prompt).toBe(original.prompt);
+  expect(alerts).toHaveBeenCalledTimes(2);
+});
+
 test('if storing or deleting fails, the action stays unchanged and the editor open', async () => {
   const [action] = now().actions;
   prompts.edit(action);

@@ -67,7 +67,7 @@ export class QuickPrompts {
   async edit(original = NEW_ACTION): Promise<void> {
     const { defaultCharacterId } = this.state.getState();
     this.original = original;
-    this.unsaved = new UnsavedDraft(unsavedPromptKey(original));
+    this.unsaved = new UnsavedDraft(unsavedPromptKey(original), 'unsaved_quick_prompt');
     this.state.setState({ edited: { ...original, characterId: original.characterId ?? defaultCharacterId } });
     const left = await this.unsaved.offerToRestore((json) => {
       const unfinished: Unfinished = JSON.parse(json);

@@ -10,7 +10,11 @@ export class UnsavedDraft {
   /** Settled when the user has decided about the draft of the last visit. */
   private decision: Promise<unknown> = Promise.resolve();
 
-  constructor(private readonly key: string) {}
+  /** `formerKey`: where an earlier version kept the latest changes, whatever they belong to. */
+  constructor(
+    private readonly key: string,
+    private readonly formerKey?: string,
+  ) {}
 
   /** Returns the draft of the last visit if the user wants to restore it. They aren't asked if `read` returns null. */
   offerToRestore<Draft>(read: Read<Draft>): Promise<Draft | null> {
@@ -42,8 +46,7 @@ export class UnsavedDraft {
   }
 
   private async askToRestore<Draft>(read: Read<Draft>): Promise<Draft | null> {
-    const json = await phone.store.get(this.key);
-    const draft = json === null ? null : await read(json);
+    const draft = await this.find(read);
     if (!draft) return null;
     const pressed = await ask(
       'Saved data found',
@@ -57,5 +60,16 @@ export class UnsavedDraft {
     if (pressed === 1) return draft;
     await phone.store.remove(this.key);
     return null;
+  }
+
+  private async find<Draft>(read: Read<Draft>): Promise<Draft | null> {
+    const { key, formerKey } = this;
+    const own = await phone.store.get(key);
+    const json = own ?? (formerKey ? await phone.store.get(formerKey) : null);
+    const draft = json === null ? null : await read(json);
+    if (!draft || own !== null || !formerKey) return draft;
+    await phone.store.set(key, json ?? '');
+    await phone.store.remove(formerKey);
+    return draft;
   }
 }

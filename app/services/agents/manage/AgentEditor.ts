@@ -47,7 +47,7 @@ export class AgentEditor {
     const original = await revealTokens(agent);
     this.original = original;
     this.state.setState({ edited: original });
-    this.unsaved = new UnsavedDraft(unsavedAgentKey(agent.id));
+    this.unsaved = new UnsavedDraft(unsavedAgentKey(agent.id), 'unsaved_agent');
     const left = await this.unsaved.offerToRestore((json) => {
       const unfinished: Unfinished = JSON.parse(json);
       return areObjectsEqual(unfinished.original, JSON.parse(JSON.stringify(original))) ? unfinished.edited : null;

@@ -29,7 +29,8 @@ export class ClusterEditor {
       summary: memory.summary ?? '',
       isSaving: false,
     }));
-    this.unsaved = new UnsavedDraft(unfinishedClusterKey(memory.characterId, memory.id));
+    const { id, characterId } = memory;
+    this.unsaved = new UnsavedDraft(unfinishedClusterKey(characterId, id), `unsaved_cluster_${characterId}`);
   }
 
   /** Call `close` whenever the editor is left. */
