@@ -94,7 +94,7 @@ it('a character can be opened, copied and deleted', async () => {
   await list().getByPlaceholder('Search').fill('odile');
   await card('Veyra').waitFor({ state: 'detached' });
   await card('Odile Marsh').click();
-  await app.page.getByText('Odile is the skipper of the last ferry.').last().waitFor();
+  await app.page.getByText('Odile Marsh is the skipper of the last ferry.').last().waitFor();
   await app.page.getByRole('radio', { name: 'Fog again. Good.' }).click();
   await button('New Chat').click();
   const chat = app.page.getByTestId('ChatScreen');

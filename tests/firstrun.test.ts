@@ -93,6 +93,7 @@ it.each([
 it('after restoring a backup without its model, the user can get an answer', async () => {
   const modelPath = 'file:///documents/models/gemma-2-2b-it-Q4_K_M.gguf';
   await call('store.set', 'inference-settings', JSON.stringify({ ...DEFAULT_INFERENCE_SETTINGS, modelPath }));
+  await call('store.set', 'models-not-restored', JSON.stringify([modelPath]));
   await open();
   await press('Tap to chat');
   await sees("Models aren't part of a backup");

@@ -30,9 +30,10 @@ export function ignoreDoubleTaps(): void {
     },
     { capture: true },
   );
-  for (const type of LATER) {
-    addEventListener(type, (event) => isStray && stop(event), { capture: true, passive: type === 'touchstart' });
-  }
+  // Enter and Space raise a click without a tap.
+  const isFromKey = (event: Event) => event.type === 'click' && (event as MouseEvent).detail === 0;
+  const stopStray = (event: Event) => isStray && !isFromKey(event) && stop(event);
+  for (const type of LATER) addEventListener(type, stopStray, { capture: true, passive: type === 'touchstart' });
 }
 
 /** Also compares the names, because a list may have created its elements again. */

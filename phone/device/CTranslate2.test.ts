@@ -1,3 +1,4 @@
+import { getPriority } from 'node:os';
 import { expect, test } from 'vitest';
 import { LTM_SUMMARISER_PATH } from '../../app/config/folders.ts';
 import { byteLevelTokenizer, MARKS } from '../../tests/support/byteLevelTokenizer.ts';
@@ -28,6 +29,13 @@ test('Two exported files sum up texts of any length', async () => {
   // Its parts' summaries are summed up once more.
   const long = `The first half. ${'x'.repeat(700)}. The second half. ${'y'.repeat(700)}.`;
   expect(await summarise(long)).toMatch(/^The first half/);
+});
+
+test('Summaries leave the processor to other programs', async () => {
+  await installSummariser();
+  await summarise('One.');
+  const priorities = [...device.context.modelProcesses].map((id) => getPriority(id));
+  expect(Math.max(...priorities)).toBeGreaterThan(getPriority());
 });
 
 test('A model can be released while it works, and comes back with the next call', async () => {

@@ -12,27 +12,30 @@ import { WorkerProcess } from './shared/WorkerProcess.ts';
 const UNUSED_MS = 5 * 60_000;
 
 export function createCTranslate2({ appPaths, page, modelProcesses, onClose }: DeviceContext): CTranslate2 {
-  const models = new WorkerProcess<CTranslate2Process>('ctranslate2.child', modelProcesses);
+  const start = () => new WorkerProcess<CTranslate2Process>('ctranslate2.child', modelProcesses);
+  // Translations don't wait for summaries, which have a low priority.
+  const processes = { translate: start(), summarise: start() };
+  const all = Object.values(processes);
   let unused: NodeJS.Timeout | undefined;
-  const endIfIdle = () => {
-    if (models.isIdle) void models.end();
+  const endIdle = () => {
+    for (const models of all) if (models.isIdle) void models.end();
   };
   // Queued summaries continue without a page.
-  page.on('detached', endIfIdle);
-  onClose(() => {
+  page.on('detached', endIdle);
+  onClose(async () => {
     clearTimeout(unused);
-    return models.end();
+    await Promise.all(all.map((models) => models.end()));
   });
 
-  const write = async (operation: 'translate' | 'summarise', folder: Path, text: string) => {
+  const write = async (operation: keyof typeof processes, folder: Path, text: string) => {
     requireOnnxRuntime();
     const realFolder = await appPaths.realFile(folder);
     clearTimeout(unused);
     try {
-      return await models.call(operation, realFolder, text);
+      return await processes[operation].call(operation, realFolder, text);
     } finally {
       clearTimeout(unused);
-      unused = setTimeout(endIfIdle, UNUSED_MS).unref();
+      unused = setTimeout(endIdle, UNUSED_MS).unref();
     }
   };
   return {
@@ -42,7 +45,8 @@ export function createCTranslate2({ appPaths, page, modelProcesses, onClose }: D
     translate_opusmt: (folder, sentence) => write('translate', folder, sentence),
     summarise_bart: (folder, text) => write('summarise', folder, text),
     async release_model(folder) {
-      if (models.isRunning) await models.call('release', await appPaths.real(folder));
+      const realFolder = await appPaths.real(folder);
+      await Promise.all(all.map((models) => models.isRunning && models.call('release', realFolder)));
     },
   };
 }

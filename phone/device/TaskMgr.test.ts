@@ -76,6 +76,16 @@ it('leaves each job in the folder that tells what became of it', async () => {
   expect(await phone.control.shownNotices()).toEqual([]);
 });
 
+it('finds no jobs while their folder is made anew', async () => {
+  const errors = vi.spyOn(console, 'error');
+  await phone.files.delete(FOLDER);
+  await phone.TaskMgr.kickOffBackgroundTaskQueue(FOLDER);
+  await phone.TaskMgr.executeTaskQueueWidget(FOLDER, null);
+  await phone.TaskMgr.cancelBackgroundTasksQueue();
+  expect(errors).not.toHaveBeenCalled();
+  errors.mockRestore();
+});
+
 it('runs one job for all who ask for it, and none that is not there', async () => {
   await queue('one', question('Hello'));
 

@@ -49,6 +49,8 @@ export async function createTaskMgr(
   const pendingIds = async (folder: Path) => {
     const pending = `${folder}/pending`;
     const entries = await readdir(await appPaths.real(pending), { withFileTypes: true }).catch((error) => {
+      // It was deleted with its tasks.
+      if (error.code === 'ENOENT') return [];
       throw fileError(error, pending);
     });
     const files = entries.filter((entry) => entry.isFile());

@@ -1,9 +1,7 @@
-import { createWriteStream } from 'node:fs';
 import { copyFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { pipeline } from 'node:stream/promises';
 import { beforeEach, describe, expect, it } from 'vitest';
-import { ZipFile } from 'yazl';
+import { rawArchive } from '../../tests/support/rawArchive.ts';
 import { device } from '../../tests/support/testDevice.ts';
 import { phone } from '../ports/phone.ts';
 import { moveAll } from './zip/moveInto.ts';
@@ -11,32 +9,11 @@ import { moveAll } from './zip/moveInto.ts';
 const { files, zip } = phone;
 const { appPaths } = device.context;
 
-/** An archive whose members may have any name: placeholders of the same length are overwritten. */
-async function archive(members: Record<string, string>, mode = 0o100644): Promise<string> {
-  const made = new ZipFile();
-  const names = Object.keys(members);
-  names.forEach((name, index) => {
-    made.addBuffer(Buffer.from(members[name] ?? ''), placeholder(name, index), { compress: false, mode });
-  });
-  made.end();
-  const path = await appPaths.real('/temporary/made.zip');
-  await pipeline(made.outputStream, createWriteStream(path));
-  let bytes = (await files.readBytes('/temporary/made.zip')) as Buffer;
-  names.forEach((name, index) => {
-    bytes = Buffer.from(
-      bytes.toString('latin1').replaceAll(placeholder(name, index), () => name),
-      'latin1',
-    );
-  });
-  await writeFile(path, bytes);
-  return '/temporary/made.zip';
-}
 /** A .tar.bz2 archive of "tests/fixtures". */
 async function fixture(name: string): Promise<string> {
   await copyFile(`tests/fixtures/archives/${name}.tar.bz2`, await appPaths.real(`/temporary/${name}`));
   return `/temporary/${name}`;
 }
-const placeholder = (name: string, index: number) => String.fromCharCode(65 + index).repeat(name.length);
 
 async function tree(folder: string): Promise<Record<string, string>> {
   const found: Record<string, string> = {};
@@ -87,15 +64,15 @@ describe('unzip', () => {
     ['is a file where the app has a folder', { fine: 'x', voices: 'x' }, undefined, 'same name'],
   ])('changes nothing when a member %s', async (_name, members, mode, message) => {
     const before = await tree('/documents');
-    await expect(zip.unzip(await archive(members as Record<string, string>, mode), '/documents/app')).rejects.toThrow(
-      message,
-    );
+    await expect(
+      zip.unzip(await rawArchive(members as Record<string, string>, mode), '/documents/app'),
+    ).rejects.toThrow(message);
     expect(await tree('/documents')).toEqual(before);
     expect(await appPaths.sortedNames(appPaths.workFolder)).toEqual([]);
   });
 
   it('refuses members that share their bytes, before anything is written', async () => {
-    const path = await archive({ first: 'much', other: 'much' });
+    const path = await rawArchive({ first: 'much', other: 'much' });
     const bytes = (await files.readBytes(path)) as Buffer;
     const secondInList = bytes.lastIndexOf('PK\x01\x02', undefined, 'latin1');
     bytes.writeUInt32LE(0, secondInList + 42);
@@ -106,7 +83,7 @@ describe('unzip', () => {
 
   it('changes nothing when the archive is damaged, cut or missing', async () => {
     const before = await tree('/documents');
-    const path = await archive({ first: 'first', second: 'what was written' });
+    const path = await rawArchive({ first: 'first', second: 'what was written' });
     const bytes = (await files.readBytes(path)) as Buffer;
     const damaged = Buffer.from(bytes.toString('latin1').replace('what', 'that'), 'latin1');
     await files.writeBytes('/temporary/damaged.zip', damaged);

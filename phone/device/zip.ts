@@ -25,12 +25,12 @@ export function createZip({ appPaths }: DeviceContext): Zip {
       return normalisePath(archive);
     },
 
-    async unzip(archive, folder, onProgress, largest) {
+    async unzip(archive, folder, onProgress, largest, letters) {
       const from = await appPaths.real(archive);
       const target = await appPaths.real(folder);
       const temporary = appPaths.temporary();
       try {
-        await ((await isBzip2(from)) ? unpackTar : unpack)(from, temporary, onProgress, largest);
+        await ((await isBzip2(from)) ? unpackTar : unpack)(from, temporary, onProgress, largest, letters);
         await moveInto(temporary, target, appPaths.temporary());
       } catch (error) {
         throw fileError(error, archive);

@@ -25,7 +25,7 @@ class Utterance {
   voice = { voiceURI: '' };
   onstart = () => {};
   onend = () => {};
-  onerror = () => {};
+  onerror = (_event: { error: string }) => {};
   constructor(readonly text: string) {}
 }
 const spoken: Utterance[] = [];
@@ -40,7 +40,7 @@ beforeEach(() => {
       utterance.onstart();
     },
     // Browsers raise an error for what they drop.
-    cancel: () => spoken.at(-1)?.onerror(),
+    cancel: () => spoken.at(-1)?.onerror({ error: 'canceled' }),
   });
 });
 for (const event of ['start', 'finish', 'cancel'] as const) {
@@ -57,6 +57,20 @@ test('texts follow each other, and each ends exactly once under its own run', as
   await speech.stop();
   await speech.stop();
   expect(heard).toEqual(['start a', 'finish a', 'start b', 'cancel c', 'cancel b']);
+});
+
+test('a voice that fails says why, unless it was only interrupted', async () => {
+  const reasons: (string | undefined)[] = [];
+  const forget = speech.on('cancel', (reason) => reasons.push(reason));
+  for (const error of ['network', 'synthesis-failed', 'interrupted']) {
+    spoken.length = 0;
+    await speech.speak('Far', 'v', 'f');
+    await vi.waitFor(() => expect(spoken).toHaveLength(1));
+    spoken[0]?.onerror({ error });
+  }
+  await vi.waitFor(() => expect(reasons).toHaveLength(3));
+  forget();
+  expect(reasons).toEqual([expect.stringContaining('internet'), expect.stringContaining("can't speak"), undefined]);
 });
 
 test('a text that is stopped before the browser has it is never heard', async () => {

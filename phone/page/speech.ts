@@ -1,5 +1,5 @@
 import { Emitter } from '../ports/events.ts';
-import type { Speech, SpeechPageSide } from '../ports/speech.ts';
+import type { Speech, SpeechEvents, SpeechPageSide } from '../ports/speech.ts';
 import { connection } from './connection.ts';
 import { duckSounds } from './player.ts';
 import { openSpeaker } from './sound/openSpeaker.ts';
@@ -25,10 +25,7 @@ type Report = (event: 'start' | 'progress') => void;
  * Speaks with the browser's voices, or with the device's when the browser has no local ones. Texts are passed to the
  * browser one at a time, so that each ends in exactly one event.
  */
-export class PageSpeech
-  extends Emitter<{ start: undefined; progress: undefined; finish: undefined; cancel: undefined }>
-  implements Speech
-{
+export class PageSpeech extends Emitter<SpeechEvents> implements Speech {
   private waiting: Spoken[] = [];
   private current: Spoken | undefined;
   /** Done when the current text has ended. */
@@ -91,8 +88,9 @@ export class PageSpeech
       await (typeof voice === 'string' ? this.sayOnDevice(spoken, voice, report) : sayInBrowser(spoken, voice, report));
       spoken.stopping.signal.throwIfAborted();
       this.emit('finish', undefined, origin);
-    } catch {
-      this.emit('cancel', undefined, origin);
+    } catch (error) {
+      const reason = spoken.stopping.signal.aborted ? undefined : (error as Error).message || undefined;
+      this.emit('cancel', reason, origin);
     }
   }
 
@@ -126,7 +124,7 @@ const sayInBrowser = ({ text, stopping: { signal } }: Spoken, voice: SpeechSynth
     utterance.onstart = () => report('start');
     utterance.onboundary = () => report('progress');
     utterance.onend = () => resolve();
-    utterance.onerror = reject;
+    utterance.onerror = ({ error }) => reject(failureOf(error));
     signal.addEventListener('abort', () => {
       speechSynthesis.cancel();
       resolve();
@@ -134,6 +132,13 @@ const sayInBrowser = ({ text, stopping: { signal } }: Spoken, voice: SpeechSynth
     held = utterance;
     speechSynthesis.speak(held);
   });
+
+/** Without a message when the user needs none, such as when another window speaks. */
+function failureOf(error: SpeechSynthesisErrorCode): Error {
+  if (/^(canceled|interrupted|not-allowed)$/.test(error)) return new Error();
+  if (error === 'network') return new Error('This voice needs a connection to the internet.');
+  return new Error("The browser can't speak with this voice. Choose another one.");
+}
 
 /** Browsers load their voices when first asked. */
 let firstLook: Promise<unknown> | undefined;

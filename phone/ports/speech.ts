@@ -9,13 +9,20 @@ export interface PhoneVoice {
   isOnline?: boolean;
 }
 
+export interface SpeechEvents {
+  start: undefined;
+  progress: undefined;
+  finish: undefined;
+  /** With the reason when the text could not be spoken, and without one when it was stopped. */
+  cancel: string | undefined;
+}
+
 /**
  * The system's voices. Without a voice or with a language such as "de", a local voice for the interface's or that
  * language is used. Each text ends with exactly one
  * `finish` or `cancel`.
  */
-export interface Speech
-  extends Events<{ start: undefined; progress: undefined; finish: undefined; cancel: undefined }> {
+export interface Speech extends Events<SpeechEvents> {
   /** "success", or the reason why speech isn't available. */
   status(): Promise<string>;
   duck(on: boolean): Promise<void>;

@@ -39,7 +39,7 @@ export interface FoundTexts {
 }
 
 /** Errors of these services are shown in chats and alerts, which translate them. */
-const TELLS_CHATS = /app\/services|phone\/page\/connection/;
+const TELLS_CHATS = /app\/services|phone\/page\/(?:connection|speech)/;
 /** Attributes that show a text or say it to a screen reader. */
 const SHOWN = /^(title|label|text|placeholder|hint|question|message|subtitle|aria-(label|description|valuetext))$/;
 const ALERT = /\balerts\s*\.(show|prompt|toast)$/;

@@ -262,6 +262,8 @@ export const ES: TranslationTable = {
     'Reduce las imágenes enviadas a este tamaño (en píxeles, lado más largo) antes de reconocerlas. Las más pequeñas gastan menos memoria y cálculo, pero se reconocen peor.',
   'Set to 0 to send images as large as they are.': 'Pon 0 para enviar las imágenes en su tamaño original.',
   'Advanced Settings': 'Ajustes avanzados',
+  'Servers use their own settings. You can send others as "Extra JSON" of the endpoint.':
+    'Los servidores usan sus propios ajustes. Puedes enviar otros como «JSON adicional» del endpoint.',
   'Warning: setting this value higher uses up exponentially more memory. If your phone memory runs out, Veyra will crash. Use this setting at your own discretion.':
     'Atención: un valor más alto consume muchísima más memoria. Si el teléfono se queda sin memoria, Veyra se cerrará. Usa este ajuste bajo tu responsabilidad.',
   'Warning: changing this value will clear all caches. This means it will take a long time to load characters and conversations the next time you open them as the caches are re-computed.':
@@ -1066,7 +1068,7 @@ export const ES: TranslationTable = {
   'Cohere API settings name': 'Nombre de los ajustes de la API de Cohere',
   'Your Cohere API key': 'Tu clave de API de Cohere',
   'SD WebUI API settings name': 'Nombre de los ajustes de la API de SD WebUI',
-  'SD WebUI API endpoint': 'Endpoint de la API de SD WebUI',
+  'Such as http://127.0.0.1:7860/sdapi/v1/txt2img': 'Por ejemplo, http://127.0.0.1:7860/sdapi/v1/txt2img',
   'Leave blank to use default model': 'Déjalo vacío para usar el modelo predeterminado',
   'If you are using a local API, you can leave this blank': 'Si usas una API local, puedes dejarlo vacío',
   'Choose an inference engine': 'Elige un motor de inferencia',
@@ -1169,7 +1171,6 @@ export const ES: TranslationTable = {
   'Save Current as Custom Engine': 'Guardar como motor propio',
   'Save the current model + vision + prompt settings as a preset for later use':
     'Guarda el modelo, la visión y el prompt actuales como preajuste para usarlos más adelante',
-  'Custom Preset': 'Preajuste propio',
   'Attached Character(s):': 'Personajes asignados:',
   'No vision model': 'Sin modelo de visión',
   'Do not enable vision capabilities': 'No activar la visión',
@@ -1185,9 +1186,6 @@ export const ES: TranslationTable = {
     'No hay ningún modelo base elegido. Elige uno con el botón de cambiar.',
   'This file is missing. Choose another model, or add this one again.':
     'Falta este archivo. Elige otro modelo o vuelve a añadir este.',
-  'Cohere Default Model': 'Modelo predeterminado de Cohere',
-  'Claude Default Model': 'Modelo predeterminado de Claude',
-  'OpenAI Default Model': 'Modelo predeterminado de OpenAI',
   'Size:': 'Tamaño:',
   'Gemma 2 2B': 'Gemma 2 2B',
   'Gemmasutra Mini': 'Gemmasutra Mini',
@@ -1350,11 +1348,6 @@ export const ES: TranslationTable = {
     'Entre los dibujos animados y el anime, con una luz de noche de invierno. Para adultos: dibuja desnudos si no le pides lo contrario.',
   'Realistic people, finely lit; it takes its time for it. Made for adults: it draws nudity unless you tell it not to.':
     'Personas realistas, iluminadas con esmero; se toma su tiempo. Para adultos: dibuja desnudos si no le pides lo contrario.',
-  'Stable Diffusion model connected to a WebUI API: ': 'Modelo de Stable Diffusion conectado a una API de WebUI: ',
-  'Stable Diffusion model connected to a WebUI API: Veyra Cloud':
-    'Modelo de Stable Diffusion conectado a una API de WebUI: Veyra Cloud',
-  'Stable Diffusion model connected to a WebUI API: Local':
-    'Modelo de Stable Diffusion conectado a una API de WebUI: local',
   'This model uses Google\'s MediaPipe for generation. Although the image generation itself runs on your phone, Google collects unspecified "telemetry" during generation, this may include prompts and/or settings used for generating the image.':
     'Este modelo usa MediaPipe de Google. Aunque la imagen se genera en tu teléfono, Google recoge durante el proceso "telemetría" sin especificar, que puede incluir los prompts y los ajustes usados.',
   'Already downloaded the model from elsewhere? Click here to import it.':
@@ -2160,10 +2153,11 @@ export const ES: TranslationTable = {
   'Extracting app data...': 'Extrayendo datos de la app...',
   sentiments: 'sentimientos',
   'Its labels are not a text.': 'Sus etiquetas no son un texto.',
-  'No model3.json file found in the zip archive.': 'No hay ningún archivo model3.json en el archivo ZIP.',
   'Live2D model {{name}} does not exist.': 'El modelo Live2D {{name}} no existe.',
   '"{{file}}" does not name its model.': '"{{file}}" no indica su modelo.',
+  'No model3.json file found in the zip archive.': 'No hay ningún archivo model3.json en el archivo ZIP.',
   'Invalid model3.json file: FileReferences not found.': 'Archivo model3.json no válido: falta FileReferences.',
+  'These files are missing: {{files}}': 'Faltan estos archivos: {{files}}',
   'Zipping up your backup...': 'Comprimiendo tu copia de seguridad...',
   'Another backup is still being made or restored. Try again once it is done.':
     'Todavía se está creando o restaurando otra copia de seguridad. Inténtalo de nuevo cuando termine.',
@@ -2277,6 +2271,7 @@ export const ES: TranslationTable = {
     'Has elegido un modelo no válido. Ve a la app Ajustes de inferencia y comprueba que el modelo sea compatible con el motor de inferencia elegido.',
   'You can share these logs with the developer to get help on this issue.':
     'Puedes compartir estos registros con quien desarrolla Veyra para que te ayude con este problema.',
+  'Use {{name}} instead': 'Usar {{name}} en su lugar',
   "This model isn't on this computer:": 'Este modelo no está en este ordenador:',
   'The model has written nothing. Try again, or choose another model.':
     'El modelo no ha escrito nada. Inténtalo de nuevo o elige otro modelo.',
@@ -2331,6 +2326,10 @@ export const ES: TranslationTable = {
     'El archivo descargado está dañado. Descárgalo de nuevo.',
   '{{folder}} was published without its file {{file}}.': '{{folder}} se publicó sin su archivo {{file}}.',
   'Generating dreams...': 'Generando sueños...',
+  'Cohere Default Model': 'Modelo predeterminado de Cohere',
+  'Claude Default Model': 'Modelo predeterminado de Claude',
+  'OpenAI Default Model': 'Modelo predeterminado de OpenAI',
+  'Custom Preset': 'Preajuste propio',
   '[broken link] - {{error}}': '[enlace roto] - {{error}}',
   'Selected file is not a valid GGUF, PTE, or LiteRTLM model: {{file}}':
     'El archivo elegido no es un modelo GGUF, PTE o LiteRTLM válido: {{file}}',
@@ -2355,6 +2354,8 @@ export const ES: TranslationTable = {
   'Safetensors files can only be converted on phones. Import the model as a zip of ONNX files, which runs on a computer.':
     'Los archivos safetensors solo se pueden convertir en teléfonos. Importa el modelo como zip de archivos ONNX, que funciona en un PC.',
   'Importing and extracting QNN zip file...': 'Importando y extrayendo el archivo zip de QNN...',
+  'Stable Diffusion model connected to a WebUI API: {{address}}':
+    'Modelo de Stable Diffusion conectado a una API WebUI: {{address}}',
   'Imported {{kind}} zip model: {{name}}': 'Modelo importado de un zip de {{kind}}: {{name}}',
   'Upscaling image... {{percent}}%': 'Ampliando imagen... {{percent}}%',
   'Extracting model data...': 'Extrayendo datos del modelo...',
@@ -2571,6 +2572,7 @@ export const ES: TranslationTable = {
   'Your hardware acceleration setting has been disabled automatically.':
     'La aceleración por hardware se ha desactivado automáticamente.',
   'NPU Inference Disabled': 'Inferencia en la NPU desactivada',
+  'Replace {{name}}?': '¿Reemplazar {{name}}?',
   'Live2D model imported successfully! You can now preview it in the app.':
     '¡Modelo Live2D importado! Ya puedes verlo en la app.',
   'Unable to import Live2D model. Detailed error message: {{error}}':
@@ -2673,6 +2675,7 @@ export const ES: TranslationTable = {
   'Error starting REPL': 'Error al iniciar REPL',
   'Model error': 'Error del modelo',
   "Models aren't part of a backup": 'Los modelos no forman parte de la copia de seguridad',
+  'The model is missing': 'Falta el modelo',
   'Error setting up TTS': 'Error al preparar la voz',
   'Error initialising STT': 'Error al preparar la escucha',
   'Please select a character to play with first!': '¡Primero elige un personaje con quien jugar!',
@@ -2954,6 +2957,7 @@ export const ES: TranslationTable = {
   Open: 'Abrir',
   Allow: 'Permitir',
   Uninstall: 'Desinstalar',
+  Replace: 'Reemplazar',
   Share: 'Compartir',
   No: 'No',
   Continue: 'Continuar',
@@ -3242,6 +3246,9 @@ export const ES: TranslationTable = {
   'Sign In': 'Iniciar sesión',
   'Your sign-in opens in a window of its own.': 'El inicio de sesión se abre en su propia ventana.',
   'Text messages can be sent from a phone only.': 'Los mensajes de texto solo se pueden enviar desde un teléfono.',
+  'This voice needs a connection to the internet.': 'Esta voz necesita conexión a internet.',
+  "The browser can't speak with this voice. Choose another one.":
+    'El navegador no puede hablar con esta voz. Elige otra.',
   'Copying…': 'Copiando…',
   'Copying {{file}} ({{percent}} %)': 'Copiando {{file}} ({{percent}} %)',
 };

@@ -262,6 +262,8 @@ export const FR: TranslationTable = {
     'Réduit les images envoyées à cette taille (en pixels, sur le plus grand côté) avant de les reconnaître. Plus elles sont petites, moins elles demandent de mémoire et de calcul, mais moins la reconnaissance est bonne.',
   'Set to 0 to send images as large as they are.': 'Mets 0 pour envoyer les images dans leur taille d’origine.',
   'Advanced Settings': 'Paramètres avancés',
+  'Servers use their own settings. You can send others as "Extra JSON" of the endpoint.':
+    'Les serveurs utilisent leurs propres réglages. Tu peux en envoyer d’autres dans « JSON supplémentaire », avec l’adresse de l’API.',
   'Warning: setting this value higher uses up exponentially more memory. If your phone memory runs out, Veyra will crash. Use this setting at your own discretion.':
     'Attention : la mémoire utilisée augmente de façon exponentielle avec cette valeur. Si la mémoire de ton téléphone est saturée, Veyra plantera. À toi de voir.',
   'Warning: changing this value will clear all caches. This means it will take a long time to load characters and conversations the next time you open them as the caches are re-computed.':
@@ -1068,7 +1070,7 @@ export const FR: TranslationTable = {
   'Cohere API settings name': 'Nom de ces paramètres API Cohere',
   'Your Cohere API key': 'Ta clé API Cohere',
   'SD WebUI API settings name': 'Nom de ces paramètres API SD WebUI',
-  'SD WebUI API endpoint': 'Adresse de l’API SD WebUI',
+  'Such as http://127.0.0.1:7860/sdapi/v1/txt2img': 'Par exemple http://127.0.0.1:7860/sdapi/v1/txt2img',
   'Leave blank to use default model': 'Laisse vide pour le modèle par défaut',
   'If you are using a local API, you can leave this blank': 'Si ton API est locale, tu peux laisser ce champ vide',
   'Choose an inference engine': 'Choisis un moteur d’inférence',
@@ -1171,7 +1173,6 @@ export const FR: TranslationTable = {
   'Save Current as Custom Engine': 'Enregistrer le moteur actuel',
   'Save the current model + vision + prompt settings as a preset for later use':
     'Garde le modèle, la vision et le prompt actuels comme préréglage, pour plus tard',
-  'Custom Preset': 'Préréglage perso',
   'Attached Character(s):': 'Personnage(s) lié(s) :',
   'No vision model': 'Pas de modèle de vision',
   'Do not enable vision capabilities': 'Ne pas activer la vision',
@@ -1187,9 +1188,6 @@ export const FR: TranslationTable = {
     'Pour une raison ou une autre, tu n’as pas de modèle de base. Choisis-en un avec le bouton de changement.',
   'This file is missing. Choose another model, or add this one again.':
     'Ce fichier est introuvable. Choisis un autre modèle ou ajoute celui-ci à nouveau.',
-  'Cohere Default Model': 'Modèle Cohere par défaut',
-  'Claude Default Model': 'Modèle Claude par défaut',
-  'OpenAI Default Model': 'Modèle OpenAI par défaut',
   'Size:': 'Taille :',
   'Gemma 2 2B': 'Gemma 2 2B',
   'Gemmasutra Mini': 'Gemmasutra Mini',
@@ -1353,10 +1351,6 @@ export const FR: TranslationTable = {
     'Entre cartoon et anime, avec une lumière de nuit d’hiver. Réservé aux adultes : ce modèle dessine des corps nus, sauf si tu lui demandes le contraire.',
   'Realistic people, finely lit; it takes its time for it. Made for adults: it draws nudity unless you tell it not to.':
     'Des personnes réalistes, finement éclairées, pour qui a un peu de patience. Réservé aux adultes : ce modèle dessine des corps nus, sauf si tu lui demandes le contraire.',
-  'Stable Diffusion model connected to a WebUI API: ': 'Modèle Stable Diffusion relié à une API WebUI : ',
-  'Stable Diffusion model connected to a WebUI API: Veyra Cloud':
-    'Modèle Stable Diffusion relié à une API WebUI : Veyra Cloud',
-  'Stable Diffusion model connected to a WebUI API: Local': 'Modèle Stable Diffusion relié à une API WebUI : locale',
   'This model uses Google\'s MediaPipe for generation. Although the image generation itself runs on your phone, Google collects unspecified "telemetry" during generation, this may include prompts and/or settings used for generating the image.':
     'Ce modèle utilise MediaPipe de Google. L’image est bien générée sur ton téléphone, mais Google collecte pendant ce temps une « télémétrie » non précisée, qui peut inclure tes prompts et les paramètres utilisés.',
   'Already downloaded the model from elsewhere? Click here to import it.':
@@ -2166,11 +2160,12 @@ export const FR: TranslationTable = {
   'Extracting app data...': 'Extraction des données de l’appli…',
   sentiments: 'émotions',
   'Its labels are not a text.': 'Ses étiquettes ne sont pas un texte.',
-  'No model3.json file found in the zip archive.': "Aucun fichier model3.json dans l'archive ZIP.",
   'Live2D model {{name}} does not exist.': "Le modèle Live2D {{name}} n'existe pas.",
   '"{{file}}" does not name its model.': "« {{file}} » n'indique pas son modèle.",
+  'No model3.json file found in the zip archive.': "Aucun fichier model3.json dans l'archive ZIP.",
   'Invalid model3.json file: FileReferences not found.':
     'Fichier model3.json non valide : FileReferences est introuvable.',
+  'These files are missing: {{files}}': 'Il manque ces fichiers : {{files}}',
   'Zipping up your backup...': 'Compression de ta sauvegarde…',
   'Another backup is still being made or restored. Try again once it is done.':
     'Une autre sauvegarde est encore en cours de création ou de restauration. Réessaie quand elle sera terminée.',
@@ -2281,6 +2276,7 @@ export const FR: TranslationTable = {
     'Ce modèle ne convient pas. Ouvre les Paramètres d’inférence et vérifie que le modèle choisi correspond au moteur choisi.',
   'You can share these logs with the developer to get help on this issue.':
     'Tu peux partager ces journaux avec l’équipe de développement pour obtenir de l’aide.',
+  'Use {{name}} instead': 'Utiliser plutôt {{name}}',
   "This model isn't on this computer:": 'Ce modèle n’est pas sur cet ordinateur :',
   'The model has written nothing. Try again, or choose another model.':
     'Le modèle n’a rien écrit. Réessayez ou choisissez un autre modèle.',
@@ -2335,6 +2331,10 @@ export const FR: TranslationTable = {
     'Le fichier téléchargé est endommagé. Télécharge-le à nouveau.',
   '{{folder}} was published without its file {{file}}.': '{{folder}} a été publié sans son fichier {{file}}.',
   'Generating dreams...': 'Création des rêves...',
+  'Cohere Default Model': 'Modèle Cohere par défaut',
+  'Claude Default Model': 'Modèle Claude par défaut',
+  'OpenAI Default Model': 'Modèle OpenAI par défaut',
+  'Custom Preset': 'Préréglage perso',
   '[broken link] - {{error}}': '[lien rompu] - {{error}}',
   'Selected file is not a valid GGUF, PTE, or LiteRTLM model: {{file}}':
     'Le fichier choisi n’est pas un modèle GGUF, PTE ou LiteRTLM valide : {{file}}',
@@ -2360,6 +2360,8 @@ export const FR: TranslationTable = {
   'Safetensors files can only be converted on phones. Import the model as a zip of ONNX files, which runs on a computer.':
     'Les fichiers safetensors ne peuvent être convertis que sur un téléphone. Importe le modèle sous forme de zip de fichiers ONNX : il fonctionnera sur un ordinateur.',
   'Importing and extracting QNN zip file...': 'Importation et extraction du zip QNN…',
+  'Stable Diffusion model connected to a WebUI API: {{address}}':
+    'Modèle Stable Diffusion relié à une API WebUI : {{address}}',
   'Imported {{kind}} zip model: {{name}}': 'Modèle importé d’un zip {{kind}} : {{name}}',
   'Upscaling image... {{percent}}%': 'Agrandissement de l’image… {{percent}} %',
   'Extracting model data...': 'Extraction du modèle…',
@@ -2577,6 +2579,7 @@ export const FR: TranslationTable = {
   'Your hardware acceleration setting has been disabled automatically.':
     'L’accélération matérielle a été désactivée automatiquement.',
   'NPU Inference Disabled': 'Inférence sur le NPU désactivée',
+  'Replace {{name}}?': 'Remplacer {{name}} ?',
   'Live2D model imported successfully! You can now preview it in the app.':
     'Modèle Live2D importé ! Tu peux maintenant le voir dans l’appli.',
   'Unable to import Live2D model. Detailed error message: {{error}}':
@@ -2679,6 +2682,7 @@ export const FR: TranslationTable = {
   'Error starting REPL': 'Le moteur ne démarre pas',
   'Model error': 'Erreur du modèle',
   "Models aren't part of a backup": 'Les modèles ne font pas partie d’une sauvegarde',
+  'The model is missing': 'Le modèle est introuvable',
   'Error setting up TTS': 'La synthèse vocale ne démarre pas',
   'Error initialising STT': 'La reconnaissance vocale ne démarre pas',
   'Please select a character to play with first!': 'Choisis d’abord un personnage avec qui jouer !',
@@ -2963,6 +2967,7 @@ export const FR: TranslationTable = {
   Open: 'Ouvrir',
   Allow: 'Autoriser',
   Uninstall: 'Désinstaller',
+  Replace: 'Remplacer',
   Share: 'Partager',
   No: 'Non',
   Continue: 'Continuer',
@@ -3249,6 +3254,9 @@ export const FR: TranslationTable = {
   'Sign In': 'Se connecter',
   'Your sign-in opens in a window of its own.': 'La connexion s’ouvre dans sa propre fenêtre.',
   'Text messages can be sent from a phone only.': 'Les SMS ne peuvent être envoyés que depuis un téléphone.',
+  'This voice needs a connection to the internet.': 'Cette voix a besoin d’une connexion à Internet.',
+  "The browser can't speak with this voice. Choose another one.":
+    'Le navigateur ne peut pas parler avec cette voix. Choisis-en une autre.',
   'Copying…': 'Copie en cours…',
   'Copying {{file}} ({{percent}} %)': 'Copie de {{file}} ({{percent}} %)',
 };

@@ -260,6 +260,8 @@ export const JA: TranslationTable = {
     '画像認識の前に、送信する画像をこのサイズ（長辺のピクセル数）に縮小します。小さくするとメモリと計算量は減りますが、認識の精度は下がります。',
   'Set to 0 to send images as large as they are.': '0にすると画像を元の大きさのまま送ります。',
   'Advanced Settings': '詳細設定',
+  'Servers use their own settings. You can send others as "Extra JSON" of the endpoint.':
+    'サーバーは独自の設定を使います。別の設定は、エンドポイントの「追加のJSON」で送れます。',
   'Warning: setting this value higher uses up exponentially more memory. If your phone memory runs out, Veyra will crash. Use this setting at your own discretion.':
     '注意: この値を大きくすると、メモリの使用量が急激に増えます。メモリが足りなくなるとVeyraは強制終了します。様子を見ながら調整してください。',
   'Warning: changing this value will clear all caches. This means it will take a long time to load characters and conversations the next time you open them as the caches are re-computed.':
@@ -1064,7 +1066,7 @@ export const JA: TranslationTable = {
   'Cohere API settings name': 'Cohere API設定の名前',
   'Your Cohere API key': 'Cohere APIキー',
   'SD WebUI API settings name': 'SD WebUI API設定の名前',
-  'SD WebUI API endpoint': 'SD WebUI APIのエンドポイント',
+  'Such as http://127.0.0.1:7860/sdapi/v1/txt2img': '例：http://127.0.0.1:7860/sdapi/v1/txt2img',
   'Leave blank to use default model': '空欄ならデフォルトのモデル',
   'If you are using a local API, you can leave this blank': 'ローカルのAPIを使う場合は空欄でかまいません',
   'Choose an inference engine': '推論エンジンを選択',
@@ -1166,7 +1168,6 @@ export const JA: TranslationTable = {
   'Save Current as Custom Engine': '現在の設定をエンジンとして保存',
   'Save the current model + vision + prompt settings as a preset for later use':
     '現在のモデル、画像認識、プロンプトの設定を、あとで使えるプリセットとして保存します',
-  'Custom Preset': 'カスタムプリセット',
   'Attached Character(s):': '割り当てたキャラクター:',
   'No vision model': '画像認識モデルなし',
   'Do not enable vision capabilities': '画像認識を使用しません',
@@ -1182,9 +1183,6 @@ export const JA: TranslationTable = {
     'ベースモデルが選択されていません。切り替えボタンから選択してください。',
   'This file is missing. Choose another model, or add this one again.':
     'このファイルが見つかりません。別のモデルを選ぶか、もう一度追加してください。',
-  'Cohere Default Model': 'Cohereのデフォルトモデル',
-  'Claude Default Model': 'Claudeのデフォルトモデル',
-  'OpenAI Default Model': 'OpenAIのデフォルトモデル',
   'Size:': 'サイズ:',
   'Gemma 2 2B': 'Gemma 2 2B',
   'Gemmasutra Mini': 'Gemmasutra Mini',
@@ -1344,10 +1342,6 @@ export const JA: TranslationTable = {
     'カートゥーンとアニメの中間で、冬の夜のような光。成人向け: 指定しないかぎりヌードを描きます。',
   'Realistic people, finely lit; it takes its time for it. Made for adults: it draws nudity unless you tell it not to.':
     '繊細な光の中のリアルな人物。生成には時間がかかります。成人向け: 指定しないかぎりヌードを描きます。',
-  'Stable Diffusion model connected to a WebUI API: ': 'WebUI APIに接続したStable Diffusionモデル: ',
-  'Stable Diffusion model connected to a WebUI API: Veyra Cloud':
-    'WebUI APIに接続したStable Diffusionモデル: Veyra Cloud',
-  'Stable Diffusion model connected to a WebUI API: Local': 'WebUI APIに接続したStable Diffusionモデル: ローカル',
   'This model uses Google\'s MediaPipe for generation. Although the image generation itself runs on your phone, Google collects unspecified "telemetry" during generation, this may include prompts and/or settings used for generating the image.':
     'このモデルはGoogleのMediaPipeで画像を生成します。生成そのものはデバイスの中で行われますが、Googleは生成中に内容を明らかにしていない「テレメトリ」を収集します。これには、画像の生成に使ったプロンプトや設定が含まれることがあります。',
   'Already downloaded the model from elsewhere? Click here to import it.':
@@ -2149,10 +2143,11 @@ export const JA: TranslationTable = {
   'Extracting app data...': 'アプリのデータを展開中…',
   sentiments: '種類の感情',
   'Its labels are not a text.': 'ラベルがテキストではありません。',
-  'No model3.json file found in the zip archive.': 'ZIPアーカイブにmodel3.jsonファイルがありません。',
   'Live2D model {{name}} does not exist.': 'Live2Dモデル「{{name}}」は存在しません。',
   '"{{file}}" does not name its model.': '「{{file}}」にモデルの名前がありません。',
+  'No model3.json file found in the zip archive.': 'ZIPアーカイブにmodel3.jsonファイルがありません。',
   'Invalid model3.json file: FileReferences not found.': 'model3.jsonファイルが無効です：FileReferencesがありません。',
+  'These files are missing: {{files}}': '次のファイルがありません：{{files}}',
   'Zipping up your backup...': 'バックアップを圧縮中…',
   'Another backup is still being made or restored. Try again once it is done.':
     '別のバックアップを作成または復元しています。終わってからもう一度お試しください。',
@@ -2261,6 +2256,7 @@ export const JA: TranslationTable = {
     '選択したモデルは使えません。「推論設定」アプリで、モデルが推論エンジンに合っているかどうかを確認してください。',
   'You can share these logs with the developer to get help on this issue.':
     'このログを開発者に共有すると、問題の解決に役立ちます。',
+  'Use {{name}} instead': '代わりに{{name}}を使う',
   "This model isn't on this computer:": 'このモデルはこのコンピューターにありません：',
   'The model has written nothing. Try again, or choose another model.':
     'モデルは何も書きませんでした。もう一度試すか、別のモデルを選んでください。',
@@ -2315,6 +2311,10 @@ export const JA: TranslationTable = {
     'ダウンロードしたファイルが壊れています。もう一度ダウンロードしてください。',
   '{{folder}} was published without its file {{file}}.': '{{folder}}はファイル{{file}}がないまま公開されています。',
   'Generating dreams...': '夢を生成しています...',
+  'Cohere Default Model': 'Cohereのデフォルトモデル',
+  'Claude Default Model': 'Claudeのデフォルトモデル',
+  'OpenAI Default Model': 'OpenAIのデフォルトモデル',
+  'Custom Preset': 'カスタムプリセット',
   '[broken link] - {{error}}': '[リンク切れ] - {{error}}',
   'Selected file is not a valid GGUF, PTE, or LiteRTLM model: {{file}}':
     '選んだファイルは有効なGGUF、PTE、LiteRTLMのモデルではありません：{{file}}',
@@ -2339,6 +2339,8 @@ export const JA: TranslationTable = {
   'Safetensors files can only be converted on phones. Import the model as a zip of ONNX files, which runs on a computer.':
     'Safetensorsファイルを変換できるのはスマートフォンだけです。パソコンで動くONNXファイルのzipとして、モデルを読み込んでください。',
   'Importing and extracting QNN zip file...': 'QNNのzipファイルを読み込み、展開中…',
+  'Stable Diffusion model connected to a WebUI API: {{address}}':
+    'WebUI APIに接続したStable Diffusionモデル：{{address}}',
   'Imported {{kind}} zip model: {{name}}': '{{kind}}のzipからインポートしたモデル：{{name}}',
   'Upscaling image... {{percent}}%': '画像を高画質化中… {{percent}}%',
   'Extracting model data...': 'モデルのデータを展開中…',
@@ -2555,6 +2557,7 @@ export const JA: TranslationTable = {
   'Your hardware acceleration setting has been disabled automatically.':
     'ハードウェアアクセラレーションは自動的に無効になりました。',
   'NPU Inference Disabled': 'NPU での推論を無効にしました',
+  'Replace {{name}}?': '{{name}}を置き換えますか？',
   'Live2D model imported successfully! You can now preview it in the app.':
     'Live2Dモデルをインポートしました！アプリでプレビューできます。',
   'Unable to import Live2D model. Detailed error message: {{error}}':
@@ -2657,6 +2660,7 @@ export const JA: TranslationTable = {
   'Error starting REPL': 'エンジンの起動エラー',
   'Model error': 'モデルのエラー',
   "Models aren't part of a backup": 'モデルはバックアップに含まれません',
+  'The model is missing': 'モデルが見つかりません',
   'Error setting up TTS': '読み上げの準備エラー',
   'Error initialising STT': '音声認識の準備エラー',
   'Please select a character to play with first!': '先に対戦するキャラクターを選んでください！',
@@ -2935,6 +2939,7 @@ export const JA: TranslationTable = {
   Open: '開く',
   Allow: '許可',
   Uninstall: 'アンインストール',
+  Replace: '置き換える',
   Share: '共有',
   No: 'いいえ',
   Continue: '続ける',
@@ -3220,6 +3225,9 @@ export const JA: TranslationTable = {
   'Sign In': 'ログイン',
   'Your sign-in opens in a window of its own.': 'ログインは専用のウィンドウで開きます。',
   'Text messages can be sent from a phone only.': 'SMSは電話からしか送れません。',
+  'This voice needs a connection to the internet.': 'この音声にはインターネット接続が必要です。',
+  "The browser can't speak with this voice. Choose another one.":
+    'ブラウザーはこの音声で話せません。別の音声を選んでください。',
   'Copying…': 'コピー中…',
   'Copying {{file}} ({{percent}} %)': '{{file}}をコピー中（{{percent}} %）',
 };

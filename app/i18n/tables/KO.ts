@@ -259,6 +259,8 @@ export const KO: TranslationTable = {
     '이미지를 인식하기 전에 긴 변을 이 크기(픽셀)로 줄여요. 작을수록 메모리와 연산을 덜 쓰지만 인식 품질은 떨어져요.',
   'Set to 0 to send images as large as they are.': '0으로 두면 이미지를 원래 크기 그대로 보내요.',
   'Advanced Settings': '고급 설정',
+  'Servers use their own settings. You can send others as "Extra JSON" of the endpoint.':
+    '서버는 자체 설정을 사용해요. 다른 설정은 엔드포인트의 ‘추가 JSON’으로 보낼 수 있어요.',
   'Warning: setting this value higher uses up exponentially more memory. If your phone memory runs out, Veyra will crash. Use this setting at your own discretion.':
     '주의: 이 값을 높이면 메모리 사용량이 기하급수적으로 늘어나요. 휴대전화의 메모리가 부족해지면 Veyra가 강제 종료될 수 있으니 신중하게 사용하세요.',
   'Warning: changing this value will clear all caches. This means it will take a long time to load characters and conversations the next time you open them as the caches are re-computed.':
@@ -1055,7 +1057,7 @@ export const KO: TranslationTable = {
   'Cohere API settings name': 'Cohere API 설정 이름',
   'Your Cohere API key': '내 Cohere API 키',
   'SD WebUI API settings name': 'SD WebUI API 설정 이름',
-  'SD WebUI API endpoint': 'SD WebUI API 엔드포인트',
+  'Such as http://127.0.0.1:7860/sdapi/v1/txt2img': '예: http://127.0.0.1:7860/sdapi/v1/txt2img',
   'Leave blank to use default model': '비워 두면 기본 모델을 써요',
   'If you are using a local API, you can leave this blank': '로컬 API를 쓴다면 비워 두어도 돼요',
   'Choose an inference engine': '추론 엔진 선택',
@@ -1157,7 +1159,6 @@ export const KO: TranslationTable = {
   'Save Current as Custom Engine': '현재 설정을 엔진으로 저장',
   'Save the current model + vision + prompt settings as a preset for later use':
     '지금의 모델, 비전, 프롬프트 설정을 프리셋으로 저장해서 나중에 쓸 수 있어요',
-  'Custom Preset': '내 프리셋',
   'Attached Character(s):': '연결된 캐릭터:',
   'No vision model': '비전 모델 없음',
   'Do not enable vision capabilities': '이미지 인식을 사용하지 않아요',
@@ -1173,9 +1174,6 @@ export const KO: TranslationTable = {
     '선택된 기본 모델이 없어요. 전환 버튼을 눌러 모델을 선택하세요.',
   'This file is missing. Choose another model, or add this one again.':
     '이 파일이 없어요. 다른 모델을 고르거나 다시 추가하세요.',
-  'Cohere Default Model': 'Cohere 기본 모델',
-  'Claude Default Model': 'Claude 기본 모델',
-  'OpenAI Default Model': 'OpenAI 기본 모델',
   'Size:': '크기:',
   'Gemma 2 2B': 'Gemma 2 2B',
   'Gemmasutra Mini': 'Gemmasutra Mini',
@@ -1335,10 +1333,6 @@ export const KO: TranslationTable = {
     '카툰과 애니 사이, 겨울밤 같은 빛이에요. 성인용이라 따로 막지 않으면 노출이 나와요.',
   'Realistic people, finely lit; it takes its time for it. Made for adults: it draws nudity unless you tell it not to.':
     '빛이 섬세한 사실적인 사람들이에요. 그만큼 시간이 걸려요. 성인용이라 따로 막지 않으면 노출이 나와요.',
-  'Stable Diffusion model connected to a WebUI API: ': 'WebUI API에 연결된 Stable Diffusion 모델: ',
-  'Stable Diffusion model connected to a WebUI API: Veyra Cloud':
-    'WebUI API에 연결된 Stable Diffusion 모델: Veyra Cloud',
-  'Stable Diffusion model connected to a WebUI API: Local': 'WebUI API에 연결된 Stable Diffusion 모델: 로컬',
   'This model uses Google\'s MediaPipe for generation. Although the image generation itself runs on your phone, Google collects unspecified "telemetry" during generation, this may include prompts and/or settings used for generating the image.':
     "이 모델은 Google의 MediaPipe로 이미지를 생성해요. 생성은 휴대전화에서 이루어지지만, 그동안 Google이 내용을 밝히지 않은 '원격 분석' 데이터를 수집해요. 이미지 생성에 쓴 프롬프트나 설정이 들어 있을 수 있어요.",
   'Already downloaded the model from elsewhere? Click here to import it.':
@@ -2135,10 +2129,11 @@ export const KO: TranslationTable = {
   'Extracting app data...': '앱 데이터 압축 푸는 중...',
   sentiments: '가지 감정',
   'Its labels are not a text.': '라벨이 텍스트가 아니에요.',
-  'No model3.json file found in the zip archive.': 'ZIP 파일에 model3.json 파일이 없어요.',
   'Live2D model {{name}} does not exist.': 'Live2D 모델 {{name}}이(가) 없어요.',
   '"{{file}}" does not name its model.': '"{{file}}"에 모델 이름이 없어요.',
+  'No model3.json file found in the zip archive.': 'ZIP 파일에 model3.json 파일이 없어요.',
   'Invalid model3.json file: FileReferences not found.': 'model3.json 파일이 올바르지 않아요: FileReferences가 없어요.',
+  'These files are missing: {{files}}': '다음 파일이 없어요: {{files}}',
   'Zipping up your backup...': '백업을 압축하는 중…',
   'Another backup is still being made or restored. Try again once it is done.':
     '다른 백업을 만들거나 복원하는 중이에요. 끝난 뒤에 다시 시도해 주세요.',
@@ -2247,6 +2242,7 @@ export const KO: TranslationTable = {
     '잘못된 모델을 선택했어요. 추론 설정 앱에서 선택한 모델이 추론 엔진에 맞는지 확인하세요.',
   'You can share these logs with the developer to get help on this issue.':
     '이 로그를 개발자에게 공유하면 도움을 받을 수 있어요.',
+  'Use {{name}} instead': '대신 {{name}} 사용',
   "This model isn't on this computer:": '이 컴퓨터에 없는 모델이에요:',
   'The model has written nothing. Try again, or choose another model.':
     '모델이 아무것도 쓰지 않았어요. 다시 시도하거나 다른 모델을 선택하세요.',
@@ -2301,6 +2297,10 @@ export const KO: TranslationTable = {
     '다운로드한 파일이 손상되었어요. 다시 다운로드해 주세요.',
   '{{folder}} was published without its file {{file}}.': '{{folder}}이(가) {{file}} 파일 없이 공개되었어요.',
   'Generating dreams...': '꿈 만드는 중...',
+  'Cohere Default Model': 'Cohere 기본 모델',
+  'Claude Default Model': 'Claude 기본 모델',
+  'OpenAI Default Model': 'OpenAI 기본 모델',
+  'Custom Preset': '내 프리셋',
   '[broken link] - {{error}}': '[끊어진 링크] - {{error}}',
   'Selected file is not a valid GGUF, PTE, or LiteRTLM model: {{file}}':
     '선택한 파일은 올바른 GGUF, PTE, LiteRTLM 모델이 아니에요: {{file}}',
@@ -2324,6 +2324,8 @@ export const KO: TranslationTable = {
   'Safetensors files can only be converted on phones. Import the model as a zip of ONNX files, which runs on a computer.':
     'Safetensors 파일은 휴대전화에서만 변환할 수 있어요. 컴퓨터에서 작동하는 ONNX 파일 zip으로 모델을 가져오세요.',
   'Importing and extracting QNN zip file...': 'QNN zip 파일을 가져와 압축 푸는 중...',
+  'Stable Diffusion model connected to a WebUI API: {{address}}':
+    'WebUI API에 연결된 Stable Diffusion 모델: {{address}}',
   'Imported {{kind}} zip model: {{name}}': '{{kind}} zip에서 가져온 모델: {{name}}',
   'Upscaling image... {{percent}}%': '이미지 확대 중... {{percent}}%',
   'Extracting model data...': '모델 데이터 압축 푸는 중...',
@@ -2536,6 +2538,7 @@ export const KO: TranslationTable = {
     'Veyra 에이전트가 알람과 미리 알림을 설정할 수 있도록 다음 화면에서 알람 권한을 켜 주세요.',
   'Your hardware acceleration setting has been disabled automatically.': '하드웨어 가속이 자동으로 꺼졌어요.',
   'NPU Inference Disabled': 'NPU 추론을 껐어요',
+  'Replace {{name}}?': '{{name}}을(를) 바꿀까요?',
   'Live2D model imported successfully! You can now preview it in the app.':
     'Live2D 모델을 가져왔어요! 이제 앱에서 미리 볼 수 있어요.',
   'Unable to import Live2D model. Detailed error message: {{error}}':
@@ -2636,6 +2639,7 @@ export const KO: TranslationTable = {
   'Error starting REPL': '채팅 엔진을 시작하지 못했어요',
   'Model error': '모델 오류',
   "Models aren't part of a backup": '모델은 백업에 들어 있지 않아요',
+  'The model is missing': '모델이 없어요',
   'Error setting up TTS': '음성 합성을 준비하지 못했어요',
   'Error initialising STT': '음성 인식을 준비하지 못했어요',
   'Please select a character to play with first!': '먼저 함께 둘 캐릭터를 선택하세요!',
@@ -2911,6 +2915,7 @@ export const KO: TranslationTable = {
   Open: '열기',
   Allow: '허용',
   Uninstall: '제거',
+  Replace: '바꾸기',
   Share: '공유',
   No: '아니요',
   Continue: '계속',
@@ -3193,6 +3198,9 @@ export const KO: TranslationTable = {
   'Sign In': '로그인',
   'Your sign-in opens in a window of its own.': '로그인은 별도의 창에서 열려요.',
   'Text messages can be sent from a phone only.': '문자 메시지는 휴대폰에서만 보낼 수 있어요.',
+  'This voice needs a connection to the internet.': '이 목소리는 인터넷에 연결되어 있어야 해요.',
+  "The browser can't speak with this voice. Choose another one.":
+    '브라우저가 이 목소리로 말할 수 없어요. 다른 목소리를 고르세요.',
   'Copying…': '복사 중…',
   'Copying {{file}} ({{percent}} %)': '{{file}} 복사 중 ({{percent}} %)',
 };

@@ -261,6 +261,8 @@ export const PL: TranslationTable = {
     'Zmniejsza wysyłane obrazy do tego rozmiaru (dłuższy bok w pikselach) przed rozpoznawaniem. Mniejsze obrazy wymagają mniej pamięci i obliczeń, ale są gorzej rozpoznawane.',
   'Set to 0 to send images as large as they are.': 'Przy 0 obrazy są wysyłane w oryginalnym rozmiarze.',
   'Advanced Settings': 'Ustawienia zaawansowane',
+  'Servers use their own settings. You can send others as "Extra JSON" of the endpoint.':
+    'Serwery używają własnych ustawień. Inne możesz wysłać w polu „Dodatkowy JSON” przy adresie API.',
   'Warning: setting this value higher uses up exponentially more memory. If your phone memory runs out, Veyra will crash. Use this setting at your own discretion.':
     'Uwaga: im wyższa wartość, tym gwałtowniej rośnie zużycie pamięci. Jeśli w telefonie jej zabraknie, Veyra przestanie działać. Zmieniasz to na własną odpowiedzialność.',
   'Warning: changing this value will clear all caches. This means it will take a long time to load characters and conversations the next time you open them as the caches are re-computed.':
@@ -1063,7 +1065,7 @@ export const PL: TranslationTable = {
   'Cohere API settings name': 'Nazwa ustawień API Cohere',
   'Your Cohere API key': 'Twój klucz API Cohere',
   'SD WebUI API settings name': 'Nazwa ustawień API SD WebUI',
-  'SD WebUI API endpoint': 'Adres API SD WebUI',
+  'Such as http://127.0.0.1:7860/sdapi/v1/txt2img': 'Na przykład http://127.0.0.1:7860/sdapi/v1/txt2img',
   'Leave blank to use default model': 'Puste pole: model domyślny',
   'If you are using a local API, you can leave this blank':
     'Jeśli korzystasz z lokalnego API, możesz zostawić to pole puste',
@@ -1166,7 +1168,6 @@ export const PL: TranslationTable = {
   'Save Current as Custom Engine': 'Zapisz bieżący jako własny silnik',
   'Save the current model + vision + prompt settings as a preset for later use':
     'Zapisz bieżący model, model wizyjny i prompt jako preset na później',
-  'Custom Preset': 'Własny preset',
   'Attached Character(s):': 'Przypisane postacie:',
   'No vision model': 'Bez modelu wizyjnego',
   'Do not enable vision capabilities': 'Nie włączaj rozpoznawania obrazów',
@@ -1182,9 +1183,6 @@ export const PL: TranslationTable = {
     'Z jakiegoś powodu nie masz wybranego modelu podstawowego. Wybierz go przyciskiem „Zmień”.',
   'This file is missing. Choose another model, or add this one again.':
     'Brakuje tego pliku. Wybierz inny model albo dodaj ten ponownie.',
-  'Cohere Default Model': 'Domyślny model Cohere',
-  'Claude Default Model': 'Domyślny model Claude',
-  'OpenAI Default Model': 'Domyślny model OpenAI',
   'Size:': 'Rozmiar:',
   'Gemma 2 2B': 'Gemma 2 2B',
   'Gemmasutra Mini': 'Gemmasutra Mini',
@@ -1345,10 +1343,6 @@ export const PL: TranslationTable = {
     'Między kreskówką a anime, ze światłem jak w zimową noc. Dla dorosłych: jeśli nie zabronisz, rysuje nagość.',
   'Realistic people, finely lit; it takes its time for it. Made for adults: it draws nudity unless you tell it not to.':
     'Realistyczni ludzie w pięknym świetle, choć każe na siebie czekać. Dla dorosłych: jeśli nie zabronisz, rysuje nagość.',
-  'Stable Diffusion model connected to a WebUI API: ': 'Model Stable Diffusion połączony przez API WebUI: ',
-  'Stable Diffusion model connected to a WebUI API: Veyra Cloud':
-    'Model Stable Diffusion połączony przez API WebUI: Veyra Cloud',
-  'Stable Diffusion model connected to a WebUI API: Local': 'Model Stable Diffusion połączony przez API WebUI: lokalny',
   'This model uses Google\'s MediaPipe for generation. Although the image generation itself runs on your phone, Google collects unspecified "telemetry" during generation, this may include prompts and/or settings used for generating the image.':
     'Ten model korzysta z MediaPipe od Google. Obraz powstaje na twoim telefonie, ale Google zbiera przy tym bliżej nieokreśloną „telemetrię”. Mogą to być także prompty i ustawienia użyte do obrazu.',
   'Already downloaded the model from elsewhere? Click here to import it.':
@@ -2150,10 +2144,11 @@ export const PL: TranslationTable = {
   'Extracting app data...': 'Rozpakowywanie danych aplikacji...',
   sentiments: 'łącznie',
   'Its labels are not a text.': 'Jego etykiety nie są tekstem.',
-  'No model3.json file found in the zip archive.': 'W archiwum ZIP nie ma pliku model3.json.',
   'Live2D model {{name}} does not exist.': 'Model Live2D {{name}} nie istnieje.',
   '"{{file}}" does not name its model.': '„{{file}}” nie podaje nazwy swojego modelu.',
+  'No model3.json file found in the zip archive.': 'W archiwum ZIP nie ma pliku model3.json.',
   'Invalid model3.json file: FileReferences not found.': 'Nieprawidłowy plik model3.json: brak FileReferences.',
+  'These files are missing: {{files}}': 'Brakuje tych plików: {{files}}',
   'Zipping up your backup...': 'Pakowanie kopii zapasowej...',
   'Another backup is still being made or restored. Try again once it is done.':
     'Inna kopia zapasowa jest jeszcze tworzona lub przywracana. Spróbuj ponownie, gdy się zakończy.',
@@ -2263,6 +2258,7 @@ export const PL: TranslationTable = {
     'Wybrany model jest nieprawidłowy. Otwórz Ustawienia silnika i sprawdź, czy model pasuje do wybranego silnika AI.',
   'You can share these logs with the developer to get help on this issue.':
     'Możesz udostępnić te dzienniki twórcom, aby uzyskać pomoc.',
+  'Use {{name}} instead': 'Użyj zamiast tego {{name}}',
   "This model isn't on this computer:": 'Tego modelu nie ma na tym komputerze:',
   'The model has written nothing. Try again, or choose another model.':
     'Model nic nie napisał. Spróbuj ponownie albo wybierz inny model.',
@@ -2316,6 +2312,10 @@ export const PL: TranslationTable = {
   'The downloaded file is damaged. Please download it again.': 'Pobrany plik jest uszkodzony. Pobierz go ponownie.',
   '{{folder}} was published without its file {{file}}.': '{{folder}}: opublikowano bez pliku {{file}}.',
   'Generating dreams...': 'Tworzenie snów...',
+  'Cohere Default Model': 'Domyślny model Cohere',
+  'Claude Default Model': 'Domyślny model Claude',
+  'OpenAI Default Model': 'Domyślny model OpenAI',
+  'Custom Preset': 'Własny preset',
   '[broken link] - {{error}}': '[uszkodzony link] - {{error}}',
   'Selected file is not a valid GGUF, PTE, or LiteRTLM model: {{file}}':
     'Wybrany plik nie jest poprawnym modelem GGUF, PTE ani LiteRTLM: {{file}}',
@@ -2339,6 +2339,8 @@ export const PL: TranslationTable = {
   'Safetensors files can only be converted on phones. Import the model as a zip of ONNX files, which runs on a computer.':
     'Pliki safetensors można konwertować tylko na telefonach. Zaimportuj model jako zip z plikami ONNX, który działa na komputerze.',
   'Importing and extracting QNN zip file...': 'Importowanie i rozpakowywanie pliku zip QNN...',
+  'Stable Diffusion model connected to a WebUI API: {{address}}':
+    'Model Stable Diffusion połączony z API WebUI: {{address}}',
   'Imported {{kind}} zip model: {{name}}': 'Model zaimportowany z pliku zip {{kind}}: {{name}}',
   'Upscaling image... {{percent}}%': 'Powiększanie obrazu... {{percent}}%',
   'Extracting model data...': 'Rozpakowywanie modelu...',
@@ -2555,6 +2557,7 @@ export const PL: TranslationTable = {
   'Your hardware acceleration setting has been disabled automatically.':
     'Akceleracja sprzętowa została automatycznie wyłączona.',
   'NPU Inference Disabled': 'Inferencja na NPU wyłączona',
+  'Replace {{name}}?': 'Zastąpić {{name}}?',
   'Live2D model imported successfully! You can now preview it in the app.':
     'Model Live2D zaimportowany! Możesz go teraz obejrzeć w aplikacji.',
   'Unable to import Live2D model. Detailed error message: {{error}}':
@@ -2657,6 +2660,7 @@ export const PL: TranslationTable = {
   'Error starting REPL': 'Nie udało się uruchomić silnika',
   'Model error': 'Błąd modelu',
   "Models aren't part of a backup": 'Kopia zapasowa nie zawiera modeli',
+  'The model is missing': 'Brak modelu',
   'Error setting up TTS': 'Błąd przygotowania syntezy mowy',
   'Error initialising STT': 'Błąd przygotowania rozpoznawania mowy',
   'Please select a character to play with first!': 'Najpierw wybierz postać, z którą zagrasz!',
@@ -2933,6 +2937,7 @@ export const PL: TranslationTable = {
   Open: 'Otwórz',
   Allow: 'Zezwól',
   Uninstall: 'Odinstaluj',
+  Replace: 'Zastąp',
   Share: 'Udostępnij',
   No: 'Nie',
   Continue: 'Kontynuuj',
@@ -3219,6 +3224,9 @@ export const PL: TranslationTable = {
   'Sign In': 'Zaloguj się',
   'Your sign-in opens in a window of its own.': 'Logowanie otworzy się w osobnym oknie.',
   'Text messages can be sent from a phone only.': 'SMS-y można wysyłać tylko z telefonu.',
+  'This voice needs a connection to the internet.': 'Ten głos wymaga połączenia z internetem.',
+  "The browser can't speak with this voice. Choose another one.":
+    'Przeglądarka nie może mówić tym głosem. Wybierz inny.',
   'Copying…': 'Kopiowanie…',
   'Copying {{file}} ({{percent}} %)': 'Kopiowanie {{file}} ({{percent}} %)',
 };

@@ -260,6 +260,8 @@ export const PT: TranslationTable = {
     'Reduz as imagens enviadas para este tamanho (em pixels, no lado maior) antes do reconhecimento. Tamanhos menores usam menos memória e processamento, mas pioram o reconhecimento.',
   'Set to 0 to send images as large as they are.': 'Use 0 para enviar as imagens no tamanho original.',
   'Advanced Settings': 'Configurações avançadas',
+  'Servers use their own settings. You can send others as "Extra JSON" of the endpoint.':
+    'Os servidores usam as próprias configurações. Você pode enviar outras no campo “JSON extra” do endpoint.',
   'Warning: setting this value higher uses up exponentially more memory. If your phone memory runs out, Veyra will crash. Use this setting at your own discretion.':
     'Atenção: quanto maior este valor, mais memória é usada, e o consumo cresce exponencialmente. Se a memória do celular acabar, a Veyra vai fechar. Use esta opção por sua conta e risco.',
   'Warning: changing this value will clear all caches. This means it will take a long time to load characters and conversations the next time you open them as the caches are re-computed.':
@@ -1066,7 +1068,7 @@ export const PT: TranslationTable = {
   'Cohere API settings name': 'Nome desta configuração',
   'Your Cohere API key': 'Sua chave da API Cohere',
   'SD WebUI API settings name': 'Nome desta configuração',
-  'SD WebUI API endpoint': 'Endpoint da API SD WebUI',
+  'Such as http://127.0.0.1:7860/sdapi/v1/txt2img': 'Por exemplo, http://127.0.0.1:7860/sdapi/v1/txt2img',
   'Leave blank to use default model': 'Em branco: modelo padrão',
   'If you are using a local API, you can leave this blank': 'Se você usa uma API local, pode deixar em branco',
   'Choose an inference engine': 'Escolha um motor de inferência',
@@ -1168,7 +1170,6 @@ export const PT: TranslationTable = {
   'Save Current as Custom Engine': 'Salvar como motor próprio',
   'Save the current model + vision + prompt settings as a preset for later use':
     'Salve a combinação atual de modelo, visão e prompt como predefinição para usar depois',
-  'Custom Preset': 'Predefinição própria',
   'Attached Character(s):': 'Personagem(ns) vinculado(s):',
   'No vision model': 'Sem modelo de visão',
   'Do not enable vision capabilities': 'Não ativar os recursos de visão',
@@ -1184,9 +1185,6 @@ export const PT: TranslationTable = {
     'Você está sem um modelo base no momento. Escolha um com o botão "Trocar".',
   'This file is missing. Choose another model, or add this one again.':
     'Este arquivo não está mais aqui. Escolha outro modelo ou adicione este de novo.',
-  'Cohere Default Model': 'Modelo padrão da Cohere',
-  'Claude Default Model': 'Modelo padrão do Claude',
-  'OpenAI Default Model': 'Modelo padrão da OpenAI',
   'Size:': 'Tamanho:',
   'Gemma 2 2B': 'Gemma 2 2B',
   'Gemmasutra Mini': 'Gemmasutra Mini',
@@ -1349,10 +1347,6 @@ export const PT: TranslationTable = {
     'Entre cartoon e anime, com luz de noite de inverno. Feito para adultos: desenha nudez, a não ser que você peça o contrário.',
   'Realistic people, finely lit; it takes its time for it. Made for adults: it draws nudity unless you tell it not to.':
     'Pessoas realistas, com uma iluminação refinada que pede paciência. Feito para adultos: desenha nudez, a não ser que você peça o contrário.',
-  'Stable Diffusion model connected to a WebUI API: ': 'Modelo Stable Diffusion conectado a uma API WebUI: ',
-  'Stable Diffusion model connected to a WebUI API: Veyra Cloud':
-    'Modelo Stable Diffusion conectado a uma API WebUI: Veyra Cloud',
-  'Stable Diffusion model connected to a WebUI API: Local': 'Modelo Stable Diffusion conectado a uma API WebUI: Local',
   'This model uses Google\'s MediaPipe for generation. Although the image generation itself runs on your phone, Google collects unspecified "telemetry" during generation, this may include prompts and/or settings used for generating the image.':
     'Este modelo usa o MediaPipe do Google. Embora a imagem seja gerada no seu celular, o Google coleta dados de "telemetria" não especificados durante a geração, que podem incluir os prompts e as configurações usadas.',
   'Already downloaded the model from elsewhere? Click here to import it.':
@@ -2159,10 +2153,11 @@ export const PT: TranslationTable = {
   'Extracting app data...': 'Extraindo dados do app...',
   sentiments: 'sentimentos',
   'Its labels are not a text.': 'As etiquetas dele não são um texto.',
-  'No model3.json file found in the zip archive.': 'Não há nenhum arquivo model3.json no arquivo ZIP.',
   'Live2D model {{name}} does not exist.': 'O modelo Live2D {{name}} não existe.',
   '"{{file}}" does not name its model.': '"{{file}}" não indica seu modelo.',
+  'No model3.json file found in the zip archive.': 'Não há nenhum arquivo model3.json no arquivo ZIP.',
   'Invalid model3.json file: FileReferences not found.': 'Arquivo model3.json inválido: falta FileReferences.',
+  'These files are missing: {{files}}': 'Faltam estes arquivos: {{files}}',
   'Zipping up your backup...': 'Compactando seu backup...',
   'Another backup is still being made or restored. Try again once it is done.':
     'Outro backup ainda está sendo feito ou restaurado. Tente de novo quando terminar.',
@@ -2275,6 +2270,7 @@ export const PT: TranslationTable = {
     'Você escolheu um modelo inválido. Abra o app Configurações de inferência e confira se o modelo combina com o motor de inferência escolhido.',
   'You can share these logs with the developer to get help on this issue.':
     'Você pode compartilhar estes logs com o desenvolvedor para receber ajuda.',
+  'Use {{name}} instead': 'Usar {{name}} em vez disso',
   "This model isn't on this computer:": 'Este modelo não está neste computador:',
   'The model has written nothing. Try again, or choose another model.':
     'O modelo não escreveu nada. Tente de novo ou escolha outro modelo.',
@@ -2328,6 +2324,10 @@ export const PT: TranslationTable = {
   'The downloaded file is damaged. Please download it again.': 'O arquivo baixado está danificado. Baixe-o de novo.',
   '{{folder}} was published without its file {{file}}.': '{{folder}} foi publicado sem o arquivo {{file}}.',
   'Generating dreams...': 'Gerando sonhos...',
+  'Cohere Default Model': 'Modelo padrão da Cohere',
+  'Claude Default Model': 'Modelo padrão do Claude',
+  'OpenAI Default Model': 'Modelo padrão da OpenAI',
+  'Custom Preset': 'Predefinição própria',
   '[broken link] - {{error}}': '[link quebrado] - {{error}}',
   'Selected file is not a valid GGUF, PTE, or LiteRTLM model: {{file}}':
     'O arquivo escolhido não é um modelo GGUF, PTE ou LiteRTLM válido: {{file}}',
@@ -2351,6 +2351,8 @@ export const PT: TranslationTable = {
   'Safetensors files can only be converted on phones. Import the model as a zip of ONNX files, which runs on a computer.':
     'Arquivos safetensors só podem ser convertidos em celulares. Importe o modelo como um zip de arquivos ONNX, que roda em um computador.',
   'Importing and extracting QNN zip file...': 'Importando e extraindo o zip QNN...',
+  'Stable Diffusion model connected to a WebUI API: {{address}}':
+    'Modelo do Stable Diffusion conectado a uma API WebUI: {{address}}',
   'Imported {{kind}} zip model: {{name}}': 'Modelo importado de um zip {{kind}}: {{name}}',
   'Upscaling image... {{percent}}%': 'Ampliando imagem... {{percent}}%',
   'Extracting model data...': 'Extraindo dados do modelo...',
@@ -2567,6 +2569,7 @@ export const PT: TranslationTable = {
   'Your hardware acceleration setting has been disabled automatically.':
     'A aceleração de hardware foi desativada automaticamente.',
   'NPU Inference Disabled': 'Inferência na NPU desativada',
+  'Replace {{name}}?': 'Substituir {{name}}?',
   'Live2D model imported successfully! You can now preview it in the app.':
     'Modelo Live2D importado! Agora você pode vê-lo no app.',
   'Unable to import Live2D model. Detailed error message: {{error}}':
@@ -2669,6 +2672,7 @@ export const PT: TranslationTable = {
   'Error starting REPL': 'Erro ao iniciar o motor',
   'Model error': 'Erro no modelo',
   "Models aren't part of a backup": 'Os modelos não fazem parte do backup',
+  'The model is missing': 'O modelo não foi encontrado',
   'Error setting up TTS': 'Erro ao preparar a voz',
   'Error initialising STT': 'Erro ao preparar o reconhecimento de fala',
   'Please select a character to play with first!': 'Escolha primeiro um personagem para jogar!',
@@ -2952,6 +2956,7 @@ export const PT: TranslationTable = {
   Open: 'Abrir',
   Allow: 'Permitir',
   Uninstall: 'Desinstalar',
+  Replace: 'Substituir',
   Share: 'Compartilhar',
   No: 'Não',
   Continue: 'Continuar',
@@ -3239,6 +3244,9 @@ export const PT: TranslationTable = {
   'Sign In': 'Entrar',
   'Your sign-in opens in a window of its own.': 'O login abre em uma janela própria.',
   'Text messages can be sent from a phone only.': 'Mensagens de texto só podem ser enviadas de um telefone.',
+  'This voice needs a connection to the internet.': 'Esta voz precisa de conexão com a internet.',
+  "The browser can't speak with this voice. Choose another one.":
+    'O navegador não consegue falar com esta voz. Escolha outra.',
   'Copying…': 'Copiando…',
   'Copying {{file}} ({{percent}} %)': 'Copiando {{file}} ({{percent}} %)',
 };

@@ -260,6 +260,8 @@ export const RU: TranslationTable = {
     'Перед распознаванием уменьшать картинки до этого размера (длинная сторона в пикселях). Маленьким картинкам нужно меньше памяти и вычислений, но распознаются они хуже.',
   'Set to 0 to send images as large as they are.': 'При 0 картинки отправляются в исходном размере.',
   'Advanced Settings': 'Расширенные настройки',
+  'Servers use their own settings. You can send others as "Extra JSON" of the endpoint.':
+    'Серверы используют собственные настройки. Другие можно передать в поле «Дополнительный JSON» рядом с адресом API.',
   'Warning: setting this value higher uses up exponentially more memory. If your phone memory runs out, Veyra will crash. Use this setting at your own discretion.':
     'Внимание: с этим значением расход памяти растёт в геометрической прогрессии. Если память телефона закончится, Veyra аварийно закроется. Меняй на свой страх и риск.',
   'Warning: changing this value will clear all caches. This means it will take a long time to load characters and conversations the next time you open them as the caches are re-computed.':
@@ -1058,7 +1060,7 @@ export const RU: TranslationTable = {
   'Cohere API settings name': 'Название настроек Cohere API',
   'Your Cohere API key': 'Твой ключ Cohere API',
   'SD WebUI API settings name': 'Название настроек SD WebUI API',
-  'SD WebUI API endpoint': 'Адрес SD WebUI API',
+  'Such as http://127.0.0.1:7860/sdapi/v1/txt2img': 'Например, http://127.0.0.1:7860/sdapi/v1/txt2img',
   'Leave blank to use default model': 'Оставь пустым, чтобы взять модель по умолчанию',
   'If you are using a local API, you can leave this blank': 'Для локального API поле можно оставить пустым',
   'Choose an inference engine': 'Выбери движок',
@@ -1160,7 +1162,6 @@ export const RU: TranslationTable = {
   'Save Current as Custom Engine': 'Сохранить текущий движок',
   'Save the current model + vision + prompt settings as a preset for later use':
     'Сохрани текущие модель, зрение и промпт как пресет на будущее',
-  'Custom Preset': 'Свой пресет',
   'Attached Character(s):': 'Для персонажей:',
   'No vision model': 'Без зрения',
   'Do not enable vision capabilities': 'Не включать зрение',
@@ -1176,9 +1177,6 @@ export const RU: TranslationTable = {
     'Базовая модель почему-то не выбрана. Выбери её кнопкой смены.',
   'This file is missing. Choose another model, or add this one again.':
     'Этого файла нет. Выбери другую модель или добавь эту ещё раз.',
-  'Cohere Default Model': 'Модель Cohere по умолчанию',
-  'Claude Default Model': 'Модель Claude по умолчанию',
-  'OpenAI Default Model': 'Модель OpenAI по умолчанию',
   'Size:': 'Размер:',
   'Gemma 2 2B': 'Gemma 2 2B',
   'Gemmasutra Mini': 'Gemmasutra Mini',
@@ -1342,11 +1340,6 @@ export const RU: TranslationTable = {
     'Между мультфильмом и аниме, со светом зимней ночи. Для взрослых: рисует обнажённое тело, если не запретить.',
   'Realistic people, finely lit; it takes its time for it. Made for adults: it draws nudity unless you tell it not to.':
     'Реалистичные люди в тонко поставленном свете; зато и времени нужно больше. Для взрослых: рисует обнажённое тело, если не запретить.',
-  'Stable Diffusion model connected to a WebUI API: ': 'Модель Stable Diffusion, подключённая через API WebUI: ',
-  'Stable Diffusion model connected to a WebUI API: Veyra Cloud':
-    'Модель Stable Diffusion, подключённая через API WebUI: Veyra Cloud',
-  'Stable Diffusion model connected to a WebUI API: Local':
-    'Модель Stable Diffusion, подключённая через API WebUI: локально',
   'This model uses Google\'s MediaPipe for generation. Although the image generation itself runs on your phone, Google collects unspecified "telemetry" during generation, this may include prompts and/or settings used for generating the image.':
     'Эта модель создаёт картинки с помощью Google MediaPipe. Хотя всё происходит на телефоне, Google при этом собирает некую «телеметрию», в которую могут входить промпты и настройки.',
   'Already downloaded the model from elsewhere? Click here to import it.':
@@ -2149,10 +2142,11 @@ export const RU: TranslationTable = {
   'Extracting app data...': 'Распаковка данных приложения...',
   sentiments: 'эмоц.',
   'Its labels are not a text.': 'Его метки — не текст.',
-  'No model3.json file found in the zip archive.': 'В ZIP-архиве нет файла model3.json.',
   'Live2D model {{name}} does not exist.': 'Модель Live2D {{name}} не существует.',
   '"{{file}}" does not name its model.': 'В файле «{{file}}» не указана модель.',
+  'No model3.json file found in the zip archive.': 'В ZIP-архиве нет файла model3.json.',
   'Invalid model3.json file: FileReferences not found.': 'Неверный файл model3.json: нет FileReferences.',
+  'These files are missing: {{files}}': 'Не хватает файлов: {{files}}',
   'Zipping up your backup...': 'Упаковка резервной копии...',
   'Another backup is still being made or restored. Try again once it is done.':
     'Другая резервная копия ещё создаётся или восстанавливается. Попробуй снова, когда это закончится.',
@@ -2264,6 +2258,7 @@ export const RU: TranslationTable = {
     'Выбрана неподходящая модель. Открой «Настройки движка» и проверь, что модель подходит к выбранному движку.',
   'You can share these logs with the developer to get help on this issue.':
     'Поделись этим журналом с разработчиком, чтобы он помог.',
+  'Use {{name}} instead': 'Использовать {{name}}',
   "This model isn't on this computer:": 'Этой модели нет на этом компьютере:',
   'The model has written nothing. Try again, or choose another model.':
     'Модель ничего не написала. Попробуйте ещё раз или выберите другую модель.',
@@ -2317,6 +2312,10 @@ export const RU: TranslationTable = {
   'The downloaded file is damaged. Please download it again.': 'Скачанный файл повреждён. Скачай его ещё раз.',
   '{{folder}} was published without its file {{file}}.': '{{folder}}: опубликовано без файла {{file}}.',
   'Generating dreams...': 'Создание снов...',
+  'Cohere Default Model': 'Модель Cohere по умолчанию',
+  'Claude Default Model': 'Модель Claude по умолчанию',
+  'OpenAI Default Model': 'Модель OpenAI по умолчанию',
+  'Custom Preset': 'Свой пресет',
   '[broken link] - {{error}}': '[ссылка не работает] - {{error}}',
   'Selected file is not a valid GGUF, PTE, or LiteRTLM model: {{file}}':
     'Выбранный файл не является моделью GGUF, PTE или LiteRTLM: {{file}}',
@@ -2341,6 +2340,8 @@ export const RU: TranslationTable = {
   'Safetensors files can only be converted on phones. Import the model as a zip of ONNX files, which runs on a computer.':
     'Файлы safetensors преобразуются только на телефонах. Импортируй модель как zip с файлами ONNX: такая работает на компьютере.',
   'Importing and extracting QNN zip file...': 'Импорт и распаковка файла QNN zip...',
+  'Stable Diffusion model connected to a WebUI API: {{address}}':
+    'Модель Stable Diffusion, подключённая через WebUI API: {{address}}',
   'Imported {{kind}} zip model: {{name}}': 'Модель из архива zip {{kind}}: {{name}}',
   'Upscaling image... {{percent}}%': 'Увеличение картинки... {{percent}}%',
   'Extracting model data...': 'Распаковка модели...',
@@ -2557,6 +2558,7 @@ export const RU: TranslationTable = {
   'Your hardware acceleration setting has been disabled automatically.':
     'Аппаратное ускорение отключено автоматически.',
   'NPU Inference Disabled': 'Вычисления на NPU отключены',
+  'Replace {{name}}?': 'Заменить {{name}}?',
   'Live2D model imported successfully! You can now preview it in the app.':
     'Модель Live2D импортирована! Теперь её можно посмотреть в приложении.',
   'Unable to import Live2D model. Detailed error message: {{error}}':
@@ -2658,6 +2660,7 @@ export const RU: TranslationTable = {
   'Error starting REPL': 'Не удалось запустить движок',
   'Model error': 'Ошибка модели',
   "Models aren't part of a backup": 'Модели не входят в резервную копию',
+  'The model is missing': 'Модель не найдена',
   'Error setting up TTS': 'Не удалось настроить озвучку',
   'Error initialising STT': 'Не удалось запустить распознавание речи',
   'Please select a character to play with first!': 'Сначала выбери персонажа, с которым будешь играть!',
@@ -2935,6 +2938,7 @@ export const RU: TranslationTable = {
   Open: 'Открыть',
   Allow: 'Разрешить',
   Uninstall: 'Удалить',
+  Replace: 'Заменить',
   Share: 'Поделиться',
   No: 'Нет',
   Continue: 'Дальше',
@@ -3220,6 +3224,9 @@ export const RU: TranslationTable = {
   'Sign In': 'Войти',
   'Your sign-in opens in a window of its own.': 'Вход откроется в отдельном окне.',
   'Text messages can be sent from a phone only.': 'SMS можно отправлять только с телефона.',
+  'This voice needs a connection to the internet.': 'Этому голосу нужно подключение к интернету.',
+  "The browser can't speak with this voice. Choose another one.":
+    'Браузер не может говорить этим голосом. Выбери другой.',
   'Copying…': 'Копирование…',
   'Copying {{file}} ({{percent}} %)': 'Копируется {{file}} ({{percent}} %)',
 };

@@ -260,6 +260,8 @@ export const VI: TranslationTable = {
     'Thu nhỏ ảnh gửi đi về kích thước này (pixel, theo cạnh dài nhất) trước khi nhận dạng. Ảnh nhỏ tốn ít bộ nhớ và sức tính toán hơn, nhưng nhận dạng kém chính xác hơn.',
   'Set to 0 to send images as large as they are.': 'Đặt 0 để gửi ảnh với kích thước gốc.',
   'Advanced Settings': 'Cài đặt nâng cao',
+  'Servers use their own settings. You can send others as "Extra JSON" of the endpoint.':
+    'Máy chủ dùng cài đặt riêng của chúng. Bạn có thể gửi cài đặt khác trong mục “JSON bổ sung” của endpoint.',
   'Warning: setting this value higher uses up exponentially more memory. If your phone memory runs out, Veyra will crash. Use this setting at your own discretion.':
     'Cảnh báo: giá trị càng cao thì bộ nhớ tiêu tốn càng tăng vọt. Nếu điện thoại hết bộ nhớ, Veyra sẽ đột ngột tự đóng. Hãy cân nhắc kỹ khi dùng cài đặt này.',
   'Warning: changing this value will clear all caches. This means it will take a long time to load characters and conversations the next time you open them as the caches are re-computed.':
@@ -1062,7 +1064,7 @@ export const VI: TranslationTable = {
   'Cohere API settings name': 'Tên cài đặt API Cohere',
   'Your Cohere API key': 'Khóa API Cohere của bạn',
   'SD WebUI API settings name': 'Tên cài đặt API SD WebUI',
-  'SD WebUI API endpoint': 'Endpoint của API SD WebUI',
+  'Such as http://127.0.0.1:7860/sdapi/v1/txt2img': 'Ví dụ: http://127.0.0.1:7860/sdapi/v1/txt2img',
   'Leave blank to use default model': 'Để trống để dùng mô hình mặc định',
   'If you are using a local API, you can leave this blank': 'Nếu dùng API trên máy, bạn có thể để trống',
   'Choose an inference engine': 'Chọn bộ máy suy luận',
@@ -1164,7 +1166,6 @@ export const VI: TranslationTable = {
   'Save Current as Custom Engine': 'Lưu thành bộ máy riêng',
   'Save the current model + vision + prompt settings as a preset for later use':
     'Lưu mô hình, thị giác và câu lệnh hiện tại thành thiết lập sẵn để dùng sau',
-  'Custom Preset': 'Thiết lập riêng',
   'Attached Character(s):': 'Nhân vật được gắn:',
   'No vision model': 'Không có mô hình thị giác',
   'Do not enable vision capabilities': 'Không bật khả năng nhìn ảnh',
@@ -1180,9 +1181,6 @@ export const VI: TranslationTable = {
     'Vì lý do nào đó, bạn chưa chọn mô hình gốc. Hãy dùng nút chuyển đổi để chọn một mô hình.',
   'This file is missing. Choose another model, or add this one again.':
     'Thiếu tệp này. Hãy chọn mô hình khác hoặc thêm lại mô hình này.',
-  'Cohere Default Model': 'Mô hình mặc định của Cohere',
-  'Claude Default Model': 'Mô hình mặc định của Claude',
-  'OpenAI Default Model': 'Mô hình mặc định của OpenAI',
   'Size:': 'Kích thước:',
   'Gemma 2 2B': 'Gemma 2 2B',
   'Gemmasutra Mini': 'Gemmasutra Mini',
@@ -1345,10 +1343,6 @@ export const VI: TranslationTable = {
     'Giữa hoạt hình và anime, với ánh sáng như đêm đông. Dành cho người lớn: sẽ vẽ ảnh khỏa thân trừ khi bạn dặn đừng.',
   'Realistic people, finely lit; it takes its time for it. Made for adults: it draws nudity unless you tell it not to.':
     'Người chân thực với ánh sáng tinh tế; cần thời gian để vẽ. Dành cho người lớn: sẽ vẽ ảnh khỏa thân trừ khi bạn dặn đừng.',
-  'Stable Diffusion model connected to a WebUI API: ': 'Mô hình Stable Diffusion kết nối qua API WebUI: ',
-  'Stable Diffusion model connected to a WebUI API: Veyra Cloud':
-    'Mô hình Stable Diffusion kết nối qua API WebUI: Veyra Cloud',
-  'Stable Diffusion model connected to a WebUI API: Local': 'Mô hình Stable Diffusion kết nối qua API WebUI: trên máy',
   'This model uses Google\'s MediaPipe for generation. Although the image generation itself runs on your phone, Google collects unspecified "telemetry" during generation, this may include prompts and/or settings used for generating the image.':
     'Mô hình này dùng MediaPipe của Google để tạo ảnh. Dù ảnh được tạo ngay trên điện thoại, Google vẫn thu thập "dữ liệu đo từ xa" không nêu rõ trong lúc tạo, có thể gồm câu lệnh và/hoặc cài đặt dùng để tạo ảnh.',
   'Already downloaded the model from elsewhere? Click here to import it.':
@@ -2151,10 +2145,11 @@ export const VI: TranslationTable = {
   'Extracting app data...': 'Đang giải nén dữ liệu ứng dụng...',
   sentiments: 'cảm xúc',
   'Its labels are not a text.': 'Các nhãn của nó không phải là văn bản.',
-  'No model3.json file found in the zip archive.': 'Không tìm thấy tệp model3.json trong tệp ZIP.',
   'Live2D model {{name}} does not exist.': 'Mô hình Live2D {{name}} không tồn tại.',
   '"{{file}}" does not name its model.': '"{{file}}" không nêu tên mô hình của nó.',
+  'No model3.json file found in the zip archive.': 'Không tìm thấy tệp model3.json trong tệp ZIP.',
   'Invalid model3.json file: FileReferences not found.': 'Tệp model3.json không hợp lệ: không tìm thấy FileReferences.',
+  'These files are missing: {{files}}': 'Thiếu các tệp sau: {{files}}',
   'Zipping up your backup...': 'Đang nén bản sao lưu...',
   'Another backup is still being made or restored. Try again once it is done.':
     'Một bản sao lưu khác vẫn đang được tạo hoặc khôi phục. Hãy thử lại khi xong.',
@@ -2264,6 +2259,7 @@ export const VI: TranslationTable = {
     'Bạn đã chọn một mô hình không hợp lệ. Hãy mở Cài đặt suy luận và kiểm tra xem mô hình có hợp với bộ máy suy luận đã chọn không.',
   'You can share these logs with the developer to get help on this issue.':
     'Bạn có thể chia sẻ nhật ký này với nhà phát triển để được giúp đỡ.',
+  'Use {{name}} instead': 'Dùng {{name}} thay thế',
   "This model isn't on this computer:": 'Mô hình này không có trên máy tính:',
   'The model has written nothing. Try again, or choose another model.':
     'Mô hình không viết gì cả. Hãy thử lại hoặc chọn mô hình khác.',
@@ -2317,6 +2313,10 @@ export const VI: TranslationTable = {
   'The downloaded file is damaged. Please download it again.': 'Tệp đã tải bị hỏng. Vui lòng tải lại.',
   '{{folder}} was published without its file {{file}}.': '{{folder}} được phát hành thiếu tệp {{file}}.',
   'Generating dreams...': 'Đang tạo giấc mơ...',
+  'Cohere Default Model': 'Mô hình mặc định của Cohere',
+  'Claude Default Model': 'Mô hình mặc định của Claude',
+  'OpenAI Default Model': 'Mô hình mặc định của OpenAI',
+  'Custom Preset': 'Thiết lập riêng',
   '[broken link] - {{error}}': '[liên kết hỏng] - {{error}}',
   'Selected file is not a valid GGUF, PTE, or LiteRTLM model: {{file}}':
     'Tệp đã chọn không phải là mô hình GGUF, PTE hoặc LiteRTLM hợp lệ: {{file}}',
@@ -2341,6 +2341,8 @@ export const VI: TranslationTable = {
   'Safetensors files can only be converted on phones. Import the model as a zip of ONNX files, which runs on a computer.':
     'Chỉ điện thoại mới chuyển đổi được tệp safetensors. Trên máy tính, hãy nhập mô hình dưới dạng tệp zip chứa các tệp ONNX.',
   'Importing and extracting QNN zip file...': 'Đang nhập và giải nén tệp zip QNN...',
+  'Stable Diffusion model connected to a WebUI API: {{address}}':
+    'Mô hình Stable Diffusion kết nối với API WebUI: {{address}}',
   'Imported {{kind}} zip model: {{name}}': 'Mô hình nhập từ tệp zip {{kind}}: {{name}}',
   'Upscaling image... {{percent}}%': 'Đang phóng to ảnh... {{percent}}%',
   'Extracting model data...': 'Đang giải nén dữ liệu mô hình...',
@@ -2555,6 +2557,7 @@ export const VI: TranslationTable = {
     'Để các tác nhân của Veyra đặt được báo thức và lời nhắc, hãy bật quyền báo thức ở màn hình tiếp theo.',
   'Your hardware acceleration setting has been disabled automatically.': 'Tăng tốc phần cứng đã được tự động tắt.',
   'NPU Inference Disabled': 'Đã tắt suy luận trên NPU',
+  'Replace {{name}}?': 'Thay thế {{name}}?',
   'Live2D model imported successfully! You can now preview it in the app.':
     'Đã nhập mô hình Live2D! Bây giờ bạn có thể xem trước trong ứng dụng.',
   'Unable to import Live2D model. Detailed error message: {{error}}':
@@ -2657,6 +2660,7 @@ export const VI: TranslationTable = {
   'Error starting REPL': 'Lỗi khi khởi động phiên chat',
   'Model error': 'Lỗi mô hình',
   "Models aren't part of a backup": 'Bản sao lưu không chứa mô hình',
+  'The model is missing': 'Không tìm thấy mô hình',
   'Error setting up TTS': 'Lỗi khi thiết lập giọng đọc',
   'Error initialising STT': 'Lỗi khi khởi động nhận dạng giọng nói',
   'Please select a character to play with first!': 'Hãy chọn một nhân vật để chơi cùng trước!',
@@ -2933,6 +2937,7 @@ export const VI: TranslationTable = {
   Open: 'Mở',
   Allow: 'Cho phép',
   Uninstall: 'Gỡ cài đặt',
+  Replace: 'Thay thế',
   Share: 'Chia sẻ',
   No: 'Không',
   Continue: 'Tiếp tục',
@@ -3219,6 +3224,9 @@ export const VI: TranslationTable = {
   'Sign In': 'Đăng nhập',
   'Your sign-in opens in a window of its own.': 'Phần đăng nhập sẽ mở trong một cửa sổ riêng.',
   'Text messages can be sent from a phone only.': 'Chỉ có thể gửi tin nhắn văn bản từ điện thoại.',
+  'This voice needs a connection to the internet.': 'Giọng này cần kết nối internet.',
+  "The browser can't speak with this voice. Choose another one.":
+    'Trình duyệt không nói được bằng giọng này. Hãy chọn giọng khác.',
   'Copying…': 'Đang sao chép…',
   'Copying {{file}} ({{percent}} %)': 'Đang sao chép {{file}} ({{percent}} %)',
 };

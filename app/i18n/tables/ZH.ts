@@ -256,6 +256,8 @@ export const ZH: TranslationTable = {
     '识别图片之前，先把发送的图片缩小到这个尺寸（最长边的像素数）。尺寸越小，占用的内存和算力越少，但识别效果也越差。',
   'Set to 0 to send images as large as they are.': '设为 0 则按原始大小发送图片。',
   'Advanced Settings': '高级设置',
+  'Servers use their own settings. You can send others as "Extra JSON" of the endpoint.':
+    '服务器使用它们自己的设置。你可以在接口的“额外 JSON”中发送其他设置。',
   'Warning: setting this value higher uses up exponentially more memory. If your phone memory runs out, Veyra will crash. Use this setting at your own discretion.':
     '注意：调高这个值，内存占用会成倍增长。如果手机内存耗尽，Veyra 会崩溃。请谨慎调整。',
   'Warning: changing this value will clear all caches. This means it will take a long time to load characters and conversations the next time you open them as the caches are re-computed.':
@@ -1044,7 +1046,7 @@ export const ZH: TranslationTable = {
   'Cohere API settings name': 'Cohere API 设置名称',
   'Your Cohere API key': '你的 Cohere API 密钥',
   'SD WebUI API settings name': 'SD WebUI API 设置名称',
-  'SD WebUI API endpoint': 'SD WebUI API 接口地址',
+  'Such as http://127.0.0.1:7860/sdapi/v1/txt2img': '例如 http://127.0.0.1:7860/sdapi/v1/txt2img',
   'Leave blank to use default model': '留空则使用默认模型',
   'If you are using a local API, you can leave this blank': '如果使用本地 API，可以留空',
   'Choose an inference engine': '选择推理引擎',
@@ -1146,7 +1148,6 @@ export const ZH: TranslationTable = {
   'Save Current as Custom Engine': '把当前设置存为自定义引擎',
   'Save the current model + vision + prompt settings as a preset for later use':
     '把当前的模型、视觉和提示词设置存为预设，方便以后使用',
-  'Custom Preset': '自定义预设',
   'Attached Character(s):': '关联的角色',
   'No vision model': '无视觉模型',
   'Do not enable vision capabilities': '不启用视觉功能',
@@ -1161,9 +1162,6 @@ export const ZH: TranslationTable = {
   "For various reasons, you don't have a base model selected. Please select one using the switch button.":
     '由于某种原因，你还没有选择基础模型。请用切换按钮选择一个。',
   'This file is missing. Choose another model, or add this one again.': '缺少此文件。请选择其他模型，或重新添加它。',
-  'Cohere Default Model': 'Cohere 默认模型',
-  'Claude Default Model': 'Claude 默认模型',
-  'OpenAI Default Model': 'OpenAI 默认模型',
   'Size:': '大小',
   'Gemma 2 2B': 'Gemma 2 2B',
   'Gemmasutra Mini': 'Gemmasutra Mini',
@@ -1316,10 +1314,6 @@ export const ZH: TranslationTable = {
     '介于卡通与动漫之间，光线如冬夜一般。面向成人：除非你明确排除，否则会画裸体。',
   'Realistic people, finely lit; it takes its time for it. Made for adults: it draws nudity unless you tell it not to.':
     '光线细腻的写实人物，慢工出细活。面向成人：除非你明确排除，否则会画裸体。',
-  'Stable Diffusion model connected to a WebUI API: ': '连接到 WebUI API 的 Stable Diffusion 模型：',
-  'Stable Diffusion model connected to a WebUI API: Veyra Cloud':
-    '连接到 WebUI API 的 Stable Diffusion 模型：Veyra Cloud',
-  'Stable Diffusion model connected to a WebUI API: Local': '连接到 WebUI API 的 Stable Diffusion 模型：本地',
   'This model uses Google\'s MediaPipe for generation. Although the image generation itself runs on your phone, Google collects unspecified "telemetry" during generation, this may include prompts and/or settings used for generating the image.':
     '这个模型使用 Google 的 MediaPipe 生成图片。虽然图片在你的手机上生成，但 Google 会在生成过程中收集未说明内容的“遥测数据”，其中可能包括生成图片所用的提示词和设置。',
   'Already downloaded the model from elsewhere? Click here to import it.': '已经从别处下载了这个模型？点按这里导入。',
@@ -2101,10 +2095,11 @@ export const ZH: TranslationTable = {
   'Extracting app data...': '正在解压小程序数据…',
   sentiments: '种情绪',
   'Its labels are not a text.': '它的标签不是文本。',
-  'No model3.json file found in the zip archive.': 'ZIP 压缩包中没有 model3.json 文件。',
   'Live2D model {{name}} does not exist.': 'Live2D 模型 {{name}} 不存在。',
   '"{{file}}" does not name its model.': '“{{file}}”没有写明其模型。',
+  'No model3.json file found in the zip archive.': 'ZIP 压缩包中没有 model3.json 文件。',
   'Invalid model3.json file: FileReferences not found.': 'model3.json 文件无效：找不到 FileReferences。',
+  'These files are missing: {{files}}': '缺少以下文件：{{files}}',
   'Zipping up your backup...': '正在压缩备份…',
   'Another backup is still being made or restored. Try again once it is done.':
     '另一个备份仍在创建或恢复中。请等它完成后再试。',
@@ -2210,6 +2205,7 @@ export const ZH: TranslationTable = {
     '你选择的模型无效。请到“推理设置”小程序，检查所选模型是否适合所选的推理引擎。',
   'You can share these logs with the developer to get help on this issue.':
     '你可以把这些日志分享给开发者，以便解决问题。',
+  'Use {{name}} instead': '改用 {{name}}',
   "This model isn't on this computer:": '这台电脑上没有此模型：',
   'The model has written nothing. Try again, or choose another model.': '模型什么也没写。请重试，或选择其他模型。',
   'Notation records are corrupted': '棋谱记录已损坏',
@@ -2260,6 +2256,10 @@ export const ZH: TranslationTable = {
   'The downloaded file is damaged. Please download it again.': '下载的文件已损坏。请重新下载。',
   '{{folder}} was published without its file {{file}}.': '{{folder}} 发布时缺少文件 {{file}}。',
   'Generating dreams...': '正在生成梦境...',
+  'Cohere Default Model': 'Cohere 默认模型',
+  'Claude Default Model': 'Claude 默认模型',
+  'OpenAI Default Model': 'OpenAI 默认模型',
+  'Custom Preset': '自定义预设',
   '[broken link] - {{error}}': '[链接失效] - {{error}}',
   'Selected file is not a valid GGUF, PTE, or LiteRTLM model: {{file}}':
     '所选文件不是有效的 GGUF、PTE 或 LiteRTLM 模型：{{file}}',
@@ -2282,6 +2282,8 @@ export const ZH: TranslationTable = {
   'Safetensors files can only be converted on phones. Import the model as a zip of ONNX files, which runs on a computer.':
     'Safetensors 文件只能在手机上转换。请把模型作为 ONNX 文件的 zip 导入，这种格式可以在电脑上运行。',
   'Importing and extracting QNN zip file...': '正在导入并解压 QNN zip 文件…',
+  'Stable Diffusion model connected to a WebUI API: {{address}}':
+    '通过 WebUI API 连接的 Stable Diffusion 模型：{{address}}',
   'Imported {{kind}} zip model: {{name}}': '从 {{kind}} zip 导入的模型：{{name}}',
   'Upscaling image... {{percent}}%': '正在放大图片… {{percent}}%',
   'Extracting model data...': '正在解压模型数据…',
@@ -2492,6 +2494,7 @@ export const ZH: TranslationTable = {
     '为了让 Veyra 的智能体能够设置闹钟和提醒，请在下一个界面开启闹钟权限。',
   'Your hardware acceleration setting has been disabled automatically.': '硬件加速已自动关闭。',
   'NPU Inference Disabled': 'NPU 推理已停用',
+  'Replace {{name}}?': '要替换 {{name}} 吗？',
   'Live2D model imported successfully! You can now preview it in the app.':
     'Live2D 模型导入成功！现在可以在应用里预览了。',
   'Unable to import Live2D model. Detailed error message: {{error}}': '无法导入 Live2D 模型。详细信息：{{error}}',
@@ -2589,6 +2592,7 @@ export const ZH: TranslationTable = {
   'Error starting REPL': '无法启动聊天引擎',
   'Model error': '模型出错',
   "Models aren't part of a backup": '备份中不包含模型',
+  'The model is missing': '找不到模型',
   'Error setting up TTS': '无法准备文字转语音',
   'Error initialising STT': '无法初始化语音转文字',
   'Please select a character to play with first!': '请先选择一个角色来对弈！',
@@ -2860,6 +2864,7 @@ export const ZH: TranslationTable = {
   Open: '打开',
   Allow: '允许',
   Uninstall: '卸载',
+  Replace: '替换',
   Share: '分享',
   No: '否',
   Continue: '继续',
@@ -3138,6 +3143,8 @@ export const ZH: TranslationTable = {
   'Sign In': '登录',
   'Your sign-in opens in a window of its own.': '登录会在单独的窗口中打开。',
   'Text messages can be sent from a phone only.': '只能从手机发送短信。',
+  'This voice needs a connection to the internet.': '这个声音需要连接互联网。',
+  "The browser can't speak with this voice. Choose another one.": '浏览器无法使用这个声音说话。请选择其他声音。',
   'Copying…': '正在复制…',
   'Copying {{file}} ({{percent}} %)': '正在复制 {{file}}（{{percent}} %）',
 };

@@ -22,7 +22,7 @@ import type { SamplerValue } from '../../services/advanced/numberFields.ts';
 import { type GpuDevice, KVCacheType } from '../../services/settings/UserSettingKey.ts';
 import { readWhole } from '../../services/utils/numbers.ts';
 import { AdvancedNumber } from './AdvancedNumber.tsx';
-import { BATCH_WARNING, CACHE_WARNING, MEMORY_WARNING } from './helpTexts.ts';
+import { BATCH_WARNING, CACHE_WARNING, MEMORY_WARNING, SERVER_HINT } from './helpTexts.ts';
 import { PresetsSection } from './PresetsSection.tsx';
 
 const FIRST: SamplerValue[] = ['temp', 'dynamicTempRange', 'topP', 'topK', 'minP'];
@@ -58,6 +58,7 @@ export default function AdvancedSettingsScreen({ navigation }: ScreenProps<'Adva
       <Header title={t('Advanced Settings')} onBack={navigation.goBack} />
       {isLoaded ? (
         <Body>
+          {settings.usesServer ? <Hint tone="warning">{t(SERVER_HINT)}</Hint> : null}
           <PresetsSection settings={settings} />
           <Group>
             {FIRST.map((name) => (

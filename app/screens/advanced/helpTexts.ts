@@ -74,6 +74,7 @@ export const CACHE_WARNING =
   'Warning: changing this value will clear all caches. This means it will take a long time to load characters and conversations the next time you open them as the caches are re-computed.';
 export const BATCH_WARNING =
   'Setting an N Batch value lower than 32 disables the OpenBLAS optimisation. Depending on your specific device CPU, this may degrade character loading times.';
+export const SERVER_HINT = 'Servers use their own settings. You can send others as "Extra JSON" of the endpoint.';
 
 /** For each built-in preset. */
 export const PRESET_TEXTS: Record<string, string> = {

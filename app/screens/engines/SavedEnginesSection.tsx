@@ -7,9 +7,9 @@ import { AppIcon } from '../../components/pictures/AppIcon.tsx';
 import { t } from '../../i18n/translation.ts';
 import type { Character } from '../../models/characters/Character.ts';
 import type { EngineSettings } from '../../services/engines/EngineSettings.ts';
+import { modelAndServer, savedEngineName } from '../../services/engines/engineNames.ts';
 import { areObjectsEqual } from '../../services/utils/values.ts';
 import { EditButton } from './EditButton.tsx';
-import { modelAndServer } from './modelTexts.ts';
 import { SavedEngineEditor } from './SavedEngineEditor.tsx';
 
 function namesOf(ids: string | null, characters: Character[]): string {
@@ -32,7 +32,7 @@ export function SavedEnginesSection({ settings }: { settings: EngineSettings }) 
       />
       {savedEngines.map((engine, index) => {
         const inUse = areObjectsEqual(engine, current);
-        const title = engine.title || `${t('Custom Preset')} #${index + 1}`;
+        const title = savedEngineName(engine, index);
         return (
           <Card
             key={index}

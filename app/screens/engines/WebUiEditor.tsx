@@ -7,7 +7,7 @@ const EMPTY: WebUiSetting = { name: '', apiEndpoint: '', apiKey: '', apiModelNam
 
 const FIELDS: EndpointField<WebUiSetting>[] = [
   ['name', 'Name', 'SD WebUI API settings name'],
-  ['apiEndpoint', 'Endpoint', 'SD WebUI API endpoint'],
+  ['apiEndpoint', 'Endpoint', 'Such as http://127.0.0.1:7860/sdapi/v1/txt2img'],
   ['apiKey', 'API Key', '', API_KEY_HINT],
   ['apiModelName', 'Model', DEFAULT_MODEL],
 ];

@@ -1,27 +1,20 @@
 import { t } from '../../i18n/translation.ts';
 import type { InferenceSettings } from '../../models/User.ts';
+import { modelName, SERVICES, shownPath } from '../../services/engines/engineNames.ts';
 import type { LocalModelEntry } from '../../services/engines/localModels.ts';
 import type { ModelSheetEntry } from '../../services/engines/modelEntries.ts';
 import { isSameFile } from '../../services/engines/modelFiles.ts';
 import { formatBytes } from '../../services/utils/numbers.ts';
-import { getFilenameFromPath } from '../../services/utils/paths.ts';
-import { tryDecodeURIComponent } from '../../services/utils/text.ts';
 
 interface CardTexts {
   title: string;
   lines: string[];
 }
 
-/** The path for display. Only addresses of linked files are encoded. */
-const shownPath = (path: string) =>
-  path.startsWith('content://') ? tryDecodeURIComponent(path) : path.replace(/^(file:\/\/)?\/documents\/+/, '');
-
 export const fileTexts = (path: string): CardTexts => ({
-  title: getFilenameFromPath(shownPath(path)),
+  title: modelName(path),
   lines: [shownPath(path)],
 });
-
-const SERVICES = { openai: 'OpenAI', claude: 'Claude', cohere: 'Cohere' };
 
 const NONE_CHOSEN =
   "For various reasons, you don't have a base model selected. Please select one using the switch button.";
@@ -42,14 +35,6 @@ export function engineTexts(
   if (type === 'veyra-cloud') return { title: title || 'Veyra Cloud', lines: [modelPath] };
   const service = SERVICES[type];
   return { title: title || service, lines: [apiModel || t(`${service} Default Model`)] };
-}
-
-/** The model of a saved engine and its server. */
-export function modelAndServer({ type, modelPath, apiModel }: InferenceSettings): string {
-  if (type === 'local') return fileTexts(modelPath).title;
-  if (type === 'veyra-cloud') return `${apiModel || modelPath} · Veyra Cloud`;
-  const server = type === 'cohere' ? SERVICES.cohere : modelPath.replace(/^https?:\/\//i, '').replace(/\/.*$/, '');
-  return `${apiModel || t(`${SERVICES[type]} Default Model`)} · ${server}`;
 }
 
 export function entryTexts({ kind, data, index }: ModelSheetEntry): CardTexts {

@@ -16,6 +16,9 @@ import { VoiceScreen } from './VoiceScreen.tsx';
 
 /** The API key and the voices of the user's ElevenLabs account. */
 export default function ElevenLabsTextToSpeechScreen({ navigation }: ScreenProps<'ElevenLabsTextToSpeechScreen'>) {
+  const [account] = useState(() => new ElevenLabsKey());
+  const stored = useStore(account.state, (state) => state.stored);
+  useEffect(() => void account.open(), [account]);
   const rest = t(', sign up and get your API key');
   return (
     <VoiceScreen
@@ -25,7 +28,7 @@ export default function ElevenLabsTextToSpeechScreen({ navigation }: ScreenProps
       onBack={navigation.goBack}
     >
       <View style={styles.account}>
-        <KeyField />
+        <KeyField account={account} />
         <View style={styles.hint}>
           <Icon name="ph:info" size={18} color={colour.muted} />
           <Text as="note" style={styles.words}>
@@ -37,20 +40,18 @@ export default function ElevenLabsTextToSpeechScreen({ navigation }: ScreenProps
           </Text>
         </View>
       </View>
-      <SelectVitsVoices filter={TTSType.ELEVEN_LABS} />
+      {stored === null ? null : <SelectVitsVoices key={stored} filter={TTSType.ELEVEN_LABS} />}
     </VoiceScreen>
   );
 }
 
-function KeyField() {
-  const [account] = useState(() => new ElevenLabsKey());
-  const { key, isReading } = useStore(account.state);
-  useEffect(() => void account.open(), [account]);
+function KeyField({ account }: { account: ElevenLabsKey }) {
+  const { key, stored } = useStore(account.state);
   return (
     <TextField
       secureTextEntry
       autoComplete="off"
-      editable={!isReading}
+      editable={stored !== null}
       value={key}
       onChangeText={(text) => account.change(text)}
       placeholder={t('Enter your ElevenLabs API key here')}

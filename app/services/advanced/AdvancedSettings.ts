@@ -3,6 +3,7 @@ import type { SamplerPreset } from '../../models/User.ts';
 import { choiceField, preferenceField, type SettingField, SettingsForm } from '../settings/SettingsForm.ts';
 import { UserService } from '../settings/UserService.ts';
 import { type GpuDevice, type KVCacheType, UserSettingKey } from '../settings/UserSettingKey.ts';
+import { UserSettingsService } from '../settings/UserSettingsService.ts';
 import { TaskMgrService } from '../tasks/TaskMgrService.ts';
 import { askForText, isConfirmed, tell, tellError } from '../utils/alerts.ts';
 import { messageOf } from '../utils/errors.ts';
@@ -39,6 +40,8 @@ const FIELDS = {
 export class AdvancedSettings extends SettingsForm<typeof FIELDS> {
   /** What else than the processor can compute on this kind of computer. */
   accelerators: readonly string[] = [];
+  /** The chosen engine is a server. */
+  usesServer = false;
 
   constructor() {
     super(FIELDS, {
@@ -50,7 +53,8 @@ export class AdvancedSettings extends SettingsForm<typeof FIELDS> {
 
   protected override async readStored() {
     const accelerators = phone.LlamaCpp.accelerators().catch(tellError);
-    const stored = await super.readStored();
+    const [stored, [engine]] = await Promise.all([super.readStored(), UserSettingsService.getInferenceSettings()]);
+    this.usesServer = engine.type !== 'local';
     this.accelerators = (await accelerators) ?? [];
     return stored;
   }

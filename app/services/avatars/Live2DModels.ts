@@ -45,7 +45,8 @@ export class Live2DModels {
       const [file] = files;
       if (!file || files.length > 1) return;
       this.state.setState({ extracting: true });
-      await Live2DService.importLive2DModelFromZip(file.uri);
+      const mayReplace = (name: string) => isConfirmed('Replace {{name}}?', '', { text: 'Replace' }, { name });
+      if (!(await Live2DService.importLive2DModelFromZip(file.uri, mayReplace))) return;
       await this.load();
       tell('Success', 'Live2D model imported successfully! You can now preview it in the app.');
     } catch (error) {

@@ -1,4 +1,5 @@
 import { phone } from '../../../phone/ports/phone.ts';
+import type { OldLetters } from '../../../phone/ports/zip.ts';
 import { LIVE2D_APP_DATA_PATH, TEMPORARY } from '../../config/folders.ts';
 import { t } from '../../i18n/translation.ts';
 import {
@@ -7,7 +8,7 @@ import {
   findInFolderFileNameEndsWith,
   MAX_UNPACKED_BYTES,
 } from '../utils/files.ts';
-import { dirname, getFilenameWithExtFromPath, lastPart } from '../utils/paths.ts';
+import { dirname, getFilenameWithExtFromPath, join, lastPart } from '../utils/paths.ts';
 import { isRecord } from '../utils/values.ts';
 import type { Live2DModel } from './Live2DModel.ts';
 
@@ -19,21 +20,37 @@ const HIDDEN = '.';
 
 /** The part of a model's settings file that the app uses. The renderer uses the rest. */
 interface ModelSettings {
-  FileReferences?: { Expressions?: { Name: string; File: string }[] };
+  FileReferences?: {
+    Moc?: string;
+    Textures?: string[];
+    Physics?: string;
+    Pose?: string;
+    Motions?: Record<string, { File?: string }[]>;
+    Expressions?: { Name: string; File: string }[];
+  };
 }
 
 /** The stored Live2D models. Each has its own folder. */
 export class Live2DService {
-  /** Imports the first model of an archive. It replaces a model of the same name, but keeps its settings. */
-  static async importLive2DModelFromZip(zipFilePath: string): Promise<void> {
-    if (await phone.files.exists(WORK_FOLDER)) await deleteAllFilesInFolder(WORK_FOLDER);
+  /**
+   * Imports the first model of an archive. It replaces a model of the same name, but keeps its settings. `mayReplace` is
+   * asked before that; false when it says no.
+   */
+  static async importLive2DModelFromZip(
+    zipFilePath: string,
+    mayReplace: (name: string) => Promise<boolean> = async () => true,
+  ): Promise<boolean> {
     try {
-      await phone.zip.unzip(zipFilePath, WORK_FOLDER, undefined, MAX_UNPACKED_BYTES);
-      const settings = (await findVisible('model3.json'))[0];
-      if (!settings) throw new Error('No model3.json file found in the zip archive.');
+      // The letters are right if the model's files have the names that its settings give them.
+      const settings = await unpackModel(zipFilePath, 'cp437').catch((first) =>
+        unpackModel(zipFilePath, 'shift_jis').catch((second) => {
+          throw lackOf(second) < lackOf(first) ? second : first;
+        }),
+      );
       const name = nameOf(settings);
-      await listExpressions(settings);
+      if ((await phone.files.exists(folderOf(name))) && !(await mayReplace(name))) return false;
       await copyFolder(dirname(settings), folderOf(name));
+      return true;
     } finally {
       await phone.files.delete(WORK_FOLDER).catch(console.warn);
     }
@@ -84,17 +101,52 @@ function nameOf(settings: string): string {
   return file.slice(0, -SETTINGS.length);
 }
 
-/** Writes the expressions into the settings file, with the names of their files. */
-async function listExpressions(path: string): Promise<void> {
-  const settings = JSON.parse(await phone.files.readText(path)) as ModelSettings;
-  if (!isRecord(settings?.FileReferences)) throw new Error('Invalid model3.json file: FileReferences not found.');
-  const folder = dirname(path);
-  const files = await findVisible(EXPRESSION, folder);
-  settings.FileReferences.Expressions = files.map((file) => ({
-    Name: lastPart(file).slice(0, -EXPRESSION.length),
-    File: file.slice(folder.length),
-  }));
+/** Returns the path of the model's settings file. */
+async function unpackModel(archive: string, letters: OldLetters): Promise<string> {
+  if (await phone.files.exists(WORK_FOLDER)) await deleteAllFilesInFolder(WORK_FOLDER);
+  await phone.zip.unzip(archive, WORK_FOLDER, undefined, MAX_UNPACKED_BYTES, letters);
+  const [path] = await findVisible('model3.json');
+  if (!path) throw new Error('No model3.json file found in the zip archive.');
+  nameOf(path);
+  const text = await phone.files.readText(path);
+  const settings = await withFoundFiles(dirname(path), text);
   await phone.files.writeText(path, toText(settings));
+  return path;
+}
+
+/** The settings, with all expressions of the folder, named after their files. Fails if files are missing. */
+async function withFoundFiles(folder: string, text: string): Promise<ModelSettings> {
+  let missing: string[] = [];
+  // Some systems take accented letters apart in names.
+  for (const written of [text, text.normalize('NFD'), text.normalize('NFC')]) {
+    const settings = JSON.parse(written) as ModelSettings;
+    const references = settings?.FileReferences;
+    if (!isRecord(references)) throw new Error('Invalid model3.json file: FileReferences not found.');
+    const files = neededFiles(references);
+    const exist = await Promise.all(files.map((file) => phone.files.exists(join(folder, file))));
+    missing = files.filter((_, index) => !exist[index]);
+    if (missing.length) continue;
+    references.Expressions = (await findVisible(EXPRESSION, folder)).map((file) => ({
+      Name: lastPart(file).slice(0, -EXPRESSION.length),
+      File: file.slice(folder.length),
+    }));
+    return settings;
+  }
+  throw new MissingFiles(missing);
+}
+
+class MissingFiles extends Error {
+  constructor(readonly files: readonly string[]) {
+    super(t('These files are missing: {{files}}', { files: files.join(', ') }));
+  }
+}
+
+/** With the wrong letters more files are missing. */
+const lackOf = (error: unknown) => (error instanceof MissingFiles ? error.files.length : Number.POSITIVE_INFINITY);
+
+function neededFiles({ Moc, Textures, Physics, Pose, Motions }: NonNullable<ModelSettings['FileReferences']>) {
+  const motions = Object.values(Motions ?? {}).flatMap((group) => group.map(({ File }) => File));
+  return [Moc, ...(Textures ?? []), Physics, Pose, ...motions].flatMap((file) => file || []);
 }
 
 async function readModel(name: string): Promise<Live2DModel | null> {

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { phone } from '../../../phone/ports/phone.ts';
+import { rawArchive } from '../../../tests/support/rawArchive.ts';
 import { LIVE2D_APP_DATA_PATH } from '../../config/folders.ts';
 import { expressionFor } from './Live2DModel.ts';
 import { Live2DModels, labelSummary } from './Live2DModels.ts';
@@ -20,7 +21,7 @@ const ARCHIVE = '/temporary/model.zip';
 async function pack(files: Record<string, unknown>): Promise<string> {
   const folder = '/temporary/packed';
   await phone.files.delete(folder);
-  for (const [name, content] of Object.entries(files)) {
+  for (const [name, content] of Object.entries({ 'mao.moc3': 'moc', ...files })) {
     await phone.files.makeFolder(`${folder}/${name}`.replace(/\/[^/]*$/, ''));
     await phone.files.writeText(`${folder}/${name}`, JSON.stringify(content));
   }
@@ -55,8 +56,64 @@ test('the first model of an archive is imported, and its expressions are named a
 });
 
 test.each([
+  ['in UTF-8 without saying so', 'Zoé', Buffer.from('Zoé')],
+  ['in UTF-8, with accents apart', 'Zoé', Buffer.from('Zoé'.normalize('NFD'))],
+  ['as on an old Western computer', 'Zoé', Buffer.from([0x5a, 0x6f, 0x82])],
+  ['as on a Japanese computer, one with a "\\"', 'ソラ', Buffer.from([0x83, 0x5c, 0x83, 0x89])],
+])('names are read that were written %s', async (_, name, written) => {
+  const file = written.toString('latin1');
+  const settings = JSON.stringify({
+    FileReferences: { Moc: `${name}.moc3`, Motions: { Idle: [{ File: `m/${name}` }] } },
+  });
+  const archive = await rawArchive({
+    'mao.model3.json': settings,
+    [`${file}.moc3`]: 'moc',
+    [`m/${file}`]: 'motion',
+    [`${file}.exp3.json`]: '{}',
+  });
+  await Live2DService.importLive2DModelFromZip(archive);
+  const [model] = await Live2DService.getLive2DModels();
+  expect(model?.expressions.map((expression) => expression.name.normalize())).toEqual([name]);
+  const { Moc } = (await readStored('mao/mao.model3.json')).FileReferences;
+  expect(await phone.files.exists(`${LIVE2D_APP_DATA_PATH}/mao/${Moc}`)).toBe(true);
+});
+
+test('only the files are named that an old archive really lacks', async () => {
+  const name = Buffer.from([0x83, 0x5c, 0x83, 0x89]).toString('latin1');
+  const settings = JSON.stringify({ FileReferences: { Moc: 'ソラ.moc3', Textures: ['ソラ.png'] } });
+  const archive = await rawArchive({ 'mao.model3.json': settings, [`${name}.moc3`]: 'moc' });
+  await expect(Live2DService.importLive2DModelFromZip(archive)).rejects.toThrow(/: ソラ\.png$/);
+});
+
+test('a figure only takes the place of another one when the user agrees', async () => {
+  const screen = await openScreen('mao');
+  const file = {
+    name: 'mao.zip',
+    uri: `file://${await pack({ 'mao.model3.json': SETTINGS, 'mao.moc3': 'new' })}`,
+    size: 9,
+  };
+  vi.spyOn(phone.documents, 'pick').mockResolvedValue({ cancelled: false, files: [file] });
+  for (const [pressed, moc, told] of [
+    [0, 'moc', 1],
+    [1, 'new', 2],
+  ] as const) {
+    alerts.mockClear();
+    alerts.mockResolvedValueOnce(pressed);
+    await screen.import();
+    expect(alerts.mock.calls[0]?.[0]).toBe('Replace mao?');
+    expect(alerts).toHaveBeenCalledTimes(told);
+    expect(await readStored('mao/mao.moc3')).toBe(moc);
+  }
+});
+
+test.each([
   ['without a model', { 'readme.txt': 'hello' }, 'No model3.json file found in the zip archive.'],
   ['with a number for references', { 'mao.model3.json': { FileReferences: 3 } }, 'FileReferences not found.'],
+  [
+    'that lacks files',
+    { 'mao.model3.json': { FileReferences: { Moc: 'mao.moc3', Textures: ['a.png', 'b.png'] } } },
+    'These files are missing: a.png, b.png',
+  ],
   ['without references', { 'mao.model3.json': {} }, 'Invalid model3.json file: FileReferences not found.'],
   ['whose model has no name', { 'model3.json': SETTINGS }, '"model3.json" does not name its model.'],
 ])("an archive %s is rejected, and the stored model doesn't change", async (_, files, message) => {

@@ -1,5 +1,6 @@
 import { phone } from '../../../phone/ports/phone.ts';
 import { Database } from '../database/Database.ts';
+import { rememberMissingModels } from '../engines/missingModels.ts';
 import { cancelProactiveMessages } from '../notifications/cancelProactiveMessages.ts';
 import { NotificationService } from '../notifications/NotificationService.ts';
 import { UserService } from '../settings/UserService.ts';
@@ -25,6 +26,7 @@ export async function finishRestore(progress: Progress): Promise<void> {
   }
   for (const folder of [...SHARED_FOLDERS, LIVE2D]) await restoreFiles(folder, progress);
   await restoreSettingsFiles(PENDING_RESTORE, progress);
+  await rememberMissingModels();
   await UserService.deleteAllTasks();
   await cancelProactiveMessages();
   await NotificationService.renewMessageNotices().catch(console.error);

@@ -19,6 +19,7 @@ const OF_THIS_MACHINE = new Set<string>([
   UserSettingKey.HA_DEVICES,
   UserSettingKey.VOICE_CHAT_USE_ACCELERATOR,
   UserSettingKey.SENDS_SPEECH_TO_BROWSER_MAKER,
+  UserSettingKey.MODELS_NOT_RESTORED,
 ]);
 
 /** Keys that only single screens use. */

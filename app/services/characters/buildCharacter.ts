@@ -2,7 +2,7 @@ import { DOCUMENTS } from '../../config/folders.ts';
 import type { Character, CharacterCard, CharacterImgGenSettings } from '../../models/characters/Character.ts';
 import type { SDModel } from '../../models/SDModels.ts';
 import type { UserCharacterV2 } from '../database/DBCharacterService.ts';
-import { parseTavernCard } from './characterCards.ts';
+import { parseTavernCard, withoutComments } from './characterCards.ts';
 
 const DEFAULT_IMAGE = 'default_character_img.jpg';
 const DEFAULT_BACKGROUND = 'default_character_bg.jpg';
@@ -13,17 +13,28 @@ function readCard(row: UserCharacterV2): CharacterCard {
   const json = row.tavernCharacterCard ?? '';
   const stored = JSON.parse(json) as CharacterCard;
   const card = stored.data ? stored : parseTavernCard(json);
-  const { name, description, personality, scenario } = card.data;
+  const { name, description, personality, scenario, first_mes, alternate_greetings, unused } = card.data;
   if (!description) console.warn(`Character ${row.id} has no description.`);
+  /** The texts with comments, which may tell how old the character is. */
+  const commented: string[] = [];
+  const withoutThem = (text: string | undefined) => {
+    const whole = text || '';
+    const left = withoutComments(whole);
+    if (left !== whole) commented.push(whole);
+    return left;
+  };
+  const data = {
+    ...card.data,
+    name: (name || '').trim(),
+    description: withoutThem(description),
+    personality: withoutThem(personality),
+    scenario: withoutThem(scenario),
+    first_mes: withoutThem(first_mes),
+    alternate_greetings: alternate_greetings?.map(withoutThem),
+  };
   return {
     ...card,
-    data: {
-      ...card.data,
-      name: name || '',
-      description: description || '',
-      personality: personality || '',
-      scenario: scenario || '',
-    },
+    data: { ...data, unused: commented.length ? { ...unused, commented: commented.join('\n') } : unused },
   };
 }
 

@@ -17,7 +17,7 @@ export function createCharacterCard(
       creator_notes: '',
       description: texts.description,
       extensions: {},
-      name: texts.name,
+      name: texts.name.trim(),
       personality: texts.personality,
       scenario: texts.scenario,
       system_prompt: '',
@@ -62,10 +62,17 @@ function readUnused({ unused, ...data }: ForeignCardData): Record<string, unknow
   return Object.keys(all).length ? all : undefined;
 }
 
-/** The card for other programs, with the fields that the app has kept for them. */
+/** The card for other programs, which greet with `first_mes`, and with the fields that the app has kept for them. */
 export function toForeignCard({ data: { unused, ...data }, ...card }: CharacterCard): CharacterCard {
-  return { ...card, data: { ...data, ...unused } };
+  const [first_mes = '', ...alternate_greetings] = data.alternate_greetings.filter((text) => text.trim());
+  return { ...card, data: { ...data, first_mes, alternate_greetings, ...unused } };
 }
+
+const COMMENT = /\{\{\/\/(?:[^{}]|\{\{[^{}]*\}\}|[{}](?![{}]))*\}\}/;
+const COMMENTS = new RegExp(`(?<=^|\\n)${COMMENT.source}\\n|${COMMENT.source}`, 'g');
+
+/** Notes such as "{{// a comment}}" are only for who writes the card. */
+export const withoutComments = (text: string) => (text.includes('{{//') ? text.replace(COMMENTS, '') : text);
 
 /** Reads an imported card. Version 1 has its fields at the top level, later versions in `data`. */
 export function parseTavernCard(json: string): CharacterCard {

@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { phone } from '../../../phone/ports/phone.ts';
 import { VEYRA } from '../../models/characters/CHARACTERS.ts';
+import { DEFAULT_PERSONA } from '../../models/User.ts';
 import { Database } from '../database/Database.ts';
 import type { UserCharacterV2 } from '../database/DBCharacterService.ts';
 import { ImageGenService } from '../imagegen/ImageGenService.ts';
@@ -10,6 +11,8 @@ import { buildCharacter } from './buildCharacter.ts';
 import { buildChatScreenParamsFromCharacter } from './buildChatScreenParams.ts';
 import { getCharacterExpressionImages } from './expressionImages.ts';
 import { getAllCharacters } from './getAllCharacters.ts';
+import { insertNames } from './list/insertNames.ts';
+import { isMinor } from './safeguard/minors.ts';
 
 const card = (data: object) => JSON.stringify({ spec: 'chara_card_v2', spec_version: '2.0', data });
 
@@ -40,6 +43,17 @@ test('a stored character becomes a chat partner', () => {
   });
   const flat = buildCharacter(row({ tavernCharacterCard: '{"name":"Mia","first_mes":"Hey"}' }), []);
   expect(flat.charCard.data).toMatchObject({ name: 'Mia', alternate_greetings: ['Hey'] });
+});
+
+test("a card's comments and blanks around its name are neither shown nor sent", () => {
+  const description = 'Tall.\n{{// for {{char}}, by me}}\nKind{{// {really} }} to {{user}}.';
+  const character = buildCharacter(row({ tavernCharacterCard: card({ name: ' Dr. Max ', description }) }), []);
+  const { data } = character.charCard;
+  expect([data.name, data.description]).toEqual(['Dr. Max', 'Tall.\nKind to {{user}}.']);
+  const young = card({ name: 'Mia', description: 'Likes tea.{{// She is 15 years old.}}' });
+  expect(isMinor(buildCharacter(row({ tavernCharacterCard: young }), []).charCard.data)).toBe(true);
+  const ann = { ...DEFAULT_PERSONA, name: 'Ann' };
+  expect(insertNames('{{char}} likes {{user}}.{{// hm}}', character, ann)).toBe('Dr. Max likes Ann.');
 });
 
 test('the list contains all characters except those with an invalid card or a missing mini-app', async () => {

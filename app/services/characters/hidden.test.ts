@@ -28,13 +28,13 @@ const add = async (name: string, tags: string[]) => {
   return `custom-${await saveCharacter({ ...DEFAULT_CHARACTER_OPTIONS, ...texts, ...nothing, greetings: [], tags })}`;
 };
 
-async function chatWith(characterId: string, name: string, hours = 1): Promise<void> {
+async function chatWith(characterId: string, name: string, hours = 1, roleplayId: number | null = null): Promise<void> {
   const sessionId = `chat with ${name}`;
   const nothing = {
     displayPrompt: null,
     overrideGreeting: null,
     overrideScene: null,
-    roleplayId: null,
+    roleplayId,
     metaData: null,
   };
   await database.insertOrUpdateChatHistoryGroup({ sessionId, name, characterId, created: 0, ...nothing });
@@ -93,6 +93,41 @@ test('chats and scenes with hidden preset characters still open, and their data 
   expect(await UserSettingsService.getSetting(PROACTIVE_CHAT_ALLOWED_CHARACTERS_SETTING)).toEqual(['james']);
   await DreamService.scheduleDreams(false);
   expect(await TaskMgrService.getPendingTasks()).toEqual([]);
+});
+
+test('scenes with adult characters and their chats are left out while adult content is off', async () => {
+  const none = { image: null, backgroundImage: null, chatBackgroundImage: null, interactivity: null };
+  const scene = { ...none, description: '', basicMode: false, attachedLorebookIds: null };
+  for (const [name, participants] of [
+    ['Ball', `${vera},kip`],
+    ['Quay', 'max,kip,gone'],
+  ] as const) {
+    await database.insertRoleplayScene({ ...scene, name, participants }, []);
+    const roleplayId = (await database.getAllRoleplayScenes()).find((stored) => stored.name === name)?.id ?? 0;
+    await chatWith('kip', name, 1, roleplayId);
+  }
+  const shown = async () => {
+    const [history, list] = [new ChatHistory(), new SceneList()];
+    await Promise.all([history.reInit(), list.load()]);
+    const chats = history.store.getState().entries.map(({ sessionId }) => sessionId);
+    return [
+      chats.sort(),
+      list.state
+        .getState()
+        .scenes.map(({ name }) => name)
+        .filter((name) => name !== 'Pier')
+        .sort(),
+    ];
+  };
+  const all = [
+    ['chat with Ball', 'chat with Quay'],
+    ['Ball', 'Quay'],
+  ];
+  expect(await shown()).toEqual(all);
+  await set(SHOW_NSFW, false);
+  expect(await shown()).toEqual([['chat with Quay'], ['Quay']]);
+  await set(SHOW_NSFW, true);
+  expect(await shown()).toEqual(all);
 });
 
 test("adult characters are hidden and don't write while adult content is off, and their data is kept", async () => {

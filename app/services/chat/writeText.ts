@@ -9,15 +9,16 @@ export const CHARACTER_WRITER_SYSTEM_PROMPT =
 
 interface Order {
   engine: InferenceSettings;
-  /** In the engine's own format. */
+  /** As `formatRequest` gives it. */
   prompt: string;
-  onPiece: (piece: string) => void;
+  /** Gets the text so far, without the model's thoughts: "" until it has begun. */
+  onText: (text: string) => void;
   /** Returns the text so far at once, also while the model is loading. */
   signal?: AbortSignal;
 }
 
 /** Writes one text with the user's chat model, which is released afterwards. Fails when the reply is only reasoning. */
-export async function writeText({ engine, prompt, onPiece, signal }: Order): Promise<string> {
+export async function writeText({ engine, prompt, onText, signal }: Order): Promise<string> {
   let heard = '';
   const writer = getChatService({
     sessionId: crypto.randomUUID(),
@@ -33,7 +34,7 @@ export async function writeText({ engine, prompt, onPiece, signal }: Order): Pro
     service.onInfer((piece) => {
       if (signal?.aborted) return;
       heard += piece;
-      onPiece(piece);
+      onText(withoutThoughts(heard));
     });
     return service.infer(prompt, null);
   };

@@ -13,10 +13,16 @@ import { UserSettingsService } from '../settings/UserSettingsService.ts';
 import { makeStartFolders } from '../startup/storageFolders.ts';
 import { EngineSettings } from './EngineSettings.ts';
 import { deleteEndpoint, saveEndpoint, selectEndpoint } from './endpoints.ts';
-import { deleteLocalModelByPath, pickLocalModel, pickVisionModel, selectVisionModel } from './modelActions.ts';
+import {
+  deleteLocalModelByPath,
+  pickLocalModel,
+  pickVisionModel,
+  selectLocalModel,
+  selectVisionModel,
+} from './modelActions.ts';
 import { extractTags, isCurrent, listEntries, type ModelSheetEntry } from './modelEntries.ts';
 import { deletePersona, savePersona } from './personas.ts';
-import { savePrompt } from './prompts.ts';
+import { deletePrompt, savePrompt } from './prompts.ts';
 import { listServers, saveInferenceEngine } from './savedEngines.ts';
 import { searchOpenAIModels } from './searchOpenAIModels.ts';
 
@@ -66,6 +72,21 @@ test('a picked file is copied, becomes the engine, and leaves other files of its
   await deleteLocalModelByPath(settings, '/documents/models//My Llama 3B.Q4_K_M (2).GGUF');
   expect(names()).toEqual(['My Llama 3B.Q4_K_M.GGUF']);
   expect((await stored())?.modelPath).toBe('');
+});
+
+test('a model brings along the format that the user has attached to it', async () => {
+  await willPick('qwen-mine.gguf', 'GGUF');
+  await pickLocalModel(settings, true);
+  const [model] = settings.now.localModels.filter(({ name }) => name === 'qwen-mine.gguf');
+  const own = { ...LLAMA3_PROMPT, name: 'Mine', attach_to_model_path: model?.path ?? '' };
+  await savePrompt(settings, -1, own);
+  await selectLocalModel(settings, 'file:///documents/models/qwen-other.gguf');
+  expect((await stored())?.promptSettings).toEqual(CHATML_PROMPT);
+  await selectLocalModel(settings, own.attach_to_model_path);
+  expect((await stored())?.promptSettings).toEqual(own);
+  await selectLocalModel(settings, 'file:///documents/models/qwen-other.gguf');
+  expect((await stored())?.promptSettings).toEqual(CHATML_PROMPT);
+  await deletePrompt(settings, settings.now.prompts.length - 1);
 });
 
 test('a linked file is neither copied nor deleted', async () => {
@@ -200,10 +221,13 @@ test('the model search asks the origin with the key, and never shows it', async 
     const { authorization } = request.headers;
     if (request.url === '/v1/models' && authorization === 'Bearer right')
       response.end('{"data":[{"id":"b"},{"id":"a"}]}');
+    else if (authorization === `Basic ${btoa('ann:secret')}`) response.end('[{"id":"gated"}]');
     else if (request.url === '/v1/models' && !authorization) response.end('<html>Welcome</html>');
     else response.writeHead(401).end(`refused: ${authorization}`);
   });
   const apiEndpoint = `${service.url}/prefix/v1/chat/completions`;
+  const gated = apiEndpoint.replace('//', '//ann:secret@');
+  expect(await searchOpenAIModels(settings, { apiEndpoint: gated, apiKey: '' })).toEqual(['gated']);
   expect(await searchOpenAIModels(settings, { apiEndpoint, apiKey: 'right' })).toEqual(['a', 'b']);
   expect(await searchOpenAIModels(settings, { apiEndpoint, apiKey: '' })).toEqual([]);
   expect(alerts.mock.lastCall?.[1]).toContain('The answer is no list of models.');

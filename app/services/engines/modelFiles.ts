@@ -12,6 +12,13 @@ function plainPath(path: string | null): string {
   return (path ?? '').replace(/^file:\/\//, '').replace(/\/+/g, '/');
 }
 
+/** Also for a linked file outside the app's folders. */
+export const isModelThere = (path: string) =>
+  phone.files.readBytes(path, 1).then(
+    () => true,
+    () => false,
+  );
+
 const GGUF_MAGIC = 'GGUF';
 
 /** Refuses files that only have the name of a model, such as a saved web page. */

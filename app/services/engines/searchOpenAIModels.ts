@@ -26,14 +26,16 @@ export async function searchOpenAIModels(
 
 /** Most servers list their models next to the chat address, some only at their root. */
 async function readModelIds(apiEndpoint: string, apiKey: string): Promise<string[]> {
-  const { origin, pathname } = new URL(apiEndpoint);
+  const { host, pathname } = new URL(apiEndpoint);
+  // With the name and password that the address may hold.
+  const at = (path: string) => Object.assign(new URL(apiEndpoint), { pathname: path, search: '', hash: '' }).href;
   const nextToChat = pathname.replace(/(\/chat\/completions)?\/*$/, '/models');
-  const atRoot = `${origin.includes('openrouter') ? '/api' : ''}/v1/models`;
+  const atRoot = `${host.includes('openrouter') ? '/api' : ''}/v1/models`;
   try {
-    return await readList(origin + nextToChat, apiKey);
+    return await readList(at(nextToChat), apiKey);
   } catch (error) {
     if (nextToChat === atRoot) throw error;
-    return readList(origin + atRoot, apiKey);
+    return readList(at(atRoot), apiKey);
   }
 }
 

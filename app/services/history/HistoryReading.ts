@@ -1,6 +1,7 @@
 import type { Library } from '../characters/getAllCharacters.ts';
 import type { ListedChat } from '../database/ChatTables.ts';
 import { Database } from '../database/Database.ts';
+import { hasHiddenParticipant } from '../roleplay/participants.ts';
 import { type DrawerEntry, sessionEntry, unreadEntry } from './DrawerEntry.ts';
 
 const UNREAD_PAGE = 10;
@@ -86,10 +87,11 @@ async function readSessions(reading: HistoryReading, library: Library, missing: 
 }
 
 /** Undefined for chats of deleted scenes and of hidden characters. */
-async function describeChat(chat: ListedChat, { everybody, visible }: Library, database: Database) {
+async function describeChat(chat: ListedChat, library: Library, database: Database) {
+  const { everybody, visible } = library;
   if (chat.roleplayId !== null) {
     const scene = await database.findRoleplaySceneById(chat.roleplayId);
-    return scene ? sessionEntry(chat, undefined, scene) : undefined;
+    return scene && !hasHiddenParticipant(scene, library) ? sessionEntry(chat, undefined, scene) : undefined;
   }
   const character = everybody.find(({ id }) => id === chat.characterId);
   return !character || visible.includes(character) ? sessionEntry(chat, character) : undefined;

@@ -61,7 +61,10 @@ export class HubList {
   /** Starts the first search. Call the returned function when the list closes. */
   begin(): () => void {
     void this.loadCharacters(0);
-    UserSettingsService.getDefaultPersona().then((user) => this.state.setState({ user }), console.error);
+    UserSettingsService.getInferenceSettings().then(
+      ([{ persona }]) => this.state.setState({ user: persona }),
+      console.error,
+    );
     showsAdultContent().then((offersNsfw) => this.state.setState({ offersNsfw }), console.error);
     return () => {
       clearTimeout(this.reloadTimer);

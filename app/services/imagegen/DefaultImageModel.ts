@@ -11,6 +11,7 @@ import { tell, tellError } from '../utils/alerts.ts';
 import { ImageGenService } from './ImageGenService.ts';
 import { ONLY_FOR_PHONES } from './ImageModels.ts';
 import { importModelArchive } from './importModelArchive.ts';
+import { completeWebUiAddress } from './webUiRequest.ts';
 
 const { CLOUD_MAY_PAINT, SD_SAVED_MODELS, SD_SELECTED_MODEL_ID } = UserSettingKey;
 
@@ -92,10 +93,16 @@ export class DefaultImageModel {
 
   /** Updates a stored model, or adds a new one. */
   async saveSDWebUIAPISetting(id: string, setting: WebUiSetting): Promise<void> {
-    const entered = { ...setting, apiKey: trimKey(setting.apiKey) };
+    const apiEndpoint = completeWebUiAddress(setting.apiEndpoint);
+    const entered = {
+      ...setting,
+      apiEndpoint,
+      apiKey: trimKey(setting.apiKey),
+      description: t('Stable Diffusion model connected to a WebUI API: {{address}}', { address: apiEndpoint }),
+    };
     try {
       const saved = await UserSettingsService.getSetting(SD_SAVED_MODELS);
-      const before = saved.find((model) => model.id === id) ?? newWebUi(id, setting.apiEndpoint);
+      const before = saved.find((model) => model.id === id) ?? newWebUi(id);
       await this.add({ ...before, ...entered });
     } catch (error) {
       tellError(error);
@@ -129,10 +136,8 @@ const imported = (name: string, type: SDBaseType, kind: string): Omit<SDModel, '
 const qnnModel = (name: string) => imported(name, SDBaseType.SD_QNN, 'QNN');
 const onnxModel = (name: string) => imported(name, SDBaseType.SD1_5, 'ONNX');
 
-const newWebUi = (id: string, apiEndpoint: string): SDModel => ({
+const newWebUi = (id: string): Omit<SDModel, 'name' | 'apiEndpoint' | 'description'> => ({
   id,
-  name: '',
-  apiEndpoint,
   creator: 'SD Web UI',
   defaultCFG: 7,
   defaultNegativePrompt: '',
@@ -140,7 +145,6 @@ const newWebUi = (id: string, apiEndpoint: string): SDModel => ({
   type: SDBaseType.SD_WEBUI,
   tags: ['api', 'webui'],
   defaultSteps: 20,
-  description: `Stable Diffusion model connected to a WebUI API: ${apiEndpoint}`,
   downloadUrl: '',
   originalUrl: '',
   size: 0,

@@ -8,7 +8,7 @@ import { UserSettingsService } from '../settings/UserSettingsService.ts';
 import { tell } from '../utils/alerts.ts';
 import type { Shown } from './GenerationRequest.ts';
 import { type SDSettings, UpscalerType } from './SDSettings.ts';
-import { migrateApiBody, SD_WEBUI_DEFAULT_API_BODY } from './webUiBody.ts';
+import { migrateApiBody, SD_WEBUI_DEFAULT_API_BODY } from './webUiRequest.ts';
 
 export { IMAGE_GEN_CACHE_PATH, SD_WEBUI_DEFAULT_API_BODY, UpscalerType };
 
@@ -78,11 +78,11 @@ export class ImageGenService {
 
   /** Extracts an image prompt from a text; "" if it has no key phrases. */
   static async extractSDPrompt(text: string): Promise<string> {
-    const { cleanFtsQuery, extractKeyPhrases } = await import('../database/fullTextSearch.ts');
-    const phrases = new Set(extractKeyPhrases(text).map(cleanFtsQuery).filter(Boolean));
+    const { picturePhrases } = await import('./prompts/picturePhrases.ts');
+    const phrases = picturePhrases(text);
     // Key phrases are found with English grammar, so texts in other scripts are used as they are.
-    if (!phrases.size && /(?!\p{Script=Latin})\p{L}/u.test(text)) return text.trim();
-    return [...phrases].join(',');
+    if (!phrases.length && /(?!\p{Script=Latin})\p{L}/u.test(text)) return text.trim();
+    return phrases.join(',');
   }
 
   static getDefaultSDSettings({ id, type, ...model }: SDModel): SDSettings {

@@ -112,6 +112,14 @@ test('the default template of earlier versions is updated to use a random seed',
   }
 });
 
+test("a server's address may be stored without its path, and the picture's ending says what it is", async () => {
+  const model = { ...WEB_UI, apiEndpoint: `${server.url}/` };
+  const png = sharp({ create: { width: 8, height: 8, channels: 3, background: 'red' } }).png();
+  answer({ images: [(await png.toBuffer()).toString('base64')] });
+  expect(await ImageGenService.generateImage(model, 'cat', settingsOf(model), () => {}, NOBODY)).toMatch(/\.png$/);
+  expect(server.requests[0]?.path).toBe('/sdapi/v1/txt2img');
+});
+
 test("an error is shown if a server doesn't send a picture", async () => {
   const generatePicture = () => ImageGenService.generateImage(WEB_UI, 'cat', settingsOf(WEB_UI), () => {}, NOBODY);
   answer({ images: [`data:image/jpeg;base64,${PICTURE}`] });
@@ -225,6 +233,13 @@ test('a text is converted into an image prompt without duplicates', async () => 
   expect(
     await ImageGenService.extractSDPrompt('The red boat! And then the red boat again, near an old lighthouse.'),
   ).toMatch(/red boat.*old lighthouse/);
+});
+
+test('an image prompt keeps whole words and numbers', async () => {
+  const text = 'A 34-year-old woman with shoulder-length red hair, a well-worn jacket and 2 silver rings.';
+  const phrases = (await ImageGenService.extractSDPrompt(text)).split(',');
+  expect(phrases).toEqual(expect.arrayContaining(['34-year-old woman', 'well-worn jacket', '2 silver rings']));
+  expect(phrases.join()).not.toMatch(/yearold|shoulderlength|wellworn|-,|-$/);
 });
 
 test.each([

@@ -172,13 +172,14 @@ test('a web UI server is stored, and editing it keeps its other values', async (
   const images = new DefaultImageModel();
   const setting = { name: 'Mine', apiEndpoint: 'http://a', apiKey: ' k ', apiModelName: '' };
   await images.saveSDWebUIAPISetting('id', setting);
-  await images.saveSDWebUIAPISetting('id', { ...setting, apiEndpoint: 'http://b' });
+  await images.saveSDWebUIAPISetting('id', { ...setting, apiEndpoint: ' http://b:7860/ ' });
+  const apiEndpoint = 'http://b:7860/sdapi/v1/txt2img';
   expect(await UserSettingsService.getSetting(UserSettingKey.SD_SAVED_MODELS)).toEqual([
     expect.objectContaining({
       id: 'id',
-      apiEndpoint: 'http://b',
+      apiEndpoint,
       apiKey: 'k',
-      description: expect.stringMatching(/http:\/\/a$/),
+      description: expect.stringContaining(apiEndpoint),
     }),
   ]);
   expect(await UserSettingsService.getSetting(UserSettingKey.SD_SELECTED_MODEL_ID)).toBe('id');

@@ -2,8 +2,9 @@ import { createStore } from 'zustand/vanilla';
 import { DEFAULT_PERSONA } from '../../models/User.ts';
 import { PLACES, pickRandomKeywords } from '../characters/creator/creatorSteps.ts';
 import { replacePromptPlaceholders } from '../chat/prompts/placeholders.ts';
+import { formatRequest } from '../chat/prompts/promptTexts.ts';
 import { writeText } from '../chat/writeText.ts';
-import { getFirstName, withoutThoughts } from '../utils/text.ts';
+import { getFirstName } from '../utils/text.ts';
 import type { SceneEditor } from './SceneEditor.ts';
 import type { SceneEditorState } from './SceneEditorState.ts';
 import { MIN_CHARACTERS } from './sceneChecks.ts';
@@ -45,15 +46,14 @@ export class ScenarioWriter {
     let isWritten = false;
     await editor.whileBusy(async () => {
       const prompt = formatScenarioPrompt(this.state.getState(), editor.state.getState());
-      show('');
       this.state.setState({ isWriting: true });
       try {
-        const onPiece = (piece: string) => show(editor.state.getState().description + piece);
-        show(await writeText({ engine, prompt, onPiece, signal }));
+        const onText = (text: string) => show(text || before);
+        onText(await writeText({ engine, prompt, onText, signal }));
         isWritten = true;
       } finally {
         this.state.setState({ isWriting: false });
-        if (closed.aborted || !withoutThoughts(editor.state.getState().description)) show(before);
+        if (closed.aborted) show(before);
       }
     });
     return isWritten;
@@ -75,13 +75,11 @@ export function formatScenarioPrompt(
   { template, keywords }: Omit<ScenarioWriterState, 'isWriting'>,
   cast: Cast,
 ): string {
-  const { engine } = cast;
-  if (!engine) return template;
-  const { input_prefix, input_suffix } = engine.promptSettings;
+  if (!cast.engine) return template;
   const filled = template
     .replaceAll('{{keywords}}', () => keywords)
     .replaceAll('{{characters}}', () => describeCharacters(cast).join('\n\n'));
-  return input_prefix + filled + input_suffix;
+  return formatRequest(cast.engine, filled);
 }
 
 const describeCharacters = ({ basicMode, basicCharacters, participants }: SceneCast): string[] =>

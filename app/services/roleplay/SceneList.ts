@@ -2,7 +2,7 @@ import { createStore } from 'zustand/vanilla';
 import { phone } from '../../../phone/ports/phone.ts';
 import { PROMPT_CACHE_LOCAL_FILE_PATH_BASE } from '../../config/folders.ts';
 import type { Character } from '../../models/characters/Character.ts';
-import { getEverybody } from '../characters/getAllCharacters.ts';
+import { readLibrary } from '../characters/getAllCharacters.ts';
 import { findEngineProblem } from '../chat/scene/sceneEngine.ts';
 import { draftKeys } from '../chat/turns/Draft.ts';
 import { Database } from '../database/Database.ts';
@@ -11,7 +11,7 @@ import { deleteChat } from '../history/storedChats.ts';
 import { UserSettingsService } from '../settings/UserSettingsService.ts';
 import { isConfirmed, tell, tellError } from '../utils/alerts.ts';
 import { type GroupChatScreenParams, openSceneChat } from './openSceneChat.ts';
-import { splitIds } from './participants.ts';
+import { hasHiddenParticipant, splitIds } from './participants.ts';
 import { sceneKey } from './sceneKey.ts';
 import { DEFAULT_BACKGROUND, pictureAddress } from './scenePictures.ts';
 import { TEMPLATE_SCENES } from './TEMPLATE_SCENES.ts';
@@ -25,10 +25,10 @@ export interface ListedScene extends RoleplayScene {
 
 interface SceneListState {
   tab: SceneTab;
-  /** The user's own scenes, as they are stored. */
+  /** The user's own scenes, as they are stored, without those of hidden adult characters. */
   scenes: readonly ListedScene[];
   selectedId: number;
-  /** All characters. Hidden ones can also take part in scenes. */
+  /** All characters. Scenes can also have preset characters that are hidden. */
   characters: readonly Character[];
   /** The current engine doesn't support scenes. */
   needsModel: boolean;
@@ -51,12 +51,14 @@ export class SceneList {
   async load(): Promise<void> {
     try {
       const database = await Database.getInstance();
-      const [scenes, own, characters, [engine]] = await Promise.all([
+      const [stored, own, library, [engine]] = await Promise.all([
         database.getAllRoleplayScenes(),
         database.getAllRoleplaySceneCharacters(),
-        getEverybody(),
+        readLibrary(),
         UserSettingsService.getInferenceSettings(),
       ]);
+      const characters = library.everybody;
+      const scenes = stored.filter((scene) => !hasHiddenParticipant(scene, library));
       const countOwn = ({ id }: RoleplayScene) => own.filter(({ roleplaySceneId }) => roleplaySceneId === id).length;
       // Ignores deleted characters.
       const isKnown = (id: string) => characters.some((character) => character.id === id);

@@ -1,4 +1,5 @@
 import type { Character } from '../../models/characters/Character.ts';
+import type { Library } from '../characters/getAllCharacters.ts';
 import { Database } from '../database/Database.ts';
 import type { RoleplayScene, RoleplaySceneCharacter } from '../database/RoleplaySceneTable.ts';
 import { createSimpleCharacter } from './createSimpleCharacter.ts';
@@ -14,6 +15,12 @@ export async function readParticipants(scene: RoleplayScene, library: readonly C
   }
   const database = await Database.getInstance();
   return (await database.findRoleplaySceneCharactersBySceneId(scene.id)).map(toParticipant);
+}
+
+/** Adult content is off, and an adult character takes part. */
+export function hasHiddenParticipant({ basicMode, participants }: RoleplayScene, { everybody, visible }: Library) {
+  const ids = basicMode ? [] : splitIds(participants);
+  return everybody.some((character) => ids.includes(character.id) && !visible.includes(character));
 }
 
 /** Converts a scene's own character for its chats. */

@@ -249,6 +249,9 @@ test("the model writes the description; after an error the user's text is restor
   expect(await editor.writer.generateScenario()).toBe(false);
   expect(alerts).toHaveBeenCalledOnce();
   expect(state()).toMatchObject({ description: 'Rain drums on the roof.', isBusy: false });
+  server.willAnswer({ pieces: ['<think>A door?</think>', 'A key'], breaksOff: true });
+  expect(await editor.writer.generateScenario()).toBe(false);
+  expect(state().description).toBe('A key');
   server.willAnswer('The door flies open.');
   editor.writer.randomizeCharScenario();
   expect(new Set(editor.writer.state.getState().keywords.split(', ')).size).toBe(7);

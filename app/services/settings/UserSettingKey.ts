@@ -101,6 +101,8 @@ export enum UserSettingKey {
   PROACTIVE_CHAT_FREQUENCY_SETTING = 'proactive-chat-frequency-setting',
   IMG_RECOGNITION_DOWNSIZE = 'img-recognition-downsize-setting',
   SAMPLER_PRESETS = 'sampler-presets-setting',
+  /** Paths that engines of the last restored backup name, and that had no file then. */
+  MODELS_NOT_RESTORED = 'models-not-restored',
 }
 
 /** Number formats of the on-device engine's key-value cache. */
@@ -233,6 +235,7 @@ export const USER_SETTING_DEFAULTS = {
   [UserSettingKey.PROACTIVE_CHAT_FREQUENCY_SETTING]: 'moderate' as ProactiveChatFrequency,
   [UserSettingKey.IMG_RECOGNITION_DOWNSIZE]: 512,
   [UserSettingKey.SAMPLER_PRESETS]: [] as SamplerPreset[],
+  [UserSettingKey.MODELS_NOT_RESTORED]: [] as string[],
   [ENABLED_APPS_SETTING]: [CLOUD_ONLY ? 'VeyraCloudScreen' : 'InferenceSettingsScreen'] as MiniAppName[],
   [INFERENCE_SETTINGS]: DEFAULT_INFERENCE_SETTINGS,
 };

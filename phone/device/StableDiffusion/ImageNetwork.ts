@@ -1,5 +1,6 @@
 import { basename, join } from 'node:path';
 import { InferenceSession, Tensor } from 'onnxruntime-node';
+import { WITHOUT_SPINNING } from '../shared/background.ts';
 import { fromHalves, toHalves } from '../shared/halfFloats.ts';
 
 export interface Numbers {
@@ -18,8 +19,7 @@ export class ImageNetwork {
       graphOptimizationLevel: 'extended',
       enableMemPattern: false,
       logSeverityLevel: 4,
-      // Spinning threads would slow down the chat.
-      extra: { session: { intra_op: { allow_spinning: '0' } } },
+      extra: WITHOUT_SPINNING,
     }).catch((error: Error) => {
       if (/alloc/i.test(error.message)) throw error;
       throw new Error(

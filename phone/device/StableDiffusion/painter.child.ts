@@ -1,11 +1,11 @@
-import { availableParallelism, setPriority } from 'node:os';
+import { availableParallelism } from 'node:os';
+import { giveWay } from '../shared/background.ts';
 import { report, serveProcess } from '../shared/serveProcess.ts';
 import { type EnlargeOrder, enlargePicture } from './enlargePicture.ts';
 import { type PictureOrder, paintPicture } from './paintPicture.ts';
 
 /** More threads aren't faster, and chats need some cores too. */
 const threads = Math.ceil(availableParallelism() / 2);
-const LOW_PRIORITY = 10;
 
 const operations = {
   paint: (order: Omit<PictureOrder, 'threads'>) => plainly(paintPicture({ ...order, threads }, report)),
@@ -22,5 +22,5 @@ function plainly(work: Promise<void>): Promise<void> {
   });
 }
 
-setPriority(LOW_PRIORITY);
+giveWay();
 serveProcess(operations);

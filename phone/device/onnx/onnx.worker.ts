@@ -1,5 +1,6 @@
 import { InferenceSession, listSupportedBackends, Tensor } from 'onnxruntime-node';
 import { NOT_LOADED, type OnnxInput, type OnnxOutput } from '../../ports/onnx.ts';
+import { WITHOUT_SPINNING } from '../shared/background.ts';
 import { serveThread } from '../shared/serveThread.ts';
 
 const sessions = new Map<string, InferenceSession>();
@@ -10,8 +11,7 @@ const operations = {
     const known = listSupportedBackends().map(({ name }) => name);
     const options: InferenceSession.SessionOptions = {
       executionProviders: [...new Set([...providers.filter((name) => known.includes(name)), 'cpu'])],
-      // Spinning threads would slow down the language model.
-      extra: { session: { intra_op: { allow_spinning: '0' } } },
+      extra: WITHOUT_SPINNING,
     };
     const session = await (typeof model === 'string'
       ? InferenceSession.create(model, options)

@@ -1,8 +1,10 @@
+import { isUtf8 } from 'node:buffer';
 import { createReadStream } from 'node:fs';
 import { pipeline } from 'node:stream';
 import { promisify } from 'node:util';
 import { constants, createInflateRaw, inflateRaw } from 'node:zlib';
-import type { Entry, ZipFile } from 'yauzl';
+import { type Entry, getFileNameLowLevel, validateFileName, type ZipFile } from 'yauzl';
+import type { OldLetters } from '../../ports/zip.ts';
 import type { ArchiveFile } from './ArchiveFile.ts';
 
 const BLOCK = 1 << 20;
@@ -24,7 +26,21 @@ export interface Archive {
   file: ArchiveFile;
 }
 
-/** Checks the list of files. The reader itself refuses names that lead outside the folder. */
+const UTF8_MARK = 0x800;
+/** Holds the name in UTF-8, beside the old one. */
+const UNICODE_PATH = 0x7075;
+
+/** Many programs write UTF-8 without saying so. */
+export function nameOf({ fileNameRaw, extraFields }: Entry, letters: OldLetters): string {
+  const isNew = isUtf8(fileNameRaw) || extraFields.some(({ id }) => id === UNICODE_PATH);
+  if (isNew || letters === 'cp437') {
+    return getFileNameLowLevel(isUtf8(fileNameRaw) ? UTF8_MARK : 0, fileNameRaw, extraFields, false);
+  }
+  // Before anything looks for a "\": in Shift-JIS it may be half of a letter.
+  return new TextDecoder(letters).decode(fileNameRaw).replaceAll('\\', '/');
+}
+
+/** Checks the list of files. */
 export function checkMembers(entries: Entry[]): void {
   for (const entry of entries) check(entry);
   // Overlapping members are used for zip bombs.
@@ -38,6 +54,8 @@ export function checkMembers(entries: Entry[]): void {
 }
 
 function check(entry: Entry): void {
+  const problem = validateFileName(entry.fileName);
+  if (problem) throw new Error(problem);
   const isUnix = entry.versionMadeBy >> 8 === UNIX;
   const type = (entry.externalFileAttributes >>> 16) & FILE_TYPE;
   if (isUnix && !PLAIN_TYPES.includes(type)) throw new Error(`The archive holds a link: ${entry.fileName}`);

@@ -2,9 +2,10 @@ import { mkdir, open } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { crc32 } from 'node:zlib';
 import { type Entry, fromRandomAccessReaderPromise } from 'yauzl';
+import type { OldLetters } from '../../ports/zip.ts';
 import { ensureSpace } from '../shared/diskSpace.ts';
 import { ArchiveFile } from './ArchiveFile.ts';
-import { type Archive, checkMembers, contentOf } from './members.ts';
+import { type Archive, checkMembers, contentOf, nameOf } from './members.ts';
 import { progress } from './progress.ts';
 
 const UNPACKED_AT_ONCE = 8;
@@ -18,13 +19,17 @@ export async function unpack(
   folder: string,
   onProgress?: (fraction: number) => void,
   largest = Number.POSITIVE_INFINITY,
+  letters: OldLetters = 'cp437',
 ): Promise<void> {
   const handle = await open(path);
   try {
     const file = new ArchiveFile(handle);
-    const zip = await fromRandomAccessReaderPromise(file, (await handle.stat()).size, { autoClose: false });
+    const zip = await fromRandomAccessReaderPromise(file, (await handle.stat()).size, {
+      autoClose: false,
+      decodeStrings: false,
+    });
     const entries: Entry[] = [];
-    for await (const entry of zip.eachEntry()) entries.push(entry);
+    for await (const entry of zip.eachEntry()) entries.push(Object.assign(entry, { fileName: nameOf(entry, letters) }));
     checkMembers(entries);
     const total = entries.reduce((sum, entry) => sum + entry.uncompressedSize, 0);
     if (total > largest) throw new Error(TOO_LARGE);

@@ -40,12 +40,15 @@ test('an exported card can be read from its picture without changes, whatever el
     scenario: 'S',
     creator: 'C',
   };
-  const card = createCharacterCard(texts, { greetings: ['Hi', ''], tags: ['Sea', 'ELF'], source: 'A book' });
+  const card = createCharacterCard(texts, { greetings: ['Hi', 'Hello'], tags: ['Sea', 'ELF'], source: 'A book' });
   const old = { chara: '{"name":"Old"}', ccv3: '{"data":{"name":"Old"}}', Author: 'Mary Owner' };
   const { uri } = await picture('old.png', old);
   const path = await writeTavernPNG(card, uri);
   expect(path).toBe('/temporary/tavern_character_Zo__Bell.png');
-  expect(JSON.parse((await readTavernPNG(path)) ?? '')).toEqual(card);
+  const exported = (await readTavernPNG(path)) ?? '';
+  expect(parseTavernCard(exported)).toEqual(card);
+  // Other programs greet with this one.
+  expect(JSON.parse(exported).data).toMatchObject({ first_mes: 'Hi', alternate_greetings: ['Hello'] });
   const written = await phone.files.readBytes(path);
   // Other programs would prefer the older card.
   expect(findPNGtEXtChunkData(written, 'ccv3')).toBeNull();

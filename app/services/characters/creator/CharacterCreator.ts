@@ -2,11 +2,11 @@ import { createStore } from 'zustand/vanilla';
 import { phone } from '../../../../phone/ports/phone.ts';
 import { EVENT_REFRESH_CHARACTERS } from '../../../config/channels.ts';
 import { DEFAULT_PERSONA, type InferenceSettings, type Persona } from '../../../models/User.ts';
+import { formatRequest } from '../../chat/prompts/promptTexts.ts';
 import { writeText } from '../../chat/writeText.ts';
 import { deviceEvents } from '../../deviceEvents.ts';
 import { UserSettingsService } from '../../settings/UserSettingsService.ts';
 import { tellError } from '../../utils/alerts.ts';
-import { withoutThoughts } from '../../utils/text.ts';
 import { UnsavedDraft } from '../../utils/UnsavedDraft.ts';
 import { DEFAULT_CHARACTER_OPTIONS, findSaved, saveCharacter } from '../savedCharacters.ts';
 import { CreatorPictures } from './CreatorPictures.ts';
@@ -106,18 +106,10 @@ export class CharacterCreator {
     const before = data[text];
     this.state.setState({ isWriting: true });
     const isDone = await this.whileBusy(async () => {
-      let written = '';
-      const onPiece = (piece: string) => {
-        written += piece;
-        this.change({ [text]: before + written });
-      };
+      const onText = (written: string) => this.change({ [text]: before + written });
       const prompt = formatPrompt(this.state.getState(), step);
-      try {
-        written = await writeText({ engine, prompt, onPiece, signal });
-        this.change({ [text]: written });
-      } finally {
-        if (!withoutThoughts(written)) this.change({ [text]: before });
-      }
+      const written = await writeText({ engine, prompt, onText, signal });
+      if (written) this.change({ [text]: written });
     });
     this.state.setState({ isWriting: false });
     return isDone;
@@ -172,8 +164,7 @@ export class CharacterCreator {
 
 /** The complete prompt for the model. */
 export function formatPrompt({ data, templates, engine, persona }: CharacterCreatorState, step: CreatorStep): string {
-  const { input_prefix = '', input_suffix = '' } = engine?.promptSettings ?? {};
-  return input_prefix + fillTemplate(step, templates[step], data, persona) + input_suffix;
+  return formatRequest(engine, fillTemplate(step, templates[step], data, persona));
 }
 
 function characterOf({ charName, charDesc, charPersonality, charScenario, imgUrl, bgImgUrl }: CreatorSavedData) {

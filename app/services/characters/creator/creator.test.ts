@@ -54,7 +54,7 @@ test('the model writes one text after another, each based on the previous ones',
   const shown: string[] = [];
   creator.state.subscribe(({ data }) => shown.push(data.charDesc));
   expect(await creator.generate('description')).toBe(true);
-  expect(shown.some((text) => text.startsWith('Old. <think>'))).toBe(true);
+  expect(shown.filter((text) => /think|Hm/.test(text))).toEqual([]);
   expect(dataOf(creator).charDesc).toBe('Tall and calm.');
   await creator.generate('personality');
   await creator.generate('scenario');

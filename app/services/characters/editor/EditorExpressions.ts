@@ -24,8 +24,10 @@ export class EditorExpressions {
     }
   }
 
+  /** Also removes what would be shown instead, such as "joy-1" for "joy". */
   removeCharacterExpressionImage(key: string): void {
-    this.core.changeExpressions({ [key]: null });
+    const keys = Object.keys(this.core.state.getState().expressions).filter((other) => other.startsWith(key));
+    this.core.changeExpressions({ ...Object.fromEntries(keys.map((other) => [other, null])), [key]: null });
   }
 
   /** Imports the pictures and videos at the top level of an archive. Their file names are the emotions. */

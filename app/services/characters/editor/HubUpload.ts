@@ -3,7 +3,7 @@ import { DOCUMENTS } from '../../../config/folders.ts';
 import { VEYRA_API_URL } from '../../../config/services.ts';
 import { t } from '../../../i18n/translation.ts';
 import { Database } from '../../database/Database.ts';
-import { ask, translateError } from '../../utils/alerts.ts';
+import { tell, translateError } from '../../utils/alerts.ts';
 import { type ImageReference, isVideo } from '../../utils/pickedImages.ts';
 import { uploadImageToVeyraApiCharacterHub } from '../characterHub.ts';
 import { cardProblem } from '../safeguard/minors.ts';
@@ -42,11 +42,12 @@ export class HubUpload {
       return;
     }
     state.setState({ showUploadProgress: false, showShareDialog: false });
-    const done =
-      'Your character was uploaded successfully! You can find it in the Personality Hub after a few minutes.';
-    await ask('Success', done);
-    // Saves the id that the hub has assigned.
+    // With the hub's id, so that the next upload replaces this one. The user may close the page at once.
     await this.save();
+    tell(
+      'Success',
+      'Your character was uploaded successfully! You can find it in the Personality Hub after a few minutes.',
+    );
   }
 
   /** Cancels the upload, for instance if the hub doesn't answer. */

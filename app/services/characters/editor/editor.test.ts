@@ -267,14 +267,20 @@ async function archive(name: string, files: string[]): Promise<void> {
 test('the pictures of two archives are stored, and a removed one stays removed', async () => {
   const id = await store();
   await archive('one', ['joy-1.png', '.DS_Store', 'inside/fear.png']);
-  await archive('two', ['Anger.png', 'constructor.png', 'fear.txt']);
+  await archive('two', ['Anger.png', 'Anger-2.png', 'constructor.png', 'fear.txt']);
   vi.spyOn(phone.images, 'isPicture').mockImplementation(async (source) => String(source).endsWith('.png'));
   const editor = await opened(id);
   for (const name of ['one.zip', 'two.zip']) {
     picks(name);
     await editor.expressions.importExpressionsFromZip();
   }
-  expect(Object.keys(editor.state.getState().expressions).slice(28)).toEqual(['joy-1', 'constructor']);
+  expect(Object.keys(editor.state.getState().expressions).slice(28)).toEqual(['joy-1', 'anger-2', 'constructor']);
+  const other = await opened(id);
+  picks('two.zip');
+  await other.expressions.importExpressionsFromZip();
+  other.expressions.removeCharacterExpressionImage('anger');
+  await other.onSaveChar();
+  expect(await getCharacterExpressionImages(`custom-${id}`)).toEqual({});
   await editor.onSaveChar();
   const pictures = () => getCharacterExpressionImages(`custom-${id}`);
   expect(Object.keys(await pictures())).toEqual(['anger', 'joy']);

@@ -81,6 +81,8 @@ test('a rejected upload shows the reason; after a successful one, the id from th
   });
   refusal = undefined;
   received.length = 0;
+  // The page is closed at "Success".
+  vi.mocked(phone.alerts.show).mockReturnValueOnce(new Promise(() => {}));
   await editor.hub.shareCharacter();
   expect(received.map(({ url }) => url)).toEqual([...Array(3).fill('/character/image'), '/character']);
   expect(['IDAT', 'Mary Owner'].map((part) => received[0]?.sent.includes(part))).toEqual([true, false]);

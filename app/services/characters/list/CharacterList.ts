@@ -86,11 +86,11 @@ export class CharacterList {
     const load = this.newestLoad;
     try {
       const previousOrder = this.order;
-      const [settings, library, order, user, stored] = await Promise.all([
+      const [settings, library, order, [{ persona }], stored] = await Promise.all([
         UserSettingsService.getMultipleSettings([START_SCREEN, FAVOURITE_CHARACTERS_SETTING]),
         readLibrary(),
         phone.store.get(ORDER),
-        UserSettingsService.getDefaultPersona(),
+        UserSettingsService.getInferenceSettings(),
         filters,
       ]);
       if (stored) this.state.setState({ filters: stored });
@@ -102,7 +102,7 @@ export class CharacterList {
       // Otherwise the user has moved a card meanwhile.
       if (this.order === previousOrder) this.order = readOrder(order) ?? previousOrder;
       this.state.setState({
-        user,
+        user: persona,
         startScreen: settings[START_SCREEN],
         favourites: settings[FAVOURITE_CHARACTERS_SETTING],
         hidesNsfw: library.visible.length < library.everybody.length,

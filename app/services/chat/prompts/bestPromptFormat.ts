@@ -10,8 +10,10 @@ import {
   PROMPT_FORMATS,
   type PromptSettings,
 } from '../../../models/promptFormats.ts';
+import { isSameFile } from '../../engines/modelFiles.ts';
 import { messageOf } from '../../utils/errors.ts';
 import { tryDecodeURIComponent } from '../../utils/text.ts';
+import { getMyPromptSettingPresets } from './myPromptFormats.ts';
 import { MARK } from './promptSettings.ts';
 import { isBuiltIn } from './promptTexts.ts';
 
@@ -35,17 +37,21 @@ export function getBestPromptFormatFromName(name: string): PromptSettings | unde
 }
 
 /**
- * The format that fits the chat template in the model's file, else the one for its name, else the current one. A format
- * of the user's own is kept if it fits the template.
+ * The format that the user has attached to the model, else the one that fits the chat template in its file, else the one
+ * for its name, else the current one. A format of the user's own is kept if it fits the template.
  */
 export async function findPromptFormat(path: string, name: string, current: PromptSettings): Promise<PromptSettings> {
+  const formats = await getMyPromptSettingPresets();
+  const attached = formats.findLast(({ attach_to_model_path: model }) => model && isSameFile(model, path));
+  if (attached) return attached;
   const template = /\.(pte|litertlm)$/i.test(path)
     ? ''
     : await phone.LlamaCpp.chatTemplateOf(path).catch((error) => {
         console.warn('The chat template was not read:', messageOf(error));
         return '';
       });
-  const own = isBuiltIn(current) ? [] : [current];
+  // One that is attached to another model stays with it.
+  const own = isBuiltIn(current) || current.attach_to_model_path ? [] : [current];
   const fitting = [...own, ...PROMPT_FORMATS].find((format) => fitsTemplate(format, template));
   return fitting ?? getBestPromptFormatFromName(name) ?? current;
 }

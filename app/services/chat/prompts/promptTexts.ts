@@ -22,24 +22,53 @@ export function buildCharacterPrompt(character: Character, overrideScene?: strin
   return buildCharacterDescription(character.charCard, overrideScene);
 }
 
-const LAYOUT = ['name', 'sys_prompt_start', 'sys_prompt_end', 'antiprompt', 'input_prefix', 'input_suffix'] as const;
+const TEXTS = ['sys_prompt_start', 'sys_prompt_end', 'antiprompt', 'input_prefix', 'input_suffix'] as const;
+
+const builtInsLike = (format: PromptSettings) =>
+  PROMPT_FORMATS.filter((builtIn) => TEXTS.every((part) => builtIn[part] === format[part]));
 
 /** Whether this is an unchanged built-in format. A copy with another name is the user's own. */
-export const isBuiltIn = (format: PromptSettings) =>
-  PROMPT_FORMATS.some((builtIn) => LAYOUT.every((part) => builtIn[part] === format[part]));
+export const isBuiltIn = (format: PromptSettings) => builtInsLike(format).some(({ name }) => name === format.name);
 
-/** Uses the texts of a format only if it is the user's own. */
+/** A special token of local models, such as "<|im_start|>", "<end_of_turn>" and "[INST]". */
+const TOKEN = [
+  String.raw`<\|[^|<>]*\|>|<｜[^｜<>]*｜>|\[\|[^|[\]]*\|\]`,
+  String.raw`<(?:start|end)_of_turn>|<thought>|<\/?s>|<[be]os>|<<\/?SYS>>|\[\/?(?:INST|SYSTEM_PROMPT)\]`,
+].join('|');
+/** With the name of a role that belongs to it. */
+const MARKS = new RegExp(
+  `(?:${TOKEN})(?:(?:system|developer|user|assistant|model|context|\\{\\{(?:user|char)\\}\\}):?\\s*(?=\\n|$|${TOKEN}))?`,
+  'g',
+);
+
+/** What the user has written into a format, for servers: they add the marks themselves. */
+function wordsOf(
+  format: PromptSettings,
+  part: 'sys_prompt_start' | 'sys_prompt_end' | 'input_prefix' | 'input_suffix',
+) {
+  const words = (format[part] ?? '').replace(MARKS, '');
+  return words.trim() ? words : '';
+}
+
+/** A format of the user's own may have words around the system prompt. */
 export function buildCloudSystemPrompt(
   systemPrompt: string,
   settings: InferenceSettings,
   character: Character,
 ): string {
   const { promptSettings: format } = settings;
-  // Built-in formats consist of special tokens, which servers add themselves.
-  const text = isBuiltIn(format)
+  const text = builtInsLike(format).length
     ? [systemPrompt, '{{instruction}}'].filter(Boolean).join('\n\n')
-    : format.sys_prompt_start + systemPrompt + format.sys_prompt_end;
+    : wordsOf(format, 'sys_prompt_start') + systemPrompt + wordsOf(format, 'sys_prompt_end');
   return fillPlaceholders(text, settings, character);
+}
+
+/** A single request to a model, in its format. */
+export function formatRequest(engine: InferenceSettings | null, text: string): string {
+  if (!engine) return text;
+  const { type, promptSettings: format } = engine;
+  if (type === 'local') return format.input_prefix + text + format.input_suffix;
+  return wordsOf(format, 'input_prefix') + text + wordsOf(format, 'input_suffix');
 }
 
 const SCENE_WRITER = `You are a gifted storyteller. Write a detailed roleplay scene between these characters:

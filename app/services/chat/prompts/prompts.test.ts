@@ -19,7 +19,7 @@ import type { ChatHistoryTurn } from '../ChatService.ts';
 import { findPromptFormat, getBestPromptFormatFromName } from './bestPromptFormat.ts';
 import { replacePromptPlaceholders } from './placeholders.ts';
 import { formatPromptSettings } from './promptSettings.ts';
-import { buildCharacterDescription, buildCloudSystemPrompt } from './promptTexts.ts';
+import { buildCharacterDescription, buildCloudSystemPrompt, formatRequest } from './promptTexts.ts';
 import { formatPromptWithChatHistory } from './startPrompt.ts';
 
 const ANN = { name: 'Ann', desc: '', profileImg: null };
@@ -84,18 +84,25 @@ test.each<[name: string, format: PromptSettings, system: string, greeting: strin
   expect(formatPromptWithChatHistory(system, format, history, characterWith({}), greeting)).toBe(prompt);
 });
 
-test('a server gets a system text without marks, unless the format is one of the user', () => {
-  const settings = { ...DEFAULT_INFERENCE_SETTINGS, persona: ANN };
+test('a server gets no marks of local models, but what the user wrote into a format', () => {
+  const settings = { ...DEFAULT_INFERENCE_SETTINGS, type: 'openai' as const, persona: ANN };
   const max = { ...characterWith({ name: 'Max' }), type: 'preset' as const };
-  for (const promptSettings of PROMPT_FORMATS) {
-    expect(buildCloudSystemPrompt('S.', { ...settings, promptSettings }, max)).toMatch(
-      /^S\.\n\nThe User is Ann\. [^<[]*$/,
-    );
+  for (const builtIn of PROMPT_FORMATS) {
+    for (const promptSettings of [builtIn, { ...builtIn, name: 'Copy' }, { ...builtIn, antiprompt: 'END' }]) {
+      const engine = { ...settings, promptSettings };
+      expect(buildCloudSystemPrompt('S.', engine, max)).toMatch(/S\.\s*The User is Ann\. [^<[]*$/);
+      expect(formatRequest(engine, 'Write <b>.')).toBe('Write <b>.');
+    }
   }
-  const own = { ...CHATML_PROMPT, name: 'Mine', sys_prompt_start: '<{{char}}>' };
-  expect(buildCloudSystemPrompt('S', { ...settings, promptSettings: own }, max)).toMatch(
-    /^<Max>S\n\nThe.*<\|im_end\|>$/,
-  );
+  const own = {
+    ...GEMMA_PROMPT,
+    sys_prompt_start: '<start_of_turn>system\n<{{char}}>[Note] Model: ',
+    input_prefix: '<end_of_turn>\n<start_of_turn>user\nIn verse: ',
+  };
+  const engine = { ...settings, promptSettings: own };
+  expect(buildCloudSystemPrompt('S', engine, max)).toMatch(/^\n<Max>\[Note\] Model: S\n\nThe/);
+  expect(formatRequest(engine, 'Rain')).toBe('\n\nIn verse: Rain');
+  expect(formatRequest({ ...engine, type: 'local' }, 'Rain')).toContain('user\nIn verse: Rain<end_of_turn>');
 });
 
 test('a scene passed in takes the place of the scenario', () => {

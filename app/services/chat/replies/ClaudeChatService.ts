@@ -71,7 +71,11 @@ export class ClaudeChatService extends CloudChatServiceBase {
     const reply: CloudReply = { text: '', ending: '' };
     await streamCloudRequest({
       url: apiEndpoint,
-      headers: { 'X-Api-Key': apiKey, 'Content-Type': 'application/json', 'anthropic-version': '2023-06-01' },
+      headers: {
+        ...(apiKey && { 'X-Api-Key': apiKey }),
+        'Content-Type': 'application/json',
+        'anthropic-version': '2023-06-01',
+      },
       body: {
         messages: getToClaudeMessages(messages),
         model: claudeModel,

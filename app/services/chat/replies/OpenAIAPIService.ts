@@ -66,9 +66,10 @@ function readChoice({ delta, message }: ReplyChoice): { content: string; reasoni
   };
 }
 
+/** Without a key, the name and password of an address such as "http://name:password@server" count. */
 export function bearerHeaders(accessToken: string): Record<string, string> {
   return {
-    Authorization: `Bearer ${accessToken}`,
+    ...(accessToken && { Authorization: `Bearer ${accessToken}` }),
     'Content-Type': 'application/json',
     ...(VEYRA_WEBSITE_URL ? { 'HTTP-Referer': VEYRA_WEBSITE_URL } : {}),
     'X-Title': 'Veyra',

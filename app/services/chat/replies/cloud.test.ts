@@ -429,6 +429,13 @@ test.each(['openai', 'cohere', 'claude'] as const)(
   },
 );
 
+test.each(['openai', 'claude'] as const)("without a key, %s gets the address's name and password", async (type) => {
+  const modelPath = server.chatEndpoint.replace('//', '//ann:p%40ss@');
+  await (await open(type, { modelPath, apiKey: ' ' })).engine.sendMessage([user('Hi')]).catch(() => {});
+  const { authorization, 'x-api-key': key } = server.requests[0]?.headers ?? {};
+  expect([authorization, key]).toEqual([`Basic ${btoa('ann:p@ss')}`, undefined]);
+});
+
 test('a failed regeneration says so and changes nothing', async () => {
   const { engine } = await open('openai');
   server.willAnswer('b', { status: 500, body: 'x' }, 'c');

@@ -88,8 +88,9 @@ export const isWebPage = (body: string) => /^\s*<(!doctype\s+html|html)\b/i.test
 export function errorMessageIn(body: string): string {
   if (isWebPage(body)) return '';
   try {
-    const answer: { message?: unknown } | null = JSON.parse(body);
-    return findError(answer) ?? (typeof answer?.message === 'string' ? answer.message : body);
+    const answer: { message?: unknown; detail?: unknown } | null = JSON.parse(body);
+    const detail = (answer?.detail as { message?: unknown } | undefined)?.message ?? answer?.detail;
+    return findError(answer) ?? [answer?.message, detail].find((text) => typeof text === 'string') ?? body;
   } catch {
     return body;
   }

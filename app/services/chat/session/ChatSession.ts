@@ -58,6 +58,7 @@ export class ChatSession extends Chat<ChatSessionState, SessionCore> {
       onPiece: (piece) => replies.onPiece(piece),
       onReplyEnd: () => replies.onReplyEnd(),
       onLost: () => replies.endIncomplete(),
+      findSubstitute: () => this.opening.findSubstitute(),
       loadSteps: core.params.prompt.length,
     };
   }

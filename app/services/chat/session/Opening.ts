@@ -2,11 +2,13 @@ import { DOCUMENTS } from '../../../config/folders.ts';
 import type { InferenceSettings } from '../../../models/User.ts';
 import type { ChatHistoryEntry, ChatHistoryGroup } from '../../database/ChatTables.ts';
 import type { QuickAction } from '../../database/QuickActionTable.ts';
+import { detachCharacter, findSubstitute } from '../../engines/missingModels.ts';
 import { readMetaData } from '../../history/DrawerEntry.ts';
 import { UserSettingsService } from '../../settings/UserSettingsService.ts';
 import { messageOf } from '../../utils/errors.ts';
 import { areObjectsEqual } from '../../utils/values.ts';
 import { buildCharacterPrompt, buildUserDescription } from '../prompts/promptTexts.ts';
+import type { Substitute } from '../turns/ChatEngine.ts';
 import { joinMarks } from '../turns/Draft.ts';
 import { PAGE_SIZE } from '../turns/olderMessages.ts';
 import { showWallpaper } from '../turns/preferences.ts';
@@ -55,6 +57,18 @@ export class Opening {
       return;
     }
     await core.engine.startRepl();
+  }
+
+  async findSubstitute(): Promise<Substitute | undefined> {
+    const { id } = this.core.params.character;
+    const { modelPath } = this.core.state.inferenceSettings;
+    const found = await findSubstitute(id, modelPath);
+    if (!found) return undefined;
+    const use = async () => {
+      await detachCharacter(id, modelPath);
+      if (!this.core.isClosed) await this.init(found.engine);
+    };
+    return { ...found, use };
   }
 
   private async openStored(): Promise<void> {

@@ -16,6 +16,15 @@ const END_AFTER_STOP_MS = 5000;
 /** In the error of an engine whose process has ended, such as while the connection to the phone was lost. */
 const LOOP_GONE = 'language model has stopped';
 
+/** The engine that a character gets when its saved one is detached. */
+export interface Substitute {
+  savedEngine: string;
+  /** Undefined when this one has no model either. */
+  name?: string;
+  /** Detaches the saved one, and goes on. */
+  use(): Promise<void>;
+}
+
 /** How a kind of chat uses its engine. */
 export interface EngineClient {
   /** `unanswered`: messages that are stored, but sent with the next request. They don't belong to the history. */
@@ -26,6 +35,8 @@ export interface EngineClient {
   onReplyEnd(): void;
   /** The engine has ended, and the rest of the reply won't come. */
   onLost(): void;
+  /** For a chat whose engine was saved for its character, and has lost its model. */
+  findSubstitute?(): Promise<Substitute | undefined>;
   /** The load progress is measured in so many steps. */
   loadSteps?: number;
 }

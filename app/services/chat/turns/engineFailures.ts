@@ -1,9 +1,10 @@
 import { t } from '../../../i18n/translation.ts';
 import { SIGN_IN_FIRST } from '../../cloud/withAccount.ts';
+import { isModelThere } from '../../engines/modelFiles.ts';
 import { ask } from '../../utils/alerts.ts';
 import { messageOf } from '../../utils/errors.ts';
 import type { ChatCore } from './ChatCore.ts';
-import { isModelThere, offerModel } from './missingModel.ts';
+import { offerModel } from './missingModel.ts';
 import { shareReplLog } from './shareReplLog.ts';
 
 const OLD_QUANTS = ['0_4_4', '0_4_8', '0_8_8'];

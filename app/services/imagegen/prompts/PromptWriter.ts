@@ -2,10 +2,10 @@ import { createStore } from 'zustand/vanilla';
 import { CHAR_DESCRIPTION_KEYWORDS, SCENARIO_KEYWORDS } from '../../../models/SDModels.ts';
 import type { InferenceSettings } from '../../../models/User.ts';
 import { pickRandomKeywords } from '../../characters/creator/creatorSteps.ts';
+import { formatRequest } from '../../chat/prompts/promptTexts.ts';
 import { writeText } from '../../chat/writeText.ts';
 import { UserSettingsService } from '../../settings/UserSettingsService.ts';
 import { tellError } from '../../utils/alerts.ts';
-import { withoutThoughts } from '../../utils/text.ts';
 import type { PictureStudio } from '../studio/PictureStudio.ts';
 
 const SCENE_TEMPLATE = `Write a short description for scene taking inspiration from the following keywords (you don't have to use all keywords). Write only one paragraph:
@@ -66,23 +66,20 @@ export class PromptWriter {
     if (!engine) return isWritten;
     await studio.whileBusy(async () => {
       const before = studio.state.getState().prompt;
-      const show = (prompt: string) => studio.state.setState({ prompt });
+      const onText = (prompt: string) => studio.state.setState({ prompt: prompt || before });
       const writing = new AbortController();
       this.writing = writing;
       this.state.setState({ isWriting: true });
-      show('');
       try {
-        const onPiece = (piece: string) => show(studio.state.getState().prompt + piece);
-        const request = formatGenPromptPreview(this.state.getState());
-        show(await writeText({ engine, prompt: request, onPiece, signal: writing.signal }));
+        const prompt = formatGenPromptPreview(this.state.getState());
+        onText(await writeText({ engine, prompt, onText, signal: writing.signal }));
         isWritten = true;
       } catch (error) {
         tellError(error);
       }
       this.state.setState({ isWriting: false });
       // Stored only at the end, so that the previous prompt is restored after an interruption.
-      const { prompt } = studio.state.getState();
-      studio.changePrompt(withoutThoughts(prompt) ? prompt : before);
+      studio.changePrompt(studio.state.getState().prompt);
     });
     return isWritten;
   }
@@ -95,7 +92,6 @@ export class PromptWriter {
 
 /** The complete prompt for the model. */
 export function formatGenPromptPreview({ template, keywords, characterName, engine }: PromptWriterState): string {
-  const { input_prefix = '', input_suffix = '' } = engine?.promptSettings ?? {};
   const filled = template.replaceAll('{{keywords}}', () => keywords).replaceAll('{{char}}', () => characterName);
-  return input_prefix + filled + input_suffix;
+  return formatRequest(engine, filled);
 }

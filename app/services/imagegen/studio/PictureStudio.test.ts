@@ -126,6 +126,21 @@ test("a request can be cancelled if the server doesn't answer", async () => {
   expect(studio.state.getState().picture).toBeTruthy();
 });
 
+test("another model's example replaces an example, but not the user's own prompt", async () => {
+  const studio = await open();
+  const [one, other] = studio.models.state.getState().models.filter(({ defaultPrompt }) => defaultPrompt);
+  const prompt = () => studio.state.getState().prompt;
+  studio.changePrompt('');
+  await studio.selectModel(one as SDModel);
+  expect(prompt()).toBe(one?.defaultPrompt);
+  await studio.selectModel(other as SDModel);
+  expect(prompt()).toBe(other?.defaultPrompt);
+  studio.changePrompt('my own long words');
+  await studio.selectModel(one as SDModel);
+  studio.resetModelSettings();
+  expect(prompt()).toBe('my own long words');
+});
+
 test('the sign-in screen opens if Veyra Cloud needs it', async () => {
   const studio = await open();
   const model = studio.models.state.getState().models.find(({ type }) => type === SDBaseType.SD_VEYRACLOUD);
@@ -150,6 +165,15 @@ test('the chat model writes the prompt; after an error the previous prompt is re
   server.willAnswer({ status: 400, body: 'no such model' });
   expect(await writer.generatePrompt()).toBe(false);
   expect(studio.state.getState()).toMatchObject({ prompt: 'my own words', isBusy: false });
+
+  for (const [pieces, prompt] of [
+    [['<think>A lake?'], 'my own words'],
+    [['<think>A lake?</think>', 'A bridge'], 'A bridge'],
+  ] as const) {
+    server.willAnswer({ pieces: [...pieces], breaksOff: true });
+    expect(await writer.generatePrompt()).toBe(false);
+    expect(studio.state.getState().prompt).toBe(prompt);
+  }
 
   const piece = JSON.stringify({ choices: [{ index: 0, delta: { content: 'A pier' } }] });
   server.willAnswer({ raw: [`data: ${piece}\n\n`], staysOpen: true }, '<think>Hm.</think> A pier at dawn.');

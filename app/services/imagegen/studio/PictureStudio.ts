@@ -112,8 +112,7 @@ export class PictureStudio {
     await this.settingsWriter.flush();
     const form = await this.readForm(model);
     this.state.setState({ selectedId: model.id });
-    // Without an example prompt, the current prompt stays.
-    if (model.defaultPrompt) this.changePrompt(model.defaultPrompt);
+    this.offerExample(model);
     this.changeForm(form);
     await UserSettingsService.saveSetting(SD_LAST_SELECTED_MODEL_ID, model.id).catch(console.error);
   }
@@ -138,10 +137,18 @@ export class PictureStudio {
     this.promptWriter.schedule(() => phone.store.set(LAST_PROMPT, this.state.getState().prompt));
   }
 
+  /** Takes the place of an empty prompt or of another model's example. The user's own words stay. */
+  private offerExample({ defaultPrompt }: SDModel): void {
+    const { prompt } = this.state.getState();
+    const { models } = this.models.state.getState();
+    const isOwn = prompt.trim() && !models.some((model) => model.defaultPrompt === prompt);
+    if (defaultPrompt && !isOwn) this.changePrompt(defaultPrompt);
+  }
+
   resetModelSettings(): void {
     const model = this.getSelectedModel();
     if (!model) return;
-    this.changePrompt(model.defaultPrompt);
+    this.offerExample(model);
     this.changeForm(formOf(ImageGenService.getDefaultSDSettings(model)));
   }
 

@@ -22,16 +22,16 @@ export class PhoneVoice implements Voice {
     const { speech } = phone;
     const run = crypto.randomUUID();
     const removals: (() => void)[] = [];
-    const ended = new Promise<void>((resolve) => {
-      const when = (event: 'start' | 'finish' | 'cancel', act: () => void) =>
-        removals.push(speech.on(event, (_, origin) => origin.run === run && act()));
+    const ended = new Promise<void>((resolve, reject) => {
+      const when = (event: 'start' | 'finish' | 'cancel', act: (reason?: string) => void) =>
+        removals.push(speech.on(event, (reason, origin) => origin.run === run && act(reason)));
       when('start', () => {
         onStart();
         // One waiting text is enough, because other speakers use the same queue.
         onReadyForNext();
       });
-      when('finish', resolve);
-      when('cancel', resolve);
+      when('finish', () => resolve());
+      when('cancel', (reason) => (reason ? reject(new Error(reason)) : resolve()));
     });
     signal.addEventListener('abort', () => speech.stop(run), { once: true });
     try {

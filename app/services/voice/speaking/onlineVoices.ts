@@ -2,6 +2,7 @@ import { phone } from '../../../../phone/ports/phone.ts';
 import { ELEVEN_LABS_API_BASE_URL } from '../../../config/services.ts';
 import { t } from '../../../i18n/translation.ts';
 import { keyToSend, withoutKey } from '../../chat/replies/apiKey.ts';
+import { errorMessageIn } from '../../chat/replies/cloudRequest.ts';
 import { askCloud } from '../../cloud/askCloud.ts';
 import { requireAccount } from '../../cloud/withAccount.ts';
 import { base64ToUint8Array } from '../../utils/bytes.ts';
@@ -9,7 +10,7 @@ import { SoundFileVoice } from './SoundFileVoice.ts';
 
 export function openElevenLabsVoice(voiceId: string, apiKey: string): SoundFileVoice {
   return new SoundFileVoice(async (text, signal) => {
-    const { ok, body } = await phone.http.request({
+    const { ok, status, body } = await phone.http.request({
       method: 'POST',
       url: `${ELEVEN_LABS_API_BASE_URL}/v1/text-to-speech/${encodeURIComponent(voiceId)}`,
       headers: { 'xi-api-key': keyToSend(apiKey), Accept: 'audio/mpeg', 'Content-Type': 'application/json' },
@@ -21,10 +22,10 @@ export function openElevenLabsVoice(voiceId: string, apiKey: string): SoundFileV
       as: 'bytes',
       signal,
     });
-    if (!ok)
-      throw new Error(
-        t('ElevenLabs error: {{answer}}', { answer: withoutKey(new TextDecoder().decode(body), apiKey) }),
-      );
+    if (!ok) {
+      const answer = errorMessageIn(new TextDecoder().decode(body)) || String(status);
+      throw new Error(t('ElevenLabs error: {{answer}}', { answer: withoutKey(answer, apiKey) }));
+    }
     return body;
   });
 }

@@ -8,13 +8,14 @@ const { ELEVENLABS_API_KEY } = UserSettingKey;
 
 /** The API key of the user's ElevenLabs account. It is saved while the user types. */
 export class ElevenLabsKey {
-  /** The field is disabled until the stored key is loaded. */
-  readonly state = createStore(() => ({ isReading: true, key: '' }));
+  /** `stored` is the key that the voices are loaded with; null until it is read. The field is disabled until then. */
+  readonly state = createStore<{ stored: string | null; key: string }>(() => ({ stored: null, key: '' }));
   private readonly writer = new DebouncedWriter();
 
   async open(): Promise<void> {
     try {
-      this.state.setState({ key: await UserSettingsService.getSetting(ELEVENLABS_API_KEY), isReading: false });
+      const key = await UserSettingsService.getSetting(ELEVENLABS_API_KEY);
+      this.state.setState({ key, stored: key });
     } catch (error) {
       tellError(error);
     }
@@ -22,6 +23,13 @@ export class ElevenLabsKey {
 
   change(key: string): void {
     this.state.setState({ key });
-    this.writer.schedule(() => UserSettingsService.saveSetting(ELEVENLABS_API_KEY, key).catch(tellError));
+    this.writer.schedule(async () => {
+      try {
+        await UserSettingsService.saveSetting(ELEVENLABS_API_KEY, key);
+        this.state.setState({ stored: key });
+      } catch (error) {
+        tellError(error);
+      }
+    });
   }
 }

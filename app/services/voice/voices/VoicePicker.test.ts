@@ -18,7 +18,7 @@ const server = createServer(({ url, headers }, response) => {
             { voice_id: 'r2', name: 'Rachel B', labels: null },
           ],
         })
-      : `Unknown key ${headers['xi-api-key']}`,
+      : JSON.stringify({ detail: { status: 'invalid_api_key', message: `Unknown key ${headers['xi-api-key']}` } }),
   );
 });
 await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));

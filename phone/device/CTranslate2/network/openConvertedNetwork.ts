@@ -1,6 +1,7 @@
 import { join } from 'node:path';
 import { InferenceSession, type Tensor } from 'onnxruntime-node';
 import { FLOAT, INT64 } from '../../onnx/onnxFile.ts';
+import { WITHOUT_SPINNING } from '../../shared/background.ts';
 import { GraphWriter } from './GraphWriter.ts';
 import { emptyCache, integers, type Network, releaseAll, rowsOf, type Tensors } from './Network.ts';
 import { readWeights, type Weights } from './readWeights.ts';
@@ -8,9 +9,9 @@ import { readWeights, type Weights } from './readWeights.ts';
 /** Opens the network in a folder's "model.bin". */
 export async function openConvertedNetwork(folder: string): Promise<Network> {
   const weights = await readWeights(join(folder, 'model.bin'));
-  const encoder = await InferenceSession.create(encoderOf(weights).file());
+  const encoder = await InferenceSession.create(encoderOf(weights).file(), { extra: WITHOUT_SPINNING });
   const half = decoderOf(weights);
-  const decoder = await InferenceSession.create(half.file());
+  const decoder = await InferenceSession.create(half.file(), { extra: WITHOUT_SPINNING });
   const caches = Array.from({ length: half.layers }, (_, layer) => [`past keys ${layer}`, `past values ${layer}`]);
   const beginning = Object.fromEntries(caches.flat().map((name) => [name, emptyCache(half.heads, half.headSize)]));
   return {

@@ -1,4 +1,5 @@
 import { InferenceSession, Tensor } from 'onnxruntime-node';
+import { WITHOUT_SPINNING } from '../../shared/background.ts';
 import { emptyCache, integers, type Network, releaseAll, rowsOf, type Tensors } from './Network.ts';
 
 const PAST = 'past_key_values';
@@ -12,8 +13,8 @@ export async function openExportedNetwork(
   decoderFile: string,
   positions: number,
 ): Promise<Network> {
-  const encoder = await InferenceSession.create(encoderFile);
-  const decoder = await InferenceSession.create(decoderFile);
+  const encoder = await InferenceSession.create(encoderFile, { extra: WITHOUT_SPINNING });
+  const decoder = await InferenceSession.create(decoderFile, { extra: WITHOUT_SPINNING });
   const pasts = decoder.inputMetadata.filter(({ name }) => name.startsWith(`${PAST}.`));
   const beginning = Object.fromEntries(
     pasts.map((past) => {

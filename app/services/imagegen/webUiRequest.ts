@@ -53,3 +53,9 @@ const WITH_FIXED_SEED = SD_WEBUI_DEFAULT_API_BODY.replace('{seed}', '0');
 /** Replaces the default template of earlier versions by the current one. The first versions stored none. */
 export const migrateApiBody = (apiBody = ''): string =>
   apiBody === WITH_FIXED_SEED ? SD_WEBUI_DEFAULT_API_BODY : apiBody;
+
+const PATH = '/sdapi/v1/txt2img';
+
+/** Adds the path to an address that names only the server, as its terminal prints it. */
+export const completeWebUiAddress = (typed: string): string =>
+  typed.trim().replace(/^(https?:\/\/[^/?#]+)(?:\/sdapi\/v1)?\/*(?:[?#].*)?$/i, (_all, server) => server + PATH);
