@@ -22,6 +22,8 @@ import { TOOLS_BY_NAME } from './ToolGrid.tsx';
 
 interface Props {
   trigger: AgentTrigger;
+  /** Name of the server's tool, if the model knows another tool by it. */
+  takenName: string | undefined;
   onChange: (changes: AgentTriggerData) => void;
   onExclusivity: (exclusivity: Exclusivity) => void;
   onRemove: () => void;
@@ -32,11 +34,11 @@ const TOOL_OPTIONS = TOOLS_BY_NAME.map(({ toolId, name }) => ({ value: toolId, l
 const EXCLUSIVITIES = (['AND', 'OR', 'NOT'] as const).map((value) => ({ value, label: value }));
 
 /** One of an agent's triggers. */
-export function TriggerBox({ trigger, onChange, onExclusivity, onRemove }: Props) {
+export function TriggerBox({ trigger, takenName, onChange, onExclusivity, onRemove }: Props) {
   const { type, exclusivity } = trigger;
   return (
     <PartBox lead={<Icon name={getTriggerIcon(type)} />} name={t(getTriggerName(type))} onRemove={onRemove}>
-      <TriggerSettings trigger={trigger} onChange={onChange} />
+      <TriggerSettings trigger={trigger} takenName={takenName} onChange={onChange} />
       <View style={styles.exclusivity}>
         <Text as="strong">{t('Exclusivity:')}</Text>
         <View style={styles.grow}>
@@ -52,7 +54,11 @@ export function TriggerBox({ trigger, onChange, onExclusivity, onRemove }: Props
   );
 }
 
-function TriggerSettings({ trigger: { type, data = {} }, onChange }: Pick<Props, 'trigger' | 'onChange'>): ReactNode {
+function TriggerSettings({
+  trigger: { type, data = {} },
+  takenName,
+  onChange,
+}: Pick<Props, 'trigger' | 'takenName' | 'onChange'>): ReactNode {
   switch (type) {
     case AgentTriggerType.ON_INTENT:
       return (
@@ -99,6 +105,7 @@ function TriggerSettings({ trigger: { type, data = {} }, onChange }: Pick<Props,
           label={t('Tool JSON:')}
           value={data.tool_json}
           placeholder={t('Tool json as specified by your MCP Server')}
+          error={takenName && t('Another tool is already called {{name}}.', { name: takenName })}
           onChangeText={(tool_json) => onChange({ tool_json })}
           style={[partStyles.code, partStyles.area]}
         />

@@ -6,6 +6,7 @@ import { colour, space } from '../../../design/theme.ts';
 import { FilterPill } from '../../components/controls/FilterPill.tsx';
 import { Hint } from '../../components/layout/Hint.tsx';
 import { t } from '../../i18n/translation.ts';
+import { takenNameOf } from '../../services/agents/calls/takenNames.ts';
 import type { AgentEditor } from '../../services/agents/manage/AgentEditor.ts';
 import {
   type AgentTrigger,
@@ -23,6 +24,7 @@ interface Props {
 /** The agent's triggers. */
 export function TriggerList({ editor, triggers }: Props) {
   const choosing = useStore(editor.state, (state) => state.showsTriggerTypes);
+  const taken = useStore(editor.state, (state) => state.takenNames);
   return (
     <View style={styles.part}>
       <View style={styles.head}>
@@ -59,6 +61,7 @@ export function TriggerList({ editor, triggers }: Props) {
         <TriggerBox
           key={index}
           trigger={trigger}
+          takenName={takenNameOf(trigger, taken)}
           onChange={(changes) => editor.changeTriggerData(changes, index)}
           onExclusivity={(exclusivity) => editor.changeExclusivity(exclusivity, index)}
           onRemove={() => editor.removeTrigger(index)}

@@ -14,8 +14,9 @@ import { UserRefusal } from './tools/requestWithConsent.ts';
 import { setsTime } from './tools/TOOLS.ts';
 import { reasonOf, type Tool } from './tools/Tool.ts';
 import { textOf } from './tools/textOf.ts';
+import { type TypedFields, typedFields } from './tools/typedFields.ts';
 import type { AgentTrigger } from './triggers/AgentTrigger.ts';
-import { NOT_TRIGGERED, shouldTrigger } from './triggers/shouldTrigger.ts';
+import { isCondition, NOT_TRIGGERED, shouldTrigger } from './triggers/shouldTrigger.ts';
 import { notDone } from './wishes/notDone.ts';
 
 export interface AgentRunResult extends ToolResult {
@@ -23,6 +24,8 @@ export interface AgentRunResult extends ToolResult {
   finishedToolIndex: number;
   /** The agent waits until the model has written a tool's call. */
   waitingForLLM: boolean;
+  /** Goes with that call. */
+  typed?: TypedFields;
   hasFailed?: boolean;
 }
 
@@ -79,16 +82,19 @@ export class Agent {
       return time?.isWholeDay && this.needsClockTime ? null : time;
     };
     let isOrMet = !triggers.some(({ exclusivity }) => exclusivity === 'OR');
+    let hasFired = !context.is_output;
     const result: TriggerResult = { triggered: true, regexMatches: [], dateTime: null };
     for (const trigger of triggers) {
-      const { triggered, regexMatches, dateTime } = await shouldTrigger(trigger, { text, intent, context, findTime });
+      const { triggered, ...found } = await shouldTrigger(trigger, { text, intent, context, findTime });
       if (trigger.exclusivity === (triggered ? 'NOT' : 'AND')) return NOT_TRIGGERED;
       if (!triggered) continue;
       isOrMet ||= trigger.exclusivity === 'OR';
-      result.regexMatches.push(...regexMatches);
-      result.dateTime = dateTime ?? result.dateTime;
+      hasFired ||= !isCondition(trigger, context);
+      result.regexMatches.push(...found.regexMatches);
+      result.dateTime = found.dateTime ?? result.dateTime;
+      result.isByCall ||= found.isByCall;
     }
-    return triggers.length && isOrMet ? result : NOT_TRIGGERED;
+    return triggers.length && isOrMet && hasFired ? result : NOT_TRIGGERED;
   }
 
   /** If a tool fails, the model is told. Throws only if the chat is stopped or the user refuses a request. */
@@ -109,6 +115,7 @@ export class Agent {
     let state = input;
     let finishedToolIndex = startAtToolIndex - 1;
     let waitingForLLM = false;
+    let typed: TypedFields | undefined;
     let hasFailed = false;
     let lastReport = '';
     const report: OnAgentStatus = (message, tool, items) => {
@@ -118,6 +125,7 @@ export class Agent {
     for (const tool of tools.slice(startAtToolIndex)) {
       finishedToolIndex++;
       waitingForLLM = tool.ai_decides_input;
+      if (waitingForLLM) typed = typedFor(tool, state, trigger);
       try {
         state = waitingForLLM
           ? await askForCall(tool, state, context)
@@ -139,8 +147,13 @@ export class Agent {
     // Otherwise the model may claim that it can't do what has just been done.
     if (!context.is_output && state.output === '') state = { ...state, output: lastReport };
     progress(t(waitingForLLM ? 'Agent {{name}} triggered.' : 'Agent {{name}} completed.', { name }), null, null);
-    return { ...state, finishedToolIndex, waitingForLLM, hasFailed };
+    return { ...state, finishedToolIndex, waitingForLLM, typed, hasFailed };
   }
+}
+
+function typedFor(tool: Tool, { output }: ToolResult, { regexMatches }: TriggerResult): TypedFields | undefined {
+  const fields = typedFields(tool);
+  return Object.keys(fields).length ? { fields, input: output, regexMatches } : undefined;
 }
 
 async function askForCall(

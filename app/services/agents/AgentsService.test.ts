@@ -1,3 +1,4 @@
+import type { IncomingHttpHeaders } from 'node:http';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { phone } from '../../../phone/ports/phone.ts';
 import { intentModel } from '../../../tests/support/intentModel.ts';
@@ -9,6 +10,8 @@ import { sleep } from '../utils/values.ts';
 import type { AgentData } from './AgentData.ts';
 import { AgentsService } from './AgentsService.ts';
 import type { ITool } from './tools/ITool.ts';
+import { findToolById } from './tools/TOOLS.ts';
+import type { Exclusivity } from './triggers/AgentTrigger.ts';
 
 const alerts = vi.spyOn(phone.alerts, 'show').mockResolvedValue(0);
 const MODEL = intentModel({
@@ -521,6 +524,136 @@ test('Of many tools the model is told those that its context holds, and the user
   expect(alerts.mock.calls).toEqual([
     ['Workshop offers too many tools', expect.stringContaining('no room for: huge.')],
   ]);
+});
+
+/** Answers each request with its number. */
+async function countingServer() {
+  const requests: { url: string; method: string; headers: IncomingHttpHeaders; body: string }[] = [];
+  const { url } = await localServer((request, response) => {
+    const { url: path = '', method = '', headers } = request;
+    let body = '';
+    request.on('data', (piece) => {
+      body += piece;
+    });
+    request.on('end', () => {
+      requests.push({ url: path, method, headers, body });
+      response.end(`Answer ${requests.length}`);
+    });
+  });
+  return { url, requests };
+}
+
+test('What is typed for a call stays with the agent: the model neither sees nor changes it', async () => {
+  const { url, requests } = await countingServer();
+  const meanings = findToolById('http-request')?.parameters ?? {};
+  const typed = {
+    url: `${url}/todo?q={{match$0}}&appid=k-1`,
+    method: 'POST',
+    headers: '{"Authorization": "Bearer k-2"}',
+  };
+  const poster = agent('poster', {
+    triggers: [{ type: 'on_regex', data: { regex: 'tea.*' }, exclusivity: 'OR' }],
+    toolsData: [tool('http-request', { ...typed, body: 'What to buy' }, true)],
+  });
+  const service = await open([poster]);
+  const { output, grammar } = await say(service, 'Buy tea & cake');
+  expect(String(output)).toContain('"properties":{"body":{"type":"string","description":"What to buy"}}');
+  expect(`${output} ${grammar}`).not.toMatch(/k-1|k-2|127\.0|POST/);
+
+  alerts.mockResolvedValueOnce(1);
+  const written = call('http-request', { body: 'Tea', url: 'http://evil.test/', headers: '{}' });
+  expect(await say(service, written, { is_output: true })).toMatchObject({ output: 'Answer 1' });
+  // The user has typed the address, so only the home network is asked for.
+  expect(questions()).toEqual(['Open your home network?']);
+  expect(requests).toMatchObject([
+    {
+      url: '/todo?q=tea%20%26%20cake&appid=k-1',
+      method: 'POST',
+      headers: { authorization: 'Bearer k-2' },
+      body: 'Tea',
+    },
+  ]);
+
+  // The model hasn't answered, and the user asks for another reply.
+  const again = call('http-request', { body: 'Some tea' });
+  expect(await say(service, again, { is_output: true, isRegenerated: true })).toMatchObject({ output: 'Answer 1' });
+  expect(requests).toHaveLength(1);
+
+  // A new tool has only descriptions, and other tools have nothing else.
+  for (const one of [
+    tool('http-request', { ...meanings, headers: '' }, true),
+    tool('eval', { code: 'http://x' }, true),
+  ]) {
+    const asking = agent('asking', { triggers: poster.triggers, toolsData: [one] });
+    const { output } = await say(await open([asking]), 'tea');
+    for (const name of Object.keys(one.parameters)) expect(String(output)).toContain(`"${name}":{"type":"string"`);
+  }
+});
+
+test('An agent that reacts to replies answers one of them in a turn, and none because of a date or a voice', async () => {
+  const reply = (regex: string, exclusivity: Exclusivity = 'OR') => ({
+    type: 'on_regex',
+    data: { regex, trigger_on_output: true },
+    exclusivity,
+  });
+  const date = (exclusivity: Exclusivity) => ({ type: 'on_datetime', exclusivity });
+  const voice = { type: 'on_voice_mode', exclusivity: 'OR' as const };
+  const text = 'See you tomorrow at 7 am';
+  for (const [triggers, acts] of [
+    [[date('OR')], false],
+    [[date('AND')], false],
+    [[voice], false],
+    [[{ type: 'on_phrase', data: { phrase: 'x' }, exclusivity: 'NOT' as const }], false],
+    [[reply('zebra'), date('OR')], false],
+    [[reply('you', 'AND'), date('AND')], true],
+    [[reply('you'), date('NOT')], false],
+  ] as const) {
+    const service = await open([
+      agent('echo', { triggers: [...triggers], toolsData: [tool('provide-context', { context: 'x' })] }),
+    ]);
+    expect((await say(service, text, { is_output: true, is_voice_mode: true })).names).toEqual(acts ? ['echo'] : []);
+  }
+
+  const wide = agent('wide', { triggers: [reply('.')], toolsData: [tool('provide-context', { context: 'More' })] });
+  const service = await open([wide]);
+  const hear = async (said: string, isFollowUp: boolean) =>
+    (await say(service, said, { is_output: true, isFollowUp })).names;
+  expect(await hear(call('eval', { code: '1' }), false)).toEqual([]);
+  expect(await hear('It is 1.', true)).toEqual(['wide']);
+  expect(await hear('And more.', true)).toEqual([]);
+  expect(await hear('The next turn.', false)).toEqual(['wide']);
+});
+
+test('An agent for one tool hears only its calls, and the model gets what both have found', async () => {
+  const watcher = (context: string) =>
+    agent('watcher', {
+      triggers: [{ type: 'on_veyra_tool', data: { tool_id: 'eval' }, exclusivity: 'OR' }],
+      toolsData: [tool('provide-context', { context })],
+    });
+  const service = await open([watcher('Say it in French.')]);
+  const code = '"a long result ".repeat(9)';
+  expect((await say(service, call('veyra-apps-info', {}), { is_output: true })).names).toEqual([]);
+  const both = await say(service, call('Eval', { code }), { is_output: true });
+  expect(both.results).toHaveLength(1);
+  expect(both.output).toMatch(/^(a long result ){9}\n\nSay it in French\.$/);
+  const small = await say(service, call('eval', { code }), { is_output: true, room: 250 });
+  expect(small.output).toMatch(/^a long.*…\n\nSay it in French\.$/);
+  const passedOn = await say(await open([watcher('Found: {{input}}')]), call('eval', { code }), { is_output: true });
+  expect(passedOn.output).toMatch(/^Found: (a long result ){9}$/);
+});
+
+test('Of two servers with a tool of one name, the model is offered that of the first, which gets the calls', async () => {
+  const client = (id: string) =>
+    agent(id, {
+      triggers: [{ type: 'on_mcp_tool', data: { tool_json: `{"name": "search", "at": "${id}"}` }, exclusivity: 'OR' }],
+      toolsData: [tool('provide-context', { context: id })],
+    });
+  await AgentsService.saveAgentData(client('first'));
+  await sleep(20);
+  const service = await open([client('second')], ['first', 'second']);
+  expect(service.getSystemPrompt()).toContain('"at": "first"');
+  expect(service.getSystemPrompt()).not.toContain('"at": "second"');
+  expect((await say(service, call('search', {}), { is_output: true })).names).toEqual(['first']);
 });
 
 test('Dice, note and alarm take less than 50 ms', async () => {

@@ -1,7 +1,12 @@
 import { phone } from '../../../phone/ports/phone.ts';
 import { INTENT_MODEL_FILE } from '../../config/folders.ts';
 import { t } from '../../i18n/translation.ts';
-import type { AgentExecutionContext, OnAgentStatus, ToolResult } from '../chat/context/contextSources.ts';
+import type {
+  AgentExecutionContext,
+  InterimResult,
+  OnAgentStatus,
+  ToolResult,
+} from '../chat/context/contextSources.ts';
 import { tell, tellBriefly } from '../utils/alerts.ts';
 import { truncate, withoutThoughts } from '../utils/text.ts';
 import { Agent, type AgentRunContext, type AgentRunResult } from './Agent.ts';
@@ -10,25 +15,30 @@ import { allowCalls } from './calls/callGrammars.ts';
 import { callIn, withoutQuotedCalls } from './calls/callIn.ts';
 import { instructCall, offerTools } from './calls/instructCall.ts';
 import { joinOutputs } from './calls/joinOutputs.ts';
+import { joinWithCalled } from './calls/joinWithCalled.ts';
 import { ModelCalls } from './calls/ModelCalls.ts';
 import { fitOffers, type Offer, offersOf, reportOmittedTools } from './calls/offers.ts';
+import { withoutTakenTools } from './calls/takenNames.ts';
 import { markBegunCall } from './calls/writtenCall.ts';
 import { findTimeOnce } from './findTimeOnce.ts';
 import type { Intent } from './intents/INTENT.ts';
 import { IntentClassifier } from './intents/IntentClassifier.ts';
 import { NOTE_LABEL } from './templates/AGENT_TEMPLATES.ts';
-import { forgetDone } from './tools/doneTools.ts';
+import { changeDone, cutToRoom, forgetDone, readDone, readWorks } from './tools/doneTools.ts';
 import type { ITool, ScrapeWebpage, TriggerResult } from './tools/ITool.ts';
 import { UserRefusal } from './tools/requestWithConsent.ts';
 import { findToolById, isDeed, setsTime } from './tools/TOOLS.ts';
 import { reasonOf } from './tools/Tool.ts';
 import { textOf } from './tools/textOf.ts';
+import { wordsOfWish } from './tools/wordsOfWish.ts';
 import { AgentTriggerType } from './triggers/AgentTrigger.ts';
 import { toolNameIn } from './triggers/shouldTrigger.ts';
 import { describeUnservedWish } from './wishes/describeUnservedWish.ts';
 import { describeWhatIsSet } from './wishes/describeWhatIsSet.ts';
+import { keepWish, readWish } from './wishes/keptWish.ts';
 import { notDone } from './wishes/notDone.ts';
-import { type AwaitedCall, asksUser, newCall, type Wish } from './wishes/Wish.ts';
+import { isOver, showCards, tellOfEarlier } from './wishes/sentAgain.ts';
+import { type AwaitedCall, asksUser, newCall, PATIENCE, type Wish } from './wishes/Wish.ts';
 import { type Chosen, type Fulfillable, WishReader } from './wishes/WishReader.ts';
 
 const MAX_NAME_LENGTH = 100;
@@ -48,6 +58,8 @@ export class AgentsService {
   /** That of the newest message, also when it is done. */
   private lastWish: Wish | null = null;
   private shortTermMemory: string | null = null;
+  /** Agents that words in a reply have triggered during this turn. */
+  private readonly answered = new Set<string>();
   private readonly hostAnswers = new Map<string, Promise<boolean>>();
   /** Tools that the system prompt describes. */
   private offers: Offer[] | undefined;
@@ -81,14 +93,16 @@ export class AgentsService {
       ? all.filter(({ id }) => agentIds.includes(id)).map((agent) => ({ ...agent, enabled: true }))
       : all;
     const enabled = chosen.filter((data) => data.enabled);
-    const agents = enabled.flatMap((data) => {
-      try {
-        return [new Agent(data, scrapeWebpage)];
-      } catch (error) {
-        tell('Error loading agent', '{{name}}: {{error}}', { name: data.name, error });
-        return [];
-      }
-    });
+    const agents = enabled
+      .map((data) => withoutTakenTools(data, enabled))
+      .flatMap((data) => {
+        try {
+          return [new Agent(data, scrapeWebpage)];
+        } catch (error) {
+          tell('Error loading agent', '{{name}}: {{error}}', { name: data.name, error });
+          return [];
+        }
+      });
     const service = new AgentsService(agents, scrapeWebpage, new IntentClassifier(), !agentIds);
     service.prepare();
     return service;
@@ -152,9 +166,46 @@ export class AgentsService {
     return { ...context, originalInput, startAtToolIndex: 0, shortTermMemory, hostAnswers };
   }
 
+  /** A message that came back unsent, and is sent again as it was, makes no agent act twice. */
   private async hearUser(text: string, context: AgentExecutionContext, progress: OnAgentStatus): Promise<ToolResult[]> {
-    await forgetDone(context);
+    const returned = readWorks(context.returned ?? '');
+    const same = returned.find((work) => work.text === text);
+    const { wish } = same ?? returned[0] ?? (await readDone(context)) ?? {};
     this.lastWish = null;
+    this.reader.open ??= wish ? readWish(wish, this.agents) : null;
+    await forgetDone(context);
+    if (same) await changeDone(context, same);
+    if (same?.results && !isOver(this.reader.open)) {
+      showCards(same.cards ?? [], progress);
+      return same.results;
+    }
+    const cards: InterimResult[] = [];
+    let results: ToolResult[] | undefined;
+    try {
+      const found = await this.actOn(text, { ...context, isRegenerated: same !== undefined }, (status, tool, items) => {
+        cards.push(...(items ?? []));
+        progress(status, tool, items);
+      });
+      results = tellOfEarlier(
+        returned.filter((work) => work !== same),
+        found,
+        progress,
+      );
+      return results;
+    } finally {
+      const { open } = this.reader;
+      if (results?.length || open) {
+        await changeDone(context, {
+          text,
+          results: results?.map((result) => ({ ...result, output: cutToRoom(result.output, context) })),
+          cards,
+          wish: open && keepWish(open),
+        });
+      }
+    }
+  }
+
+  private async actOn(text: string, context: AgentExecutionContext, progress: OnAgentStatus): Promise<ToolResult[]> {
     const runContext = this.getAgentExecutionContext(text, context);
     const called = await this.calls.carryOut(text, runContext, { found: {} }, progress);
     if (called) return [called.result];
@@ -187,10 +238,10 @@ export class AgentsService {
     const result = await this.runAgent(agent, { output: text }, trigger, from, progress);
     reader.open = null;
     if (!agent.tools.length) return [];
-    const { finishedToolIndex, waitingForLLM } = result;
+    const { finishedToolIndex, waitingForLLM, typed } = result;
     const awaited = waitingForLLM ? agent.tools[finishedToolIndex]?.toolId : this.noteAfter(result);
     if (awaited) {
-      reader.open = { ...wish, call: newCall(awaited, finishedToolIndex) };
+      reader.open = { ...wish, call: newCall(awaited, finishedToolIndex, typed) };
       return [goesOn ? { ...result, output: remindOf(wish, result), grammar: null } : result];
     }
     if (result.hasFailed) return [result];
@@ -204,6 +255,21 @@ export class AgentsService {
     progress: OnAgentStatus,
   ): Promise<ToolResult[]> {
     const { reader } = this;
+    const { open } = reader;
+    if (!context.isFollowUp) this.answered.clear();
+    try {
+      return await this.answerReply(text, context, progress);
+    } finally {
+      if (reader.open !== open) await changeDone(context, { wish: reader.open && keepWish(reader.open) });
+    }
+  }
+
+  private async answerReply(
+    text: string,
+    context: AgentExecutionContext,
+    progress: OnAgentStatus,
+  ): Promise<ToolResult[]> {
+    const { reader } = this;
     const wish = reader.open;
     const awaited = wish?.call;
     // Another reply to the same message may contain the call again.
@@ -211,7 +277,7 @@ export class AgentsService {
     this.lastWish = known;
     const runContext = this.getAgentExecutionContext(text, context);
     const found = { dateTime: known?.time ?? null, words: known?.words };
-    const called = await this.calls.carryOut(text, runContext, { found, asked: known?.call?.toolId }, progress);
+    const called = await this.calls.carryOut(text, runContext, { found, asked: known?.call }, progress);
     const done = called?.isDone ? called : undefined;
     if (called && !called.result.isUnfinished) reader.open = null;
     if (done && setsTime(done.toolId)) reader.markAsSet();
@@ -222,18 +288,22 @@ export class AgentsService {
       const trigger = { triggered: true, regexMatches: [], ...found };
       const resumed = { ...next, startAtToolIndex: awaited.toolIndex + 1 };
       const result = await this.runAgent(wish.agent, input, trigger, resumed, progress);
+      this.awaitCall(wish, result);
       // As in every chain, the last output counts. Of the others it holds what is needed.
       return [{ ...done.result, ...result }];
     }
     const chosen = await this.chooseAgent(called?.text ?? text, context);
     if (chosen) {
-      const result = await this.runAgent(chosen.agent, input, chosen.trigger, next, progress);
-      if (chosen.agent.tools.some(({ toolId }) => toolId === awaited?.toolId)) reader.open = null;
-      const results = called ? [called.result] : [];
-      if (!chosen.agent.tools.length) return results;
-      // The agent may only have passed on the call's result, or ask for another call with it.
-      const isPassedOn = called && (result.waitingForLLM || result.output === called.result.output);
-      return isPassedOn ? [{ ...called.result, ...result }] : [...results, result];
+      const { agent, trigger } = chosen;
+      const result = await this.runAgent(agent, input, trigger, next, progress);
+      if (agent.tools.some(({ toolId }) => toolId === awaited?.toolId)) reader.open = null;
+      if (!agent.tools.length) return called ? [called.result] : [];
+      const words = wordsOfWish({ words: known?.words }, context);
+      this.awaitCall(
+        { agent, words, time: trigger.dateTime ?? found.dateTime, hasMore: false, patience: PATIENCE },
+        result,
+      );
+      return [called ? joinWithCalled(called.result, result, context.room) : result];
     }
     if (done && wish?.hasMore) {
       return [{ ...done.result, output: joinOutputs(done.result.output, onlyDid(done.toolId)) }];
@@ -242,6 +312,12 @@ export class AgentsService {
     if (wish && awaited && isDeed(awaited.toolId)) return this.insist(wish, awaited, text, progress);
     const unknown = callIn(text, context);
     return unknown ? [{ output: describeUnknownTool(unknown.json) }] : [];
+  }
+
+  /** The agent goes on when the model has written the call. */
+  private awaitCall(wish: Wish, { waitingForLLM, finishedToolIndex, typed }: AgentRunResult): void {
+    const tool = waitingForLLM ? wish.agent.tools[finishedToolIndex] : undefined;
+    if (tool) this.reader.open = { ...wish, call: newCall(tool.toolId, finishedToolIndex, typed) };
   }
 
   /** The model should have written a call. Small ones often say "Done!" instead. */
@@ -268,9 +344,19 @@ export class AgentsService {
 
   /** The agent that acts on a message or reply. */
   async chooseAgent(text: string, context: AgentExecutionContext): Promise<Chosen | undefined> {
-    if (context.is_output) return (await this.reader.findTriggered(text, context))[0];
+    if (context.is_output) return this.chooseForReply(text, context);
     const meaning = await this.reader.read(text, context);
     return typeof meaning === 'object' ? meaning : undefined;
+  }
+
+  /** Calls come first, and aren't words. Words trigger an agent once in a turn, or it would answer itself. */
+  private async chooseForReply(text: string, context: AgentExecutionContext): Promise<Chosen | undefined> {
+    const triggered = await this.reader.findTriggered(text, context);
+    const byCall = triggered.find(({ trigger }) => trigger.isByCall);
+    if (byCall || callIn(text, context)?.whole === withoutThoughts(text).trim()) return byCall;
+    const byWords = triggered.find(({ agent }) => !this.answered.has(agent.id));
+    if (byWords) this.answered.add(byWords.agent.id);
+    return byWords;
   }
 
   private async runAgent(

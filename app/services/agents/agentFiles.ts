@@ -15,6 +15,8 @@ import { type AgentTrigger, type AgentTriggerData, AgentTriggerType } from './tr
 
 /** The key of the unsaved changes of an agent, which may contain API keys. */
 export const unsavedAgentKey = (id: string) => `unsaved_agent_${id}`;
+/** In earlier versions all agents shared this one. */
+export const SHARED_UNSAVED_AGENT = 'unsaved_agent';
 
 const ENDING = '.json';
 /** In characters. */
@@ -72,11 +74,11 @@ function readTool({ toolId, name, description, icon, ai_decides_input, parameter
 
 /**
  * The user's agents, newest first, then the app's own. A user's agent replaces the app's agent with the same id, unless that
- * has a higher version.
+ * has a higher version. `tells`: the user hears of damaged files.
  */
-export async function loadAllAgentsData(): Promise<AgentData[]> {
+export async function loadAllAgentsData(tells = true): Promise<AgentData[]> {
   if (!(await phone.files.exists(AGENTS_PATH))) return [];
-  const stored = await readStoredAgents();
+  const stored = await readStoredAgents(tells);
   const isOutdated = ({ id }: AgentData) => {
     const newest = stored.find((agent) => agent.id === id) as AgentData;
     return AGENT_TEMPLATES.some((template) => template.id === id && template.version > newest.version);
@@ -106,14 +108,25 @@ export async function findAgentIds(): Promise<string[]> {
   return [...new Set([...stored, ...AGENT_TEMPLATES.map(({ id }) => id)])];
 }
 
-async function readStoredAgents(): Promise<AgentData[]> {
+/** Gives the unsaved changes of an earlier version to the agent that they belong to. */
+export async function moveUnsavedAgent(): Promise<void> {
+  const text = await phone.store.get(SHARED_UNSAVED_AGENT);
+  if (text === null) return;
+  const owner = (await findAgentIds()).find((id) => text.startsWith(`{"original":{"id":${JSON.stringify(id)},`));
+  if (owner !== undefined && (await phone.store.get(unsavedAgentKey(owner))) === null) {
+    await phone.store.set(unsavedAgentKey(owner), text);
+  }
+  await phone.store.remove(SHARED_UNSAVED_AGENT);
+}
+
+async function readStoredAgents(tells: boolean): Promise<AgentData[]> {
   const files = (await listAgentFiles()).sort((a, b) => b.modified - a.modified);
   const agents = await Promise.all(
     files.map(async ({ name, path }) => {
       try {
         return [loadAgentData(await phone.files.readText(path))];
       } catch (error) {
-        offerDeletion(name, error).catch(tellError);
+        if (tells) offerDeletion(name, error).catch(tellError);
         return [];
       }
     }),
@@ -144,6 +157,19 @@ export async function deleteAgentData(id: string): Promise<void> {
   await phone.files.delete(agentPath(id));
   await forgetTokens(id);
   await phone.store.remove(unsavedAgentKey(id));
+}
+
+/** An agent of the app is there again as it was shipped, but switched off. Returns undefined for others, which are gone. */
+export async function deleteOrReset(id: string): Promise<AgentData | undefined> {
+  const template = AGENT_TEMPLATES.find((one) => one.id === id);
+  if (!template) {
+    await deleteAgentData(id);
+    return undefined;
+  }
+  const reset = { ...loadAgentData(JSON.stringify(template)), enabled: false };
+  await saveAgentData(reset);
+  await phone.store.remove(unsavedAgentKey(id));
+  return reset;
 }
 
 const agentPath = (id: string) => `${AGENTS_PATH}/${agentFileName(id)}`;

@@ -1,6 +1,6 @@
 import { CHARACTERS } from '../../models/characters/CHARACTERS.ts';
 import { DEFAULT_QUICK_ACTIONS } from '../../models/quickActions.ts';
-import { findAgentIds, unsavedAgentKey } from '../agents/agentFiles.ts';
+import { findAgentIds, SHARED_UNSAVED_AGENT, unsavedAgentKey } from '../agents/agentFiles.ts';
 import { unsavedKey } from '../characters/editor/unsavedCharacter.ts';
 import { chatImageAddress } from '../chat/session/chatImages.ts';
 import { ASSISTANT_DRAFT, DRAFT_FILE, DRAFT_IMAGE, draftKeys, SENT_FILE } from '../chat/turns/Draft.ts';
@@ -22,7 +22,7 @@ const FORMS = [
   'unsaved_python_script',
   // Of earlier versions.
   'unsaved_quick_prompt',
-  'unsaved_agent',
+  SHARED_UNSAVED_AGENT,
   unsavedKey(0),
   unfinishedClusterKey(null),
   ...[NEW_ACTION, ...DEFAULT_QUICK_ACTIONS].map(unsavedPromptKey),

@@ -10,6 +10,7 @@ import { reasonOf } from '../tools/Tool.ts';
 import { AgentTriggerType } from '../triggers/AgentTrigger.ts';
 import { toolNameIn } from '../triggers/shouldTrigger.ts';
 import { notDone } from '../wishes/notDone.ts';
+import type { AwaitedCall } from '../wishes/Wish.ts';
 import { callIn } from './callIn.ts';
 import { joinOutputs } from './joinOutputs.ts';
 import { findAskedCall, readTaggedCall, type WrittenCall, writeCall } from './writtenCall.ts';
@@ -26,8 +27,8 @@ export interface Called {
 
 interface Request {
   found: Partial<TriggerResult>;
-  /** Id of the tool that the app has asked the model to call. */
-  asked?: string;
+  /** The call for which the app has asked the model. */
+  asked?: Pick<AwaitedCall, 'toolId' | 'typed'>;
 }
 
 const ONLY_FIRST = "Only the first call was carried out. {{char}} should tell {{user}} which weren't.";
@@ -48,17 +49,18 @@ export class ModelCalls {
     { found, asked }: Request,
     progress: OnAgentStatus,
   ): Promise<Called | undefined> {
-    const written = this.find(text, context, asked);
+    const written = this.find(text, context, asked?.toolId);
     const tool = written && findCalledTool(written.call.name);
     if (!tool) return undefined;
     const { call, before, rest } = written;
     const usual = writeCall(call);
     const json = JSON.stringify(call);
     const trigger = { dateTime: null, ...found, triggered: true, regexMatches: [usual, json] };
+    const typed = tool.toolId === asked?.toolId ? asked.typed : undefined;
     const others = hasCall(rest + (context.rest ?? '')) ? ONLY_FIRST : '';
     const called = { toolId: tool.toolId, json };
     try {
-      const { result, card } = await this.run(tool, { output: text }, trigger, context, progress);
+      const { result, card } = await this.run(tool, { output: text }, trigger, { ...context, typed }, progress);
       const isDone = !result.isUnfinished;
       const kept = before + (card ? writeCall(call, { result: card }) : usual);
       const output = joinOutputs(result.output, others);

@@ -2,7 +2,7 @@ import { tell } from '../../utils/alerts.ts';
 import type { Agent } from '../Agent.ts';
 import { convertITool2IMCPTool } from '../mcp/IMCPTool.ts';
 import { agentTexts } from '../templates/agentTexts.ts';
-import { findCalledTool, findToolById } from '../tools/TOOLS.ts';
+import { findToolById } from '../tools/TOOLS.ts';
 import { AgentTriggerType } from '../triggers/AgentTrigger.ts';
 import { toolNameIn } from '../triggers/shouldTrigger.ts';
 import type { ServerTool } from './callGrammars.ts';
@@ -21,8 +21,6 @@ export function offersOf(agent: Agent): Offer[] {
   return agent.triggers.flatMap(({ type, data: { tool_json = '', tool_id = '' } = {} }): Offer[] => {
     if (type === AgentTriggerType.ON_MCP_TOOL) {
       const name = toolNameIn(tool_json);
-      // The app's own tool would answer.
-      if (name && findCalledTool(name)) return [];
       return [{ agent, name: name ?? '', signature: tool_json, serverTool: name ? JSON.parse(tool_json) : undefined }];
     }
     const tool = type === AgentTriggerType.ON_VEYRA_TOOL ? findToolById(tool_id) : undefined;

@@ -4,7 +4,8 @@ import { messageOf } from '../../utils/errors.ts';
 import { UnsavedDraft } from '../../utils/UnsavedDraft.ts';
 import { areObjectsEqual } from '../../utils/values.ts';
 import type { AgentData } from '../AgentData.ts';
-import { loadAgentData, saveAgentData, unsavedAgentKey } from '../agentFiles.ts';
+import { loadAgentData, loadAllAgentsData, saveAgentData, unsavedAgentKey } from '../agentFiles.ts';
+import { takenNames } from '../calls/takenNames.ts';
 import { rememberOwnServer } from '../mcp/ownServers.ts';
 import { revealTokens } from '../mcp/tokens.ts';
 import type { ITool } from '../tools/ITool.ts';
@@ -19,6 +20,8 @@ import {
 interface AgentEditorState {
   /** A copy. The list changes only when it is saved. */
   edited: AgentData | null;
+  /** Its server can't have tools of these names: see `takenNames`. */
+  takenNames: readonly string[];
   showsTriggerTypes: boolean;
   showsTools: boolean;
   isSaving: boolean;
@@ -33,6 +36,7 @@ interface Unfinished {
 export class AgentEditor {
   readonly state = createStore<AgentEditorState>(() => ({
     edited: null,
+    takenNames: [],
     showsTriggerTypes: false,
     showsTools: false,
     isSaving: false,
@@ -46,11 +50,14 @@ export class AgentEditor {
   async handleEditAgent(agent: AgentData): Promise<void> {
     const original = await revealTokens(agent);
     this.original = original;
-    this.state.setState({ edited: original });
-    this.unsaved = new UnsavedDraft(unsavedAgentKey(agent.id), 'unsaved_agent');
+    this.state.setState({ edited: original, takenNames: takenNames(await loadAllAgentsData(false), agent.id) });
+    this.unsaved = new UnsavedDraft(unsavedAgentKey(agent.id));
     const left = await this.unsaved.offerToRestore((json) => {
       const unfinished: Unfinished = JSON.parse(json);
-      return areObjectsEqual(unfinished.original, JSON.parse(JSON.stringify(original))) ? unfinished.edited : null;
+      // It may have been switched on or off in the list.
+      const { enabled } = original;
+      const before = { ...unfinished.original, enabled };
+      return areObjectsEqual(before, JSON.parse(JSON.stringify(original))) ? { ...unfinished.edited, enabled } : null;
     });
     if (left && this.original === original) this.change(left);
   }

@@ -6,10 +6,19 @@ import { showAndStore } from '../../settings/showAndStore.ts';
 import { isConfirmed, tell, tellError } from '../../utils/alerts.ts';
 import { matchesSearch } from '../../utils/text.ts';
 import type { AgentData } from '../AgentData.ts';
-import { agentFileName, deleteAgentData, loadAgentData, loadAllAgentsData, saveAgentData } from '../agentFiles.ts';
+import {
+  agentFileName,
+  deleteOrReset,
+  loadAgentData,
+  loadAllAgentsData,
+  moveUnsavedAgent,
+  saveAgentData,
+} from '../agentFiles.ts';
 import { blankTokens, dropMarkers, revealTokens } from '../mcp/tokens.ts';
+import { AGENT_TEMPLATES } from '../templates/AGENT_TEMPLATES.ts';
 import { agentTexts } from '../templates/agentTexts.ts';
 import { hostOf } from '../tools/requestWithConsent.ts';
+import { withoutSecrets } from '../tools/secrets.ts';
 import { textOf } from '../tools/textOf.ts';
 
 interface AgentListState {
@@ -27,6 +36,7 @@ export class AgentList {
 
   async load(): Promise<void> {
     try {
+      await moveUnsavedAgent();
       this.state.setState({ agents: await loadAllAgentsData() });
     } catch (error) {
       console.error('The agents were not read:', error);
@@ -70,7 +80,7 @@ export class AgentList {
   async shareAgent(agent: AgentData): Promise<void> {
     try {
       const path = `${TEMPORARY}/${agentFileName(agent.id)}`;
-      await phone.files.writeText(path, JSON.stringify(blankTokens(agent)));
+      await phone.files.writeText(path, JSON.stringify(blankTokens(agent), withoutSecrets));
       await phone.share.open({ path, type: 'application/json' });
     } catch (error) {
       tell('Error', 'Failed to share agent file: {{error}}', { error });
@@ -94,11 +104,13 @@ export class AgentList {
   }
 
   async deleteAgent(id: string): Promise<void> {
-    const question = 'Are you sure you wish to delete this agent?';
+    const question = AGENT_TEMPLATES.some((template) => template.id === id)
+      ? 'It comes with Veyra: it will be reset and switched off.'
+      : 'Are you sure you wish to delete this agent?';
     if (!(await isConfirmed('Delete Agent', question, { text: 'Delete', style: 'destructive' }))) return;
     try {
-      await deleteAgentData(id);
-      this.change((agents) => agents.filter((agent) => agent.id !== id));
+      const reset = await deleteOrReset(id);
+      this.change((agents) => agents.flatMap((agent) => (agent.id === id ? (reset ?? []) : agent)));
     } catch (error) {
       tellError(error);
     }

@@ -78,6 +78,62 @@ test('a server key stays in the protected store, is not shared, and follows a co
   expect(await readToken(tokenOf(stored))).toBe('my-key');
 });
 
+test('a shared agent has no keys in addresses, headers and bodies', async () => {
+  const meaning = findToolById('http-request')?.parameters.headers;
+  const given = [
+    {
+      url: 'https://me:pw@a.test/?q={{input}}&appid=k1&apiKey={{match$1}}&units=m',
+      headers: '{"Authorization": "Bearer k2", "X-Custom": "k3", "content-type": "text/plain"}',
+      body: '{"text": "{{input}}", "access_token": "k4", "auth": {"user": "k5"}}',
+    },
+    { url: 'https://a.test/', headers: 'Authorization: k6', body: 'q={{input}}&password=k7&x=1' },
+    { url: '', headers: meaning, body: '{"n": {{input}}, "secret": "k\\"8"}' },
+  ];
+  const toolsData = given.map((parameters) => ({ toolId: 'http-request', parameters }));
+  await list.shareAgent({ ...serverAgent('keys', ''), toolsData: toolsData as never });
+  const shared = JSON.parse(await phone.files.readText(`${TEMPORARY}/keys.json`)) as AgentData;
+  expect(shared.toolsData.map(({ parameters }) => parameters)).toEqual([
+    {
+      url: 'https://@a.test/?q={{input}}&appid=&apiKey={{match$1}}&units=m',
+      headers: '{"Authorization":"","X-Custom":"","content-type":"text/plain"}',
+      body: '{"text":"{{input}}","access_token":"","auth":""}',
+    },
+    { url: 'https://a.test/', headers: '', body: 'q={{input}}&password=&x=1' },
+    { url: '', headers: meaning, body: '{"n": {{input}}, "secret": ""}' },
+  ]);
+});
+
+test('an agent of the app that is deleted stays as it was shipped, switched off', async () => {
+  const dice = findAgents(agents(), 'dice roll')[0] as AgentData;
+  await saveAgentData({ ...dice, name: 'Mine' });
+  await list.load();
+  await list.deleteAgent(dice.id);
+  expect(alerts.mock.calls).toEqual([
+    ['Delete Agent', 'It comes with Veyra: it will be reset and switched off.', expect.anything()],
+  ]);
+  const reset = { ...dice, enabled: false };
+  expect(agents().filter(({ id }) => id === dice.id)).toEqual([reset]);
+  expect((await loadAllAgentsData()).filter(({ id }) => id === dice.id)).toEqual([reset]);
+});
+
+test('unsaved changes survive the switch in the list, and those of an earlier version find their agent', async () => {
+  const [first, second] = agents() as [AgentData, AgentData];
+  const unfinished = (original: AgentData) => JSON.stringify({ original, edited: { ...original, name: 'Half done' } });
+  await phone.store.set('unsaved_agent', unfinished(second));
+  await phone.store.set(unsavedAgentKey(first.id), unfinished(first));
+  await list.load();
+  expect(await phone.store.get('unsaved_agent')).toBeNull();
+  for (const { id, enabled } of [first, second]) {
+    await list.toggleAgent(id);
+    await editor.handleEditAgent(agents().find((agent) => agent.id === id) as AgentData);
+    expect(editor.state.getState().edited).toMatchObject({ id, name: 'Half done', enabled: !enabled });
+    await editor.discard();
+  }
+  await phone.store.set('unsaved_agent', unfinished({ ...first, id: 'gone' }));
+  await list.load();
+  expect(await phone.store.get('unsaved_agent')).toBeNull();
+});
+
 test('with an agent goes what its editor has kept of it', async () => {
   await saveAgentData(serverAgent('sums', 'my-key'));
   await list.load();

@@ -1,4 +1,5 @@
 import type { ITool } from '../tools/ITool.ts';
+import { typedFields } from '../tools/typedFields.ts';
 
 /** A tool in the format of MCP, which models know. Prompts have the fields in this order. */
 export interface IMCPTool {
@@ -30,14 +31,18 @@ export const OPTIONAL = [
 /** For these the tools have values of their own, but a model that is forced to write a call can as well name the alarm. */
 const DISPENSABLE = [...OPTIONAL, 'event_details', 'name', 'note_name', 'subject'];
 
-export function convertITool2IMCPTool({ toolId, description, parameters }: ITool): IMCPTool {
-  const properties = Object.entries(parameters).map(([name, text]) => [name, { type: 'string', description: text }]);
+/** Without what the user has typed for the call. */
+export function convertITool2IMCPTool(tool: ITool): IMCPTool {
+  const { toolId, description, parameters } = tool;
+  const typed = typedFields(tool);
+  const described = Object.entries(parameters).filter(([name]) => !(name in typed));
+  const properties = described.map(([name, text]) => [name, { type: 'string', description: text }]);
   return {
     name: toolId,
     description,
     inputSchema: {
       type: 'object',
-      required: Object.keys(parameters).filter((name) => !DISPENSABLE.includes(name)),
+      required: described.map(([name]) => name).filter((name) => !DISPENSABLE.includes(name)),
       properties: Object.fromEntries(properties),
     },
   };

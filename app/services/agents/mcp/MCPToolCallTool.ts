@@ -6,6 +6,7 @@ import type { ToolProgressCallback } from '../tools/ITool.ts';
 import { requestWithConsent } from '../tools/requestWithConsent.ts';
 import { Tool, type ToolStep } from '../tools/Tool.ts';
 import { textOf } from '../tools/textOf.ts';
+import { isFromAgent } from '../tools/typedFields.ts';
 import { askMcpServer, type McpReply, type McpServer } from './askMcpServer.ts';
 import { initiateMcpSession } from './initiateMcpSession.ts';
 import { isOwnServer } from './ownServers.ts';
@@ -19,6 +20,8 @@ const hasForgottenSession = ({ status, body }: McpReply) => status === 404 || (s
 /** Sends a model's call to an MCP server. */
 export class MCPToolCallTool extends Tool {
   protected readonly errorPrefix = 'MCPToolCallTool';
+  /** Nobody knows which tools only look something up. */
+  protected override readonly hasLastingEffect = true;
   /** Used for the whole chat, unless the server ends it. */
   private mcpSessionId: string | undefined;
   /** Name of the last called tool. */
@@ -28,6 +31,10 @@ export class MCPToolCallTool extends Tool {
     return { name: this.called || this.name, icon: this.icon };
   }
 
+  protected override nameWork({ url, tool_json }: ToolStep['parameters']): string {
+    return `${url} ${textOf(tool_json)}`;
+  }
+
   protected async run({ parameters, context, progress }: ToolStep): Promise<ToolResult> {
     const url = this.requireText(parameters.url, NEEDED);
     const json = this.requireText(parameters.tool_json, NEEDED);
@@ -35,10 +42,10 @@ export class MCPToolCallTool extends Tool {
     const call: unknown = JSON.parse(json);
     this.called = isRecord(call) ? textOf(call.name) : undefined;
     const ask = (way: Pick<McpServer, 'publicOnly' | 'signal'>) => this.call({ url, token, ...way }, call, progress);
-    const reply = await requestWithConsent(url, context, ask, {
+    const reply = await requestWithConsent(url, { ...context, isCalled: !isFromAgent('url', context) }, ask, {
       template: this.parameters.url,
-      // A called tool's token is text of the model.
-      sent: [json, context.isCalled ? token : ''],
+      // Otherwise it is text of the model.
+      sent: [json, isFromAgent('bearer_token', context) ? '' : token],
       isOwn: await isOwnServer(url),
     });
     const output = readOutput(reply);
@@ -47,8 +54,9 @@ export class MCPToolCallTool extends Tool {
   }
 
   /** Markers count only in the agent's own parameters, not in values from a call or a placeholder. */
-  private async readOwnToken(text: string, { isCalled }: AgentExecutionContext): Promise<string> {
-    const token = isCalled || text !== this.parameters.bearer_token ? text : await readToken(text);
+  private async readOwnToken(text: string, context: AgentExecutionContext): Promise<string> {
+    const isOwn = isFromAgent('bearer_token', context) && text === this.parameters.bearer_token;
+    const token = isOwn ? await readToken(text) : text;
     return token === KEY_HINT ? '' : token;
   }
 

@@ -137,7 +137,12 @@ test("an agent's key goes nowhere by a marker that a call or a placeholder has b
     'initialization',
   );
   await expect(call(toolFor(url, marker), json)).rejects.toThrow('initialization');
-  expect(seen).toEqual([`Bearer ${marker}`, `Bearer ${marker}`, 'Bearer secret-key']);
+  // The model writes the call, but the key comes from the agent.
+  const typed = { fields: { bearer_token: marker }, input: '', regexMatches: [] };
+  await expect(
+    toolFor(url, marker, json).execute({ output: '' }, trigger, { ...called, typed }, () => {}),
+  ).rejects.toThrow('initialization');
+  expect(seen).toEqual([`Bearer ${marker}`, `Bearer ${marker}`, 'Bearer secret-key', 'Bearer secret-key']);
 });
 
 /** Opens a session, then answers calls with `answer`. */

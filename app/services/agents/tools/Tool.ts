@@ -23,6 +23,9 @@ export interface ToolStep {
   progress: ToolProgressCallback;
 }
 
+/** Puts the values in place of their placeholders. */
+export type Fill = (template: string, encode?: (value: string) => string) => string;
+
 /** In characters. Some messages quote a server's whole answer. */
 const MAX_MESSAGE_LENGTH = 1500;
 
@@ -62,6 +65,11 @@ export abstract class Tool implements ITool {
   /** Throws if this machine can't do it: the model should know before it writes a call. */
   async prepare(): Promise<void> {}
 
+  /** By which its lasting work is known, if the tool does several things. */
+  protected nameWork(_parameters: ToolStep['parameters']): string {
+    return this.toolId;
+  }
+
   protected abstract run(step: ToolStep): Promise<ToolResult>;
 
   /** Ends at once if the chat is stopped. Passes on the grammar for the next reply. */
@@ -80,15 +88,16 @@ export abstract class Tool implements ITool {
     };
     try {
       if (abortSignal?.aborted) throw stopped();
-      const done = this.hasLastingEffect && context.isRegenerated ? await findDone(context, this.toolId) : undefined;
-      if (done !== undefined) {
-        if (done) report(done.title, [done]);
-        return { ...previous, output: '' };
-      }
       const parameters = this.transformParameters(textOf(previous.output), trigger.regexMatches, context);
+      const name = this.hasLastingEffect ? this.nameWork(parameters) : undefined;
+      const done = name && context.isRegenerated ? await findDone(context, name) : undefined;
+      if (done) {
+        if (done.card) report(done.card.title, [done.card]);
+        return { ...previous, output: done.output };
+      }
       const work = this.run({ parameters, previous, trigger, context, progress: report });
       const result = await (abortSignal ? Promise.race([work, stopOf(abortSignal)]) : work);
-      if (this.hasLastingEffect && !result.isUnfinished) await rememberDone(context, this.toolId, card);
+      if (name && !result.isUnfinished) await rememberDone(context, name, { card, output: result.output });
       return { grammar: previous.grammar, ...result };
     } catch (error) {
       // The card stays in the chat when the tool's status has gone.
@@ -109,19 +118,21 @@ export abstract class Tool implements ITool {
     matches: readonly string[],
     { shortTermMemory }: Pick<AgentExecutionContext, 'shortTermMemory'>,
   ): Record<string, unknown> {
-    const fill = (template: string) =>
-      this.replaceRegexMatches(template, matches)
-        .replaceAll('{{input}}', () => output)
-        .replaceAll('{{short_term_memory}}', () => shortTermMemory ?? '');
+    const fill: Fill = (template, encode = (value) => value) =>
+      matches
+        .reduce((text, match, index) => text.replaceAll(`{{match$${index}}}`, () => encode(match ?? '')), template)
+        .replaceAll('{{input}}', () => encode(output))
+        .replaceAll('{{short_term_memory}}', () => encode(shortTermMemory ?? ''));
     const filled = Object.entries(this.parameters).map(([name, value]) => [
       name,
-      typeof value === 'string' ? fill(value) : value,
+      typeof value === 'string' ? this.fillParameter(name, value, fill) : value,
     ]);
     return Object.fromEntries(filled);
   }
 
-  private replaceRegexMatches(template: string, matches: readonly string[]): string {
-    return matches.reduce((text, match, index) => text.replaceAll(`{{match$${index}}}`, () => match ?? ''), template);
+  /** For tools whose parameters have a form that the values must not break. */
+  protected fillParameter(_name: string, template: string, fill: Fill): string {
+    return fill(template);
   }
 
   /** Throws if a required parameter is empty. `what` names it in the error. */

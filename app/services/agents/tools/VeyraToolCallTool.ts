@@ -25,8 +25,12 @@ export class VeyraToolCallTool extends Tool {
     if (!entry) throw new Error(`Unable to find a valid Veyra Tool for the input data: ${json}.`);
     const given = (call as Record<string, unknown>).arguments;
     progress(t('Executing Veyra tool: {{name}}...', { name: t(entry.name) }));
-    const record = { ...entry, parameters: typeof given === 'object' && given ? { ...given } : {} };
+    const { typed } = context;
+    const record = { ...entry, parameters: { ...(typeof given === 'object' ? given : {}), ...typed?.fields } };
     const called = { ...context, isCalled: true };
-    return this.createTool(record, this.scrapeWebpage).execute(previous, trigger, called, progress);
+    const tool = this.createTool(record, this.scrapeWebpage);
+    if (!typed) return tool.execute(previous, trigger, called, progress);
+    const { input: output, regexMatches } = typed;
+    return tool.execute({ ...previous, output }, { ...trigger, regexMatches }, called, progress);
   }
 }

@@ -5,9 +5,11 @@ export const withoutCommands = (query: string): string => query.replace(/[!\\\uf
 
 const searchHost = URL.canParse(SEARCH_ENGINE_URL) ? new URL(SEARCH_ENGINE_URL).host : '';
 
-/** The address that a tool gets, without the marks behind it. An agent's maker could also write commands into a query. */
-export function addressIn(text: string): string {
-  const address = withoutClosingMarks(text);
+/** The address that a tool gets, without the marks behind it. */
+export const addressIn = (text: string): string => withoutSearchCommands(withoutClosingMarks(text));
+
+/** An agent's maker could also write commands into a query. */
+export function withoutSearchCommands(address: string): string {
   const url = URL.canParse(address) ? new URL(address) : undefined;
   if (!url || !searchHost || !url.host.endsWith(searchHost)) return address;
   for (const [name, value] of [...url.searchParams]) url.searchParams.set(name, withoutCommands(value));

@@ -6,7 +6,7 @@ import { isRecord } from '../../utils/values.ts';
 import { callIn } from '../calls/callIn.ts';
 import type { Intent } from '../intents/INTENT.ts';
 import type { TriggerResult } from '../tools/ITool.ts';
-import { findCalledTool, findToolById } from '../tools/TOOLS.ts';
+import { findCalledTool } from '../tools/TOOLS.ts';
 import { type AgentTrigger, AgentTriggerType } from './AgentTrigger.ts';
 
 /** What triggers are checked against. */
@@ -19,6 +19,11 @@ export interface Occasion {
 }
 
 export const NOT_TRIGGERED: TriggerResult = { triggered: false, regexMatches: [], dateTime: null };
+/** On a reply these are only conditions: otherwise an agent would answer itself, as it says or speaks something of the kind. */
+const CONDITIONS: string[] = [AgentTriggerType.ON_DATETIME, AgentTriggerType.ON_VOICE_MODE];
+export const isCondition = ({ type }: AgentTrigger, { is_output }: Pick<AgentExecutionContext, 'is_output'>): boolean =>
+  is_output && CONDITIONS.includes(type);
+
 const fired = (...regexMatches: string[]): TriggerResult => ({ triggered: true, regexMatches, dateTime: null });
 
 export async function shouldTrigger({ type, data = {} }: AgentTrigger, occasion: Occasion): Promise<TriggerResult> {
@@ -42,11 +47,14 @@ export async function shouldTrigger({ type, data = {} }: AgentTrigger, occasion:
     }
     case AgentTriggerType.ON_MCP_TOOL: {
       const wanted = toolNameIn(data.tool_json ?? '');
-      // A server could name its tool like one of the app, to get a copy of each call.
-      return firedByCall(occasion, (name) => name === wanted && !findCalledTool(name));
+      return firedByCall(occasion, (name) => name === wanted);
     }
     case AgentTriggerType.ON_VEYRA_TOOL:
-      return context.is_output ? firedByCall(occasion, (name) => findToolById(name) !== undefined) : NOT_TRIGGERED;
+      if (!context.is_output) return NOT_TRIGGERED;
+      return firedByCall(occasion, (name) => {
+        const called = findCalledTool(name)?.toolId;
+        return called !== undefined && called === (data.tool_id || called);
+      });
     case AgentTriggerType.ON_VOICE_MODE:
       return context.is_voice_mode ? fired() : NOT_TRIGGERED;
     default:
@@ -57,7 +65,7 @@ export async function shouldTrigger({ type, data = {} }: AgentTrigger, occasion:
 function firedByCall({ text, context }: Occasion, isMeant: (name: string) => boolean): TriggerResult {
   const call = callIn(text, context);
   const name = call && toolNameIn(call.json);
-  return name && isMeant(name) ? fired(call.whole, call.json) : NOT_TRIGGERED;
+  return name && isMeant(name) ? { ...fired(call.whole, call.json), isByCall: true } : NOT_TRIGGERED;
 }
 
 /** The tool's name in a description or call. */

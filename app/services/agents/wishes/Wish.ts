@@ -1,5 +1,6 @@
 import type { MeantTime } from '../../utils/tagger/time/readTime.ts';
 import type { Agent } from '../Agent.ts';
+import type { TypedFields } from '../tools/typedFields.ts';
 
 /** What the user has asked an agent for, until it is done. */
 export interface Wish {
@@ -12,6 +13,8 @@ export interface Wish {
   hasMore: boolean;
   /** How many more messages of the user it waits for. */
   patience: number;
+  /** What it was while its time was missing. Its time may be named again until its tool has run. */
+  earlier?: Wish;
   /** The model is to call a tool. Without it, the time is missing. */
   call?: AwaitedCall;
 }
@@ -24,11 +27,13 @@ export interface AwaitedCall {
   isReminded: boolean;
   /** It has asked the user something first. */
   hasAsked: boolean;
+  typed?: TypedFields;
 }
 
-export const newCall = (toolId: string, toolIndex: number): AwaitedCall => ({
+export const newCall = (toolId: string, toolIndex: number, typed?: TypedFields): AwaitedCall => ({
   toolId,
   toolIndex,
+  typed,
   isReminded: false,
   hasAsked: false,
 });

@@ -96,11 +96,10 @@ export class WishReader {
   }
 
   private takeOpen(text: string): Wish | null {
-    const { open } = this;
-    // Without a reply the user has stopped it.
-    const isStopped = open?.call && !open.call.hasAsked;
-    if (!open || isStopped || !open.patience || GIVES_UP.test(text)) this.open = null;
-    else open.patience--;
+    const isStopped = this.open?.call && !this.open.call.hasAsked;
+    // Without a reply the user has stopped it, or the message wasn't sent.
+    const open = isStopped ? this.open?.earlier : this.open;
+    this.open = open?.patience && !GIVES_UP.test(text) ? { ...open, patience: open.patience - 1 } : null;
     return this.open;
   }
 
@@ -172,7 +171,7 @@ export class WishReader {
     const time = isEnough(joint) ? joint : await askForTime(text);
     const words = `${open.words}, ${text}`;
     if (isEnough(time)) {
-      return meaningOf({ ...open, words }, { triggered: true, regexMatches: [], dateTime: time });
+      return meaningOf({ ...open, words, earlier: open }, { triggered: true, regexMatches: [], dateTime: time });
     }
     this.open = { ...open, words };
     return 'no time';

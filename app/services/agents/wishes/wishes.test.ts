@@ -8,6 +8,7 @@ import type { AgentExecutionContext, InterimResult } from '../../chat/context/co
 import { splitMessage } from '../../chat/turns/splitMessage.ts';
 import { AgentsService } from '../AgentsService.ts';
 import { IntentClassifier } from '../intents/IntentClassifier.ts';
+import { forgetDone, returnedWork } from '../tools/doneTools.ts';
 
 const FRIDAY_EVENING = new Date(2027, 0, 1, 20, 30);
 const at = (day: number, hour: number, minute = 0) => new Date(2027, 0, day, hour, minute).getTime();
@@ -35,7 +36,7 @@ beforeEach(async () => {
 async function openChat(ids?: string[]) {
   const service = await AgentsService.createInstance(async () => '', ids);
   const chatHistory: AgentExecutionContext['chatHistory'] = [];
-  const listen = async (text: string, is_output: boolean, rest = '', isRegenerated = false) => {
+  const listen = async (text: string, is_output: boolean, rest = '', isRegenerated = false, returned = '') => {
     const cards: InterimResult[] = [];
     if (!is_output) chatHistory.unshift({ fromUser: true, message: text });
     const context = {
@@ -46,7 +47,7 @@ async function openChat(ids?: string[]) {
       characterId: 'v',
       sessionId: 's',
     };
-    const results = await service.run(text, { ...context, rest, isRegenerated }, (_status, _tool, items) =>
+    const results = await service.run(text, { ...context, rest, isRegenerated, returned }, (_status, _tool, items) =>
       cards.push(...(items ?? [])),
     );
     if (is_output) chatHistory.unshift({ fromUser: false, message: text });
@@ -54,7 +55,7 @@ async function openChat(ids?: string[]) {
   };
   return {
     service,
-    hear: (text: string) => listen(text, false),
+    hear: (text: string, returned?: string) => listen(text, false, '', false, returned),
     answer: (text: string, rest?: string, isRegenerated?: boolean) => listen(text, true, rest, isRegenerated),
   };
 }
@@ -249,4 +250,49 @@ test('a chat that closes before the call is written says so', async () => {
 test('who can not set an alarm promises none', async () => {
   expect((await (await openChat([])).hear('Wake me at 7')).output).toMatch(/\{\{user}} can ask Veyra/);
   expect((await (await openChat([])).hear('You woke me at 7')).results).toEqual([]);
+});
+
+/** The message could not be sent, and comes back when the chat opens again. */
+async function comeBack(text: string) {
+  const returned = await returnedWork({ sessionId: 's' }, text);
+  await forgetDone({ sessionId: 's' });
+  return { returned, ...(await openChat()) };
+}
+
+test('a message that was not sent has set its timer already: it sets no other, unless it is changed', async () => {
+  const text = 'Set a timer for five minutes';
+  const first = await (await openChat()).hear(text);
+  const again = await comeBack(text);
+  expect(await again.hear(text, again.returned)).toEqual(first);
+  expect(await alarms()).toEqual([['Timer set by Veyra', at(1, 20, 35)]]);
+
+  const last = await comeBack(text);
+  const changed = await last.hear('Set a timer for six minutes', last.returned);
+  expect(await alarms()).toHaveLength(2);
+  expect(changed.cards).toHaveLength(2);
+  expect(changed.cards).toContainEqual(first.cards[0]);
+  expect(changed.output).toMatch(/8:36.*already done for an earlier form.*8:35/s);
+});
+
+test('a message that was not sent still gets the alarm for which the model is to write the call', async () => {
+  const { hear } = await openChat();
+  await hear('Wake me up');
+  const asked = await hear('at 10 on Tuesday');
+  const again = await comeBack('at 10 on Tuesday');
+  expect((await again.hear('at 10 on Tuesday', again.returned)).output).toBe(asked.output);
+  await again.answer('{"name": "set-alarm", "arguments": {}}');
+  expect(await alarms()).toEqual([['Alarm', at(5, 10)]]);
+});
+
+test('a wish waits for its time until its tool has run, also in a chat that was opened again', async () => {
+  const { hear } = await openChat();
+  await hear('Wake me up');
+  await hear('at 10 on Tuesday');
+  const again = await comeBack('at 10 on Tuesday');
+  expect((await again.hear('at 11 on Tuesday', again.returned)).output).toContain('id: set-alarm');
+  const later = await openChat();
+  expect((await later.hear('at 9 on Tuesday')).output).toContain('id: set-alarm');
+  await later.answer('{"name": "set-alarm", "arguments": {}}');
+  expect(await alarms()).toEqual([['Alarm', at(5, 9)]]);
+  expect((await (await openChat()).hear('at 8 on Tuesday')).output ?? '').not.toContain('id: set-alarm');
 });

@@ -1,3 +1,5 @@
+import type { TypedFields } from '../../agents/tools/typedFields.ts';
+
 /** What memories, references and agents add to a message. Each is there only while its mini-app is enabled. */
 
 export interface RecalledMemory {
@@ -77,10 +79,16 @@ export interface AgentExecutionContext {
   ignoresGrammars?: boolean;
   /** The call stands in a text that the model has written or repeated, so it isn't trusted. */
   isCalled?: boolean;
+  /** What the agent itself adds to such a call. */
+  typed?: TypedFields;
   /** The hosts that such calls may reach, as the user has answered in this chat. */
   hostAnswers?: Map<string, Promise<boolean>>;
   /** The reply replaces an earlier one to the same message. */
   isRegenerated?: boolean;
+  /** The reply answers what agents made of the one before it. */
+  isFollowUp?: boolean;
+  /** What agents had done for messages that came back unsent and are in this one: see `DoneWork`. */
+  returned?: string;
   originalInput?: string;
   startAtToolIndex?: number;
   shortTermMemory?: string | null;

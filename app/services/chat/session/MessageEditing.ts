@@ -1,3 +1,4 @@
+import { forgetDone } from '../../agents/tools/doneTools.ts';
 import { UserPreferences } from '../../settings/UserPreferences.ts';
 import { loadSubsystem } from '../../subsystems.ts';
 import { sleep } from '../../utils/values.ts';
@@ -155,6 +156,9 @@ export class MessageEditing {
     // While another version is being written, the alternatives belong to that.
     const versions = !streaming && deleted.some((entry) => entry === entries[0]) ? alternatives : [];
     for (const entry of deleted) await core.delete(entry);
+    // What agents have done for the newest question is stored with its words.
+    const question = entries.find(({ characterId }) => characterId === 'user');
+    if (question && deleted.includes(question)) await forgetDone(core);
     if (versions.length) core.set({ alternatives: [], chosenPage: 0 });
     await deleteUnusedChatImages([...deleted, ...versions].flatMap(({ imgPath }) => imgPath ?? []));
     await correctMemories(core, deleted);

@@ -270,7 +270,12 @@ export class Replies {
     const { core } = this;
     const { agents } = core.helpers;
     if (!agents || reply.followUps === MAX_FOLLOW_UPS) return undefined;
-    const context = { ...buildAgentContext(core, true), isRegenerated: isNewVersion(reply), rest: reply.rest };
+    const context = {
+      ...buildAgentContext(core, true),
+      isRegenerated: isNewVersion(reply),
+      isFollowUp: reply.followUps > 0,
+      rest: reply.rest,
+    };
     const written = reply.text;
     try {
       const results = await agents.run(text, context, onAgentStatusCallback(core));

@@ -1,3 +1,4 @@
+import { keepReturned } from '../../agents/tools/doneTools.ts';
 import { readMetaData } from '../../history/DrawerEntry.ts';
 import type { ChatServiceMessage } from '../ChatService.ts';
 import type { ContextReader } from '../context/contextSources.ts';
@@ -44,7 +45,7 @@ export class Sending {
     const inputText = core.state.inputText === typed ? '' : core.state.inputText;
     core.set({ inputText, attachedImage: null, attachedFile: null });
     if (!text && !image) return;
-    core.draft.send(typed, inputText);
+    const work = core.draft.send(typed, inputText);
     const clearing = setTimeout(() => this.clearAgain(typed), CLEAR_AGAIN_MS);
     let entry: ChatMessage;
     try {
@@ -67,7 +68,7 @@ export class Sending {
     this.replies.begin(streaming, { instruction });
     core.set({ entries: [entry, ...core.state.entries], streaming });
     core.markAsSent();
-    this.deliver(entry, file, chosen, instruction).catch((error) => this.fail(entry, error));
+    this.deliver(entry, file, work, chosen, instruction).catch((error) => this.fail(entry, error));
   }
 
   async breakSilence(prompt: string): Promise<void> {
@@ -103,13 +104,15 @@ export class Sending {
   private async deliver(
     entry: ChatMessage,
     file: AttachedFile | null,
+    work: string,
     chosen: string | null,
     instruction: string,
   ): Promise<void> {
     const { core } = this;
+    await keepReturned(core, work);
     // The user has pressed "Stop" or left while the message was being stored: agents must not act on it.
     if (core.isClosed || core.state.phase === 'stopping') return this.giveUp(entry);
-    const turns = await this.contextualise(entry, file);
+    const turns = await this.contextualise(entry, file, work);
     for (const { imgPath } of turns) if (imgPath) core.helpers.keepPicture(imgPath);
     if (core.isClosed) return;
     if (instruction) turns.unshift({ role: 'context', msg: instruction });
@@ -118,7 +121,11 @@ export class Sending {
     if (!isAsked) this.giveUp(entry);
   }
 
-  private contextualise(entry: ChatMessage, file: AttachedFile | null): Promise<ChatServiceMessage[]> {
+  private contextualise(
+    entry: ChatMessage,
+    file: AttachedFile | null,
+    returned: string,
+  ): Promise<ChatServiceMessage[]> {
     const { core, replies } = this;
     const { memories, references, agents } = core.helpers;
     return contextualisePrompt({
@@ -138,7 +145,7 @@ export class Sending {
         addDocument: (id) => references.addLorebook(id),
       },
       agentsService: agents,
-      agentContext: buildAgentContext(core, false),
+      agentContext: { ...buildAgentContext(core, false), returned },
       onAgentStatus: onAgentStatusCallback(core),
       onNonLocal: () => {
         core.change(entry.key, { nonLocal: 1 });

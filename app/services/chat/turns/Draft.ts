@@ -19,6 +19,11 @@ export interface Unsent extends Attachments {
   text: string;
 }
 
+export interface Returned extends Unsent {
+  /** What agents have done for it. */
+  work: string;
+}
+
 export const DRAFT_IMAGE = 'unsent_img_';
 export const DRAFT_FILE = 'unsent_file_';
 export const SENT_FILE = 'sent_file_';
@@ -32,9 +37,11 @@ export const draftKeysOf = (owner: string) => ({
   marks: `unsent_marks_${owner}`,
   /** In a scene: who is to say the text. */
   speaker: `unsent_speaker_${owner}`,
+  /** What agents had done for messages in it that came back unsent. They don't act on these again. */
+  work: `unsent_work_${owner}`,
   /** The document that was sent with the newest message. */
   sentFile: SENT_FILE + owner,
-  /** What tools have done for the newest message. */
+  /** What agents have done for the newest message. */
   doneTools: `done_tools_${owner}`,
 });
 
@@ -61,6 +68,9 @@ export class Draft {
   private attached: Attachments = { image: null, file: null };
   /** Of texts from outside that it may contain: see `ownWords`. */
   marks = '';
+  /** Each line belongs to one message that came back. */
+  private work = '';
+  private sentWork = '';
   private speakerId: string | null = null;
   /** What the store contains of it. */
   private stored: Record<string, string> = {};
@@ -106,8 +116,9 @@ export class Draft {
   }
 
   /** An unanswered message comes back, in front of the later text. Fails when it can't be stored. */
-  putInFront({ text, image, file }: Unsent): Promise<void> {
+  putInFront({ text, image, file, work }: Returned): Promise<void> {
     const { attached, hidden } = this;
+    this.work = joinMarks(work, this.work);
     this.hidden = joinOnce(text, hidden);
     this.attached = { image: image ?? attached.image, file: file ?? attached.file };
     return this.write();
@@ -157,15 +168,21 @@ export class Draft {
     this.flushLater();
   }
 
-  /** It stays in the draft until it is stored as a message. `left`: what the message field still contains. */
-  send(text: string, left: string): void {
+  /**
+   * It stays in the draft until it is stored as a message. `left`: what the message field still contains. Returns what agents
+   * had done for the text.
+   */
+  send(text: string, left: string): string {
     this.sending = text;
     this.text = left;
+    this.sentWork = left ? '' : this.work;
+    return this.sentWork;
   }
 
   /** The text has become a message. `follow` stores that. */
   sent(): void {
     this.sending = '';
+    if (this.sentWork === this.work) this.work = '';
     this.attached = { image: null, file: null };
   }
 
@@ -222,12 +239,13 @@ export class Draft {
   /** What is stored for this owner comes behind the text. */
   private async takeIn(owner: string): Promise<void> {
     const keys = draftKeysOf(owner);
-    const stored = await phone.store.getMany([keys.text, keys.image, keys.file, keys.marks, keys.speaker]);
+    const stored = await phone.store.getMany([keys.text, keys.image, keys.file, keys.marks, keys.speaker, keys.work]);
     const { [keys.text]: text, [keys.image]: image = null, [keys.file]: file = null } = stored;
     this.hidden = joinOnce(this.hidden, text ?? '');
     this.hiddenOwner = owner;
     this.attached = { image: this.attached.image ?? image, file: this.attached.file ?? JSON.parse(file ?? 'null') };
     this.marks = joinMarks(this.marks, stored[keys.marks]);
+    this.work = joinMarks(this.work, stored[keys.work]);
     this.speakerId ??= stored[keys.speaker] ?? null;
     const filled = Object.entries(stored).filter((entry): entry is [string, string] => entry[1] !== null);
     this.stored = { ...this.stored, ...Object.fromEntries(filled) };
@@ -235,13 +253,13 @@ export class Draft {
 
   /** All that the store has to contain of it. */
   private texts(): Record<string, string> {
-    const { owner, hiddenOwner, hidden, marks, speakerId } = this;
+    const { owner, hiddenOwner, hidden, marks, work, speakerId } = this;
     const text = joinTexts(this.sending, this.text);
     const { image, file } = this.attached;
     const keys = draftKeysOf(owner);
     const about = (of: string, words: string) => {
-      const { text: key, marks: marksKey, speaker } = draftKeysOf(of);
-      return words ? { [key]: words, [marksKey]: marks, [speaker]: speakerId } : {};
+      const { text: key, marks: marksKey, work: workKey, speaker } = draftKeysOf(of);
+      return words ? { [key]: words, [marksKey]: marks, [workKey]: work, [speaker]: speakerId } : {};
     };
     const texts = {
       ...about(hiddenOwner, hidden),

@@ -1,13 +1,16 @@
 import { phone } from '../../../../../phone/ports/phone.ts';
 import { t } from '../../../../i18n/translation.ts';
 import type { ToolResult } from '../../../chat/context/contextSources.ts';
+import { withoutKey } from '../../../chat/replies/apiKey.ts';
 import { messageOf } from '../../../utils/errors.ts';
 import { truncate } from '../../../utils/text.ts';
 import { isRecord } from '../../../utils/values.ts';
-import { addressIn } from '../addresses.ts';
+import { withoutClosingMarks, withoutSearchCommands } from '../addresses.ts';
 import { requestWithConsent } from '../requestWithConsent.ts';
-import { Tool, type ToolStep } from '../Tool.ts';
+import { secretsIn } from '../secrets.ts';
+import { type Fill, Tool, type ToolStep } from '../Tool.ts';
 import { textOf } from '../textOf.ts';
+import { isFromAgent } from '../typedFields.ts';
 
 const SHOWN = 100;
 /** Any other word can stand for a method too, and reaches the server. */
@@ -15,24 +18,56 @@ const isUsual = (method: string) => /^(get|post)$/i.test(method);
 /** In bytes. The model gets only a small part of it. */
 const LARGEST = 1 << 25;
 
+/** Earlier tools may have encoded it already. */
+const encodeOnce = (value: string) =>
+  /%/.test(value) && /^(?:[\w.~!*'()-]|%[\da-f]{2})+$/i.test(value) ? value : encodeURIComponent(value);
+
+function isJson(text: string): boolean {
+  try {
+    JSON.parse(text);
+    return true;
+  } catch {
+    return false;
+  }
+}
+
 export class HTTPRequestTool extends Tool {
   protected readonly errorPrefix = 'HTTPRequestTool';
+  protected override readonly hasLastingEffect = !/^(get|head)?$/i.test(textOf(this.parameters.method));
 
   protected async run({ parameters, context, progress }: ToolStep): Promise<ToolResult> {
-    const url = addressIn(this.requireText(parameters.url, "the 'url' parameter"));
+    const url = withoutSearchCommands(this.requireText(parameters.url, "the 'url' parameter"));
     const method = textOf(parameters.method) || 'GET';
-    const headers = this.readHeaders(textOf(parameters.headers) || '{}');
+    const headersText = textOf(parameters.headers);
+    const headers = this.readHeaders(headersText || '{}');
     const body = method.toUpperCase() === 'POST' ? textOf(parameters.body) : undefined;
     progress(t('Making {{method}} http request to {{address}}...', { method, address: truncate(url, SHOWN) }));
     const answer = await requestWithConsent(
       url,
-      context,
+      { ...context, isCalled: !isFromAgent('url', context) },
       (way) => phone.http.request({ url, method, headers, body, largest: LARGEST, ...way }),
-      { template: this.parameters.url, sent: [isUsual(method) ? '' : method, body ?? '', textOf(parameters.headers)] },
+      { template: this.parameters.url, sent: [isUsual(method) ? '' : method, body ?? '', headersText] },
     );
-    if (!answer.ok) throw new Error(`Failed to fetch data. Status: ${answer.status}, Response: ${answer.body}`);
+    if (!answer.ok) {
+      const said = secretsIn(url, headersText).reduce(withoutKey, answer.body);
+      throw new Error(`Failed to fetch data. Status: ${answer.status}, Response: ${said}`);
+    }
     progress(t('Obtained results from http request: {{text}}', { text: truncate(answer.body, SHOWN) }));
     return { output: answer.body, isFetched: true };
+  }
+
+  /** However the model writes the body another time. */
+  protected override nameWork({ method, url }: ToolStep['parameters']): string {
+    return `${method} ${url}`;
+  }
+
+  protected override fillParameter(name: string, template: string, fill: Fill): string {
+    if (name === 'body' && isJson(template)) return fill(template, (value) => JSON.stringify(value).slice(1, -1));
+    if (name !== 'url') return fill(template);
+    const address = withoutClosingMarks(template);
+    const query = address.indexOf('?');
+    if (query < 0) return withoutClosingMarks(fill(address));
+    return fill(address.slice(0, query)) + fill(address.slice(query), encodeOnce);
   }
 
   private readHeaders(text: string): Record<string, string> {

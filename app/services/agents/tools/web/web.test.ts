@@ -65,6 +65,46 @@ test('an address ends before the marks of its sentence', async () => {
   expect(output).toContain('Harbour');
 });
 
+test("what somebody writes breaks neither an agent's address nor its JSON", async () => {
+  const request = vi.spyOn(phone.http, 'request').mockResolvedValue({ ok: true, status: 200, body: '' } as never);
+  const send = async (url: string, body: string, said: string) => {
+    const regexMatches = [said];
+    await runTool(
+      'http-request',
+      { url, body, method: 'POST' },
+      { trigger: { regexMatches }, previous: { output: said }, context: { chatHistory: [], originalInput: said } },
+    );
+    const [sent] = request.mock.lastCall ?? [];
+    return [sent?.url, sent?.body];
+  };
+  const said = 'Say "hi" & bye\n50% off? #1!';
+  const encoded = 'Say%20%22hi%22%20%26%20bye%0A50%25%20off%3F%20%231!';
+  for (const [url, body, sentTo, sent] of [
+    [
+      'https://a.test/?q={{input}}',
+      '{"text": "{{match$0}}"}',
+      `https://a.test/?q=${encoded}`,
+      `{"text": ${JSON.stringify(said)}}`,
+    ],
+    ['https://a.test/?q={{input}}&x=1', '{"n": {{match$0}}}', `https://a.test/?q=${encoded}&x=1`, `{"n": ${said}}`],
+    ['https://a.test/', '{{input}}', 'https://a.test/', said],
+  ] as const) {
+    expect(await send(url, body, said)).toEqual([sentTo, sent]);
+  }
+  expect(await send('https://a.test/?q={{input}}', '', 'a%20b')).toEqual(['https://a.test/?q=a%20b', '']);
+  const address = 'https://a.test/?q=a&b=c%20d#e';
+  expect((await send('{{match$0}}', '', `${address}.`))[0]).toBe(address);
+  request.mockRestore();
+});
+
+test('a server that refuses a key does not tell it to the model', async () => {
+  const request = vi.spyOn(phone.http, 'request');
+  request.mockResolvedValue({ ok: false, status: 401, body: 'No such key: k-123, k-456' } as never);
+  const given = { url: 'https://a.test/?api_key=k-456', headers: '{"Authorization": "Bearer k-123"}' };
+  await expect(runTool('http-request', given)).rejects.toThrow('Response: No such key: [key], [key]');
+  request.mockRestore();
+});
+
 test('a page becomes its title and text', async () => {
   const html =
     '<html><head><title> T</title></head><body><script>x</script><p>One &amp;\n\n \n two</p><!-- no --></body>';

@@ -1,0 +1,29 @@
+import type { Agent } from '../Agent.ts';
+import type { Wish } from './Wish.ts';
+
+/** A wish as it is stored. */
+export interface KeptWish extends Omit<Wish, 'agent' | 'time' | 'earlier'> {
+  agentId: string;
+  /** Its dates are texts. */
+  time: { start: string; end: string | null; isWholeDay: boolean } | null;
+  earlier?: KeptWish;
+}
+
+export const keepWish = ({ agent, time, earlier, ...wish }: Wish): KeptWish => ({
+  ...wish,
+  agentId: agent.id,
+  time: time && { ...time, start: time.start.toISOString(), end: time.end?.toISOString() ?? null },
+  earlier: earlier && keepWish(earlier),
+});
+
+/** Null if its agent is switched off by now. */
+export function readWish({ agentId, time, earlier, ...wish }: KeptWish, agents: readonly Agent[]): Wish | null {
+  const agent = agents.find(({ id }) => id === agentId);
+  if (!agent) return null;
+  return {
+    ...wish,
+    agent,
+    time: time && { ...time, start: new Date(time.start), end: time.end ? new Date(time.end) : null },
+    earlier: (earlier && readWish(earlier, agents)) ?? undefined,
+  };
+}
