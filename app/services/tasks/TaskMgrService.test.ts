@@ -119,7 +119,7 @@ test('a batch tells how far it is, and gives the phone free also when it fails',
     .mockRejectedValueOnce(new Error("Veyra isn't running."));
   const told: string[] = [];
   const batch = TaskMgrService.executeTasks(['a', 'b', 'c'], (text) => told.push(text));
-  await expect(batch).rejects.toThrow('did not answer');
+  await expect(batch).rejects.toThrow("isn't running");
   expect(told).toEqual(['Executing tasks... 1/3', 'Executing tasks... 2/3']);
   expect(TaskMgrService.backgroundTasksEnabled).toBe(true);
 
