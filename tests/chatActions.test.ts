@@ -102,14 +102,18 @@ it('unavailable options show the reason', async () => {
   expect(await page.getByTestId('InferenceSettingsScreen').count()).toBe(1);
 });
 
-it('on a large screen pictures fill the window, and keys and mouse reach the menu and the history', async () => {
+async function openLargePage() {
   const page = await app.page
     .context()
     .browser()
     ?.newPage({ viewport: { width: 1280, height: 800 } });
   if (!page) throw new Error('There is no browser');
   await page.goto(app.address);
-  const phone = page.frameLocator('#phone');
+  return { page, phone: page.frameLocator('#phone') };
+}
+
+it('on a large screen pictures fill the window, and keys and mouse reach the menu and the history', async () => {
+  const { page, phone } = await openLargePage();
   const frame = () => page.locator('#phone').boundingBox();
   await phone
     .getByRole('button', { name: /^Veyra.+20\d\d/s })
@@ -135,5 +139,31 @@ it('on a large screen pictures fill the window, and keys and mouse reach the men
   // A mouse can't pull the history over the chat.
   await phone.getByRole('button', { name: 'Chat history' }).last().click();
   await phone.getByPlaceholder('Search Messages').click();
+  await page.close();
+});
+
+it('with a keyboard a message that was taken back can be corrected at once, and an edited one keeps the focus', async () => {
+  await use({ type: 'openai', modelPath: server.chatEndpoint, apiModel: 'test' });
+  const { page, phone } = await openLargePage();
+  const press = (name: string | RegExp) => phone.getByRole('button', { name }).last().click();
+  await phone.getByRole('button', { name: 'Veyra', exact: true }).first().click();
+  const field = phone.getByPlaceholder('Type your message here');
+  await field.fill('Hello');
+  await press('Send');
+  await phone.getByText('You said: Hello', { exact: true }).waitFor();
+  server.willAnswer({ status: 500 });
+  await field.fill('Once more');
+  await press('Send');
+  await press('OK');
+  await press('Edit and send again');
+  await expect.poll(() => field.inputValue()).toBe('Once more');
+  await expect.poll(() => field.evaluate((element) => element === document.activeElement)).toBe(true);
+
+  await phone.getByRole('button', { name: /^Message actions, Me: Hello/ }).press('Enter');
+  await phone.getByRole('menuitem', { name: 'Edit' }).click();
+  await phone.getByRole('textbox', { name: 'Edit Message' }).fill('Good evening');
+  await press('Save');
+  const edited = phone.getByRole('button', { name: /^Message actions, Me: Good evening/ });
+  await expect.poll(() => edited.evaluate((element) => element === document.activeElement)).toBe(true);
   await page.close();
 });

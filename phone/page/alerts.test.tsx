@@ -1,6 +1,7 @@
 import { act, fireEvent, screen } from '@testing-library/react';
 import { expect, test } from 'vitest';
 import { createAlerts } from './alerts.tsx';
+import { connection } from './connection.ts';
 
 const alerts = createAlerts();
 const wait = (ms: number) => act(() => new Promise((resolve) => setTimeout(resolve, ms)));
@@ -97,3 +98,13 @@ test('a prompt gives its text with the pressed button', async () => {
   fireEvent.click(button('Save'));
   expect(await answer).toEqual({ button: 1, text: 'New' });
 });
+
+test.each(['lost', 'replaced'] as const)(
+  'a page whose device is %s has a notice, and no alert over it',
+  async (state) => {
+    const before = connection.state;
+    connection.state = state;
+    expect(await Promise.race([alerts.show('Error', "Veyra isn't running."), rest()])).toBe(-1);
+    connection.state = before;
+  },
+);

@@ -8,10 +8,10 @@ import { t } from '../../design/translation.ts';
 import type { AlertButton, Alerts, PromptAnswer } from '../ports/alerts.ts';
 import { inTurn } from '../ports/inTurn.ts';
 import { NO_ANSWER } from '../ports/PendingCalls.ts';
-import { connection } from './connection.ts';
+import { type ConnectionState, connection } from './connection.ts';
 import { Layer } from './dialogs/Layer.tsx';
 import { ask, overlay } from './dialogs/overlay.tsx';
-import { WindowKind } from './dialogs/PressGuard.tsx';
+import { IsAlert } from './dialogs/PressGuard.tsx';
 import { useJustOpened } from './dialogs/useJustOpened.ts';
 
 const TOAST_MS = 2000;
@@ -21,6 +21,7 @@ const LONGEST_MESSAGE = 5000;
 
 /** The answer of an alert that was closed without a button. */
 const CLOSED = -1;
+const GONE: ConnectionState[] = ['lost', 'replaced'];
 /** What browsers say of code that they could not load. */
 const UNLOADED = /dynamically imported module|importing a module script failed/i;
 
@@ -28,8 +29,8 @@ const UNLOADED = /dynamically imported module|importing a module script failed/i
 export function createAlerts(): Alerts {
   return {
     async show(title, message, buttons = [{ text: t('OK') }], { cancelable } = {}) {
-      // A notice says already that the device has ended.
-      if (connection.state === 'lost' && isOfLoss(message)) return CLOSED;
+      // A notice says already that the device has ended, or that another window has taken over.
+      if (GONE.includes(connection.state) && isOfLoss(message)) return CLOSED;
       return whenTypingRests(() =>
         ask<number>((answer) => <Alert {...{ title, message, buttons, cancelable, answer }} />),
       );
@@ -76,10 +77,8 @@ function Alert({ title, message = '', buttons, cancelable, answer }: AlertProps)
   const isJustOpened = useJustOpened();
   const safe = safeAnswer(buttons, cancelable);
   const close = safe === undefined ? undefined : () => answer(safe);
-  // "Restart Now" is the only button where nothing else is possible.
-  const isQuestion = buttons.length > 1 || cancelable === false;
   return (
-    <WindowKind value={isQuestion ? 'question' : 'alert'}>
+    <IsAlert value>
       <Dialog
         title={title}
         message={message.length > LONGEST_MESSAGE ? `${message.slice(0, LONGEST_MESSAGE)}…` : message}
@@ -87,7 +86,7 @@ function Alert({ title, message = '', buttons, cancelable, answer }: AlertProps)
         closesBeside={cancelable || buttons.length === 1}
         actions={<Buttons buttons={buttons} onPress={answer} />}
       />
-    </WindowKind>
+    </IsAlert>
   );
 }
 

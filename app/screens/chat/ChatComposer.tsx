@@ -22,12 +22,12 @@ interface Props {
 }
 
 interface ComposerProps extends Props {
-  /** The same chat was shown before. */
-  isReloaded: boolean;
+  /** The focus goes back to an edited message. */
+  keepsFocus?: boolean;
 }
 
 /** The message field, and what covers it during loading, replies and voice chat. */
-export function ChatComposer({ view, navigation, isReloaded }: ComposerProps) {
+export function ChatComposer({ view, navigation, keepsFocus }: ComposerProps) {
   const { session } = view;
   const text = useChat(view, (state) => state.inputText);
   const isEmpty = useChat(view, ({ inputText, attachedImage }) => !isVisible(inputText) && !attachedImage);
@@ -45,12 +45,11 @@ export function ChatComposer({ view, navigation, isReloaded }: ComposerProps) {
     if (busy || voice.isOn) view.showQuickPrompts(false);
   }, [busy, voice.isOn, view]);
 
-  // Only with a hardware keyboard: the one on the screen would cover half the chat. In a reloaded chat the focus goes back
-  // to where it was.
+  // Only with a hardware keyboard: the one on the screen would cover half the chat.
   const field = useRef<TextInput>(null);
   useEffect(() => {
-    if (!loading && !isReloaded && hasKeys()) (field.current as HTMLElement | null)?.focus({ preventScroll: true });
-  }, [loading, isReloaded]);
+    if (!loading && !keepsFocus && hasKeys()) (field.current as HTMLElement | null)?.focus({ preventScroll: true });
+  }, [loading, keepsFocus]);
 
   return (
     <View style={styles.foot}>

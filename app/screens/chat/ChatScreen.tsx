@@ -23,18 +23,26 @@ import { VoiceStatus } from './VoiceStatus.tsx';
 /** The `key` changes when the route gets another chat, and when the chat reloads. */
 export default function ChatScreen(props: ScreenProps<'ChatScreen'>) {
   const { sessionId } = props.route.params;
-  const [last, setLast] = useState<{ sessionId: string; count: number; snapshot: ChatSnapshot }>();
-  const { count = 0, snapshot } = last?.sessionId === sessionId ? last : {};
-  const onReload = (now: ChatSnapshot) => setLast({ sessionId, count: count + 1, snapshot: now });
-  return <Chat key={`${sessionId} ${count}`} {...props} snapshot={snapshot} onReload={onReload} />;
+  const [last, setLast] = useState<{
+    sessionId: string;
+    count: number;
+    snapshot: ChatSnapshot;
+    keepsFocus?: boolean;
+  }>();
+  const { count = 0, snapshot, keepsFocus } = last?.sessionId === sessionId ? last : {};
+  const onReload: Props['onReload'] = (now, keeps) =>
+    setLast({ sessionId, count: count + 1, snapshot: now, keepsFocus: keeps });
+  return <Chat key={`${sessionId} ${count}`} {...props} {...{ snapshot, keepsFocus, onReload }} />;
 }
 
 interface Props extends ScreenProps<'ChatScreen'> {
   snapshot?: ChatSnapshot;
-  onReload: (snapshot: ChatSnapshot) => void;
+  /** The focus stays where it was before the reload. */
+  keepsFocus?: boolean;
+  onReload: (snapshot: ChatSnapshot, keepsFocus?: boolean) => void;
 }
 
-function Chat({ snapshot, onReload, ...props }: Props) {
+function Chat({ snapshot, keepsFocus, onReload, ...props }: Props) {
   const view = useChatView(props, { snapshot, onReload });
   useBackPress(view.closeTopmost);
   const { character } = props.route.params;
@@ -51,7 +59,7 @@ function Chat({ snapshot, onReload, ...props }: Props) {
           {character.id === 'veyra' ? null : <Captions view={view} character={character} />}
           <InterimResults view={view} />
           <VoiceStatus view={view} />
-          <ChatComposer view={view} navigation={props.navigation} isReloaded={snapshot !== undefined} />
+          <ChatComposer view={view} navigation={props.navigation} keepsFocus={keepsFocus} />
         </View>
       </SafeAreaView>
       <ChatMenu view={view} character={character} />

@@ -9,7 +9,7 @@ import { type ChatSnapshot, takeSnapshot } from '../../services/chat/session/cha
 interface Reading {
   /** The same chat, before it was reloaded. */
   snapshot?: ChatSnapshot;
-  onReload: (snapshot: ChatSnapshot) => void;
+  onReload: (snapshot: ChatSnapshot, keepsFocus?: boolean) => void;
 }
 
 /** Creates the session, and closes it with the screen. */
@@ -30,7 +30,7 @@ export function useChatView(
         // The same chat is reloaded in place, without a transition.
         const reload = () => {
           navigation.setParams(request.params);
-          onReload(takeSnapshot(opened.store.getState()));
+          onReload(takeSnapshot(opened.store.getState()), request.keepsFocus);
         };
         if (!opened.preventsLeaving(reload)) reload();
       },

@@ -1,21 +1,21 @@
 import { act, cleanup, fireEvent, render } from '@testing-library/react';
 import { Modal } from 'react-native';
 import { afterEach, expect, test } from 'vitest';
-import { WindowKind } from './PressGuard.tsx';
+import { IsAlert } from './PressGuard.tsx';
 
 afterEach(cleanup);
 
 const wait = (ms: number) => act(() => new Promise((resolve) => setTimeout(resolve, ms)));
 
 /** Opens a window by a press at this place. */
-function open(kind: 'other' | 'question', press: () => void) {
+function open(isAlert: boolean, press: () => void) {
   press();
   const shown = render(
-    <WindowKind value={kind}>
+    <IsAlert value={isAlert}>
       <Modal>
         <button type="button" />
       </Modal>
-    </WindowKind>,
+    </IsAlert>,
   );
   return shown.getByRole('button');
 }
@@ -26,17 +26,19 @@ const covers = () =>
 const takes = (element: Element, key: string) => fireEvent.keyDown(element, { key });
 
 test('a menu takes presses at once, except where the first one was, and the same key again', async () => {
-  const item = open('other', tap);
+  const item = open(false, tap);
   expect(covers()).toEqual(['76px']);
   expect(takes(item, 'Enter')).toBe(false);
   takes(item, 'ArrowDown');
   expect(takes(item, 'Enter')).toBe(true);
-  await wait(550);
+  await wait(700);
+  expect(covers()).toEqual(['76px']);
+  await wait(400);
   expect(covers()).toEqual([]);
 });
 
-test('a question ignores a slow double click for a second', async () => {
-  open('question', tap);
+test('an alert ignores everything at first, and a slow double click for a second', async () => {
+  open(true, tap);
   expect(covers()).toEqual(['everything', '76px']);
   await wait(700);
   expect(covers()).toEqual(['76px']);

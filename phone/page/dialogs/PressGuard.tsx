@@ -35,21 +35,20 @@ addEventListener(
   { capture: true },
 );
 
-/** "question" is an alert in which a wrong press does harm. Other windows were usually opened by the user. */
-export const WindowKind = createContext<'other' | 'alert' | 'question'>('other');
+/** Other windows were usually opened by the user. */
+export const IsAlert = createContext(false);
 
 /**
- * Ignores presses that were meant for what was there before the window opened: the second half of a double click, and
- * in alerts and in windows that open by themselves any press at first.
+ * Ignores presses that were meant for what was there before the window opened: the second half of a double click, which
+ * could press "Delete", and in alerts and in windows that open by themselves any press at first.
  */
 export function PressGuard({ children }: { children: ReactNode }) {
-  const kind = useContext(WindowKind);
+  const isAlert = useContext(IsAlert);
   const [openedAt] = useState(() => performance.now());
   const [opener] = useState(() => (openedAt - last.at < OPENS_WITHIN_MS ? last : undefined));
   const isNew = useJustOpened();
   const isRecent = useJustOpened(SLOW_DOUBLE_CLICK_MS);
-  const ignoresAll = isNew && (kind !== 'other' || !opener);
-  const ignoresNearby = isNew || (isRecent && kind === 'question');
+  const ignoresAll = isNew && (isAlert || !opener);
 
   const ignoreKey = (event: KeyboardEvent) => {
     const isStray = ignoresAll || (isNew && movedAt < openedAt);
@@ -61,7 +60,7 @@ export function PressGuard({ children }: { children: ReactNode }) {
     <div style={{ display: 'contents' }} onKeyDownCapture={ignoreKey}>
       {children}
       {ignoresAll ? <Cover inset={0} /> : null}
-      {ignoresNearby && opener?.place ? <Cover {...opener.place} width={2 * NEARBY} height={2 * NEARBY} /> : null}
+      {isRecent && opener?.place ? <Cover {...opener.place} width={2 * NEARBY} height={2 * NEARBY} /> : null}
     </div>
   );
 }

@@ -73,7 +73,7 @@ export class MessageEditing {
     await core.saver.saveNow(changed);
     await correctMemories(core, [{ ...entry, newText: changed.message }]);
     // The model may still be writing. Then the editor doesn't wait for it.
-    if (!isNewestReply) void core.attempt('Error', () => this.reloadAfterReply());
+    if (!isNewestReply) void core.attempt('Error', () => this.reloadAfterReply(true));
     return true;
   }
 
@@ -165,16 +165,17 @@ export class MessageEditing {
     await this.reloadAfterReply();
   }
 
-  private async reloadAfterReply(): Promise<void> {
+  private async reloadAfterReply(keepsFocus?: boolean): Promise<void> {
     await this.core.untilReplied();
-    await reloadPage(this.core);
+    await reloadPage(this.core, keepsFocus);
   }
 }
 
 /** Opens the chat again from what is stored. */
-export async function reloadPage(core: SessionCore): Promise<void> {
+export async function reloadPage(core: SessionCore, keepsFocus?: boolean): Promise<void> {
   await sleep(RELOAD_DELAY_MS);
   await core.save();
   // The draft holds the text of the message field.
-  await core.request({ kind: 'replace', screen: 'ChatScreen', params: { ...core.params, defaultInput: null } });
+  const params = { ...core.params, defaultInput: null };
+  await core.request({ kind: 'replace', screen: 'ChatScreen', params, keepsFocus });
 }

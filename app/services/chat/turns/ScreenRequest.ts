@@ -5,8 +5,8 @@ import type { ChatScreenParams } from '../ChatScreenParams.ts';
 export type ScreenRequest =
   /** Its character is gone. Other screens may lie on top of this one. */
   | { kind: 'close' }
-  /** Replaces this screen, with the same chat reloaded or with another one. */
-  | { kind: 'replace'; screen: 'ChatScreen'; params: ChatScreenParams }
+  /** Replaces this screen, with the same chat reloaded or with another one. An edited message keeps the focus. */
+  | { kind: 'replace'; screen: 'ChatScreen'; params: ChatScreenParams; keepsFocus?: boolean }
   | { kind: 'replace'; screen: 'VeyraCloudScreen' | 'InferenceSettingsScreen' }
   /** On top of this screen. */
   | { kind: 'open'; screen: 'VeyraCloudScreen' | 'InferenceSettingsScreen' }
