@@ -397,7 +397,7 @@ export class AgentsService {
 const NO_TIME =
   "Neither an alarm nor a timer has been set: {{user}}'s message names no time for it. If {{user}} wants one, {{char}} should ask when.";
 const NO_DAY =
-  "Nothing has been added to {{user}}'s calendar: the message names neither a day nor a time. {{char}} should ask when.";
+  "Nothing has been added to {{user}}'s calendar: the message doesn't say for sure which day or time is meant. {{char}} should ask when.";
 const NOTHING_SET =
   'No alarm, timer or event is set, and nothing has changed. {{char}} should say so, and promise nothing that no tool has done.';
 const NOTHING_DONE =

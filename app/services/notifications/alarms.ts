@@ -1,3 +1,4 @@
+import { startOfDay } from 'date-fns';
 import type { AlertButton } from '../../../phone/ports/alerts.ts';
 import type { ShownNotice } from '../../../phone/ports/notices.ts';
 import { phone } from '../../../phone/ports/phone.ts';
@@ -44,16 +45,13 @@ export async function whatIsScheduled(): Promise<Scheduled[]> {
   return set.sort((a, b) => a.at - b.at);
 }
 
-export const scheduledCard = ({ notice, at }: Scheduled): InterimResult =>
-  notice.eventId === undefined
-    ? { ...alarmCard(notice.id, notice.title, at), icon: 'tools/alarm.webp' }
-    : {
-        title: notice.title,
-        snippet: dayAndTime(notice.time ?? at),
-        note: leaveOpen(),
-        link: eventLink(notice.eventId),
-        icon: 'tools/calendar.webp',
-      };
+export function scheduledCard({ notice, at }: Scheduled): InterimResult {
+  const { id, title, eventId, time = at } = notice;
+  if (eventId === undefined) return { ...alarmCard(id, title, at), icon: 'tools/alarm.webp' };
+  const isWholeDay = time === startOfDay(time).getTime();
+  const snippet = dayAndTime(time, isWholeDay);
+  return { title, snippet, note: leaveOpen(), link: eventLink(eventId), icon: 'tools/calendar.webp' };
+}
 
 /** Shows an alarm, timer or event, which the user can delete. Returns false for other links. */
 export async function openScheduled(link: string): Promise<boolean> {

@@ -7,8 +7,8 @@ const oneOf = (...choices: string[]) => `(?:${choices.join('|')})`;
 
 /** Where a request may begin: with a sentence or a part of it. */
 const START = oneOf(
-  '^',
-  '[.,;:!?…()"“”–—\\n]',
+  '^["“]?',
+  '[.,;:!?…()–—\\n]',
   '\\s-\\s',
   '\\b(?:and|then|so|but|also|just|now|oh|ok|okay|hey|hi|hello|please|pls|plz|veyra|thanks)\\b',
 );
@@ -32,7 +32,10 @@ const POLITE = oneOf(
   "let's",
   'go (?:ahead )?and',
 );
-const request = (...forms: string[]) => `${START}\\s{0,9}(?:${POLITE}\\s{1,9}){0,6}${oneOf(...forms)}`;
+/** Many keyboards write "don’t". */
+const withAnyApostrophe = (source: string) => source.replace(/'(?!")/g, "['’]");
+const request = (...forms: string[]) =>
+  withAnyApostrophe(`${START}\\s{0,9}(?:${POLITE}\\s{1,9}){0,6}${oneOf(...forms)}`);
 const pattern = (...forms: string[]) => `/${request(...forms)}/i`;
 
 /** A few words between a verb and its object. */
@@ -52,6 +55,7 @@ const WHEN = `(?:(?:${oneOf('at', 'in', 'on', 'the', 'next', 'today', 'tonight',
 export const ALARM_REQUEST = pattern(
   `${WHEN}(?:remind|wake) (?:me|us)\\b(?! of\\b)`,
   '(?:remind|nudge|ping|alert|notify) (?:me|us)\\b(?!,? (?:who|what|which|where|why|how|when (?:did|do|does|was|were|is|we|you|i))\\b)',
+  "(?:don't|do not|never) let (?:me|us) forget\\b(?!,? (?:who|what|how|you|him|her|them)\\b)",
   '(?:wake|get) (?:me|us) (?:up|out of bed)\\b',
   'wake (?:me|us)\\b',
   'tell me at (?=\\d|noon|midnight|\\w+ (?:am|pm|o.clock))',
@@ -121,6 +125,7 @@ export const DICE_REQUEST = pattern('(?:roll|throw) (?:an?|the|some|one|two|your
 export const EVENT_REQUEST = pattern(
   `(?:put|add|enter|write|save|mark|note|schedule)\\s+${words(12)}(?:in|into|on|to) (?:my|the|our) calendar\\b`,
   `(?:schedule|create|add|plan|arrange|set up|new)\\s+${words(3, 'alarms?\\b', 'timers?\\b', 'notes?\\b')}(?:(?:calendar )?event|meeting|appointment|call)\\b`,
+  `invite (?!me\\b)${words(5)}(?:to|for) (?:an?|the|my|our) ${words(2)}(?:event|meeting|appointment|call|party|dinner|lunch|breakfast)\\b`,
   `schedule (?!(?:is|was)\\b|(?:\\S+ ){0,3}(?:alarm|timer|reminder)s?\\b)\\w`,
 );
 
@@ -145,12 +150,24 @@ export const ABOUT_WHAT_IS_SET = pattern(
   `(?:is|are) (?:my|the|there|any) ${words(3)}${SET_THING}`,
 );
 
+/** What is said shortly after something was set: "Cancel that", "Move the call to Thursday", "Did you set it?" */
+export const ABOUT_LATEST = pattern(
+  `${CHANGE} (?:it|that|this|them|(?:that|the (?:last|first|second|other)) one)(?: (?:please|again|now|by|to|for|until|an?|\\d\\S*)\\b.*)?\\s*(?:$|[.,;!?])`,
+  '(?:move|shift|postpone|push|reschedule|cancel|delay) (?:the|my|our)\\b',
+  '(?:turn|switch) (?:it|that|them) off\\b',
+  '(?:did|have) you (?:really |already )?(?:set|put|add|schedule|do|done|create)(?:d|ed)? (?:it|that|them)\\b',
+  '(?:is|are) (?:it|that|they) (?:really |already |still )?(?:set|on|scheduled|in (?:my|the) calendar)\\b',
+);
+
 /** "I no longer need the alarm", "Don't remind me any more". Without an alarm it is only a figure of speech. */
-export const DECLINES_WHAT_IS_SET = `/\\b${oneOf(
-  `(?:no longer need|don't (?:need|want)|do not (?:need|want)|no need for|needn't have) (?:the|that|my|any|an) ${words(3)}${SET_THING}`,
-  "(?:don't|do not|no need to|needn't|don't have to|do not have to|stop) (?:wake|remind|waking|reminding) (?:me|us)\\b(?! of\\b)",
+export const DECLINES_WHAT_IS_SET = `/\\b${withAnyApostrophe(
+  oneOf(
+    `no ${SET_THING} (?:is )?(?:needed|necessary|required|any ?more|after all|today|tonight|tomorrow)`,
+    `(?:no longer need|don't (?:need|want)|do not (?:need|want)|no need for|needn't have) (?:the|that|my|any|an) ${words(3)}${SET_THING}`,
+    "(?:don't|do not|no need to|needn't|don't have to|do not have to|stop) (?:wake|remind|waking|reminding) (?:me|us)\\b(?! of\\b)",
+  ),
 )}/i`;
 
 /** Something else to do, behind the request that an agent carries out. */
 export const ANOTHER_REQUEST =
-  /\b(?:and|then|also|plus)\s+(?:(?:then|also|please|can you|could you)\s+)*(?:(?:tell|show|give|read|sing|find|get|bring|write|remind|wake) (?:me|us)\b|(?:set|put|start|send|play|draw|search|google|look up|add|make an?|explain|what(?:'?s| is)|how(?:'?s| is| are))\b)/i;
+  /\b(?:alarms|timers|reminders)\b|\b(?:and|then|also|plus)\s+(?:(?:then|also|please|can you|could you)\s+)*(?:(?:one|another|at) (?:for |at )?\d|(?:tell|show|give|read|sing|find|get|bring|write|remind|wake) (?:me|us)\b|(?:set|put|start|send|play|draw|search|google|look up|add|make an?|explain|what(?:['’]?s| is)|how(?:['’]?s| is| are))\b)/i;

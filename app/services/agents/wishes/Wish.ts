@@ -43,6 +43,6 @@ export const PATIENCE = 5;
 
 /** "Done! Anything else?" asks nothing that the wish needs. */
 const CLAIM =
-  /\b(?:done|all set|anything else|i(?:'ve| have|'ll| will| just)? (?:now |just )?(?:set|sent|saved|created|scheduled|added|made|written|noted)|(?:is|are|been) (?:now )?(?:set|sent|saved|created|scheduled|added))\b/i;
+  /\b(?:done|all set|anything else|i(?:['’]ve| have|['’]ll| will| just)? (?:now |just )?(?:set|sent|saved|created|scheduled|added|made|written|noted)|(?:is|are|been) (?:now )?(?:set|sent|saved|created|scheduled|added))\b/i;
 
 export const asksUser = (reply: string): boolean => /[?？؟]/.test(reply) && !CLAIM.test(reply);

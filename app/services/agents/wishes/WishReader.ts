@@ -7,7 +7,7 @@ import type { Agent } from '../Agent.ts';
 import { findTimeOnce } from '../findTimeOnce.ts';
 import type { Intent } from '../intents/INTENT.ts';
 import { AGENT_TEMPLATES } from '../templates/AGENT_TEMPLATES.ts';
-import { ABOUT_WHAT_IS_SET, ANOTHER_REQUEST, DECLINES_WHAT_IS_SET } from '../templates/requests.ts';
+import { ABOUT_LATEST, ABOUT_WHAT_IS_SET, ANOTHER_REQUEST, DECLINES_WHAT_IS_SET } from '../templates/requests.ts';
 import { findRecentTime } from '../tools/findRecentTime.ts';
 import type { TriggerResult } from '../tools/ITool.ts';
 import { AgentTriggerType } from '../triggers/AgentTrigger.ts';
@@ -40,7 +40,14 @@ const INTENTS_ABOUT_SET: readonly (Intent | null)[] = [
 ];
 /** Shows whether only the time is missing. */
 const ANY_TIME: MeantTime = { start: new Date(), end: null, isWholeDay: false };
-const GIVES_UP = /\b(?:never ?mind|forget (?:it|about it|that)|changed my mind|leave it|no thanks?|don't bother)\b/i;
+/** "Schedule dinner at 7 and remind me 2 hours before" is one wish. */
+const OWN_REMINDER = /\bremind (?:me|us) [^.!?]*\b(?:before|earlier|ahead)\b/i;
+const GIVES_UP =
+  /\b(?:never ?mind|(?:forget|cancel|scrap) (?:it|about it|that)|changed my mind|leave it|no thanks?|don['’]t bother)\b/i;
+
+/** In any chat: each opening of the assistant begins a new one, whose first message may say "No, make it 8". */
+let lastSetAt = Number.NEGATIVE_INFINITY;
+const SOON_MS = 5 * 60_000;
 
 /** Finds out which agent the user's messages are for. A wish may take several of them. */
 export class WishReader {
@@ -52,14 +59,19 @@ export class WishReader {
   constructor(
     private readonly agents: readonly Agent[],
     private readonly classify: (text: string) => Promise<Intent | null>,
-  ) {}
+  ) {
+    const canSet = agents.some(({ needsTime }) => needsTime);
+    if (canSet && Date.now() - lastSetAt < SOON_MS) this.sinceSet = PATIENCE - 1;
+  }
 
   /** An alarm, timer or event has been set. The next messages may be about it. */
   markAsSet(): void {
     this.sinceSet = 0;
+    lastSetAt = Date.now();
   }
 
   async read(text: string, context: AgentExecutionContext): Promise<Meaning> {
+    const givesUpOpen = this.open !== null && GIVES_UP.test(text);
     const open = this.takeOpen(text);
     this.sinceSet++;
     const intent = await this.classify(text);
@@ -69,9 +81,12 @@ export class WishReader {
     if (!chosen || isOwn(chosen.agent)) {
       const aboutSet = await this.findAboutSet(text, intent, chosen?.at ?? text.length);
       if (aboutSet) return aboutSet;
+      if (!givesUpOpen && (await this.isAboutLatest(text, chosen?.at))) return 'what is set';
     }
     if (chosen) {
-      const isOther = ({ at }: Candidate) => at !== chosen.at && at < text.length;
+      const hasReminder = !chosen.agent.needsClockTime && OWN_REMINDER.test(text);
+      const isOther = ({ at, agent }: Candidate) =>
+        at !== chosen.at && at < text.length && !(hasReminder && agent.needsClockTime);
       return this.begin(text, chosen, candidates.some(isOther), context);
     }
     if (!open && this.sinceSet > PATIENCE) return undefined;
@@ -105,13 +120,16 @@ export class WishReader {
 
   /** Whether a message is about what is set, and says so before the words of another wish. */
   private async findAboutSet(text: string, intent: Intent | null, other: number): Promise<Meaning> {
-    const isBefore = async (pattern: string) => {
-      const match = await matchUntrustedPattern(text, createRegexFromString(pattern));
-      return match !== null && (match.index ?? 0) <= other;
-    };
-    if (await isBefore(ABOUT_WHAT_IS_SET)) return 'what is set';
+    if (await standsBefore(other, ABOUT_WHAT_IS_SET, text)) return 'what is set';
     const isIntended = other === text.length && INTENTS_ABOUT_SET.includes(intent);
-    return isIntended || (await isBefore(DECLINES_WHAT_IS_SET)) ? 'no more' : undefined;
+    return isIntended || (await standsBefore(other, DECLINES_WHAT_IS_SET, text)) ? 'no more' : undefined;
+  }
+
+  /** "Cancel that", soon after something was set. */
+  private async isAboutLatest(text: string, other = text.length): Promise<boolean> {
+    if (this.sinceSet > PATIENCE) return false;
+    const isGivenUp = this.sinceSet === 1 && other === text.length && GIVES_UP.test(text);
+    return isGivenUp || standsBefore(other, ABOUT_LATEST, text);
   }
 
   /** The best one first. */
@@ -147,11 +165,15 @@ export class WishReader {
     hasOthers: boolean,
     context: AgentExecutionContext,
   ): Promise<Meaning> {
-    const hasMore = isOwn(agent) && (hasOthers || ANOTHER_REQUEST.test(text.slice(at + 1)));
+    // "Set alarms for 7 and 8."
+    const isSeveral = agent.needsClockTime && Boolean(trigger.dateTime?.end);
+    const rest = text.slice(at + 1).replace(OWN_REMINDER, '');
+    const hasMore = isOwn(agent) && (hasOthers || isSeveral || ANOTHER_REQUEST.test(rest));
     const wish: Wish = { agent, words: text, time: trigger.dateTime, hasMore, patience: PATIENCE };
     if (!lacksTime) {
       // The time that belongs to these words, if the message names several.
-      const own = at && trigger.dateTime && agent.needsTime ? await askForTime(text, { wishAt: at }) : null;
+      const wishAt = at || Number(hasOthers);
+      const own = wishAt && trigger.dateTime && agent.needsTime ? await askForTime(text, { wishAt }) : null;
       return meaningOf(wish, {
         ...trigger,
         dateTime: own && !(own.isWholeDay && agent.needsClockTime) ? own : trigger.dateTime,
@@ -167,11 +189,17 @@ export class WishReader {
   /** Wish and answer are read as one sentence. */
   private async complete(open: Wish, text: string): Promise<Meaning> {
     const isEnough = (time: MeantTime | null) => time && !(time.isWholeDay && open.agent.needsClockTime);
-    const joint = await askForTime(text, { wish: open.words });
-    const time = isEnough(joint) ? joint : await askForTime(text);
     const words = `${open.words}, ${text}`;
-    if (isEnough(time)) {
-      return meaningOf({ ...open, words, earlier: open }, { triggered: true, regexMatches: [], dateTime: time });
+    const readings = [
+      () => askForTime(text, { wish: open.words }),
+      // "Next Thursday at 4": "Thursday the 14th".
+      () => askForTime(`${open.words}, no, ${text}`),
+      () => askForTime(text),
+    ];
+    for (const read of readings) {
+      const dateTime = await read();
+      if (!isEnough(dateTime)) continue;
+      return meaningOf({ ...open, words, earlier: open }, { triggered: true, regexMatches: [], dateTime });
     }
     this.open = { ...open, words };
     return 'no time';
@@ -189,6 +217,11 @@ const meaningOf = (wish: Wish, trigger: TriggerResult): Meaning => ({
   trigger: { ...trigger, words: wish.words },
   wish: { ...wish, time: trigger.dateTime },
 });
+
+async function standsBefore(place: number, pattern: string, text: string): Promise<boolean> {
+  const match = await matchUntrustedPattern(text, createRegexFromString(pattern));
+  return match !== null && (match.index ?? 0) <= place;
+}
 
 const isOwn = ({ id }: Agent): boolean => AGENT_TEMPLATES.some((template) => template.id === id);
 

@@ -151,6 +151,12 @@ test('a note is written with all that belongs to it, and in a call too; without 
   ]);
 });
 
+test('of two wishes with a time each gets its own', async () => {
+  const { hear } = await openChat();
+  await hear('Start a 5 minute timer for the eggs and remind me at noon to call the bank');
+  expect(await alarms()).toEqual([['Timer set by Veyra', FRIDAY_EVENING.getTime() + 5 * 60_000]]);
+});
+
 test('of several calls and wishes one is carried out, and the model hears which', async () => {
   const { hear, answer } = await openChat();
   const call = (name: string) => `<tool_call>{"name": "set-alarm", "arguments": {"name": "${name}"}}</tool_call>`;
@@ -179,6 +185,11 @@ test.each([
   'Did you set my alarm?',
   "Don't remind me any more",
   'no, make it 8',
+  'Cancel that',
+  'did you set it?',
+  'Actually no alarm needed',
+  'I don’t need the alarm any more',
+  'never mind',
 ])('"%s" sets nothing, and brings the cards of what is set', async (text) => {
   const { hear, answer } = await openChat();
   await hear('Set an alarm for 7 tomorrow');
@@ -194,6 +205,28 @@ test('"Don\'t remind me" is only a figure of speech while nothing is set', async
   const { hear } = await openChat();
   expect((await hear("Oh, don't remind me!")).results).toEqual([]);
   expect((await hear('Do I have an alarm?')).output).toMatch(/^No alarm, timer or event is set/);
+});
+
+test('the first message of the next chat may still be about what was just set', async () => {
+  const first = await openChat();
+  await first.hear('Set an alarm for 7 tomorrow');
+  await first.answer('{"name": "set-alarm", "arguments": {"name": "Up"}}');
+  for (const text of ['no, make it 8', 'Cancel that']) {
+    expect((await (await openChat()).hear(text)).cards).toMatchObject([{ title: 'Up' }]);
+  }
+  const other = await openChat();
+  await other.hear('Hello');
+  expect((await other.hear('Cancel that')).results).toEqual([]);
+  vi.setSystemTime(at(1, 21));
+  expect((await (await openChat()).hear('Cancel that')).results).toEqual([]);
+});
+
+test('what gives up a wish that was never set is not about what is set', async () => {
+  const { hear, answer } = await openChat();
+  await hear('Set an alarm for 7 tomorrow');
+  await answer('{"name": "set-alarm", "arguments": {}}');
+  expect((await hear('Please remind me about the parcel')).output).toMatch(/names no time for it/);
+  expect((await hear('Cancel that')).results).toEqual([]);
 });
 
 test('a wish without a time waits for five messages, and only for one that says little else', async () => {
@@ -222,6 +255,37 @@ test("an event takes the time of which the chat speaks; an alarm doesn't", async
   expect((await hear('Put it in my calendar and remind me an hour before')).output).toContain('id: create-event');
   await answer('{"name": "create-event", "arguments": {"event_name": "Dentist"}}');
   expect(createEvent.mock.lastCall?.[1]).toMatchObject({ start: at(5, 15), alarms: [{ relativeOffset: -60 }] });
+});
+
+test('an event whose day is not sure takes no other one: it waits for the answer, and keeps its hour', async () => {
+  const { hear, answer } = await openChat();
+  await phone.control.permission('calendar', true);
+  const createEvent = vi.spyOn(phone.calendar, 'createEvent').mockClear();
+  const call = '{"name": "create-event", "arguments": {"event_name": "Haircut"}}';
+  await hear('I have lunch with Bob tomorrow at 12:30');
+  // On a Friday, this may be in two days or in nine.
+  expect((await hear('Schedule a haircut next Sunday at 4')).output).toMatch(/doesn't say for sure/);
+  expect((await answer(`<tool_call>${call}</tool_call>`)).output).toMatch(/isn't sure which day/);
+  expect(createEvent).not.toHaveBeenCalled();
+  await hear('Sunday the 10th');
+  await answer(call);
+  expect(createEvent.mock.lastCall?.[1]).toMatchObject({ start: at(10, 16) });
+});
+
+test("an event's reminder doesn't move it, and comes at its start if its own time has passed", async () => {
+  const { hear, answer } = await openChat();
+  await phone.control.permission('calendar', true);
+  const createEvent = vi.spyOn(phone.calendar, 'createEvent');
+  const create = async (wish: string) => {
+    await hear(wish);
+    const { output } = await answer('{"name": "create-event", "arguments": {"event_name": "Dinner"}}');
+    return { output, event: createEvent.mock.lastCall?.[1] };
+  };
+  expect(await create('Schedule dinner tomorrow at 7 pm and remind me 2 hours before')).toMatchObject({
+    output: '',
+    event: { start: at(2, 19), alarms: [{ relativeOffset: -120 }] },
+  });
+  expect((await create('Schedule a call in 3 minutes')).event?.alarms).toEqual([{ relativeOffset: 0 }]);
 });
 
 test('an alarm for every day rings once, and the model can say so', async () => {

@@ -19,5 +19,9 @@ export const askForTime = (text: string, more: Pick<TimeQuestion, 'wish' | 'wish
 export const saysOnlyWhen = (text: string): Promise<boolean> =>
   askTagger('isMostlyTime', { text, language: interfaceLanguage() });
 
+/** Whether a text names a coming day or time, also one that isn't sure. */
+export const namesAnyTime = (text: string): Promise<boolean> =>
+  askTagger('namesTime', { text, language: interfaceLanguage() });
+
 export const askForPastDate = (text: string): Promise<Date | null> =>
   askTagger('findPastDate', { text, language: interfaceLanguage() });

@@ -2,5 +2,5 @@ export { searchExpression } from '../../database/fullTextSearch.ts';
 export { deconstructForKG } from './deconstructForKG.ts';
 export { findNames } from './findNames.ts';
 export { findPastDate } from './findPastDate.ts';
-export { isMostlyTime } from './time/isMostlyTime.ts';
+export { isMostlyTime, namesTime } from './time/isMostlyTime.ts';
 export { readMinutesBefore, readTime } from './time/readTime.ts';

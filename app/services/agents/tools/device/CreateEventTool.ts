@@ -5,7 +5,7 @@ import { interfaceLanguage, t } from '../../../../i18n/translation.ts';
 import type { ToolResult } from '../../../chat/context/contextSources.ts';
 import { dayAndTime, eventLink, leaveOpen } from '../../../notifications/alarms.ts';
 import { readWhole } from '../../../utils/numbers.ts';
-import { askForTime, askTagger } from '../../../utils/tagger/askTagger.ts';
+import { askForTime, askTagger, namesAnyTime } from '../../../utils/tagger/askTagger.ts';
 import type { MeantTime } from '../../../utils/tagger/time/readTime.ts';
 import { findRecentTime } from '../findRecentTime.ts';
 import { Tool, type ToolStep } from '../Tool.ts';
@@ -14,10 +14,13 @@ import { wordsOfWish } from '../wordsOfWish.ts';
 import { emailOf, findRecipients } from './recipients.ts';
 import { unquoted } from './unquoted.ts';
 
-const HOUR = 3_600_000;
+const MINUTE = 60_000;
+const HOUR = 60 * MINUTE;
 const REMINDER_MINUTES = 5;
 /** An event that lasts the whole day reminds in the morning, not at midnight. */
 const MORNING_MINUTES = 9 * 60;
+const NOT_SURE =
+  "Nothing has been added to {{user}}'s calendar, as it isn't sure which day or time is meant. {{char}} should ask.";
 
 export class CreateEventTool extends Tool {
   protected readonly errorPrefix = 'CreateEventTool';
@@ -28,20 +31,24 @@ export class CreateEventTool extends Tool {
     const title = unquoted(this.requireText(parameters.event_name, "the 'event_name' parameter"));
     const notes = textOf(parameters.event_details).trim();
     progress(t('Creating new event...'));
+    const words = wordsOfWish(step.trigger, context);
     const found = step.trigger.dateTime ?? (await findRecentTime(context)) ?? (await findTime([title, notes]));
-    const { start, end, isWholeDay } = found ?? { start: startOfToday(), end: null, isWholeDay: true };
+    if (!found && (await namesAnyTime(words))) return { output: NOT_SURE, isUnfinished: true };
+    const { end, isWholeDay, ...time } = found ?? { start: startOfToday(), end: null, isWholeDay: true };
+    const start = time.start.getTime() + (time.minutesBefore ?? 0) * MINUTE;
     const [reminder, earlier] = isWholeDay ? [MORNING_MINUTES, 0] : [0, REMINDER_MINUTES];
     const minutesBefore =
-      (await readMinutesBefore(textOf(parameters.reminder_time))) ??
-      (await readMinutesBefore(wordsOfWish(step.trigger, context)));
+      (await readMinutesBefore(textOf(parameters.reminder_time))) ?? (await readMinutesBefore(words));
+    const offset = reminder - (minutesBefore ?? earlier);
+    const isTooLate = !isWholeDay && start + offset * MINUTE <= Date.now();
     const event: CalendarEvent = {
       title,
       notes,
-      start: start.getTime(),
-      end: end?.getTime() ?? start.getTime() + HOUR,
+      start,
+      end: end?.getTime() ?? start + HOUR,
       allDay: isWholeDay,
       recurrence: await recurrenceOf(parameters),
-      alarms: [{ relativeOffset: reminder - (minutesBefore ?? earlier) }],
+      alarms: [{ relativeOffset: isTooLate ? 0 : offset }],
     };
     if (!(await phone.permissions.request('calendar'))) throw new Error('Calendar permission not granted');
     const calendars = await phone.calendar.listCalendars();
@@ -51,7 +58,7 @@ export class CreateEventTool extends Tool {
     const id = await phone.calendar.createEvent(calendar.id, event);
     // The event is created even if nobody can be invited.
     await invite(id, step).catch((error) => console.warn('Nobody was invited:', error));
-    const snippet = dayAndTime(start.getTime(), isWholeDay);
+    const snippet = dayAndTime(start, isWholeDay);
     const card = { title, snippet, note: leaveOpen(), link: eventLink(id), icon: this.icon };
     progress(t('Created event in your calendar: {{name}}', { name: title }), [card]);
     return { output: '' };

@@ -13,6 +13,10 @@ const MOST_WORDS = { english: 1, other: 2 };
 /** In scripts without spaces. */
 const LETTERS_OF_WORD = 3;
 
+/** Also a time that isn't sure, like "next Tuesday" on a Monday. */
+export const namesTime = (question: TimeQuestion): boolean =>
+  findTimes(signsOf(question)).some(({ isPast }) => !isPast);
+
 /** Whether a text says little more than a time. A bare "8" counts too. */
 export function isMostlyTime(question: TimeQuestion): boolean {
   const signs = signsOf(question);

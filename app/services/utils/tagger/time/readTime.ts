@@ -21,6 +21,8 @@ export interface MeantTime {
   end: Date | null;
   /** No clock time was said. */
   isWholeDay: boolean;
+  /** "Dinner at 7, remind me 2 hours before" starts at 5, this long before the dinner. */
+  minutesBefore?: number;
 }
 
 /** What the time is for. It decides about an hour that may be in the morning or in the afternoon. */
@@ -85,9 +87,11 @@ function momentOf(time: FoundTime, wish: Wish, now = new Date()): MeantTime | nu
     : { day: startOf(now), minutes: nextMinutes(meaningsOf(time, clock), clock, wish, passed) };
   if (!found) return null;
   const { day, minutes } = found;
-  const start = atMinute(day, minutes - (time.minutesBefore ?? 0));
+  const { minutesBefore } = time;
+  const start = atMinute(day, minutes - (minutesBefore ?? 0));
   if (start <= now) return null;
-  return { start, end: time.end ? atMinute(day, endAfter(minutes, time.end)) : null, isWholeDay: false };
+  const end = time.end ? atMinute(day, endAfter(minutes, time.end)) : null;
+  return { start, end, isWholeDay: false, ...(minutesBefore && { minutesBefore }) };
 }
 
 /** Minutes since today's midnight. */
