@@ -2978,7 +2978,7 @@ export const VI: TranslationTable = {
   'This file is not a picture that can be shown. JPEG, PNG, WebP and GIF files work.':
     'Tệp này không phải là ảnh có thể hiển thị. Dùng được các tệp JPEG, PNG, WebP và GIF.',
   'It holds your chats and the keys of your engines, readable for whoever has the file: keep it where only you can reach it.':
-    'Tệp chứa các đoạn chat và khóa động cơ của bạn, ai có tệp cũng đọc được: hãy cất ở nơi chỉ bạn truy cập được.',
+    'Tệp chứa các đoạn chat và khóa API của bạn, ai có tệp cũng đọc được: hãy cất ở nơi chỉ bạn truy cập được.',
   'Choose where to save your file or share it with other apps.': 'Chọn nơi lưu tệp hoặc chia sẻ với ứng dụng khác.',
   'Native speech-to-text does not support audio file recognition':
     'Nhận dạng giọng nói của máy không hỗ trợ tệp âm thanh',

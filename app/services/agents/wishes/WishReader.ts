@@ -11,7 +11,7 @@ import { ABOUT_LATEST, ABOUT_WHAT_IS_SET, ANOTHER_REQUEST, DECLINES_WHAT_IS_SET 
 import { findRecentTime } from '../tools/findRecentTime.ts';
 import type { TriggerResult } from '../tools/ITool.ts';
 import { AgentTriggerType } from '../triggers/AgentTrigger.ts';
-import { PATIENCE, type Wish } from './Wish.ts';
+import { givesUp, PATIENCE, type Wish } from './Wish.ts';
 
 export interface Chosen {
   agent: Agent;
@@ -42,8 +42,6 @@ const INTENTS_ABOUT_SET: readonly (Intent | null)[] = [
 const ANY_TIME: MeantTime = { start: new Date(), end: null, isWholeDay: false };
 /** "Schedule dinner at 7 and remind me 2 hours before" is one wish. */
 const OWN_REMINDER = /\bremind (?:me|us) [^.!?]*\b(?:before|earlier|ahead)\b/i;
-const GIVES_UP =
-  /\b(?:never ?mind|(?:forget|cancel|scrap) (?:it|about it|that)|changed my mind|leave it|no thanks?|don['’]t bother)\b/i;
 
 /** In any chat: each opening of the assistant begins a new one, whose first message may say "No, make it 8". */
 let lastSetAt = Number.NEGATIVE_INFINITY;
@@ -71,7 +69,7 @@ export class WishReader {
   }
 
   async read(text: string, context: AgentExecutionContext): Promise<Meaning> {
-    const givesUpOpen = this.open !== null && GIVES_UP.test(text);
+    const givesUpOpen = this.open !== null && givesUp(text);
     const open = this.takeOpen(text);
     this.sinceSet++;
     const intent = await this.classify(text);
@@ -90,7 +88,7 @@ export class WishReader {
       return this.begin(text, chosen, candidates.some(isOther), context);
     }
     if (!open && this.sinceSet > PATIENCE) return undefined;
-    if (await saysOnlyWhen(text)) return open ? this.complete(open, text) : 'what is set';
+    if (await saysOnlyWhen(text, open?.words)) return open ? this.complete(open, text) : 'what is set';
     if (!open?.call?.hasAsked) return undefined;
     // "What for?" "Gym."
     const words = `${open.words}\n${text}`;
@@ -114,7 +112,7 @@ export class WishReader {
     const isStopped = this.open?.call && !this.open.call.hasAsked;
     // Without a reply the user has stopped it, or the message wasn't sent.
     const open = isStopped ? this.open?.earlier : this.open;
-    this.open = open?.patience && !GIVES_UP.test(text) ? { ...open, patience: open.patience - 1 } : null;
+    this.open = open?.patience && !givesUp(text) ? { ...open, patience: open.patience - 1 } : null;
     return this.open;
   }
 
@@ -128,7 +126,7 @@ export class WishReader {
   /** "Cancel that", soon after something was set. */
   private async isAboutLatest(text: string, other = text.length): Promise<boolean> {
     if (this.sinceSet > PATIENCE) return false;
-    const isGivenUp = this.sinceSet === 1 && other === text.length && GIVES_UP.test(text);
+    const isGivenUp = this.sinceSet === 1 && other === text.length && givesUp(text);
     return isGivenUp || standsBefore(other, ABOUT_LATEST, text);
   }
 

@@ -114,6 +114,23 @@ test('a model that only claims to have done it hears the truth once; then the ch
   expect((await answer('Hello')).results).toEqual([]);
 });
 
+test.each([
+  ['¡Listo! ¿Algo más?', '¿Cómo la llamo?'],
+  ["C'est fait ! Autre chose ?", 'Comment veux-tu l’appeler ?'],
+  ['Pronto! Mais alguma coisa?', 'Como devo chamar o alarme?'],
+  ['Ustawiłam budzik na 10. W czym jeszcze mogę pomóc?', 'Jak mam go nazwać?'],
+  ['Готово! Что-нибудь ещё?', 'Как его назвать?'],
+  ['Mình đã đặt báo thức rồi. Bạn cần gì nữa không?', 'Bạn muốn đặt tên là gì?'],
+  ['アラームを設定しました。他に何かありますか？', '承知しました。名前は何にしますか？'],
+  ['알람을 설정했어요. 더 필요한 거 있어요?', '이름을 뭐로 할까요?'],
+  ['闹钟已经设好了。还有什么需要吗？', '叫什么名字好呢？'],
+])('"%s" is a claim, and "%s" a question', async (claim, question) => {
+  const { hear, answer } = await openChat();
+  await hear('Wake me at 10 on Tuesday');
+  expect((await answer(claim)).output).toBe(NOT_DONE);
+  expect((await answer(question)).results).toEqual([]);
+});
+
 test('another reply to the same message sets nothing again, in whatever form it is written, and keeps the card', async () => {
   const { hear, answer } = await openChat();
   await hear('Wake me at 10 on Tuesday');
@@ -134,6 +151,18 @@ test('a question of the model stays, and the wish keeps its time for the answer'
   expect(results[0]?.grammar).toBeNull();
   await answer('{"name": "set-alarm", "arguments": {"name": "Gym"}}');
   expect(await alarms()).toEqual([['Gym', at(2, 7)]]);
+});
+
+test.each([
+  ['Nieważne', false],
+  ['Thôi khỏi', false],
+  ['もういい', false],
+  ['Nie zapomnij o tym', true],
+])('after "%s" the wish goes on: %s', async (text, goesOn) => {
+  const { hear, answer } = await openChat();
+  await hear('Set an alarm for tomorrow at 7');
+  await answer('What shall I call it?');
+  expect((await hear(text)).results.length).toBe(Number(goesOn));
 });
 
 test('a note is written with all that belongs to it, and in a call too; without either the model hears it', async () => {
@@ -244,6 +273,13 @@ test('a wish without a time waits for five messages, and only for one that says 
   await hear('Set an alarm');
   for (let count = 0; count < 5; count++) await hear('Hello there');
   expect((await hear('at 6 pm')).results).toEqual([]);
+});
+
+test('a timer waits for its length', async () => {
+  const { hear } = await openChat();
+  expect((await hear('Set a timer')).output).toMatch(/names no time for it/);
+  expect((await hear('10 minutes')).cards).toMatchObject([{ snippet: '8:40:00 PM' }]);
+  expect((await alarms()).map(([, time]) => time)).toEqual([at(1, 20, 40)]);
 });
 
 test("an event takes the time of which the chat speaks; an alarm doesn't", async () => {

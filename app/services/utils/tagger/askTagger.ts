@@ -15,9 +15,9 @@ export const askTagger = tagger.call.bind(tagger) as typeof tagger.call;
 export const askForTime = (text: string, more: Pick<TimeQuestion, 'wish' | 'wishAt'> = {}): Promise<MeantTime | null> =>
   askTagger('readTime', { text, ...more, language: interfaceLanguage() });
 
-/** Whether a message says little more than a time. */
-export const saysOnlyWhen = (text: string): Promise<boolean> =>
-  askTagger('isMostlyTime', { text, language: interfaceLanguage() });
+/** Whether a message says little more than a time. It may complete an open wish. */
+export const saysOnlyWhen = (text: string, wish?: string): Promise<boolean> =>
+  askTagger('isMostlyTime', { text, wish, language: interfaceLanguage() });
 
 /** Whether a text names a coming day or time, also one that isn't sure. */
 export const namesAnyTime = (text: string): Promise<boolean> =>

@@ -3,6 +3,7 @@ import { expect, test } from 'vitest';
 import sentences from '../../../../tests/fixtures/times.json' with { type: 'json' };
 import { findComingDate } from './findComingDate.ts';
 import { findPastDate } from './findPastDate.ts';
+import { isMostlyTime } from './time/isMostlyTime.ts';
 import { readMinutesBefore, readTime } from './time/readTime.ts';
 
 const FRIDAY_EVENING = new Date(2027, 0, 1, 20, 30);
@@ -31,6 +32,11 @@ test.each([
   ["Mum's birthday on 5 January", '5', null],
   ['Holiday 22-26 March', '22', '26 00:00'],
   ['Vacances du lundi 1er au 5 février', '1', '5 00:00', 'fr'],
+  ['Holiday from 30 April to 2 May', '30', '2 00:00'],
+  ['Urlop 3.05-5.05', '3', '5 00:00', 'pl'],
+  ['Du lịch từ ngày 3 đến ngày 5 tháng 5', '3', '5 00:00', 'vi'],
+  ['5月3日から5日まで旅行', '3', '5 00:00', 'ja'],
+  ['Move the meeting from Monday to Wednesday', undefined, null],
   ['Remind me tomorrow to call Anna', '2', null],
   ['Shall we meet next week?', undefined, null],
 ])('"%s" begins on the %s and ends on the %s', (text, start, end, language = 'en') => {
@@ -39,11 +45,38 @@ test.each([
   expect(time?.end ? format(time.end, 'd HH:mm') : null).toBe(end);
 });
 
+test.each([
+  ['en', 'Wake me tomorrow', 'seven thirty', '2 07:30'],
+  ['fr', 'Réveille-moi demain', 'sept heures et demie', '2 07:30'],
+  ['pl', 'Obudź mnie jutro', 'siódma', '2 07:00'],
+  ['vi', 'Mai gọi mình dậy nhé', 'bảy rưỡi', '2 07:30'],
+  ['en', 'Set a timer', '10 minutes', '1 20:40'],
+  ['en', 'Remind me to call Anna', '10 minutes', '1 20:40'],
+  ['ja', 'タイマーをかけて', '3分', '1 20:33'],
+])('in "%s" "%s" is completed by "%s"', (language, wish, text, expected) => {
+  expect(isMostlyTime({ text, language, wish })).toBe(true);
+  const time = readTime({ text, language, wish, now: FRIDAY_EVENING });
+  expect(time && format(time.start, 'd HH:mm')).toBe(expected);
+});
+
 test('an answer completes a wish, and lengths of time are exact', () => {
   const time = readTime({ wish: 'Remind me tomorrow to call Anna', text: 'at 5', now: FRIDAY_EVENING });
   expect(time?.start).toEqual(new Date(2027, 0, 2, 17));
   const timer = readTime({ text: 'Set a timer for 5 minutes 30 seconds', now: FRIDAY_EVENING });
   expect(timer?.start).toEqual(new Date(2027, 0, 1, 20, 35, 30));
+  for (const [language, text] of [
+    ['en', 'Set a timer for a minute and a half'],
+    ['pl', 'Ustaw minutnik na półtorej minuty'],
+    ['pt', 'Timer de um minuto e meio'],
+    ['ru', 'Таймер на полторы минуты'],
+    ['vi', 'Hẹn giờ 1 phút rưỡi'],
+    ['ja', '1分半のタイマー'],
+  ] as const) {
+    expect([text, readTime({ text, language, now: FRIDAY_EVENING })?.start]).toEqual([
+      text,
+      new Date(2027, 0, 1, 20, 31, 30),
+    ]);
+  }
   expect(readMinutesBefore({ text: 'two hours before' })).toBe(120);
   expect(readMinutesBefore({ text: 'in 10 minutes' })).toBeNull();
 });

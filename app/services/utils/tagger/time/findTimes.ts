@@ -109,6 +109,8 @@ const SEVERAL_DAYS = compile<[DayCondition, DayCondition]>([
       return [onDate(month * 100 + first), onDate(month * 100 + last)];
     },
   ],
+  // In Vietnamese: "from day 3 to day 5 month 5".
+  ['[fz]*[nN]t[fz]*[nN]U[nN](?!z)', (first, last, month) => [onDate(month * 100 + first), onDate(month * 100 + last)]],
   [
     'M[fz]*[nNr]z?[ot&=][fzW]*[nNr](?![ckhPQ])',
     (month, first, ...others) => [onDate(month * 100 + first), onDate(month * 100 + (others.at(-1) ?? 0))],
@@ -133,6 +135,7 @@ const LENGTHS = compile<Length>([
   ['(?<=i)[nN]P|[nN]P(?=g)', (days) => ({ days })],
   ['mi[nN]', minutes],
   ['[nN][&=]?jm', (count, half) => minutes(count + half / 60)],
+  ['[nN]m[&=]?j', (count, half) => minutes(count + half / 60)],
   ['[nN]m[&=]?[nN]s', (count, seconds) => minutes(count + seconds / 60)],
   ['[nN]?s', (seconds = 1) => minutes(seconds / 60)],
   ['[nN]?m', (count = 1) => minutes(count)],
@@ -144,6 +147,9 @@ const LENGTHS = compile<Length>([
 ]);
 /** "In a quarter", and "1h30" for a timer. */
 const SHORT_LENGTHS = compile<Length>([['q|(?<!a)c', minutes]]);
+
+/** Minutes, and "half an hour". "7 heures" may also be a clock time. */
+const ONLY_LENGTH = /^(?:[nN][^hk]*m[^hk]*|[jq]h)$/;
 
 const HOURS = '[nNO]';
 /** What stands before an hour whose unit could also mean a length: "à 9 heures". */
@@ -183,6 +189,10 @@ const isRange = (previous: string, codes: string) =>
   (/^.h?[to&=]a?[nNOc](?![smdwuykQ])/.test(codes) &&
     (/[DWPEMaefo,]/.test(previous) || /^.h?[to&=]a?.h?[DWPz]/.test(codes))) ||
   (previous === 'f' && /^.[to&=][nNO]k/.test(codes));
+
+/** "30 April" in "from 30 April to 2 May". */
+const isDay = ({ days, severalDays, clock, part }: FoundTime) =>
+  days.length > 0 && !severalDays && !clock && part === undefined;
 
 /** What follows a number that isn't an hour. */
 const NO_HOURS = 'smhdwuyzkQ';
@@ -224,10 +234,13 @@ export function findTimes(signs: readonly Sign[], answerAt = Number.POSITIVE_INF
     if (code === 'P') return { from, to: from + 1, days: [], part: value };
     if (code === 'G') return { from, to: from + 1, days: [inWeeks(value)], severalDays: 7 };
     if (code === 'c') return withClock(from, from + 1, value);
-    const clock = read(CLOCKS, from);
+    // "Seven thirty" answers like "at seven thirty".
+    const answer = isInAnswer(from) && from ? `${codes.slice(0, from - 1)}a${codes.slice(from)}` : codes;
+    const clock = read(CLOCKS, from, answer);
     if (clock) return withClock(from, clock.to, clock.result);
     const to = from + (codes[from + 1] === 'h' ? 2 : 1);
-    const isAnswer = (signs[from]?.from ?? 0) >= answerAt && /[nN]/.test(code) && !NO_HOURS.includes(codes[to] ?? ';');
+    const next = codes[to] ?? ';';
+    const isAnswer = isInAnswer(from) && (code === 'O' ? next !== 'x' : /[nN]/.test(code) && !NO_HOURS.includes(next));
     if (isAnswer && hasTimer) return { from, to, days: [], minutesFromNow: value };
     if (isAnswer && value <= 24) return withClock(from, to, at(value));
     return /[nNO]/.test(code) && Number.isInteger(value) && value <= 24 && isHour(from, to)
@@ -249,7 +262,9 @@ export function findTimes(signs: readonly Sign[], answerAt = Number.POSITIVE_INF
     const isBefore = around.includes('b');
     const isPast = isBefore || around.includes('g');
     const isComing = codes[from - 1] === 'i' || codes[to] === 'L' || codes.slice(from, to).includes('i');
-    const isTimer = hasTimer && codes[from - 1] !== 'a' && short !== undefined;
+    // "When?" "10 minutes."
+    const isAnswer = isInAnswer(from) && ONLY_LENGTH.test(codes.slice(from, to)) && !/[opl]/.test(codes[to] ?? '');
+    const isTimer = (hasTimer || isAnswer) && codes[from - 1] !== 'a' && short !== undefined;
     if (!isPast && !isComing && !isTimer) return undefined;
     const time: FoundTime = { from, to, days: [], isPast };
     if (isBefore) time.minutesBefore = (short ?? 0) + (days ?? 0) * DAY;
@@ -258,6 +273,10 @@ export function findTimes(signs: readonly Sign[], answerAt = Number.POSITIVE_INF
     if (months) time.days.push(monthsLater(sign * months));
     if (days) time.days.push(inDays(sign * days));
     return time;
+  }
+
+  function isInAnswer(from: number): boolean {
+    return (signs[from]?.from ?? 0) >= answerAt;
   }
 
   /** Whether a bare number is an hour. */
@@ -296,10 +315,14 @@ export function findTimes(signs: readonly Sign[], answerAt = Number.POSITIVE_INF
       last.to = time.to;
       return;
     }
+    if (isDay(last) && isDay(time) && /^[ot][fz]*$/.test(gap) && !codes.includes('V')) {
+      Object.assign(last, { lastDay: allOf(...time.days), severalDays: 2, to: time.to });
+      return;
+    }
     // In "明日7時に火曜の…" another time begins after "に".
     const isOver = gap.includes('H') && (last.clock || isPoint(last));
-    // "At 2 on Monday, April 5".
-    const isSameDay = codes[last.to - 1] === 'W' && codes.slice(time.from, time.to).includes('M');
+    // "At 2 on Monday, April 5", "at 2 on Monday next week".
+    const isSameDay = codes[last.to - 1] === 'W' && /[MG]/.test(codes.slice(time.from, time.to));
     if (isOver || (last.clock && (time.clock || (last.days.length && time.days.length && !isSameDay)))) {
       found.push(time);
       return;
@@ -315,10 +338,10 @@ export function findTimes(signs: readonly Sign[], answerAt = Number.POSITIVE_INF
     last.to = time.to;
   }
 
-  function read<Result>(rules: ReturnType<typeof compile<Result>>, from: number) {
+  function read<Result>(rules: ReturnType<typeof compile<Result>>, from: number, text = codes) {
     for (const rule of rules) {
       rule.pattern.lastIndex = from;
-      if (!rule.pattern.test(codes)) continue;
+      if (!rule.pattern.test(text)) continue;
       const to = rule.pattern.lastIndex;
       const values = signs.slice(from, to).flatMap(({ value }) => (Number.isNaN(value) ? [] : [value]));
       const result = rule.read(...values);

@@ -17,10 +17,13 @@ const LETTERS_OF_WORD = 3;
 export const namesTime = (question: TimeQuestion): boolean =>
   findTimes(signsOf(question)).some(({ isPast }) => !isPast);
 
-/** Whether a text says little more than a time. A bare "8" counts too. */
+/** Whether a text says little more than a time. A bare "8" counts too, and "10 minutes" if it may complete a wish. */
 export function isMostlyTime(question: TimeQuestion): boolean {
   const signs = signsOf(question);
-  if (!findTimes(signs, 0).some(({ isPast }) => !isPast)) return false;
+  const isAnswer = findTimes(signs, 0).some(
+    ({ isPast, minutesFromNow }) => !isPast && (question.wish !== undefined || !minutesFromNow),
+  );
+  if (!isAnswer && !findTimes(signs).some(({ isPast }) => !isPast)) return false;
   const unknown = signs
     .filter(({ code }) => code === 'x' || code === 'Y')
     .flatMap(

@@ -44,8 +44,9 @@ export function readNumber(text: string, at: number, words: TimeWords, before = 
   const pair = match(PAIR);
   if (pair) {
     const [whole = '', first = '', mark, second = ''] = pair;
-    const isTime =
-      mark === '.' && second.length === 2 && (words.hasDottedTimes ? before !== 'x' : /[aeoKA]/.test(before));
+    // "Jutro 6.15", and "w piątek 8.30": there is no such month.
+    const isExpectedHere = /[aeoKAD]/.test(before) || (before === 'W' && Number(second) > 12);
+    const isTime = mark === '.' && second.length === 2 && (words.hasDottedTimes ? before !== 'x' : isExpectedHere);
     if (isTime) return clock(first, second, whole.length);
     const value = monthAndDay(first, second, words);
     if (mark === '/' || (words.hasDottedDates && second.length === 2)) return make('E', value, whole.length);

@@ -18,6 +18,8 @@ const WORD = /\p{L}+/uy;
 const isLetter = (text: string, at: number) => LETTER.test(text.charAt(at));
 /** "Twenty-five", and "oh five" in clock times. */
 const TENS = [0, 20, 30, 40, 50];
+/** In Polish both parts of "twenty-fifth" are ordinals, but "twenty" and "seventh" are two numbers: 6:40. */
+const ONE_NUMBER = ['NN', 'Nr', 'rr', 'OO'];
 /** No word of a table has more parts. */
 const MOST_PARTS = 5;
 
@@ -78,8 +80,8 @@ function readPart(original: string, language: string): Sign[] {
   const push = (sign: Sign) => {
     const last = signs.at(-1);
     // "Twenty" and "five" are one number.
-    const isOne = last?.code === 'N' && TENS.includes(last.value) && 'NOr'.includes(sign.code) && sign.value < 10;
-    if (last && isOne && sign.value > 0) {
+    const isOne = last && ONE_NUMBER.includes(last.code + sign.code) && TENS.includes(last.value) && sign.value < 10;
+    if (isOne && sign.value > 0) {
       signs[signs.length - 1] = { ...sign, value: last.value + sign.value, from: last.from };
     } else if (sign.code !== 'x' || last?.code !== 'x') signs.push(sign);
     else {
