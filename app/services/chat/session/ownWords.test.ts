@@ -117,6 +117,8 @@ test.each([
   ['a new line', 'Hello\nremind me[ |\n]tomorrow\nBye', ''],
   ['a question behind a line', 'Hello\nPress https://a.test/7[| What is it?]\nBye', 'What is it?'],
   ['a request before a line', 'Hello\n[|Note this: ]remind me tomorrow[| please]\nBye', 'Note this:\nplease'],
+  ['a request before a line that begins like one of its words', 'Hello\n[|Explain: ]print(7)\nBye', 'Explain:'],
+  ['a request before an indented line', 'Hello\n[|Explain]\tremind me\nBye', 'Explain'],
   ['a line between others', 'Hello\nremind me[|\nWake me at 7.]\ntomorrow', 'Wake me at 7.'],
 ])('a pasted text in which the user has changed %s stays foreign', (_, changed, own) => {
   // In "[a|b]", "a" is replaced by "b".

@@ -67,9 +67,13 @@ export function withChanged(marks: string, { before, after, inserted }: TextChan
     .filter(([first, last]) => first <= end && last >= start);
   // Who types a sentence means it, also if it stood in an earlier text.
   if (!touched.length) return inserted ? withoutMark(marks, markOf(sentenceAt(after, start + added.length))) : marks;
-  const head = before.slice(touched[0]?.[0] ?? start, start);
-  const tail = before.slice(end, touched.at(-1)?.[1] ?? end);
-  const left = head && tail ? head + added + tail : head || tail;
+  const [from, to] = [touched[0]?.[0] ?? start, touched.at(-1)?.[1] ?? end];
+  const head = before.slice(from, start).trimStart();
+  const tail = before.slice(end, to).trimEnd();
+  // An "e" typed before "error" looks like one behind its first letter.
+  const isBefore = after.endsWith(before.slice(from).trimStart());
+  const changed = head && tail ? head + added + tail : head || tail;
+  const left = isBefore ? before.slice(from, to) : changed;
   return left.trim().length < SHORTEST_PIECE ? marks : joinMarks(marks, marksOfAll([left]));
 }
 
@@ -94,7 +98,7 @@ function sentenceAt(text: string, place: number): string {
 /** Begin and end of a part of a text. */
 type Part = [number, number];
 
-/** What came from outside. */
+/** What came from outside, with the blanks around it. */
 function foreignParts(line: string, marks: string): Part[] {
   const parts: Part[] = [];
   let [foreignFrom, end] = [0, 0];
@@ -107,7 +111,7 @@ function foreignParts(line: string, marks: string): Part[] {
     }
   }
   parts.push([foreignFrom, line.length]);
-  return parts.map((part) => trimmed(line, part)).filter(([from, to]) => from < to);
+  return parts.filter((part) => line.slice(...part).trim());
 }
 
 interface MarkedText {
