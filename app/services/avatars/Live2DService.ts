@@ -44,7 +44,10 @@ export class Live2DService {
       // The letters are right if the model's files have the names that its settings give them.
       const settings = await unpackModel(zipFilePath, 'cp437').catch((first) =>
         unpackModel(zipFilePath, 'shift_jis').catch((second) => {
-          throw lackOf(second) < lackOf(first) ? second : first;
+          const isJapanese = lackOf(second) < lackOf(first);
+          const error = isJapanese ? second : first;
+          if (!(error instanceof MissingFiles) || error.isFatal) throw error;
+          return unpackModel(zipFilePath, isJapanese ? 'shift_jis' : 'cp437', true);
         }),
       );
       const name = nameOf(settings);
@@ -101,50 +104,58 @@ function nameOf(settings: string): string {
   return file.slice(0, -SETTINGS.length);
 }
 
-/** Returns the path of the model's settings file. */
-async function unpackModel(archive: string, letters: OldLetters): Promise<string> {
+/** Returns the path of the model's settings file. With `mayLack` files may be missing. */
+async function unpackModel(archive: string, letters: OldLetters, mayLack = false): Promise<string> {
   if (await phone.files.exists(WORK_FOLDER)) await deleteAllFilesInFolder(WORK_FOLDER);
   await phone.zip.unzip(archive, WORK_FOLDER, undefined, MAX_UNPACKED_BYTES, letters);
   const [path] = await findVisible('model3.json');
   if (!path) throw new Error('No model3.json file found in the zip archive.');
   nameOf(path);
+  const folder = dirname(path);
   const text = await phone.files.readText(path);
-  const settings = await withFoundFiles(dirname(path), text);
+  // Some systems take accented letters apart in names.
+  const readings = [text, text.normalize('NFD'), text.normalize('NFC')].map((written) => readSettings(folder, written));
+  const { settings, references, missing } = (await Promise.all(readings)).reduce((best, other) =>
+    other.missing.length < best.missing.length ? other : best,
+  );
+  if (missing.length && !mayLack) throw new MissingFiles(missing, references);
+  references.Expressions = (await findVisible(EXPRESSION, folder)).map((file) => ({
+    Name: lastPart(file).slice(0, -EXPRESSION.length),
+    File: file.slice(folder.length),
+  }));
   await phone.files.writeText(path, toText(settings));
   return path;
 }
 
-/** The settings, with all expressions of the folder, named after their files. Fails if files are missing. */
-async function withFoundFiles(folder: string, text: string): Promise<ModelSettings> {
-  let missing: string[] = [];
-  // Some systems take accented letters apart in names.
-  for (const written of [text, text.normalize('NFD'), text.normalize('NFC')]) {
-    const settings = JSON.parse(written) as ModelSettings;
-    const references = settings?.FileReferences;
-    if (!isRecord(references)) throw new Error('Invalid model3.json file: FileReferences not found.');
-    const files = neededFiles(references);
-    const exist = await Promise.all(files.map((file) => phone.files.exists(join(folder, file))));
-    missing = files.filter((_, index) => !exist[index]);
-    if (missing.length) continue;
-    references.Expressions = (await findVisible(EXPRESSION, folder)).map((file) => ({
-      Name: lastPart(file).slice(0, -EXPRESSION.length),
-      File: file.slice(folder.length),
-    }));
-    return settings;
-  }
-  throw new MissingFiles(missing);
+type References = NonNullable<ModelSettings['FileReferences']>;
+
+/** The settings, and which of their files aren't in the folder. */
+async function readSettings(folder: string, text: string) {
+  const settings = JSON.parse(text) as ModelSettings;
+  const references = settings?.FileReferences;
+  if (!isRecord(references)) throw new Error('Invalid model3.json file: FileReferences not found.');
+  const files = filesOf(references);
+  const exist = await Promise.all(files.map((file) => phone.files.exists(join(folder, file))));
+  return { settings, references, missing: files.filter((_, index) => !exist[index]) };
 }
 
 class MissingFiles extends Error {
-  constructor(readonly files: readonly string[]) {
+  /** Without its other files, such as movements, a figure can still be drawn. */
+  readonly isFatal: boolean;
+
+  constructor(
+    readonly files: readonly string[],
+    { Moc = '', Textures = [] }: References,
+  ) {
     super(t('These files are missing: {{files}}', { files: files.join(', ') }));
+    this.isFatal = [Moc, ...Textures].some((file) => files.includes(file));
   }
 }
 
 /** With the wrong letters more files are missing. */
 const lackOf = (error: unknown) => (error instanceof MissingFiles ? error.files.length : Number.POSITIVE_INFINITY);
 
-function neededFiles({ Moc, Textures, Physics, Pose, Motions }: NonNullable<ModelSettings['FileReferences']>) {
+function filesOf({ Moc, Textures, Physics, Pose, Motions }: References) {
   const motions = Object.values(Motions ?? {}).flatMap((group) => group.map(({ File }) => File));
   return [Moc, ...(Textures ?? []), Physics, Pose, ...motions].flatMap((file) => file || []);
 }

@@ -85,6 +85,15 @@ test('only the files are named that an old archive really lacks', async () => {
   await expect(Live2DService.importLive2DModelFromZip(archive)).rejects.toThrow(/: ソラ\.png$/);
 });
 
+test('a figure that lacks a movement is imported, with the right letters', async () => {
+  const name = Buffer.from([0x83, 0x5c, 0x83, 0x89]).toString('latin1');
+  const Motions = { Idle: [{ File: 'ソラ.motion3.json' }, { File: 'gone.motion3.json' }] };
+  const settings = JSON.stringify({ FileReferences: { Moc: 'mao.moc3', Physics: 'gone.json', Motions } });
+  const archive = await rawArchive({ 'mao.model3.json': settings, 'mao.moc3': 'moc', [`${name}.motion3.json`]: '{}' });
+  await Live2DService.importLive2DModelFromZip(archive);
+  expect(await phone.files.exists(`${LIVE2D_APP_DATA_PATH}/mao/ソラ.motion3.json`)).toBe(true);
+});
+
 test('a figure only takes the place of another one when the user agrees', async () => {
   const screen = await openScreen('mao');
   const file = {

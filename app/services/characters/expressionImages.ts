@@ -15,3 +15,7 @@ export async function getCharacterExpressionImages(
     }),
   );
 }
+
+/** Whether a picture with this name goes when an expression is removed: "joy-1" is shown for "joy" if that has no other. */
+export const isShownFor = (expression: string, name: string): boolean =>
+  name === expression || (SENTIMENT_LABELS.some((label) => label === expression) && name.startsWith(expression));

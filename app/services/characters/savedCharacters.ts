@@ -9,6 +9,7 @@ import { translateError } from '../utils/alerts.ts';
 import { copyIfUserSelectedImage, type ImageReference } from '../utils/pickedImages.ts';
 import { getVoiceId } from '../voice/voiceId.ts';
 import { createCharacterCard } from './characterCards.ts';
+import { isShownFor } from './expressionImages.ts';
 import { requireAllowedCard } from './safeguard/minors.ts';
 import { deleteUnusedPictures } from './unusedPictures.ts';
 
@@ -131,9 +132,9 @@ async function saveExpressions(id: number, expressions: Record<string, ImageRefe
     const stored = new Map<string, string | null>();
     for (const [label, image] of Object.entries(expressions)) {
       const name = `custom-${id}-${label}`;
-      if (label) stored.set(name, image ? await copyIfUserSelectedImage(image, FOLDER, name) : null);
+      if (label) stored.set(label, image ? await copyIfUserSelectedImage(image, FOLDER, name) : null);
     }
-    if (stored.size) await deleteReplaced(stored);
+    if (stored.size) await deleteReplaced(`custom-${id}-`, stored);
   } catch (error) {
     throw new Error(t('Failed to save character expression: {{error}}', { error: translateError(error) }));
   }
@@ -143,13 +144,15 @@ async function saveExpressions(id: number, expressions: Record<string, ImageRefe
  * Deletes the previous pictures of changed expressions, whatever their extensions. If an expression was removed, this
  * includes the files that would be shown instead, such as "joy1" for "joy".
  */
-async function deleteReplaced(stored: Map<string, string | null>): Promise<void> {
+async function deleteReplaced(start: string, stored: Map<string, string | null>): Promise<void> {
   const files = await phone.files.list(`${DOCUMENTS}/${FOLDER}`);
-  const removed = [...stored].filter(([, path]) => path === null).map(([name]) => name);
+  const removed = [...stored].filter(([, path]) => path === null).map(([label]) => label.toLowerCase());
   const replaced = files.filter((file) => {
     const name = file.name.replace(/\.[^.]*$/, '');
-    const path = stored.get(name);
-    if (!path) return removed.some((start) => name.toLowerCase().startsWith(start.toLowerCase()));
+    if (!name.toLowerCase().startsWith(start)) return false;
+    const label = name.slice(start.length);
+    const path = stored.get(label);
+    if (!path) return removed.some((other) => isShownFor(other, label.toLowerCase()));
     return path.startsWith(`${FOLDER}/${name}.`) && path !== `${FOLDER}/${file.name}`;
   });
   await Promise.all(replaced.map((file) => phone.files.delete(file.path)));

@@ -4,6 +4,7 @@ import { tell, tellError } from '../../utils/alerts.ts';
 import { messageOf } from '../../utils/errors.ts';
 import { MAX_UNPACKED_BYTES } from '../../utils/files.ts';
 import { type ImageReference, isVideo, requirePicture } from '../../utils/pickedImages.ts';
+import { isShownFor } from '../expressionImages.ts';
 import type { EditorCore } from './EditorCore.ts';
 
 /** The pictures or short videos for the emotions. */
@@ -26,7 +27,7 @@ export class EditorExpressions {
 
   /** Also removes what would be shown instead, such as "joy-1" for "joy". */
   removeCharacterExpressionImage(key: string): void {
-    const keys = Object.keys(this.core.state.getState().expressions).filter((other) => other.startsWith(key));
+    const keys = Object.keys(this.core.state.getState().expressions).filter((other) => isShownFor(key, other));
     this.core.changeExpressions({ ...Object.fromEntries(keys.map((other) => [other, null])), [key]: null });
   }
 

@@ -292,6 +292,17 @@ test('the pictures of two archives are stored, and a removed one stays removed',
   expect(Object.keys(await pictures())).toEqual(['anger']);
 });
 
+test("a removed picture whose name isn't an expression takes no other one along", async () => {
+  const id = await store();
+  await archive('words', ['sad.png', 'sadness.png']);
+  const editor = await opened(id);
+  picks('words.zip');
+  await editor.expressions.importExpressionsFromZip();
+  editor.expressions.removeCharacterExpressionImage('sad');
+  await editor.onSaveChar();
+  expect(Object.keys(await getCharacterExpressionImages(`custom-${id}`))).toEqual(['sadness']);
+});
+
 test('an archive without pictures is an error', async () => {
   await archive('empty', ['inside/joy.png']);
   const editor = await opened();

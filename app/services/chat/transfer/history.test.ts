@@ -48,11 +48,13 @@ test('imports lists of roles without system texts, the last one now', async () =
     { role: 'system', content: 's' },
     { role: 'user', content: 'a' },
     { role: 'assistant', content: 'b' },
+    { role: 'user', content: [{ type: 'image_url' }, { type: 'text', text: 'c' }] },
   ];
   await importChatHistory(SESSION, 'max', JSON.stringify({ internal: [], messages }));
   expect(await stored()).toEqual([
     ['user', 'a'],
     ['max', 'b'],
+    ['user', 'c'],
   ]);
   const last = await database.getLatestMessageForSessionId(SESSION);
   expect(Date.now() - (last?.timestamp ?? 0)).toBeLessThan(1000);

@@ -1,4 +1,5 @@
 import { Database } from '../../database/Database.ts';
+import { isRecord } from '../../utils/values.ts';
 
 export interface ImportedMessage {
   timestamp: number;
@@ -29,14 +30,23 @@ const secondsBetween = (least: number, most: number) => least + Math.floor(Math.
 /** Random times, mostly short, sometimes with a longer break. */
 const pauseMs = () => 1000 * (Math.random() < 0.8 ? secondsBetween(10, 30) : secondsBetween(60, 300));
 
+/** A content may be a list of texts and pictures. Pictures are left out. */
+function textOf(content: unknown): string | undefined {
+  if (isText(content)) return content;
+  const parts: unknown[] = Array.isArray(content) ? content : [];
+  const texts = parts.flatMap((part) => (isRecord(part) && isText(part.text) ? part.text : []));
+  return texts.length ? texts.join('\n\n') : undefined;
+}
+
 /** A list of roles and contents. The last message gets the current time. */
 function readMessages(entries: unknown[], characterId: string, now: number): ImportedMessage[] {
   const messages: ImportedMessage[] = [];
   let timestamp = now;
   for (const entry of [...entries].reverse()) {
     const { role, content } = (entry ?? {}) as { role?: unknown; content?: unknown };
-    if (role !== 'system' && isText(content)) {
-      messages.push({ timestamp, message: content, characterId: role === 'user' ? 'user' : characterId });
+    const message = textOf(content);
+    if (role !== 'system' && message !== undefined) {
+      messages.push({ timestamp, message, characterId: role === 'user' ? 'user' : characterId });
     }
     timestamp -= pauseMs();
   }

@@ -5,6 +5,7 @@ import { VEYRA } from '../../../models/characters/CHARACTERS.ts';
 import { buildChatScreenParamsFromCharacter } from '../../characters/buildChatScreenParams.ts';
 import type { ChatScreenParams } from '../../chat/ChatScreenParams.ts';
 import { isConfirmed, tell, tellError, translateError } from '../../utils/alerts.ts';
+import { discardPicked } from '../../utils/pickedImages.ts';
 import { sleep, toggled } from '../../utils/values.ts';
 import { ReferenceService } from '../ReferenceService.ts';
 import { aboutDocuments } from './aboutDocuments.ts';
@@ -73,8 +74,10 @@ export class ReferenceLibrary {
 
   async pickDoc(): Promise<void> {
     await this.whileBusy('Extracting text from the document...', async () => {
-      const { files } = await phone.documents.pick().catch(failedPicking);
-      if (files[0]) await this.addDocument(files[0].uri, files[0].name);
+      const [file] = (await phone.documents.pick().catch(failedPicking)).files;
+      if (!file) return;
+      // Otherwise the text would stay here when the user deletes the document.
+      await this.addDocument(file.uri, file.name).finally(() => discardPicked(file.uri).catch(console.warn));
     });
   }
 

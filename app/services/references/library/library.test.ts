@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { phone } from '../../../../phone/ports/phone.ts';
 import { installEmbeddingModel } from '../../../../tests/support/embeddingModel.ts';
-import { CACHES, LTM_PATH, REFERENCES_APP_PATH } from '../../../config/folders.ts';
+import { CACHES, LTM_PATH, PICKED_FILES, REFERENCES_APP_PATH } from '../../../config/folders.ts';
 import { closeAllBeforeRestore } from '../../backup/closeBeforeRestore.ts';
 import { Database } from '../../database/Database.ts';
 import { wholeNumber } from '../../settings/typedValues.ts';
@@ -115,6 +115,18 @@ test('a press opens and selects; what is selected can be talked about', async ()
     referenceIds: [first, second],
     character: { id: 'veyra', charCard: { data: { description: expect.stringContaining('subject matter expert') } } },
   });
+});
+
+test('the copy of a picked file is deleted when its text is stored', async () => {
+  const uri = `file://${PICKED_FILES}/diary.txt`;
+  await phone.files.makeFolder(PICKED_FILES);
+  await phone.files.writeText(uri, 'Dear diary');
+  const files = [{ name: 'diary.txt', uri, size: 10 }];
+  vi.spyOn(phone.documents, 'pick').mockResolvedValueOnce({ cancelled: false, files });
+  const library = await open();
+  await library.pickDoc();
+  expect(library.state.getState().documents).toHaveLength(1);
+  expect(await phone.files.exists(uri)).toBe(false);
 });
 
 test('a file that can not be read is told and leaves nothing', async () => {
