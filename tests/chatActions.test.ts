@@ -120,7 +120,8 @@ it('on a large screen pictures fill the window, and keys and mouse reach the men
     .first()
     .click();
   const picture = phone.getByRole('button', { name: 'Open picture' }).first();
-  await picture.waitFor();
+  // Once it stands still.
+  await picture.hover();
   const place = await picture.boundingBox();
   const width = (await frame())?.width;
   await picture.click();

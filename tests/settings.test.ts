@@ -78,6 +78,8 @@ it('a backup restores all data to a new installation, and a damaged one changes 
   await app.page.getByRole('listitem', { name: 'Expert' }).getByRole('button', { name: 'Start' }).click();
   await sees('No model selected');
   await press('Start');
+  // Until the home screen is there, only the closed list of chats has such a button.
+  await sees('Tap to chat');
   await press('Settings');
   await restore(archive);
   await sees('Import successful!');
@@ -99,6 +101,7 @@ it('a backup restores all data to a new installation, and a damaged one changes 
   await press('Restart Now');
   await press('Chat history');
   await press(/You said: The harbour is quiet/);
+  await app.page.getByPlaceholder('Type your message here').waitFor();
   await sees('The harbour is quiet');
   expect(await app.page.getByText(/Still there|one two/).count()).toBe(0);
 
