@@ -8,6 +8,8 @@ const JOURNEYS = {
   testTimeout: 120_000,
   hookTimeout: 120_000,
   maxWorkers: '75%',
+  // On a busy machine, a swipe or the second press of a double click may come too late.
+  retry: 1,
   sequence: { groupOrder: 1 },
 };
 

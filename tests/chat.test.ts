@@ -23,9 +23,7 @@ afterAll(async () => {
   await server.close();
 });
 
-beforeEach(() => {
-  server.requests.length = 0;
-});
+beforeEach(() => server.reset());
 
 const connect = () => {
   const { port, hash } = new URL(app.address);

@@ -63,7 +63,7 @@ async function openChat(): Promise<void> {
 
 beforeEach(async () => {
   posted.length = 0;
-  model.requests.length = 0;
+  model.reset();
   await openChat();
 });
 

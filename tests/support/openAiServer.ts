@@ -72,6 +72,12 @@ export class OpenAiServer {
     this.script.push(...answers.map((answer) => (typeof answer === 'string' ? { pieces: words(answer) } : answer)));
   }
 
+  /** Forgets what the last test has left. */
+  reset(): void {
+    this.requests.length = 0;
+    this.script.length = 0;
+  }
+
   async close(): Promise<void> {
     this.server.closeAllConnections();
     await new Promise((done) => this.server.close(done));
