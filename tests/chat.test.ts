@@ -284,7 +284,7 @@ it('a long greeting is shown from its start, with the message below', async () =
   expect([await isInView('Greeting 0.'), await isInView('You said: Go on')]).toEqual([false, true]);
 });
 
-it('PageUp skips none of 1,000 lines', async () => {
+it('PageUp skips none of 1,000 lines, and an edited one stays where it is', async () => {
   const { page } = app;
   await isStarted();
   await page.evaluate(async () => {
@@ -320,6 +320,21 @@ it('PageUp skips none of 1,000 lines', async () => {
     await page.waitForTimeout(400);
     expect(await inView()).toContain(oldest - 1);
   }
+
+  const line = messages().getByText(`Line ${(await inView()).at(-1)}`, { exact: true });
+  const place = await line.boundingBox();
+  const row = line.locator('xpath=ancestor::*[.//*[starts-with(@aria-label, "Message actions")]][1]');
+  await row.getByRole('button', { name: /^Message actions/ }).press('Enter');
+  await page.getByRole('menuitem', { name: 'Edit' }).click();
+  await page.getByRole('textbox', { name: 'Edit Message' }).fill('Mended');
+  await button('Save').click();
+  await messages().getByText('Mended').waitFor();
+  // The chat reloads for the model.
+  await page.waitForTimeout(1500);
+  expect((await messages().getByText('Mended').boundingBox())?.y).toBe(place?.y);
+  await say('Go on');
+  await hearAll('You said: Go on');
+  expect(JSON.stringify(server.requests.at(-1)?.body.messages)).toContain('Mended');
 });
 
 it('message and partial reply are stored once after the device was killed', async () => {

@@ -3,41 +3,43 @@ import { ChatView } from '../../components/chat/ChatView.ts';
 import { openRequestedScreen } from '../../components/navigation/openRequestedScreen.ts';
 import type { ScreenProps } from '../../components/navigation/routes.ts';
 import { useExitConfirmation } from '../../components/navigation/useExitConfirmation.ts';
+import type { ChatScreenParams } from '../../services/chat/ChatScreenParams.ts';
 import { ChatSession } from '../../services/chat/session/ChatSession.ts';
 import { type ChatSnapshot, takeSnapshot } from '../../services/chat/session/chatSnapshot.ts';
 
-interface Reading {
-  /** The same chat, before it was reloaded. */
-  snapshot?: ChatSnapshot;
-  onReload: (snapshot: ChatSnapshot, keepsFocus?: boolean) => void;
+interface Shown {
+  view: ChatView;
+  /** How often the chat has been reloaded. */
+  reloads: number;
+  /** The focus stays where it was before the reload. */
+  keepsFocus?: boolean;
 }
 
 /** Creates the session, and closes it with the screen. */
-export function useChatView(
-  { route, navigation }: ScreenProps<'ChatScreen'>,
-  { snapshot, onReload }: Reading,
-): ChatView {
-  const [view] = useState(() => {
+export function useChatView({ route, navigation }: ScreenProps<'ChatScreen'>): Shown {
+  const create = (params: ChatScreenParams, reloads = 0, snapshot?: ChatSnapshot): Shown => {
     const opened = new ChatSession({
-      params: route.params,
+      params,
       snapshot,
       onRequest: (request) => {
         const isReload =
           request.kind === 'replace' &&
           request.screen === 'ChatScreen' &&
-          request.params.sessionId === route.params.sessionId;
+          request.params.sessionId === params.sessionId;
         if (!isReload) return openRequestedScreen(request, navigation, route.key);
         // The same chat is reloaded in place, without a transition.
         const reload = () => {
           navigation.setParams(request.params);
-          onReload(takeSnapshot(opened.store.getState()), request.keepsFocus);
+          const reloaded = create(request.params, reloads + 1, takeSnapshot(opened.store.getState()));
+          setShown({ ...reloaded, keepsFocus: request.keepsFocus });
         };
         if (!opened.preventsLeaving(reload)) reload();
       },
     });
-    return new ChatView(opened);
-  });
-  const { session } = view;
+    return { view: new ChatView(opened), reloads };
+  };
+  const [shown, setShown] = useState(() => create(route.params));
+  const { session } = shown.view;
 
   useEffect(() => {
     session.open();
@@ -61,5 +63,5 @@ export function useChatView(
   }, [session, navigation]);
 
   useExitConfirmation(navigation, session);
-  return view;
+  return shown;
 }

@@ -571,6 +571,65 @@ test("a chat that a character began starts with that message, without the card's
   }
 });
 
+test('the versions of the newest reply and their pictures outlive a reload, until the talk goes on', async () => {
+  const params = await newChat();
+  let session = await open(params);
+  /** As the screen does. */
+  const reloaded = async (change: () => Promise<unknown>) => {
+    const { length } = requests;
+    await change();
+    await vi.waitFor(() => expect(requests).toHaveLength(length + 1));
+    const snapshot = takeSnapshot(session.store.getState());
+    await session.close();
+    session = await open(params, { snapshot });
+  };
+  const versions = () => {
+    const { entries, alternatives, chosenPage } = session.store.getState();
+    const all = [...entries.slice(0, 1), ...alternatives].map(({ message }) => message);
+    return { all, shown: all[chosenPage] };
+  };
+  const picture = 'file:///documents/user-chat-images/ending.png';
+  await phone.files.writeBase64(picture, 'AAAA');
+  server.willAnswer('Reply', 'First', 'Second', 'Third', { pieces: ['Fourth ', 'never ends'], pauseMs: 200 });
+  await say(session, 'Teh story');
+  await say(session, 'Its end?');
+  await session.regenerate();
+  await replied(session);
+  await session.regenerate();
+  await replied(session);
+  const { alternatives, entries } = session.store.getState();
+  session.store.setState({ alternatives: alternatives.map((version) => ({ ...version, imgPath: 'ending.png' })) });
+  session.chooseVersion(1);
+
+  await reloaded(() => session.saveMessageEdit(entries[3]?.key ?? '', 'The story'));
+  expect(versions()).toEqual({ all: ['Second', 'Third', 'First'], shown: 'Second' });
+  expect(await stored(params)).toEqual(['The story', 'Reply', 'Its end?', 'Second']);
+  session.chooseVersion(2);
+  await reloaded(() => session.deleteMessage(session.store.getState().entries[2]?.key ?? ''));
+  expect(versions()).toEqual({ all: ['First', 'Second', 'Third'], shown: 'First' });
+  expect(await stored(params)).toEqual(['The story', 'Its end?', 'First']);
+
+  // One that was stopped stays on show, and is never stored.
+  const writing = session.regenerate();
+  await until(session, ({ streaming }) => Boolean(streaming?.message));
+  await session.stopGenerating();
+  await writing;
+  await replied(session);
+  await reloaded(() => session.saveMessageEdit(session.store.getState().entries[2]?.key ?? '', 'A story'));
+  expect(versions()).toEqual({ all: ['First', 'Fourth ', 'Second', 'Third'], shown: 'Fourth ' });
+  expect(await stored(params)).toEqual(['A story', 'Its end?', 'First']);
+  await reloaded(() => session.deleteMessage(session.store.getState().entries[0]?.key ?? ''));
+  expect(versions()).toEqual({ all: ['First', 'Second', 'Third'], shown: 'First' });
+
+  session.chooseVersion(2);
+  expect(await phone.files.exists(picture)).toBe(true);
+  await say(session, 'Thanks');
+  expect(asked()?.slice(-2)).toEqual(['Third', 'Thanks']);
+  expect(await stored(params)).toEqual(['A story', 'Its end?', 'Third', 'Thanks', 'You said: Thanks']);
+  expect(versions().all).toHaveLength(1);
+  await vi.waitFor(async () => expect(await phone.files.exists(picture)).toBe(false));
+});
+
 test('a version that is chosen while another one is being written never replaces the question', async () => {
   const params = await newChat();
   const session = await open(params);

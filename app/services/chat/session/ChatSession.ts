@@ -241,7 +241,7 @@ export class ChatSession extends Chat<ChatSessionState, SessionCore> {
     const { core, versions } = this;
     if (core.isClosed) return;
     core.agentsWork.abort();
-    const dropped = versions.picturesOfOthers();
+    const dropped = core.isReloading ? [] : versions.picturesOfOthers();
     await super.close();
     deleteUnusedChatImages(dropped).catch(console.warn);
     collectMemories(core, true);

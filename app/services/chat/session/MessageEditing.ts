@@ -88,10 +88,15 @@ export class MessageEditing {
     const question = 'Are you sure you want to delete this message? The chat will reload.';
     if (!(await this.asksToDelete('Delete message', question))) return;
     const { core } = this;
-    const [newest] = core.state.entries;
+    const { entries, alternatives, chosenPage } = core.state;
+    const [newest] = entries;
+    const complete = newest?.key === key && versionOnShow(core.state, newest).complete;
+    if (!complete) return this.deleteAll([key]);
     // Without a stopped version the complete one is there again, which is stored.
-    if (newest?.key === key && versionOnShow(core.state, newest).complete) await this.reloadAfterReply();
-    else await this.deleteAll([key]);
+    const version = { ...complete, complete: undefined };
+    if (chosenPage) core.set({ alternatives: alternatives.with(chosenPage - 1, version) });
+    else core.set({ entries: entries.with(0, { ...newest, ...version }) });
+    await this.reloadAfterReply();
   }
 
   async deleteSelectedMessages(keys: readonly string[]): Promise<void> {
@@ -175,6 +180,7 @@ export class MessageEditing {
 export async function reloadPage(core: SessionCore, keepsFocus?: boolean): Promise<void> {
   await sleep(RELOAD_DELAY_MS);
   await core.save();
+  core.isReloading = true;
   // The draft holds the text of the message field.
   const params = { ...core.params, defaultInput: null };
   await core.request({ kind: 'replace', screen: 'ChatScreen', params, keepsFocus });

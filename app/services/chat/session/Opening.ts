@@ -11,16 +11,16 @@ import { areObjectsEqual } from '../../utils/values.ts';
 import { buildCharacterPrompt, buildUserDescription } from '../prompts/promptTexts.ts';
 import type { Substitute } from '../turns/ChatEngine.ts';
 import { joinMarks } from '../turns/Draft.ts';
-import { PAGE_SIZE } from '../turns/olderMessages.ts';
 import { showWallpaper } from '../turns/preferences.ts';
 import { applyPreferences } from './applyPreferences.ts';
-import { unsentOf } from './chatImages.ts';
+import { deleteUnusedChatImages, unsentOf } from './chatImages.ts';
 import { setBackground } from './expressions.ts';
 import { makeTalkHelpers } from './makeHelpers.ts';
 import { ownWords } from './ownWords.ts';
 import type { SessionCore } from './SessionCore.ts';
 import { readStoredChat, type StoredChat } from './storedChat.ts';
 import { storeSession } from './storeSession.ts';
+import { versionsAfterReload } from './Versions.ts';
 
 /** Reads and shows the stored chat, then starts the engine. */
 export class Opening {
@@ -93,18 +93,23 @@ export class Opening {
 
   private async show(stored: StoredChat): Promise<void> {
     const { core } = this;
-    const { group, page, unanswered, actions, preferences, defaultCharacterId } = stored;
+    const { group, page, hasOlder, unanswered, actions, preferences, defaultCharacterId } = stored;
     this.takeStored(group);
     applyPreferences(core, preferences);
+    const entries = (unanswered ? page.slice(0, -1) : page).map((entry) => core.toMessage(entry)).reverse();
+    const versions = versionsAfterReload(core, entries[0]);
     core.set({
       chatName: core.params.chatName,
       displayPrompt: core.params.displayPrompt,
-      entries: (unanswered ? page.slice(0, -1) : page).map((entry) => core.toMessage(entry)).reverse(),
-      hasOlder: page.length === PAGE_SIZE,
+      entries,
+      ...versions,
+      hasOlder,
       quickPrompts: this.quickPromptsOf(actions, defaultCharacterId),
       enabledApps: preferences.enabledApps,
       defaultCharacterId,
     });
+    const dropped = versions.alternatives.length ? [] : core.versionsBefore;
+    deleteUnusedChatImages(dropped.flatMap(({ imgPath }) => imgPath ?? [])).catch(console.warn);
     setBackground(core, core.params.character.chatBackgroundImage);
     showWallpaper(preferences, (address) => setBackground(core, address));
     await this.fillField(unanswered);

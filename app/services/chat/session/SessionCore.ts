@@ -9,7 +9,7 @@ import { type AttachedFile, type Attachments, Draft } from '../turns/Draft.ts';
 import type { ChatVoice } from '../voice/ChatVoice.ts';
 import { SILENT } from '../voice/VoiceState.ts';
 import type { ChatSessionOptions } from './ChatSessionOptions.ts';
-import type { ChatSessionState } from './ChatSessionState.ts';
+import type { ChatSessionState, Version } from './ChatSessionState.ts';
 import { CHAT_VARIANTS, type VariantRules } from './variants.ts';
 
 /** What the parts of the chat with one character share. */
@@ -17,6 +17,10 @@ export class SessionCore extends ChatCore<ChatSessionState> {
   readonly rules: VariantRules;
   /** Open this chat again. They follow what is stored. */
   params: ChatScreenParams;
+  /** The versions of the newest reply before the chat was reloaded. They come back when the stored chat has been read. */
+  readonly versionsBefore: readonly Version[];
+  /** Its versions and their pictures go on to the reloaded chat. */
+  isReloading = false;
   /** The stored chat has been read. */
   isOpened = false;
   /** It has a row in the list of chats, from its first message on. Without the row it was deleted. */
@@ -43,10 +47,11 @@ export class SessionCore extends ChatCore<ChatSessionState> {
   constructor(options: ChatSessionOptions) {
     const rules: VariantRules = CHAT_VARIANTS[options.variant ?? 'screen'];
     const { params, snapshot } = options;
-    const state = { ...initialState(params, rules), ...snapshot };
+    const state = { ...initialState(params, rules), ...snapshot, alternatives: [] };
     super(params.sessionId, state, options, new Draft(...rules.draftOwners(params)));
     this.params = params;
     this.rules = rules;
+    this.versionsBefore = snapshot?.alternatives ?? [];
   }
 
   get persona(): Persona {

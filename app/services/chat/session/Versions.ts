@@ -143,6 +143,21 @@ export const versionOnShow = (
   newest: ChatMessage,
 ): Version => alternatives[chosenPage - 1] ?? versionOf(newest);
 
+/**
+ * After a reload: the other versions of the newest reply, if that is still the same one. What is stored comes first, but a
+ * version that was stopped stays on show: it is never stored.
+ */
+export function versionsAfterReload(
+  { state, versionsBefore }: SessionCore,
+  newest: ChatMessage | undefined,
+): Pick<ChatSessionState, 'alternatives' | 'chosenPage'> {
+  const [before] = state.entries;
+  if (!newest || before?.id !== newest.id) return { alternatives: [], chosenPage: 0 };
+  const shown = versionOf(before);
+  const alternatives = [shown, ...versionsBefore].filter(({ message }) => message !== newest.message);
+  return { alternatives, chosenPage: shown.complete?.message === newest.message ? alternatives.indexOf(shown) + 1 : 0 };
+}
+
 /** Also replaces the translation. */
 export function withText(entry: ChatMessage, text: string): ChatMessage {
   return { ...entry, message: text, displayMsg: text, complete: undefined };
