@@ -74,7 +74,11 @@ it('messages become memories, which are recalled once in a later chat', async ()
   await button(/^Veyra$/).waitFor();
   await app.control('openRoute', 'LongTermMemoryScreen');
   await button('Ingest now').click();
-  await app.page.getByText('Summarising conversation').waitFor();
+  // Missing if Veyra has already done it by itself.
+  await app.page
+    .getByText('Summarising conversation')
+    .waitFor({ timeout: 10_000 })
+    .catch(() => undefined);
   await app.page.getByText('Veyra is performing a long-running').waitFor({ state: 'hidden' });
   expect(await app.page.getByText('Error').count()).toBe(0);
 
