@@ -18,8 +18,10 @@ const hasPhone = (page: Page) => page.waitForFunction(() => 'veyraPhone' in glob
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
 
 /** Starts with these stored settings. */
-async function openWith(settings: Record<string, string>): Promise<Page> {
+async function openWith(settings: Record<string, string>, biometrics?: string): Promise<Page> {
   app = await RunningApp.start();
+  // This comes first, because without biometrics the app would disable its lock.
+  if (biometrics) await app.control('biometrics', biometrics);
   await hasPhone(app.page);
   await app.page.evaluate((texts) => veyraPhone.store.setMany(texts), settings);
   await app.page.reload();
@@ -110,11 +112,7 @@ it('opens the browser with a key that works once, not with the token', async () 
 });
 
 it('while locked, only shows that there is a message; its text is visible after unlocking', async () => {
-  const page = await openWith(MODEL);
-  // This comes first, because without biometrics the app would disable its lock.
-  await app.control('biometrics', 'cancelled');
-  await page.evaluate(() => veyraPhone.store.set('lock-app-biometric', 'true'));
-  await page.reload();
+  const page = await openWith({ ...MODEL, 'lock-app-biometric': 'true' }, 'cancelled');
   await page.getByText('Veyra is locked').waitFor();
   await page.evaluate(() =>
     veyraPhone.notices.show({ title: 'Isabella', body: 'I miss you', channelId: 'veyra-chats' }),
@@ -126,6 +124,41 @@ it('while locked, only shows that there is a message; its text is visible after 
   await app.control('appState', 'background');
   await app.control('appState', 'active');
   await page.getByText('I miss you').waitFor();
+});
+
+/** The user comes back to a page that has been hidden for long. */
+async function comeBack(page: Page): Promise<void> {
+  await page.evaluate(() => {
+    const now = Date.now;
+    Date.now = () => now() + 11_000;
+  });
+  await app.control('appState', 'background');
+  await app.control('appState', 'active');
+  await page.getByText('Veyra is locked').waitFor();
+}
+
+it('after a failed check the lock leads back to the open chat, where the draft is', async () => {
+  const page = await openWith({ ...MODEL, 'lock-app-biometric': 'true' }, 'success');
+  await page.getByText('Tap to chat').click();
+  const field = page.getByPlaceholder('Type your message here');
+  await field.fill('Half a sentence');
+  await app.control('biometrics', 'cancelled');
+  await comeBack(page);
+  await button(page, 'Unlock').waitFor();
+  expect(await page.getByTestId('ChatScreen').count()).toBe(0);
+  await app.control('biometrics', 'success');
+  await button(page, 'Unlock').click();
+  await expect.poll(() => field.inputValue()).toBe('Half a sentence');
+});
+
+it('another window can take over while the lock asks, and give back', async () => {
+  const page = await openWith({ ...MODEL, 'lock-app-biometric': 'true' }, 'success');
+  await page.getByTestId('WelcomeScreen').waitFor();
+  await page.evaluate(() => Object.assign(veyraPhone.biometrics, { authenticate: () => new Promise(() => {}) }));
+  await comeBack(page);
+  await hasPhone(await app.openPage());
+  await button(page, 'Use It Here').click();
+  await page.getByTestId('WelcomeScreen').waitFor();
 });
 
 it('saves the latest text of a window before another one replaces it', async () => {

@@ -74,6 +74,23 @@ it('chats with an endpoint after selecting one of its models', async () => {
   }
 });
 
+it('an editor asks before it deletes', async () => {
+  const { page } = app;
+  await press('Add Persona');
+  await page.getByLabel('Name', { exact: true }).fill('Ada');
+  await press('Save');
+  await press('Switch: My Personas');
+  await press('Edit');
+  await press('Delete');
+  await press('Cancel');
+  await page.getByText('Are you sure you want to delete?').waitFor({ state: 'detached' });
+  expect(await page.getByLabel('Name', { exact: true }).inputValue()).toBe('Ada');
+  await press('Delete');
+  await sees('Are you sure you want to delete?');
+  await press('Delete');
+  await page.getByText('Ada').waitFor({ state: 'detached' });
+});
+
 it('the open chat continues with a newly configured engine', async () => {
   const server = await OpenAiServer.start();
   try {

@@ -6,6 +6,8 @@ import { t } from '../i18n/translation.ts';
 import { giveFocus } from './focus.web.ts';
 import { LockView } from './LockView.tsx';
 
+const ABOVE_ALL = 15_000;
+
 /** Lies over the app, the assistant and all dialogs. They stay as they are, but can't be read or used. */
 export function LockCover() {
   const [place] = useState(() => document.createElement('div'));
@@ -22,15 +24,13 @@ export function LockCover() {
 function coverApp(place: HTMLElement): () => void {
   const focused = document.activeElement as HTMLElement | null;
   document.body.append(place);
-  const uncover = coverPage(place);
+  const uncover = coverPage(place, ABOVE_ALL);
   return () => {
     uncover();
     place.remove();
     if (focused) giveFocus(focused);
   };
 }
-
-const ABOVE_ALL = 15_000;
 
 const styles = StyleSheet.create({
   cover: { position: 'fixed', inset: 0, zIndex: ABOVE_ALL } as object,

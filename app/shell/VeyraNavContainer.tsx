@@ -1,6 +1,6 @@
 import { createDrawerNavigator } from '@react-navigation/drawer';
 import { DarkTheme, type InitialState, NavigationContainer } from '@react-navigation/native';
-import { type ReactNode, Suspense, useEffect, useState, useSyncExternalStore } from 'react';
+import { type ReactNode, type RefObject, Suspense, useEffect, useRef, useState, useSyncExternalStore } from 'react';
 import { View } from 'react-native';
 import { useStore } from 'zustand';
 import { colour, radius } from '../../design/theme.ts';
@@ -51,13 +51,14 @@ export function VeyraNavContainer({ children }: { children: ReactNode }) {
 /** Splash screen, lock, or the screens with the drawer. */
 function Place({ isAsking, children }: { isAsking: boolean; children: ReactNode }) {
   const state = useStartUp();
+  const places = useRef<InitialState>(undefined);
   const loaded = useLoaded(state);
   const { isLoaded } = useGlobalState();
   if (state.phase === 'locked') return isAsking ? null : <LockView onUnlock={() => void appLock.localAuth()} />;
   if (loaded !== state || !isLoaded) return <Splash />;
   return (
     <>
-      <Screens {...loaded} />
+      <Screens {...loaded} places={places} />
       <SharedText navigate={navigate} />
       <Suspense>{children}</Suspense>
     </>
@@ -82,14 +83,18 @@ function useLoaded(state: StartUpState): Open | undefined {
   return loaded;
 }
 
-function Screens({ first, withHistory }: Open) {
+/** `places`: where the user was before a failed check closed the screens. */
+function Screens({ first, withHistory, places }: Open & { places: RefObject<InitialState | undefined> }) {
   useEffect(() => showAssistantButton(t('Ask Veyra')), []);
   return (
     <NavigationContainer
       ref={container}
       theme={THEME}
       documentTitle={{ enabled: false }}
-      initialState={withHistory ? OPEN_DRAWER : undefined}
+      initialState={places.current ?? (withHistory ? OPEN_DRAWER : undefined)}
+      onStateChange={(state) => {
+        places.current = state;
+      }}
       onReady={onNavigatorReady}
     >
       <View style={GROUND}>

@@ -76,7 +76,7 @@ function Stopped({ title, text, button, onPress = () => {} }: StoppedProps) {
   const cover = useRef<View & HTMLElement>(null);
   useLayoutEffect(() => {
     if (!cover.current) return;
-    const uncover = coverPage(cover.current);
+    const uncover = coverPage(cover.current, ABOVE_ALL);
     cover.current.querySelector('button')?.focus();
     return uncover;
   }, []);

@@ -54,7 +54,7 @@ interface PreviewProps {
 
 const Preview = ({ source, name, label, onRemove }: PreviewProps) => (
   <View style={styles.preview}>
-    <AppImage source={source} style={styles.picture} />
+    <AppImage source={source} ground={colour.greyLine} style={styles.picture} />
     {name ? (
       <Text as="small" numberOfLines={1} style={styles.name}>
         {name}

@@ -136,7 +136,7 @@ export const ChatMsgComponent = memo(function ChatMsgComponent(props: ChatMsgPro
             onPress={() => props.onPressChatImg?.(chatImgPath)}
             style={styles.image}
           >
-            <AppImage source={chatImageAddress(chatImgPath)} style={StyleSheet.absoluteFill} />
+            <AppImage source={chatImageAddress(chatImgPath)} ground={colour.greyLine} style={StyleSheet.absoluteFill} />
           </Press>
         ) : null}
         {parts.toolCall ? <ToolCallCard call={parts.toolCall} /> : null}

@@ -14,6 +14,8 @@ export interface AppImageProps extends Omit<ViewProps, 'style' | 'children'> {
   fit?: 'cover' | 'contain';
   /** Visible part if the picture is cropped. "80%" shows the right side, "50% 0%" the top. */
   focus?: string;
+  /** Colour behind the transparent parts of a picture that may be dark or bright. */
+  ground?: string;
   /** Required length of the shorter side in pixels. In lists, large stored pictures are scaled down to it. */
   side?: number;
   /** Must set the size. Add `backgroundColor: 'transparent'` for transparent pictures. */
@@ -23,7 +25,7 @@ export interface AppImageProps extends Omit<ViewProps, 'style' | 'children'> {
 }
 
 export function AppImage(props: AppImageProps) {
-  const { source, fallback, label = '', fit = 'cover', focus, side, style, onLoad, onError, ...rest } = props;
+  const { source, fallback, label = '', fit = 'cover', focus, ground, side, style, onLoad, onError, ...rest } = props;
   const wanted = useImageAddress(source, side);
   const spare = useImageAddress(fallback);
   const [broken, setBroken] = useState<string>();
@@ -38,6 +40,7 @@ export function AppImage(props: AppImageProps) {
           alt={label}
           fit={fit}
           focus={focus}
+          ground={ground}
           onLoad={onLoad}
           onError={() => {
             if (!fails) setBroken(wanted.address);

@@ -13,6 +13,8 @@ interface Props {
   fit: 'cover' | 'contain';
   /** Visible part if the picture is cropped. "80%" shows the right side. */
   focus?: string;
+  /** Behind the transparent parts. */
+  ground?: string;
   onLoad?: (size: PictureSize) => void;
   onError?: () => void;
 }
@@ -27,7 +29,7 @@ const fill: CSSProperties = {
 };
 
 /** An `img` element, which the browser decodes outside the main thread. It fades in, unless it is in the cache. */
-export const Picture = memo(function Picture({ address, alt, fit, focus, onLoad, onError }: Props) {
+export const Picture = memo(function Picture({ address, alt, fit, focus, ground, onLoad, onError }: Props) {
   return (
     <img
       ref={(image) => {
@@ -37,7 +39,7 @@ export const Picture = memo(function Picture({ address, alt, fit, focus, onLoad,
       alt={alt}
       draggable={false}
       decoding="async"
-      style={{ ...fill, objectFit: fit, objectPosition: focus }}
+      style={{ ...fill, objectFit: fit, objectPosition: focus, backgroundColor: ground }}
       onLoad={(event) => {
         const { style, naturalWidth, naturalHeight } = event.currentTarget;
         style.opacity = '1';

@@ -94,7 +94,15 @@ export function ChatMenu({ view, character }: Props) {
         }}
       />
       <Line />
-      <SettingButton name="Report a Bug" iconName="ph:bug" borderNone action={() => session.shareReplLog()} />
+      <SettingButton
+        name="Report a Bug"
+        iconName="ph:bug"
+        borderNone
+        action={() => {
+          close();
+          session.shareReplLog();
+        }}
+      />
       <SettingButton name="Show Debug Info" iconName="ph:info" borderNone action={showInfo} />
     </Menu>
   );

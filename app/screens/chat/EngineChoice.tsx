@@ -6,6 +6,7 @@ import { useChat } from '../../components/chat/useChat.ts';
 import { Card } from '../../components/layout/Card.tsx';
 import { LocalisedText } from '../../components/text/LocalisedText.tsx';
 import { t } from '../../i18n/translation.ts';
+import { shownAddress } from '../../services/utils/paths.ts';
 
 /** Asks which of the character's engines to use. */
 export function EngineChoice({ view }: { view: ChatView }) {
@@ -22,7 +23,7 @@ export function EngineChoice({ view }: { view: ChatView }) {
             key={index}
             lead="ph:book-open"
             title={settings.title || t('Custom Engine #{{number}}', { number: index + 1 })}
-            detail={settings.modelPath}
+            detail={shownAddress(settings.modelPath)}
             onPress={() => view.session.selectInferenceSettings(settings)}
           />
         ))}

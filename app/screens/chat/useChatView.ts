@@ -62,6 +62,15 @@ export function useChatView({ route, navigation }: ScreenProps<'ChatScreen'>): S
     };
   }, [session, navigation]);
 
+  const { defaultInput } = route.params;
+  useEffect(() => {
+    if (!defaultInput) return;
+    // The draft holds what has changed, or it is sent: it must not come again when the screen is opened anew.
+    return session.store.subscribe(({ inputText }) => {
+      if (inputText !== defaultInput) navigation.setParams({ defaultInput: null });
+    });
+  }, [session, navigation, defaultInput]);
+
   useExitConfirmation(navigation, session);
   return shown;
 }

@@ -5,6 +5,9 @@ import { Dialog } from '../../../design/Dialog.tsx';
 import type { IconName } from '../../../design/Icon.tsx';
 import { space } from '../../../design/theme.ts';
 import { t } from '../../i18n/translation.ts';
+import { isConfirmed } from '../../services/utils/alerts.ts';
+
+const QUESTION = 'Are you sure you want to delete?';
 
 interface Props {
   icon: IconName;
@@ -27,8 +30,9 @@ export function EditorDialog({ index, save = 'Save', title, children, ...props }
   // The dialog keeps its content while it fades out.
   const [shown, setShown] = useState(index);
   if (index !== null && index !== shown) setShown(index);
-  const remove = () => {
-    if (index !== null) onDelete?.(index);
+  const remove = async () => {
+    if (index === null || !(await isConfirmed('Delete', QUESTION, { text: 'Delete', style: 'destructive' }))) return;
+    onDelete?.(index);
     onClose();
   };
   return (

@@ -11,6 +11,7 @@ import { AppIcon } from '../../components/pictures/AppIcon.tsx';
 import { t } from '../../i18n/translation.ts';
 import type { SDModel } from '../../models/SDModels.ts';
 import { DefaultImageModel } from '../../services/imagegen/DefaultImageModel.ts';
+import { shownAddress } from '../../services/utils/paths.ts';
 import { ChoiceCard } from './ChoiceCard.tsx';
 import { ChoiceSection } from './ChoiceSection.tsx';
 import { WebUiEditor } from './WebUiEditor.tsx';
@@ -48,7 +49,9 @@ export function ImagesSection() {
           <AppIcon icon="ph:eye-slash-fill" colour={tileColours.grey} size={SIZE} />
         ),
         title: chosen ? chosen.name : t('No Image Generation'),
-        detail: chosen ? chosen.apiEndpoint || t('Local image generation model') : t('Do not enable image generation'),
+        detail: chosen
+          ? shownAddress(chosen.apiEndpoint) || t('Local image generation model')
+          : t('Do not enable image generation'),
       }}
       sheet={(sheet) => {
         const select = (model: SDModel | null) => {

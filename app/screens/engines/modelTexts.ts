@@ -5,6 +5,7 @@ import type { LocalModelEntry } from '../../services/engines/localModels.ts';
 import type { ModelSheetEntry } from '../../services/engines/modelEntries.ts';
 import { isSameFile } from '../../services/engines/modelFiles.ts';
 import { formatBytes } from '../../services/utils/numbers.ts';
+import { shownAddress } from '../../services/utils/paths.ts';
 
 interface CardTexts {
   title: string;
@@ -44,9 +45,9 @@ export function entryTexts({ kind, data, index }: ModelSheetEntry): CardTexts {
   const title = data.title || `${SERVICES[kind]} #${index}`;
   switch (kind) {
     case 'openai':
-      return { title, lines: [data.apiEndpoint, data.openAIModel || t('Default')] };
+      return { title, lines: [shownAddress(data.apiEndpoint), data.openAIModel || t('Default')] };
     case 'claude':
-      return { title, lines: [data.apiEndpoint, data.claudeModel || t('Default')] };
+      return { title, lines: [shownAddress(data.apiEndpoint), data.claudeModel || t('Default')] };
     case 'cohere':
       return { title, lines: [data.cohereModel || t('Default')] };
   }

@@ -9,6 +9,7 @@ import { shareReplLog } from '../../services/chat/turns/shareReplLog.ts';
 import type { DrawerEntry } from '../../services/history/DrawerEntry.ts';
 import { readCacheSize } from '../../services/history/storedChats.ts';
 import { formatBytes } from '../../services/utils/numbers.ts';
+import { shownAddress } from '../../services/utils/paths.ts';
 
 /** Details of a chat, such as its engine. */
 export function ChatDetails({ entry, onClose }: { entry: DrawerEntry; onClose: () => void }) {
@@ -35,7 +36,7 @@ export function ChatDetails({ entry, onClose }: { entry: DrawerEntry; onClose: (
             <Fact
               key={key}
               name={`${key}:`}
-              value={typeof value === 'object' ? JSON.stringify(value) : String(value)}
+              value={typeof value === 'object' ? JSON.stringify(value) : shownAddress(String(value))}
             />
           ))}
       </View>

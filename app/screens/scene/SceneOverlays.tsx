@@ -22,15 +22,27 @@ export function SceneOverlays({ view }: { view: SceneView }) {
   const speaks = useStore(chat.store, (state) => state.speaksResponses);
   const busy = useStore(chat.store, ({ phase }) => isModelsTurn(phase));
   const last = useLastOverlay(overlay);
+  const close = () => view.close('menu');
   return (
     <>
-      <Menu
-        visible={overlay?.kind === 'menu'}
-        onClose={() => view.close('menu')}
-        top={height < LOW_WINDOW ? '12%' : '9%'}
-      >
-        <SettingButton name="Share Convo History" iconName="ph:export" action={() => void chat.shareConvoHistory()} />
-        <SettingButton name="Report a Bug" iconName="ph:bug" borderNone action={() => void chat.shareReplLog()} />
+      <Menu visible={overlay?.kind === 'menu'} onClose={close} top={height < LOW_WINDOW ? '12%' : '9%'}>
+        <SettingButton
+          name="Share Convo History"
+          iconName="ph:export"
+          action={() => {
+            close();
+            void chat.shareConvoHistory();
+          }}
+        />
+        <SettingButton
+          name="Report a Bug"
+          iconName="ph:bug"
+          borderNone
+          action={() => {
+            close();
+            void chat.shareReplLog();
+          }}
+        />
       </Menu>
       <BottomSheet
         title={t('Chat Actions')}

@@ -1,6 +1,6 @@
 import { t } from '../../i18n/translation.ts';
 import type { InferenceSettings } from '../../models/User.ts';
-import { getFilenameFromPath } from '../utils/paths.ts';
+import { getFilenameFromPath, shownAddress } from '../utils/paths.ts';
 import { tryDecodeURIComponent } from '../utils/text.ts';
 
 export const SERVICES = { openai: 'OpenAI', claude: 'Claude', cohere: 'Cohere' };
@@ -15,8 +15,7 @@ export const modelName = (path: string) => getFilenameFromPath(shownPath(path));
 export function modelAndServer({ type, modelPath, apiModel }: InferenceSettings): string {
   if (type === 'local') return modelName(modelPath);
   if (type === 'veyra-cloud') return `${apiModel || modelPath} · Veyra Cloud`;
-  const server =
-    type === 'cohere' ? SERVICES.cohere : modelPath.replace(/^https?:\/\/(?:[^/@]*@)?/i, '').replace(/\/.*$/, '');
+  const server = type === 'cohere' ? SERVICES.cohere : shownAddress(modelPath).replace(/^https?:\/\/([^/]*).*$/i, '$1');
   return `${apiModel || t(`${SERVICES[type]} Default Model`)} · ${server}`;
 }
 

@@ -1,6 +1,7 @@
 import type { InferenceSettings } from '../../models/User.ts';
 import { UserSettingKey } from '../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../settings/UserSettingsService.ts';
+import { shownAddress } from '../utils/paths.ts';
 import type { EndpointLists, EngineSettings } from './EngineSettings.ts';
 import { withEntry, withoutEntry } from './lists.ts';
 
@@ -18,7 +19,7 @@ export function listServers(
   return entries
     .filter((entry) => entry.apiEndpoint !== modelPath || entry.apiKey !== (apiKey ?? ''))
     .map((entry) => ({
-      name: entry.title || entry.apiEndpoint,
+      name: entry.title || shownAddress(entry.apiEndpoint),
       server: { modelPath: entry.apiEndpoint, apiKey: entry.apiKey },
     }));
 }

@@ -8,6 +8,7 @@ import { trimKey } from '../chat/replies/apiKey.ts';
 import { UserSettingKey } from '../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../settings/UserSettingsService.ts';
 import { tell, tellError } from '../utils/alerts.ts';
+import { shownAddress } from '../utils/paths.ts';
 import { ImageGenService } from './ImageGenService.ts';
 import { ONLY_FOR_PHONES } from './ImageModels.ts';
 import { importModelArchive } from './importModelArchive.ts';
@@ -98,7 +99,9 @@ export class DefaultImageModel {
       ...setting,
       apiEndpoint,
       apiKey: trimKey(setting.apiKey),
-      description: t('Stable Diffusion model connected to a WebUI API: {{address}}', { address: apiEndpoint }),
+      description: t('Stable Diffusion model connected to a WebUI API: {{address}}', {
+        address: shownAddress(apiEndpoint),
+      }),
     };
     try {
       const saved = await UserSettingsService.getSetting(SD_SAVED_MODELS);

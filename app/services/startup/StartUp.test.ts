@@ -174,7 +174,7 @@ test('start, activation and a shared text ask for the lock once, and the text op
   expect(authenticate).toHaveBeenCalledOnce();
 });
 
-test('the lock trusts for ten seconds, then asks again; a failure closes the screens', async () => {
+test('the lock trusts for ten seconds, then asks again; a failure closes the screens until a check passes', async () => {
   await saveSetting(UserSettingKey.LOCK_APP_BIOMETRIC, true);
   start();
   await settles('WelcomeScreen');
@@ -187,6 +187,15 @@ test('the lock trusts for ten seconds, then asks again; a failure closes the scr
   authenticate.mockImplementation(fails('cancelled'));
   appState.emit('change', 'active');
   await settles('locked');
+
+  // The start screen may be another one by now.
+  await saveSetting(UserSettingKey.START_SCREEN, 'characters');
+  await run.lock.localAuth().then((passes) => expect(passes).toBe(false));
+  expect(run.shows).toBe('locked');
+  authenticate.mockResolvedValue();
+  await run.lock.localAuth();
+  await vi.waitFor(() => expect(run.shows).not.toBe('locked'));
+  expect(run.shows).toBe('WelcomeScreen');
 });
 
 test('a phone without biometrics has no lock', async () => {

@@ -25,3 +25,8 @@ export function join(...parts: string[]): string {
 export function lastPart(path: string): string {
   return path.slice(path.lastIndexOf('/') + 1);
 }
+
+/** A web address for display, without what may be a password or key: the login and the query. */
+export function shownAddress(address: string): string {
+  return address.replace(/^(\s*https?:\/\/)(?:[^/?#]*@)?([^?#]*).*$/is, '$1$2');
+}

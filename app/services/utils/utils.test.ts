@@ -14,7 +14,7 @@ import {
   wordLevelSimilarity,
 } from './language.ts';
 import { formatBytes, formatDecimals, humaniseNumber } from './numbers.ts';
-import { getFilenameFromPath, getFilenameWithExtFromPath } from './paths.ts';
+import { getFilenameFromPath, getFilenameWithExtFromPath, shownAddress } from './paths.ts';
 import {
   beginningAndEnd,
   breakTextIntoSquare,
@@ -32,6 +32,8 @@ import {
 import { areObjectsEqual, debounce, deepMerge } from './values.ts';
 
 test.each([
+  [shownAddress('https://me:p@ss@host:80/v1/@cf/chat?key=abc#d'), 'https://host:80/v1/@cf/chat'],
+  [shownAddress('file:///documents/me@home?.gguf'), 'file:///documents/me@home?.gguf'],
   [truncate('short\ntext', 10), 'short\ntext'],
   [truncate('one\ntwo three', 10), 'one two th...'],
   [truncate('Look: 👩‍🚀 flies', 8), 'Look: ...'],

@@ -1,25 +1,42 @@
+interface Cover {
+  /** Lies in a child of the body. */
+  place: Element;
+  /** Its `zIndex`. */
+  height: number;
+}
+
+/** The last one is the highest. */
+let covers: Cover[] = [];
+const covered = new WeakSet<HTMLElement>();
+const laterOnes = new MutationObserver(update);
+
 /**
- * Everything outside `place` can't be read or used until the returned function is called, also what opens later.
- * `place` lies in a child of the body.
+ * Everything outside `place` can't be read or used until the returned function is called, also what opens later. Of several
+ * covers only the highest can be used.
  */
-export function coverPage(place: Element): () => void {
-  const covered = new Set<HTMLElement>();
-  const cover = () => {
-    for (const child of document.body.children as HTMLCollectionOf<HTMLElement>) {
-      if (child.contains(place) || child.inert) continue;
-      child.inert = true;
-      covered.add(child);
-    }
-  };
-  cover();
-  const laterOnes = new MutationObserver(cover);
+export function coverPage(place: Element, height: number): () => void {
+  const cover = { place, height };
+  covers = [...covers, cover].sort((one, other) => one.height - other.height);
+  update();
   laterOnes.observe(document.body, { childList: true });
   addEventListener('keydown', ignoreEscape, { capture: true });
   return () => {
+    covers = covers.filter((other) => other !== cover);
+    update();
+    if (covers.length) return;
     removeEventListener('keydown', ignoreEscape, { capture: true });
     laterOnes.disconnect();
-    for (const child of covered) child.inert = false;
   };
+}
+
+function update(): void {
+  const highest = covers.at(-1)?.place;
+  for (const child of document.body.children as HTMLCollectionOf<HTMLElement>) {
+    const isBelow = highest !== undefined && !child.contains(highest);
+    if (isBelow && !child.inert) covered.add(child);
+    else if (isBelow || !covered.delete(child)) continue;
+    child.inert = isBelow;
+  }
 }
 
 /** Dialogs listen for it on the document, and the back button reaches them as this key. */

@@ -1,5 +1,6 @@
 import { t } from '../../../i18n/translation.ts';
 import type { AgentExecutionContext, RunningTool, ToolResult } from '../../chat/context/contextSources.ts';
+import { shownAddress } from '../../utils/paths.ts';
 import { isRecord } from '../../utils/values.ts';
 import { KEY_HINT } from '../templates/modelHubTools.ts';
 import type { ToolProgressCallback } from '../tools/ITool.ts';
@@ -75,7 +76,7 @@ export class MCPToolCallTool extends Tool {
   }
 
   private ask(server: McpServer, params: unknown, progress: ToolProgressCallback): Promise<McpReply> {
-    progress(t('Making request to MCP Server: {{address}}...', { address: server.url }));
+    progress(t('Making request to MCP Server: {{address}}...', { address: shownAddress(server.url) }));
     const id = crypto.randomUUID();
     return askMcpServer(server, { id, method: 'tools/call', params, sessionId: this.mcpSessionId });
   }

@@ -117,6 +117,17 @@ test('of three pictures two become characters, and the third one is reported', a
   expect(rows[0]).toMatchObject({ referenceDocIds: '4', chatBackgroundImage: expect.stringContaining('.png') });
 });
 
+test('a card without a usable name gets that of its file', async () => {
+  const names = ['Al', ' ', 'USER ', 'user'];
+  const cards = names.map((name) => JSON.stringify({ name, description: 'Imported by the dozen' }));
+  const files = ['short.png', 'Captain Ahab.png', 'Ish.mael.png', 'user.png'];
+  const pictures = await Promise.all(files.map((name, at) => picture(name, { chara: cards[at] ?? '' })));
+  await importTavernPNGs(pictures, { onProgress: () => {} });
+  const rows = await (await Database.getInstance()).CHARACTERS.getAllUserCharacters();
+  const stored = rows.map(({ tavernCharacterCard }) => JSON.parse(tavernCharacterCard ?? '').data.name);
+  expect(stored.slice(-names.length)).toEqual(['Al', 'Captain Ahab', 'Ish.mael', 'user.png']);
+});
+
 test('nothing is imported if the user cancels', async () => {
   show.mockResolvedValueOnce(0);
   const onProgress = vi.fn();

@@ -3,7 +3,9 @@ import { EVENT_REFRESH_CHARACTERS } from '../../../config/channels.ts';
 import { t } from '../../../i18n/translation.ts';
 import { deviceEvents } from '../../deviceEvents.ts';
 import { isConfirmed, tell, translateError } from '../../utils/alerts.ts';
+import { getFilenameFromPath } from '../../utils/paths.ts';
 import { parseTavernCard } from '../characterCards.ts';
+import { isUsableName } from '../editor/checks.ts';
 import { DEFAULT_CHARACTER_OPTIONS, saveCharacter } from '../savedCharacters.ts';
 import { NO_CARD, readTavernPNG } from './readTavernPNG.ts';
 import { withImportTags } from './withImportTags.ts';
@@ -29,7 +31,7 @@ export async function importTavernPNGs(files: readonly PickedFile[], options: Op
   for (const [done, file] of files.entries()) {
     onProgress(t('Importing multiple TavernPNGs... {{done}} of {{all}}', { done, all: files.length }));
     try {
-      await importTavernPNG(file.uri, options);
+      await importTavernPNG(file, options);
     } catch (error) {
       failures.push(`${file.name}: ${translateError(error)}`);
     }
@@ -41,9 +43,9 @@ export async function importTavernPNGs(files: readonly PickedFile[], options: Op
   return true;
 }
 
-/** Stores the character of one picture, and returns its row id. */
+/** Stores the character of one picture, and returns its row id. Without a usable name it gets that of the file. */
 async function importTavernPNG(
-  uri: string,
+  { name, uri }: PickedFile,
   { agentIds = null, referenceDocIds = null }: Pick<Options, 'agentIds' | 'referenceDocIds'>,
 ): Promise<number> {
   const card = await readTavernPNG(uri);
@@ -51,7 +53,7 @@ async function importTavernPNG(
   const { data } = parseTavernCard(card);
   return saveCharacter({
     ...DEFAULT_CHARACTER_OPTIONS,
-    name: data.name,
+    name: [data.name, getFilenameFromPath(name)].find(isUsableName) ?? name,
     description: data.description,
     personality: data.personality,
     scenario: data.scenario,

@@ -1,9 +1,15 @@
 import { t } from '../../../i18n/translation.ts';
 import { isVisible, writtenLength } from '../../utils/text.ts';
 
+/** In chats this name stands for the user. */
+const isReserved = (name: string) => name.trim().toLowerCase() === 'user';
+
+/** For a card from elsewhere, whose name may be short or long, but not missing. */
+export const isUsableName = (name: string) => isVisible(name) && !isReserved(name);
+
 /** The error in a name, or null. */
 export function nameProblem(name: string): string | null {
-  if (name.toLowerCase() === 'user') return t('Character cannot be named User');
+  if (isReserved(name)) return t('Character cannot be named User');
   if (writtenLength(name) < 3 || !isVisible(name)) return t('Character name must be at least 3 characters');
   if (name.length > 100) return t('Character name must be at less than 100 characters');
   return null;

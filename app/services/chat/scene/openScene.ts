@@ -2,6 +2,7 @@ import { t } from '../../../i18n/translation.ts';
 import { readMetaData } from '../../history/DrawerEntry.ts';
 import { splitIds } from '../../roleplay/participants.ts';
 import { UserSettingsService } from '../../settings/UserSettingsService.ts';
+import { shownAddress } from '../../utils/paths.ts';
 import { isVideo } from '../../utils/pickedImages.ts';
 import { PAGE_SIZE } from '../turns/olderMessages.ts';
 import { applyCommonPreferences, readPreferences, showWallpaper } from '../turns/preferences.ts';
@@ -58,6 +59,6 @@ export async function storeScene(core: SceneCore): Promise<void> {
     created: Date.now(),
     roleplayId,
     // A line contains only the speaker's id, who may leave the scene later.
-    metaData: JSON.stringify({ ...names, modelPath: engine.modelPath }),
+    metaData: JSON.stringify({ ...names, modelPath: shownAddress(engine.modelPath) }),
   });
 }

@@ -5,7 +5,7 @@ import { t } from '../../../i18n/translation.ts';
 import type { ReferenceDocument } from '../../database/DBReferenceService.ts';
 import { isReadable, READABLE_KINDS } from '../../references/reading/readableKinds.ts';
 import type { ChatReferences } from '../../subsystems.ts';
-import { translateError } from '../../utils/alerts.ts';
+import { isConfirmed, translateError } from '../../utils/alerts.ts';
 import { messageOf } from '../../utils/errors.ts';
 import { discardPicked, requirePicture } from '../../utils/pickedImages.ts';
 import { tryDecodeURIComponent } from '../../utils/text.ts';
@@ -25,12 +25,14 @@ export class Attaching {
 
   async selectChatImageFromLibrary(): Promise<boolean> {
     if (!(await this.canShow())) return false;
+    if (!(await this.mayReplacePicture())) return true;
     await this.takePicture(() => phone.images.pick({ media: 'photos', crop: true }));
     return true;
   }
 
   async selectChatImageFromCamera(): Promise<boolean> {
     if (!(await this.canShow())) return false;
+    if (!(await this.mayReplacePicture())) return true;
     if (!(await phone.permissions.request('camera'))) {
       this.core.alert('Permission denied', NO_CAMERA);
       return false;
@@ -48,6 +50,8 @@ export class Attaching {
     const { core } = this;
     if (core.state.phase === 'loading') return false;
     if (!(await this.findReferences())) return false;
+    const { attachedFile } = core.state;
+    if (attachedFile && !(await mayReplace(attachedFile.name ?? t('File')))) return true;
     try {
       const { cancelled, files } = await phone.documents.pick({ copy: true });
       const [file] = files;
@@ -101,19 +105,30 @@ export class Attaching {
     return this.core.state.phase !== 'loading' && (await canShowPictures(this.core));
   }
 
+  private async mayReplacePicture(): Promise<boolean> {
+    return !this.core.state.attachedImage || mayReplace(t('Image'));
+  }
+
   private async takeFile({ name, uri }: PickedFile): Promise<void> {
     if (!isReadable(uri)) {
       await discardPicked(uri);
       const kinds = READABLE_KINDS.map((kind) => kind.toUpperCase()).join(', ');
       throw new Error(t("Veyra can't read {{name}}. These kinds of files work: {{kinds}}.", { name, kinds }));
     }
+    const { attachedFile } = this.core.state;
     this.core.attach({ file: { name, uri } });
+    if (attachedFile) await discardPicked(attachedFile.uri);
   }
 
   private async takePicture(pick: () => Promise<Picked>): Promise<void> {
     const [picture] = (await pick()).files;
     if (!picture) return;
     await requirePicture(picture.uri);
+    const { attachedImage } = this.core.state;
     this.core.attach({ image: picture.uri });
+    if (attachedImage) await discardAttached(attachedImage);
   }
 }
+
+/** A message carries one picture and one document. */
+const mayReplace = (name: string) => isConfirmed('Replace {{name}}?', '', { text: 'Replace' }, { name });

@@ -159,6 +159,13 @@ test('a file that can not be read is refused when it is chosen', async () => {
     expect(session.store.getState().attachedFile?.name).toBe(isTaken ? name : undefined);
   }
   expect(alerts.mock.calls).toEqual([['Error', expect.stringMatching(/can't read table\.csv.*PDF, EPUB, DOCX/)]]);
+
+  // A message carries only one.
+  alerts.mockResolvedValueOnce(0);
+  await session.attach((from) => from.selectFileFromLibrary());
+  expect(alerts.mock.lastCall?.[0]).toBe('Replace Minutes.PDF?');
+  expect(phone.documents.pick).toHaveBeenCalledTimes(2);
+  expect(session.store.getState().attachedFile?.name).toBe('Minutes.PDF');
 });
 
 test('a document comes back with its own unanswered message only', async () => {

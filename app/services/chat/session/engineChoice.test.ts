@@ -31,7 +31,7 @@ test('an engine that was changed in the settings is used from the next message o
   expect(session.store.getState().entries.slice(2)).toEqual(entries);
   expect(alternatives).toHaveLength(1);
 
-  const modelPath = `${ENGINE.modelPath}?moved`;
+  const modelPath = `${ENGINE.modelPath}/moved`;
   await session.selectInferenceSettings({ ...other, modelPath });
   const { sessionId } = session.store.getState().entries[0] ?? expect.fail();
   const group = await (await Database.getInstance()).findChatHistoryGroupBySessionId(sessionId);

@@ -1,4 +1,5 @@
 import type { Database } from '../../database/Database.ts';
+import { shownAddress } from '../../utils/paths.ts';
 import type { SessionCore } from './SessionCore.ts';
 
 /** Writes the row by which the chat is listed and opened again. */
@@ -15,7 +16,7 @@ export async function storeSession(core: SessionCore, database: Database): Promi
     created: Date.now(),
     roleplayId: earlier?.roleplayId ?? null,
     metaData: JSON.stringify({
-      modelPath: state.inferenceSettings.modelPath,
+      modelPath: shownAddress(state.inferenceSettings.modelPath),
       referenceIds: params.topicIds,
       sharedMarks: params.sharedMarks || undefined,
     }),

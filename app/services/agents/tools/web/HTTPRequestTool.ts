@@ -3,6 +3,7 @@ import { t } from '../../../../i18n/translation.ts';
 import type { ToolResult } from '../../../chat/context/contextSources.ts';
 import { withoutKey } from '../../../chat/replies/apiKey.ts';
 import { messageOf } from '../../../utils/errors.ts';
+import { shownAddress } from '../../../utils/paths.ts';
 import { truncate } from '../../../utils/text.ts';
 import { isRecord } from '../../../utils/values.ts';
 import { withoutClosingMarks, withoutSearchCommands } from '../addresses.ts';
@@ -41,7 +42,9 @@ export class HTTPRequestTool extends Tool {
     const headersText = textOf(parameters.headers);
     const headers = this.readHeaders(headersText || '{}');
     const body = method.toUpperCase() === 'POST' ? textOf(parameters.body) : undefined;
-    progress(t('Making {{method}} http request to {{address}}...', { method, address: truncate(url, SHOWN) }));
+    progress(
+      t('Making {{method}} http request to {{address}}...', { method, address: truncate(shownAddress(url), SHOWN) }),
+    );
     const answer = await requestWithConsent(
       url,
       { ...context, isCalled: !isFromAgent('url', context) },
