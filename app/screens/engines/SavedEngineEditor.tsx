@@ -28,7 +28,7 @@ interface Props {
 }
 
 export function SavedEngineEditor({ settings, index, onClose }: Props) {
-  const { characters, samplerPresets, current, endpoints } = useStore(settings.state);
+  const { characters, samplerPresets, savedEngines, endpoints } = useStore(settings.state);
   const [label, set, keep] = useDraft<EditedEngine>(index, EMPTY, (at) => {
     const { title, attachedCharId, samplerPresetId } = settings.now.savedEngines[at] ?? EMPTY;
     return { title, attachedCharId, samplerPresetId };
@@ -37,7 +37,8 @@ export function SavedEngineEditor({ settings, index, onClose }: Props) {
     void saveInferenceEngine(settings, at, label);
     onClose();
   };
-  const servers = index === null || index < 0 ? [] : listServers(current, endpoints);
+  const edited = index === null ? undefined : savedEngines[index];
+  const servers = edited ? listServers(edited, endpoints) : [];
   const taken = servers.findIndex(
     ({ server }) => server.modelPath === label.modelPath && server.apiKey === label.apiKey,
   );
@@ -59,7 +60,7 @@ export function SavedEngineEditor({ settings, index, onClose }: Props) {
         value={label.title ?? ''}
         onChangeText={(title) => set({ title })}
       />
-      {servers.length ? (
+      {edited && servers.length ? (
         <View style={styles.part}>
           <Text as="strong">{t('Address and API Key')}</Text>
           <Choices
@@ -70,7 +71,7 @@ export function SavedEngineEditor({ settings, index, onClose }: Props) {
             ]}
             value={taken < 0 ? AS_SAVED : String(taken)}
             onChange={(place) => {
-              const { modelPath, apiKey } = servers[Number(place)]?.server ?? current;
+              const { modelPath, apiKey } = servers[Number(place)]?.server ?? edited;
               set({ modelPath, apiKey });
             }}
           />

@@ -6,6 +6,7 @@ import { Section } from '../../components/layout/Section.tsx';
 import { AppIcon } from '../../components/pictures/AppIcon.tsx';
 import { t } from '../../i18n/translation.ts';
 import type { Character } from '../../models/characters/Character.ts';
+import { DEFAULT_PERSONA } from '../../models/User.ts';
 import type { EngineSettings } from '../../services/engines/EngineSettings.ts';
 import { modelAndServer, savedEngineName } from '../../services/engines/engineNames.ts';
 import { areObjectsEqual } from '../../services/utils/values.ts';
@@ -39,17 +40,14 @@ export function SavedEnginesSection({ settings }: { settings: EngineSettings }) 
             chosen={inUse}
             lead={<AppIcon icon="ph:engine-fill" colour={inUse ? colour.primary : tileColours.grey} size={44} />}
             title={title}
-            detail={`${modelAndServer(engine)}\n${t('Attached Character(s):')} ${namesOf(engine.attachedCharId, characters)}`}
+            detail={[
+              modelAndServer(engine),
+              // A persona chosen later isn't the one that these characters know.
+              `${t('Persona')}: ${(engine.persona ?? DEFAULT_PERSONA).name}`,
+              `${t('Attached Character(s):')} ${namesOf(engine.attachedCharId, characters)}`,
+            ].join('\n')}
             onPress={() => settings.updateInferenceSettings(engine)}
-            end={
-              <EditButton
-                what={title}
-                onPress={() => {
-                  settings.updateInferenceSettings(engine);
-                  setEditing(index);
-                }}
-              />
-            }
+            end={<EditButton what={title} onPress={() => setEditing(index)} />}
           />
         );
       })}

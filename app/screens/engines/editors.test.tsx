@@ -1,10 +1,16 @@
 import { cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { connectPhone } from '../../../phone/ports/phone.ts';
 import { GEMMA_PROMPT } from '../../models/promptFormats.ts';
 import { type EndpointKind, EngineSettings } from '../../services/engines/EngineSettings.ts';
 import { EndpointEditor } from './EndpointEditor.tsx';
 import { PersonaEditor } from './PersonaEditor.tsx';
 import { PromptEditor } from './PromptEditor.tsx';
+import { SavedEnginesSection } from './SavedEnginesSection.tsx';
+
+/** Which button the user presses in the question. */
+const answer = vi.fn(async () => 1);
+connectPhone({ alerts: { show: answer } as never });
 
 let settings: EngineSettings;
 const onClose = vi.fn();
@@ -18,7 +24,7 @@ afterEach(cleanup);
 const press = (name: string) => fireEvent.click(screen.getByText(name));
 const type = (label: string, value: string) => fireEvent.change(screen.getByLabelText(label), { target: { value } });
 
-test('an edited format keeps its line feeds, and a stored one can be deleted', () => {
+test('an edited format keeps its line feeds, and a stored one can be deleted, if the user is sure', async () => {
   settings.state.setState({ prompts: [GEMMA_PROMPT] });
   render(<PromptEditor settings={settings} index={0} onClose={onClose} />);
   const field = screen.getByLabelText<HTMLTextAreaElement>('Input Prefix');
@@ -27,8 +33,14 @@ test('an edited format keeps its line feeds, and a stored one can be deleted', (
   press('Save Prompt');
   const input_prefix = `${GEMMA_PROMPT.input_prefix}!`;
   expect(settings.now.current.promptSettings).toMatchObject({ ...GEMMA_PROMPT, input_prefix });
+  onClose.mockClear();
+  answer.mockResolvedValueOnce(0);
   press('Delete');
-  expect(settings.now.prompts).toEqual([]);
+  await vi.waitFor(() => expect(answer).toHaveResolved());
+  expect(settings.now.prompts).toHaveLength(1);
+  expect(onClose).not.toHaveBeenCalled();
+  press('Delete');
+  await vi.waitFor(() => expect(settings.now.prompts).toEqual([]));
 });
 
 test('an empty format is not saved, however it is called', () => {
@@ -98,4 +110,30 @@ test.each<[EndpointKind, saved: boolean]>([
   expect(settings.now.current.type).toBe(saved ? kind : 'local');
   expect(settings.now.endpoints[kind]).toHaveLength(saved ? 1 : 0);
   expect(onClose).toHaveBeenCalledTimes(saved ? 1 : 0);
+});
+
+test('editing a saved server keeps all other chats on the model of this computer', async () => {
+  const local = { ...settings.now.current, modelPath: 'file:///documents/models/a.gguf' };
+  const server = { ...local, type: 'openai' as const, modelPath: 'https://far/v1/chat/completions', title: 'Far' };
+  settings.state.setState({ current: local, savedEngines: [{ ...server, attachedCharId: 'ann' }] });
+  render(<SavedEnginesSection settings={settings} />);
+  const edit = () => fireEvent.click(screen.getByRole('button', { name: /^Edit: / }));
+  edit();
+  press('Cancel');
+  expect(settings.now.current).toEqual(local);
+  edit();
+  type('Name', 'Farther');
+  press('Save');
+  expect(settings.now.savedEngines).toEqual([{ ...server, attachedCharId: 'ann', title: 'Farther' }]);
+  expect(settings.now.current).toEqual(local);
+  // The one in use changes with it. When read again, it is without its characters.
+  settings.state.setState({ current: { ...server, title: 'Farther' } });
+  edit();
+  type('Name', 'Farthest');
+  press('Save');
+  expect(settings.now.current).toMatchObject({ title: 'Farthest', modelPath: server.modelPath });
+  settings.state.setState({ current: local });
+  edit();
+  press('Delete');
+  await vi.waitFor(() => expect(settings.now).toMatchObject({ savedEngines: [], current: local }));
 });

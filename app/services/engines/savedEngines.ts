@@ -2,12 +2,13 @@ import type { InferenceSettings } from '../../models/User.ts';
 import { UserSettingKey } from '../settings/UserSettingKey.ts';
 import { UserSettingsService } from '../settings/UserSettingsService.ts';
 import { shownAddress } from '../utils/paths.ts';
+import { areObjectsEqual } from '../utils/values.ts';
 import type { EndpointLists, EngineSettings } from './EngineSettings.ts';
 import { withEntry, withoutEntry } from './lists.ts';
 
 type Server = Pick<InferenceSettings, 'modelPath' | 'apiKey'>;
 
-/** What the editor of saved engines changes. The rest is copied from the current engine. */
+/** What the editor of saved engines changes. */
 export type EditedEngine = Pick<InferenceSettings, 'title' | 'attachedCharId' | 'samplerPresetId'> & Partial<Server>;
 
 /** Endpoints whose address or key differs from the engine's copy: the user may have corrected them since. */
@@ -24,14 +25,24 @@ export function listServers(
     }));
 }
 
-/** `index` -1 adds a new one. The saved engine becomes the current one. */
+/**
+ * `index` -1 saves the current engine. An edited one that isn't in use doesn't become the current one: the chats of all
+ * characters would go to a server that is meant for some.
+ */
 export async function saveInferenceEngine(settings: EngineSettings, index: number, label: EditedEngine): Promise<void> {
-  const record = { ...settings.now.current, ...label };
+  const { current, savedEngines } = settings.now;
+  const edited = savedEngines[index] ?? current;
+  const record = { ...edited, ...label };
   await Promise.all([
-    storeEngines(settings, withEntry(settings.now.savedEngines, index, record)),
-    settings.updateInferenceSettings(record),
+    storeEngines(settings, withEntry(savedEngines, index, record)),
+    isSameEngine(edited, current) ? settings.updateInferenceSettings(record) : undefined,
   ]);
 }
+
+/** The current engine is read without its characters and sampler. */
+const isSameEngine = (a: InferenceSettings, b: InferenceSettings) =>
+  areObjectsEqual({ ...a, ...FOR_ALL }, { ...b, ...FOR_ALL });
+const FOR_ALL = { attachedCharId: null, samplerPresetId: null };
 
 /** The current engine doesn't change. */
 export async function deleteInferenceEngine(settings: EngineSettings, index: number): Promise<void> {

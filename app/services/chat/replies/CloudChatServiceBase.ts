@@ -1,9 +1,10 @@
 import { t } from '../../../i18n/translation.ts';
 import { messageOf } from '../../utils/errors.ts';
+import { withoutThoughts } from '../../utils/text.ts';
 import { areObjectsEqual } from '../../utils/values.ts';
 import type { ChatService, ChatServiceMessage, MessageListener } from '../ChatService.ts';
 import { ChatServiceEvents } from './ChatServiceEvents.ts';
-import { appendTurns, type CloudMessage, mergeTurns, replyTurn, textOf } from './cloudMessages.ts';
+import { appendTurns, type CloudMessage, imagesOf, mergeTurns, replyTurn, textOf } from './cloudMessages.ts';
 import { shareThatFits, withoutOldestTurns } from './contextLimit.ts';
 import { SERVER_RESTRICTIONS, type ServerRestriction } from './serverRestrictions.ts';
 
@@ -175,7 +176,9 @@ export abstract class CloudChatServiceBase extends ChatServiceEvents implements 
           if (fullText.length > MAX_REPLY_LENGTH) this.stopper.abort();
         },
       });
-      if (!text.trim() && !stopped.aborted) throw new Error(describeSilence(ending));
+      // Reasoning alone is no reply. Without an ending nothing is known about it but that the address is right.
+      const words = ending ? withoutThoughts(text) : text.trim();
+      if (!words && !stopped.aborted) throw new Error(describeSilence(ending));
       return text;
     } catch (error) {
       const restriction = SERVER_RESTRICTIONS.find(({ refusal }) => refusal.test(messageOf(error)));
@@ -188,7 +191,9 @@ export abstract class CloudChatServiceBase extends ChatServiceEvents implements 
 
   private applyRestrictions(messages: CloudMessage[]): CloudMessage[] {
     const restrictions = SERVER_RESTRICTIONS.filter((restriction) => this.restrictions.has(restriction));
-    return mergeTurns(restrictions.reduce((turns, restriction) => restriction.apply(turns), messages));
+    const fitting = restrictions.reduce((turns, restriction) => restriction.apply(turns), messages);
+    // A prompt format can switch the system prompt off.
+    return mergeTurns(fitting.filter((message) => textOf(message).trim() || imagesOf(message).length));
   }
 }
 

@@ -29,11 +29,12 @@ async function open(
   type: InferenceSettings['type'],
   settings: Partial<InferenceSettings> = {},
   history: ChatHistoryTurn[] = [],
+  systemPrompt = 'S',
 ): Promise<Chat> {
   const onReady = vi.fn();
   const engine = await getChatService({
     sessionId: 'session',
-    systemPrompt: 'S',
+    systemPrompt,
     inferenceSettings: {
       ...DEFAULT_INFERENCE_SETTINGS,
       type,
@@ -197,6 +198,11 @@ test.each<[type: InferenceSettings['type'], answer: ScriptedAnswer, message: str
     'The model ended its reply before the first word.',
   ],
   [
+    'openai',
+    { raw: [delta({ reasoning: 'Let me see' }), event({ choices: [{ delta: {}, finish_reason: 'length' }] })] },
+    'The model reached its limit before the first word of its reply.',
+  ],
+  [
     'claude',
     { raw: [`event: message_delta\n${event({ delta: { stop_reason: 'refusal' } })}`] },
     'The model gives no reply: refusal',
@@ -249,6 +255,13 @@ test('turns join the conversation', async () => {
     { role: 'assistant', content: 'B' },
     { role: 'user', content: 'q' },
   ]);
+});
+
+test.each(['openai', 'claude', 'cohere'] as const)('%s gets no system prompt that is empty', async (type) => {
+  const { engine } = await open(type, {}, [], '');
+  await engine.sendMessage([user('Hi')]).catch(() => {});
+  expect(server.requests[0]?.body.system).toBeUndefined();
+  expect(sentMessages()).toEqual([START[1], { role: 'user', content: 'Hi' }]);
 });
 
 test.each(['openai', 'claude'] as const)('%s gets a picture alone when there are no words for it', async (type) => {

@@ -22,8 +22,8 @@ export async function prepareStart(
   const history = stored.filter(({ id }) => !unanswered.some((message) => message.id === id));
   await makeMemories(core, history);
   const samplerPreset = await findSampler(core);
-  const systemPrompt = await buildSystemPrompt(core, samplerPreset);
   const isDropped = core.rules.mayDropSystemPrompt && settings.promptSettings.disable_system_prompt;
+  const systemPrompt = isDropped ? '' : await buildSystemPrompt(core, samplerPreset);
 
   const newest = history.at(-1);
   core.startedFrom = newest?.timestamp ?? 0;
@@ -32,7 +32,7 @@ export async function prepareStart(
   return {
     sessionId: core.sessionId,
     promptCacheId,
-    systemPrompt: isDropped ? '' : systemPrompt,
+    systemPrompt,
     inferenceSettings: settings,
     history: history.map(({ characterId, message, imgPath }) => {
       const fromUser = characterId === 'user';
