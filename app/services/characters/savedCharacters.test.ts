@@ -4,8 +4,11 @@ import { phone } from '../../../phone/ports/phone.ts';
 import { findPNGtEXtChunkData, modifyOrInsertPNGtEXtChunk, readPNGUInt32 } from '../../../phone/ports/png.ts';
 import { device } from '../../../tests/support/testDevice.ts';
 import { Database } from '../database/Database.ts';
+import { UserService } from '../settings/UserService.ts';
 import { uint8ArrayToBase64, uint8ArrayToString } from '../utils/bytes.ts';
+import { buildCharacter } from './buildCharacter.ts';
 import { parseTavernCard } from './characterCards.ts';
+import { duplicateCharacter } from './list/duplicateCharacter.ts';
 import { type CharacterToSave, DEFAULT_CHARACTER_OPTIONS, saveCharacter } from './savedCharacters.ts';
 import { deleteOrphanedPictures } from './unusedPictures.ts';
 
@@ -116,7 +119,7 @@ test('the list of sources in a version 3 card becomes one text', () => {
 
 test('replaced pictures are deleted at once unless they are still used; old unused files are deleted at the next start', async () => {
   const { CHARACTERS } = await Database.getInstance();
-  const id = await saveCharacter({ ...ada, backgroundImage: ada.image });
+  const id = await saveCharacter({ ...ada, backgroundImage: { uri: 'file:///caches/picked.v1/photo.jpg' } });
   const stored = await CHARACTERS.findUserCharacterById(id);
   if (!stored) throw new Error('Nothing is stored');
   const other = await CHARACTERS.insertOrUpdateUserCharacterV2({ ...stored, id: 0, image: null });
@@ -137,4 +140,33 @@ test('replaced pictures are deleted at once unless they are still used; old unus
   const kept = await files();
   expect(after.filter((name) => !kept.includes(name))).toEqual([nameOf(stored.backgroundImage)]);
   expect([kept.includes(left), kept.includes(fresh), kept.includes('custom-99-joy.png')]).toEqual([false, true, true]);
+});
+
+test('a picture for three places is stored once, also in a copy, and stays until the last of them is replaced', async () => {
+  const { CHARACTERS } = await Database.getInstance();
+  const others = new Set(await files());
+  const own = async () => (await files()).filter((name) => !others.has(name)).map((name) => `user-characters/${name}`);
+  const read = async (id: number) => {
+    const row = await CHARACTERS.findUserCharacterById(id);
+    if (!row) throw new Error('Nothing is stored');
+    return row;
+  };
+  const picture = ada.image;
+  const id = await saveCharacter({ ...ada, backgroundImage: picture, chatBackgroundImage: { ...(picture as object) } });
+  const first = await read(id);
+  expect([first.image, first.backgroundImage, first.chatBackgroundImage]).toEqual(Array(3).fill((await own())[0]));
+  const copyId = await duplicateCharacter(buildCharacter(first, []));
+  const copy = await read(copyId);
+  expect((await own()).sort()).toEqual([first.image, copy.image].sort());
+
+  const kept = { uri: `file:///documents/${first.image}` };
+  await saveCharacter({ ...ada, id, backgroundImage: kept, chatBackgroundImage: kept });
+  const second = await read(id);
+  expect((await own()).sort()).toEqual([second.image, first.image, copy.image].sort());
+  await saveCharacter({ ...ada, id, image: null, backgroundImage: null, chatBackgroundImage: kept });
+  expect((await own()).sort()).toEqual([first.image, copy.image].sort());
+  await UserService.deleteCharacter(id);
+  expect(await own()).toEqual([copy.image]);
+  await UserService.deleteCharacter(copyId);
+  expect(await own()).toEqual([]);
 });

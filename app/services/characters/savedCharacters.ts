@@ -7,6 +7,7 @@ import { Database } from '../database/Database.ts';
 import type { UserCharacterV2, UserCharacterV2Input } from '../database/DBCharacterService.ts';
 import { translateError } from '../utils/alerts.ts';
 import { copyIfUserSelectedImage, type ImageReference } from '../utils/pickedImages.ts';
+import { onceForEach } from '../utils/values.ts';
 import { getVoiceId } from '../voice/voiceId.ts';
 import { createCharacterCard } from './characterCards.ts';
 import { isShownFor } from './expressionImages.ts';
@@ -77,11 +78,14 @@ export async function saveCharacter(
   const tavernCharacterCard = JSON.stringify(card);
   requireAllowedCard(tavernCharacterCard);
   const database = await Database.getInstance();
-  const save = crypto.randomUUID();
+  // An imported card has one picture for all three places.
+  const storePicture = onceForEach((picture: ImageReference) =>
+    copyIfUserSelectedImage(picture, FOLDER, `${crypto.randomUUID()}-characterImg`),
+  );
   const [image, backgroundImage, chatBackgroundImage] = await Promise.all([
-    copyIfUserSelectedImage(character.image, FOLDER, `${save}-characterImg`),
-    copyIfUserSelectedImage(character.backgroundImage, FOLDER, `${save}-characterBgImg`),
-    copyIfUserSelectedImage(character.chatBackgroundImage, FOLDER, `${save}-characterChatBgImg`),
+    storePicture(character.image),
+    storePicture(character.backgroundImage),
+    storePicture(character.chatBackgroundImage),
   ]);
   const before = character.id ? await database.CHARACTERS.findUserCharacterById(character.id) : null;
   if (!character.id) await onNew?.(await markOf(tavernCharacterCard));

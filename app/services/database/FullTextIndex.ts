@@ -1,17 +1,31 @@
 import type { Row, SqlValue, Statement } from '../../../phone/ports/database.ts';
+import { messageOf } from '../utils/errors.ts';
 import { askTagger } from '../utils/tagger/askTagger.ts';
-import { type Connection, executeSqlSuppressErrors } from './sql.ts';
+import { BASE_LETTERS } from '../utils/text.ts';
+import type { Connection } from './sql.ts';
 import { unspacedWords } from './unspacedWords.ts';
 
 /** What a search tells about a row. */
 export interface Match {
-  /** The best matching fragment. */
+  /** The best matching fragment, with the index's letters. */
   highlight: string;
   /** Smaller is better. */
   relevance: number;
 }
 
-/** An FTS5 index of a table's texts. Triggers keep it up to date; the texts themselves stay in the table. */
+const SAME_LETTERS = Object.entries(BASE_LETTERS).flatMap(([letter, base]) => [
+  [letter, base],
+  [letter.toUpperCase(), base],
+]);
+
+/** The tokenizer removes accents, but letters such as "ł" have none, so it would keep them. */
+const withBaseLetters = (text: string) =>
+  SAME_LETTERS.reduce((all, [from, to]) => `replace(${all}, '${from}', '${to}')`, text);
+
+/**
+ * An FTS5 index of a table's texts, in which accents don't count. Triggers keep it up to date; the texts themselves stay in
+ * the table.
+ */
 export class FullTextIndex {
   private readonly name: string;
 
@@ -23,37 +37,42 @@ export class FullTextIndex {
     this.name = `${table}_FullTextIndex`;
   }
 
+  /** Creates the index, or replaces that of an earlier version. If this fails, the earlier one stays. */
   async create(connection: Connection): Promise<void> {
-    const { name, table, columns } = this;
+    const { name, table, columns, triggerPrefix } = this;
     const texts = columns.join(', ');
-    const of = (row: 'old' | 'new') => columns.map((column) => `${row}.${column}`).join(', ');
+    const view = `${name}_Texts`;
+    const indexed = columns.map((column) => `${withBaseLetters(column)} AS ${column}`).join(', ');
+    const of = (row: 'old' | 'new') => columns.map((column) => withBaseLetters(`${row}.${column}`)).join(', ');
     const addNew = `INSERT INTO ${name} (rowid, ${texts}) VALUES (new.Id, ${of('new')});`;
     const dropOld = `INSERT INTO ${name} (${name}, rowid, ${texts}) VALUES ('delete', old.Id, ${of('old')});`;
-    const keepsDeletedWords = `NOT EXISTS (SELECT 1 FROM ${name}_config WHERE k = 'secure-delete')`;
-    await Promise.all([
-      executeSqlSuppressErrors(
-        connection,
-        `CREATE VIRTUAL TABLE IF NOT EXISTS ${name} USING fts5(${texts}, content='${table}', content_rowid='Id')`,
-      ),
-      // Indexes rows older than the index, which otherwise couldn't be changed or deleted. Also replaces an index of an
-      // early version, which keeps the words of deleted texts.
-      executeSqlSuppressErrors(
-        connection,
-        `INSERT INTO ${name} (${name}) SELECT 'rebuild'
-         WHERE (SELECT COUNT(*) FROM ${name}_docsize) <> (SELECT COUNT(*) FROM ${table}) OR ${keepsDeletedWords}`,
-      ),
-      executeSqlSuppressErrors(
-        connection,
-        `INSERT INTO ${name} (${name}, rank) SELECT 'secure-delete', 1 WHERE ${keepsDeletedWords}`,
-      ),
-      connection.batch([
-        // Early versions had one for all columns.
-        { sql: `DROP TRIGGER IF EXISTS ${this.triggerPrefix}_au` },
-        this.trigger('ai', 'INSERT', addNew),
-        this.trigger('atu', `UPDATE OF ${texts}`, `${dropOld} ${addNew}`),
-        this.trigger('ad', 'DELETE', dropOld),
-      ]),
-    ]);
+    const trigger = (suffix: string, event: string, steps: string) =>
+      `CREATE TRIGGER ${triggerPrefix}_${suffix} AFTER ${event} ON ${table} BEGIN ${steps} END`;
+    const parts = [
+      `CREATE VIEW ${view} AS SELECT Id, ${indexed} FROM ${table}`,
+      `CREATE VIRTUAL TABLE ${name} USING fts5(${texts}, content='${view}', content_rowid='Id',
+         tokenize='unicode61 remove_diacritics 2')`,
+      trigger('ai', 'INSERT', addNew),
+      trigger('atu', `UPDATE OF ${texts}`, `${dropOld} ${addNew}`),
+      trigger('ad', 'DELETE', dropOld),
+    ];
+    const [found] = await connection.execute(
+      `SELECT COUNT(*) AS Count FROM sqlite_schema WHERE sql IN (${parts.map(() => '?').join(', ')})`,
+      parts,
+    );
+    if (found?.rows[0]?.Count === parts.length) return;
+    const earlier = ['ai', 'au', 'atu', 'ad'].map((suffix) => `DROP TRIGGER IF EXISTS ${triggerPrefix}_${suffix}`);
+    const statements = [
+      ...earlier,
+      `DROP TABLE IF EXISTS ${name}`,
+      `DROP VIEW IF EXISTS ${view}`,
+      ...parts,
+      `INSERT INTO ${name} (${name}, rank) VALUES ('secure-delete', 1)`,
+      `INSERT INTO ${name} (${name}) VALUES ('rebuild')`,
+    ];
+    await connection
+      .batch(statements.map((sql) => ({ sql })))
+      .catch((error) => console.error('The texts were not indexed:', messageOf(error)));
   }
 
   /** The owner's rows that match free text, the best first. */
@@ -74,7 +93,7 @@ export class FullTextIndex {
     const [found] = await connection.execute(
       `SELECT ${table}.*, ${name}.rank AS relevance, snippet(${name}, -1, '', '', '...', 10) AS highlight
        FROM ${name} JOIN ${table} ON ${table}.Id = ${name}.rowid
-       WHERE ${name} MATCH ? AND ${table}.${owner.column} = ? ORDER BY relevance LIMIT ?`,
+       WHERE ${name} MATCH ${withBaseLetters('?')} AND ${table}.${owner.column} = ? ORDER BY relevance LIMIT ?`,
       [expression, owner.id, limit],
     );
     return (found?.rows ?? []) as (Row & Match)[];
@@ -111,7 +130,7 @@ export class FullTextIndex {
     const { name, table } = this;
     const [found] = await connection.execute(
       `SELECT 1 FROM ${name} JOIN ${table} ON ${table}.Id = ${name}.rowid
-       WHERE ${name} MATCH ? AND ${table}.${owner.column} = ? LIMIT 1`,
+       WHERE ${name} MATCH ${withBaseLetters('?')} AND ${table}.${owner.column} = ? LIMIT 1`,
       [`"${word}"`, owner.id],
     );
     return Boolean(found?.rows?.length);
@@ -133,11 +152,5 @@ export class FullTextIndex {
 
   async rebuild(connection: Connection): Promise<void> {
     await connection.execute(`INSERT INTO ${this.name} (${this.name}) VALUES ('rebuild')`);
-  }
-
-  private trigger(suffix: string, event: string, steps: string) {
-    return {
-      sql: `CREATE TRIGGER IF NOT EXISTS ${this.triggerPrefix}_${suffix} AFTER ${event} ON ${this.table} BEGIN ${steps} END`,
-    };
   }
 }

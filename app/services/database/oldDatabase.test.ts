@@ -21,8 +21,13 @@ const OLD = [
   `CREATE TABLE Memories (Id INTEGER PRIMARY KEY AUTOINCREMENT, SessionId TEXT NOT NULL, MinTimestamp INTEGER NOT NULL,
     MaxTimestamp INTEGER NOT NULL, Summary TEXT, KnowledgeGraphJSON TEXT, CharacterId TEXT, Frequency INTEGER DEFAULT 0,
     RawText TEXT, RawTextEmbeddingsCreated INTEGER DEFAULT 0, SummaryEmbeddingsCreated INTEGER DEFAULT 0)`,
+  `CREATE VIRTUAL TABLE Memories_FullTextIndex USING fts5(Summary, KnowledgeGraphJSON, RawText, content='Memories',
+    content_rowid='Id')`,
+  `CREATE TRIGGER memories_ai AFTER INSERT ON Memories BEGIN
+    INSERT INTO Memories_FullTextIndex (rowid, Summary, KnowledgeGraphJSON, RawText)
+    VALUES (new.Id, new.Summary, new.KnowledgeGraphJSON, new.RawText); END`,
   `INSERT INTO Memories (SessionId, MinTimestamp, MaxTimestamp, RawText, CharacterId)
-    VALUES ('s', 1, 2, 'Grandmother keeps bees', 'veyra'), ('s', 3, 4, 'Sailing in Norway', 'veyra')`,
+    VALUES ('s', 1, 2, 'Grandmother keeps bees', 'veyra'), ('s', 3, 4, 'Żegluga w Norwegii, Łódź', 'veyra')`,
   `INSERT INTO ModelBenchmarkRuns VALUES (1, 'm', '', 1, 10.5, 1, 1, 1, '', '', '')`,
 ];
 
@@ -41,8 +46,12 @@ test('a database made by an older version opens and keeps its rows', async () =>
   expect(await database.MEMORY.fts5Search('grandmother', 'veyra')).toMatchObject([{ id: 1 }]);
   await database.MEMORY.deleteMemoryById(1);
   expect(await database.MEMORY.fts5Search('grandmother', 'veyra')).toEqual([]);
+  expect(await database.MEMORY.fts5Search('lodz', 'veyra')).toMatchObject([{ id: 2 }]);
 
   // The next start changes nothing.
+  const schemaVersion = () => phone.database.execute('PRAGMA schema_version');
+  const before = await schemaVersion();
   await Database.initDB();
+  expect(await schemaVersion()).toEqual(before);
   expect(await database.getNumberOfChatHistoryMessages()).toBe(1);
 });

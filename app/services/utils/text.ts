@@ -180,7 +180,7 @@ export const writtenLength = (text: string): number =>
   text.replace(/[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Hangul}]/gu, '...').length;
 
 /** Letters that Unicode doesn't decompose into a base letter and an accent. */
-const BASE_LETTERS: Readonly<Record<string, string>> = { ı: 'i', ł: 'l', đ: 'd', ø: 'o', ς: 'σ' };
+export const BASE_LETTERS: Readonly<Record<string, string>> = { ı: 'i', ł: 'l', đ: 'd', ø: 'o', ς: 'σ' };
 
 /** Removes differences that a search ignores: upper case, accents, full-width characters. */
 export const normaliseForSearch = (text: string): string =>

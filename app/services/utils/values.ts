@@ -41,6 +41,17 @@ export function debounce<Args extends unknown[]>(
   };
 }
 
+/** The result of `action` for each different argument, for which it is called once. */
+export function onceForEach<Argument, Result>(action: (argument: Argument) => Result): (argument: Argument) => Result {
+  const results = new Map<string, Result>();
+  return (argument) => {
+    const key = JSON.stringify(argument) ?? '';
+    const result = results.has(key) ? (results.get(key) as Result) : action(argument);
+    results.set(key, result);
+    return result;
+  };
+}
+
 export function sleep(ms: number): Promise<void> {
   return new Promise((resolve) => setTimeout(resolve, ms));
 }

@@ -3,6 +3,7 @@ import { DOCUMENTS, TEMPORARY, USER_CHARACTER_LOCAL_FILE_FOLDER } from '../../..
 import type { Character } from '../../../models/characters/Character.ts';
 import { Database } from '../../database/Database.ts';
 import { dirname, getExtension } from '../../utils/paths.ts';
+import { onceForEach } from '../../utils/values.ts';
 import { requireAllowedCard } from '../safeguard/minors.ts';
 
 /** Stores a copy of the character and its pictures, and returns its row id. */
@@ -26,10 +27,11 @@ async function copyRow(character: Character): Promise<number> {
   const stored = userCharacterId ? await database.CHARACTERS.findUserCharacterById(userCharacterId) : null;
   const tavernCharacterCard = stored?.tavernCharacterCard ?? JSON.stringify(charCard);
   requireAllowedCard(tavernCharacterCard);
+  const copy = onceForEach(copyPicture);
   const [image, backgroundImage, chatBackgroundImage] = await Promise.all([
-    copyPicture(character.imageName),
-    copyPicture(character.backgroundImageName),
-    copyPicture(chatBackgroundOf(character)),
+    copy(character.imageName),
+    copy(character.backgroundImageName),
+    copy(chatBackgroundOf(character)),
   ]);
   return database.CHARACTERS.insertOrUpdateUserCharacterV2({
     id: 0,

@@ -121,7 +121,7 @@ test("a minor's card that is tagged as adult content can't be added in any way, 
   expect(list.state.getState().download?.error).toBe(REFUSAL);
 
   expect([await stored(), await files()]).toEqual([['Bea'], withBea]);
-  expect(withBea - before).toBe(3);
+  expect(withBea - before).toBe(1);
 });
 
 test("a stored one stays and counts as a minor, but can't be copied or shared", async () => {
